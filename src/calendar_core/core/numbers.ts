@@ -1,0 +1,15 @@
+/** The remainder that has the sign of the divisor: mod(-1, 12) is 11. */
+export const mod = (value: number, count: number) => ((value % count) + count) % count;
+
+/** Rounds halves away from zero; Math.round takes -2.5 to -2. */
+export const round = (value: number) => Math.sign(value) * Math.round(Math.abs(value));
+
+export const normalizeDegrees = (degrees: number) => mod(degrees, 360);
+
+export const toRadians = (degrees: number) => (degrees * Math.PI) / 180;
+
+/** c0 + c1·x + c2·x² + … */
+export const evaluatePolynomial = (coefficients: readonly number[], x: number) =>
+  coefficients.reduceRight((sum, coefficient) => sum * x + coefficient, 0);
+
+export const twoDigits = (value: number) => String(value).padStart(2, '0');
