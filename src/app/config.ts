@@ -1,0 +1,21 @@
+/**
+ * What differs between installations. The hosts are paths of our own server, which forwards them or answers itself,
+ * so that the browser speaks to one origin only.
+ */
+export const config = {
+  apiBase: '/api',
+  notificationBase: '/notify',
+  assetBase: '/files',
+  updateBase: '/update',
+  version: import.meta.env?.VITE_VERSION ?? '0.1.0',
+  productSite: import.meta.env?.VITE_PRODUCT_SITE ?? '',
+  debug: debugSwitch(),
+};
+
+function debugSwitch(): boolean {
+  try {
+    return localStorage.getItem('debug') === 'on';
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,117 @@
+import { makeAutoObservable, makeObservable, observable, runInAction } from 'mobx';
+import type { ReactNode } from 'react';
+
+/** The sections of the shell; "guest" holds the pages opened before signing in. */
+export type Section = 'home' | 'community' | 'tools' | 'me' | 'settings' | 'guest';
+
+export interface PageOptions {
+  /** Names the page for screen readers and the browser; `Page` shows it when it has no title of its own. */
+  title?: string;
+  /** Asked before the page closes; it stays open unless this yields true. */
+  onBack?: () => boolean | Promise<boolean>;
+}
+
+export interface DialogOptions {
+  label?: string;
+  /** Whether back, Escape and a tap outside close it. True unless said otherwise. */
+  dismissible?: boolean;
+  /** How it appears: "zoom" from nothing, "fade" with a slight growth. */
+  transition?: 'zoom' | 'fade';
+  onBack?: () => boolean | Promise<boolean>;
+}
+
+/** Something open above a section's root page: a page, a dialog or a sheet. */
+export class Layer {
+  closing = false;
+
+  constructor(
+    readonly id: number,
+    readonly kind: 'page' | 'dialog' | 'sheet',
+    readonly view: ReactNode,
+    readonly options: PageOptions & DialogOptions,
+    readonly finish: (value: unknown) => void,
+  ) {
+    makeObservable(this, { closing: observable });
+  }
+}
+
+/**
+ * What is open: a stack of pages for each section, and above all of them dialogs, sheets and the pages opened from
+ * one. Every layer completes with the value it is closed with.
+ */
+export class Navigator {
+  section: Section = 'guest';
+  readonly stacks: Record<Section, Layer[]> = { home: [], community: [], tools: [], me: [], settings: [], guest: [] };
+  readonly overlays: Layer[] = [];
+  private nextId = 1;
+
+  constructor() {
+    makeAutoObservable<this, 'nextId'>(this, { nextId: false }, { autoBind: true });
+  }
+
+  private get lists(): Layer[][] {
+    return [...Object.values(this.stacks), this.overlays];
+  }
+
+  get pages(): Layer[] {
+    return this.stacks[this.section];
+  }
+
+  get openPages(): Layer[] {
+    return this.pages.filter((page) => !page.closing);
+  }
+
+  get openOverlays(): Layer[] {
+    return this.overlays.filter((layer) => !layer.closing);
+  }
+
+  /** The layer that back closes. */
+  get top(): Layer | undefined {
+    return this.openOverlays.at(-1) ?? this.openPages.at(-1);
+  }
+
+  open(kind: Layer['kind'], view: ReactNode, options: Layer['options'] = {}): Promise<unknown> {
+    const above = kind !== 'page' || this.openOverlays.length > 0;
+    const list = above ? this.overlays : this.pages;
+    return new Promise((finish) => {
+      runInAction(() => list.push(new Layer(this.nextId++, kind, view, options, finish)));
+    });
+  }
+
+  /** Starts the closing of a layer; its view removes it with `remove` when it has left the screen. */
+  close(id: number, value?: unknown) {
+    const layer = this.lists.flat().find((one) => one.id === id);
+    if (!layer || layer.closing) return;
+    layer.closing = true;
+    layer.finish(value);
+  }
+
+  remove(id: number) {
+    for (const list of this.lists) {
+      const at = list.findIndex((layer) => layer.id === id);
+      if (at >= 0) list.splice(at, 1);
+    }
+  }
+
+  /** What the system's back does with the top layer. True when something was there to close. */
+  async back(): Promise<boolean> {
+    const layer = this.top;
+    if (!layer) return false;
+    const { dismissible = true, onBack } = layer.options;
+    if (dismissible && (!onBack || (await onBack()))) this.close(layer.id);
+    return true;
+  }
+
+  selectSection(section: Section) {
+    this.section = section;
+  }
+
+  /** Signing in or out begins with nothing open. */
+  reset(section: Section) {
+    for (const layer of this.lists.flat()) if (!layer.closing) layer.finish(undefined);
+    for (const list of this.lists) list.length = 0;
+    this.section = section;
+  }
+}
+
+export const navigator = new Navigator();

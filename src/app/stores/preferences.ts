@@ -1,0 +1,84 @@
+import { observable, runInAction } from 'mobx';
+import { log } from '../log';
+import { IndexedDbStorage, MemoryStorage, type PreferenceStorage, type PreferenceValue } from './preference_storage';
+
+/**
+ * Settings, records and drafts of this device. Everything is in memory before the first frame, so reading is
+ * immediate; writing changes the memory at once and rejects when the device did not keep the value.
+ * Views that read a value follow its changes, those of other tabs included.
+ */
+export class PreferenceStore {
+  private readonly values = observable.map<string, PreferenceValue>({}, { deep: false });
+  private storage: PreferenceStorage = new MemoryStorage();
+  private tabs?: BroadcastChannel;
+
+  async load(storage?: PreferenceStorage) {
+    try {
+      this.storage = storage ?? (await IndexedDbStorage.open('lumivar'));
+    } catch (error) {
+      log.warn('❌ [Preferences] this browser keeps nothing', error);
+    }
+    this.show(await this.storage.readAll());
+    if (typeof BroadcastChannel === 'undefined') return;
+    this.tabs = new BroadcastChannel('preferences');
+    this.tabs.onmessage = async () => this.show(await this.storage.readAll());
+  }
+
+  has = (key: string) => this.values.has(key);
+  getText = (key: string) => this.read(key, (value) => typeof value === 'string') as string | undefined;
+  getBool = (key: string) => this.read(key, (value) => typeof value === 'boolean') as boolean | undefined;
+  getInt = (key: string) => this.read(key, Number.isInteger) as number | undefined;
+  getDouble = (key: string) => this.read(key, Number.isFinite) as number | undefined;
+  getTextList = (key: string) => this.read(key, Array.isArray) as string[] | undefined;
+
+  set(key: string, value: PreferenceValue): Promise<void> {
+    return this.write(key, value);
+  }
+
+  remove(key: string): Promise<void> {
+    return this.write(key, undefined);
+  }
+
+  /** Changes a stored list as one step: entries that another tab or an earlier save wrote meanwhile are in `list`. */
+  async changeList(key: string, change: (list: string[]) => string[]): Promise<string[]> {
+    const list = await this.storage.change(key, (old) => change(Array.isArray(old) ? old : []));
+    runInAction(() => this.values.set(key, list as string[]));
+    this.tabs?.postMessage(key);
+    return list as string[];
+  }
+
+  private async write(key: string, value: PreferenceValue | undefined) {
+    const before = this.values.get(key);
+    this.put(key, value);
+    try {
+      await this.storage.change(key, () => value);
+      this.tabs?.postMessage(key);
+    } catch (error) {
+      if (this.values.get(key) === value) this.put(key, before);
+      throw error;
+    }
+  }
+
+  private put(key: string, value: PreferenceValue | undefined) {
+    runInAction(() => (value === undefined ? this.values.delete(key) : this.values.set(key, value)));
+  }
+
+  private show(stored: Map<string, PreferenceValue>) {
+    runInAction(() => {
+      for (const key of [...this.values.keys()]) if (!stored.has(key)) this.values.delete(key);
+      for (const [key, value] of stored) if (!same(this.values.get(key), value)) this.values.set(key, value);
+    });
+  }
+
+  private read(key: string, fits: (value: unknown) => boolean) {
+    const value = this.values.get(key);
+    return fits(value) ? value : undefined;
+  }
+}
+
+function same(a: PreferenceValue | undefined, b: PreferenceValue): boolean {
+  if (Array.isArray(a) && Array.isArray(b)) return a.length === b.length && a.every((text, i) => text === b[i]);
+  return a === b;
+}
+
+export const preferences = new PreferenceStore();

@@ -1,0 +1,56 @@
+import { makeAutoObservable, reaction } from 'mobx';
+import { log } from '../log';
+import { preferences } from './preferences';
+
+export type ThemeMode = 'system' | 'light' | 'dark';
+
+const MODES: ThemeMode[] = ['system', 'light', 'dark'];
+const KEY = 'theme_mode';
+
+/** Which of the two themes is shown. The mode follows the stored setting, also when another tab changes it. */
+export class ThemeStore {
+  systemDark = false;
+
+  constructor() {
+    makeAutoObservable(this, {}, { autoBind: true });
+  }
+
+  get themeMode(): ThemeMode {
+    const stored = preferences.getText(KEY) as ThemeMode;
+    return MODES.includes(stored) ? stored : 'system';
+  }
+
+  get dark(): boolean {
+    return this.themeMode === 'system' ? this.systemDark : this.themeMode === 'dark';
+  }
+
+  get nextMode(): ThemeMode {
+    return MODES[(MODES.indexOf(this.themeMode) + 1) % MODES.length];
+  }
+
+  setThemeMode(mode: ThemeMode) {
+    preferences.set(KEY, mode).catch((error) => log.warn('保存主题设置失败', error));
+  }
+
+  /** Follows the system's setting and dresses the document. */
+  start() {
+    const system = matchMedia('(prefers-color-scheme: dark)');
+    const follow = () => this.setSystemDark(system.matches);
+    follow();
+    system.addEventListener('change', follow);
+    reaction(
+      () => this.dark,
+      (dark) => {
+        document.documentElement.dataset.theme = dark ? 'dark' : 'light';
+        document.querySelector('meta[name="theme-color"]')?.setAttribute('content', dark ? '#121212' : '#f3f4f8');
+      },
+      { fireImmediately: true },
+    );
+  }
+
+  private setSystemDark(dark: boolean) {
+    this.systemDark = dark;
+  }
+}
+
+export const themeStore = new ThemeStore();

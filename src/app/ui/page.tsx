@@ -1,0 +1,60 @@
+import type { ReactNode } from 'react';
+import { useClose, useLayer } from '../shell/layers';
+import { navigator } from '../shell/navigator';
+import { IconButton } from './button';
+import styles from './page.module.css';
+
+interface PageProps {
+  /** Shown in the bar; without one the title that the page was opened with. */
+  title?: ReactNode;
+  /** Buttons at the right end of the bar. */
+  actions?: ReactNode;
+  /** Stays in place between bar and content: search field, tabs. */
+  header?: ReactNode;
+  /** Stays in place below the content: the main button. */
+  footer?: ReactNode;
+  /** How wide the content may grow in a wide window; "full" for boards and grids. */
+  width?: 'text' | 'wide' | 'full';
+  /** False when the content scrolls by itself. */
+  scroll?: boolean;
+  children?: ReactNode;
+}
+
+/** A page of the application: a bar with back, title and actions, and the content below it, in every form. */
+export function Page({ title, actions, header, footer, width = 'wide', scroll = true, children }: PageProps) {
+  const layer = useLayer();
+  const shownTitle = title ?? layer?.options.title;
+  return (
+    <div className={styles.frame}>
+      {(layer || shownTitle) && (
+        <header className={styles.bar}>
+          <div className={styles.side}>{layer && <BackButton />}</div>
+          <h1 className={styles.title}>{shownTitle}</h1>
+          <div className={styles.side}>{actions}</div>
+        </header>
+      )}
+      {header && (
+        <div className={styles.header} data-width={width}>
+          {header}
+        </div>
+      )}
+      <main className={styles.body} data-scroll={scroll || undefined}>
+        <div className={styles.content} data-width={width}>
+          {children}
+        </div>
+      </main>
+      {footer && (
+        <footer className={styles.footer} data-width={width}>
+          {footer}
+        </footer>
+      )}
+    </div>
+  );
+}
+
+/** Goes back as the system's back does: asks the page first. */
+export function BackButton() {
+  const close = useClose();
+  const layer = useLayer();
+  return <IconButton icon="back" label="返回" onClick={() => (navigator.top === layer ? navigator.back() : close())} />;
+}

@@ -1,0 +1,22 @@
+import { useSyncExternalStore } from 'react';
+
+export type Layout = 'phone' | 'tablet' | 'desktop';
+
+export function layoutOf(width: number, height: number): Layout {
+  if (width < 600 || width <= height) return 'phone';
+  return width >= 1024 ? 'desktop' : 'tablet';
+}
+
+export const isWide = (layout: Layout) => layout !== 'phone';
+
+export const currentLayout = (): Layout => layoutOf(window.innerWidth, window.innerHeight);
+
+/** The form in which screens arrange themselves; follows the window. */
+export function useLayout(): Layout {
+  return useSyncExternalStore(followWindow, currentLayout);
+}
+
+function followWindow(changed: () => void) {
+  window.addEventListener('resize', changed);
+  return () => window.removeEventListener('resize', changed);
+}
