@@ -18,7 +18,9 @@ export function useClose(): (value?: unknown) => void {
 /** A stack of pages above a root page. Covered pages keep their state but take no input. */
 export const PageStack = observer(function PageStack({ pages, shown }: { pages: Layer[]; shown: boolean }) {
   const top = pages.findLast((page) => !page.closing);
-  return pages.map((page) => <StackedPage key={page.id} page={page} covered={!shown || (page !== top && !page.closing)} />);
+  return pages.map((page) => (
+    <StackedPage key={page.id} page={page} covered={!shown || (page !== top && !page.closing)} />
+  ));
 });
 
 const StackedPage = observer(function StackedPage({ page, covered }: { page: Layer; covered: boolean }) {
@@ -59,7 +61,11 @@ const Overlay = observer(function Overlay({ layer }: { layer: Layer }) {
       <Dialog.Portal>
         {!isPage && <Dialog.Backdrop className={styles.backdrop} forceRender />}
         <Dialog.Viewport className={styles.viewport} data-kind={layer.kind}>
-          <Dialog.Popup className={isPage ? styles.overlayPage : styles[layer.kind]} data-transition={transition} aria-label={label ?? title}>
+          <Dialog.Popup
+            className={isPage ? styles.overlayPage : styles[layer.kind]}
+            data-transition={transition}
+            aria-label={label ?? title}
+          >
             <LayerContext.Provider value={layer}>{layer.view}</LayerContext.Provider>
           </Dialog.Popup>
         </Dialog.Viewport>

@@ -4,7 +4,10 @@ export type PreferenceValue = string | boolean | number | string[];
 export interface PreferenceStorage {
   readAll(): Promise<Map<string, PreferenceValue>>;
   /** Reads the value, lets `next` make the new one (undefined removes it), writes and gives it back. */
-  change(key: string, next: (old?: PreferenceValue) => PreferenceValue | undefined): Promise<PreferenceValue | undefined>;
+  change(
+    key: string,
+    next: (old?: PreferenceValue) => PreferenceValue | undefined,
+  ): Promise<PreferenceValue | undefined>;
 }
 
 export class MemoryStorage implements PreferenceStorage {

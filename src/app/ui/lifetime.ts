@@ -17,7 +17,12 @@ export class Lifetime {
     return this.own(() => clearInterval(timer));
   }
 
-  listen<E extends Event>(target: EventTarget, type: string, step: (event: E) => void, options?: AddEventListenerOptions) {
+  listen<E extends Event>(
+    target: EventTarget,
+    type: string,
+    step: (event: E) => void,
+    options?: AddEventListenerOptions,
+  ) {
     target.addEventListener(type, step as EventListener, options);
     return this.own(() => target.removeEventListener(type, step as EventListener, options));
   }

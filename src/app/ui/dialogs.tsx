@@ -1,0 +1,97 @@
+import type { ReactNode } from 'react';
+import { useClose } from '../shell/layers';
+import { openDialog, openSheet } from '../shell/open';
+import { Button, IconButton } from './button';
+import styles from './dialogs.module.css';
+import { Icon } from './icon';
+
+interface DialogCardProps {
+  title?: ReactNode;
+  /** Buttons of equal width in a row at the end. */
+  buttons?: ReactNode;
+  /** Shows a button that closes without an answer. */
+  closable?: boolean;
+  width?: number;
+  children?: ReactNode;
+}
+
+/** The inside of a dialog or sheet: title, content that scrolls, buttons that stay. */
+export function DialogCard({ title, buttons, closable, width = 400, children }: DialogCardProps) {
+  const close = useClose();
+  return (
+    <div className={styles.card} style={{ '--width': `${width}px` } as React.CSSProperties}>
+      {(title || closable) && (
+        <header className={styles.head}>
+          <h2>{title}</h2>
+          {closable && <IconButton icon="close" label="关闭" size={20} onClick={() => close()} />}
+        </header>
+      )}
+      <div className={styles.body}>{children}</div>
+      {buttons && <footer className={styles.buttons}>{buttons}</footer>}
+    </div>
+  );
+}
+
+interface Question {
+  title: string;
+  text?: ReactNode;
+  yes?: string;
+  no?: string;
+  danger?: boolean;
+}
+
+/** Asks before a step that matters. True only when the user agreed. */
+export async function confirmDialog(question: Question): Promise<boolean> {
+  return (await openDialog<boolean>(<QuestionCard {...question} />, { label: question.title })) === true;
+}
+
+function QuestionCard({ title, text, yes = '确定', no = '取消', danger }: Question) {
+  const close = useClose();
+  return (
+    <DialogCard
+      title={title}
+      buttons={
+        <>
+          <Button onClick={() => close(false)}>{no}</Button>
+          <Button kind={danger ? 'danger' : 'primary'} onClick={() => close(true)}>
+            {yes}
+          </Button>
+        </>
+      }
+    >
+      {text && <p className={styles.text}>{text}</p>}
+    </DialogCard>
+  );
+}
+
+export interface PickOption<T> {
+  value: T;
+  label: ReactNode;
+  hint?: ReactNode;
+}
+
+/** Lets the user take one of a list; completes with its value, or nothing. */
+export function pickOption<T>(title: string, options: readonly PickOption<T>[], current?: T): Promise<T | undefined> {
+  return openSheet<T>(<OptionList title={title} options={options} current={current} />, { label: title });
+}
+
+function OptionList<T>({ title, options, current }: { title: string; options: readonly PickOption<T>[]; current?: T }) {
+  const close = useClose();
+  return (
+    <DialogCard title={title} closable width={640}>
+      <ul className={styles.options}>
+        {options.map(({ value, label, hint }, i) => (
+          <li key={i}>
+            <button type="button" aria-pressed={value === current} onClick={() => close(value)}>
+              <span>
+                {label}
+                {hint && <small>{hint}</small>}
+              </span>
+              {value === current && <Icon name="check" size={20} />}
+            </button>
+          </li>
+        ))}
+      </ul>
+    </DialogCard>
+  );
+}

@@ -1,0 +1,90 @@
+import { type InputHTMLAttributes, type ReactNode, type TextareaHTMLAttributes, useId } from 'react';
+import { IconButton } from './button';
+import styles from './field.module.css';
+import { Icon, type IconName } from './icon';
+
+interface FieldProps {
+  label?: string;
+  /** Why the value is not accepted; shown under the field. */
+  error?: string;
+  icon?: IconName;
+  /** A button or text at the right end of the field. */
+  after?: ReactNode;
+  value: string;
+  onChange: (value: string) => void;
+}
+
+type TextFieldProps = FieldProps & Omit<InputHTMLAttributes<HTMLInputElement>, keyof FieldProps>;
+
+export function TextField({ label, error, icon, after, value, onChange, ...input }: TextFieldProps) {
+  const id = useId();
+  return (
+    <div className={styles.field}>
+      {label && (
+        <label className={styles.label} htmlFor={id}>
+          {label}
+        </label>
+      )}
+      <div className={styles.box} data-wrong={error ? true : undefined}>
+        {icon && <Icon name={icon} size={20} />}
+        <input
+          id={id}
+          {...input}
+          value={value}
+          onChange={(event) => onChange(event.target.value)}
+          aria-invalid={error ? true : undefined}
+          aria-describedby={error ? `${id}-error` : undefined}
+        />
+        {after}
+      </div>
+      {error && (
+        <p className={styles.error} id={`${id}-error`}>
+          {error}
+        </p>
+      )}
+    </div>
+  );
+}
+
+type TextAreaProps = Omit<FieldProps, 'icon' | 'after'> &
+  Omit<TextareaHTMLAttributes<HTMLTextAreaElement>, keyof FieldProps>;
+
+export function TextArea({ label, error, value, onChange, ...input }: TextAreaProps) {
+  const id = useId();
+  return (
+    <div className={styles.field}>
+      {label && (
+        <label className={styles.label} htmlFor={id}>
+          {label}
+        </label>
+      )}
+      <div className={styles.box} data-wrong={error ? true : undefined}>
+        <textarea id={id} rows={4} {...input} value={value} onChange={(event) => onChange(event.target.value)} />
+      </div>
+      {error && <p className={styles.error}>{error}</p>}
+    </div>
+  );
+}
+
+interface SearchFieldProps {
+  value: string;
+  onChange: (value: string) => void;
+  placeholder?: string;
+  autoFocus?: boolean;
+}
+
+export function SearchField({ value, onChange, placeholder = '搜索', autoFocus }: SearchFieldProps) {
+  return (
+    <TextField
+      type="search"
+      icon="search"
+      value={value}
+      onChange={onChange}
+      placeholder={placeholder}
+      aria-label={placeholder}
+      // biome-ignore lint/a11y/noAutofocus: a search page is opened to type
+      autoFocus={autoFocus}
+      after={value && <IconButton icon="close" label="清空" size={18} onClick={() => onChange('')} />}
+    />
+  );
+}

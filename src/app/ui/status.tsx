@@ -1,0 +1,40 @@
+import type { ReactNode } from 'react';
+import { Button } from './button';
+import { Icon, type IconName } from './icon';
+import styles from './status.module.css';
+
+/** Shown while something longer than a moment is under way. */
+export function Loading({ text = '加载中…' }: { text?: string }) {
+  return (
+    <div className={styles.status} role="status">
+      <span className={styles.turning}>
+        <Icon name="taiji" size={40} />
+      </span>
+      <p>{text}</p>
+    </div>
+  );
+}
+
+interface EmptyStateProps {
+  icon?: IconName;
+  title: string;
+  text?: ReactNode;
+  /** The step that fills the emptiness. */
+  action?: ReactNode;
+}
+
+export function EmptyState({ icon = 'folder', title, text, action }: EmptyStateProps) {
+  return (
+    <div className={styles.status}>
+      <Icon name={icon} size={48} />
+      <h2>{title}</h2>
+      {text && <p>{text}</p>}
+      {action}
+    </div>
+  );
+}
+
+/** Says that loading failed and lets the user try again; nothing is shown in its place. */
+export function LoadFailure({ text, onRetry }: { text: string; onRetry: () => void }) {
+  return <EmptyState icon="warning" title="加载失败" text={text} action={<Button onClick={onRetry}>重试</Button>} />;
+}
