@@ -82,7 +82,6 @@ export function SearchField({ value, onChange, placeholder = '搜索', autoFocus
       onChange={onChange}
       placeholder={placeholder}
       aria-label={placeholder}
-      // biome-ignore lint/a11y/noAutofocus: a search page is opened to type
       autoFocus={autoFocus}
       after={value && <IconButton icon="close" label="清空" size={18} onClick={() => onChange('')} />}
     />
