@@ -1,0 +1,42 @@
+import { type Handler, Hono } from 'hono';
+import { backend } from './backend/backend';
+import type { Database } from './database';
+import { forwardTo } from './forward';
+import type { Settings } from './settings';
+import { staticFiles } from './static_files';
+
+export interface Surroundings {
+  settings: Settings;
+  database: Database;
+  /** Shows a line to the person who runs the server: SMS codes and the like. */
+  print: (line: string) => void;
+}
+
+export function createApplication({ settings, database, print }: Surroundings) {
+  const { hosts } = settings;
+  const application = new Hono();
+  const ownBackend = backend(database, print);
+
+  if (hosts.api) {
+    application.all('/api/*', forwardTo(hosts.api));
+    application.all('/security/*', forwardTo(hosts.api));
+  } else {
+    application.route('/api', ownBackend);
+  }
+  if (hosts.community) application.all('/community/*', forwardTo(hosts.community, '/community'));
+  else if (hosts.api) application.all('/community/*', forwardTo(hosts.api, '/community'));
+  else application.route('/community/api', ownBackend);
+
+  for (const [prefix, host] of [
+    ['/notify', hosts.notification],
+    ['/files', hosts.asset],
+    ['/update', hosts.update],
+  ] as const) {
+    application.all(`${prefix}/*`, host ? forwardTo(host, prefix) : notSetUp);
+  }
+
+  application.route('/', staticFiles(settings));
+  return application;
+}
+
+const notSetUp: Handler = (c) => c.json({ code: 404, msg: '此服务尚未设置' }, 404);

@@ -1,0 +1,33 @@
+import { type Context, Hono } from 'hono';
+import { bodyLimit } from 'hono/body-limit';
+import type { Database } from '../database';
+import { accountRoutes } from './accounts';
+import { Refusal, refuse } from './reply';
+import { Sessions } from './sessions';
+import { SmsCodes } from './sms_codes';
+import { Users } from './users';
+
+/**
+ * Stands in for the back end. Every refusal is a reply with status 200 and a code of its own: clients take 404 for a
+ * missing path, and 500 for a network fault.
+ */
+export function backend(database: Database, print: (line: string) => void) {
+  const routes = new Hono();
+  routes.use(bodyLimit({ maxSize: 1_000_000, onError: tooLarge }));
+  routes.route(
+    '/',
+    accountRoutes({ users: new Users(database), sessions: new Sessions(database), smsCodes: new SmsCodes(print) }),
+  );
+  routes.all('*', (c) => refuse(c, new Refusal(400, '暂不支持此操作')));
+  routes.onError((error, c) => {
+    if (error instanceof Refusal) return refuse(c, error);
+    console.error(error);
+    return c.json({ code: 500, msg: '服务器错误，请稍后再试' }, 500);
+  });
+  return routes;
+}
+
+function tooLarge(c: Context) {
+  c.header('Connection', 'close'); // the rest of the body is still on its way
+  return refuse(c, new Refusal(413, '提交的内容过大'));
+}

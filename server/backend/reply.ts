@@ -1,0 +1,39 @@
+import type { Context } from 'hono';
+
+/** Refuses a request. Reaches the client as a reply with this code, which it turns into a text for the user. */
+export class Refusal extends Error {
+  constructor(
+    readonly code: number,
+    message: string,
+  ) {
+    super(message);
+  }
+}
+
+export const success = (c: Context, data?: unknown, msg = '成功') => c.json({ code: 0, msg, data });
+
+export const refuse = (c: Context, { code, message }: Refusal) => c.json({ code, msg: message });
+
+export type Body = Record<string, unknown>;
+
+export async function readBody(c: Context): Promise<Body> {
+  const body = await c.req.json().catch((error) => {
+    if (error instanceof SyntaxError) return undefined;
+    throw error;
+  });
+  if (typeof body !== 'object' || body === null || Array.isArray(body)) throw new Refusal(400, '请求格式不正确');
+  return body;
+}
+
+/** A text of the body; absent when not sent. */
+export function textOf(body: Body, key: string): string | undefined {
+  const value = body[key];
+  if (value === undefined || value === null || typeof value === 'string') return value ?? undefined;
+  throw new Refusal(400, `请求格式不正确：${key}`);
+}
+
+export function phoneOf(body: Body, key = 'phone'): string {
+  const phone = textOf(body, key) ?? '';
+  if (!/^\d{11}$/.test(phone)) throw new Refusal(400, '手机号格式不正确');
+  return phone;
+}

@@ -1,0 +1,63 @@
+import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+import Sqlite from 'better-sqlite3';
+import { StartProblem } from './settings';
+
+export type Database = Sqlite.Database;
+
+/** Each entry runs once on every database, in this order. Add new ones at the end; never change one that was released. */
+const migrations = [
+  `CREATE TABLE users (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    phone TEXT UNIQUE,
+    password TEXT,
+    nickname TEXT,
+    avatar TEXT,
+    bio TEXT,
+    gender INTEGER,
+    interests TEXT,
+    lunar_birthday TEXT,
+    solar_birthday TEXT,
+    created_at TEXT NOT NULL,
+    updated_at TEXT NOT NULL,
+    last_login_at TEXT
+  );
+  CREATE TABLE sessions (
+    id INTEGER PRIMARY KEY,
+    user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    refresh_hash TEXT NOT NULL UNIQUE,
+    expires_at INTEGER NOT NULL
+  );
+  CREATE TABLE access_tokens (
+    hash TEXT PRIMARY KEY,
+    session_id INTEGER NOT NULL REFERENCES sessions ON DELETE CASCADE,
+    expires_at INTEGER NOT NULL
+  ) WITHOUT ROWID;
+  CREATE INDEX access_tokens_of_session ON access_tokens (session_id);
+  CREATE INDEX sessions_of_user ON sessions (user_id);`,
+];
+
+export function openDatabase(folder: string): Database {
+  try {
+    mkdirSync(folder, { recursive: true });
+    const database = new Sqlite(join(folder, 'lumivar.db'));
+    database.pragma('journal_mode = WAL');
+    database.pragma('foreign_keys = ON');
+    migrate(database);
+    return database;
+  } catch (error) {
+    const reason = error instanceof Error ? error.message : String(error);
+    throw new StartProblem(`The data folder "${folder}" cannot be used: ${reason}\nName another one with DATA_DIR.`);
+  }
+}
+
+function migrate(database: Database) {
+  const done = database.pragma('user_version', { simple: true }) as number;
+  if (done > migrations.length) throw new Error('it was written by a newer version of this server');
+  for (let i = done; i < migrations.length; i++) {
+    database.transaction(() => {
+      database.exec(migrations[i]);
+      database.pragma(`user_version = ${i + 1}`);
+    })();
+  }
+}

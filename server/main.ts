@@ -1,0 +1,20 @@
+import { startServer } from './serving';
+import { readSettings, StartProblem } from './settings';
+
+try {
+  const settings = readSettings(process.env);
+  const server = await startServer(settings, console.log);
+  console.log(`Lumivar runs at ${server.url}`);
+  if (!settings.hosts.api) {
+    console.log('Sign in with any phone number of 11 digits; the SMS code appears here. Stop with Ctrl+C.');
+  }
+  for (const signal of ['SIGTERM', 'SIGINT'] as const) {
+    process.once(signal, async () => {
+      await server.stop();
+      process.exit(0);
+    });
+  }
+} catch (error) {
+  console.error(error instanceof StartProblem ? error.message : error);
+  process.exit(1);
+}

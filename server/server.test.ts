@@ -1,0 +1,153 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { createServer, type IncomingMessage } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type RunningServer, startServer } from './serving';
+import { readSettings } from './settings';
+
+const folder = mkdtempSync(join(tmpdir(), 'lumivar-'));
+const printed: string[] = [];
+let server: RunningServer;
+
+beforeAll(async () => {
+  mkdirSync(join(folder, 'web/assets'), { recursive: true });
+  writeFileSync(join(folder, 'web/index.html'), '<title>app</title>');
+  writeFileSync(join(folder, 'web/assets/app-1a2b.js'), 'let a = 1;\n'.repeat(300));
+  server = await start({});
+});
+
+afterAll(async () => {
+  await server.stop();
+  rmSync(folder, { recursive: true });
+});
+
+const start = (environment: NodeJS.ProcessEnv, print = (line: string) => void printed.push(line)) =>
+  startServer(
+    { ...readSettings({ PORT: '0', DATA_DIR: join(folder, 'data'), ...environment }), webFolder: join(folder, 'web') },
+    print,
+  );
+
+async function ask(method: string, path: string, body?: unknown, token?: string) {
+  const reply = await fetch(`${server.url}/api${path}`, {
+    method,
+    headers: { 'Content-Type': 'application/json', ...(token && { Authorization: `Bearer ${token}` }) },
+    body: typeof body === 'string' ? body : JSON.stringify(body),
+  });
+  return reply.json();
+}
+
+async function signIn(phone: string) {
+  await ask('POST', '/user/login', { login_type: 'sms-code', phone });
+  const code = printed.findLast((line) => line.includes(phone))!.slice(-6);
+  return (await ask('POST', '/user/login', { login_type: 'sms-code', phone, code })).data;
+}
+
+test('an SMS code signs a new number in, and the session goes on after a refresh until it is revoked', async () => {
+  const session = await signIn('13800138000');
+  expect(session.user_profile).toMatchObject({ phone: '13800138000', phone_verified: true, wechat_bound: false });
+
+  const fresh = (await ask('POST', '/security/token/refresh', { refresh_token: session.refresh_token })).data;
+  const profile = await ask('GET', '/user/profile?mask=false', undefined, fresh.access_token);
+  expect(profile.data.user_profile.user_id).toBe(session.user_profile.user_id);
+
+  await ask('POST', '/security/token/revoke', { refresh_token: fresh.refresh_token });
+  expect((await ask('GET', '/user/profile', undefined, fresh.access_token)).code).toBe(4001);
+  expect((await ask('POST', '/security/token/refresh', { refresh_token: fresh.refresh_token })).code).toBe(4003);
+});
+
+test('a second code within a minute is refused, and five wrong tries end a code', async () => {
+  const phone = '13800138001';
+  await ask('POST', '/user/login', { login_type: 'sms-code', phone });
+  expect((await ask('POST', '/user/login', { login_type: 'sms-code', phone })).code).toBe(10);
+
+  const code = printed.at(-1)!.slice(-6);
+  const wrong = code === '000000' ? '000001' : '000000';
+  const tryCode = async (code: string) =>
+    (await ask('POST', '/user/login', { login_type: 'sms-code', phone, code })).code;
+  expect([await tryCode(wrong), await tryCode(wrong), await tryCode(wrong), await tryCode(wrong)]).toEqual([
+    29, 29, 29, 29,
+  ]);
+  expect([await tryCode(wrong), await tryCode(code)]).toEqual([29, 12]);
+});
+
+test('a password login registers an unknown number with its code, then only the right password signs in', async () => {
+  const phone = '13800138002';
+  const login = (more: object) => ask('POST', '/user/login', { login_type: 'password', phone, ...more });
+  expect(await login({ password: 'Abcdefg1-' })).toEqual({ code: 1, msg: '验证码已发送' });
+  const code = printed.at(-1)!.slice(-6);
+  expect((await login({ password: 'abcdefg1', code })).code).toBe(23);
+  expect((await login({ password: 'Abcdefg1-', code })).data.user_profile.password_set).toBe(true);
+  expect((await login({ password: 'Abcdefg1-' })).data.access_token).toBeTypeOf('string');
+  expect((await login({ password: 'Abcdefg1_' })).code).toBe(22);
+});
+
+test('nobody sees the phone of another user, changes or deletes them', async () => {
+  const [anna, berta] = [await signIn('13800138003'), await signIn('13800138004')];
+  const annasId = anna.user_profile.user_id;
+  const seen = await ask('GET', `/user/${annasId}/profile`, undefined, berta.access_token);
+  expect(seen.data.user_profile).toMatchObject({ user_id: annasId });
+  expect(JSON.stringify(seen)).not.toContain('13800138003');
+  expect((await ask('DELETE', `/users/${annasId}`, undefined, berta.access_token)).code).toBe(403);
+
+  const change = { nickname: '安娜', user_id: annasId, id: annasId, phone: '1' };
+  await ask('PUT', '/user/profile/update', change, berta.access_token);
+  expect((await ask('GET', '/user/profile', undefined, anna.access_token)).data.user_profile).toEqual(
+    anna.user_profile,
+  );
+});
+
+test.each([
+  ['no JSON', '{"phone"', 400],
+  ['a list', '[]', 400],
+  ['too much', JSON.stringify({ phone: 'x'.repeat(2_000_000) }), 413],
+  ['a number as phone', '{"login_type":"sms-code","phone":13800138000}', 400],
+])('a body that is %s is refused', async (_, body, code) => {
+  expect((await ask('POST', '/user/login', body)).code).toBe(code);
+});
+
+test('serves the application with a strict policy, compressed, and its page for every address', async () => {
+  const page = await fetch(`${server.url}/some/page`);
+  expect(await page.text()).toBe('<title>app</title>');
+  expect(page.headers.get('cache-control')).toBe('no-cache');
+  expect(page.headers.get('content-security-policy')).toContain("script-src 'self';");
+  const script = await fetch(`${server.url}/assets/app-1a2b.js`);
+  expect(script.headers.get('cache-control')).toContain('immutable');
+  expect(script.headers.get('content-encoding')).toBe('gzip');
+  expect((await fetch(`${server.url}/assets/gone.js`)).status).toBe(404);
+  expect(await (await fetch(`${server.url}/..%2fdata%2flumivar.db`)).text()).toBe('<title>app</title>');
+});
+
+test('forwards to the configured hosts, and says so when one is away', async () => {
+  const textOf = async (request: IncomingMessage) => Buffer.concat(await request.toArray()).toString();
+  const host = createServer(async (request, reply) => {
+    const { method, url, headers } = request;
+    reply.end(JSON.stringify({ method, url, token: headers.authorization, body: await textOf(request) }));
+  }).listen(0);
+  const hostUrl = `http://localhost:${(host.address() as AddressInfo).port}`;
+  const forwarding = await start({ API_HOST: hostUrl, ASSET_HOST: hostUrl });
+  const headers = { Authorization: 'Bearer x' };
+
+  const reply = await fetch(`${forwarding.url}/api/user/login?a=1`, { method: 'POST', headers, body: '{"b":2}' });
+  expect(await reply.json()).toEqual({
+    method: 'POST',
+    url: '/api/user/login?a=1',
+    token: 'Bearer x',
+    body: '{"b":2}',
+  });
+  expect((await (await fetch(`${forwarding.url}/files/user/a.png`)).json()).url).toBe('/user/a.png');
+
+  host.close();
+  host.closeAllConnections();
+  expect((await fetch(`${forwarding.url}/api/user/profile`)).status).toBe(502);
+  await forwarding.stop();
+});
+
+test.each([
+  ['a port in use', () => ({ PORT: new URL(server.url).port }), /in use/],
+  ['a data folder that is a file', () => ({ DATA_DIR: join(folder, 'web/index.html') }), /cannot be used/],
+  ['a port that is no number', () => ({ PORT: 'abc' }), /PORT must be/],
+])('%s gives a clear message', async (_, environment, message) => {
+  await expect((async () => start(environment()))()).rejects.toThrow(message);
+});

@@ -1,0 +1,43 @@
+import type { AddressInfo } from 'node:net';
+import { createAdaptorServer } from '@hono/node-server';
+import { createApplication } from './application';
+import { openDatabase } from './database';
+import { type Settings, StartProblem } from './settings';
+
+export interface RunningServer {
+  url: string;
+  stop(): Promise<void>;
+}
+
+export async function startServer(settings: Settings, print: (line: string) => void): Promise<RunningServer> {
+  const database = openDatabase(settings.dataFolder);
+  const server = createAdaptorServer({ fetch: createApplication({ settings, database, print }).fetch });
+  try {
+    await new Promise<void>((resolve, reject) => {
+      server.once('error', reject);
+      server.listen(settings.port, resolve);
+    });
+  } catch (error) {
+    database.close();
+    throw portProblem(error as NodeJS.ErrnoException, settings.port);
+  }
+  const { port } = server.address() as AddressInfo;
+  return {
+    url: `http://localhost:${port}`,
+    async stop() {
+      await new Promise((closed) => {
+        server.close(closed);
+        if ('closeAllConnections' in server) setTimeout(() => server.closeAllConnections(), 2000).unref();
+      });
+      database.close();
+    },
+  };
+}
+
+function portProblem(error: NodeJS.ErrnoException, port: number) {
+  if (error.code === 'EADDRINUSE')
+    return new StartProblem(`Port ${port} is in use. Choose another one: PORT=8081 npm start`);
+  if (error.code === 'EACCES')
+    return new StartProblem(`Port ${port} needs more rights. Choose one above 1023 with PORT.`);
+  return error;
+}

@@ -1,0 +1,52 @@
+export interface Settings {
+  port: number;
+  dataFolder: string;
+  webFolder: string;
+  /** Hosts that requests are forwarded to. Without an API host this server answers itself. */
+  hosts: Hosts;
+}
+
+export interface Hosts {
+  api?: string;
+  community?: string;
+  notification?: string;
+  asset?: string;
+  update?: string;
+}
+
+/** What stops the start and the person who starts the server can mend. Shown without a stack. */
+export class StartProblem extends Error {}
+
+export function readSettings(environment: NodeJS.ProcessEnv): Settings {
+  return {
+    port: portOf(environment.PORT),
+    dataFolder: environment.DATA_DIR || './data',
+    webFolder: 'dist/web',
+    hosts: {
+      api: hostOf(environment, 'API_HOST'),
+      community: hostOf(environment, 'COMMUNITY_HOST'),
+      notification: hostOf(environment, 'NOTIFICATION_HOST'),
+      asset: hostOf(environment, 'ASSET_HOST'),
+      update: hostOf(environment, 'UPDATE_HOST'),
+    },
+  };
+}
+
+function portOf(text = ''): number {
+  if (!text) return 8080;
+  const port = Number(text);
+  if (Number.isInteger(port) && port >= 0 && port <= 65535) return port;
+  throw new StartProblem(`PORT must be a number from 0 to 65535, not "${text}".`);
+}
+
+/** The origin of a host. A name without a scheme means https. */
+function hostOf(environment: NodeJS.ProcessEnv, name: string): string | undefined {
+  const text = environment[name]?.trim();
+  if (!text) return undefined;
+  try {
+    const address = new URL(/^https?:\/\//.test(text) ? text : `https://${text}`);
+    return address.origin + address.pathname.replace(/\/+$/, '');
+  } catch {
+    throw new StartProblem(`${name} must be an address like https://api.example.com, not "${text}".`);
+  }
+}
