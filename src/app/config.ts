@@ -4,13 +4,21 @@
  */
 export const config = {
   apiBase: '/api',
+  communityBase: '/community/api',
   notificationBase: '/notify',
   assetBase: '/files',
   updateBase: '/update',
   version: import.meta.env?.VITE_VERSION ?? '0.1.0',
+  build: import.meta.env?.VITE_BUILD ?? '1',
   productSite: import.meta.env?.VITE_PRODUCT_SITE ?? '',
   debug: debugSwitch(),
 };
+
+/** Where a stored picture path is loaded from; nothing for an empty one. */
+export function assetUrl(path?: string): string | undefined {
+  if (!path) return undefined;
+  return path.startsWith('http') ? path : `${config.assetBase}/${path}`;
+}
 
 function debugSwitch(): boolean {
   try {

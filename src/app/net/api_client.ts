@@ -1,0 +1,100 @@
+import { config } from '../config';
+import { log } from '../log';
+import { TokenStorage } from '../stores/token_storage';
+import { isObject } from './api_response';
+import { AuthInterceptor, RefreshTokenExpiredException } from './auth_interceptor';
+
+export interface ApiRequest {
+  method: 'GET' | 'POST' | 'PUT' | 'DELETE';
+  /** Follows the base address as written. */
+  path: string;
+  /** Another base than that of the API. */
+  base?: string;
+  query?: Record<string, string | number>;
+  /** Sent as JSON, or as the form that it is. */
+  body?: object;
+  /** Sends the request without the token of the session. */
+  omitAuth?: boolean;
+  /** Leaves out the "/api" at the end of the base. */
+  outsideApi?: boolean;
+  signal?: AbortSignal;
+}
+
+/** A reply below status 500; its envelope tells whether the step succeeded. */
+export interface ApiReply {
+  status: number;
+  body: unknown;
+}
+
+const LONGEST_WAIT = 45_000;
+const EXPIRED = 4002;
+
+/** The one way to the back end. Renews the tokens of the session when they have run out. */
+export class ApiClient {
+  static readonly shared = new ApiClient();
+  private readonly auth = new AuthInterceptor((request) => this.exchange(request));
+
+  async send(request: ApiRequest): Promise<ApiReply> {
+    const token = request.omitAuth ? undefined : TokenStorage.accessToken;
+    const reply = await this.exchange(request, token);
+    if (request.omitAuth || !isObject(reply.body) || reply.body.code !== EXPIRED) return demandBelow500(reply);
+    try {
+      if (await this.auth.renew(token)) return demandBelow500(await this.exchange(request, TokenStorage.accessToken));
+    } catch (error) {
+      if (error instanceof RefreshTokenExpiredException) {
+        return { status: 401, body: { code: 4003, msg: error.message } };
+      }
+      log.warn('❌ Token 刷新异常', error);
+    }
+    return demandBelow500(reply);
+  }
+
+  private async exchange(request: ApiRequest, token?: string): Promise<ApiReply> {
+    const { method, body, signal } = request;
+    const isForm = body instanceof FormData;
+    const headers: Record<string, string> = { 'User-Agent': userAgent };
+    if (!isForm) headers['Content-Type'] = 'application/json';
+    if (token) headers.Authorization = `Bearer ${token}`;
+    const wait = AbortSignal.timeout(LONGEST_WAIT);
+    try {
+      const reply = await fetch(this.addressOf(request), {
+        method,
+        headers,
+        body: isForm ? body : body && JSON.stringify(body),
+        signal: signal ? AbortSignal.any([signal, wait]) : wait,
+      });
+      return { status: reply.status, body: parse(await reply.text()) };
+    } catch (error) {
+      if (signal?.aborted) throw error;
+      throw new Error(wait.aborted ? 'Request timed out' : 'Network unreachable', { cause: error });
+    }
+  }
+
+  private addressOf({ path, base = config.apiBase, query, outsideApi }: ApiRequest): string {
+    const start = outsideApi ? base.replace(/\/api$/, '') : base;
+    const search = new URLSearchParams(Object.entries(query ?? {}).map(([key, value]) => [key, String(value)]));
+    return start + path + (search.size ? `?${search}` : '');
+  }
+}
+
+const userAgent = `lumivar/${config.version} (Android; build/${config.build})`;
+
+function demandBelow500(reply: ApiReply): ApiReply {
+  if (reply.status >= 500) throw new Error('服务器错误，请稍后再试', { cause: reply });
+  return reply;
+}
+
+/** The JSON of a reply, or its text when it is none. Whole numbers too long for a number stay texts. */
+function parse(text: string): unknown {
+  if (!text) return undefined;
+  try {
+    return JSON.parse(
+      /\d{16}/.test(text) ? text.replace(longNumbers, (found, string) => string ?? `"${found}"`) : text,
+    );
+  } catch {
+    return text;
+  }
+}
+
+/** Texts, to be left alone, and whole numbers of 16 digits or more. */
+const longNumbers = /("(?:[^"\\]|\\.)*")|-?\b\d{16,}\b(?![.eE])/g;

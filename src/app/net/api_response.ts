@@ -1,0 +1,56 @@
+export type JsonObject = Record<string, unknown>;
+
+export const isObject = (value: unknown): value is JsonObject =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+/** A refusal by the back end, or by a check before anything was sent. */
+export class ApiException extends Error {
+  constructor(
+    readonly code: number,
+    message: string,
+  ) {
+    super(message);
+    this.name = 'ApiException';
+  }
+
+  override toString() {
+    return `ApiException(code: ${this.code}, message: ${this.message})`;
+  }
+}
+
+/** A reply that is not built as agreed. */
+export class FormatError extends Error {}
+
+export function asObject(value: unknown): JsonObject {
+  if (isObject(value)) return value;
+  throw new FormatError('Unexpected reply format');
+}
+
+/** The envelope of every reply: a result code, a message and perhaps data. */
+export class ApiResponse<T> {
+  constructor(
+    readonly code: number,
+    readonly message: string,
+    readonly data?: T,
+  ) {}
+
+  get isSuccess() {
+    return [0, 1, 200, 201].includes(this.code);
+  }
+
+  static fromJson<T>(body: JsonObject, read: (data: unknown) => T): ApiResponse<T> {
+    const mockError = body.apifoxError;
+    if (isObject(mockError)) {
+      return new ApiResponse<T>(codeOf(mockError.code), String(mockError.message ?? 'Apifox mock error'));
+    }
+    const { code, msg, message, data } = body;
+    return new ApiResponse(codeOf(code), String(msg ?? message ?? ''), isAbsent(data) ? undefined : read(data));
+  }
+}
+
+const isAbsent = (value: unknown) => value === undefined || value === null;
+
+function codeOf(value: unknown): number {
+  const text = String(value ?? '').trim();
+  return /^[+-]?\d+$/.test(text) ? Number(text) : 500;
+}

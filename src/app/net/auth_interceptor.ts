@@ -1,0 +1,62 @@
+import { log } from '../log';
+import { session } from '../stores/session_store';
+import { TokenStorage } from '../stores/token_storage';
+import type { ApiReply, ApiRequest } from './api_client';
+import { isObject } from './api_response';
+import { describeToken } from './token_log';
+
+/** The refresh token no longer counts: the user has to sign in again. */
+export class RefreshTokenExpiredException extends Error {}
+
+/** Gets new tokens when the access token has run out: one refresh for all requests that wait for it. */
+export class AuthInterceptor {
+  private pendingRefresh?: Promise<boolean>;
+
+  constructor(private readonly exchange: (request: ApiRequest) => Promise<ApiReply>) {}
+
+  /** True when there is another access token than the one that was refused. */
+  async renew(refused?: string): Promise<boolean> {
+    const { accessToken, refreshToken } = TokenStorage;
+    if (accessToken && accessToken !== refused) return true;
+    if (!refreshToken) throw new RefreshTokenExpiredException('请重新登录');
+    this.pendingRefresh ??= this.refreshTokens(refreshToken).finally(() => {
+      this.pendingRefresh = undefined;
+    });
+    return this.pendingRefresh;
+  }
+
+  private async refreshTokens(refreshToken: string): Promise<boolean> {
+    log.info(describeToken('Refresh Token', refreshToken));
+    log.info(describeToken('Access Token', TokenStorage.accessToken));
+    const { body } = await this.askForTokens(refreshToken);
+    // Signed out or in again while the request was under way, perhaps in another tab: its result belongs to nobody.
+    if (TokenStorage.refreshToken !== refreshToken) return TokenStorage.accessToken !== undefined;
+    if (!isObject(body)) return false;
+    if (body.code === 4003) {
+      await session.logout();
+      throw new RefreshTokenExpiredException(reasonOf(String(body.msg ?? '')));
+    }
+    const data = isObject(body.data) ? body.data : {};
+    const newAccess = data.access_token ?? body.access_token;
+    const newRefresh = data.refresh_token ?? body.refresh_token;
+    if (typeof newAccess !== 'string' || !newAccess) return false;
+    if (typeof newRefresh === 'string' && newRefresh) await TokenStorage.saveTokens(newAccess, newRefresh);
+    else await TokenStorage.saveAccessToken(newAccess);
+    log.info('✅ Token 刷新成功');
+    return true;
+  }
+
+  private async askForTokens(refreshToken: string): Promise<ApiReply> {
+    const request = { method: 'POST', body: { refresh_token: refreshToken }, omitAuth: true } as const;
+    const reply = await this.exchange({ ...request, path: '/security/token/refresh' });
+    const noRoute = isObject(reply.body) && String(reply.body.message ?? '').includes('no Route matched');
+    if (reply.status !== 404 && !noRoute) return reply;
+    return this.exchange({ ...request, path: '/security/token/refresh', outsideApi: true });
+  }
+}
+
+function reasonOf(message: string) {
+  return message.includes('意外的签名方法') || message.includes('RS256')
+    ? '登录信息验证失败，请重新登录\n（提示：后端需要支持 RS256 签名算法）'
+    : 'Refresh Token 已失效，请重新登录';
+}

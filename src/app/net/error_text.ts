@@ -1,0 +1,46 @@
+import { ToastService } from '../ui/toast';
+import { ApiException } from './api_response';
+
+const CODE_TEXTS: Record<number, string> = {
+  10: '发送频率过高，请稍后再试',
+  11: '验证码已过期，请重新获取',
+  12: '验证码无效，请重新获取',
+  29: '验证码错误，请检查后重试',
+  20: '该手机号已被使用',
+  21: '未找到该手机号',
+  22: '密码错误',
+  23: '密码强度不足',
+  24: '登录失败，请重试',
+  25: '登录已过期，请重新登录',
+  401: '未登录或登录已过期',
+  403: '没有权限执行此操作',
+  404: '资源不存在',
+  429: '请求过于频繁，请稍后再试',
+  500: '服务器错误，请稍后再试',
+};
+
+/** Tells the user why a step failed: the back end's reason, or that it was not reached. */
+export const showErrorToast = (error: unknown) => ToastService.error(errorText(error));
+
+export const errorText = (error: unknown) =>
+  error instanceof ApiException ? serverErrorText(error.code, error.message) : networkErrorText(error);
+
+export function networkErrorText(error: unknown): string {
+  const text = String(error);
+  if (containsChinese(text)) return error instanceof Error ? error.message : text;
+  if (/socket|network|internet/i.test(text)) return '网络异常，请检查网络后重试';
+  if (/timeout|timed out/i.test(text)) return '请求超时，请稍后再试';
+  return '发生异常，请稍后重试';
+}
+
+export function serverErrorText(code: number, message: string): string {
+  if (CODE_TEXTS[code]) return CODE_TEXTS[code];
+  if (isVerificationCodeError(message)) return '验证码错误，请检查后重试';
+  return containsChinese(message) ? message : '操作失败，请稍后重试';
+}
+
+const containsChinese = (text: string) => /[\u4e00-\u9fa5]/.test(text);
+
+const isVerificationCodeError = (message: string) =>
+  (message.includes('验证码') && /错|无效|过期/.test(message)) ||
+  (/captcha|otp|code/i.test(message) && /invalid|mismatch|wrong|incorrect|expired|timeout|not match/i.test(message));

@@ -1,0 +1,152 @@
+import { createServer, type IncomingMessage } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { config } from '../config';
+import { preferences } from '../stores/preferences';
+import { session } from '../stores/session_store';
+import { TokenStorage } from '../stores/token_storage';
+import { UserProfile } from '../stores/user_profile';
+import { ApiClient } from './api_client';
+import { ApiException, ApiResponse } from './api_response';
+import { errorText } from './error_text';
+import { UserCache } from './user_cache';
+import { UserService } from './user_service';
+
+interface Reply {
+  status?: number;
+  body: unknown;
+}
+
+/** Answers every request with `answer` and notes it as "METHOD address token". */
+let answer: (path: string, token: string | undefined, body: string) => Reply | Promise<Reply>;
+let seen: string[] = [];
+const backend = createServer(async (request: IncomingMessage, response) => {
+  const token = request.headers.authorization?.slice('Bearer '.length);
+  seen.push([request.method, request.url, token].filter(Boolean).join(' '));
+  const { status = 200, body } = await answer(request.url!, token, Buffer.concat(await request.toArray()).toString());
+  response.statusCode = status;
+  response.end(typeof body === 'string' ? body : JSON.stringify(body));
+}).listen(0);
+const origin = `http://localhost:${(backend.address() as AddressInfo).port}`;
+config.apiBase = `${origin}/api`;
+
+beforeEach(async () => {
+  seen = [];
+  await TokenStorage.saveTokens('old', 'refresh');
+  await session.setUser({ userId: '7', phone: '13800138000' });
+});
+afterEach(() => vi.useRealTimers());
+afterAll(() => backend.close());
+
+const getA = () => ApiClient.shared.send({ method: 'GET', path: '/a' });
+const expired = { body: { code: 4002, msg: '登录信息已过期' } };
+const isRefresh = (path: string) => path.endsWith('/security/token/refresh');
+
+test('three requests with an expired token cause one refresh and are each sent once more', async () => {
+  answer = (path, token) => {
+    if (isRefresh(path)) return { body: { code: 0, data: { access_token: 'new' } } };
+    return token === 'new' ? { body: { code: 0 } } : expired;
+  };
+  const replies = await Promise.all([getA(), getA(), getA()]);
+  expect(replies.map(({ body }) => body)).toEqual([{ code: 0 }, { code: 0 }, { code: 0 }]);
+  expect(seen.filter((line) => line.includes('refresh'))).toEqual(['POST /api/security/token/refresh']);
+  expect(seen.filter((line) => line === 'GET /api/a new')).toHaveLength(3);
+  expect([TokenStorage.accessToken, TokenStorage.refreshToken]).toEqual(['new', 'refresh']);
+});
+
+test('a request is repeated only once, and the refresh moves to its second path', async () => {
+  answer = (path) => {
+    if (path === '/api/security/token/refresh') return { status: 404, body: '' };
+    if (isRefresh(path)) return { body: { access_token: 'new', refresh_token: 'newer' } };
+    return expired;
+  };
+  expect((await getA()).body).toEqual(expired.body);
+  expect(seen).toHaveLength(4);
+  expect([TokenStorage.accessToken, TokenStorage.refreshToken]).toEqual(['new', 'newer']);
+});
+
+test('a dead refresh token signs the user out', async () => {
+  answer = (path) => (isRefresh(path) ? { body: { code: 4003, msg: '' } } : expired);
+  expect(await getA()).toMatchObject({ status: 401, body: { code: 4003 } });
+  expect(session.isSignedIn).toBe(false);
+  expect(['user_id', 'phone', 'user_profile', 'access_token', 'refresh_token'].filter(preferences.has)).toEqual([]);
+});
+
+test('a refresh that ends after a sign-out brings no session back', async () => {
+  answer = async (path) => {
+    if (!isRefresh(path)) return expired;
+    await session.logout();
+    return { body: { code: 0, data: { access_token: 'new', refresh_token: 'newer' } } };
+  };
+  expect((await getA()).body).toEqual(expired.body);
+  expect(TokenStorage.accessToken).toBeUndefined();
+});
+
+test('an unknown path is tried once below "/api", and the profile is found inside the data', async () => {
+  answer = (path) =>
+    path.startsWith('/api/api/')
+      ? { body: '{"code":0,"data":{"user_profile":{"id":12345678901234567890,"avatar":"a/b.png"}}}' }
+      : { status: 404, body: { code: 0 } };
+  expect((await UserService.getMyProfile()).data).toEqual({
+    userId: '12345678901234567890',
+    avatar: '/files/user/a/b.png',
+  });
+  expect(seen).toEqual(['GET /api/user/profile?mask=false old', 'GET /api/api/user/profile?mask=false old']);
+});
+
+test('a profile is fetched once for all who ask, and again after five minutes', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  answer = () => ({ body: { code: 0, data: { id: '9', nickname: '安娜' } } });
+  const cache = new UserCache();
+  const [first, second] = await Promise.all([cache.getProfile('9'), cache.getProfile('9')]);
+  expect([first?.nickname, second]).toEqual(['安娜', first]);
+  vi.advanceTimersByTime(299_000);
+  await cache.getProfile('9');
+  expect(seen).toHaveLength(1);
+  vi.advanceTimersByTime(1_000);
+  await cache.getProfile('9');
+  expect(seen).toHaveLength(2);
+});
+
+test.each<[string, Reply, string]>([
+  ['a refusal with a known code', { body: { code: 12, msg: 'invalid' } }, '验证码无效，请重新获取'],
+  ['a refusal about a code', { body: { code: 400, msg: 'OTP expired' } }, '验证码错误，请检查后重试'],
+  ['a refusal in Chinese', { body: { code: 400, msg: '昵称不能为空' } }, '昵称不能为空'],
+  ['a refusal in English', { body: { code: 400, msg: 'bad field' } }, '操作失败，请稍后重试'],
+  ['a server error', { status: 500, body: '' }, '服务器错误，请稍后再试'],
+  ['a reply that is no envelope', { body: 'hello' }, '发生异常，请稍后重试'],
+])('%s is told in Chinese', async (_, reply, text) => {
+  answer = () => reply;
+  expect(errorText(await UserService.getMyProfile().catch((error) => error))).toBe(text);
+});
+
+test('a server that is away is told as a network fault', async () => {
+  const request = { method: 'GET', path: '/a', base: 'http://localhost:1' } as const;
+  expect(errorText(await ApiClient.shared.send(request).catch((error) => error))).toBe('网络异常，请检查网络后重试');
+});
+
+test.each([
+  [{ code: '201', message: 'made' }, 201, 'made', true],
+  [{ msg: '', message: 'x', code: 4001 }, 4001, '', false],
+  [{}, 500, '', false],
+  [{ apifoxError: { code: '404' } }, 404, 'Apifox mock error', false],
+])('the envelope %j is read', (body, code, message, isSuccess) => {
+  expect(ApiResponse.fromJson(body, String)).toMatchObject({ code, message });
+  expect(ApiResponse.fromJson(body, String).isSuccess).toBe(isSuccess);
+});
+
+test('a profile is read leniently where the back end varies, and written so that it reads the same', () => {
+  const json = {
+    user_id: 42,
+    avatar: 'a/b.png',
+    gender: '2',
+    fans_count: '3.5',
+    password_set: 'maybe',
+    has_password: 0,
+  };
+  const profile = UserProfile.fromJson(json);
+  expect(profile).toEqual({ userId: '42', avatar: '/files/user/a/b.png', gender: 2, passwordSet: false });
+  expect(UserProfile.fromJson(UserProfile.toJson(profile))).toEqual(profile);
+  expect(() => UserProfile.fromJson({ bio: 5 })).toThrow();
+  expect(new ApiException(5, 'x').toString()).toBe('ApiException(code: 5, message: x)');
+});

@@ -1,0 +1,41 @@
+import { isObject, type JsonObject } from './api_response';
+
+/** Tells a developer about a token without showing any of it: its length, its claims and when it runs out. */
+export function describeToken(label: string, token = '', now = Date.now()): string {
+  const lines = [`🔍 ===== ${label} 分析 =====`];
+  if (!token) return [...lines, '   ❌ Token 不存在或为空'].join('\n');
+  lines.push(`   📏 长度: ${token.length}`);
+  try {
+    const { header, payload } = decodeJwt(token);
+    lines.push('   📋 Header:', ...claimLines(header, now), '   📦 Payload:', ...claimLines(payload, now));
+    lines.push('🔍 ========================');
+  } catch (error) {
+    lines.push(`   ❌ 解析失败: ${(error as Error).message}`);
+  }
+  return lines.join('\n');
+}
+
+function decodeJwt(token: string) {
+  const parts = token.split('.');
+  if (parts.length !== 3) throw new Error('Invalid JWT format');
+  return { header: decodeBase64UrlJson(parts[0]), payload: decodeBase64UrlJson(parts[1]) };
+}
+
+function decodeBase64UrlJson(segment: string): JsonObject {
+  const bytes = Uint8Array.from(atob(segment.replaceAll('-', '+').replaceAll('_', '/')), (sign) => sign.charCodeAt(0));
+  const value = JSON.parse(new TextDecoder('utf-8', { fatal: true }).decode(bytes));
+  if (!isObject(value)) throw new Error('Failed to decode');
+  return value;
+}
+
+const claimLines = (claims: JsonObject, now: number) =>
+  Object.entries(claims).map(([key, value]) => `      ${key}: ${value}${timeNote(key, value, now)}`);
+
+function timeNote(key: string, value: unknown, now: number): string {
+  if ((key !== 'exp' && key !== 'iat') || !Number.isInteger(value)) return '';
+  const moment = Number(value) * 1000;
+  const time = new Date(moment).toLocaleString('sv-SE');
+  if (key === 'iat') return ` (${time})`;
+  const minutes = Math.trunc((moment - now) / 60_000);
+  return ` (${time}) - ${minutes < 1 ? `已过期${-minutes}分钟` : `剩余${minutes}分钟`}`;
+}

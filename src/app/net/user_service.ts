@@ -1,0 +1,58 @@
+import { config } from '../config';
+import { UserProfile } from '../stores/user_profile';
+import { ApiClient } from './api_client';
+import { ApiException, asObject, isObject } from './api_response';
+import { callVariants, liftProfile, readEnvelope } from './call_variants';
+
+export interface ProfileUpdateRequest {
+  nickname?: string;
+  avatar?: string;
+  bio?: string;
+  gender?: number;
+  interests?: string;
+  lunar_birthday?: string;
+  solar_birthday?: string;
+}
+
+/** What the back end knows of users: the signed-in one and others. */
+export const UserService = {
+  async getMyProfile() {
+    const reply = await callVariants('GET', '/user/profile', { query: { mask: 'false' } });
+    return readEnvelope(liftProfile(reply), UserProfile.fromJson);
+  },
+
+  async getUserProfile(userId: string) {
+    const reply = await callVariants('GET', `/user/${encodeURIComponent(userId)}/profile`);
+    return readEnvelope(liftProfile(reply), UserProfile.fromJson);
+  },
+
+  async updateProfile(request: ProfileUpdateRequest) {
+    const reply = await callVariants('PUT', '/user/profile/update', { body: request });
+    return readEnvelope(liftProfile(reply), UserProfile.fromJson);
+  },
+
+  async getAvatarRules() {
+    return readEnvelope(await callVariants('GET', '/user/avatar/rules'), asObject);
+  },
+
+  async uploadAvatar(image: Blob, fileName: string) {
+    const body = new FormData();
+    body.append('avatar', image, fileName);
+    return readEnvelope(await callVariants('POST', '/user/avatar', { body }), asObject);
+  },
+
+  async deleteAccount(userId: string) {
+    if (!userId) throw new ApiException(-1, '用户ID不能为空');
+    const { status, body } = await ApiClient.shared.send({
+      method: 'DELETE',
+      path: `/users/${encodeURIComponent(userId)}`,
+      base: config.communityBase,
+    });
+    if (status === 204) return;
+    if (status !== 200 || !isObject(body)) throw new ApiException(status, '注销请求失败');
+    const { code, message } = body;
+    if (code === 0 || code === 200) return;
+    if (code === 404) throw new ApiException(404, '用户不存在');
+    throw new ApiException(typeof code === 'number' ? code : -1, String(message ?? body.msg ?? '注销失败'));
+  },
+};

@@ -1,0 +1,58 @@
+import { makeAutoObservable, runInAction } from 'mobx';
+import { preferences } from './preferences';
+import { TokenStorage } from './token_storage';
+import { UserProfile } from './user_profile';
+
+/**
+ * Who is signed in on this device. All of it stands in the preferences, so a sign-in or sign-out in one browser tab
+ * holds in all of them.
+ */
+export class SessionStore {
+  constructor() {
+    makeAutoObservable(this);
+  }
+
+  get userId() {
+    return preferences.getText('user_id');
+  }
+
+  get phone() {
+    return preferences.getText('phone');
+  }
+
+  get avatar() {
+    return preferences.getText('avatar');
+  }
+
+  get profile(): UserProfile | undefined {
+    try {
+      return UserProfile.fromJson(JSON.parse(preferences.getText('user_profile') ?? ''));
+    } catch {
+      return undefined;
+    }
+  }
+
+  get isSignedIn(): boolean {
+    return !!this.userId;
+  }
+
+  /** Signs this user in, or notes what has changed of them. A phone or avatar that is not told stays as it was. */
+  async setUser(profile: UserProfile) {
+    const { userId, phone, avatar } = profile;
+    await runInAction(() =>
+      Promise.all([
+        preferences.set('user_id', userId),
+        phone && preferences.set('phone', phone),
+        avatar && preferences.set('avatar', avatar),
+        preferences.set('user_profile', JSON.stringify(UserProfile.toJson(profile))),
+      ]),
+    );
+  }
+
+  async logout() {
+    const keys = ['user_id', 'phone', 'avatar', 'user_profile'];
+    await runInAction(() => Promise.all([...keys.map((key) => preferences.remove(key)), TokenStorage.clear()]));
+  }
+}
+
+export const session = new SessionStore();
