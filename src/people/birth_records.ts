@@ -1,0 +1,184 @@
+import { preferences } from '../app/stores/preferences';
+import { LocalDateTime } from '../calendar_core/core/local_date_time';
+import { FieldReader, recordJson } from './record_json';
+import { StoredList } from './stored_list';
+
+export type Gender = '男' | '女';
+
+/** A place of birth as picked: codes and names of the region, coordinates in degrees. */
+export interface BirthPlace {
+  provinceCode?: string;
+  cityCode?: string;
+  districtCode?: string;
+  fullAddress?: string;
+  latitude?: number;
+  longitude?: number;
+}
+
+interface BirthRecordFields extends BirthPlace {
+  id: string;
+  name: string;
+  gender: string;
+  birthDate?: LocalDateTime;
+  /** The name of the person's group. */
+  category: string;
+  notes?: string;
+  /** The four pillars of the birth time as text. */
+  BaZi?: string;
+  createdAt?: LocalDateTime;
+  updatedAt?: LocalDateTime;
+}
+
+/** One person's birth data. */
+export class BirthRecord implements BirthRecordFields {
+  readonly id: string;
+  readonly name: string;
+  readonly gender: string;
+  readonly birthDate?: LocalDateTime;
+  readonly category: string;
+  readonly notes: string;
+  readonly provinceCode?: string;
+  readonly cityCode?: string;
+  readonly districtCode?: string;
+  readonly fullAddress?: string;
+  readonly latitude?: number;
+  readonly longitude?: number;
+  readonly BaZi?: string;
+  readonly createdAt: LocalDateTime;
+  readonly updatedAt: LocalDateTime;
+
+  constructor(fields: BirthRecordFields) {
+    const now = LocalDateTime.now();
+    this.id = fields.id;
+    this.name = fields.name;
+    this.gender = fields.gender;
+    this.birthDate = fields.birthDate;
+    this.category = fields.category;
+    this.notes = fields.notes ?? '';
+    this.provinceCode = fields.provinceCode;
+    this.cityCode = fields.cityCode;
+    this.districtCode = fields.districtCode;
+    this.fullAddress = fields.fullAddress;
+    this.latitude = fields.latitude;
+    this.longitude = fields.longitude;
+    this.BaZi = fields.BaZi;
+    this.createdAt = fields.createdAt ?? now;
+    this.updatedAt = fields.updatedAt ?? now;
+  }
+
+  static fromJson(json: Record<string, unknown>): BirthRecord {
+    const read = new FieldReader(json);
+    return new BirthRecord({
+      id: read.text('id'),
+      name: read.text('name'),
+      gender: read.text('gender'),
+      birthDate: read.optionalTime('birthDate'),
+      category: read.text('category'),
+      notes: read.optionalText('notes'),
+      provinceCode: read.optionalText('provinceCode'),
+      cityCode: read.optionalText('cityCode'),
+      districtCode: read.optionalText('districtCode'),
+      fullAddress: read.optionalText('fullAddress'),
+      latitude: read.optionalNumber('latitude'),
+      longitude: read.optionalNumber('longitude'),
+      BaZi: read.optionalText('BaZi'),
+      createdAt: read.time('createdAt'),
+      updatedAt: read.time('updatedAt'),
+    });
+  }
+
+  toJson() {
+    const { birthDate, provinceCode, cityCode, districtCode, fullAddress, latitude, longitude, BaZi } = this;
+    return {
+      id: this.id,
+      name: this.name,
+      gender: this.gender,
+      birthDate: birthDate?.toIso() ?? null,
+      category: this.category,
+      notes: this.notes,
+      provinceCode: provinceCode ?? null,
+      cityCode: cityCode ?? null,
+      districtCode: districtCode ?? null,
+      fullAddress: fullAddress ?? null,
+      latitude: latitude ?? null,
+      longitude: longitude ?? null,
+      BaZi: BaZi ?? null,
+      createdAt: this.createdAt.toIso(),
+      updatedAt: this.updatedAt.toIso(),
+    };
+  }
+
+  /** The same person with other data, changed now. */
+  copyWith(changes: Partial<Omit<BirthRecordFields, 'id' | 'createdAt' | 'updatedAt'>>): BirthRecord {
+    return new BirthRecord({ ...this, ...changes, updatedAt: undefined });
+  }
+}
+
+/** The user's people, newest first. Reading is immediate and observable; writing yields whether it was kept. */
+export class BirthRecordStore {
+  private readonly list: StoredList<BirthRecord>;
+
+  constructor(private readonly store = preferences) {
+    this.list = new StoredList(
+      'user_characters_list',
+      BirthRecord.fromJson,
+      (record) => recordJson(record.toJson()),
+      store,
+    );
+  }
+
+  loadAll(): BirthRecord[] {
+    return this.list.entries;
+  }
+
+  findById(id: string): BirthRecord | undefined {
+    return this.loadAll().find((record) => record.id === id);
+  }
+
+  /** A person with a new id comes first; a known one is replaced in place. */
+  save(record: BirthRecord): Promise<boolean> {
+    return this.list.change((all) =>
+      all.some(({ id }) => id === record.id) ? replaced(all, record.id, record) : [record, ...all],
+    );
+  }
+
+  /** Yields false as well when no such person is stored any more. */
+  async update(id: string, record: BirthRecord): Promise<boolean> {
+    let found = false;
+    const kept = await this.list.change((all) => {
+      found = all.some((one) => one.id === id);
+      return found ? replaced(all, id, record) : all;
+    });
+    return kept && found;
+  }
+
+  delete(id: string): Promise<boolean> {
+    return this.list.change((all) => all.filter((record) => record.id !== id));
+  }
+
+  failureText(otherwise: string) {
+    return this.list.failureText(otherwise);
+  }
+
+  /** The stored names of the groups; nothing when none are stored. */
+  loadCategories(): string[] | undefined {
+    return readNames(this.store.getText('user_record_categories'));
+  }
+}
+
+function replaced(all: BirthRecord[], id: string, record: BirthRecord): BirthRecord[] {
+  const at = all.findIndex((one) => one.id === id);
+  return all.with(at, record);
+}
+
+function readNames(text?: string): string[] | undefined {
+  if (!text) return undefined;
+  try {
+    const names: unknown = JSON.parse(text);
+    return Array.isArray(names) && names.length ? names.map(String) : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+export const birthRecords = new BirthRecordStore();

@@ -1,0 +1,87 @@
+import { expect, test } from 'vitest';
+import { MemoryStorage } from '../app/stores/preference_storage';
+import { PreferenceStore } from '../app/stores/preferences';
+import { LocalDateTime } from '../calendar_core/core/local_date_time';
+import { BirthRecord, BirthRecordStore } from './birth_records';
+import { ChartRecord, ChartRecordStore } from './chart_records';
+import { ShuShuType } from './shu_shu_type';
+
+async function tab(storage: MemoryStorage) {
+  const store = new PreferenceStore();
+  await store.load(storage);
+  return store;
+}
+
+const at = (text: string) => LocalDateTime.parse(text);
+const person = (id: string, more = {}) =>
+  new BirthRecord({ id, name: id, gender: '女', category: '家人', birthDate: at('1990-04-15 02:30'), ...more });
+const chart = (year: number, more = {}) =>
+  new ChartRecord({
+    shuShuType: ShuShuType.baZhai,
+    qiGuaTime: at('2024-10-27 14:05:30.250'),
+    paiPanParams: { orientation: '坐北朝南', gender: '男', year },
+    ...more,
+  });
+
+test('the id of a chart is made from kind, second and sorted parameters', () => {
+  expect(chart(1990).id).toBe('ce1803d2763df812e1dcf64faffec4e3');
+  const reordered = { year: 1990, gender: '男', orientation: '坐北朝南' };
+  expect(chart(1990, { paiPanParams: reordered, guaZhu: '甲' }).id).toBe(chart(1990).id);
+  expect(chart(1990, { qiGuaTime: at('2024-10-27 14:05:31') }).id).not.toBe(chart(1990).id);
+});
+
+test('a person is stored with clock time and coordinates as entered, and read back the same', async () => {
+  const storage = new MemoryStorage();
+  const saved = person('a', { latitude: 30, longitude: 120.5 });
+  await new BirthRecordStore(await tab(storage)).save(saved);
+  const [text] = (await storage.readAll()).get('user_characters_list') as string[];
+  expect(text).toContain('"birthDate":"1990-04-15T02:30:00.000"');
+  expect(text).toContain('"latitude":30.0,"longitude":120.5');
+  expect(new BirthRecordStore(await tab(storage)).loadAll()).toEqual([saved]);
+});
+
+test('damaged texts keep their place through every change, and the rest is shown', async () => {
+  const key = 'user_characters_list';
+  const texts = ['{"id":1}', ...['a', 'b'].map((id) => JSON.stringify(person(id).toJson())), 'not json'];
+  const storage = new MemoryStorage(new Map([[key, texts]]));
+  const store = new BirthRecordStore(await tab(storage));
+  expect(store.loadAll().map(({ id }) => id)).toEqual(['a', 'b']);
+  await store.save(person('c'));
+  await store.update('b', person('b', { notes: 'new' }));
+  await store.delete('a');
+  const stored = (await storage.readAll()).get(key) as string[];
+  expect(stored.map((text) => /"id":"(.)"/.exec(text)?.[1] ?? text)).toEqual(['{"id":1}', 'c', 'b', 'not json']);
+});
+
+test('saves of two tabs and saves without waiting are all kept', async () => {
+  const storage = new MemoryStorage();
+  const [first, second] = [new BirthRecordStore(await tab(storage)), new BirthRecordStore(await tab(storage))];
+  expect(await Promise.all([first.save(person('a')), first.save(person('b')), second.save(person('c'))])).toEqual(
+    Array(3).fill(true),
+  );
+  expect(new BirthRecordStore(await tab(storage)).loadAll().map(({ id }) => id)).toEqual(['c', 'b', 'a']);
+});
+
+test('a full device keeps the old list and says why', async () => {
+  const storage = new MemoryStorage();
+  const store = new BirthRecordStore(await tab(storage));
+  await store.save(person('a'));
+  storage.change = () => Promise.reject(new DOMException('', 'QuotaExceededError'));
+  expect(await store.save(person('b'))).toBe(false);
+  expect(store.failureText('保存失败，请重试')).toContain('空间已满');
+  expect(store.loadAll()).toHaveLength(1);
+});
+
+test('saving a chart again keeps its place, its notes and when it was first saved', async () => {
+  const store = new ChartRecordStore(await tab(new MemoryStorage()));
+  const first = chart(1, { savedTime: at('2020-01-01') });
+  expect(await store.save(first)).toBe('success');
+  expect(await store.save(chart(1))).toBe('duplicate');
+  await store.save(chart(2));
+  expect(await store.saveNote(first.id, '笔记')).toBe(true);
+  expect(await store.save(chart(1, { guaZhu: '乙' }))).toBe('success');
+  expect(store.loadAll()[1]).toMatchObject({ id: first.id, guaZhu: '乙', notes: '笔记', savedTime: first.savedTime });
+  expect(await store.save(chart(1, { notes: '' }))).toBe('success');
+  expect(store.findById(first.id)?.notes).toBe('');
+  expect(await store.saveNote('unknown', 'x')).toBe(false);
+});

@@ -1,0 +1,96 @@
+import { log } from '../app/log';
+import { type PreferenceStore, preferences } from '../app/stores/preferences';
+
+/** What a list of texts reads as; a damaged text has no entry. */
+interface Reading<T> {
+  texts: string[];
+  slots: { text: string; entry?: T }[];
+  entries: T[];
+}
+
+/** Records kept as texts under one preference key. Views that read `entries` follow every change, also of other tabs. */
+export class StoredList<T extends { id: string }> {
+  private last: Reading<T> = { texts: [], slots: [], entries: [] };
+  private full = false;
+
+  constructor(
+    private readonly key: string,
+    private readonly read: (json: Record<string, unknown>) => T,
+    private readonly write: (entry: T) => string,
+    private readonly store: PreferenceStore = preferences,
+  ) {}
+
+  get entries(): T[] {
+    return this.reading(this.store.getTextList(this.key) ?? []).entries;
+  }
+
+  /**
+   * Replaces the readable entries in one step that no other save or tab can come between. Damaged texts stay where
+   * they are. Yields false when the device kept the list as it was.
+   */
+  async change(next: (entries: T[]) => T[]): Promise<boolean> {
+    this.full = false;
+    try {
+      await this.store.changeList(this.key, (texts) => {
+        const before = this.reading(texts);
+        const after = next(before.entries);
+        return after === before.entries ? texts : this.textsOf(after, before);
+      });
+      return true;
+    } catch (error) {
+      this.full = (error as Error)?.name === 'QuotaExceededError';
+      log.warn(`保存失败: ${this.key}`, error);
+      return false;
+    }
+  }
+
+  /** Why the last change was not kept, where the user can do something about it. */
+  failureText(otherwise: string) {
+    return this.full ? '设备存储空间已满，未能保存，请清理空间后重试' : otherwise;
+  }
+
+  /** The entries as texts, each damaged text behind the entry that it stood behind. */
+  private textsOf(entries: T[], before: Reading<T>): string[] {
+    const textOf = new Map(before.slots.map(({ entry, text }) => [entry, text]));
+    const kept = new Set(entries.map(({ id }) => id));
+    const damaged = new Map<string, string[]>();
+    let place = '';
+    for (const { entry, text } of before.slots) {
+      if (!entry) damaged.set(place, [...(damaged.get(place) ?? []), text]);
+      else if (kept.has(entry.id)) place = entry.id;
+    }
+    const takeDamaged = (id: string) => {
+      const texts = damaged.get(id) ?? [];
+      damaged.delete(id);
+      return texts;
+    };
+    return [
+      ...takeDamaged(''),
+      ...entries.flatMap((entry) => [textOf.get(entry) ?? this.write(entry), ...takeDamaged(entry.id)]),
+    ];
+  }
+
+  /** Reads only the texts that are new since the last time. */
+  private reading(texts: string[]): Reading<T> {
+    if (texts === this.last.texts) return this.last;
+    const known = new Map(this.last.slots.map((slot) => [slot.text, slot]));
+    const slots = texts.map((text) => known.get(text) ?? this.slotOf(text));
+    const entries = slots.flatMap(({ entry }) => (entry ? [entry] : []));
+    this.last = { texts, slots, entries };
+    return this.last;
+  }
+
+  private slotOf(text: string) {
+    try {
+      return { text, entry: this.read(objectOf(JSON.parse(text))) };
+    } catch (error) {
+      log.warn(`读取记录失败: ${this.key}`, error);
+      return { text };
+    }
+  }
+}
+
+export function objectOf(json: unknown): Record<string, unknown> {
+  if (typeof json !== 'object' || json === null || Array.isArray(json)) throw new TypeError('not an object');
+  return json as Record<string, unknown>;
+}
