@@ -1,0 +1,233 @@
+import { CalendarValue } from './calendar_value';
+import { SolarDate } from './civil';
+import { Ganzhi } from './cycle';
+import { remember } from './remember';
+import { newMoonDay, termDay } from './term_days';
+
+const J2000 = 2451545;
+const YEAR_DAYS = 365.2422;
+const MONTH_DAYS = 29.5306;
+
+export const LUNAR_MONTH_NAMES = [
+  ...['正月', '二月', '三月', '四月', '五月', '六月', '七月', '八月', '九月', '十月', '十一月', '十二月'],
+] as const;
+
+export const LUNAR_DAY_NAMES = [
+  ...['初一', '初二', '初三', '初四', '初五', '初六', '初七', '初八', '初九', '初十'],
+  ...['十一', '十二', '十三', '十四', '十五', '十六', '十七', '十八', '十九', '二十'],
+  ...['廿一', '廿二', '廿三', '廿四', '廿五', '廿六', '廿七', '廿八', '廿九', '三十'],
+] as const;
+
+/** A year from one lunar new year to the next, -1 to 9999. */
+export class LunarYear extends CalendarValue {
+  static of(year: number) {
+    if (!(year >= -1 && year <= 9999)) throw new RangeError(`illegal lunar year: ${year}`);
+    return lunarYear(year);
+  }
+
+  /** All months in order, a leap month after the month whose number it repeats. */
+  readonly months: readonly LunarMonth[];
+
+  /** @internal Use `of`. */
+  constructor(
+    readonly year: number,
+    /** The number of the month that is repeated, 0 without a leap month. */
+    readonly leapMonth: number,
+    firstDays: readonly number[],
+  ) {
+    super();
+    this.months = firstDays.slice(0, -1).map((firstDay, index) => {
+      const number = leapMonth > 0 && index >= leapMonth ? index : index + 1;
+      const isLeap = leapMonth > 0 && index === leapMonth;
+      return new LunarMonth(year, number, isLeap, index, firstDay, firstDays[index + 1] - firstDay);
+    });
+  }
+
+  get monthCount() {
+    return this.months.length;
+  }
+
+  get firstDayNumber() {
+    return this.months[0].firstDayNumber;
+  }
+
+  get pillar() {
+    return Ganzhi.ofYearNumber(this.year);
+  }
+
+  step(years: number) {
+    return LunarYear.of(this.year + years);
+  }
+
+  get text() {
+    return `农历${this.pillar.name}年`;
+  }
+}
+
+export class LunarMonth extends CalendarValue {
+  /** The number of a leap month is negative: -4 is the leap month after the fourth. */
+  static of(year: number, signedMonth: number) {
+    const number = Math.abs(signedMonth);
+    if (!(number >= 1 && number <= 12)) throw new RangeError(`illegal lunar month: ${signedMonth}`);
+    const month = LunarYear.of(year).months.find((item) => item.signedMonth === signedMonth);
+    if (month) return month;
+    if (signedMonth < 0) throw new RangeError(`illegal leap month -${number} in lunar year ${year}`);
+    throw new RangeError(`illegal lunar month: ${signedMonth}`);
+  }
+
+  /** @internal Use `of`. */
+  constructor(
+    readonly year: number,
+    /** 1 to 12, also for a leap month. */
+    readonly month: number,
+    readonly isLeap: boolean,
+    readonly indexInYear: number,
+    /** The Julian day at noon of the first day. */
+    readonly firstDayNumber: number,
+    readonly dayCount: number,
+  ) {
+    super();
+  }
+
+  get signedMonth() {
+    return this.isLeap ? -this.month : this.month;
+  }
+
+  get lunarYear() {
+    return LunarYear.of(this.year);
+  }
+
+  /** The pillar that goes with the number of the month, whatever the solar terms. */
+  get pillar() {
+    return Ganzhi.of(this.year * 12 + this.month - 47);
+  }
+
+  step(months: number): LunarMonth {
+    const index = this.indexInYear + months;
+    const { months: own } = this.lunarYear;
+    if (index < 0)
+      return this.lunarYear
+        .step(-1)
+        .months.at(-1)!
+        .step(index + 1);
+    return index < own.length ? own[index] : this.lunarYear.step(1).months[0].step(index - own.length);
+  }
+
+  get name() {
+    return `${this.isLeap ? '闰' : ''}${LUNAR_MONTH_NAMES[this.month - 1]}`;
+  }
+
+  get text() {
+    return `${this.lunarYear.text}${this.name}`;
+  }
+}
+
+export class LunarDate extends CalendarValue {
+  private constructor(
+    readonly lunarMonth: LunarMonth,
+    readonly day: number,
+  ) {
+    super();
+  }
+
+  /** The number of a leap month is negative. */
+  static of(year: number, signedMonth: number, day: number) {
+    if (!(day >= 1)) throw new RangeError(`illegal lunar day ${day}`);
+    const month = LunarMonth.of(year, signedMonth);
+    if (day > month.dayCount) throw new RangeError(`illegal day ${day} in ${month.text}`);
+    return new LunarDate(month, day);
+  }
+
+  static ofSolarDate(date: SolarDate) {
+    const { dayNumber } = date;
+    const sameNumber = lunarYear(date.year);
+    const { months } = dayNumber < sameNumber.firstDayNumber ? lunarYear(date.year - 1) : sameNumber;
+    let index = Math.min(Math.floor((dayNumber - months[0].firstDayNumber) / 29), months.length - 1);
+    while (months[index].firstDayNumber > dayNumber) index--;
+    return new LunarDate(months[index], dayNumber - months[index].firstDayNumber + 1);
+  }
+
+  get year() {
+    return this.lunarMonth.year;
+  }
+
+  /** Negative in a leap month. */
+  get month() {
+    return this.lunarMonth.signedMonth;
+  }
+
+  get isLeapMonth() {
+    return this.lunarMonth.isLeap;
+  }
+
+  get dayNumber() {
+    return this.lunarMonth.firstDayNumber + this.day - 1;
+  }
+
+  toSolarDate() {
+    return SolarDate.ofDayNumber(this.dayNumber);
+  }
+
+  addDays(days: number) {
+    return LunarDate.ofSolarDate(this.toSolarDate().addDays(days));
+  }
+
+  get nextDay() {
+    return this.addDays(1);
+  }
+
+  get dayName() {
+    return LUNAR_DAY_NAMES[this.day - 1];
+  }
+
+  get text() {
+    return `${this.lunarMonth.text}${this.dayName}`;
+  }
+}
+
+/** How many months after the month of the winter solstice a year begins: one less in the years 9 to 23. */
+const monthsToNewYear = (year: number) => (year >= 9 && year <= 23 ? 1 : 2);
+
+const lunarYear: (year: number) => LunarYear = remember((year) => {
+  const { newMoons, start } = solsticeYear(year);
+  const next = solsticeYear(year + 1);
+  const end = next.newMoons[next.start];
+  const firstDays = newMoons.slice(start).filter((day) => day < end);
+  for (const day of next.newMoons) if (day > firstDays.at(-1)! && day <= end) firstDays.push(day);
+  return new LunarYear(year, leapMonthOf(year, firstDays.length - 1), firstDays);
+});
+
+function leapMonthOf(year: number, monthCount: number) {
+  if (monthCount < 13) return 0;
+  const own = solsticeYear(year).leap - monthsToNewYear(year);
+  if (own > 0) return own;
+  const { leap } = solsticeYear(year + 1);
+  // In the year 23 the count of months went back by one, so that a month came twice without being a leap month.
+  return leap > 0 ? 12 + leap - monthsToNewYear(year + 1) : 11;
+}
+
+export interface SolsticeYear {
+  /** First days of the months from the one that holds the winter solstice of the year before. */
+  newMoons: number[];
+  /** The position of the leap month among them, 0 for none. */
+  leap: number;
+  /** The position of the first month of the lunar year. */
+  start: number;
+}
+
+export const solsticeYear: (year: number) => SolsticeYear = remember((year) => {
+  const solstice = 355 + (year - 2001) * YEAR_DAYS;
+  const midTerm = (index: number) => termDay(solstice + index * 2 * (YEAR_DAYS / 24));
+  const nearest = newMoonDay(midTerm(0));
+  const first = nearest > midTerm(0) ? nearest - 29.53 : nearest;
+  const newMoons = Array.from({ length: 16 }, (_, index) => newMoonDay(first + index * MONTH_DAYS));
+  // Thirteen months between two solstices: the first month without a mid-term is the leap month.
+  let leap = 0;
+  if (newMoons[13] <= midTerm(12)) {
+    leap = 1;
+    while (leap < 12 && newMoons[leap + 1] > midTerm(leap)) leap++;
+  }
+  const regular = monthsToNewYear(year);
+  const start = leap > 0 && leap <= regular ? regular + 1 : regular;
+  return { newMoons: newMoons.map((day) => day + J2000), leap, start };
+});

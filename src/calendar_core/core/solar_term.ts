@@ -1,0 +1,89 @@
+import { SolarDate } from './civil';
+import { CycleItem, indexOfName } from './cycle';
+import { LocalDateTime } from './local_date_time';
+import { termMoment } from './sun_moon';
+import { termDay } from './term_days';
+
+const J2000 = 2451545;
+const TERM_STEP = 365.2422 / 24;
+const HALF_SECOND = 0.5 / 86400;
+
+export const SOLAR_TERMS = [
+  ...['冬至', '小寒', '大寒', '立春', '雨水', '惊蛰', '春分', '清明', '谷雨', '立夏', '小满', '芒种'],
+  ...['夏至', '小暑', '大暑', '立秋', '处暑', '白露', '秋分', '寒露', '霜降', '立冬', '小雪', '大雪'],
+] as const;
+
+/** One of the 24 terms of a year; a year's terms begin with the 冬至 of the December before. */
+export class SolarTerm extends CycleItem {
+  /** Any whole index does: 24 is the 冬至 that opens the next year. */
+  static of(year: number, index: number) {
+    return new SolarTerm(year + Math.floor(index / 24), index);
+  }
+
+  static named(year: number, name: string) {
+    return new SolarTerm(year, indexOfName(SOLAR_TERMS, name));
+  }
+
+  /** The term in force at a moment; it takes effect at its exact moment, not at midnight. */
+  static inForceAt(time: LocalDateTime) {
+    const moment = time.julianDay - J2000;
+    let number = Math.floor((moment + 286 + 7) / TERM_STEP);
+    while (termMoment(number) > moment + HALF_SECOND) number--;
+    return SolarTerm.of(1999, number + 6);
+  }
+
+  /** The latest term whose day has come on a date. */
+  static onDate(date: SolarDate) {
+    let term = SolarTerm.of(date.year, date.month * 2 + 1);
+    while (term.day + J2000 > date.dayNumber) term = term.step(-1);
+    return term;
+  }
+
+  private constructor(
+    readonly year: number,
+    index: number,
+  ) {
+    super(SOLAR_TERMS, index);
+  }
+
+  /** Days from 2000-01-01 to the day that the calendar gives the term. */
+  get day() {
+    return termDay(355 + (this.year - 2001) * 365.2422 + this.index * TERM_STEP);
+  }
+
+  get solarDate() {
+    return SolarDate.ofDayNumber(this.day + J2000);
+  }
+
+  /** Days from J2000.0 to the moment at which the sun reaches the term, at UTC+8. */
+  get moment() {
+    return termMoment((this.year - 1999) * 24 + this.index - 6);
+  }
+
+  get julianDay() {
+    return this.moment + J2000;
+  }
+
+  /** The moment at which the sun reaches the term, to the second. */
+  get time() {
+    return LocalDateTime.ofJulianDay(this.julianDay);
+  }
+
+  /** 节 open the months of the pillars, 中气 stand in their middle. */
+  get isJie() {
+    return this.index % 2 === 1;
+  }
+
+  get isMidTerm() {
+    return !this.isJie;
+  }
+
+  step(terms: number) {
+    return SolarTerm.of(this.year, this.index + terms);
+  }
+}
+
+/** The day count of a date within its term: 0 on the day on which the term begins. */
+export function daysIntoTerm(date: SolarDate) {
+  return date.dayNumber - J2000 - SolarTerm.onDate(date).day;
+}

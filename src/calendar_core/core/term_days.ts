@@ -1,0 +1,99 @@
+import { remember } from './remember';
+import { newMoonMoment, termMoment } from './sun_moon';
+
+// Which civil day a solar term or a new moon falls on. A day is counted from J2000.0: 0 is 2000-01-01.
+
+const J2000 = 2451545;
+const TERM_STEP = 365.2422 / 24;
+const MONTH_STEP = 29.5306;
+
+/** Terms followed the mean sun until the calendar reform of 1645, new moons the mean moon until 619. */
+const TRUE_SUN_FROM = 2322140.76;
+const TRUE_MOON_FROM = 1947154;
+/** Years before 221 BC and months before 723 BC are computed back. */
+const MEAN_SUN_FROM = 1640643.479938;
+const MEAN_MOON_FROM = 1457684.231017;
+
+/** Until 1928 the calendar was reckoned for the meridian of Beijing, 116.4° east, from 1929 on for 120°. */
+const ZONE_TIME_FROM = 2425612.5 - J2000;
+const BEIJING_LAG_DAYS = (120 - 116.3917) / 360;
+
+/** From which Julian day on terms followed one another at which mean interval. */
+const MEAN_TERMS: readonly (readonly [start: number, interval: number])[] = [
+  [1640650.479938, 15.218425],
+  [1642476.703182, 15.21874996],
+  [1683430.515601, 15.218750011],
+  [1752157.640664, 15.218749978],
+  [1807675.003759, 15.218620279],
+  [1883627.765182, 15.218612292],
+  [1907369.1281, 15.218449176],
+  [1936603.140413, 15.218425],
+  [1939145.52418, 15.218466998],
+  [1947180.7983, 15.218524844],
+  [1964362.041824, 15.218533526],
+  [1987372.340971, 15.218513908],
+  [1999653.819126, 15.218530782],
+  [2007445.469786, 15.218535181],
+  [2021324.917146, 15.218526248],
+  [2047257.232342, 15.218519654],
+  [2070282.898213, 15.218425],
+  [2073204.87285, 15.218515221],
+  [2080144.500926, 15.218530782],
+  [2086703.688963, 15.218523776],
+  [2110033.182763, 15.218425],
+  [2111190.300888, 15.218425],
+  [2113731.271005, 15.218515671],
+  [2120670.840263, 15.218425],
+  [2123973.309063, 15.218425],
+  [2125068.997336, 15.218477932],
+  [2136026.312633, 15.218472436],
+  [2156099.495538, 15.218425],
+  [2159021.324663, 15.218425],
+  [2162308.575254, 15.218461742],
+  [2178485.706538, 15.218425],
+  [2178759.662849, 15.218445786],
+  [2185334.0208, 15.218425],
+  [2187525.481425, 15.218425],
+  [2188621.191481, 15.218437494],
+];
+
+/** The same for new moons. */
+const MEAN_MONTHS: readonly (readonly [start: number, interval: number])[] = [
+  [1457698.231017, 29.53067166],
+  [1546082.512234, 29.53085106],
+  [1640640.7353, 29.5306],
+  [1642472.151543, 29.53085439],
+  [1683430.5093, 29.53086148],
+  [1752148.041079, 29.53085097],
+  [1807665.420323, 29.53059851],
+  [1883618.1141, 29.5306],
+  [1907360.7047, 29.5306],
+  [1936596.2249, 29.5306],
+  [1939135.6753, 29.5306],
+];
+
+const civilDay = (moment: number) => Math.floor(moment + 0.5 - (moment < ZONE_TIME_FROM ? BEIJING_LAG_DAYS : 0));
+
+const trueTermDay = remember((term) => civilDay(termMoment(term)));
+const trueNewMoonDay = remember((lunation) => civilDay(newMoonMoment(lunation)));
+
+/** The day of the solar term near a day: at most 7 days after it, less than 8 before it. */
+export function termDay(day: number) {
+  const julianDay = day + J2000;
+  if (julianDay >= MEAN_SUN_FROM && julianDay < TRUE_SUN_FROM) return meanDay(MEAN_TERMS, julianDay + 7);
+  return trueTermDay(Math.floor((julianDay + 7 - 2451259) / TERM_STEP));
+}
+
+/** The day of the new moon near a day: at most 14 days after it, less than 16 before it. */
+export function newMoonDay(day: number) {
+  const julianDay = day + J2000;
+  if (julianDay >= MEAN_MOON_FROM && julianDay < TRUE_MOON_FROM) return meanDay(MEAN_MONTHS, julianDay + 14);
+  return trueNewMoonDay(Math.floor((julianDay + 14 - 2451551) / MONTH_STEP));
+}
+
+function meanDay(segments: typeof MEAN_TERMS, julianDay: number) {
+  const next = segments.findIndex(([start]) => start > julianDay);
+  const [start, interval] = segments.at(next < 0 ? -1 : next - 1)!;
+  const result = Math.floor(start + interval * Math.floor((julianDay - start) / interval) + 0.5);
+  return (result === 1683460 ? 1683461 : result) - J2000;
+}
