@@ -1,0 +1,30 @@
+/**
+ * Writes the hexagram data that the application loads: `npx tsx scripts/hexagrams/build.ts`.
+ * liuyao.json has all that stands fixed about the 64 hexagrams, guaci.json their judgements for the daily card.
+ */
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { hexagrams } from '../../src/charts/common/hexagrams';
+import { hexagramRow } from './rows';
+import { readZhouyi } from './zhouyi';
+
+const texts = readZhouyi();
+const rows = Object.fromEntries(hexagrams.map((hexagram, i) => [hexagram.id, hexagramRow(hexagram, texts[i])]));
+const judgements = hexagrams.map(({ number, shortName }, i) => ({
+  number,
+  name: shortName,
+  guaCi: texts[i].judgement,
+}));
+
+const folder = new URL('../../src/charts/common/data/', import.meta.url);
+mkdirSync(folder, { recursive: true });
+write('liuyao.json', rows);
+write('guaci.json', judgements);
+
+/** One entry a line, so that a change shows as a change of its lines. */
+function write(name: string, data: object) {
+  const entries = Object.entries(data).map(([key, value]) =>
+    Array.isArray(data) ? JSON.stringify(value) : `${JSON.stringify(key)}:${JSON.stringify(value)}`,
+  );
+  const [open, close] = Array.isArray(data) ? '[]' : '{}';
+  writeFileSync(new URL(name, folder), `${open}\n${entries.join(',\n')}\n${close}\n`);
+}

@@ -1,0 +1,78 @@
+import { EarthlyBranch } from '../../calendar_core/core/cycle';
+import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { LunarDate } from '../../calendar_core/core/lunar';
+import { type Lines, trigramOfNumber } from './hexagrams';
+
+export interface HexagramCast {
+  lines: Lines;
+  /** 1 to 6, counted from the bottom. */
+  movingLine: number;
+}
+
+/** Receives the lines that explain a computation. */
+export type Trace = (line: string) => void;
+
+/** An entry that can't be cast, with the words that the user is to read. */
+export class CastingRefusal extends Error {
+  constructor(
+    message: string,
+    readonly kind: 'info' | 'error',
+  ) {
+    super(message);
+  }
+}
+
+const LARGEST_NUMBER = 2n ** 63n - 1n;
+
+/** Castings count from 23:00 on as the next day. */
+export function castingLunarDate(moment: LocalDateTime) {
+  const date = LunarDate.ofSolarDate(moment.date);
+  return moment.hour === 23 ? date.nextDay : date;
+}
+
+/** 子 is 1, 亥 is 12; 23:00 to 00:59 is 子. */
+export const shichenNumberOfHour = (hour: number) => EarthlyBranch.ofHour(hour).index + 1;
+
+/** The time rule: year, month and day make the upper trigram, with the hour added the lower one and the moving line. */
+export function hexagramByTime(moment: LocalDateTime, trace?: Trace): HexagramCast {
+  const { lunarMonth, day } = castingLunarDate(moment);
+  const year = lunarMonth.lunarYear.pillar.branch;
+  const hour = shichenNumberOfHour(moment.hour);
+  const upper = year.index + 1 + lunarMonth.month + day;
+  trace?.(`上卦计算: ${year.index + 1} + ${lunarMonth.month} + ${day} = ${upper}`);
+  trace?.(`下卦计算: ${upper} + ${hour} = ${upper + hour}`);
+  return castOfSums(upper, upper + hour, upper + hour);
+}
+
+/**
+ * The number rule: the first half of the digits makes the upper trigram, the rest the lower one, all together the
+ * moving line. The number of the hour is added there when it counts.
+ */
+export function hexagramByNumber(numberText: string, countedHour = 0, trace?: Trace): HexagramCast {
+  const digits = [...readCastingNumber(numberText)].map(Number);
+  const half = Math.floor(digits.length / 2);
+  const lower = sum(digits.slice(half));
+  const upper = half ? sum(digits.slice(0, half)) : lower;
+  trace?.(`上卦计算: ${upper}, 下卦计算: ${lower}, 动爻计算: ${upper} + ${lower} + ${countedHour}`);
+  return castOfSums(upper, lower, upper + lower + countedHour);
+}
+
+/** The typed number in digits. It stays a text, because a number of this length would lose its last digits. */
+function readCastingNumber(text: string) {
+  const typed = text.trim();
+  if (!typed) throw new CastingRefusal('请输入数字', 'info');
+  if (!/^[+-]?\d+$/.test(typed)) throw new CastingRefusal('数字格式错误', 'error');
+  const value = BigInt(typed.replace('+', ''));
+  if (value > LARGEST_NUMBER || value < -LARGEST_NUMBER - 1n) throw new CastingRefusal('数字格式错误', 'error');
+  if (value < 0n) throw new CastingRefusal('请输入非负整数', 'info');
+  return value.toString();
+}
+
+function castOfSums(upper: number, lower: number, moving: number): HexagramCast {
+  return {
+    lines: [...trigramOfNumber(lower % 8).lines, ...trigramOfNumber(upper % 8).lines],
+    movingLine: moving % 6 || 6,
+  };
+}
+
+const sum = (numbers: number[]) => numbers.reduce((total, number) => total + number, 0);
