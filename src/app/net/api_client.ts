@@ -15,6 +15,8 @@ export interface ApiRequest {
   body?: object;
   /** Sends the request without the token of the session. */
   omitAuth?: boolean;
+  /** Sent in place of the token of the session. */
+  token?: string;
   /** Leaves out the "/api" at the end of the base. */
   outsideApi?: boolean;
   signal?: AbortSignal;
@@ -35,9 +37,10 @@ export class ApiClient {
   private readonly auth = new AuthInterceptor((request) => this.exchange(request));
 
   async send(request: ApiRequest): Promise<ApiReply> {
-    const token = request.omitAuth ? undefined : TokenStorage.accessToken;
+    const token = request.omitAuth ? undefined : (request.token ?? TokenStorage.accessToken);
     const reply = await this.exchange(request, token);
-    if (request.omitAuth || !isObject(reply.body) || reply.body.code !== EXPIRED) return demandBelow500(reply);
+    const isExpired = isObject(reply.body) && reply.body.code === EXPIRED;
+    if (!isExpired || request.omitAuth || request.token) return demandBelow500(reply);
     try {
       if (await this.auth.renew(token)) return demandBelow500(await this.exchange(request, TokenStorage.accessToken));
     } catch (error) {

@@ -55,4 +55,4 @@ export class SessionStore {
   }
 }
 
-export const session = new SessionStore();
+export const sessionStore = new SessionStore();

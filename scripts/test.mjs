@@ -1,0 +1,27 @@
+import { readFileSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { provideChromium } from './chromium.mjs';
+import { buildApplication, installPackages, root, run } from './setup.mjs';
+
+installPackages();
+provideChromium();
+run('npx', ['biome', 'check', '.']);
+run('npx', ['tsc', '--noEmit']);
+buildApplication();
+
+const report = join(root, '.cache/tests.json');
+rmSync(report, { force: true });
+run('npx', [
+  'vitest',
+  'run',
+  '--project',
+  'unit',
+  '--project',
+  'browser',
+  '--reporter=default',
+  '--reporter=json',
+  `--outputFile=${report}`,
+]);
+
+const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, 'utf8'));
+console.log(`${numPassedTests} passed, ${numFailedTests} failed`);

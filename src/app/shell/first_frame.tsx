@@ -1,0 +1,24 @@
+import { log } from '../log';
+import { preferences } from '../stores/preferences';
+import { openDialog } from './open';
+import { type LegalPages, PrivacyConsentDialog } from './privacy_dialog';
+import { runUpdateCheck } from './update';
+
+const AGREED = 'privacy_agreement_agreed';
+let begun = false;
+
+/** After the first frame, once: asks for consent to the privacy terms; nothing that needs it starts before. */
+export async function runFirstFrame(legalPages: LegalPages) {
+  if (begun) return;
+  begun = true;
+  if (preferences.getBool(AGREED) !== true) {
+    await openDialog(<PrivacyConsentDialog legalPages={legalPages} onAgree={() => preferences.set(AGREED, true)} />, {
+      label: '隐私保护提示',
+      dismissible: false,
+      transition: 'zoom',
+    });
+  }
+  // The user's records live on this device only: ask the browser not to clear them when space is short.
+  await globalThis.navigator.storage?.persist?.().catch((error) => log.warn('❌ [Preferences] not persistent', error));
+  void runUpdateCheck();
+}

@@ -1,0 +1,99 @@
+import { observer } from 'mobx-react-lite';
+import { type ReactNode, Suspense, useEffect, useState } from 'react';
+import { haptic } from '../platform/haptic';
+import { Loading } from '../ui/status';
+import { isWide, useLayout } from '../ui/use_layout';
+import { PageStack } from './layers';
+import styles from './main_shell.module.css';
+import { NavigationRail } from './navigation_rail';
+import { navigator, type Section } from './navigator';
+import { openPage } from './open';
+import { AnimatedTabBar } from './tab_bar';
+
+export type ShellSection = Exclude<Section, 'guest'>;
+export type RootPages = Record<ShellSection, ReactNode>;
+
+const SECTIONS: ShellSection[] = ['home', 'community', 'tools', 'me', 'settings'];
+
+interface MainShellProps {
+  pages: RootPages;
+  /** Opened by Control+K. */
+  searchPage?: ReactNode;
+}
+
+/**
+ * The signed-in application: four sections with a stack of pages each. In a narrow window a tab bar switches them and
+ * pages cover everything; in a wide one a rail stands beside the pages. Turning the window changes only the frame.
+ */
+export const MainShell = observer(function MainShell({ pages, searchPage }: MainShellProps) {
+  const wide = isWide(useLayout());
+  const section = navigator.section as ShellSection;
+
+  useEffect(() => {
+    // The settings have no tab of their own in a narrow window: there they stand above "我的".
+    if (wide || navigator.section !== 'settings') return;
+    navigator.selectSection('me');
+    void openPage(pages.settings, { title: '设置' });
+  }, [wide, pages]);
+
+  useEffect(() => {
+    const openSearch = (event: KeyboardEvent) => {
+      if (!searchPage || event.key.toLowerCase() !== 'k' || !(event.ctrlKey || event.metaKey)) return;
+      event.preventDefault();
+      if (navigator.openPages.at(-1)?.view !== searchPage) void openPage(searchPage, { title: '搜索' });
+    };
+    window.addEventListener('keydown', openSearch);
+    return () => window.removeEventListener('keydown', openSearch);
+  }, [searchPage]);
+
+  return (
+    <div className={styles.shell} data-shell={wide ? 'wide' : 'narrow'}>
+      {wide && <NavigationRail />}
+      <div className={styles.sections}>
+        {SECTIONS.map((name, i) => (
+          <RootPage
+            key={name}
+            shown={name === section}
+            covered={navigator.openPages.length > 0}
+            shift={i - SECTIONS.indexOf(section)}
+          >
+            {pages[name]}
+          </RootPage>
+        ))}
+        {SECTIONS.map((name) => (
+          <PageStack key={name} pages={navigator.stacks[name]} shown={name === section} />
+        ))}
+      </div>
+      {!wide && <AnimatedTabBar />}
+    </div>
+  );
+});
+
+interface RootPageProps {
+  shown: boolean;
+  covered: boolean;
+  /** How many sections it lies to the right of the shown one. */
+  shift: number;
+  children: ReactNode;
+}
+
+/** Built when first shown, then kept with its state while other sections are shown. */
+function RootPage({ shown, covered, shift, children }: RootPageProps) {
+  const [built, setBuilt] = useState(shown);
+  if (shown && !built) setBuilt(true);
+  return (
+    <div
+      className={styles.root}
+      inert={!shown || covered}
+      data-shown={shown || undefined}
+      style={{ '--shift': Math.sign(shift) } as React.CSSProperties}
+    >
+      {built && <Suspense fallback={<Loading />}>{children}</Suspense>}
+    </div>
+  );
+}
+
+export function selectSection(section: ShellSection) {
+  haptic('light');
+  navigator.selectSection(section);
+}

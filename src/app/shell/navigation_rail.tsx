@@ -1,0 +1,54 @@
+import { observer } from 'mobx-react-lite';
+import { assetUrl } from '../config';
+import { session } from '../stores/session_store';
+import { Icon } from '../ui/icon';
+import { ThemeModeButton } from '../ui/theme_mode_button';
+import { selectSection } from './main_shell';
+import styles from './navigation_rail.module.css';
+import { navigator } from './navigator';
+import { TABS, TabIcon } from './tab_icons';
+
+export const NavigationRail = observer(function NavigationRail() {
+  const { section } = navigator;
+  return (
+    <nav className={styles.rail} aria-label="主导航">
+      <UserHeader />
+      <div className={styles.tabs}>
+        {TABS.map((tab) => (
+          <button
+            key={tab.section}
+            type="button"
+            className={styles.item}
+            aria-current={tab.section === section ? 'page' : undefined}
+            onClick={() => selectSection(tab.section)}
+          >
+            <TabIcon tab={tab} filled={tab.section === section} />
+            {tab.label}
+          </button>
+        ))}
+      </div>
+      <div className={styles.end}>
+        <ThemeModeButton />
+        <button
+          type="button"
+          className={styles.item}
+          aria-current={section === 'settings' ? 'page' : undefined}
+          onClick={() => navigator.selectSection('settings')}
+        >
+          <Icon name="settings" />
+          设置
+        </button>
+      </div>
+    </nav>
+  );
+});
+
+const UserHeader = observer(function UserHeader() {
+  const avatar = assetUrl(session.avatar);
+  return (
+    <button type="button" className={styles.user} onClick={() => navigator.selectSection('me')}>
+      <span className={styles.avatar}>{avatar ? <img src={avatar} alt="" /> : <Icon name="person" size={22} />}</span>
+      <span className={styles.name}>{session.profile?.nickname || 'Lumivar'}</span>
+    </button>
+  );
+});

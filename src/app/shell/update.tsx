@@ -1,0 +1,96 @@
+import { config } from '../config';
+import { log } from '../log';
+import { openUrl } from '../platform/open_url';
+import { Button } from '../ui/button';
+import { DialogCard } from '../ui/dialogs';
+import { ToastService } from '../ui/toast';
+import { useClose } from './layers';
+import { openDialog } from './open';
+import styles from './update.module.css';
+
+export interface UpdateInfo {
+  version: string;
+  forceUpdate: boolean;
+  downloadUrl: string;
+  changeLog: string;
+}
+
+const PLATFORM = 'android';
+const TIMEOUT_MS = 10_000;
+
+/** Asks once whether a newer version exists and offers it. Failures are only logged. */
+export async function runUpdateCheck() {
+  try {
+    const info = await checkForUpdate();
+    if (!info) return;
+    const options = { label: '版本更新', dismissible: !info.forceUpdate };
+    await openDialog(<UpdateDialog info={info} />, options);
+  } catch (error) {
+    log.warn('检查更新失败: ', error);
+  }
+}
+
+/** The newer version, or nothing. Whoever answers 200 has one: versions are not compared here. */
+export async function checkForUpdate(): Promise<UpdateInfo | undefined> {
+  const reply = await fetch(`${config.updateBase}/api/rired1/check-update`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify({ current_version: config.version, platform: PLATFORM }),
+    signal: AbortSignal.timeout(TIMEOUT_MS),
+  });
+  if (reply.status === 204) return undefined;
+  if (reply.status !== 200) throw new Error(`检查更新失败: HTTP ${reply.status}`);
+  return updateInfoOf(await reply.json());
+}
+
+export function updateInfoOf(json: unknown): UpdateInfo {
+  const info = json as Record<string, unknown> | null;
+  const ownLink = (info?.platform_info as Record<string, { download_url?: unknown }> | undefined)?.[PLATFORM]
+    ?.download_url;
+  if (
+    typeof info?.version !== 'string' ||
+    typeof info.download_url !== 'string' ||
+    Number.isNaN(Date.parse(String(info.release_date)))
+  ) {
+    throw new Error('返回数据格式不正确');
+  }
+  return {
+    version: info.version,
+    forceUpdate: info.force_update === true,
+    downloadUrl: typeof ownLink === 'string' ? ownLink : info.download_url,
+    changeLog: typeof info.change_log === 'string' ? info.change_log : '',
+  };
+}
+
+function UpdateDialog({ info }: { info: UpdateInfo }) {
+  const close = useClose();
+  const download = () => {
+    if (!info.forceUpdate) close();
+    if (!info.downloadUrl) ToastService.warning(`当前平台 (${PLATFORM}) 暂无下载链接`);
+    else if (!openUrl(info.downloadUrl)) ToastService.error(`无法打开下载链接: ${info.downloadUrl}`);
+  };
+  return (
+    <DialogCard
+      width={480}
+      title={
+        <>
+          发现新版本 {info.version}
+          {info.forceUpdate && <span className={styles.badge}>强制更新</span>}
+        </>
+      }
+      buttons={
+        <>
+          {!info.forceUpdate && <Button onClick={() => close()}>稍后更新</Button>}
+          <Button kind="primary" icon="download" onClick={download}>
+            立即更新
+          </Button>
+        </>
+      }
+    >
+      <section className={styles.changes}>
+        <h3>更新内容</h3>
+        <p>{info.changeLog}</p>
+      </section>
+    </DialogCard>
+  );
+}

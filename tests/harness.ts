@@ -1,0 +1,96 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type Browser, chromium, type Page } from 'playwright-core';
+import { findChromium } from '../scripts/chromium.mjs';
+import { startServer } from '../server/serving';
+
+export const PHONE = { width: 390, height: 844 };
+export const TABLET = { width: 1000, height: 700 };
+export const DESKTOP = { width: 1440, height: 900 };
+export const FORMS = [
+  ['phone', PHONE],
+  ['tablet', TABLET],
+  ['desktop', DESKTOP],
+] as const;
+
+export interface Application {
+  url: string;
+  /** The last SMS code sent to a phone number. */
+  smsCode(phone: string): string;
+  stop(): Promise<void>;
+}
+
+/** The real server on a free port, with the built application and an empty data folder. */
+export async function startApplication(): Promise<Application> {
+  const dataFolder = mkdtempSync(join(tmpdir(), 'lumivar-'));
+  const lines: string[] = [];
+  const settings = { port: 0, dataFolder, webFolder: 'dist/web', hosts: {} };
+  const server = await startServer(settings, (line) => lines.push(line));
+  return {
+    url: server.url,
+    smsCode: (phone) => lines.findLast((line) => line.includes(phone))?.match(/\d{6}$/)?.[0] ?? '',
+    async stop() {
+      await server.stop();
+      rmSync(dataFolder, { recursive: true, force: true });
+    },
+  };
+}
+
+export function openBrowser(): Promise<Browser> {
+  const quiet = ['--disable-gpu', '--disable-quic', '--disable-background-networking', '--disable-component-update'];
+  return chromium.launch({ executablePath: findChromium(), args: quiet });
+}
+
+/** A new window: nothing stored, nobody signed in, the privacy terms not agreed to. A phone's window is touched. */
+export async function openWindow(browser: Browser, url: string, size = DESKTOP): Promise<Page> {
+  const context = await browser.newContext({ viewport: size, hasTouch: size === PHONE, locale: 'zh-CN' });
+  const page = await context.newPage();
+  await page.goto(url);
+  return page;
+}
+
+/** A window in which a user is signed in already; signing in by hand has tests of its own. */
+export async function openSignedIn(browser: Browser, application: Application, size = DESKTOP, phone = '13800000000') {
+  const page = await openWindow(browser, application.url, size);
+  const login = (code?: string) =>
+    page.evaluate(
+      async (body) => {
+        const request = { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(body) };
+        return (await (await fetch('/api/user/login', request)).json()).data;
+      },
+      { login_type: 'sms-code', phone, code },
+    );
+  await login();
+  const { access_token, refresh_token, user_profile } = await login(application.smsCode(phone));
+  await storePreferences(page, {
+    privacy_agreement_agreed: true,
+    user_id: String(user_profile.user_id ?? user_profile.id),
+    phone,
+    user_profile: JSON.stringify(user_profile),
+    access_token,
+    refresh_token,
+  });
+  await page.reload();
+  return page;
+}
+
+/** Writes what the application keeps on the device, as if it had been stored earlier. It is read at the next load. */
+export function storePreferences(page: Page, values: Record<string, string | boolean | number | string[]>) {
+  return page.evaluate(
+    (entries) =>
+      new Promise<void>((resolve, reject) => {
+        const request = indexedDB.open('lumivar', 1);
+        request.onerror = () => reject(request.error);
+        request.onsuccess = () => {
+          const transaction = request.result.transaction('preferences', 'readwrite');
+          for (const [key, value] of entries) transaction.objectStore('preferences').put(value, key);
+          transaction.oncomplete = () => {
+            request.result.close();
+            resolve();
+          };
+        };
+      }),
+    Object.entries(values),
+  );
+}
