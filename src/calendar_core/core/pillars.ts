@@ -1,0 +1,94 @@
+import { CalendarValue } from './calendar_value';
+import type { SolarDate } from './civil';
+import { BRANCHES, EarthlyBranch, Ganzhi } from './cycle';
+import type { LocalDateTime } from './local_date_time';
+import { SolarTerm } from './solar_term';
+
+/** Which day 23:00 to 23:59 belongs to: the next one, or the one that the clock shows. */
+export type PillarRule = 'next day' | 'same day';
+
+const DAY_PILLAR_SHIFT = 11;
+
+/** The day pillar by the civil day, changing at midnight. */
+export const dayPillar = (date: SolarDate) => Ganzhi.of(date.dayNumber - DAY_PILLAR_SHIFT);
+
+/** The hour pillar; from 23:00 on it is the 子 hour of the next day. */
+export function hourPillar(time: LocalDateTime) {
+  return Ganzhi.of(dayPillar(time.date).stem.index * 12 + Math.floor((time.hour + 1) / 2));
+}
+
+/** The pillar of the month in which a term lies. */
+export const monthPillarOfTerm = (term: SolarTerm) => Ganzhi.of(term.year * 12 - 46 + Math.floor((term.index - 3) / 2));
+
+/** The year to which a term belongs when years begin with 立春. */
+export const pillarYearOfTerm = (term: SolarTerm) => (term.index < 3 ? term.year - 1 : term.year);
+
+/** Year and month change at the exact moment of their term, the hour every two hours, the day by the rule. */
+export class FourPillars extends CalendarValue {
+  static of(time: LocalDateTime, rule: PillarRule = 'next day') {
+    const term = SolarTerm.inForceAt(time);
+    const day = dayPillar(time.date).step(time.hour === 23 && rule === 'next day' ? 1 : 0);
+    return new FourPillars(Ganzhi.ofYearNumber(pillarYearOfTerm(term)), monthPillarOfTerm(term), day, hourPillar(time));
+  }
+
+  constructor(
+    readonly yearPillar: Ganzhi,
+    readonly monthPillar: Ganzhi,
+    readonly dayPillar: Ganzhi,
+    readonly hourPillar: Ganzhi,
+  ) {
+    super();
+  }
+
+  get all(): readonly Ganzhi[] {
+    return [this.yearPillar, this.monthPillar, this.dayPillar, this.hourPillar];
+  }
+
+  /** 胎元 */
+  get fetalOrigin() {
+    return Ganzhi.ofParts(this.monthPillar.stem.step(1), this.monthPillar.branch.step(3));
+  }
+
+  /** 命宫 */
+  get lifePalace() {
+    return this.palace(27 - this.monthPillar.branch.index - this.hourPillar.branch.index);
+  }
+
+  /** 身宫 */
+  get bodyPalace() {
+    return this.palace(this.monthPillar.branch.index + this.hourPillar.branch.index + 11);
+  }
+
+  /** The pillar that the year gives to the branch so many places after 寅. */
+  private palace(places: number) {
+    return Ganzhi.of(12 * this.yearPillar.stem.index + 2 + EarthlyBranch.of(places).index);
+  }
+
+  get text() {
+    return this.all.map((pillar) => pillar.name).join(' ');
+  }
+}
+
+/** The pillars of a whole day: all three change at midnight, year and month on the day of their term. */
+export class GanzhiDay extends CalendarValue {
+  static of(date: SolarDate) {
+    const term = SolarTerm.onDate(date);
+    return new GanzhiDay(Ganzhi.ofYearNumber(pillarYearOfTerm(term)), monthPillarOfTerm(term), dayPillar(date));
+  }
+
+  private constructor(
+    readonly yearPillar: Ganzhi,
+    readonly monthPillar: Ganzhi,
+    readonly dayPillar: Ganzhi,
+  ) {
+    super();
+  }
+
+  /** 甲辰年丙寅月甲辰日 */
+  get text() {
+    return `${this.yearPillar.name}年${this.monthPillar.name}月${this.dayPillar.name}日`;
+  }
+}
+
+/** 子时 to 亥时; both 23:00 and 00:00 are 子时. */
+export const hourName = (hour: number) => `${BRANCHES[Math.floor((hour + 1) / 2) % 12]}时`;
