@@ -206,7 +206,7 @@ function leapMonthOf(year: number, monthCount: number) {
   return leap > 0 ? 12 + leap - monthsToNewYear(year + 1) : 11;
 }
 
-export /** The months around the winter solstice that opens a year, by which lunar years are built. */
+/** The months around the winter solstice that opens a year, by which lunar years are built. */
 export interface SolsticeYear {
   /** First days of the months from the one that holds the winter solstice of the year before. */
   newMoons: number[];
@@ -216,7 +216,7 @@ export interface SolsticeYear {
   start: number;
 }
 
-export export const solsticeYear: (year: number) => SolsticeYear = remember((year) => {
+export const solsticeYear: (year: number) => SolsticeYear = remember((year) => {
   const solstice = 355 + (year - 2001) * YEAR_DAYS;
   const midTerm = (index: number) => termDay(solstice + index * 2 * (YEAR_DAYS / 24));
   const nearest = newMoonDay(midTerm(0));
