@@ -1,3 +1,5 @@
+import { PrivacyPolicyPage, UserAgreementPage } from './account/agreement_pages';
+import { LoginPage } from './account/login_page';
 import type { RootPages } from './app/shell/main_shell';
 import type { LegalPages } from './app/shell/privacy_dialog';
 import { ComingSoonPage } from './app/ui/coming_soon_page';
@@ -11,9 +13,9 @@ export const rootPages: RootPages = {
   settings: <ComingSoonPage title="设置" />,
 };
 
-export const loginPage = <ComingSoonPage title="登录" />;
+export const loginPage = <LoginPage />;
 
 export const legalPages: LegalPages = {
-  terms: <ComingSoonPage title="用户协议" />,
-  privacy: <ComingSoonPage title="隐私政策" />,
+  terms: <UserAgreementPage />,
+  privacy: <PrivacyPolicyPage />,
 };

@@ -1,5 +1,5 @@
 import { log } from '../log';
-import { sessionStore } from '../stores/session_store';
+import { session } from '../stores/session_store';
 import { TokenStorage } from '../stores/token_storage';
 import type { ApiReply, ApiRequest } from './api_client';
 import { isObject } from './api_response';
@@ -33,7 +33,7 @@ export class AuthInterceptor {
     if (TokenStorage.refreshToken !== refreshToken) return TokenStorage.accessToken !== undefined;
     if (!isObject(body)) return false;
     if (body.code === 4003) {
-      await sessionStore.logout();
+      await session.logout();
       throw new RefreshTokenExpiredException(reasonOf(String(body.msg ?? '')));
     }
     const data = isObject(body.data) ? body.data : {};

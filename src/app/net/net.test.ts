@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net';
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { config } from '../config';
 import { preferences } from '../stores/preferences';
-import { sessionStore } from '../stores/session_store';
+import { session } from '../stores/session_store';
 import { TokenStorage } from '../stores/token_storage';
 import { UserProfile } from '../stores/user_profile';
 import { ApiClient } from './api_client';
@@ -33,7 +33,7 @@ config.apiBase = `${origin}/api`;
 beforeEach(async () => {
   seen = [];
   await TokenStorage.saveTokens('old', 'refresh');
-  await sessionStore.setUser({ userId: '7', phone: '13800138000' });
+  await session.setUser({ userId: '7', phone: '13800138000' });
 });
 afterEach(() => vi.useRealTimers());
 afterAll(() => backend.close());
@@ -68,14 +68,14 @@ test('a request is repeated only once, and the refresh moves to its second path'
 test('a dead refresh token signs the user out', async () => {
   answer = (path) => (isRefresh(path) ? { body: { code: 4003, msg: '' } } : expired);
   expect(await getA()).toMatchObject({ status: 401, body: { code: 4003 } });
-  expect(sessionStore.isSignedIn).toBe(false);
+  expect(session.isSignedIn).toBe(false);
   expect(['user_id', 'phone', 'user_profile', 'access_token', 'refresh_token'].filter(preferences.has)).toEqual([]);
 });
 
 test('a refresh that ends after a sign-out brings no session back', async () => {
   answer = async (path) => {
     if (!isRefresh(path)) return expired;
-    await sessionStore.logout();
+    await session.logout();
     return { body: { code: 0, data: { access_token: 'new', refresh_token: 'newer' } } };
   };
   expect((await getA()).body).toEqual(expired.body);

@@ -55,4 +55,4 @@ export class SessionStore {
   }
 }
 
-export const sessionStore = new SessionStore();
+export const session = new SessionStore();

@@ -1,0 +1,85 @@
+import type { ApiRequest } from '../app/net/api_client';
+import { ApiException, type ApiResponse, asObject, type JsonObject } from '../app/net/api_response';
+import { callVariants, readEnvelope } from '../app/net/call_variants';
+import { TokenStorage } from '../app/stores/token_storage';
+
+interface Credentials {
+  code?: string;
+  password?: string;
+}
+
+/** Signing in, and everything that proves who the user is. */
+export const AuthService = {
+  /** Signs in and keeps the tokens of the new session. */
+  async login(type: 'sms-code' | 'password' | 'wechat', phone: string, { code, password }: Credentials = {}) {
+    const body = {
+      login_type: type,
+      phone: phone || undefined,
+      [type === 'wechat' ? 'wechat_code' : 'code']: code,
+      password,
+    };
+    const reply = await callVariants('POST', '/user/login', { body, omitAuth: true });
+    const response = readEnvelope(reply, asObject, '登录');
+    await keepTokens(response.data ?? {});
+    return response;
+  },
+
+  sendSmsCode: (phone: string) =>
+    post('发送验证码', '/user/login', { body: { login_type: 'sms-code', phone }, omitAuth: true }),
+
+  async getCaptcha() {
+    return readEnvelope(await callVariants('GET', '/user/captcha', { omitAuth: true }), asObject, '获取图片验证码');
+  },
+
+  async setPassword(phone: string, newPassword: string, confirmPassword: string) {
+    if (!phone || !newPassword || !confirmPassword) throw new ApiException(400, '手机号、新密码与确认密码均为必填');
+    if (newPassword !== confirmPassword) throw new ApiException(400, '两次输入的密码不一致');
+    return post('设置密码', '/user/password/set', {
+      body: { phone, new_password: newPassword, confirm_password: confirmPassword },
+    });
+  },
+
+  changePassword: (oldPassword: string, newPassword: string, confirmPassword: string) =>
+    post('修改密码', '/user/password/reset', {
+      body: { old_password: oldPassword, new_password: newPassword, confirm_password: confirmPassword },
+    }),
+
+  sendForgotPasswordCode: (phone: string, captchaId: string, captchaCode: string) =>
+    post('发送验证码', '/user/password/forgot/send-code', {
+      body: { phone, captcha_id: captchaId, captcha_code: captchaCode },
+      omitAuth: true,
+    }),
+
+  async resetForgottenPassword(phone: string, smsCode: string, newPassword: string, confirmPassword: string) {
+    if (!phone) throw new ApiException(400, '未能获取到手机号');
+    if (!smsCode || !newPassword || !confirmPassword) throw new ApiException(400, '短信验证码与新密码均为必填');
+    return post('重置密码', '/user/password/forgot/reset', {
+      body: { phone, sms_code: smsCode, new_password: newPassword, confirm_password: confirmPassword },
+      omitAuth: true,
+    });
+  },
+
+  sendPhoneRebindOriginCode: (originPhone: string) =>
+    post('发送原机验证码', '/user/phone/rebind/send-origin-code', { body: { origin_phone: originPhone } }),
+
+  sendPhoneRebindTargetCode: (originPhone: string, originCode: string, targetPhone: string) =>
+    post('发送目标验证码', '/user/phone/rebind/send-target-code', {
+      body: { origin_phone: originPhone, origin_code: originCode, target_phone: targetPhone },
+    }),
+
+  confirmPhoneRebind: (targetPhone: string, targetCode: string) =>
+    post('确认换绑', '/user/phone/rebind/confirm', { body: { target_phone: targetPhone, target_code: targetCode } }),
+};
+
+async function post(step: string, path: string, options: Pick<ApiRequest, 'body' | 'omitAuth'>) {
+  return readEnvelope(await callVariants('POST', path, options), () => undefined, step) as ApiResponse<undefined>;
+}
+
+/** The tokens stand in the data of the reply, or in an object "token" of it. */
+async function keepTokens(data: JsonObject) {
+  const source = data.access_token === undefined && data.token ? asObject(data.token) : data;
+  const { access_token: accessToken, refresh_token: refreshToken } = source;
+  if (typeof accessToken !== 'string' || !accessToken) return;
+  if (typeof refreshToken === 'string' && refreshToken) await TokenStorage.saveTokens(accessToken, refreshToken);
+  else await TokenStorage.saveAccessToken(accessToken);
+}

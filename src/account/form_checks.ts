@@ -1,0 +1,33 @@
+/** What is wrong with an entry, as the text under its field; the empty text when nothing is. */
+
+export function phoneProblem(phone: string): string {
+  if (!phone) return '请输入手机号';
+  return phone.length === 11 ? '' : '手机号格式不正确';
+}
+
+export function codeProblem(code: string): string {
+  if (!code) return '请输入验证码';
+  return code.length === 6 ? '' : '验证码格式不正确';
+}
+
+export function passwordProblem(password: string): string {
+  if (!password) return '请输入密码';
+  return password.length >= 6 ? '' : '密码长度至少为6位';
+}
+
+const STRENGTH_RULES: [RegExp, string][] = [
+  [/./s, '请设置密码'],
+  [/.{8}/s, '密码至少需要8位'],
+  [/[A-Z]/, '密码需包含至少一个大写字母'],
+  [/[a-z]/, '密码需包含至少一个小写字母'],
+  [/[0-9]/, '密码需包含至少一个数字'],
+  [/[!@#$%^&*(),.?:{}|<>_\-+=[\]\\/;~"`]/, '密码需包含至少一个特殊字符'],
+];
+
+/** The first rule for new passwords that this one breaks. */
+export const checkPasswordStrength = (password: string): string =>
+  STRENGTH_RULES.find(([rule]) => !rule.test(password))?.[1] ?? '';
+
+export const digitsOf = (text: string) => text.replace(/\D/g, '');
+
+export const maskPhone = (phone: string) => phone.replace(/^(.{3}).{4}/, '$1****');

@@ -1,0 +1,49 @@
+import { useState } from 'react';
+import { Button, IconButton } from '../app/ui/button';
+import { TextField } from '../app/ui/field';
+import styles from './login.module.css';
+
+interface FieldProps {
+  value: string;
+  onChange: (text: string) => void;
+  error: string;
+}
+
+export function PhoneField(props: FieldProps) {
+  return (
+    <TextField {...props} label="手机号" icon="phone" type="tel" inputMode="numeric" autoComplete="tel-national" />
+  );
+}
+
+interface PasswordFieldProps extends FieldProps {
+  label?: string;
+  autoComplete: 'current-password' | 'new-password';
+}
+
+export function PasswordField({ label = '密码', ...props }: PasswordFieldProps) {
+  const [visible, setVisible] = useState(false);
+  return (
+    <TextField
+      {...props}
+      label={label}
+      icon="lock"
+      type={visible ? 'text' : 'password'}
+      after={
+        <IconButton
+          icon={visible ? 'eye' : 'eye-off'}
+          label={visible ? '隐藏密码' : '显示密码'}
+          size={20}
+          onClick={() => setVisible(!visible)}
+        />
+      }
+    />
+  );
+}
+
+export function SubmitButton({ busy, children = '立即登录' }: { busy: boolean; children?: string }) {
+  return (
+    <Button kind="primary" type="submit" className={styles.submit} busy={busy}>
+      {children}
+    </Button>
+  );
+}

@@ -1,0 +1,124 @@
+import { observer } from 'mobx-react-lite';
+import { type ReactNode, useState, useSyncExternalStore } from 'react';
+import { config } from '../app/config';
+import { openUrl } from '../app/platform/open_url';
+import { openPage } from '../app/shell/open';
+import { Icon, type IconName } from '../app/ui/icon';
+import { PrivacyPolicyPage, UserAgreementPage } from './agreement_pages';
+import type { Consent } from './consent';
+import styles from './login.module.css';
+
+const WIDE = '(min-width: 1024px), (min-width: 600px) and (orientation: landscape)';
+
+export const isWideLogin = () => matchMedia(WIDE).matches;
+
+export const useWideLogin = () => useSyncExternalStore(followWindow, isWideLogin);
+
+function followWindow(changed: () => void) {
+  const media = matchMedia(WIDE);
+  media.addEventListener('change', changed);
+  return () => media.removeEventListener('change', changed);
+}
+
+interface LoginFrameProps {
+  /** Stands in the bar of the narrow form. */
+  title: string;
+  back?: ReactNode;
+  onSubmit: () => void;
+  children: ReactNode;
+}
+
+/** A login form: by itself in a narrow window, beside the welcome panel in a wide one. */
+export function LoginFrame({ title, back, onSubmit, children }: LoginFrameProps) {
+  const wide = useWideLogin();
+  return (
+    <div className={styles.frame} data-form={wide ? 'wide' : 'narrow'}>
+      {wide && <LoginWelcomePanel />}
+      <main className={styles.panel}>
+        {!wide && (
+          <header className={styles.bar}>
+            {back}
+            <h1>{title}</h1>
+          </header>
+        )}
+        <form
+          className={styles.form}
+          noValidate
+          onSubmit={(event) => {
+            event.preventDefault();
+            onSubmit();
+          }}
+        >
+          {children}
+        </form>
+      </main>
+    </div>
+  );
+}
+
+const FEATURES: [IconName, string][] = [
+  ['calendar', '万年历与节气'],
+  ['compass', '命理术数推算'],
+  ['chat', '社区交流分享'],
+];
+
+export function LoginWelcomePanel() {
+  const [hasIcon, setHasIcon] = useState(true);
+  return (
+    <aside className={styles.welcome}>
+      <div className={styles.appIcon}>
+        {hasIcon ? (
+          <img src="/icons/app.svg" alt="" onError={() => setHasIcon(false)} />
+        ) : (
+          <Icon name="taiji" size={48} />
+        )}
+      </div>
+      <h2>Lumivar</h2>
+      <p>探索命理之奥秘</p>
+      <ul>
+        {FEATURES.map(([icon, text]) => (
+          <li key={text}>
+            <Icon name={icon} size={18} />
+            {text}
+          </li>
+        ))}
+      </ul>
+    </aside>
+  );
+}
+
+/** The consent to the two documents, with links to them. */
+export const AgreementRow = observer(function AgreementRow({ consent }: { consent: Consent }) {
+  return (
+    <div className={styles.agreement} data-alert={consent.alert || undefined}>
+      <label>
+        <input
+          type="checkbox"
+          checked={consent.agreed}
+          onChange={(event) => consent.setAgreed(event.target.checked)}
+          aria-invalid={consent.alert || undefined}
+        />
+        已阅读并同意
+      </label>
+      <button type="button" onClick={() => openAgreement('用户协议')}>
+        《用户协议》
+      </button>
+      和
+      <button type="button" onClick={() => openAgreement('隐私政策')}>
+        《隐私政策》
+      </button>
+    </div>
+  );
+});
+
+const DOCUMENTS = {
+  用户协议: { path: '/terms/', page: <UserAgreementPage /> },
+  隐私政策: { path: '/privacy/', page: <PrivacyPolicyPage /> },
+};
+
+/** Where the product has a web site, wide windows show the documents there. */
+function openAgreement(name: keyof typeof DOCUMENTS) {
+  const { path, page } = DOCUMENTS[name];
+  const isShown = config.productSite && isWideLogin() && openUrl(config.productSite + path);
+  if (!isShown) void openPage(page, { title: name });
+}

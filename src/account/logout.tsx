@@ -1,0 +1,22 @@
+import { Button } from '../app/ui/button';
+import { confirmDialog } from '../app/ui/dialogs';
+import { signOut } from './session_flow';
+
+/** Stands at the end of the settings. */
+export function LogoutButton() {
+  return (
+    <Button kind="danger" icon="logout" style={{ width: '100%' }} onClick={confirmLogout}>
+      退出登录
+    </Button>
+  );
+}
+
+export async function confirmLogout() {
+  const agreed = await confirmDialog({
+    title: '确认退出',
+    text: '您确定要退出登录吗？退出后需要重新登录才能使用完整功能。',
+    yes: '退出',
+    danger: true,
+  });
+  if (agreed) await signOut();
+}

@@ -1,0 +1,42 @@
+import { log } from '../app/log';
+import { ApiClient } from '../app/net/api_client';
+import { ApiException, isObject, type JsonObject } from '../app/net/api_response';
+import { UserService } from '../app/net/user_service';
+import { navigator } from '../app/shell/navigator';
+import { session } from '../app/stores/session_store';
+import { TokenStorage } from '../app/stores/token_storage';
+import { UserProfile } from '../app/stores/user_profile';
+import { ToastService } from '../app/ui/toast';
+
+/**
+ * The end of every login: notes who signed in, and with that the application shows its shell. A login without a
+ * user or without tokens has failed and leaves nothing behind.
+ */
+export async function completeLogin(data: JsonObject | undefined, text: string, section: 'home' | 'me') {
+  try {
+    const profile = profileIn(data) ?? (await UserService.getMyProfile()).data;
+    if (!TokenStorage.accessToken || !profile?.userId) throw new ApiException(24, '登录失败，请重试');
+    await session.setUser(profile);
+  } catch (error) {
+    await TokenStorage.clear();
+    throw error;
+  }
+  navigator.selectSection(section);
+  ToastService.success(text);
+}
+
+function profileIn(data: JsonObject = {}): UserProfile | undefined {
+  const inner = isObject(data.data) ? data.data : {};
+  const json = [data.user_profile, data.profile, inner.user_profile, inner.profile].find(isObject);
+  return json && UserProfile.fromJson(json);
+}
+
+/** Signs out on this device at once; the server learns of it in the background. */
+export async function signOut(text = '已退出登录') {
+  const { accessToken, refreshToken } = TokenStorage;
+  await session.logout();
+  ToastService.success(text);
+  if (!refreshToken) return;
+  const request = { method: 'POST', path: '/security/token/revoke', body: { refresh_token: refreshToken } } as const;
+  ApiClient.shared.send({ ...request, token: accessToken }).catch((error) => log.warn('❌ Token 未能注销', error));
+}
