@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { Card } from './card';
 import styles from './coming_soon_page.module.css';
 import { Icon } from './icon';
@@ -15,18 +16,13 @@ const PLANNED = [
   ['......', '更多功能持续更新中'],
 ];
 
-/** Stands where a page is not built yet, and says so. */
-export function ComingSoonPage({ title = '待开发' }: { title?: string }) {
+/** Lists the methods planned next. */
+export function ComingSoonPage() {
   return (
-    <Page title={title} width="text">
-      <Card className={styles.state}>
-        <span className={styles.tile}>
-          <Icon name="compass" size={60} />
-        </span>
-        <h2>功能开发中</h2>
-        <p>其他术数正在紧锣密鼓的开发中</p>
+    <Page title="待开发" width="text">
+      <UnderConstruction text="其他术数正在紧锣密鼓的开发中">
         <span className={styles.progress}>可能的开发进度：45%</span>
-      </Card>
+      </UnderConstruction>
       <Card title="即将上线">
         <ul className={styles.planned}>
           {PLANNED.map(([name, slogan]) => (
@@ -38,5 +34,27 @@ export function ComingSoonPage({ title = '待开发' }: { title?: string }) {
         </ul>
       </Card>
     </Page>
+  );
+}
+
+/** Stands where a page of the application is not built yet, and says so. */
+export function NotBuiltYetPage({ title }: { title: string }) {
+  return (
+    <Page title={title} width="text">
+      <UnderConstruction text={`「${title}」正在开发中，完成后会出现在这里`} />
+    </Page>
+  );
+}
+
+function UnderConstruction({ text, children }: { text: string; children?: ReactNode }) {
+  return (
+    <Card className={styles.state}>
+      <span className={styles.tile}>
+        <Icon name="compass" size={60} />
+      </span>
+      <h2>功能开发中</h2>
+      <p>{text}</p>
+      {children}
+    </Card>
   );
 }

@@ -66,6 +66,44 @@ export function TextArea({ label, error, value, onChange, ...input }: TextAreaPr
   );
 }
 
+interface PickFieldProps {
+  label?: string;
+  icon?: IconName;
+  /** What was picked; without it the placeholder stands in grey. */
+  value?: ReactNode;
+  placeholder: string;
+  hint?: ReactNode;
+  onClick: () => void;
+}
+
+/** Looks like a field and opens a picker. */
+export function PickField({ label, icon, value, placeholder, hint, onClick }: PickFieldProps) {
+  const id = useId();
+  return (
+    <div className={styles.field}>
+      {label && (
+        <span className={styles.label} id={id}>
+          {label}
+        </span>
+      )}
+      <button
+        type="button"
+        id={`${id}-button`}
+        className={styles.box}
+        aria-labelledby={label && `${id} ${id}-button`}
+        onClick={onClick}
+      >
+        {icon && <Icon name={icon} size={20} />}
+        <span className={styles.picked} data-empty={value ? undefined : true}>
+          {value || placeholder}
+          {hint && <small>{hint}</small>}
+        </span>
+        <Icon name="forward" size={16} style={{ flex: 'none', marginInlineEnd: 8 }} />
+      </button>
+    </div>
+  );
+}
+
 interface SearchFieldProps {
   value: string;
   onChange: (value: string) => void;

@@ -1,0 +1,55 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
+import { fileURLToPath, pathToFileURL } from 'node:url';
+import { gzipSync } from 'node:zlib';
+
+/** Something to time. `run` is warmed up first; where the very first call matters, measure it in a file of its own. */
+export interface Measure {
+  name: string;
+  /** What it should take, as shown beside the result. */
+  aim: string;
+  run: () => void;
+  /** How often it runs; by default as often as fits into half a second. */
+  times?: number;
+}
+
+const folder = join(dirname(fileURLToPath(import.meta.url)), 'bench');
+
+for (const file of readdirSync(folder).sort()) {
+  const { measures } = (await import(pathToFileURL(join(folder, file)).href)) as { measures: Measure[] };
+  console.log(`\n${basename(file, '.ts')}`);
+  for (const measure of measures) print(measure.name, duration(time(measure)), measure.aim);
+}
+if (existsSync('dist/web/index.html')) {
+  console.log('\nfirst page');
+  print('scripts and styles, compressed', `${Math.round(firstPageBytes() / 1000)} kB`, '250 kB');
+}
+
+function time({ run, times }: Measure): number {
+  if (times === 1) return elapsed(run, 1);
+  const once = Math.max(elapsed(run, 3) / 3, 1e-4);
+  const count = times ?? Math.min(100_000, Math.max(5, Math.ceil(250 / once)));
+  elapsed(run, count);
+  return elapsed(run, count) / count;
+}
+
+function elapsed(run: () => void, count: number): number {
+  const start = performance.now();
+  for (let i = 0; i < count; i++) run();
+  return performance.now() - start;
+}
+
+/** What index.html names, and what those scripts import before they run. */
+function firstPageBytes(): number {
+  const html = readFileSync('dist/web/index.html', 'utf8');
+  const files = [...html.matchAll(/(?:src|href)="(\/assets\/[^"]+\.(?:js|css))"/g)].map(([, name]) => name);
+  return files.reduce((sum, name) => sum + gzipSync(readFileSync(`dist/web${name}`)).length, 0);
+}
+
+function duration(ms: number): string {
+  return ms < 0.1 ? `${(ms * 1000).toFixed(1)} µs` : `${ms.toFixed(ms < 10 ? 2 : 0)} ms`;
+}
+
+function print(name: string, result: string, aim: string) {
+  console.log(`  ${name.padEnd(56)} ${result.padStart(10)}   aim ${aim}`);
+}

@@ -1,0 +1,34 @@
+// Lets the application start without a network. The build fills in the files of this version.
+const VERSION = '__VERSION__';
+const FILES = ['__FILES__'];
+const USED = 'used'; // fonts and pictures, kept when they were first needed
+
+addEventListener('install', (event) => {
+  event.waitUntil(caches.open(VERSION).then((cache) => cache.addAll(FILES)));
+});
+
+addEventListener('activate', (event) => {
+  const old = async () => {
+    for (const name of await caches.keys()) if (name !== VERSION && name !== USED) await caches.delete(name);
+  };
+  event.waitUntil(old());
+});
+
+addEventListener('fetch', (event) => {
+  const { request } = event;
+  const { origin, pathname } = new URL(request.url);
+  if (request.method !== 'GET' || origin !== location.origin) return;
+  if (request.mode === 'navigate') event.respondWith(fetch(request).catch(() => caches.match('/')));
+  else if (/^\/(assets|icons|images|animations)\//.test(pathname)) event.respondWith(kept(request));
+});
+
+async function kept(request) {
+  const stored = await caches.match(request);
+  if (stored) return stored;
+  const reply = await fetch(request);
+  if (reply.ok) {
+    const cache = await caches.open(USED);
+    await cache.put(request, reply.clone());
+  }
+  return reply;
+}
