@@ -11,18 +11,21 @@ interface DialogCardProps {
   buttons?: ReactNode;
   /** Shows a button that closes without an answer. */
   closable?: boolean;
+  /** At the right end of the title. */
+  actions?: ReactNode;
   width?: number;
   children?: ReactNode;
 }
 
 /** The inside of a dialog or sheet: title, content that scrolls, buttons that stay. */
-export function DialogCard({ title, buttons, closable, width = 400, children }: DialogCardProps) {
+export function DialogCard({ title, buttons, closable, actions, width = 400, children }: DialogCardProps) {
   const close = useClose();
   return (
     <div className={styles.card} style={{ '--width': `${width}px` } as React.CSSProperties}>
-      {(title || closable) && (
+      {(title || closable || actions) && (
         <header className={styles.head}>
           <h2>{title}</h2>
+          {actions}
           {closable && <IconButton icon="close" label="关闭" size={20} onClick={() => close()} />}
         </header>
       )}

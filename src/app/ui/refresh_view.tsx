@@ -1,0 +1,68 @@
+import { type ReactNode, type TouchEvent, useRef, useState } from 'react';
+import { Icon } from './icon';
+import styles from './refresh_view.module.css';
+
+interface TaiJiRefreshViewProps {
+  onRefresh: () => Promise<unknown>;
+  children: ReactNode;
+}
+
+const FURTHEST = 1.5;
+
+/** A list that is loaded anew when it is pulled down. The TaiJi opens with the pull and turns while loading. */
+export function TaiJiRefreshView({ onRefresh, children }: TaiJiRefreshViewProps) {
+  const list = useRef<HTMLDivElement>(null);
+  const startY = useRef<number>(undefined);
+  const [pull, setPull] = useState(0); // 1 is the distance at which letting go starts the refresh
+  const [loading, setLoading] = useState(false);
+
+  const begin = (event: TouchEvent) => {
+    startY.current = list.current!.scrollTop <= 0 && !loading ? event.touches[0].clientY : undefined;
+  };
+  const move = (event: TouchEvent) => {
+    if (startY.current === undefined) return;
+    const way = event.touches[0].clientY - startY.current;
+    setPull(Math.max(0, Math.min(FURTHEST, way / (list.current!.clientHeight / 6))));
+  };
+  const letGo = async () => {
+    startY.current = undefined;
+    if (pull < 1) return setPull(0);
+    setPull(1);
+    setLoading(true);
+    try {
+      await onRefresh();
+    } finally {
+      setLoading(false);
+      setPull(0);
+    }
+  };
+
+  return (
+    <div
+      ref={list}
+      className={styles.list}
+      data-moving={(pull > 0 && !loading) || undefined}
+      onTouchStart={begin}
+      onTouchMove={move}
+      onTouchEnd={letGo}
+      onTouchCancel={() => setPull(0)}
+    >
+      <div className={styles.place} style={{ height: pull * 80 }}>
+        <span
+          className={styles.badge}
+          data-loading={loading || undefined}
+          style={{
+            opacity: Math.min(pull, 1),
+            rotate: `${Math.min(pull, 1) * 180}deg`,
+            scale: String(0.4 + 0.6 * Math.min(pull, 1)),
+          }}
+          role={loading ? 'status' : undefined}
+          aria-label={loading ? '刷新中' : undefined}
+        >
+          <Icon name="taiji" size={48} />
+        </span>
+      </div>
+      {children}
+    </div>
+  );
+}

@@ -1,0 +1,73 @@
+import { useEffect, useRef, useState } from 'react';
+import { useClose } from '../shell/layers';
+import { IconButton } from '../ui/button';
+import { Page } from '../ui/page';
+import { EmptyState } from '../ui/status';
+import { WebBridge, type WebRoutes } from './web_bridge';
+import styles from './web_page.module.css';
+
+interface InAppWebPageProps {
+  url?: string;
+  title?: string;
+  /** Pages of ours that the web page may open. */
+  routes?: WebRoutes;
+}
+
+const NO_ROUTES: WebRoutes = {};
+
+/**
+ * A web page inside the application. It runs in a frame of its own that cannot reach ours; what it may ask of the
+ * application goes through messages.
+ */
+export function InAppWebPage({ url = '', title, routes = NO_ROUTES }: InAppWebPageProps) {
+  const close = useClose();
+  const frame = useRef<HTMLIFrameElement>(null);
+  const [loading, setLoading] = useState(true);
+  const [loads, setLoads] = useState(0);
+  const address = addressOf(url);
+
+  useEffect(() => {
+    const bridge = new WebBridge(routes, () => close());
+    const hear = (event: MessageEvent) => {
+      if (event.source === frame.current?.contentWindow && typeof event.data === 'string') bridge.onMessage(event.data);
+    };
+    window.addEventListener('message', hear);
+    return () => window.removeEventListener('message', hear);
+  });
+
+  const reload = () => {
+    setLoading(true);
+    setLoads(loads + 1);
+  };
+
+  return (
+    <Page
+      title={title ?? address?.hostname ?? '加载中...'}
+      actions={<IconButton icon="refresh" label="重新加载" onClick={reload} />}
+      width="full"
+      scroll={false}
+    >
+      {loading && address && <div className={styles.progress} role="progressbar" aria-label="加载中" />}
+      {address ? (
+        <iframe
+          key={loads}
+          ref={frame}
+          className={styles.frame}
+          title={title ?? address.hostname}
+          src={address.href}
+          sandbox="allow-scripts allow-forms allow-popups allow-popups-to-escape-sandbox"
+          onLoad={() => setLoading(false)}
+        />
+      ) : (
+        <EmptyState icon="warning" title="页面加载失败" text={url ? `无法加载页面: ${url}` : '请检查网络连接后重试'} />
+      )}
+    </Page>
+  );
+}
+
+/** Secure web addresses, and pages that the application brings along. */
+function addressOf(url: string): URL | undefined {
+  if (url.startsWith('assets/')) return new URL(`/${url}`, location.origin);
+  const address = URL.canParse(url) ? new URL(url) : undefined;
+  return address?.protocol === 'https:' ? address : undefined;
+}
