@@ -27,6 +27,9 @@ export class LunarYear extends CalendarValue {
 
   /** All months in order, a leap month after the month whose number it repeats. */
   readonly months: readonly LunarMonth[];
+  /** The Julian days at noon of the first day and of the next year's first day. */
+  readonly firstDayNumber: number;
+  readonly nextYearDayNumber: number;
 
   /** @internal Use `of`. */
   constructor(
@@ -36,6 +39,8 @@ export class LunarYear extends CalendarValue {
     firstDays: readonly number[],
   ) {
     super();
+    this.firstDayNumber = firstDays[0];
+    this.nextYearDayNumber = firstDays.at(-1)!;
     this.months = firstDays.slice(0, -1).map((firstDay, index) => {
       const number = leapMonth > 0 && index >= leapMonth ? index : index + 1;
       const isLeap = leapMonth > 0 && index === leapMonth;
@@ -45,10 +50,6 @@ export class LunarYear extends CalendarValue {
 
   get monthCount() {
     return this.months.length;
-  }
-
-  get firstDayNumber() {
-    return this.months[0].firstDayNumber;
   }
 
   get pillar() {
@@ -140,8 +141,10 @@ export class LunarDate extends CalendarValue {
 
   static ofSolarDate(date: SolarDate) {
     const { dayNumber } = date;
-    const sameNumber = lunarYear(date.year);
-    const { months } = dayNumber < sameNumber.firstDayNumber ? lunarYear(date.year - 1) : sameNumber;
+    let year = lunarYear(date.year);
+    if (dayNumber < year.firstDayNumber) year = lunarYear(date.year - 1);
+    else if (dayNumber >= year.nextYearDayNumber) year = lunarYear(date.year + 1);
+    const { months } = year;
     let index = Math.min(Math.floor((dayNumber - months[0].firstDayNumber) / 29), months.length - 1);
     while (months[index].firstDayNumber > dayNumber) index--;
     return new LunarDate(months[index], dayNumber - months[index].firstDayNumber + 1);

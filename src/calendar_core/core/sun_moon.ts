@@ -13,7 +13,7 @@ const MEAN_SUN_RATE = 628.3319653318;
 const MEAN_ELONGATION_RATE = 7771.37714500204;
 
 /** First year, then the coefficients of a polynomial in tenths of the span up to the next row's year. */
-const DELTA_T: readonly (readonly number[])[] = [
+export const DELTA_T: readonly (readonly number[])[] = [
   [-4000, 108371.7, -13036.8, 392, 0],
   [-500, 17201, -627.82, 16.17, -0.3413],
   [-150, 12200.6, -346.41, 5.403, -0.1593],
@@ -55,12 +55,17 @@ export function calendarDeltaT(year: number) {
     const gap = parabola(2050) - DELTA_T_2050;
     return parabola(year) - Math.max(0, ((2150 - year) / 100) * gap);
   }
+  return deltaTFromRows(DELTA_T, year);
+}
+
+/** For years before the last row's. */
+export function deltaTFromRows(rows: readonly (readonly number[])[], year: number) {
   const next = Math.max(
     1,
-    DELTA_T.findIndex(([from]) => from > year),
+    rows.findIndex(([from]) => from > year),
   );
-  const [from, ...coefficients] = DELTA_T[next - 1];
-  return evaluatePolynomial(coefficients, ((year - from) / (DELTA_T[next][0] - from)) * 10);
+  const [from, ...coefficients] = rows[next - 1];
+  return evaluatePolynomial(coefficients, ((year - from) / (rows[next][0] - from)) * 10);
 }
 
 function clockMoment(t: number) {

@@ -14,6 +14,10 @@ const TRUE_MOON_FROM = 1947154;
 const MEAN_SUN_FROM = 1640643.479938;
 const MEAN_MOON_FROM = 1457684.231017;
 
+/** From 665 to 1280 a month began a day later when its new moon fell after 18:00, so that no old moon was seen in it. */
+const POSTPONED_MONTHS_FROM = 1963960 - J2000;
+const POSTPONED_MONTHS_UNTIL = 2188953 - J2000;
+
 /** Until 1928 the calendar was reckoned for the meridian of Beijing, 116.4° east, from 1929 on for 120°. */
 const ZONE_TIME_FROM = 2425612.5 - J2000;
 const BEIJING_LAG_DAYS = (120 - 116.3917) / 360;
@@ -75,7 +79,11 @@ const MEAN_MONTHS: readonly (readonly [start: number, interval: number])[] = [
 const civilDay = (moment: number) => Math.floor(moment + 0.5 - (moment < ZONE_TIME_FROM ? BEIJING_LAG_DAYS : 0));
 
 const trueTermDay = remember((term) => civilDay(termMoment(term)));
-const trueNewMoonDay = remember((lunation) => civilDay(newMoonMoment(lunation)));
+const trueNewMoonDay = remember((lunation) => {
+  const moment = newMoonMoment(lunation);
+  const postponed = moment >= POSTPONED_MONTHS_FROM && moment < POSTPONED_MONTHS_UNTIL;
+  return civilDay(postponed ? moment + 0.25 : moment);
+});
 
 /** The day of the solar term near a day: at most 7 days after it, less than 8 before it. */
 export function termDay(day: number) {
