@@ -1,0 +1,165 @@
+import { DAYS_PER_CENTURY, normalizeRadians, type SphericalPosition, TURN, toRadians, wrapRadians } from './frame';
+import { moonSeries, nutationShort } from './series';
+import { moonGeocentric } from './sun_moon_places';
+
+export interface TruePointFlags {
+  /** Nonzero: the nodes as the Moon really crosses the ecliptic; 0: mean nodes. */
+  readonly trueNodes: number;
+  readonly trueApogee: number;
+}
+
+export const ASCENDING_NODE = 11;
+export const DESCENDING_NODE = 12;
+export const APOGEE = 13;
+export const PURPLE_QI = 14;
+export const PERIGEE = 15;
+
+const DAY = 1 / DAYS_PER_CENTURY;
+const DRACONIC_MONTH = 0.0007450300019164955;
+const ANOMALISTIC_MONTH = 0.0007544024607802875;
+const SAMPLE_STEP = 0.0007544147843942505;
+const BACK_OFF = 0.001508829568788501;
+const MEAN_INCLINATION = 0.08988445647770797;
+
+interface Sample {
+  /** From J2000.0. */
+  days: number;
+  longitude: number;
+}
+
+/** The apparent place of body 11 to 15, at distance 1. */
+export function lunarPointPosition(body: number, flags: TruePointFlags, ttDays: number): SphericalPosition {
+  const t = ttDays / DAYS_PER_CENTURY;
+  const { longitude, latitude } = geometricPoint(body, flags, ttDays);
+  return { longitude: normalizeRadians(longitude + nutationShort(t).longitude), latitude, distance: 1 };
+}
+
+function geometricPoint(body: number, flags: TruePointFlags, ttDays: number): Omit<SphericalPosition, 'distance'> {
+  const t = ttDays / DAYS_PER_CENTURY;
+  switch (body) {
+    case ASCENDING_NODE:
+    case DESCENDING_NODE: {
+      const ascending = body === ASCENDING_NODE;
+      const mean = toRadians((ascending ? 125.044555 : 305.044555) + meanNodeMotion(t));
+      return { longitude: flags.trueNodes ? trueNodeLongitude(ascending, ttDays) : mean, latitude: 0 };
+    }
+    case APOGEE:
+    case PERIGEE:
+      return flags.trueApogee
+        ? trueApsis(body === PERIGEE, ttDays)
+        : meanApsis(body === PERIGEE ? 83.353243 : 263.353243, t);
+    case PURPLE_QI:
+      return { longitude: toRadians((ttDays + 9059.833333333489) * 0.035200321903032655 + 230.5), latitude: 0 };
+    default:
+      throw new RangeError(`bodyIndex: ${body}`);
+  }
+}
+
+/** Degrees since J2000.0. */
+const meanNodeMotion = (t: number) => t * (-1934.1361849 + t * (0.0020762 + t * (1 / 467410 - t / 60616000)));
+
+function meanApsis(base: number, t: number) {
+  const degrees = base + t * (4069.0137111 + t * (-0.0103238 + t * (-1 / 80053 + t / 18999000)));
+  const fromNode = toRadians(degrees - (305.044555 + meanNodeMotion(t)));
+  return {
+    longitude: toRadians(degrees),
+    latitude: Math.atan(Math.tan(MEAN_INCLINATION) * Math.sin(fromNode)),
+  };
+}
+
+/** The Moon's longitude and the time when it crosses the ecliptic nearest to `t`. */
+export function lunarNodePassage(ascending: boolean, t: number): { longitude: number; t: number } {
+  const start = (ascending ? 21 : 35) * DAY;
+  let time = start + Math.floor((t - start) / DRACONIC_MONTH + 0.5) * DRACONIC_MONTH;
+  const latitude = (terms: number, at: number) => moonSeries(1, terms, at);
+  const slope = (terms: number, step: number) => (latitude(terms, time + step) - latitude(terms, time)) / step;
+  time -= latitude(10, time) / slope(10, 0.5 * DAY);
+  const finalSlope = slope(40, 0.05 * DAY);
+  time -= latitude(40, time) / finalSlope;
+  time -= latitude(-1, time) / finalSlope;
+  return { longitude: moonLongitude(time), t: time };
+}
+
+/** The Moon's longitude and the time when it is nearest to the Earth or farthest from it, about `t`. */
+export function lunarApsisPassage(perigee: boolean, t: number): { longitude: number; t: number } {
+  const start = (perigee ? -10.3302 : 3.4471) * DAY;
+  let time = start + Math.floor((t - start) / ANOMALISTIC_MONTH + 0.5) * ANOMALISTIC_MONTH;
+  for (const [step, terms] of [
+    [DAY, 10],
+    [0.5 * DAY, 20],
+    [DAY / 72, -1],
+  ]) {
+    const [before, at, after] = [time - step, time, time + step].map((when) => moonSeries(2, terms, when));
+    time += (((before - after) / (before + after - 2 * at)) * step) / 2;
+  }
+  return { longitude: moonLongitude(time), t: time };
+}
+
+const moonLongitude = (t: number) => moonGeocentric(t, { latitude: 0, distance: 0 }).longitude;
+
+export function trueNodeLongitude(ascending: boolean, ttDays: number): number {
+  const samples: Sample[] = [];
+  let time = ttDays / DAYS_PER_CENTURY - BACK_OFF;
+  for (let i = 0; i < 5; i++) {
+    const passage = lunarNodePassage(ascending, time);
+    samples.push({ days: passage.t * DAYS_PER_CENTURY, longitude: passage.longitude });
+    time = passage.t + SAMPLE_STEP;
+  }
+  return interpolateLongitude(samples, ttDays);
+}
+
+function trueApsis(perigee: boolean, ttDays: number) {
+  const nodes: Sample[] = [];
+  const apsides: Sample[] = [];
+  let time = ttDays / DAYS_PER_CENTURY - BACK_OFF;
+  for (let i = 0; i < 5; i++) {
+    const node = lunarNodePassage(false, time);
+    const apsis = lunarApsisPassage(perigee, time);
+    nodes.push({ days: node.t * DAYS_PER_CENTURY, longitude: node.longitude });
+    apsides.push({ days: apsis.t * DAYS_PER_CENTURY, longitude: apsis.longitude });
+    time = apsis.t + SAMPLE_STEP;
+  }
+  const longitude = interpolateLongitude(apsides, ttDays);
+  const fromNode = wrapRadians(longitude - interpolateLongitude(nodes, ttDays));
+  return { longitude, latitude: -Math.atan(Math.tan(lunarInclination(time)) * Math.sin(fromNode)) };
+}
+
+/** The greatest latitude that the Moon reaches in the month after `t`. */
+export function lunarInclination(t: number): number {
+  const latitude = (at: number) => Math.abs(moonSeries(1, -1, at));
+  let best = t;
+  let greatest = latitude(t);
+  for (let days = 0.5; days <= 27.3; days += 0.5) {
+    const value = latitude(t + days * DAY);
+    if (value > greatest) [best, greatest] = [t + days * DAY, value];
+  }
+  const precision = 0.00001 * DAY;
+  let [left, right] = [best - 0.5 * DAY, best + 0.5 * DAY];
+  while (right - left > precision) {
+    const middle = (left + right) / 2;
+    if (latitude(middle - precision) < latitude(middle + precision)) left = middle;
+    else right = middle;
+  }
+  return latitude((left + right) / 2);
+}
+
+/** A parabola through three neighbouring samples. */
+export function interpolateLongitude(unsorted: readonly Sample[], days: number): number {
+  const samples = [...unsorted].sort((a, b) => a.days - b.days);
+  const unwrapped: number[] = [];
+  for (const { longitude } of samples) {
+    const last = unwrapped.at(-1) ?? longitude;
+    const step = longitude - last;
+    unwrapped.push(last + (step > Math.PI ? step - TURN : step < -Math.PI ? step + TURN : step));
+  }
+  for (let j = 1; j <= samples.length - 2; j++) {
+    if (days < samples[j].days || days >= samples[j + 1].days) continue;
+    const [t0, t1, t2] = [samples[j - 1].days, samples[j].days, samples[j + 1].days];
+    return normalizeRadians(
+      (unwrapped[j - 1] * (days - t1) * (days - t2)) / ((t0 - t1) * (t0 - t2)) +
+        (unwrapped[j] * (days - t0) * (days - t2)) / ((t1 - t0) * (t1 - t2)) +
+        (unwrapped[j + 1] * (days - t0) * (days - t1)) / ((t2 - t0) * (t2 - t1)),
+    );
+  }
+  return normalizeRadians(unwrapped.at(-1)!);
+}

@@ -1,0 +1,58 @@
+import {
+  AU_KM,
+  DAYS_PER_CENTURY,
+  LIGHT_TIME,
+  meanObliquity,
+  normalizeRadians,
+  rotateAboutEquinox,
+  type SphericalPosition,
+} from './frame';
+import { earthSeries, moonSeries, nutationShort } from './series';
+
+/** How many terms of a series are summed; a missing count means all. */
+export interface TermCounts {
+  longitude?: number;
+  latitude?: number;
+  distance?: number;
+}
+
+/** Referred to the ecliptic and equinox of date; `t` in Julian centuries of terrestrial time. */
+export function earthHeliocentric(t: number, terms: TermCounts = {}): SphericalPosition {
+  return {
+    longitude: normalizeRadians(earthSeries(0, terms.longitude ?? -1, t / 10)),
+    latitude: earthSeries(1, terms.latitude ?? -1, t / 10),
+    distance: earthSeries(2, terms.distance ?? -1, t / 10),
+  };
+}
+
+/** The distance is in km. */
+export function moonGeocentric(t: number, terms: TermCounts = {}): SphericalPosition {
+  return {
+    longitude: normalizeRadians(moonSeries(0, terms.longitude ?? -1, t)),
+    latitude: moonSeries(1, terms.latitude ?? -1, t),
+    distance: moonSeries(2, terms.distance ?? -1, t),
+  };
+}
+
+/** Adds the nutation; `flag` 1 keeps the place on the ecliptic, 0 turns it into right ascension and declination. */
+export function apparentPlace(flag: number, place: SphericalPosition, t: number): SphericalPosition {
+  const nutation = nutationShort(t);
+  const ecliptic = { ...place, longitude: normalizeRadians(place.longitude + nutation.longitude) };
+  return flag === 1 ? ecliptic : rotateAboutEquinox(ecliptic, meanObliquity(t) + nutation.obliquity);
+}
+
+export function sunApparent(flag: number, ttDays: number): SphericalPosition {
+  const t = ttDays / DAYS_PER_CENTURY;
+  const lightTime = earthSeries(2, LIGHT_TIME_TERMS, t / 10) * LIGHT_TIME;
+  const { longitude, latitude, distance } = earthHeliocentric(t - lightTime);
+  return apparentPlace(flag, { longitude: longitude + Math.PI, latitude: -latitude, distance }, t);
+}
+
+export function moonApparent(flag: number, ttDays: number): SphericalPosition {
+  const t = ttDays / DAYS_PER_CENTURY;
+  const lightTime = (moonSeries(2, LIGHT_TIME_TERMS, t) * LIGHT_TIME) / AU_KM;
+  return apparentPlace(flag, moonGeocentric(t - lightTime), t);
+}
+
+/** The light time needs the distance to a few digits only: so many terms keep the place right to 0.001″. */
+const LIGHT_TIME_TERMS = 10;
