@@ -41,6 +41,7 @@ export function TaiJiRefreshView({ onRefresh, children }: TaiJiRefreshViewProps)
     <div
       ref={list}
       className={styles.list}
+      aria-busy={loading}
       data-moving={(pull > 0 && !loading) || undefined}
       onTouchStart={begin}
       onTouchMove={move}
@@ -56,8 +57,6 @@ export function TaiJiRefreshView({ onRefresh, children }: TaiJiRefreshViewProps)
             rotate: `${Math.min(pull, 1) * 180}deg`,
             scale: String(0.4 + 0.6 * Math.min(pull, 1)),
           }}
-          role={loading ? 'status' : undefined}
-          aria-label={loading ? '刷新中' : undefined}
         >
           <Icon name="taiji" size={48} />
         </span>
