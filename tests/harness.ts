@@ -25,7 +25,7 @@ export interface Application {
 export async function startApplication(): Promise<Application> {
   const dataFolder = mkdtempSync(join(tmpdir(), 'lumivar-'));
   const lines: string[] = [];
-  const settings = { port: 0, dataFolder, webFolder: 'dist/web', hosts: {} };
+  const settings = { port: 0, dataFolder, webFolder: process.env.WEB_FOLDER ?? 'dist/web', hosts: {} };
   const server = await startServer(settings, (line) => lines.push(line));
   return {
     url: server.url,

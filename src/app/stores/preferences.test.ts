@@ -1,0 +1,40 @@
+import { autorun } from 'mobx';
+import { expect, test, vi } from 'vitest';
+import { MemoryStorage } from './preference_storage';
+import { PreferenceStore } from './preferences';
+
+async function storesOver(storage: MemoryStorage, count: number) {
+  const stores = Array.from({ length: count }, () => new PreferenceStore());
+  for (const store of stores) await store.load(storage);
+  return stores;
+}
+
+test('two tabs that add to one list at the same time lose nothing', async () => {
+  const [one, two] = await storesOver(new MemoryStorage(new Map([['people', ['甲']]])), 2);
+  await Promise.all([
+    one.changeList('people', (list) => [...list, '乙']),
+    two.changeList('people', (list) => [...list, '丙']),
+    one.changeList('people', (list) => [...list, '丁']),
+  ]);
+  const [later] = await storesOver((one as unknown as { storage: MemoryStorage }).storage, 1);
+  expect(later.getTextList('people')?.toSorted()).toEqual(['丁', '丙', '乙', '甲'].toSorted());
+  await vi.waitFor(() => expect(two.getTextList('people')).toHaveLength(4));
+});
+
+test('a value that the device refuses is not shown as kept', async () => {
+  const storage = new MemoryStorage(new Map([['theme_mode', 'dark']]));
+  const [store] = await storesOver(storage, 1);
+  storage.change = () => Promise.reject(new Error('full'));
+  await expect(store.set('theme_mode', 'light')).rejects.toThrow('full');
+  expect(store.getText('theme_mode')).toBe('dark');
+});
+
+test('a view follows a value; a value of another type reads as none', async () => {
+  const [store] = await storesOver(new MemoryStorage(), 1);
+  const seen: (number | undefined)[] = [];
+  const stop = autorun(() => seen.push(store.getInt('size')));
+  await store.set('size', 3);
+  await store.set('size', 'large');
+  stop();
+  expect(seen).toEqual([undefined, 3, undefined]);
+});
