@@ -15,8 +15,16 @@ const MEAN_SUN_FROM = 1640643.479938;
 const MEAN_MOON_FROM = 1457684.231017;
 
 /** From 665 to 1280 a month began a day later when its new moon fell after 18:00, so that no old moon was seen in it. */
-const POSTPONED_MONTHS_FROM = 1963960 - J2000;
-const POSTPONED_MONTHS_UNTIL = 2188953 - J2000;
+const POSTPONED_MONTHS_FROM = 1963964 - J2000;
+const POSTPONED_MONTHS_UNTIL = 2188958 - J2000;
+
+/** Months that began a day later (1) or earlier (-1) than computed, as the leap months on record show. */
+const MONTHS_OFF_THE_RULE = new Map([
+  [-364491, 1], // January 1002
+  [-266271, -1], // December 1270
+  [-249410, 1], // February 1317
+  [-176027, 1], // January 1518
+]);
 
 /** Until 1928 the calendar was reckoned for the meridian of Beijing, 116.4° east, from 1929 on for 120°. */
 const ZONE_TIME_FROM = 2425612.5 - J2000;
@@ -82,7 +90,8 @@ const trueTermDay = remember((term) => civilDay(termMoment(term)));
 const trueNewMoonDay = remember((lunation) => {
   const moment = newMoonMoment(lunation);
   const postponed = moment >= POSTPONED_MONTHS_FROM && moment < POSTPONED_MONTHS_UNTIL;
-  return civilDay(postponed ? moment + 0.25 : moment);
+  const day = civilDay(postponed ? moment + 0.25 : moment);
+  return day + (MONTHS_OFF_THE_RULE.get(day) ?? 0);
 });
 
 /** The day of the solar term near a day: at most 7 days after it, less than 8 before it. */
