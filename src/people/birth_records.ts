@@ -1,7 +1,14 @@
+import { log } from '../app/log';
 import { preferences } from '../app/stores/preferences';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
+import { FourPillars } from '../calendar_core/core/pillars';
 import { FieldReader, recordJson } from './record_json';
 import { StoredList } from './stored_list';
+
+/** Stands first among the groups and means all people. */
+export const EVERYBODY = '全部';
+const DEFAULT_GROUPS = ['家人', '朋友', '同学', '同事', '客户', '其他'];
+const GROUPS_KEY = 'user_record_categories';
 
 export type Gender = '男' | '女';
 
@@ -108,11 +115,24 @@ export class BirthRecord implements BirthRecordFields {
     };
   }
 
+  /** 1990年05月01日 08:30:00; empty without a birth time. */
+  get birthTimeText(): string {
+    if (!this.birthDate) return '';
+    const [year, month, day] = this.birthDate.dateText.split('-');
+    return `${year}年${month}月${day}日 ${this.birthDate.timeText}`;
+  }
+
   /** The same person with other data, changed now. */
   copyWith(changes: Partial<Omit<BirthRecordFields, 'id' | 'createdAt' | 'updatedAt'>>): BirthRecord {
     return new BirthRecord({ ...this, ...changes, updatedAt: undefined });
   }
 }
+
+/** The id of a new person: when it was made, and three digits that keep two of one moment apart. */
+export const uniqueTimeIdText = () => `${Date.now()}${Math.floor(Math.random() * 1000)}`;
+
+/** The four pillars of a birth time as they are stored with a person: 庚午 庚辰 丙寅 壬辰. */
+export const birthPillarsText = (time: LocalDateTime) => FourPillars.of(time).text;
 
 /** The user's people, newest first. Reading is immediate and observable; writing yields whether it was kept. */
 export class BirthRecordStore {
@@ -160,9 +180,25 @@ export class BirthRecordStore {
     return this.list.failureText(otherwise);
   }
 
-  /** The stored names of the groups; nothing when none are stored. */
+  /** The stored names of the groups, "全部" among them; nothing when none are stored. */
   loadCategories(): string[] | undefined {
-    return readNames(this.store.getText('user_record_categories'));
+    return readNames(this.store.getText(GROUPS_KEY));
+  }
+
+  /** The groups a person can be put into. */
+  get groups(): string[] {
+    return (this.loadCategories() ?? DEFAULT_GROUPS).filter((name) => name !== EVERYBODY);
+  }
+
+  /** Yields false when the device did not keep them. */
+  async saveGroups(names: string[]): Promise<boolean> {
+    try {
+      await this.store.set(GROUPS_KEY, JSON.stringify([EVERYBODY, ...names]));
+      return true;
+    } catch (error) {
+      log.warn('保存分组信息失败:', error);
+      return false;
+    }
   }
 }
 

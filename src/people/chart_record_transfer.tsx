@@ -1,0 +1,52 @@
+import { pickFile, saveTextFile } from '../app/platform/files';
+import { useClose } from '../app/shell/layers';
+import { openDialog } from '../app/shell/open';
+import { DialogCard } from '../app/ui/dialogs';
+import { ToastService } from '../app/ui/toast';
+import { exportChartRecords, exportFileName, type ImportMode, importChartRecords } from './chart_record_files';
+import styles from './chart_record_transfer.module.css';
+import { chartRecords } from './chart_records';
+
+/** Writes all saved charts into a file of the user's. */
+export function runExport() {
+  const { length } = chartRecords.loadAll();
+  if (!length) return ToastService.info('暂无记录可导出');
+  try {
+    saveTextFile(exportFileName(), exportChartRecords());
+    ToastService.success(`导出成功：${length} 条记录`);
+  } catch (error) {
+    ToastService.error(`导出失败：${(error as Error).message}`);
+  }
+}
+
+/** Reads charts from a file; asks whether they join those that are stored or take their place. */
+export async function runImport() {
+  const file = await pickFile('.json,application/json');
+  if (!file) return;
+  const text = await file.text().catch(() => undefined);
+  if (text === undefined) return ToastService.error('无法读取文件');
+  const mode = await openDialog<ImportMode>(<ImportModeDialog />, { label: '选择导入模式', transition: 'zoom' });
+  if (!mode) return;
+  const result = await importChartRecords(text, mode);
+  if (!result.success) return ToastService.error(`导入失败：${result.message}`);
+  const lines = ['导入成功！', `新增: ${result.imported} 条`, `跳过: ${result.skipped} 条`];
+  if (result.failed) lines.push(`失败: ${result.failed} 条`);
+  ToastService.success(lines.join('\n'));
+}
+
+function ImportModeDialog() {
+  const close = useClose();
+  return (
+    <DialogCard title="选择导入模式" closable>
+      <p className={styles.text}>请选择如何处理导入的记录</p>
+      <button type="button" className={styles.mode} onClick={() => close('merge')}>
+        合并模式
+        <small>保留现有记录，仅添加新记录</small>
+      </button>
+      <button type="button" className={styles.mode} data-danger onClick={() => close('replace')}>
+        覆盖模式
+        <small>清空现有记录，导入全部记录</small>
+      </button>
+    </DialogCard>
+  );
+}

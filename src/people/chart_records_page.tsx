@@ -1,0 +1,91 @@
+import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
+import { openPage } from '../app/shell/open';
+import { Button, IconButton } from '../app/ui/button';
+import { pickOption } from '../app/ui/dialogs';
+import { SearchField } from '../app/ui/field';
+import { Page } from '../app/ui/page';
+import { EmptyState } from '../app/ui/status';
+import { isWide, useLayout } from '../app/ui/use_layout';
+import { VirtualList } from '../app/ui/virtual_list';
+import { runExport, runImport } from './chart_record_transfer';
+import { PanelLayout } from './panel_layout';
+import { FilterChoices, openRecordFilter } from './record_filter';
+import { SavedRecordCard } from './record_joint';
+import { RecordListState } from './record_list_state';
+
+export const openChartRecords = () => openPage(<ChartRecordsPage />, { title: '记录' });
+
+/** All saved charts, with search, filters, export and import. */
+export const ChartRecordsPage = observer(function ChartRecordsPage() {
+  const [state] = useState(() => new RecordListState());
+  return isWide(useLayout()) ? <WideRecords state={state} /> : <PhoneRecords state={state} />;
+});
+
+const PhoneRecords = observer(function PhoneRecords({ state }: { state: RecordListState }) {
+  return (
+    <Page
+      actions={
+        <>
+          <IconButton icon="more" label="更多" onClick={openMore} />
+          <IconButton
+            icon="filter"
+            label="筛选"
+            aria-pressed={state.filtered}
+            onClick={() => openRecordFilter(state)}
+          />
+        </>
+      }
+      header={<SearchField value={state.search} onChange={state.setSearch} placeholder="搜索..." />}
+    >
+      <Records state={state} />
+    </Page>
+  );
+});
+
+async function openMore() {
+  const step = await pickOption('更多', [
+    { value: runExport, label: '导出记录', hint: '导出所有排盘记录到文件' },
+    { value: runImport, label: '导入记录', hint: '从文件导入排盘记录' },
+  ]);
+  await step?.();
+}
+
+const WideRecords = observer(function WideRecords({ state }: { state: RecordListState }) {
+  const { shown, filter, filtered } = state;
+  return (
+    <Page>
+      <PanelLayout
+        icon="filter"
+        title="筛选"
+        panelActions={
+          filtered && (
+            <Button kind="text" onClick={() => state.setFilter({})}>
+              清空
+            </Button>
+          )
+        }
+        panel={<FilterChoices state={state} filter={filter} onChange={state.setFilter} />}
+        tools={
+          <>
+            <SearchField value={state.search} onChange={state.setSearch} placeholder="搜索记录..." />
+            <IconButton icon="upload" label="导出记录" onClick={runExport} />
+            <IconButton icon="download" label="导入记录" onClick={runImport} />
+          </>
+        }
+        count={shown.length ? `共 ${shown.length} 条记录` : '暂无记录'}
+      >
+        <Records state={state} />
+      </PanelLayout>
+    </Page>
+  );
+});
+
+const Records = observer(function Records({ state }: { state: RecordListState }) {
+  if (!state.shown.length) return <EmptyState icon="book" title="这里啥也没有啊" />;
+  return (
+    <VirtualList items={state.shown} keyOf={(record) => record.id} itemHeight={160} gap={12}>
+      {(record) => <SavedRecordCard record={record} />}
+    </VirtualList>
+  );
+});

@@ -1,0 +1,72 @@
+import {
+  currentPosition,
+  lastKnownPosition,
+  type Position,
+  PositionError,
+  type PositionFault,
+} from '../app/platform/position';
+import { useClose } from '../app/shell/layers';
+import { openDialog } from '../app/shell/open';
+import { Button } from '../app/ui/button';
+import { DialogCard } from '../app/ui/dialogs';
+import { ToastService } from '../app/ui/toast';
+import { LocalDateTime } from '../calendar_core/core/local_date_time';
+import { trueSolarTime } from '../calendar_core/solar_calc/true_solar_time';
+
+const TIME_LIMIT_MS = 20_000;
+
+const REASONS: Record<PositionFault, string> = {
+  refused: '位置权限被拒绝',
+  'refused for good': '位置权限被永久拒绝，请在设置中开启',
+  unavailable: '请开启位置服务',
+  'too slow': '获取位置失败: 等待超时，请稍后再试',
+};
+
+/**
+ * The true solar time of this moment where the device is. Says what it does and why it fails; yields nothing then.
+ * `isWanted` tells whether the user is still there to see it.
+ */
+export async function fetchCurrentTrueSolarTime(isWanted = () => true): Promise<LocalDateTime | undefined> {
+  ToastService.info('正在获取位置信息...');
+  try {
+    const { longitude } = await locateWithFallback(isWanted);
+    if (!isWanted()) return undefined;
+    const time = trueSolarTime(LocalDateTime.now(), longitude);
+    ToastService.success('已更新为当前日期和真太阳时');
+    return time;
+  } catch (error) {
+    if (isWanted()) explain(error);
+    return undefined;
+  }
+}
+
+/** The present position, or the last known one when the device can't tell. */
+async function locateWithFallback(isWanted: () => boolean): Promise<Position> {
+  try {
+    return await currentPosition(TIME_LIMIT_MS);
+  } catch (error) {
+    const fault = error instanceof PositionError ? error.fault : 'unavailable';
+    const last = fault.startsWith('refused') ? undefined : await lastKnownPosition();
+    if (!last) throw error;
+    if (isWanted()) ToastService.warning(`获取当前位置${fault === 'too slow' ? '超时' : '失败'}，已使用上次已知位置`);
+    return last;
+  }
+}
+
+function explain(error: unknown) {
+  if (!(error instanceof PositionError)) {
+    ToastService.error(`获取真太阳时失败: ${error instanceof Error ? error.message : error}`);
+    return;
+  }
+  ToastService.error(REASONS[error.fault]);
+  if (error.fault === 'refused for good') void openDialog(<LocationPermissionDialog />, { label: '需要位置权限' });
+}
+
+function LocationPermissionDialog() {
+  const close = useClose();
+  return (
+    <DialogCard title="需要位置权限" buttons={<Button onClick={() => close()}>知道了</Button>}>
+      请在系统设置中授予位置权限
+    </DialogCard>
+  );
+}

@@ -1,0 +1,62 @@
+import { openPage } from '../app/shell/open';
+import { IconButton } from '../app/ui/button';
+import { confirmDialog } from '../app/ui/dialogs';
+import { ToastService } from '../app/ui/toast';
+import { type BirthRecord, birthRecords } from './birth_records';
+import styles from './person_card.module.css';
+import { openPersonForm } from './person_form';
+import { PersonInfoPage } from './person_info_page';
+import { GenderBadge, GroupBadge } from './person_marks';
+
+/** A stored person in the library; a tap opens everything known of them. */
+export function PersonCard({ person }: { person: BirthRecord }) {
+  const { name, gender, category, BaZi, birthTimeText, notes } = person;
+  return (
+    <article className={styles.card}>
+      <header className={styles.head}>
+        <button type="button" className={styles.open} onClick={() => openPersonInfo(person)}>
+          {name}
+        </button>
+        <GenderBadge gender={gender} />
+        <span className={styles.tools}>
+          <GroupBadge name={category} />
+          <IconButton icon="edit" size={18} label="编辑" onClick={() => openPersonForm(person)} />
+          <IconButton icon="trash" size={18} label="删除" onClick={() => confirmDeletePerson(person)} />
+        </span>
+      </header>
+      {(BaZi || birthTimeText) && (
+        <div className={styles.facts}>
+          {BaZi && (
+            <p className={styles.pillars}>
+              {BaZi.split(' ').map((pillar, i) => (
+                <span key={i}>
+                  {pillar[0]}
+                  <br />
+                  {pillar.slice(1)}
+                </span>
+              ))}
+            </p>
+          )}
+          {birthTimeText && (
+            <p>
+              {birthTimeText.split(' ').map((line) => (
+                <span key={line}>{line}</span>
+              ))}
+            </p>
+          )}
+        </div>
+      )}
+      {notes && <p className={styles.notes}>{notes}</p>}
+    </article>
+  );
+}
+
+export const openPersonInfo = (person: BirthRecord) =>
+  openPage(<PersonInfoPage person={person} />, { title: '人物信息' });
+
+async function confirmDeletePerson({ id, name }: BirthRecord) {
+  const text = `确定要删除 ${name} 的记录吗？此操作无法撤销。`;
+  if (!(await confirmDialog({ title: '确认删除', text, yes: '删除', danger: true }))) return;
+  if (await birthRecords.delete(id)) ToastService.success('删除成功');
+  else ToastService.error(birthRecords.failureText('删除失败'));
+}

@@ -1,0 +1,93 @@
+import { makeAutoObservable, runInAction } from 'mobx';
+import { Lifetime } from '../app/ui/lifetime';
+import { ToastService } from '../app/ui/toast';
+import type { LocalDateTime } from '../calendar_core/core/local_date_time';
+import {
+  type BirthPlace,
+  BirthRecord,
+  type BirthRecordStore,
+  birthPillarsText,
+  birthRecords,
+  uniqueTimeIdText,
+} from './birth_records';
+
+const LONGEST_NAME = 50;
+
+/** Adds a person, or edits the given one. */
+export class PersonFormState {
+  name: string;
+  notes: string;
+  gender: string;
+  birthDate?: LocalDateTime;
+  tag?: string;
+  place: BirthPlace;
+  saving = false;
+  readonly life = new Lifetime();
+
+  constructor(
+    readonly edited?: BirthRecord,
+    private readonly store: BirthRecordStore = birthRecords,
+  ) {
+    this.name = edited?.name ?? '';
+    this.notes = edited?.notes ?? '';
+    this.gender = edited?.gender ?? '男';
+    this.birthDate = edited?.birthDate;
+    this.tag = edited?.category;
+    this.place = edited ? placeOf(edited) : {};
+    makeAutoObservable<this, 'store'>(this, { life: false, edited: false, store: false }, { autoBind: true });
+  }
+
+  get tags(): string[] {
+    return this.store.groups;
+  }
+
+  get nameError(): string | undefined {
+    return this.name.trim().length > LONGEST_NAME ? `姓名最多${LONGEST_NAME}个字` : undefined;
+  }
+
+  get canSave(): boolean {
+    return !!(this.name.trim() && !this.nameError && this.birthDate && this.tag);
+  }
+
+  set<K extends 'name' | 'notes' | 'gender' | 'birthDate' | 'tag' | 'place'>(field: K, value: this[K]) {
+    this[field] = value;
+  }
+
+  /** True when the person is stored; otherwise everything typed stays. */
+  async save(): Promise<boolean> {
+    if (!this.canSave || this.saving) return false;
+    this.saving = true;
+    const { edited, store } = this;
+    const done = edited ? await store.update(edited.id, edited.copyWith(this.values)) : await store.save(this.created);
+    runInAction(() => (this.saving = false));
+    const verb = edited ? '更新' : '保存';
+    if (done) ToastService.success(`${verb}成功`);
+    else ToastService.error(store.failureText(`${verb}失败，请重试`));
+    return done;
+  }
+
+  private get created() {
+    return new BirthRecord({ id: uniqueTimeIdText(), ...this.values });
+  }
+
+  private get values() {
+    return {
+      name: this.name.trim(),
+      gender: this.gender,
+      birthDate: this.birthDate,
+      category: this.tag ?? '',
+      notes: this.notes.trim(),
+      BaZi: this.birthDate && birthPillarsText(this.birthDate),
+      ...this.place,
+    };
+  }
+}
+
+const placeOf = ({ provinceCode, cityCode, districtCode, fullAddress, latitude, longitude }: BirthPlace) => ({
+  provinceCode,
+  cityCode,
+  districtCode,
+  fullAddress,
+  latitude,
+  longitude,
+});

@@ -1,0 +1,135 @@
+import { observer } from 'mobx-react-lite';
+import { useRef, useState } from 'react';
+import { openPage } from '../app/shell/open';
+import { Button, IconButton } from '../app/ui/button';
+import { SearchField } from '../app/ui/field';
+import { Icon } from '../app/ui/icon';
+import { Page } from '../app/ui/page';
+import { EmptyState } from '../app/ui/status';
+import { isWide, useLayout } from '../app/ui/use_layout';
+import { VirtualList } from '../app/ui/virtual_list';
+import { openGroupEditor } from './group_editor';
+import { PanelLayout } from './panel_layout';
+import { PersonCard } from './person_card';
+import { openPersonForm } from './person_form';
+import styles from './person_library_page.module.css';
+import { PersonListState } from './person_list_state';
+
+export const openPersonLibrary = () => openPage(<PersonLibraryPage />, { title: '我的命库' });
+
+/** All stored people by group: as tabs on the phone, with a panel of groups in a wide window. */
+export const PersonLibraryPage = observer(function PersonLibraryPage() {
+  const [state] = useState(() => new PersonListState());
+  return isWide(useLayout()) ? <WideLibrary state={state} /> : <PhoneLibrary state={state} />;
+});
+
+const PhoneLibrary = observer(function PhoneLibrary({ state }: { state: PersonListState }) {
+  const [searching, setSearching] = useState(state.search !== '');
+  const touch = useRef({ x: 0, y: 0 });
+  const toggleSearch = () => {
+    state.setSearch('');
+    setSearching(!searching);
+  };
+  return (
+    <Page
+      actions={
+        <>
+          <IconButton icon="folder" label="管理分组" onClick={openGroupEditor} />
+          <IconButton
+            icon={searching ? 'close' : 'search'}
+            label={searching ? '结束搜索' : '搜索'}
+            onClick={toggleSearch}
+          />
+        </>
+      }
+      header={
+        <>
+          {searching && (
+            <SearchField value={state.search} onChange={state.setSearch} placeholder="搜索人物..." autoFocus />
+          )}
+          <GroupTabs state={state} />
+        </>
+      }
+    >
+      <div
+        className={styles.swiped}
+        onTouchStart={({ touches }) => {
+          touch.current = { x: touches[0].clientX, y: touches[0].clientY };
+        }}
+        onTouchEnd={({ changedTouches: { 0: end } }) => {
+          const x = end.clientX - touch.current.x;
+          const y = end.clientY - touch.current.y;
+          if (Math.abs(x) > 60 && Math.abs(x) > 2 * Math.abs(y)) state.stepGroup(x < 0 ? 1 : -1);
+        }}
+      >
+        <People state={state} />
+      </div>
+      <button type="button" className={styles.add} aria-label="添加人物" onClick={() => openPersonForm()}>
+        <Icon name="person-add" size={26} />
+      </button>
+    </Page>
+  );
+});
+
+const GroupTabs = observer(function GroupTabs({ state }: { state: PersonListState }) {
+  return (
+    <nav className={styles.tabs} aria-label="分组">
+      {state.groups.map((group) => (
+        <button
+          key={group}
+          type="button"
+          aria-pressed={group === state.group}
+          ref={(tab) => {
+            if (group === state.group) tab?.scrollIntoView({ block: 'nearest', inline: 'center', behavior: 'smooth' });
+          }}
+          onClick={() => state.setGroup(group)}
+        >
+          {group}
+        </button>
+      ))}
+    </nav>
+  );
+});
+
+const WideLibrary = observer(function WideLibrary({ state }: { state: PersonListState }) {
+  const { groups, group, counts, shown } = state;
+  return (
+    <Page>
+      <PanelLayout
+        icon="people"
+        title="分组"
+        panelActions={<IconButton icon="edit" size={18} label="管理分组" onClick={openGroupEditor} />}
+        panel={
+          <nav className={styles.groups}>
+            {groups.map((name) => (
+              <button key={name} type="button" aria-pressed={name === group} onClick={() => state.setGroup(name)}>
+                <span>{name}</span>
+                <small>{counts.get(name) ?? 0}</small>
+              </button>
+            ))}
+          </nav>
+        }
+        tools={
+          <>
+            <SearchField value={state.search} onChange={state.setSearch} placeholder="搜索人物..." />
+            <Button kind="primary" icon="person-add" onClick={() => openPersonForm()}>
+              添加人物
+            </Button>
+          </>
+        }
+        count={shown.length ? `共 ${shown.length} 位` : '暂无人物'}
+      >
+        <People state={state} />
+      </PanelLayout>
+    </Page>
+  );
+});
+
+const People = observer(function People({ state }: { state: PersonListState }) {
+  if (!state.shown.length) return <EmptyState icon="people" title="暂无人物数据" />;
+  return (
+    <VirtualList items={state.shown} keyOf={(person) => person.id} itemHeight={150} gap={12}>
+      {(person) => <PersonCard person={person} />}
+    </VirtualList>
+  );
+});

@@ -1,0 +1,54 @@
+import { makeAutoObservable } from 'mobx';
+import { type BirthRecord, type BirthRecordStore, birthRecords, EVERYBODY } from './birth_records';
+
+/** The stored people, narrowed by group and search. */
+export class PersonListState {
+  search = '';
+  private chosenGroup = EVERYBODY;
+
+  constructor(private readonly store: BirthRecordStore = birthRecords) {
+    makeAutoObservable<this, 'store'>(this, { store: false }, { autoBind: true });
+  }
+
+  get people(): BirthRecord[] {
+    return this.store.loadAll();
+  }
+
+  get groups(): string[] {
+    return [EVERYBODY, ...this.store.groups];
+  }
+
+  get group(): string {
+    return this.groups.includes(this.chosenGroup) ? this.chosenGroup : EVERYBODY;
+  }
+
+  get shown(): BirthRecord[] {
+    const query = this.search.toLowerCase();
+    const inGroup = this.people.filter(({ category }) => this.group === EVERYBODY || category === this.group);
+    return query ? inGroup.filter((person) => personMatchesQuery(person, query)) : inGroup;
+  }
+
+  /** How many people each group has. */
+  get counts(): Map<string, number> {
+    const counts = new Map([[EVERYBODY, this.people.length]]);
+    for (const { category } of this.people) counts.set(category, (counts.get(category) ?? 0) + 1);
+    return counts;
+  }
+
+  setSearch(text: string) {
+    this.search = text;
+  }
+
+  setGroup(name: string) {
+    this.chosenGroup = name;
+  }
+
+  /** Shows the group so many places further on. */
+  stepGroup(by: number) {
+    this.chosenGroup = this.groups[this.groups.indexOf(this.group) + by] ?? this.group;
+  }
+}
+
+/** Whether name, notes or group hold the query, which is in lower case. */
+export const personMatchesQuery = ({ name, notes, category }: BirthRecord, query: string) =>
+  [name, notes, category].some((text) => text.toLowerCase().includes(query));

@@ -1,0 +1,30 @@
+import type { CSSProperties } from 'react';
+import { Icon, type IconName } from '../app/ui/icon';
+import styles from './person_marks.module.css';
+
+const TONES: Record<string, string> = { 男: 'var(--brand)', 女: '#e91e63' };
+
+/** Sets the custom property `--tone` to the colour of a gender. */
+export const genderTone = (gender: string) => ({ '--tone': TONES[gender] ?? 'var(--grey)' }) as CSSProperties;
+
+export const genderIcon = (gender: string): IconName => (gender === '男' ? 'male' : 'female');
+
+export function GenderMark({ gender, size }: { gender: string; size: number }) {
+  return (
+    <span className={styles.mark} style={{ ...genderTone(gender), width: size, height: size }}>
+      <Icon name={genderIcon(gender)} size={size * 0.55} />
+    </span>
+  );
+}
+
+export function GenderBadge({ gender }: { gender: string }) {
+  return (
+    <span className={styles.badge} style={genderTone(gender)}>
+      {gender}
+    </span>
+  );
+}
+
+export function GroupBadge({ name }: { name: string }) {
+  return <span className={styles.badge}>{name}</span>;
+}

@@ -1,0 +1,93 @@
+import { makeAutoObservable } from 'mobx';
+import { type BirthRecordStore, birthRecords } from './birth_records';
+import { type ChartRecord, type ChartRecordStore, chartRecords } from './chart_records';
+import { summaryTexts } from './record_joint';
+import { ShuShuType } from './shu_shu_type';
+
+/** The short names by which a method is chosen, with the kinds of chart they stand for. */
+const METHODS: Record<string, ShuShuType[]> = {
+  太乙: [],
+  奇门: [ShuShuType.qiMenDunJia],
+  大六: [ShuShuType.daLiuRen],
+  小六: [ShuShuType.daoJiaXiaoLiuRen, ShuShuType.jiangShiXiaoLiuRen],
+  梅花: [ShuShuType.meiHuaYiShu],
+  六爻: [ShuShuType.liuYao],
+  八字: [ShuShuType.siZhuBaZi],
+  紫微: [ShuShuType.ziWeiDouShu],
+  政余: [ShuShuType.qiZhengSiYu],
+  玄空: [ShuShuType.xuanKongFeiXing],
+};
+const DEFAULT_GROUPS = ['家人', '朋友', '领导', '同事', '客户', '老师', '学生', '案例', '其他'];
+
+export interface RecordFilter {
+  method?: string;
+  group?: string;
+}
+
+/** The saved charts, narrowed by search, method and group. */
+export class RecordListState {
+  search = '';
+  filter: RecordFilter = {};
+  readonly methods = Object.keys(METHODS);
+
+  constructor(
+    private readonly charts: ChartRecordStore = chartRecords,
+    private readonly people: BirthRecordStore = birthRecords,
+  ) {
+    makeAutoObservable<this, 'charts' | 'people'>(
+      this,
+      { charts: false, people: false, methods: false },
+      { autoBind: true },
+    );
+  }
+
+  get records(): ChartRecord[] {
+    return this.charts.loadAll();
+  }
+
+  get groups(): string[] {
+    return this.people.loadCategories() ? this.people.groups : DEFAULT_GROUPS;
+  }
+
+  get shown(): ChartRecord[] {
+    const query = this.search.toLowerCase();
+    const { method, group } = this.filter;
+    return this.records.filter(
+      (record) =>
+        (!query || searchText(record).includes(query)) &&
+        (!method || METHODS[method]?.includes(record.shuShuType) || hasText(record, method)) &&
+        (!group || record.guaZhu?.includes(group) || record.qiGuaShiXiang?.includes(group)),
+    );
+  }
+
+  get filtered(): boolean {
+    return !!(this.filter.method || this.filter.group);
+  }
+
+  setSearch(text: string) {
+    this.search = text;
+  }
+
+  setFilter(filter: RecordFilter) {
+    this.filter = filter;
+  }
+}
+
+const hasText = (record: ChartRecord, text: string) =>
+  [record.qiGuaShiXiang ?? '', ...summaryTexts(record)].some((one) => one.includes(text));
+
+const searchTexts = new WeakMap<ChartRecord, string>();
+
+/** Everything that a card says, in lower case. */
+function searchText(record: ChartRecord): string {
+  let text = searchTexts.get(record);
+  if (text === undefined) {
+    const { qiGuaShiXiang, shuShuType, qiGuaTime, savedTime } = record;
+    const parts = [qiGuaShiXiang || '未设置起卦事项', shuShuType.label, summaryTexts(record).join(' ')];
+    const [year, month, day] = qiGuaTime.dateText.split('-');
+    parts.push(`${year}年${month}月${day}日 ${qiGuaTime.timeText.slice(0, 5)}`, savedTime.minuteText);
+    text = parts.join('\n').toLowerCase();
+    searchTexts.set(record, text);
+  }
+  return text;
+}

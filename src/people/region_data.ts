@@ -1,0 +1,129 @@
+import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { log } from '../app/log';
+import tableUrl from './data/regions.json?url';
+
+/** Provinces, the cities of each, the districts of each city; listed in the order of their codes. */
+export interface RegionTable {
+  p: Record<string, string>;
+  c: Record<string, Record<string, string>>;
+  d: Record<string, Record<string, { name: string; lat: number; lon: number }>>;
+}
+
+export interface RegionCodes {
+  provinceCode?: string;
+  cityCode?: string;
+  districtCode?: string;
+}
+
+/** A place picked down to its district. */
+export interface RegionSelection {
+  provinceCode: string;
+  cityCode: string;
+  districtCode: string;
+  latitude: number;
+  longitude: number;
+  /** Province, city and district, with a blank between them. */
+  fullAddress: string;
+}
+
+let loading: Promise<RegionTable> | undefined;
+
+/** The table, fetched when a place is picked for the first time. */
+export function loadRegions(): Promise<RegionTable> {
+  loading ??= fetchTable().catch((error) => {
+    loading = undefined;
+    throw error;
+  });
+  return loading;
+}
+
+async function fetchTable(): Promise<RegionTable> {
+  const reply = await fetch(tableUrl);
+  if (!reply.ok) throw new Error(`status ${reply.status}`);
+  return reply.json();
+}
+
+type Step = 'province' | 'city' | 'district';
+
+/** The way through the three lists. Going back keeps what was chosen, so that it is marked again. */
+export class RegionPick {
+  table?: RegionTable;
+  failed = false;
+  step: Step = 'province';
+  provinceCode: string;
+  cityCode: string;
+  readonly districtCode: string;
+
+  constructor(
+    current: RegionCodes,
+    private readonly load = loadRegions,
+  ) {
+    this.provinceCode = current.provinceCode ?? '';
+    this.cityCode = current.cityCode ?? '';
+    this.districtCode = current.districtCode ?? '';
+    makeAutoObservable<this, 'load'>(this, { load: false, table: observableRef }, { autoBind: true });
+  }
+
+  async start() {
+    this.failed = false;
+    try {
+      const table = await this.load();
+      runInAction(() => (this.table = table));
+    } catch (error) {
+      log.warn('Error loading location data:', error);
+      runInAction(() => (this.failed = true));
+    }
+  }
+
+  get title(): string {
+    if (this.step === 'province') return '选择省份';
+    if (this.step === 'city') return `选择城市 (${this.provinceName})`;
+    return `选择区县 (${this.cityName})`;
+  }
+
+  get currentCode(): string {
+    return { province: this.provinceCode, city: this.cityCode, district: this.districtCode }[this.step];
+  }
+
+  /** Codes and names of the shown list. */
+  get rows(): [code: string, name: string][] {
+    const { table, step } = this;
+    if (!table) return [];
+    if (step === 'province') return Object.entries(table.p);
+    if (step === 'city') return Object.entries(table.c[this.provinceCode]);
+    return Object.entries(table.d[this.cityCode]).map(([code, { name }]) => [code, name]);
+  }
+
+  /** Takes a row; yields the place when it was a district. */
+  choose(code: string): RegionSelection | undefined {
+    if (this.step === 'district') return this.selectionOf(code);
+    if (this.step === 'province') this.provinceCode = code;
+    else this.cityCode = code;
+    this.step = this.step === 'province' ? 'city' : 'district';
+    return undefined;
+  }
+
+  back() {
+    this.step = this.step === 'district' ? 'city' : 'province';
+  }
+
+  private get provinceName() {
+    return this.table?.p[this.provinceCode] ?? '';
+  }
+
+  private get cityName() {
+    return this.table?.c[this.provinceCode]?.[this.cityCode] ?? '';
+  }
+
+  private selectionOf(districtCode: string): RegionSelection {
+    const { name, lat, lon } = this.table!.d[this.cityCode][districtCode];
+    return {
+      provinceCode: this.provinceCode,
+      cityCode: this.cityCode,
+      districtCode,
+      latitude: lat,
+      longitude: lon,
+      fullAddress: `${this.provinceName} ${this.cityName} ${name}`,
+    };
+  }
+}
