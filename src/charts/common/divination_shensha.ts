@@ -1,5 +1,5 @@
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { FourPillars, GanzhiDay } from '../../calendar_core/core/pillars';
+import { dayPillar, FourPillars } from '../../calendar_core/core/pillars';
 import { SolarTerm } from '../../calendar_core/core/solar_term';
 
 export type ShenshaGroup = '年支神煞' | '季节神煞' | '月支神煞' | '日干神煞' | '日支神煞';
@@ -82,14 +82,13 @@ const BY_SEASON = table(`
 const YEAR_SPIRITS = '太岁 太阳 丧门 合神 官符 小耗 大耗 年墓 白虎 德神 吊客 病符'.split(' ');
 
 export function collectShenshaGroups(moment: LocalDateTime): ShenshaGroups {
-  const { yearPillar, monthPillar, dayPillar } = FourPillars.of(moment);
-  const yearBranch = yearPillar.branch;
+  const pillars = FourPillars.of(moment);
   return {
-    年支神煞: YEAR_SPIRITS.map((name, index) => `${name}-${yearBranch.step(index).name}`),
+    年支神煞: YEAR_SPIRITS.map((name, index) => `${name}-${pillars.yearPillar.branch.step(index).name}`),
     季节神煞: entriesOf(BY_SEASON, SEASONS.indexOf(seasonOfMoment(moment))),
-    月支神煞: entriesOf(BY_MONTH, monthPillar.branch.step(-2).index),
-    日干神煞: entriesOf(BY_DAY_STEM, dayPillar.stem.index),
-    日支神煞: entriesOf(BY_DAY_BRANCH, dayPillar.branch.index),
+    月支神煞: entriesOf(BY_MONTH, pillars.monthPillar.branch.step(-2).index),
+    日干神煞: entriesOf(BY_DAY_STEM, pillars.dayPillar.stem.index),
+    日支神煞: entriesOf(BY_DAY_BRANCH, pillars.dayPillar.branch.index),
   };
 }
 
@@ -110,7 +109,7 @@ export function seasonOfMoment(moment: LocalDateTime): Season {
 export const solarTermNameOfDate = (moment: LocalDateTime) => SolarTerm.onDate(moment.date).name;
 
 /** By the calendar date alone: 23:30 still counts to its own day. */
-export const isYangCastingDay = (moment: LocalDateTime) => GanzhiDay.of(moment.date).dayPillar.stem.yinYang === '阳';
+export const isYangCastingDay = (moment: LocalDateTime) => dayPillar(moment.date).stem.yinYang === '阳';
 
 type SpiritTable = [name: string, places: string[]][];
 

@@ -59,7 +59,7 @@ export function hexagramByNumber(numberText: string, countedHour = 0, trace?: Tr
 
 /** The typed number in digits. It stays a text, because a number of this length would lose its last digits. */
 function readCastingNumber(text: string) {
-  const typed = text.trim();
+  const typed = text?.trim();
   if (!typed) throw new CastingRefusal('请输入数字', 'info');
   if (!/^[+-]?\d+$/.test(typed)) throw new CastingRefusal('数字格式错误', 'error');
   const value = BigInt(typed.replace('+', ''));

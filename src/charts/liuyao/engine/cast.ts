@@ -1,0 +1,79 @@
+import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
+import {
+  CastingRefusal,
+  type HexagramCast,
+  hexagramByNumber,
+  hexagramByTime,
+  shichenNumberOfHour,
+  type Trace,
+} from '../../common/hexagram_casting';
+import { hexagramNameOfLines, type Lines, turnLines } from '../../common/hexagrams';
+import { needMoment, needWholeNumbers } from '../../common/request_checks';
+import type { LiuyaoChartData } from './chart_data';
+import { generateLiuYaoData } from './generate';
+
+export type LiuyaoRequest = {
+  dateTime: LocalDateTime;
+  guestInfo?: string | null;
+  questionData?: string | null;
+} & (
+  | { method: '指定'; lines: Lines; dongYao: readonly number[] }
+  | { method: '摇卦'; throws: readonly CoinThrow[] }
+  | { method: '时间' }
+  | { method: '数字'; numberText: string }
+);
+
+/** Six and the number of coins that show their obverse: old yin, young yang, young yin, old yang. The old ones move. */
+export type CoinThrow = 6 | 7 | 8 | 9;
+
+export function castLiuyao(request: LiuyaoRequest, trace?: Trace): LiuyaoChartData {
+  const dateTime = needMoment(request.dateTime, 'dateTime');
+  const { lines, dongYao } = linesOf(request, trace);
+  const chart = generateLiuYaoData(
+    {
+      zhuGuaName: hexagramNameOfLines(lines),
+      bianGuaName: dongYao.length ? hexagramNameOfLines(turnLines(lines, dongYao)) : null,
+      dongYao,
+      dateTime,
+    },
+    trace,
+  );
+  return {
+    ...chart,
+    guestInfo: request.guestInfo || null,
+    questionData: request.questionData || null,
+    qiGuaTime: dateTime.toIso(),
+    qiGuaMethod: castingMethodLabel(request),
+  };
+}
+
+function linesOf(request: LiuyaoRequest, trace?: Trace): { lines: Lines; dongYao: readonly number[] } {
+  switch (request.method) {
+    case '指定':
+      return { lines: request.lines, dongYao: needWholeNumbers(request.dongYao, 1, 6, 'dongYao') };
+    case '摇卦':
+      return linesOfThrows(request.throws);
+    case '时间':
+      return withOneMoving(hexagramByTime(request.dateTime, trace));
+    case '数字':
+      return withOneMoving(hexagramByNumber(request.numberText, shichenNumberOfHour(request.dateTime.hour), trace));
+    default:
+      throw new RangeError(`unknown method: ${(request as LiuyaoRequest).method}`);
+  }
+}
+
+function linesOfThrows(throws: readonly CoinThrow[]) {
+  const values = needWholeNumbers(throws, 6, 9, 'throws');
+  if (values.length < 6) throw new CastingRefusal('摇卦未完成', 'info');
+  return {
+    lines: values.map((value) => value % 2),
+    dongYao: values.flatMap((value, index) => (value === 6 || value === 9 ? [index + 1] : [])),
+  };
+}
+
+const withOneMoving = ({ lines, movingLine }: HexagramCast) => ({ lines, dongYao: [movingLine] });
+
+function castingMethodLabel(request: LiuyaoRequest) {
+  if (request.method === '数字') return `数字起卦(${request.numberText.trim()})`;
+  return { 指定: '指定起卦', 摇卦: '在线摇卦', 时间: '农历起卦' }[request.method];
+}

@@ -1,0 +1,18 @@
+import type { LiuyaoHexagram } from '../../common/hexagram_rows';
+
+/** A 六爻 chart as it is shown, stored and handed on; plain data under the names of stored charts. */
+export interface LiuyaoChartData {
+  /** The spirit of each line, "1" for the bottom line. */
+  liuShen: Record<string, string>;
+  zhuGua: LiuyaoHexagram;
+  bianGua: LiuyaoHexagram | null;
+  /** In the order in which the lines were marked. */
+  dongYao: number[];
+  guestInfo: string | null;
+  questionData: string | null;
+  /** ISO 8601 without a zone. */
+  qiGuaTime: string | null;
+  qiGuaMethod: string | null;
+  /** "甲午旬 辰巳空" */
+  xunKong: string;
+}

@@ -1,0 +1,87 @@
+import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
+import { dayPillar, hourPillar } from '../../../calendar_core/core/pillars';
+import { collectShenshaGroups } from '../../common/divination_shensha';
+import {
+  CastingRefusal,
+  castingLunarDate,
+  type HexagramCast,
+  hexagramByNumber,
+  hexagramByTime,
+  shichenNumberOfHour,
+  type Trace,
+} from '../../common/hexagram_casting';
+import type { Lines } from '../../common/hexagrams';
+import { needMoment } from '../../common/request_checks';
+import { voidBranchesText } from '../../common/void_branches';
+import { buildMeihuaHexagramSet, type MeihuaHexagramInfo } from './hexagram_set';
+
+export type MeihuaRequest = {
+  qiGuaTime: LocalDateTime;
+  guaZhu?: string | null;
+  qiGuaShiXiang?: string | null;
+} & (
+  | { method: '指定'; lines: Lines; movingLine: number | null }
+  | { method: '时间' }
+  /** `hourCounts` is the choice 动爻加时辰. */
+  | { method: '数字'; numberText: string; hourCounts?: boolean }
+);
+
+/** A 梅花易数 chart as it is shown, stored and handed to the AI consultant; plain data. */
+export interface MeihuaPromptContext {
+  guaZhu: string;
+  qiGuaMethod: string;
+  qiGuaShiXiang: string;
+  /** ISO 8601 without a zone. */
+  qiGuaTime: string;
+  lunarDate: string;
+  /** Year, month, day and hour, as the lunar calendar counts them. */
+  ganZhi: string[];
+  /** "甲午旬 辰巳空" */
+  xunKong: string;
+  /** 本卦, 互卦, 变卦, 错卦, 综卦 */
+  guaList: MeihuaHexagramInfo[];
+  dongYaoPosition: number;
+  shenshaInfo: string;
+}
+
+export function castMeihua(request: MeihuaRequest, trace?: Trace): MeihuaPromptContext {
+  const moment = needMoment(request.qiGuaTime, 'qiGuaTime');
+  const { lines, movingLine } = castOf(request, trace);
+  const date = castingLunarDate(moment);
+  const day = dayPillar(date.toSolarDate());
+  const pillars = [date.lunarMonth.lunarYear.pillar, date.lunarMonth.pillar, day, hourPillar(moment)];
+  const { 日支神煞, 日干神煞 } = collectShenshaGroups(moment);
+  return {
+    guaZhu: request.guaZhu || '未设置',
+    qiGuaMethod: meihuaMethodText(request),
+    qiGuaShiXiang: request.qiGuaShiXiang ?? '',
+    qiGuaTime: moment.toIso(),
+    lunarDate: date.lunarMonth.name + date.dayName,
+    ganZhi: pillars.map((pillar) => pillar.name),
+    xunKong: voidBranchesText(day),
+    guaList: buildMeihuaHexagramSet(moment, movingLine, lines),
+    dongYaoPosition: movingLine,
+    shenshaInfo: [...日支神煞, ...日干神煞].join(' '),
+  };
+}
+
+function castOf(request: MeihuaRequest, trace?: Trace): HexagramCast {
+  switch (request.method) {
+    case '指定':
+      if (request.movingLine == null) throw new CastingRefusal('请选择动爻', 'error');
+      return { lines: request.lines, movingLine: request.movingLine };
+    case '时间':
+      return hexagramByTime(request.qiGuaTime, trace);
+    case '数字': {
+      const hour = request.hourCounts ? shichenNumberOfHour(request.qiGuaTime.hour) : 0;
+      return hexagramByNumber(request.numberText, hour, trace);
+    }
+    default:
+      throw new RangeError(`unknown method: ${(request as MeihuaRequest).method}`);
+  }
+}
+
+function meihuaMethodText(request: MeihuaRequest) {
+  if (request.method !== '数字') return request.method === '时间' ? '农历起卦' : '指定起卦';
+  return `数字起卦(${request.numberText.trim()})${request.hourCounts ? '+动爻加时辰' : ''}`;
+}

@@ -1,0 +1,94 @@
+import type { FiveElement } from '../../../calendar_core/core/cycle';
+import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
+import { FourPillars } from '../../../calendar_core/core/pillars';
+import { elementSteps } from '../../common/elements';
+import { findLiuyaoHexagramRow } from '../../common/hexagram_rows';
+import { type Hexagram, hexagramOfLines, type Lines, type Trigram, turnLines } from '../../common/hexagrams';
+import { needMoment, needWholeNumber } from '../../common/request_checks';
+
+export interface MeihuaHexagramInfo {
+  name: string;
+  /** The element of its palace. */
+  wuXing: string;
+  houses: string;
+  order: number;
+  upper: string;
+  lower: string;
+  yaoCi: string;
+  /** From the bottom line up. */
+  yao: number[];
+  /** How strong the lower trigram is in the month. */
+  wangshuai1: WangShuai;
+  /** How strong the upper trigram is. */
+  wangshuai2: WangShuai;
+  /** 策数 and 轨数, of the cast hexagram only. */
+  ce: number | null;
+  gui: number | null;
+}
+
+export type WangShuai = (typeof STRENGTHS)[number];
+
+/** By the steps from the month's element to the trigram's. */
+const STRENGTHS = ['旺', '相', '死', '囚', '休'] as const;
+
+/** 乾 and 坤 have no 互卦 of their own, nor have the two made of them: theirs is taken from the 变卦. */
+const WITHOUT_OWN_CORE = ['乾为天', '坤为地', '天地否', '地天泰'];
+
+/** 本卦, 互卦, 变卦, 错卦 and 综卦. */
+export function buildMeihuaHexagramSet(castTime: LocalDateTime, movingLine: number, lines: Lines) {
+  needWholeNumber(movingLine, 1, 6, 'movingLine');
+  const main = hexagramOfLines(lines);
+  const month = FourPillars.of(needMoment(castTime, 'castTime')).monthPillar.branch.element;
+  const others = [
+    huGuaLines(main, movingLine),
+    turnLines(lines, [movingLine]),
+    cuoGuaLines(lines),
+    zongGuaLines(lines),
+  ];
+  return [
+    { ...hexagramInfo(main, month), ...computeCeGui(main, movingLine) },
+    ...others.map((other) => hexagramInfo(hexagramOfLines(other), month)),
+  ];
+}
+
+/** The inner lines, two to four below three to five. */
+function huGuaLines({ name, lines }: Hexagram, movingLine: number) {
+  const [, second, third, fourth, fifth] = WITHOUT_OWN_CORE.includes(name) ? turnLines(lines, [movingLine]) : lines;
+  return [second, third, fourth, third, fourth, fifth];
+}
+
+const cuoGuaLines = (lines: Lines) => lines.map((line) => 1 - line);
+
+const zongGuaLines = (lines: Lines) => [...lines].reverse();
+
+function hexagramInfo({ name, lines, upper, lower }: Hexagram, month: FiveElement): MeihuaHexagramInfo {
+  const row = findLiuyaoHexagramRow(name);
+  const strength = ({ element }: Trigram) => STRENGTHS[elementSteps(month, element)];
+  return {
+    name,
+    wuXing: row.WuXing,
+    houses: row.Houses,
+    order: row.Order,
+    upper: upper.name,
+    lower: lower.name,
+    yaoCi: row.YaoCi,
+    yao: [...lines],
+    wangshuai1: strength(lower),
+    wangshuai2: strength(upper),
+    ce: null,
+    gui: null,
+  };
+}
+
+/** 策数 counts with the 先天 numbers of both trigrams, 轨数 with the 后天 ones. */
+function computeCeGui({ lines, lower, upper }: Hexagram, movingLine: number) {
+  const yangLines = lines.filter((line) => line === 1).length;
+  const count = (lowerNumber: number, upperNumber: number, base: number) => {
+    const tens = movingLine <= 3 ? 10 * lowerNumber + movingLine : 10 * movingLine + upperNumber;
+    return upperNumber + lowerNumber + movingLine + (tens + 1) * base;
+  };
+  return {
+    ce: count(lower.number, upper.number, 144 + 12 * yangLines),
+    gui: count(lower.laterNumber, upper.laterNumber, 672 + 16 * yangLines),
+  };
+}

@@ -1,0 +1,83 @@
+import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
+import { LunarDate } from '../../../calendar_core/core/lunar';
+import { chartHeaderInfo } from '../../common/chart_header_info';
+import { shichenNumberOfHour, type Trace } from '../../common/hexagram_casting';
+import { needMoment, needWholeNumbers } from '../../common/request_checks';
+import { computeDaojiaResult } from './daojia';
+import { computeJiangshiResult } from './jiangshi';
+
+interface Occasion {
+  qiGuaTime: LocalDateTime;
+  guestInfo?: string | null;
+  questionData?: string | null;
+}
+
+/** A cast by numbers takes them as they were typed: three for the 道家 school, one for the 江氏 school. */
+type NumberCast = { method: 'number'; originalNumbers: readonly number[] };
+
+export type DaojiaRequest = Occasion & ({ method: 'time'; timeType: '月日时' | '时刻分' } | NumberCast);
+export type JiangshiRequest = Occasion & ({ method: 'time'; timeType: '日时' | '时刻' } | NumberCast);
+
+export function castDaojiaXiaoliuren(request: DaojiaRequest, trace?: Trace) {
+  const moment = needMoment(request.qiGuaTime, 'qiGuaTime');
+  const numbers = daojiaNumbers(request);
+  trace?.(`道家小六壬: ${numbers}`);
+  return computeDaojiaResult(numbers, {
+    ...detailsOf(request),
+    qiGuaTime: moment.instant,
+    qiGuaMethod: request.method === 'number' ? '道家+数字' : `道家+时间+${request.timeType}`,
+  });
+}
+
+export function castJiangshiXiaoliuren(request: JiangshiRequest, trace?: Trace) {
+  const moment = needMoment(request.qiGuaTime, 'qiGuaTime');
+  const [first, hour] = jiangshiNumbers(request);
+  trace?.(`江氏小六壬: ${first},${hour}`);
+  return computeJiangshiResult(first, hour, { ...detailsOf(request), timeInfo: chartHeaderInfo(moment) });
+}
+
+/** A leap month comes with its number made negative and is counted like that. */
+function daojiaNumbers(request: DaojiaRequest) {
+  const { date, hour, minute } = request.qiGuaTime;
+  const hourNumber = shichenNumberOfHour(hour);
+  if (request.method === 'number') {
+    return [...typedNumbers(request, 3).map((number) => number || 10), hourNumber];
+  }
+  if (request.timeType === '月日时') {
+    const { month, day } = LunarDate.ofSolarDate(date);
+    return [month, day, hourNumber, hourNumber];
+  }
+  if (request.timeType === '时刻分') {
+    const minutes = (hour * 60 + minute + 60) % 120;
+    return [hourNumber, Math.floor(minutes / 15) || 1, minutes % 15 || 1, hourNumber];
+  }
+  throw unknownKind(request);
+}
+
+function jiangshiNumbers(request: JiangshiRequest) {
+  const { date, hour, minute } = request.qiGuaTime;
+  const hourNumber = shichenNumberOfHour(hour);
+  if (request.method === 'number') return [typedNumbers(request, 1)[0] % 6 || 6, hourNumber];
+  if (request.timeType === '日时') return [LunarDate.ofSolarDate(date).day, hourNumber];
+  if (request.timeType === '时刻') return [hourNumber, Math.floor(minute / 10) + 7];
+  throw unknownKind(request);
+}
+
+function typedNumbers({ originalNumbers }: NumberCast, count: number) {
+  const numbers = needWholeNumbers(originalNumbers, 0, Number.MAX_SAFE_INTEGER, 'originalNumbers');
+  if (numbers.length !== count) throw new RangeError(`originalNumbers holds ${numbers.length} numbers, not ${count}`);
+  return numbers;
+}
+
+function detailsOf(request: DaojiaRequest | JiangshiRequest) {
+  return {
+    guestInfo: request.guestInfo || null,
+    questionData: request.questionData || null,
+    originalNumbers: request.method === 'number' ? [...request.originalNumbers] : null,
+    method: request.method,
+    timeType: request.method === 'number' ? '数字' : request.timeType,
+  };
+}
+
+const unknownKind = ({ method, timeType }: { method?: string; timeType?: string }) =>
+  new RangeError(method === 'time' ? `unknown timeType: ${timeType}` : `unknown method: ${method}`);

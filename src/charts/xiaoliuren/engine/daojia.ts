@@ -1,0 +1,113 @@
+import { EarthlyBranch } from '../../../calendar_core/core/cycle';
+import { mod } from '../../../calendar_core/core/numbers';
+import { elementAfter, elementSteps } from '../../common/elements';
+import { trigrams } from '../../common/hexagrams';
+import { needWholeNumber } from '../../common/request_checks';
+import { SIX_RELATIVES, type SixRelative } from '../../common/six_relatives';
+import { DAOJIA_PALACES, type Palace, type XiaoliurenPalaceAttribute } from './palaces';
+
+/** A chart of the 道家 school, plain data under the names of stored charts. */
+export interface XiaoliurenDaojiaResult extends XiaoliurenDaojiaGuaXiang {
+  tianGongAttr: XiaoliurenPalaceAttribute;
+  diGongAttr: XiaoliurenPalaceAttribute;
+  renGongAttr: XiaoliurenPalaceAttribute;
+  /** "用生体": how the hour's element (用) stands to that of 人宫 (体). */
+  tiYongRelation: string;
+  sanGongRelations: { tianRenRelationship: string; diRenRelationship: string; tianDiRelationship: string };
+  /** For each kinship the palaces that it turns to, seen from 天宫, 地宫 and 人宫. */
+  zhuanTaiJi: Record<SixRelative, string[]>;
+  baGuaJuXiang: string;
+  sanGongJuXiang: { tianPan: XiaoliurenPlate; diPan: XiaoliurenPlate; renPan: XiaoliurenPlate };
+  fullGuaXiang: XiaoliurenDaojiaGuaXiang;
+  guestInfo: string | null;
+  questionData: string | null;
+  /** Milliseconds since 1970-01-01 UTC. */
+  qiGuaTime: number;
+  qiGuaMethod: string;
+  originalNumbers: number[] | null;
+  method: 'time' | 'number';
+  timeType: string;
+}
+
+export interface XiaoliurenDaojiaGuaXiang {
+  tianGong: Palace;
+  diGong: Palace;
+  renGong: Palace;
+  /** "子时" */
+  shiChen: string;
+}
+
+export interface XiaoliurenPlate {
+  liuShen: string[];
+  baGua: string;
+}
+
+type CastDetails = Pick<
+  XiaoliurenDaojiaResult,
+  'guestInfo' | 'questionData' | 'qiGuaTime' | 'qiGuaMethod' | 'originalNumbers' | 'method' | 'timeType'
+>;
+
+const PALACES_OF_ELEMENT = { 木: '大安', 火: '速喜', 土: '留/空', 金: '赤口', 水: '小吉' };
+
+/** Counts three numbers along the circle of palaces, each from where the one before ended; the fourth is the hour. */
+export function computeDaojiaResult(numbers: readonly number[], details: CastDetails): XiaoliurenDaojiaResult {
+  const [first, second, third, hour] = numbers;
+  for (const number of [first, second, third]) {
+    needWholeNumber(number, Number.MIN_SAFE_INTEGER, Number.MAX_SAFE_INTEGER, 'number');
+  }
+  const branch = EarthlyBranch.of(needWholeNumber(hour, 1, 12, 'hour number') - 1);
+  const palaceAt = (steps: number) => DAOJIA_PALACES[mod(steps, 6)];
+  const heaven = palaceAt(first - 1);
+  const earth = palaceAt(first + second - 2);
+  const man = palaceAt(first + second + third - 3);
+  const palaces = [heaven, earth, man];
+  const names = { tianGong: heaven.name, diGong: earth.name, renGong: man.name, shiChen: `${branch.name}时` };
+  return {
+    ...names,
+    tianGongAttr: heaven,
+    diGongAttr: earth,
+    renGongAttr: man,
+    tiYongRelation: ['体用比', '体生用', '体克用', '用克体', '用生体'][elementSteps(man.wuXing, branch.element)],
+    sanGongRelations: {
+      tianRenRelationship: relationText('天', '人', heaven, man),
+      diRenRelationship: relationText('地', '人', earth, man),
+      tianDiRelationship: relationText('天', '地', heaven, earth),
+    },
+    zhuanTaiJi: turnedTaiji(palaces),
+    baGuaJuXiang: trigramOf(heaven, earth, man),
+    sanGongJuXiang: {
+      tianPan: plate(heaven, trigramOf(man, heaven, earth), palaces),
+      diPan: plate(earth, trigramOf(heaven, earth, man), palaces),
+      renPan: plate(man, trigramOf(heaven, man, earth), palaces),
+    },
+    fullGuaXiang: names,
+    ...details,
+  };
+}
+
+function relationText(a: string, b: string, first: XiaoliurenPalaceAttribute, second: XiaoliurenPalaceAttribute) {
+  return [`${a}${b}比`, `${a}生${b}`, `${a}克${b}`, `${b}克${a}`, `${b}生${a}`][
+    elementSteps(first.wuXing, second.wuXing)
+  ];
+}
+
+function turnedTaiji(palaces: XiaoliurenPalaceAttribute[]) {
+  const order: SixRelative[] = ['父母', '妻财', '官鬼', '兄弟', '子孙'];
+  const turned = order.map((relative) => [relative, palacesAfter(palaces, SIX_RELATIVES.indexOf(relative))]);
+  return Object.fromEntries(turned) as Record<SixRelative, string[]>;
+}
+
+/** The plate repeats for every palace the relation between its own palace and its trigram. */
+function plate(own: XiaoliurenPalaceAttribute, baGua: string, palaces: XiaoliurenPalaceAttribute[]): XiaoliurenPlate {
+  const { element } = trigrams.find((trigram) => trigram.name === baGua)!;
+  return { liuShen: palacesAfter(palaces, elementSteps(own.wuXing, element)), baGua };
+}
+
+const palacesAfter = (palaces: XiaoliurenPalaceAttribute[], steps: number) =>
+  palaces.map(({ wuXing }) => PALACES_OF_ELEMENT[elementAfter(wuXing, steps)]);
+
+/** The trigram whose lines are yin and yang like these palaces, the top line first. */
+function trigramOf(...fromTheTop: XiaoliurenPalaceAttribute[]) {
+  const lines = fromTheTop.map(({ property }) => (property === '阳' ? 1 : 0)).reverse();
+  return trigrams.find((trigram) => trigram.lines.join() === lines.join())!.name;
+}

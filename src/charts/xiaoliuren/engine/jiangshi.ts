@@ -1,0 +1,86 @@
+import { EarthlyBranch, type FiveElement, type Polarity } from '../../../calendar_core/core/cycle';
+import { mod } from '../../../calendar_core/core/numbers';
+import type { ChartHeaderInfo } from '../../common/chart_header_info';
+import { needWholeNumber } from '../../common/request_checks';
+import { type SixRelative, sixRelativeOf } from '../../common/six_relatives';
+import { JIANGSHI_PALACES, PALACES, type Palace } from './palaces';
+
+/** A chart of the 江氏 school, plain data under the names of stored charts. */
+export interface XiaoliurenJiangshiResult {
+  firstKe: Palace;
+  secondKe: Palace;
+  selfDiZhi: string;
+  palaces: Record<Palace, XiaoliurenPalaceEntry>;
+  guestInfo: string | null;
+  questionData: string | null;
+  timeInfo: ChartHeaderInfo;
+  method: 'time' | 'number';
+  timeType: string;
+  originalNumbers: number[] | null;
+}
+
+export interface XiaoliurenPalaceEntry {
+  /** The palace itself: the six palaces are this school's six spirits. */
+  liuShen: Palace;
+  diZhi: string;
+  liuQin: SixRelative | '自身';
+  /** Of the palace that holds the self branch: what the palace is to its branch; empty elsewhere. */
+  selfLiuQin: SixRelative | '';
+  shenSha: string;
+  liuXing: string;
+  isFirstKe: boolean;
+  isSecondKe: boolean;
+  wuXing: FiveElement;
+  property: Polarity;
+}
+
+type CastDetails = Pick<
+  XiaoliurenJiangshiResult,
+  'guestInfo' | 'questionData' | 'timeInfo' | 'method' | 'timeType' | 'originalNumbers'
+>;
+
+const SPIRITS = ['青龙', '朱雀', '勾陈', '白虎', '玄武', '腾蛇'];
+const STARS = ['木星', '火星', '土星', '金星', '水星', '天空'];
+
+/**
+ * For each self branch from 子 on, the kinship of the branches two, four, … ten places after it.
+ * It is handed down like this and doesn't follow from the elements.
+ */
+const KINSHIPS = [
+  ...['孙兄财父官', '官父兄孙财', '兄孙官财父', '孙兄官父财', '父孙兄财官', '兄财官孙父'],
+  ...['财兄官父孙', '孙财兄官父', '兄孙财父官', '孙兄财官父', '财官兄父孙', '兄孙财官父'],
+];
+const KINSHIP_NAMES: Record<string, SixRelative> = { 孙: '子孙', 兄: '兄弟', 财: '妻财', 父: '父母', 官: '官鬼' };
+
+/** The first number makes the first lesson; the hour, counted on from there, the second one and the self branch. */
+export function computeJiangshiResult(first: number, hour: number, details: CastDetails): XiaoliurenJiangshiResult {
+  needWholeNumber(first, 0, Number.MAX_SAFE_INTEGER, 'first number');
+  const self = EarthlyBranch.of(needWholeNumber(hour, 1, 12, 'hour number') - 1);
+  const firstIndex = mod(first - 1, 6);
+  const secondIndex = mod(first + hour - 2, 6);
+  const entries = PALACES.map((name, index): [Palace, XiaoliurenPalaceEntry] => {
+    const steps = mod(index - secondIndex, 6);
+    const branch = self.step(2 * steps);
+    const entry: XiaoliurenPalaceEntry = {
+      liuShen: name,
+      diZhi: branch.name,
+      liuQin: steps ? KINSHIP_NAMES[KINSHIPS[self.index][steps - 1]] : '自身',
+      selfLiuQin: steps ? '' : sixRelativeOf(branch.element, JIANGSHI_PALACES[index].wuXing),
+      // The palace that a self branch belongs to, 子 and 午 to the first one, holds the first spirit.
+      shenSha: SPIRITS[mod(index - self.index, 6)],
+      liuXing: STARS[mod(index - firstIndex, 6)],
+      isFirstKe: index === firstIndex,
+      isSecondKe: index === secondIndex,
+      wuXing: branch.element,
+      property: branch.yinYang,
+    };
+    return [name, entry];
+  });
+  return {
+    firstKe: PALACES[firstIndex],
+    secondKe: PALACES[secondIndex],
+    selfDiZhi: self.name,
+    palaces: Object.fromEntries(entries) as Record<Palace, XiaoliurenPalaceEntry>,
+    ...details,
+  };
+}

@@ -1,0 +1,23 @@
+import type { FiveElement, Polarity } from '../../../calendar_core/core/cycle';
+
+/** The six palaces in their circle; the numbers of a cast count along it. */
+export const PALACES = ['大安', '留连', '速喜', '赤口', '小吉', '空亡'] as const;
+export type Palace = (typeof PALACES)[number];
+
+export interface XiaoliurenPalaceAttribute {
+  name: Palace;
+  wuXing: FiveElement;
+  property: Polarity;
+}
+
+/** The schools differ in the elements of 留连 and 小吉. */
+export const DAOJIA_PALACES = palacesWith('木土火金水土');
+export const JIANGSHI_PALACES = palacesWith('木水火金木土');
+
+function palacesWith(elements: string): readonly XiaoliurenPalaceAttribute[] {
+  return PALACES.map((name, index) => ({
+    name,
+    wuXing: elements[index] as FiveElement,
+    property: index % 2 ? '阴' : '阳',
+  }));
+}
