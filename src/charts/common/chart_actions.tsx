@@ -1,0 +1,46 @@
+import { observer } from 'mobx-react-lite';
+import { openDialog, openPage } from '../../app/shell/open';
+import { IconButton } from '../../app/ui/button';
+import { currentLayout, isWide } from '../../app/ui/use_layout';
+import { chartLinks } from './chart_links';
+import { DisplaySettingsDialog, DisplaySettingsPage } from './display_settings_view';
+import styles from './second_tabbar.module.css';
+import type { SecondTabbarState } from './second_tabbar_state';
+
+/** What can be done with the open chart, in the bar of its page. */
+export const ChartActions = observer(function ChartActions({ state }: { state: SecondTabbarState }) {
+  const { method, settings, chart } = state;
+  const { openCalendar, openConsultant } = chartLinks;
+  return (
+    <>
+      {openConsultant && (
+        <button
+          type="button"
+          className={styles.ai}
+          aria-label="向 AI 顾问提问"
+          onClick={() => {
+            const record = state.draftRecord();
+            if (record) openConsultant(record);
+          }}
+        >
+          Ai
+        </button>
+      )}
+      {openCalendar && (
+        <IconButton icon="calendar" label="打开万年历" size={22} onClick={() => openCalendar(method.momentOf(chart))} />
+      )}
+      {settings.spec.length > 0 && (
+        <IconButton icon="settings" label="显示设置" size={22} onClick={() => openDisplaySettings(state)} />
+      )}
+      {!state.readOnly && (
+        <IconButton icon="save" label="保存卦象" size={22} disabled={state.saving} onClick={state.save} />
+      )}
+    </>
+  );
+});
+
+/** A page of its own on the phone; in a wide window a dialog, behind which the chart changes at once. */
+function openDisplaySettings({ settings }: SecondTabbarState) {
+  if (isWide(currentLayout())) void openDialog(<DisplaySettingsDialog settings={settings} />, { label: '显示设置' });
+  else void openPage(<DisplaySettingsPage settings={settings} />, { title: '设置' });
+}

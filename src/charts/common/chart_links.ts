@@ -1,0 +1,10 @@
+import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import type { ChartRecord } from '../../people/chart_records';
+
+/** Where a chart leads to. Calendar and consultant enter themselves here; a button without a target isn't shown. */
+export const chartLinks: {
+  /** Opens the perpetual calendar at a moment. */
+  openCalendar?: (moment: LocalDateTime) => void;
+  /** Opens the consultant with the chart attached. */
+  openConsultant?: (chart: ChartRecord) => void;
+} = {};

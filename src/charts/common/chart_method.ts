@@ -1,0 +1,92 @@
+import type { ReactNode } from 'react';
+import type { Layout } from '../../app/ui/use_layout';
+import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import type { ChartParams, ChartRecord } from '../../people/chart_records';
+import type { ShuShuType } from '../../people/shu_shu_type';
+import type { DisplaySettings, SettingsSpec } from './display_settings';
+
+/**
+ * How a method is added
+ *
+ * 1. `<method>/engine/`: a pure function from a plain request to a plain chart, with its tests.
+ * 2. `<method>/method.ts` exports one `ChartMethod`, made with `chartMethod({…})`. Look at `bazhai/method.ts`, the
+ *    smallest one. Input pages are built from `form_kit.tsx` (a moment, an owner, a matter and option rows) or from
+ *    `owner_section.tsx` (a person with a birth time).
+ * 3. The method's line in `../methods.ts` gets its `load`.
+ *
+ * Tabs, title bar, notes, settings, saving, the question before leaving, reopening and record cards come from here
+ * (`second_tabbar.tsx`); a method draws nothing of them. Blocks that several charts show stand in `header_blocks.tsx`
+ * and `shensha_sheet.tsx`.
+ */
+export interface ChartMethod<Input = unknown, Chart = unknown, State = unknown> {
+  kind: ShuShuType;
+  /** Titles of the chart and of its notes. */
+  title: string;
+  notesTitle?: string;
+
+  /** Collects an input and hands it to `start`; keeps what was entered while the chart is open above it. */
+  InputPage(props: InputPageProps<Input>): ReactNode;
+  /** Computes the chart; the same input always gives the same chart. What it throws is shown to the user. */
+  cast(input: Input): Chart | Promise<Chart>;
+  /** What the open chart holds: selections and steps. Its `start()` and `life`, if it has them, work as with every screen. */
+  createState(input: Input, chart: Chart, settings: DisplaySettings): State;
+  /**
+   * The chart in every form, at home in a page that scrolls. A board that fills the page and moves by itself takes
+   * `height: 100%`. `useChartShell()` reaches the shell around it.
+   */
+  ChartView(props: ChartViewProps<State>): ReactNode;
+  /** The moment at which the calendar opens. */
+  momentOf(state: State): LocalDateTime;
+
+  /** What is stored, or the reason why this chart can't be. */
+  toRecord(state: State): RecordDraft | string;
+  /** Reads a stored record back, of any age; throws with a reason when it can't. A chart stored whole needs no cast. */
+  fromRecord(record: ChartRecord): Reopened<Input, Chart> | Promise<Reopened<Input, Chart>>;
+  /** The chart as text for the consultant. */
+  aiPrompt?(record: ChartRecord): string | Promise<string>;
+
+  settings?: SettingsSpec;
+  texts?: Partial<SaveTexts>;
+  /** Names of several drawings of one chart; in a wide window each has a tab. `useChartShell().style` is the index. */
+  styles?: readonly string[];
+  /** Where the first shown style isn't the first one. */
+  firstStyle?: (layout: Layout) => number;
+  /** "保存" in the question before leaving also leaves. */
+  leavesAfterSaving?: boolean;
+}
+
+export interface InputPageProps<Input> {
+  /** Casts and opens the chart. A page that serves two methods names the other one as the second argument. */
+  start: (input: Input, method?: ChartMethod) => Promise<unknown>;
+}
+
+export interface ChartViewProps<State> {
+  state: State;
+  settings: DisplaySettings;
+  layout: Layout;
+}
+
+export interface RecordDraft {
+  /** Left out when the user named no owner or matter; a view shows its placeholder itself. */
+  owner?: string;
+  matter?: string;
+  time: LocalDateTime;
+  /** Texts, numbers, truth values, lists and objects of them. The record's id is made from them and the time. */
+  params: ChartParams;
+}
+
+export interface Reopened<Input, Chart> {
+  input: Input;
+  chart?: Chart;
+}
+
+export interface SaveTexts {
+  saved: string;
+  failed: string;
+  /** Said when the chart is stored just so already. */
+  duplicate: string;
+}
+
+/** Forgets the types of a method's own data, which the frame only passes on. */
+export const chartMethod = <Input, Chart, State>(method: ChartMethod<Input, Chart, State>): ChartMethod =>
+  method as unknown as ChartMethod;

@@ -1,0 +1,30 @@
+import { observer } from 'mobx-react-lite';
+import { Button } from '../../app/ui/button';
+import { Loading } from '../../app/ui/status';
+import styles from './chart_notes_page.module.css';
+import type { ChartNotesState } from './chart_notes_state';
+import { NoteEditor } from './note_editor';
+
+interface ChartNotesPageProps {
+  state: ChartNotesState;
+  title: string;
+  readOnly?: boolean;
+}
+
+/** The user's note on a chart. */
+export const ChartNotesPage = observer(function ChartNotesPage({ state, title, readOnly }: ChartNotesPageProps) {
+  if (state.loading) return <Loading />;
+  return (
+    <div className={styles.page}>
+      <NoteEditor key={state.version} title={title} note={state.note} readOnly={readOnly} onChange={state.edit} />
+      {!readOnly && (
+        <footer className={styles.footer}>
+          <span>{state.changed ? '有未保存的修改' : state.note ? '已保存' : ''}</span>
+          <Button kind="primary" icon="save" busy={state.saving} disabled={!state.changed} onClick={state.saveNote}>
+            保存笔记
+          </Button>
+        </footer>
+      )}
+    </div>
+  );
+});

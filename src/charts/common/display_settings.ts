@@ -1,0 +1,65 @@
+import { log } from '../../app/log';
+import { preferences } from '../../app/stores/preferences';
+import { ToastService } from '../../app/ui/toast';
+
+type SettingValue = boolean | string;
+
+/** A value for every form, or one for charts opened on a phone and one for charts opened in a wide window. */
+type PerForm<T> = T | { phone: T; wide: T };
+
+export interface SettingRow {
+  /** The key under which the device keeps the value. */
+  key: string;
+  label: string;
+  hint?: string;
+  default: PerForm<SettingValue>;
+  /** What a choice offers; without it the row is a switch. */
+  options?: readonly { value: string; label: string }[];
+  phoneOnly?: boolean;
+}
+
+export interface SettingsSection {
+  title: string;
+  rows: readonly SettingRow[];
+}
+
+export type SettingsSpec = readonly SettingsSection[];
+
+/**
+ * The display settings of a method as an open chart reads them. Views and states that read a value follow its changes.
+ * Where nothing is stored, the form in which the chart was opened decides, so that turning a tablet changes no chart.
+ */
+export class DisplaySettings {
+  private readonly rows: Map<string, SettingRow>;
+
+  constructor(
+    readonly spec: SettingsSpec,
+    private readonly wide: boolean,
+    private readonly store = preferences,
+  ) {
+    this.rows = new Map(spec.flatMap((section) => section.rows.map((row) => [row.key, row])));
+  }
+
+  isOn(key: string): boolean {
+    return this.store.getBool(key) ?? this.defaultOf(key) === true;
+  }
+
+  /** The value of a choice; one that is no longer offered counts as not stored. */
+  choice(key: string): string {
+    const stored = this.store.getText(key);
+    const offered = this.rows.get(key)?.options?.some(({ value }) => value === stored);
+    return offered ? stored! : String(this.defaultOf(key));
+  }
+
+  set(key: string, value: SettingValue) {
+    this.store.set(key, value).catch((error) => {
+      log.warn('保存设置失败', error);
+      ToastService.error('设置保存失败');
+    });
+  }
+
+  private defaultOf(key: string): SettingValue | undefined {
+    const value = this.rows.get(key)?.default;
+    return typeof value === 'object' ? value[this.wide ? 'wide' : 'phone'] : value;
+  }
+}

@@ -1,0 +1,67 @@
+import { observer } from 'mobx-react-lite';
+import { Card } from '../../app/ui/card';
+import { Choice, SwitchRow } from '../../app/ui/choice';
+import { DialogCard } from '../../app/ui/dialogs';
+import { Page } from '../../app/ui/page';
+import type { DisplaySettings, SettingRow } from './display_settings';
+import styles from './display_settings_view.module.css';
+
+export function DisplaySettingsPage({ settings }: { settings: DisplaySettings }) {
+  return (
+    <Page title="设置" width="text">
+      <DisplaySettingsView settings={settings} phone />
+    </Page>
+  );
+}
+
+export function DisplaySettingsDialog({ settings }: { settings: DisplaySettings }) {
+  return (
+    <DialogCard title="显示设置" closable width={480}>
+      <DisplaySettingsView settings={settings} />
+    </DialogCard>
+  );
+}
+
+/** The settings of a method; every change is kept and shown at once. */
+export const DisplaySettingsView = observer(function DisplaySettingsView(props: {
+  settings: DisplaySettings;
+  phone?: boolean;
+}) {
+  const { settings, phone } = props;
+  return settings.spec
+    .map(({ title, rows }) => ({ title, rows: rows.filter((row) => phone || !row.phoneOnly) }))
+    .filter(({ rows }) => rows.length > 0)
+    .map(({ title, rows }) => (
+      <section key={title} className={styles.section}>
+        <h3>{title}</h3>
+        <Card flush className={styles.card}>
+          {rows.map((row) => (
+            <SettingView key={row.key} row={row} settings={settings} />
+          ))}
+        </Card>
+      </section>
+    ));
+});
+
+const SettingView = observer(function SettingView({ row, settings }: { row: SettingRow; settings: DisplaySettings }) {
+  const { key, label, hint, options } = row;
+  if (!options) {
+    return (
+      <SwitchRow label={label} hint={hint} checked={settings.isOn(key)} onChange={(on) => settings.set(key, on)} />
+    );
+  }
+  return (
+    <div className={styles.choice}>
+      <span>
+        {label}
+        {hint && <small>{hint}</small>}
+      </span>
+      <Choice
+        label={label}
+        options={options}
+        value={settings.choice(key)}
+        onChange={(value) => settings.set(key, value)}
+      />
+    </div>
+  );
+});

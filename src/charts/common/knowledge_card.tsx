@@ -1,0 +1,23 @@
+import { useState } from 'react';
+import { Button } from '../../app/ui/button';
+import { knowledgeArticleById } from '../../home/knowledge';
+import { KnowledgeArticleView } from '../../home/knowledge_article';
+import { showKnowledgeBaseDialog } from '../../home/knowledge_list';
+import styles from './knowledge_card.module.css';
+
+/** The 解读 tab of every chart: an article of the knowledge base and the way to the others. */
+export function KnowledgeCard() {
+  const [id, setId] = useState('knowledge_001');
+  const choose = async () => {
+    const chosen = await showKnowledgeBaseDialog();
+    if (chosen) setId(chosen);
+  };
+  return (
+    <div className={styles.card}>
+      <Button className={styles.choose} icon="book" kind="text" onClick={choose}>
+        知识库
+      </Button>
+      <KnowledgeArticleView article={knowledgeArticleById(id)} />
+    </div>
+  );
+}

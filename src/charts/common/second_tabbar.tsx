@@ -1,0 +1,153 @@
+import { observer } from 'mobx-react-lite';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { haptic } from '../../app/platform/haptic';
+import { Icon, type IconName } from '../../app/ui/icon';
+import { Page } from '../../app/ui/page';
+import { isWide, useLayout } from '../../app/ui/use_layout';
+import { useScreen } from '../../app/ui/use_screen';
+import { ChartActions } from './chart_actions';
+import { ChartNotesPage } from './chart_notes_page';
+import { ChartShellContext } from './chart_shell';
+import { KnowledgeCard } from './knowledge_card';
+import styles from './second_tabbar.module.css';
+import type { ChartTab, SecondTabbarState } from './second_tabbar_state';
+
+const TABS: { id: ChartTab; label: string; icon: IconName }[] = [
+  { id: 'reading', label: '解读', icon: 'book' },
+  { id: 'chart', label: '排盘', icon: 'taiji' },
+  { id: 'notes', label: '笔记', icon: 'note' },
+];
+
+/** An open chart: 解读, 排盘 and 笔记 side by side, in every form. Turning or resizing changes the frame alone. */
+export const SecondTabbar = observer(function SecondTabbar({ state: created }: { state: SecondTabbarState }) {
+  const state = useScreen(() => created);
+  const layout = useLayout();
+  const wide = isWide(layout);
+  const { method } = state;
+  const notesTitle = method.notesTitle ?? `${method.title}笔记`;
+  const phoneTitle = { reading: '解读', chart: method.title, notes: notesTitle }[state.tab];
+  return (
+    <ChartShellContext.Provider value={state}>
+      <Page
+        title={wide && !state.readOnly ? <TabSwitch state={state} /> : phoneTitle}
+        actions={<ChartActions state={state} />}
+        width="full"
+        scroll={false}
+      >
+        <Pager state={state}>
+          <KnowledgeCard />
+          <method.ChartView state={state.chart} settings={state.settings} layout={layout} />
+          <ChartNotesPage state={state.notes} title={notesTitle} readOnly={state.readOnly} />
+        </Pager>
+        {!wide && !state.readOnly && <TabBar state={state} />}
+      </Page>
+    </ChartShellContext.Provider>
+  );
+});
+
+const indexOfTab = (tab: ChartTab) => TABS.findIndex(({ id }) => id === tab);
+
+/** The three pages in a row. On a phone the finger turns them; a page is built when it is first seen and then kept. */
+const Pager = observer(function Pager({ state, children }: { state: SecondTabbarState; children: ReactNode[] }) {
+  const strip = useRef<HTMLDivElement>(null);
+  const target = useRef<number>(undefined);
+  const shown = indexOfTab(state.tab);
+  const [seen, setSeen] = useState([shown]);
+  const phone = !isWide(useLayout());
+  const swipes = phone && !state.readOnly && !(state.swipeLocked && state.tab === 'chart');
+
+  useEffect(() => {
+    const element = strip.current!;
+    const stand = () => element.scrollTo({ left: indexOfTab(state.tab) * element.clientWidth, behavior: 'instant' });
+    const observer = new ResizeObserver(stand);
+    observer.observe(element);
+    return () => observer.disconnect();
+  }, [state]);
+
+  useEffect(() => {
+    const element = strip.current!;
+    setSeen((before) => (before.includes(shown) ? before : [...before, shown]));
+    if (Math.round(element.scrollLeft / element.clientWidth) === shown) return;
+    target.current = shown;
+    element.scrollTo({ left: shown * element.clientWidth, behavior: 'smooth' });
+  }, [shown]);
+
+  const onScroll = () => {
+    const element = strip.current!;
+    const position = element.scrollLeft / element.clientWidth;
+    const page = Math.round(position);
+    if (Math.abs(position - page) > 0.02) {
+      const next = position > shown ? Math.ceil(position) : Math.floor(position);
+      if (!seen.includes(next)) setSeen([...seen, next]);
+      return;
+    }
+    if (target.current === undefined) {
+      if (page !== shown) (document.activeElement as HTMLElement | null)?.blur();
+      state.selectTab(TABS[page].id);
+    } else if (page === target.current) {
+      target.current = undefined;
+    }
+  };
+
+  return (
+    <div ref={strip} className={styles.strip} data-swipes={swipes || undefined} onScroll={onScroll}>
+      {children.map((page, i) => (
+        <div key={TABS[i].id} className={styles.page} inert={i !== shown} data-phone={phone || undefined}>
+          {seen.includes(i) && page}
+        </div>
+      ))}
+    </div>
+  );
+});
+
+/** The phone's floating bar; the chosen tab shows its name beside its icon. */
+const TabBar = observer(function TabBar({ state }: { state: SecondTabbarState }) {
+  return (
+    <div className={styles.bar} role="tablist">
+      {TABS.map(({ id, label, icon }) => (
+        <button
+          key={id}
+          type="button"
+          className={styles.chip}
+          aria-label={label}
+          role="tab"
+          aria-selected={state.tab === id}
+          onClick={() => {
+            haptic('light');
+            state.selectTab(id);
+          }}
+        >
+          <Icon name={icon} size={22} />
+          <span>{label}</span>
+          {id === 'notes' && state.notes.changed && <i className={styles.dot} />}
+        </button>
+      ))}
+    </div>
+  );
+});
+
+/** The switch in the bar of wide windows; a method with several drawings has a tab for each. */
+const TabSwitch = observer(function TabSwitch({ state }: { state: SecondTabbarState }) {
+  const charts = (state.method.styles ?? ['排盘']).map((label, style) => ({
+    label,
+    chosen: state.tab === 'chart' && (!state.method.styles || state.style === style),
+    select: () => state.selectStyle(style),
+  }));
+  const tabs = [
+    { label: '解读', chosen: state.tab === 'reading', select: () => state.selectTab('reading') },
+    ...charts,
+    { label: '笔记', chosen: state.tab === 'notes', select: () => state.selectTab('notes') },
+  ];
+  const chosen = tabs.findIndex((tab) => tab.chosen);
+  return (
+    <span className={styles.switch} role="tablist">
+      <span className={styles.pill} style={{ transform: `translateX(${chosen * 80}px)` }} />
+      {tabs.map(({ label, select }, i) => (
+        <button key={label} type="button" role="tab" aria-selected={i === chosen} onClick={select}>
+          {label}
+          {label === '笔记' && state.notes.changed && <i className={styles.dot} />}
+        </button>
+      ))}
+    </span>
+  );
+});

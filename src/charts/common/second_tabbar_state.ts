@@ -1,0 +1,143 @@
+import { makeAutoObservable, runInAction } from 'mobx';
+import { log } from '../../app/log';
+import { Lifetime } from '../../app/ui/lifetime';
+import { ToastService } from '../../app/ui/toast';
+import { currentLayout, isWide } from '../../app/ui/use_layout';
+import type { ScreenState } from '../../app/ui/use_screen';
+import { ChartRecord, type ChartRecordStore, chartRecords } from '../../people/chart_records';
+import type { ChartMethod, RecordDraft, SaveTexts } from './chart_method';
+import { ChartNotesState } from './chart_notes_state';
+import { DisplaySettings } from './display_settings';
+
+export type ChartTab = 'reading' | 'chart' | 'notes';
+export type LeaveAnswer = 'leave' | 'save' | undefined;
+
+export interface OpenOptions {
+  /** The saved record that the chart belongs to. */
+  recordId?: string;
+  /** For looking only: nothing is saved and nothing asked. */
+  readOnly?: boolean;
+}
+
+const TEXTS: SaveTexts = { saved: '卦象保存成功', failed: '卦象保存失败', duplicate: '卦象已保存，无需重复保存' };
+
+/** An open chart with its three tabs: what is shown, what is saved, and whether it may be left. */
+export class SecondTabbarState {
+  tab: ChartTab = 'chart';
+  recordId?: string;
+  saving = false;
+  /** Set by a chart that follows the finger, so that the tabs don't. */
+  swipeLocked = false;
+  /** The shown drawing of a method that has several. */
+  style: number;
+  readonly readOnly: boolean;
+  readonly chart: ScreenState;
+  readonly settings: DisplaySettings;
+  readonly notes: ChartNotesState;
+  readonly life = new Lifetime();
+
+  constructor(
+    readonly method: ChartMethod,
+    input: unknown,
+    chart: unknown,
+    { recordId, readOnly = false }: OpenOptions = {},
+    private readonly records: ChartRecordStore = chartRecords,
+  ) {
+    const layout = currentLayout();
+    this.recordId = recordId;
+    this.readOnly = readOnly;
+    this.style = method.firstStyle?.(layout) ?? 0;
+    this.settings = new DisplaySettings(method.settings ?? [], isWide(layout));
+    this.chart = method.createState(input, chart, this.settings) as ScreenState;
+    this.notes = new ChartNotesState(() => this.recordId, records);
+    makeAutoObservable<this, 'records'>(
+      this,
+      { life: false, records: false, method: false, chart: false, settings: false, notes: false },
+      { autoBind: true },
+    );
+  }
+
+  get unsaved() {
+    return !this.readOnly && (!this.recordId || this.notes.changed);
+  }
+
+  start() {
+    this.life.own(() => this.chart.life?.end());
+    this.life.listen(window, 'beforeunload', (event) => this.unsaved && event.preventDefault());
+    return this.chart.start?.();
+  }
+
+  selectTab(tab: ChartTab) {
+    this.tab = tab;
+    this.swipeLocked = false;
+  }
+
+  selectStyle(style: number) {
+    this.style = style;
+    this.selectTab('chart');
+  }
+
+  setChartSwipeLock(locked: boolean) {
+    this.swipeLocked = locked;
+  }
+
+  /** Whether the chart may be left; asks when something would be lost. On a phone, back leads to the chart first. */
+  async confirmLeave(ask: () => Promise<LeaveAnswer>): Promise<boolean> {
+    if (this.readOnly) return true;
+    if (this.tab !== 'chart' && !isWide(currentLayout())) {
+      this.selectTab('chart');
+      return false;
+    }
+    if (!this.unsaved) return true;
+    const answer = await ask();
+    if (answer !== 'save') return answer === 'leave';
+    const saved = await this.save();
+    return saved && this.method.leavesAfterSaving === true;
+  }
+
+  /** The chart as it would be stored; a warning says why it can't be. */
+  draftRecord(): ChartRecord | undefined {
+    const draft = this.method.toRecord(this.chart);
+    if (typeof draft !== 'string') return recordOf(this.method, draft, this.recordId);
+    ToastService.warning(draft);
+  }
+
+  /** Keeps the chart as a record, and an edited note with it. */
+  async save(): Promise<boolean> {
+    if (this.saving) return false;
+    const texts = { ...TEXTS, ...this.method.texts };
+    this.saving = true;
+    try {
+      const record = this.draftRecord();
+      if (!record) return false;
+      const result = await this.records.save(record);
+      if (result === 'error') {
+        ToastService.error(this.records.failureText(texts.failed));
+        return false;
+      }
+      const nothingNew = result === 'duplicate' && !this.notes.changed;
+      if (nothingNew) ToastService.info(texts.duplicate);
+      else ToastService.success(texts.saved);
+      runInAction(() => (this.recordId = record.id));
+      await this.notes.followRecord();
+      return true;
+    } catch (error) {
+      log.warn('保存失败', error);
+      ToastService.error(texts.failed);
+      return false;
+    } finally {
+      runInAction(() => (this.saving = false));
+    }
+  }
+}
+
+function recordOf(method: ChartMethod, draft: RecordDraft, id?: string) {
+  return new ChartRecord({
+    id,
+    shuShuType: method.kind,
+    guaZhu: draft.owner || undefined,
+    qiGuaShiXiang: draft.matter || undefined,
+    qiGuaTime: draft.time,
+    paiPanParams: draft.params,
+  });
+}

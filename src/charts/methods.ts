@@ -1,0 +1,32 @@
+import { ShuShuType } from '../people/shu_shu_type';
+import type { ChartMethod } from './common/chart_method';
+
+/** A method as catalogue and cards know it. */
+export interface MethodEntry {
+  kind: ShuShuType;
+  /** Its code comes with the first use. Missing while the method isn't built. */
+  load?: () => Promise<ChartMethod>;
+}
+
+/** The methods in the order of the catalogue. The two schools of 小六壬 share a name and an input page. */
+export const chartMethods: readonly MethodEntry[] = [
+  { kind: ShuShuType.qiMenDunJia },
+  { kind: ShuShuType.daLiuRen },
+  { kind: ShuShuType.liuYao },
+  { kind: ShuShuType.meiHuaYiShu },
+  { kind: ShuShuType.siZhuBaZi },
+  { kind: ShuShuType.ziWeiDouShu },
+  { kind: ShuShuType.qiZhengSiYu },
+  { kind: ShuShuType.daoJiaXiaoLiuRen },
+  { kind: ShuShuType.jiangShiXiaoLiuRen },
+  { kind: ShuShuType.xuanKongFeiXing },
+  { kind: ShuShuType.baZhai, load: () => import('./bazhai/method').then((module) => module.bazhaiMethod) },
+];
+
+export const methodOf = (kind: ShuShuType) => chartMethods.find((method) => method.kind === kind)!;
+
+/** Finds a method by its shown name; 小六壬 alone, or with another school than 江氏, is the first school. */
+export function methodNamed(name: string): MethodEntry | undefined {
+  const named = chartMethods.filter(({ kind }) => kind.label === name.trim().replace(/[（(].*$/, ''));
+  return name.includes('江氏') ? named.at(-1) : named[0];
+}

@@ -1,0 +1,67 @@
+import { useCallback, useEffect, useState } from 'react';
+import { log } from '../app/log';
+import { openPage } from '../app/shell/open';
+import { NotBuiltYetPage } from '../app/ui/coming_soon_page';
+import { Page } from '../app/ui/page';
+import { LoadFailure, Loading } from '../app/ui/status';
+import { ToastService } from '../app/ui/toast';
+import { type ChartRecord, chartRecords } from '../people/chart_records';
+import type { ChartMethod } from './common/chart_method';
+import { openChart } from './common/open_chart';
+import { type MethodEntry, methodNamed, methodOf } from './methods';
+
+/** Opens the input page of a method; one that isn't built says so. */
+export function openMethod(method: MethodEntry) {
+  const title = method.kind.label;
+  void openPage(method.load ? <InputPage load={method.load} /> : <NotBuiltYetPage title={title} />, { title });
+}
+
+function InputPage({ load }: { load: () => Promise<ChartMethod> }) {
+  const [method, setMethod] = useState<ChartMethod>();
+  const [failed, setFailed] = useState(false);
+  const start = useCallback(() => {
+    setFailed(false);
+    load().then(setMethod, () => setFailed(true));
+  }, [load]);
+  useEffect(start, [start]);
+
+  if (method) return <method.InputPage start={(input, other = method) => openChart(other, input)} />;
+  return <Page>{failed ? <LoadFailure text="请检查网络后重试" onRetry={start} /> : <Loading />}</Page>;
+}
+
+/** Opens a saved chart as it was, bound to its record. Says why when it can't be opened. */
+export async function openChartRecord(record: ChartRecord, { readOnly = false } = {}): Promise<boolean> {
+  const { kind, load } = methodOf(record.shuShuType);
+  if (!load) {
+    openMethod({ kind });
+    return true;
+  }
+  try {
+    const method = await load();
+    const { input, chart } = await method.fromRecord(record);
+    return await openChart(method, input, { chart, recordId: record.id, readOnly });
+  } catch (error) {
+    log.warn('打开卦象失败', error);
+    ToastService.error(`打开卦象失败：${error instanceof Error ? error.message : error}`);
+    return false;
+  }
+}
+
+interface RecordCardTarget {
+  recordId?: string;
+  /** The method's name as the card shows it. */
+  method: string;
+  /** The card's short texts; they tell the schools of 小六壬 apart. */
+  params?: readonly string[];
+  readOnly?: boolean;
+}
+
+/** Opens the chart that a card in a post or note points to, or its method's input page when it isn't stored here. */
+export async function openChartFromRecordCard({ recordId, method, params = [], readOnly }: RecordCardTarget) {
+  const record = recordId ? chartRecords.findById(recordId) : undefined;
+  if (record) return openChartRecord(record, { readOnly });
+  const school = ['道家', '江氏'].find((name) => params.some((text) => text.includes(name)));
+  const entry = methodNamed(method.includes('（') ? method : `${method.trim()}（${school}）`);
+  if (entry) openMethod(entry);
+  return entry !== undefined;
+}

@@ -1,0 +1,149 @@
+import { useState } from 'react';
+import { openPage } from '../app/shell/open';
+import { IconButton } from '../app/ui/button';
+import { Card, Row } from '../app/ui/card';
+import { Choice } from '../app/ui/choice';
+import { NotBuiltYetPage } from '../app/ui/coming_soon_page';
+import { SearchField } from '../app/ui/field';
+import type { IconName } from '../app/ui/icon';
+import { Page } from '../app/ui/page';
+import { EmptyState } from '../app/ui/status';
+import { isWide, useLayout } from '../app/ui/use_layout';
+import { MethodEmblem } from '../charts/method_emblem';
+import { chartMethods, type MethodEntry } from '../charts/methods';
+import { openMethod } from '../charts/open_method';
+import styles from './tools_page.module.css';
+
+interface ToolEntry {
+  name: string;
+  blurb: string;
+  icon: IconName;
+  phoneOnly?: boolean;
+  page?: React.ReactNode;
+}
+
+const TOOLS: ToolEntry[] = [
+  { name: '六壬式盘', blurb: '天中作斗杓，天列十二星，地列十二辰', icon: 'taiji' },
+  { name: '罗经二十四山', blurb: '司南之勺掷之于地，其柢指南', icon: 'compass', phoneOnly: true },
+  { name: '签文灵示', blurb: '孔明、关帝、吕祖之签', icon: 'quote' },
+];
+
+/** One tile for each name: both schools of a method share it. */
+const METHODS = chartMethods.filter(
+  (method, i, all) => all.findIndex(({ kind }) => kind.label === method.kind.label) === i,
+);
+
+/** The section 工具: every method and tool; in a wide window with a search. */
+export function ToolsPage() {
+  const wide = isWide(useLayout());
+  return wide ? <WideMethodToolPage /> : <MethodCataloguePage />;
+}
+
+export function MethodCataloguePage() {
+  return (
+    <Page
+      title="术数"
+      actions={<IconButton icon="more" label="工具" onClick={() => openPage(<ToolList />, { title: '工具' })} />}
+    >
+      <MethodGrid methods={METHODS} />
+    </Page>
+  );
+}
+
+function ToolList() {
+  return (
+    <Page>
+      <ToolRows tools={TOOLS} />
+    </Page>
+  );
+}
+
+function WideMethodToolPage() {
+  const [tab, setTab] = useState<'术数' | '工具'>('术数');
+  const [query, setQuery] = useState('');
+  const tools = TOOLS.filter((tool) => !tool.phoneOnly);
+  return (
+    <Page
+      header={
+        <div className={styles.header}>
+          <Choice label="分类" options={['术数', '工具']} value={tab} onChange={setTab} />
+          <div className={styles.search}>
+            <SearchField value={query} onChange={setQuery} placeholder="搜索术数、工具..." />
+          </div>
+        </div>
+      }
+    >
+      {query.trim() ? (
+        <SearchResults query={query.trim()} tools={tools} />
+      ) : tab === '术数' ? (
+        <MethodGrid methods={METHODS} />
+      ) : (
+        <ToolRows tools={tools} />
+      )}
+    </Page>
+  );
+}
+
+function SearchResults({ query, tools }: { query: string; tools: ToolEntry[] }) {
+  const needle = query.toLowerCase();
+  const methods = METHODS.filter(({ kind }) => kind.label.includes(needle));
+  const found = tools.filter(({ name }) => name.includes(needle));
+  if (methods.length + found.length === 0) return <EmptyState icon="search" title={`未找到「${query}」相关内容`} />;
+  return (
+    <>
+      {methods.length > 0 && (
+        <section className={styles.results}>
+          <h2>术数</h2>
+          {methods.map((method) => (
+            <button key={method.kind.code} type="button" className={styles.result} onClick={() => openMethod(method)}>
+              <MethodEmblem kind={method.kind} size={44} />
+              <b>{method.kind.label}</b>
+            </button>
+          ))}
+        </section>
+      )}
+      {found.length > 0 && (
+        <section className={styles.results}>
+          <h2>工具</h2>
+          <ToolRows tools={found} />
+        </section>
+      )}
+    </>
+  );
+}
+
+function MethodGrid({ methods }: { methods: readonly MethodEntry[] }) {
+  return (
+    <ul className={styles.grid}>
+      {methods.map((method, i) => (
+        <li key={method.kind.code} style={{ animationDelay: `${i * 45}ms` }}>
+          <button type="button" className={styles.tile} onClick={() => openMethod(method)}>
+            <span className={styles.picture}>
+              <MethodEmblem kind={method.kind} picture />
+            </span>
+            <span className={styles.name}>
+              {method.kind.label}
+              {!method.load && <small>即将上线</small>}
+            </span>
+          </button>
+        </li>
+      ))}
+    </ul>
+  );
+}
+
+function ToolRows({ tools }: { tools: readonly ToolEntry[] }) {
+  return (
+    <Card flush>
+      {tools.map(({ name, blurb, icon, page }) => (
+        <Row
+          key={name}
+          icon={icon}
+          label={name}
+          hint={blurb}
+          onClick={() => openPage(page ?? <NotBuiltYetPage title={name} />, { title: name })}
+        />
+      ))}
+    </Card>
+  );
+}
