@@ -1,7 +1,9 @@
 import { CalendarValue } from '../core/calendar_value';
 import type { SolarDate } from '../core/civil';
 import { Ganzhi, ZODIAC } from '../core/cycle';
+import { LUNAR_DAY_NAMES, LUNAR_MONTH_NAMES } from '../core/lunar';
 import { mod } from '../core/numbers';
+import { chineseNumeral } from '../core/text';
 import { dayCorrectionsOfMonth, lunarDayEnd } from './day_rule';
 
 const FIRST_CYCLE_YEAR = 1027;
@@ -14,8 +16,7 @@ const FIRST_DAY_NUMBER = lunarDayEnd(FIRST_MONTH_NUMBER, 0) + 1;
 const MEAN_MONTH_DAYS = 167_025 / 5656;
 
 const ELEMENT_NAMES = ['木', '火', '土', '铁', '水'] as const;
-const MONTH_NAMES = ['正', '二', '三', '四', '五', '六', '七', '八', '九', '十', '十一', '十二'];
-const FESTIVE_MONTH_NAMES = [
+const MONTH_NAMES = [
   ...['神变月', '苦行月', '具香月', '萨嘎月', '作净月', '明净月'],
   ...['具醉月', '具贤月', '天降月', '持众月', '庄严月', '满意月'],
 ];
@@ -137,11 +138,11 @@ export class TibetanMonth extends CalendarValue {
   }
 
   get name() {
-    return (this.isLeap ? '闰' : '') + FESTIVE_MONTH_NAMES[this.month - 1];
+    return (this.isLeap ? '闰' : '') + MONTH_NAMES[this.month - 1];
   }
 
   get chineseName() {
-    return `${this.isLeap ? '闰' : ''}${MONTH_NAMES[this.month - 1]}月`;
+    return `${this.isLeap ? '闰' : ''}${LUNAR_MONTH_NAMES[this.month - 1]}`;
   }
 
   get text() {
@@ -196,7 +197,7 @@ export class TibetanDate extends CalendarValue {
   }
 
   get dayName() {
-    return (this.isLeapDay ? '闰' : '') + DAY_NAMES[this.day - 1];
+    return (this.isLeapDay ? '闰' : '') + LUNAR_DAY_NAMES[this.day - 1];
   }
 
   get text() {
@@ -240,20 +241,3 @@ function numberFirstMonths() {
   }
   return numbers;
 }
-
-// TEMP until core/text
-function chineseNumeral(n: number) {
-  const d = '零一二三四五六七八九';
-  const t = Math.floor(n / 10) % 10;
-  const h = Math.floor(n / 100);
-  const tens = t ? `${t === 1 && !h ? '' : d[t]}十` : h && n % 10 ? '零' : '';
-  return `${h ? `${d[h]}百` : ''}${tens}${n % 10 ? d[n % 10] : ''}`;
-}
-const DAY_NAMES = Array.from({ length: 30 }, (_, i) => {
-  const n = i + 1;
-  const d = '十一二三四五六七八九';
-  if (n <= 10) return `初${d[n % 10]}`;
-  if (n === 20) return '二十';
-  if (n === 30) return '三十';
-  return `${n < 20 ? '十' : '廿'}${d[n % 10]}`;
-});

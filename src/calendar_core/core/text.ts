@@ -1,0 +1,29 @@
+import type { LocalDateTime } from './local_date_time';
+import { LunarDate } from './lunar';
+import { hourPillar } from './pillars';
+
+const CHINESE_DIGITS = '〇一二三四五六七八九';
+
+/** 冬月 and 腊月 for the eleventh and twelfth month; a leap month keeps its number. */
+export function lunarMonthDisplayName(monthName: string) {
+  if (monthName === '十一月') return '冬月';
+  return monthName === '十二月' ? '腊月' : monthName;
+}
+
+/** 农历甲辰年正月初一戊辰时; the lunar day changes at midnight, the 子 hour begins at 23:00. */
+export const lunarTimeText = (time: LocalDateTime) =>
+  `${LunarDate.ofSolarDate(time.date).text}${hourPillar(time).name}时`;
+
+/** 1990 as 一九九〇 */
+export const chineseYearDigits = (year: number) => [...String(year)].map((digit) => CHINESE_DIGITS[+digit]).join('');
+
+/** 一百零五 for 105, 十七 for 17; numbers from 10000 on stay in digits. */
+export function chineseNumeral(value: number) {
+  if (!(value >= 0 && value <= 9999)) return String(value);
+  if (value === 0) return '零';
+  const digits = [...String(value)].map(Number);
+  const words = digits.map((digit, index) =>
+    digit === 0 ? '零' : '零一二三四五六七八九'[digit] + ['', '十', '百', '千'][digits.length - 1 - index],
+  );
+  return words.join('').replace(/零+/g, '零').replace(/零$/, '').replace(/^一十/, '十');
+}
