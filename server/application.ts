@@ -27,16 +27,13 @@ export function createApplication({ settings, database, print }: Surroundings) {
   else if (hosts.api) application.all('/community/*', forwardTo(hosts.api, '/community'));
   else application.route('/community/api', ownBackend);
 
-  for (const [prefix, host] of [
-    ['/notify', hosts.notification],
-    ['/files', hosts.asset],
-    ['/update', hosts.update],
-  ] as const) {
-    application.all(`${prefix}/*`, host ? forwardTo(host, prefix) : notSetUp);
-  }
+  application.all('/notify/*', hosts.notification ? forwardTo(hosts.notification, '/notify') : notSetUp);
+  application.all('/files/*', hosts.asset ? forwardTo(hosts.asset, '/files') : notSetUp);
+  application.all('/update/*', hosts.update ? forwardTo(hosts.update, '/update') : noNews);
 
   application.route('/', staticFiles(settings));
   return application;
 }
 
 const notSetUp: Handler = (c) => c.json({ code: 404, msg: '此服务尚未设置' }, 404);
+const noNews: Handler = (c) => c.body(null, 204);

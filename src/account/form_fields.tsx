@@ -11,7 +11,15 @@ interface FieldProps {
 
 export function PhoneField(props: FieldProps) {
   return (
-    <TextField {...props} label="手机号" icon="phone" type="tel" inputMode="numeric" autoComplete="tel-national" />
+    <TextField
+      {...props}
+      label="手机号"
+      icon="phone"
+      placeholder="11位手机号"
+      type="tel"
+      inputMode="numeric"
+      autoComplete="tel-national"
+    />
   );
 }
 

@@ -27,6 +27,7 @@ export const LoginPage = observer(function LoginPage() {
         <TextField
           label="验证码"
           icon="chat"
+          placeholder="6位数字"
           inputMode="numeric"
           autoComplete="one-time-code"
           enterKeyHint="go"
@@ -51,7 +52,7 @@ export const LoginPage = observer(function LoginPage() {
       ) : (
         <div className={styles.otherWays}>
           <RoundButton icon="chat" label="微信登录" colour="#07a35a" onClick={state.loginWithWechat} />
-          <RoundButton icon="lock" label="密码登录" colour="#3666fa" onClick={openPasswordLogin} />
+          <RoundButton icon="lock" label="密码登录" colour="var(--brand)" onClick={openPasswordLogin} />
         </div>
       )}
     </LoginFrame>
