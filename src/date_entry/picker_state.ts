@@ -1,0 +1,169 @@
+import { makeAutoObservable, observableRef } from 'mobx';
+import { Lifetime } from '../app/ui/lifetime';
+import { SolarDate, SolarMonth } from '../calendar_core/core/civil';
+import { EarthlyBranch, Ganzhi, HeavenlyStem } from '../calendar_core/core/cycle';
+import { LocalDateTime } from '../calendar_core/core/local_date_time';
+import { LunarDate, type LunarMonth, LunarYear } from '../calendar_core/core/lunar';
+import { FourPillars } from '../calendar_core/core/pillars';
+import { closestTimeIndex, findSolarTimesForPillars, LAST_DAY } from './pillar_times';
+import type { TypedMoment } from './typed_entry';
+
+export const CALENDAR_MODES = ['solar', 'lunar', 'ganZhi'] as const;
+export type CalendarMode = (typeof CALENDAR_MODES)[number];
+
+export const PILLARS = ['年', '月', '日', '时'] as const;
+
+/** The year wheels offer two years more than the calendar has; choosing them takes the last. */
+export const YEAR_ROWS = 10001;
+export const LAST_YEAR = 9999;
+const PILLAR_HOURS_SECONDS = 7200;
+
+interface DateFields {
+  year: number;
+  /** Negative in a leap month of the lunar calendar. */
+  month: number;
+  day: number;
+}
+
+/** The moment that a date-time picker shows, entered as a solar date, a lunar date or four pillars. */
+export class DateTimePickerPanelState {
+  solar!: DateFields;
+  lunar!: DateFields;
+  hour = 0;
+  minute = 0;
+  second = 0;
+  pillars: readonly Ganzhi[] = [];
+  /** The moments that have the four pillars, and the one among them that is chosen. */
+  possibleTimes: LocalDateTime[] = [];
+  selectedTime = 0;
+  trueSolarLoading = false;
+  readonly life = new Lifetime();
+
+  constructor(
+    initial: LocalDateTime,
+    public mode: CalendarMode = 'solar',
+  ) {
+    makeAutoObservable(this, { life: false, pillars: observableRef, possibleTimes: observableRef }, { autoBind: true });
+    this.show(initial);
+    if (mode === 'ganZhi') this.showPillars(this.solarMoment);
+  }
+
+  /** What confirming yields; nothing when the pillars fit no moment or the date lies beyond the last year. */
+  get moment(): LocalDateTime | undefined {
+    if (this.mode === 'ganZhi') return this.possibleTimes[this.selectedTime];
+    if (this.mode === 'solar') return this.solarMoment;
+    const { year, month, day } = this.lunar;
+    const { dayNumber } = LunarDate.of(year, month, day);
+    return dayNumber > LAST_DAY ? undefined : this.at(SolarDate.ofDayNumber(dayNumber));
+  }
+
+  private get solarMoment() {
+    const { year, month, day } = this.solar;
+    return this.at(SolarDate.of(year, month, day));
+  }
+
+  /** The days of the solar month; October 1582 leaves out ten. */
+  get solarDays() {
+    return SolarMonth.of(this.solar.year, this.solar.month).days.map(({ day }) => day);
+  }
+
+  get lunarMonths(): readonly LunarMonth[] {
+    return LunarYear.of(this.lunar.year).months;
+  }
+
+  get lunarMonthIndex() {
+    return this.lunarMonths.findIndex(({ signedMonth }) => signedMonth === this.lunar.month);
+  }
+
+  get lunarDayCount() {
+    return this.lunarMonths[this.lunarMonthIndex].dayCount;
+  }
+
+  /** A day that the new month doesn't have becomes the last one before it. */
+  chooseSolar(change: Partial<DateFields>) {
+    this.solar = { ...this.solar, ...change };
+    this.solar.year = Math.min(this.solar.year, LAST_YEAR);
+    this.solar.day = this.solarDays.findLast((day) => day <= this.solar.day)!;
+  }
+
+  /** A leap month that the new year doesn't have becomes the first month. */
+  chooseLunar(change: Partial<DateFields>) {
+    this.lunar = { ...this.lunar, ...change };
+    this.lunar.year = Math.min(Math.max(this.lunar.year, 1), LAST_YEAR);
+    if (this.lunarMonthIndex < 0) this.lunar.month = 1;
+    this.lunar.day = Math.min(this.lunar.day, this.lunarDayCount);
+  }
+
+  chooseTime({ hour = this.hour, minute = this.minute, second = this.second }) {
+    Object.assign(this, { hour, minute, second });
+  }
+
+  /** A stem keeps the branch that stood under it when the two make a pair, else it takes the first that does. */
+  chooseStem(place: number, stem: number) {
+    const { branch } = this.pillars[place];
+    const kept = branch.index % 2 === stem % 2 ? branch.index : stem % 2;
+    this.choosePillar(place, Ganzhi.ofParts(HeavenlyStem.of(stem), EarthlyBranch.of(kept)));
+  }
+
+  choosePillar(place: number, pillar: Ganzhi) {
+    this.pillars = this.pillars.with(place, pillar);
+    const [year, month, day, hour] = this.pillars;
+    this.possibleTimes = findSolarTimesForPillars(new FourPillars(year, month, day, hour));
+    this.selectedTime = closestTimeIndex(this.possibleTimes, LocalDateTime.now());
+  }
+
+  chooseCandidate(index: number) {
+    this.selectedTime = index;
+  }
+
+  /** Shows the same moment in another calendar. Pillars turn into a solar date only. */
+  changeMode(mode: CalendarMode) {
+    if (mode === this.mode) return;
+    const unchanged = this.mode === 'ganZhi' && mode === 'lunar';
+    const shown = (unchanged ? undefined : this.moment) ?? this.solarMoment;
+    this.show(shown);
+    if (mode === 'ganZhi') this.showPillars(shown);
+    this.mode = mode;
+  }
+
+  cycleMode() {
+    this.changeMode(CALENDAR_MODES[(CALENDAR_MODES.indexOf(this.mode) + 1) % CALENDAR_MODES.length]);
+  }
+
+  /** Takes over a typed date in the calendar shown; parts of the time that were not typed stay. */
+  applyTyped({ year, month, day, ...time }: TypedMoment) {
+    if (this.mode === 'lunar') this.lunar = { year, month, day };
+    else this.solar = { year, month, day };
+    this.chooseTime(time);
+  }
+
+  setTrueSolarLoading(loading: boolean) {
+    this.trueSolarLoading = loading;
+  }
+
+  applyTrueSolarTime(moment: LocalDateTime) {
+    this.show(moment);
+    this.trueSolarLoading = false;
+  }
+
+  private show(moment: LocalDateTime) {
+    const lunar = LunarDate.ofSolarDate(moment.date);
+    this.solar = { year: moment.year, month: moment.month, day: moment.day };
+    this.lunar = { year: lunar.year, month: lunar.month, day: lunar.day };
+    this.chooseTime({ hour: moment.hour, minute: moment.minute, second: moment.second });
+  }
+
+  /** The moment itself stands in the list for its two hours, so that it isn't lost when nothing is changed. */
+  private showPillars(moment: LocalDateTime) {
+    const pillars = FourPillars.of(moment);
+    const times = findSolarTimesForPillars(pillars);
+    const others = times.filter((time) => Math.abs(time.secondsSince(moment)) >= PILLAR_HOURS_SECONDS);
+    this.pillars = pillars.all;
+    this.possibleTimes = [...others, moment].sort((a, b) => a.compareTo(b));
+    this.selectedTime = this.possibleTimes.indexOf(moment);
+  }
+
+  private at(date: SolarDate) {
+    return LocalDateTime.ofDate(date, this.hour, this.minute, this.second);
+  }
+}

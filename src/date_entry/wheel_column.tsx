@@ -1,0 +1,110 @@
+import { type KeyboardEvent, useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
+import { Icon } from '../app/ui/icon';
+import styles from './wheel.module.css';
+import { WheelView } from './wheel_view';
+
+export interface WheelColumnProps {
+  /** Stands above the wheel and names it for screen readers. */
+  label: string;
+  /** Leaves the label to screen readers. */
+  bare?: boolean;
+  /** Shows buttons to the row before and after. */
+  arrows?: boolean;
+  count: number;
+  /** The chosen row. */
+  row: number;
+  /** Told the row on which the wheel comes to rest, not those that pass by. The wheel returns when it isn't taken. */
+  onChange: (row: number) => void;
+  text: (row: number) => string;
+  /** What a screen reader says of a row, where the text alone is too short. */
+  spoken?: (row: number) => string;
+  /** The row meant by a typed number; the row with that place, counted from 1, unless said otherwise. */
+  rowOfNumber?: (number: number) => number;
+  rowHeight?: number;
+  height: number;
+  /** How much larger the chosen row is than its neighbours. */
+  magnification?: number;
+  fontSize?: number;
+}
+
+const TYPING_PAUSE_MS = 1200;
+
+/**
+ * A list that turns like a drum. It is moved by finger, mouse, mouse wheel, arrow keys and typed numbers, and draws only
+ * the rows in sight, so its length costs nothing.
+ */
+export function WheelColumn(props: WheelColumnProps) {
+  const { label, bare, arrows, count, row, rowHeight = 36, height, magnification = 1.1, fontSize = 18 } = props;
+  const id = useId();
+  const element = useRef<HTMLDivElement>(null);
+  const [, setReports] = useState(0);
+  const [view] = useState(() => new WheelView(id));
+  const typed = useRef({ digits: '', at: 0 });
+
+  view.options = { ...props, rowHeight, height, magnification };
+  view.report = (next) => {
+    props.onChange(next);
+    setReports((reports) => reports + 1); // an unchanged choice too must bring the wheel back
+  };
+  useEffect(() => view.attach(element.current!), [view]);
+  useLayoutEffect(() => view.follow(element.current!, row));
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.ctrlKey || event.metaKey || event.altKey) return;
+    const next = rowOfKey(event.key, view.target, count) ?? rowOfDigit(event.key);
+    if (next === undefined) return;
+    event.preventDefault();
+    view.aim(next);
+  };
+
+  const rowOfDigit = (key: string) => {
+    if (!/^\d$/.test(key)) return undefined;
+    const fresh = Date.now() - typed.current.at > TYPING_PAUSE_MS;
+    const digits = fresh ? key : typed.current.digits + key;
+    const place = (text: string) => (props.rowOfNumber ?? ((number) => number - 1))(Number(text));
+    const fits = (text: string) => place(text) >= 0 && place(text) < count;
+    typed.current = { digits: fits(digits) ? digits : key, at: Date.now() };
+    return fits(typed.current.digits) ? place(typed.current.digits) : undefined;
+  };
+
+  const arrow = (icon: 'up' | 'down', step: number) => (
+    <button
+      type="button"
+      className={styles.arrow}
+      tabIndex={-1}
+      aria-label={`${label}：${step < 0 ? '上' : '下'}一项`}
+      onClick={() => view.aim(view.target + step)}
+    >
+      <Icon name={icon} size={20} />
+    </button>
+  );
+
+  return (
+    <div className={styles.column}>
+      {!bare && <span className={styles.label}>{label}</span>}
+      {arrows && arrow('up', -1)}
+      <div
+        ref={element}
+        className={styles.wheel}
+        style={{ height, fontSize: fontSize * magnification, '--row': `${rowHeight}px` } as React.CSSProperties}
+        role="listbox"
+        aria-label={label}
+        tabIndex={0}
+        onKeyDown={onKeyDown}
+        onBlur={view.flush}
+        onPointerDown={(event) => view.press(event.nativeEvent)}
+        onPointerMove={(event) => view.move(event.nativeEvent)}
+        onPointerUp={(event) => view.lift(event.nativeEvent)}
+        onPointerCancel={(event) => view.lift(event.nativeEvent)}
+      />
+      {arrows && arrow('down', 1)}
+    </div>
+  );
+}
+
+function rowOfKey(key: string, row: number, count: number): number | undefined {
+  const steps: Record<string, number> = { ArrowDown: 1, ArrowUp: -1, PageDown: 10, PageUp: -10 };
+  if (key === 'Home') return 0;
+  if (key === 'End') return count - 1;
+  return key in steps ? row + steps[key] : undefined;
+}

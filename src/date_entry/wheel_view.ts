@@ -1,0 +1,200 @@
+import { Lifetime } from '../app/ui/lifetime';
+import { WheelMotion } from './wheel_motion';
+
+export interface WheelOptions {
+  count: number;
+  text: (row: number) => string;
+  spoken?: (row: number) => string;
+  rowHeight: number;
+  height: number;
+  magnification: number;
+}
+
+/** A step by key, button or mouse wheel counts once no other follows for so long. */
+const STEP_PAUSE_MS = 160;
+const TAP_DISTANCE = 6;
+/** A mouse wheel sends one large step a notch, a touch pad many small ones. */
+const NOTCH = 80;
+const PAD_STEP = 30;
+
+/** Draws the rows of a wheel around its centre and moves them. Nothing of it goes through React while it turns. */
+export class WheelView {
+  options!: WheelOptions;
+  report: (row: number) => void = () => {};
+  private readonly motion = new WheelMotion(0, 1, 1);
+  private element?: HTMLElement;
+  private rows: HTMLElement[] = [];
+  private frame = 0;
+  private waiting?: ReturnType<typeof setTimeout>;
+  private trail: { y: number; at: number }[] = [];
+  private pressed?: { y: number; wasMoving: boolean };
+  private padDistance = 0;
+
+  constructor(private readonly id: string) {}
+
+  get target() {
+    return this.motion.target;
+  }
+
+  attach(element: HTMLElement) {
+    const life = new Lifetime();
+    life.listen(element, 'wheel', this.onWheel, { passive: false });
+    for (const type of ['pointerdown', 'click']) {
+      life.listen(window, type, (event) => this.isOutside(event) && this.flush(), { capture: true });
+    }
+    life.own(() => {
+      cancelAnimationFrame(this.frame);
+      this.frame = 0;
+      this.flush();
+    });
+    return () => life.end();
+  }
+
+  /** Brings the wheel to what its owner shows now. */
+  follow(element: HTMLElement, row: number) {
+    const first = this.element !== element;
+    const { count, rowHeight, height } = this.options;
+    Object.assign(this.motion, { count, rowHeight });
+    if (first) {
+      this.element = element;
+      this.rows = makeRows(element, Math.ceil(height / rowHeight) + 4);
+      this.motion.jumpTo(row);
+    } else if (!this.motion.held && !this.waiting && this.motion.target !== row) {
+      this.turnTo(row);
+    }
+    for (const item of this.rows) item.dataset.row = '';
+    this.draw();
+  }
+
+  /** Turns towards a row and reports it when no further step follows at once. */
+  aim = (row: number) => {
+    this.turnTo(row);
+    clearTimeout(this.waiting);
+    this.waiting = setTimeout(this.flush, STEP_PAUSE_MS);
+  };
+
+  /** Reports a step that is still waiting. */
+  flush = () => {
+    if (!this.waiting) return;
+    clearTimeout(this.waiting);
+    this.waiting = undefined;
+    this.report(this.motion.target);
+  };
+
+  press(event: PointerEvent) {
+    if (event.button !== 0 || this.pressed) return;
+    clearTimeout(this.waiting);
+    this.waiting = undefined;
+    this.element?.setPointerCapture(event.pointerId);
+    this.pressed = { y: event.clientY, wasMoving: this.motion.moving };
+    this.trail = [{ y: event.clientY, at: event.timeStamp }];
+    this.motion.grab(performance.now());
+  }
+
+  move(event: PointerEvent) {
+    if (!this.pressed) return;
+    this.motion.drag(event.clientY - this.trail.at(-1)!.y);
+    this.trail = [
+      ...this.trail.filter(({ at }) => event.timeStamp - at < 100),
+      { y: event.clientY, at: event.timeStamp },
+    ];
+    this.redraw();
+  }
+
+  lift(event: PointerEvent) {
+    if (!this.pressed) return;
+    const { y, wasMoving } = this.pressed;
+    this.pressed = undefined;
+    const [from] = this.trail;
+    const seconds = (event.timeStamp - from.at) / 1000;
+    const tapped = Math.abs(event.clientY - y) < TAP_DISTANCE && event.type === 'pointerup';
+    this.motion.release(
+      tapped || seconds > 0.15 || !seconds ? 0 : (event.clientY - from.y) / seconds,
+      performance.now(),
+    );
+    if (tapped && !wasMoving) this.turnTo(this.motion.row + this.rowsFromCentre(event.clientY));
+    this.redraw();
+    this.report(this.motion.target);
+  }
+
+  private onWheel = (event: WheelEvent) => {
+    event.preventDefault();
+    const distance = event.deltaY * (event.deltaMode === WheelEvent.DOM_DELTA_PIXEL ? 1 : NOTCH);
+    this.padDistance = Math.abs(distance) >= NOTCH ? Math.sign(distance) * PAD_STEP : this.padDistance + distance;
+    const steps = Math.trunc(this.padDistance / PAD_STEP);
+    this.padDistance -= steps * PAD_STEP;
+    if (steps) this.aim(this.motion.target + steps);
+  };
+
+  private isOutside(event: Event) {
+    return !this.element?.parentElement?.contains(event.target as Node);
+  }
+
+  private turnTo(row: number) {
+    if (matchMedia('(prefers-reduced-motion: reduce)').matches) this.motion.jumpTo(row);
+    else this.motion.turnTo(row, performance.now());
+    this.redraw();
+  }
+
+  private redraw() {
+    this.frame ||= requestAnimationFrame((now) => {
+      this.frame = 0;
+      this.motion.advance(now);
+      this.draw();
+      if (this.motion.moving) this.redraw();
+    });
+  }
+
+  /** The radius at which the rows vanish at the upper and lower edge. */
+  private get radius() {
+    return this.options.height * 0.56;
+  }
+
+  private rowsFromCentre(y: number) {
+    const { top, height } = this.element!.getBoundingClientRect();
+    const sine = (y - top - height / 2) / this.radius;
+    return Math.round((Math.asin(Math.min(Math.max(sine, -1), 1)) * this.radius) / this.options.rowHeight);
+  }
+
+  private draw() {
+    const { rowHeight, magnification, count } = this.options;
+    const { position, row: chosen } = this.motion;
+    const first = Math.floor(position) - Math.floor(this.rows.length / 2) + 1;
+    for (let index = first; index < first + this.rows.length; index++) {
+      const item = this.rows[((index % this.rows.length) + this.rows.length) % this.rows.length];
+      const distance = index - position;
+      const angle = (distance * rowHeight) / this.radius;
+      const hidden = index < 0 || index >= count || Math.abs(angle) > 1.5;
+      item.hidden = hidden;
+      if (hidden) continue;
+      if (item.dataset.row !== String(index)) this.write(item, index);
+      item.ariaSelected = String(index === chosen);
+      const size = (1 + (magnification - 1) * Math.max(0, 1 - Math.abs(distance))) / magnification;
+      const y = this.radius * Math.sin(angle);
+      item.style.transform = `translateY(${y.toFixed(2)}px) scale(${size.toFixed(3)}, ${(size * Math.cos(angle)).toFixed(3)})`;
+      item.style.opacity = (Math.cos(angle) ** 1.6).toFixed(3);
+    }
+    this.element?.setAttribute('aria-activedescendant', `${this.id}-${chosen}`);
+  }
+
+  private write(item: HTMLElement, index: number) {
+    const { text, spoken, count } = this.options;
+    item.dataset.row = String(index);
+    item.id = `${this.id}-${index}`;
+    item.textContent = text(index);
+    item.ariaLabel = spoken?.(index) ?? null;
+    item.ariaPosInSet = String(index + 1);
+    item.ariaSetSize = String(count);
+  }
+}
+
+function makeRows(element: HTMLElement, count: number) {
+  const rows = Array.from({ length: count }, () => {
+    const row = document.createElement('div');
+    row.role = 'option';
+    row.tabIndex = -1;
+    return row;
+  });
+  element.replaceChildren(...rows);
+  return rows;
+}

@@ -1,0 +1,39 @@
+import { useState } from 'react';
+import { useClose } from '../app/shell/layers';
+import { Button } from '../app/ui/button';
+import { Icon } from '../app/ui/icon';
+import styles from './picker.module.css';
+import { LAST_YEAR, YEAR_ROWS } from './picker_state';
+import { WheelColumn } from './wheel_column';
+
+export function YearPickerDialog({ initial }: { initial: number }) {
+  const [year, setYear] = useState(initial);
+  const close = useClose();
+  return (
+    <div className={styles.panel} style={{ width: 320 }} data-size="simple">
+      <header className={styles.head}>
+        <Icon name="calendar" size={26} />
+        <h2>选择年份</h2>
+      </header>
+      <WheelColumn
+        label="年"
+        bare
+        rowHeight={40}
+        height={200}
+        fontSize={20}
+        magnification={1.2}
+        count={YEAR_ROWS}
+        row={year - 1}
+        text={(row) => String(row + 1)}
+        spoken={(row) => `${row + 1}年`}
+        onChange={(row) => setYear(Math.min(row + 1, LAST_YEAR))}
+      />
+      <footer className={styles.buttons}>
+        <Button onClick={() => close()}>取消</Button>
+        <Button kind="primary" onClick={() => close(year)}>
+          确定
+        </Button>
+      </footer>
+    </div>
+  );
+}
