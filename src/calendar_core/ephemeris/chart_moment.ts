@@ -1,0 +1,178 @@
+import type { LocalDateTime } from '../core/local_date_time';
+import { yearCorrectionDays } from './chart_delta_t';
+import { applyDaylightSaving } from './daylight_saving';
+import {
+  DAYS_PER_CENTURY,
+  J2000,
+  meanObliquity,
+  normalizeDegrees,
+  precessedOrigin,
+  rotateAboutEquinox,
+  type SphericalPosition,
+  toDegrees,
+} from './frame';
+import { type MansionPlacement, mansionPlacementOf, mansionStarPlaces, type StarPlace } from './mansions';
+import {
+  type AscendantPoint,
+  ascendantOf,
+  type BodyPlace,
+  bodyPlaceOf,
+  eclipticPositionOfBody,
+  MOON,
+  SUN,
+} from './places';
+import { APOGEE, ASCENDING_NODE, DESCENDING_NODE, PERIGEE, PURPLE_QI } from './points';
+import { type RiseSetTexts, riseSetTexts } from './rise_set';
+import { nutationShort } from './series';
+import { type FivePlanetTable, fivePlanetTable } from './stations';
+
+/** Degrees, north and east positive. */
+export interface ChartLocation {
+  readonly latitude: number;
+  readonly longitude: number;
+}
+
+export interface EphemerisOptions {
+  /** 1 ecliptic (黄道), 0 equatorial (赤道). */
+  readonly coordinateSystem: number;
+  /** 盘制, 0 to 8. */
+  readonly chartSystem: number;
+  /** Nonzero: true lunar nodes. */
+  readonly trueNodes: number;
+  /** Nonzero: true lunar apogee and perigee. */
+  readonly trueApogee: number;
+  /** Of 紫气 on the equator: 0 moves evenly there, 1 is projected from the ecliptic. */
+  readonly ziqiMode: number;
+}
+
+/** Longitudes or right ascensions in degrees. */
+export interface BodyLongitudes {
+  /** 日 月 水 金 火 木 土 计 罗 孛 炁 */
+  readonly main: readonly number[];
+  /** Uranus, Neptune, Pluto. */
+  readonly outer: readonly number[];
+  /** 月凌 */
+  readonly perigee: number;
+}
+
+/** Degrees, in the order of `BodyLongitudes`. */
+export interface AzimuthLists {
+  readonly main: readonly number[];
+  readonly outer: readonly number[];
+  readonly perigee: readonly number[];
+}
+
+const MAIN_BODIES = [SUN, MOON, 1, 2, 3, 4, 5, ASCENDING_NODE, DESCENDING_NODE, APOGEE, PURPLE_QI];
+const OUTER_BODIES = [6, 7, 8];
+const PLACED_BODIES = [SUN, MOON, 1, 2, 3, 4, 5, ...OUTER_BODIES];
+
+/** A clock time in China at a place, on the time scales of the ephemeris. */
+export class EphemerisMoment {
+  private constructor(
+    /** As given, summer time included. */
+    readonly moment: LocalDateTime,
+    /** Of the clock in standard time, as if it showed universal time. */
+    readonly julianDay: number,
+    /** Universal time from J2000.0. */
+    readonly utDays: number,
+    /** Terrestrial time from J2000.0. */
+    readonly ttDays: number,
+    readonly location: ChartLocation,
+  ) {}
+
+  static of(moment: LocalDateTime, daylightSaving: boolean, location: ChartLocation) {
+    const { julianDay } = applyDaylightSaving(moment, daylightSaving);
+    const utDays = julianDay - J2000 - 1 / 3;
+    return new EphemerisMoment(moment, julianDay, utDays, utDays + yearCorrectionDays(utDays), location);
+  }
+
+  /** Radians. */
+  get meanObliquity(): number {
+    return meanObliquity(this.ttDays / DAYS_PER_CENTURY);
+  }
+
+  get mansionStars(): StarPlace[] {
+    return mansionStarPlaces(this.ttDays);
+  }
+
+  get riseSetTimes(): RiseSetTexts {
+    return riseSetTexts(this.location.latitude, this.julianDay - J2000, this.location.longitude);
+  }
+
+  fivePlanetTable({ main: [sun, , ...planets] }: BodyLongitudes): FivePlanetTable {
+    return fivePlanetTable(this.utDays, this.ttDays, sun, planets);
+  }
+}
+
+/** The sky of one moment under the options of a chart; every apparent place is computed once. */
+export class Ephemeris {
+  private readonly places = new Map<number, SphericalPosition>();
+
+  constructor(
+    readonly options: EphemerisOptions,
+    readonly moment: EphemerisMoment,
+  ) {}
+
+  get bodyLongitudes(): BodyLongitudes {
+    return {
+      main: MAIN_BODIES.map((body) => this.degreesOf(body)),
+      outer: OUTER_BODIES.map((body) => this.degreesOf(body)),
+      perigee: this.degreesOf(PERIGEE),
+    };
+  }
+
+  /** 日 月 水 金 火 木 土 天 海 冥 */
+  get bodyPlaces(): BodyPlace[] {
+    return PLACED_BODIES.map((body) => this.placeOf(body));
+  }
+
+  /** 计 罗 孛 炁 */
+  get remainderPlaces(): BodyPlace[] {
+    return MAIN_BODIES.slice(7).map((body) => this.placeOf(body));
+  }
+
+  get azimuths(): AzimuthLists {
+    const azimuth = (body: number) => this.placeOf(body).azimuth;
+    return { main: MAIN_BODIES.map(azimuth), outer: OUTER_BODIES.map(azimuth), perigee: [azimuth(PERIGEE)] };
+  }
+
+  get mansionPlacement(): MansionPlacement {
+    return mansionPlacementOf(this.options.coordinateSystem, this.options.chartSystem, this.moment.ttDays);
+  }
+
+  get ascendant(): AscendantPoint {
+    const { latitude, longitude } = this.moment.location;
+    return ascendantOf(this.options.coordinateSystem, this.moment.ttDays, latitude, longitude);
+  }
+
+  /** How far the zero point of J2000 has moved, in degrees. */
+  get precession(): number {
+    return toDegrees(precessedOrigin(this.options.coordinateSystem, this.t).longitude);
+  }
+
+  private get t() {
+    return this.moment.ttDays / DAYS_PER_CENTURY;
+  }
+
+  private eclipticPosition(body: number): SphericalPosition {
+    const known = this.places.get(body);
+    if (known) return known;
+    const place = eclipticPositionOfBody(body, this.options, this.moment.ttDays);
+    this.places.set(body, place);
+    return place;
+  }
+
+  private placeOf(body: number): BodyPlace {
+    const { latitude, longitude } = this.moment.location;
+    return bodyPlaceOf(this.eclipticPosition(body), this.moment.ttDays, latitude, longitude);
+  }
+
+  /** In the coordinate system of the chart. */
+  private degreesOf(body: number): number {
+    const place = this.eclipticPosition(body);
+    const evenOnEquator = body === PURPLE_QI && this.options.ziqiMode !== 1;
+    if (this.options.coordinateSystem !== 0 || evenOnEquator) return normalizeDegrees(toDegrees(place.longitude));
+    const obliquity = this.moment.meanObliquity + nutationShort(this.t).obliquity;
+    return normalizeDegrees(toDegrees(rotateAboutEquinox(place, obliquity).longitude));
+  }
+}

@@ -1,0 +1,13 @@
+import { civilOfDayNumber } from '../core/civil';
+import { J2000 } from './frame';
+
+/** "2024-02-10 08:05:00" of days from J2000.0, to the nearest second; works for any year. */
+export function dateTimeText(days: number): string {
+  const seconds = Math.round((days + 0.5) * 86400);
+  const dayNumber = Math.floor(seconds / 86400);
+  const { year, month, day } = civilOfDayNumber(dayNumber + J2000);
+  const rest = seconds - dayNumber * 86400;
+  const two = (value: number) => String(value).padStart(2, '0');
+  const time = [Math.floor(rest / 3600), Math.floor(rest / 60) % 60, rest % 60].map(two).join(':');
+  return `${String(year).padStart(4, '0')}-${two(month)}-${two(day)} ${time}`;
+}

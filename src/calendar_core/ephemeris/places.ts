@@ -1,0 +1,138 @@
+import { yearCorrectionDays } from './chart_delta_t';
+import {
+  AU_KM,
+  checkCoordinateSystem,
+  DAYS_PER_CENTURY,
+  meanObliquity,
+  meanSiderealTime,
+  normalizeDegrees,
+  normalizeRadians,
+  rectangularToSpherical,
+  rotateAboutEquinox,
+  type SphericalPosition,
+  sphericalToRectangular,
+  toDegrees,
+  toRadians,
+  wrapRadians,
+} from './frame';
+import { planetApparent } from './planets';
+import { lunarPointPosition, type TruePointFlags } from './points';
+import { nutationShort } from './series';
+import { moonApparent, sunApparent } from './sun_moon_places';
+
+export const SUN = 9;
+export const MOON = 10;
+
+/** Degrees; the azimuth counts from north through east. */
+export interface BodyPlace {
+  readonly longitude: number;
+  readonly latitude: number;
+  readonly rightAscension: number;
+  readonly declination: number;
+  readonly azimuth: number;
+}
+
+/** Degrees: the rising point and the culminating point. */
+export interface AscendantPoint {
+  readonly first: number;
+  readonly second: number;
+}
+
+const EQUATOR_RADIUS_KM = 6378.1366;
+const POLAR_RATIO = 0.99664719;
+
+export function eclipticPositionOfBody(body: number, flags: TruePointFlags, ttDays: number): SphericalPosition {
+  if (!Number.isInteger(body) || body < 1 || body > 15) {
+    throw new RangeError(`bodyIndex: Unsupported body index for fangwei/fwjiao (${body})`);
+  }
+  if (body === SUN) return sunApparent(1, ttDays);
+  if (body === MOON) return moonApparent(1, ttDays);
+  return body < SUN ? planetApparent(body, 1, ttDays) : lunarPointPosition(body, flags, ttDays);
+}
+
+/** The place with its azimuth at a latitude and longitude in degrees. */
+export function bodyPlaceOf(
+  ecliptic: SphericalPosition,
+  ttDays: number,
+  latitude: number,
+  longitude: number,
+): BodyPlace {
+  const t = ttDays / DAYS_PER_CENTURY;
+  const nutation = nutationShort(t);
+  const obliquity = meanObliquity(t) + nutation.obliquity;
+  const equatorial = rotateAboutEquinox(ecliptic, obliquity);
+  const siderealTime = siderealTimeAtTt(ttDays) + nutation.longitude * Math.cos(obliquity) + toRadians(longitude);
+  const seen = topocentric(equatorial, wrapRadians(siderealTime - equatorial.longitude), latitude);
+  const onHorizon = rotateAboutEquinox(
+    { ...seen, longitude: seen.longitude + Math.PI / 2 - siderealTime },
+    Math.PI / 2 - toRadians(latitude),
+  );
+  return {
+    longitude: toDegrees(ecliptic.longitude),
+    latitude: toDegrees(ecliptic.latitude),
+    rightAscension: toDegrees(equatorial.longitude),
+    declination: toDegrees(equatorial.latitude),
+    azimuth: toDegrees(normalizeRadians(Math.PI / 2 - onHorizon.longitude + Math.PI)),
+  };
+}
+
+export function bodyPlaceAt(
+  body: number,
+  flags: TruePointFlags,
+  ttDays: number,
+  latitude: number,
+  longitude: number,
+): BodyPlace {
+  return bodyPlaceOf(eclipticPositionOfBody(body, flags, ttDays), ttDays, latitude, longitude);
+}
+
+function siderealTimeAtTt(ttDays: number) {
+  const deltaT = yearCorrectionDays(ttDays);
+  return meanSiderealTime(deltaT, ttDays - deltaT);
+}
+
+/** As seen from the Earth's surface. Distances below 500 are AU, others km. */
+function topocentric(place: SphericalPosition, hourAngle: number, latitude: number): SphericalPosition {
+  const scale = place.distance < 500 ? AU_KM : 1;
+  const u = Math.atan(POLAR_RATIO * Math.tan(toRadians(latitude)));
+  const equatorial = EQUATOR_RADIUS_KM * Math.cos(u);
+  const body = sphericalToRectangular({ ...place, distance: place.distance * scale });
+  const siderealTime = place.longitude + hourAngle;
+  const seen = rectangularToSpherical({
+    x: body.x - equatorial * Math.cos(siderealTime),
+    y: body.y - equatorial * Math.sin(siderealTime),
+    z: body.z - EQUATOR_RADIUS_KM * POLAR_RATIO * Math.sin(u),
+  });
+  return { ...seen, distance: seen.distance / scale };
+}
+
+export function ascendantOf(
+  coordinateSystem: number,
+  ttDays: number,
+  latitude: number,
+  longitude: number,
+): AscendantPoint {
+  checkCoordinateSystem(coordinateSystem);
+  const t = ttDays / DAYS_PER_CENTURY;
+  const obliquity = meanObliquity(t);
+  const siderealTime = normalizeRadians(
+    meanSiderealTime(0, ttDays) + nutationShort(t).longitude * Math.cos(obliquity) + toRadians(longitude),
+  );
+  const culminating = toDegrees(siderealTime);
+  const rising = normalizeDegrees(culminating + 90);
+  if (coordinateSystem === 0) return { first: rising, second: culminating };
+
+  const crossing = toDegrees(
+    Math.atan(
+      -Math.cos(siderealTime) /
+        (Math.sin(obliquity) * Math.tan(toRadians(latitude)) + Math.cos(obliquity) * Math.sin(siderealTime)),
+    ),
+  );
+  // The ecliptic crosses the horizon in two opposite points; the rising one is less than 90° from the equator's.
+  const isRising = Math.abs(normalizeDegrees(crossing - rising + 180) - 180) <= 90;
+  const onEcliptic = rotateAboutEquinox({ longitude: siderealTime, latitude: 0, distance: 0 }, obliquity);
+  return {
+    first: normalizeDegrees(isRising ? crossing : crossing + 180),
+    second: normalizeDegrees(toDegrees(onEcliptic.longitude)),
+  };
+}

@@ -1,0 +1,115 @@
+import { DAYS_PER_CENTURY, normalizeDegrees, TURN, toDegrees, wrapRadians } from './frame';
+import { planetApparent, planetSeries } from './planets';
+import { earthSeries } from './series';
+
+/** How a planet moves: plain, 伏, 留, 速, 迟, 逆. */
+export const MOTION = { plain: 0, hidden: 1, stationary: 2, fast: 3, slow: 4, retrograde: 5 } as const;
+
+export interface FivePlanetTable {
+  /** A code of `MOTION` for 水 金 火 木 土. */
+  readonly codes: readonly number[];
+  /** Degrees; 0 unless the planet is retrograde. */
+  readonly stationLongitudes: readonly number[];
+}
+
+interface Habits {
+  /** Degrees a day. */
+  fast: number;
+  slow: number;
+  /** Degrees. */
+  nearStation: number;
+  /** Days. */
+  synodicPeriod: number;
+  stationOffset: number;
+}
+
+const HABITS: readonly Habits[] = [
+  { fast: 1.5, slow: 0.88, nearStation: 0.1, synodicPeriod: 116, stationOffset: 17.4 },
+  { fast: 1.245, slow: 0.71, nearStation: 0.15, synodicPeriod: 584, stationOffset: 28 },
+  { fast: 0.7, slow: 0.4, nearStation: 0.2, synodicPeriod: 780, stationOffset: 52 },
+  { fast: 0.23, slow: 0.05, nearStation: 0.07, synodicPeriod: 399, stationOffset: 82 },
+  { fast: 0.13, slow: 0.02, nearStation: 0.05, synodicPeriod: 378, stationOffset: 86 },
+];
+
+/** The search runs on short series; only its last step needs all terms. */
+const SEARCH_TERMS = 20;
+const SEARCH_STEPS = [
+  { days: 5, terms: SEARCH_TERMS },
+  { days: 1, terms: SEARCH_TERMS },
+  { days: 0.5, terms: SEARCH_TERMS },
+  { days: 0.07305, terms: -1 },
+];
+
+function checkPlanet(name: string, planet: number) {
+  if (!Number.isInteger(planet) || planet < 1 || planet > 5) throw new RangeError(`${name}: Expected 1..5 (${planet})`);
+}
+
+export function planetLongitudeDegrees(planet: number, ttDays: number): number {
+  checkPlanet('bodyIndex', planet);
+  return toDegrees(planetApparent(planet, 1, ttDays).longitude);
+}
+
+/**
+ * Days of terrestrial time when the planet's right ascension turns, at the opposition or inferior conjunction nearest
+ * to `ttDays`. The first station is the earlier one of an outer planet and the later one of an inner planet.
+ */
+export function planetStationTime(planet: number, first: boolean, ttDays: number): number {
+  checkPlanet('planetIndex', planet);
+  const { synodicPeriod, stationOffset } = HABITS[planet - 1];
+  const inner = planet < 3;
+  let days = ttDays;
+  for (let i = 0; i < 6; i++) {
+    const t = days / DAYS_PER_CENTURY;
+    const ahead = wrapRadians(planetSeries(planet, 0, t, SEARCH_TERMS) - earthSeries(0, SEARCH_TERMS, t / 10));
+    days += ((inner ? -ahead : ahead) / TURN) * synodicPeriod;
+  }
+  days += inner === first ? stationOffset : -stationOffset;
+  for (const step of SEARCH_STEPS) {
+    const rightAscension = (when: number) => planetApparent(planet, 0, when, step.terms).longitude;
+    const at = rightAscension(days);
+    const before = wrapRadians(rightAscension(days - step.days) - at);
+    const after = wrapRadians(rightAscension(days + step.days) - at);
+    const bend = before + after;
+    if (Math.abs(bend) > 1e-12) days += (((before - after) / bend) * step.days) / 2;
+  }
+  return days;
+}
+
+/** `sun` and `planets` are degrees in the coordinate system of the chart. */
+export function fivePlanetTable(
+  utDays: number,
+  ttDays: number,
+  sun: number,
+  planets: readonly number[],
+): FivePlanetTable {
+  const states = HABITS.map((habits, index) => planetState(index + 1, habits, utDays, ttDays, planets[index] - sun));
+  return { codes: states.map(({ code }) => code), stationLongitudes: states.map(({ station }) => station) };
+}
+
+function planetState(planet: number, habits: Habits, utDays: number, ttDays: number, fromSun: number) {
+  const firstStation = planetStationTime(planet, true, utDays);
+  const otherStation = planetStationTime(planet, false, utDays);
+  const longitude = planetLongitudeDegrees(planet, ttDays);
+  const dailyMotion = separation(planetLongitudeDegrees(planet, ttDays + 1), longitude);
+  const isSlow = dailyMotion <= habits.slow;
+  let code: number = MOTION.plain;
+  let station = 0;
+  if (separation(fromSun, 0) <= 3) code = MOTION.hidden;
+  if (dailyMotion >= habits.fast && dailyMotion < 2) code = MOTION.fast;
+  if (isSlow) code = MOTION.slow;
+  const otherLongitude = planetLongitudeDegrees(planet, otherStation);
+  if ((utDays - firstStation) * (utDays - otherStation) < 0) {
+    code = MOTION.retrograde;
+    station = otherLongitude;
+  }
+  const nearStation = [planetLongitudeDegrees(planet, firstStation), otherLongitude].some(
+    (place) => separation(longitude, place) <= habits.nearStation,
+  );
+  if (nearStation && isSlow) code = MOTION.stationary;
+  return { code, station };
+}
+
+/** Along the shorter arc, 0 to 180. */
+function separation(a: number, b: number) {
+  return Math.abs(normalizeDegrees(a - b + 180) - 180);
+}
