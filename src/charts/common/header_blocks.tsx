@@ -3,6 +3,7 @@ import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { LunarDate } from '../../calendar_core/core/lunar';
 import { FourPillars, type PillarRule } from '../../calendar_core/core/pillars';
 import styles from './header_blocks.module.css';
+import { voidBranchesText } from './void_branches';
 
 interface DateHeaderBlockProps {
   time: LocalDateTime;
@@ -35,7 +36,7 @@ export function DateHeaderBlock({ time, rule }: DateHeaderBlockProps) {
             {pillar.name}
           </b>
         ))}
-        <span className={styles.void}>{voidText(pillars)}</span>
+        <span className={styles.void}>{voidBranchesText(pillars.dayPillar)}</span>
       </div>
     </section>
   );
@@ -43,11 +44,6 @@ export function DateHeaderBlock({ time, rule }: DateHeaderBlockProps) {
 
 /** The eleventh and twelfth month have names of their own in charts. */
 const lunarMonthDisplayName = (name: string) => ({ 十一月: '冬月', 十二月: '腊月' })[name] ?? name;
-
-/** 甲子旬 戌亥空 */
-export function voidText({ dayPillar }: FourPillars) {
-  return `${dayPillar.xunShou.name}旬 ${dayPillar.xunKong.map(({ name }) => name).join('')}空`;
-}
 
 interface OwnerMethodMatterBlockProps {
   owner?: string;

@@ -3,6 +3,7 @@ import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { hexagrams } from '../../common/hexagrams';
 import { castMeihua, type MeihuaRequest } from './cast';
 import { buildMeihuaHexagramSet } from './hexagram_set';
+import { breakDownNumber } from './number_breakdown';
 
 /** Year and month follow the lunar calendar, the strength of the trigrams the solar terms. */
 test.each([
@@ -46,4 +47,13 @@ test.each([
 ])('refuses %o', (request, message) => {
   const qiGuaTime = LocalDateTime.of(2024, 2, 10);
   expect(() => castMeihua({ qiGuaTime, ...request } as MeihuaRequest)).toThrow(message);
+});
+
+test.each([
+  ['ce', 216, '0〇— 0〇— 2离火 1坎水 6坎水'],
+  ['gui', 47629, '4巽木 7兑金 6乾金 2坤土 9离火'],
+  ['gui', 1230005, '3震木 0〇— 0〇— 0〇— 5坤土'],
+] as const)('the digits of %s %i on a yin day', (kind, number, told) => {
+  const places = breakDownNumber(kind, number, false);
+  expect(places.map(({ digit, trigram, element }) => digit + trigram + element).join(' ')).toBe(told);
 });

@@ -1,6 +1,6 @@
+import { chartHeader } from '../../../calendar_core/core/chart_header';
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { LunarDate } from '../../../calendar_core/core/lunar';
-import { chartHeaderInfo } from '../../common/chart_header_info';
 import { shichenNumberOfHour, type Trace } from '../../common/hexagram_casting';
 import { needMoment, needWholeNumbers } from '../../common/request_checks';
 import { computeDaojiaResult } from './daojia';
@@ -33,7 +33,8 @@ export function castJiangshiXiaoliuren(request: JiangshiRequest, trace?: Trace) 
   const moment = needMoment(request.qiGuaTime, 'qiGuaTime');
   const [first, hour] = jiangshiNumbers(request);
   trace?.(`江氏小六壬: ${first},${hour}`);
-  return computeJiangshiResult(first, hour, { ...detailsOf(request), timeInfo: chartHeaderInfo(moment) });
+  const timeInfo = { ...chartHeader(moment), dateTime: moment.instant };
+  return computeJiangshiResult(first, hour, { ...detailsOf(request), timeInfo });
 }
 
 /** A leap month comes with its number made negative and is counted like that. */

@@ -4,7 +4,7 @@ import { elementAfter, elementSteps } from '../../common/elements';
 import { trigrams } from '../../common/hexagrams';
 import { needWholeNumber } from '../../common/request_checks';
 import { SIX_RELATIVES, type SixRelative } from '../../common/six_relatives';
-import { DAOJIA_PALACES, type Palace, type XiaoliurenPalaceAttribute } from './palaces';
+import { DAOJIA_PALACES, type Palace, trigramOfPalaces, type XiaoliurenPalaceAttribute } from './palaces';
 
 /** A chart of the 道家 school, plain data under the names of stored charts. */
 export interface XiaoliurenDaojiaResult extends XiaoliurenDaojiaGuaXiang {
@@ -74,11 +74,11 @@ export function computeDaojiaResult(numbers: readonly number[], details: CastDet
       tianDiRelationship: relationText('天', '地', heaven, earth),
     },
     zhuanTaiJi: turnedTaiji(palaces),
-    baGuaJuXiang: trigramOf(heaven, earth, man),
+    baGuaJuXiang: trigramOfPalaces(heaven, earth, man),
     sanGongJuXiang: {
-      tianPan: plate(heaven, trigramOf(man, heaven, earth), palaces),
-      diPan: plate(earth, trigramOf(heaven, earth, man), palaces),
-      renPan: plate(man, trigramOf(heaven, man, earth), palaces),
+      tianPan: plate(heaven, trigramOfPalaces(man, heaven, earth), palaces),
+      diPan: plate(earth, trigramOfPalaces(heaven, earth, man), palaces),
+      renPan: plate(man, trigramOfPalaces(heaven, man, earth), palaces),
     },
     fullGuaXiang: names,
     ...details,
@@ -105,9 +105,3 @@ function plate(own: XiaoliurenPalaceAttribute, baGua: string, palaces: Xiaoliure
 
 const palacesAfter = (palaces: XiaoliurenPalaceAttribute[], steps: number) =>
   palaces.map(({ wuXing }) => PALACES_OF_ELEMENT[elementAfter(wuXing, steps)]);
-
-/** The trigram whose lines are yin and yang like these palaces, the top line first. */
-function trigramOf(...fromTheTop: XiaoliurenPalaceAttribute[]) {
-  const lines = fromTheTop.map(({ property }) => (property === '阳' ? 1 : 0)).reverse();
-  return trigrams.find((trigram) => trigram.lines.join() === lines.join())!.name;
-}

@@ -1,6 +1,6 @@
+import type { ChartHeaderInfo } from '../../../calendar_core/core/chart_header';
 import { EarthlyBranch, type FiveElement, type Polarity } from '../../../calendar_core/core/cycle';
 import { mod } from '../../../calendar_core/core/numbers';
-import type { ChartHeaderInfo } from '../../common/chart_header_info';
 import { needWholeNumber } from '../../common/request_checks';
 import { type SixRelative, sixRelativeOf } from '../../common/six_relatives';
 import { JIANGSHI_PALACES, PALACES, type Palace } from './palaces';
@@ -13,7 +13,8 @@ export interface XiaoliurenJiangshiResult {
   palaces: Record<Palace, XiaoliurenPalaceEntry>;
   guestInfo: string | null;
   questionData: string | null;
-  timeInfo: ChartHeaderInfo;
+  /** `dateTime` in milliseconds since 1970-01-01 UTC. */
+  timeInfo: Omit<ChartHeaderInfo, 'dateTime'> & { dateTime: number };
   method: 'time' | 'number';
   timeType: string;
   originalNumbers: number[] | null;

@@ -1,4 +1,5 @@
 import type { FiveElement, Polarity } from '../../../calendar_core/core/cycle';
+import { trigrams } from '../../common/hexagrams';
 
 /** The six palaces in their circle; the numbers of a cast count along it. */
 export const PALACES = ['大安', '留连', '速喜', '赤口', '小吉', '空亡'] as const;
@@ -13,6 +14,12 @@ export interface XiaoliurenPalaceAttribute {
 /** The schools differ in the elements of 留连 and 小吉. */
 export const DAOJIA_PALACES = palacesWith('木土火金水土');
 export const JIANGSHI_PALACES = palacesWith('木水火金木土');
+
+/** The trigram whose lines are yin and yang like these palaces, the top line first. */
+export function trigramOfPalaces(...fromTheTop: XiaoliurenPalaceAttribute[]) {
+  const lines = fromTheTop.map(({ property }) => (property === '阳' ? 1 : 0)).reverse();
+  return trigrams.find((trigram) => trigram.lines.join() === lines.join())!.name;
+}
 
 function palacesWith(elements: string): readonly XiaoliurenPalaceAttribute[] {
   return PALACES.map((name, index) => ({
