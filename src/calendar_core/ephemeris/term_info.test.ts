@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest';
+import { LocalDateTime } from '../core/local_date_time';
+import { applyDaylightSaving } from './daylight_saving';
+import { chartLunarDate, chartPillars, meanTermYearMonthPillars, solarTermInfoAt } from './term_info';
+
+const at = LocalDateTime.parse;
+
+test.each([
+  ['1986-05-20 12:00', '1986-05-20 11:00'],
+  ['1988-04-16 12:00', '1988-04-16 12:00'],
+  ['1988-04-17 00:30', '1988-04-16 23:30'],
+  ['1988-09-11 23:00', '1988-09-11 22:00'],
+  ['1988-09-12 00:30', '1988-09-12 00:30'],
+  ['1992-07-01 12:00', '1992-07-01 12:00'],
+])('summer time: the clock shows %s at %s', (clock, standard) => {
+  expect(applyDaylightSaving(at(clock), true).minuteText).toBe(standard);
+});
+
+test('the terms around a moment', () => {
+  const { previous, next, previousJie, nextJie } = solarTermInfoAt(at('2024-02-20 12:00'), 0);
+  expect([previous, next, previousJie, nextJie].map(({ name }) => name)).toEqual(['雨水', '惊蛰', '立春', '惊蛰']);
+  expect(previousJie.time).toMatch(/^2024-02-04 16:2/);
+  expect(previousJie.days).toBeCloseTo(15.815, 2);
+  expect(() => solarTermInfoAt(at('2024-02-20 12:00'), 2)).toThrow('qiMethod: Only 0 or 1 is supported');
+});
+
+test('mean terms divide the year from solstice to solstice evenly', () => {
+  const { previous, next, previousJie } = solarTermInfoAt(at('2023-12-22 12:00'), 1);
+  expect([previous.name, next.name, previousJie.name]).toEqual(['冬至', '小寒', '大雪']);
+  expect(previous.time).toMatch(/^2023-12-22 11:2/);
+  expect(previous.days + next.days).toBeCloseTo(365.24 / 24, 2);
+});
+
+test.each([
+  ['2024-01-03', '冬至', '癸卯 甲子'],
+  ['2023-12-25', '冬至', '癸卯 甲子'],
+  ['2024-01-20', '大寒', '癸卯 乙丑'],
+  ['2024-02-10', '立春', '甲辰 丙寅'],
+])('year and month by mean terms on %s', (date, term, pillars) => {
+  const names = meanTermYearMonthPillars(at(date), term).map(({ name }) => name);
+  expect(names.join(' ')).toBe(pillars);
+});
+
+test('lunar date and pillars of a chart', () => {
+  expect(chartLunarDate(at('2023-03-25'))).toEqual({
+    leapPrefix: '闰',
+    year: 2023,
+    monthName: '二',
+    dayName: '初四',
+    dayOfYear: 62,
+  });
+  const late = at('2024-02-10 23:30');
+  const day = (splitZiHour: boolean) => chartPillars(late, late, { splitZiHour, qiMethod: 0 }).texts.join('');
+  expect(day(false)).toBe('甲辰丙寅乙巳丙子');
+  expect(day(true)).toBe('甲辰丙寅甲辰丙子');
+});
