@@ -102,6 +102,31 @@ export class AlmanacLunarDate extends CalendarValue {
     return AlmanacLunarDate.ofSolar(this.solar.addDays(1));
   }
 
+  /** The name of the solar term that falls on the day, or an empty text. */
+  get termToday() {
+    return this.termFallingToday(() => true);
+  }
+
+  /** The same for the terms that open a month of pillars. */
+  get jieTermToday() {
+    return this.termFallingToday((index) => index % 2 === 0);
+  }
+
+  /** The same for the terms in the middle of a month. */
+  get qiTermToday() {
+    return this.termFallingToday((index) => index % 2 === 1);
+  }
+
+  /** The latest term that has begun by the day. */
+  get currentTerm() {
+    return this.terms.findLast((term) => term.date.daysSince(this.solar) <= 0)!;
+  }
+
+  /** Month and day as the festival tables write them: 1-15, in a leap month -4-8. */
+  get festivalKey() {
+    return `${this.month}-${this.day}`;
+  }
+
   /** 闰二 */
   get monthName() {
     return lunarMonthName(this.month);
@@ -120,6 +145,10 @@ export class AlmanacLunarDate extends CalendarValue {
   /** The text with the year of another era. */
   textInYear(year: number) {
     return `${chineseYearDigits(year)}年${this.monthName}月${this.dayName}`;
+  }
+
+  private termFallingToday(counts: (index: number) => boolean) {
+    return this.terms.find((term, index) => counts(index) && term.date.isSameDay(this.solar))?.name ?? '';
   }
 
   private yearPillarSince(reached: (term: AlmanacSolarDate) => boolean) {

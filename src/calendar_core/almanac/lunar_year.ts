@@ -1,6 +1,6 @@
 import { solsticeYear } from '../core/lunar';
 import { remember } from '../core/remember';
-import { SolarTerm } from '../core/solar_term';
+import { SOLAR_TERMS, SolarTerm } from '../core/solar_term';
 import { AlmanacSolarDate } from './solar_date';
 
 const TERM_COUNT = 31;
@@ -24,7 +24,7 @@ export interface AlmanacLunarMonth {
 }
 
 export interface TermRecord {
-  name: string;
+  name: (typeof SOLAR_TERMS)[number];
   date: AlmanacSolarDate;
 }
 
@@ -45,7 +45,7 @@ export class AlmanacLunarYear {
     this.months = monthsAround(year);
     this.terms = Array.from({ length: TERM_COUNT }, (_, index) => {
       const term = SolarTerm.of(year, index - 1);
-      return { name: term.name, date: AlmanacSolarDate.ofJulianDay(term.julianDay) };
+      return { name: SOLAR_TERMS[term.index], date: AlmanacSolarDate.ofJulianDay(term.julianDay) };
     });
   }
 

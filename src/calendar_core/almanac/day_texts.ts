@@ -1,0 +1,44 @@
+import { type Ganzhi, STEMS } from '../core/cycle';
+import { SOLAR_TERMS } from '../core/solar_term';
+import { mansionVerses, pentadNames } from '../data/day_verses';
+import { mansionOfDay } from '../day/attributes';
+import type { AlmanacLunarDate } from './lunar_date';
+
+const SALARY_BRANCHES = '寅卯巳午巳午申酉亥子'; // 禄, by stem
+
+/** What a day's or an hour's pillar clashes with: (戊午)马 for 甲子. */
+export function clashText(pillar: Ganzhi) {
+  const branch = pillar.branch.step(6);
+  return `(${pillar.stem.step(4).name}${branch.name})${branch.zodiac}`;
+}
+
+/** The direction of the 煞 of a day or an hour. */
+export function clashDirection(pillar: Ganzhi) {
+  return '南东北西'[pillar.branch.index % 4];
+}
+
+/** 寅命互禄 癸命进禄 for 甲子. */
+export function salaryText({ stem, branch }: Ganzhi) {
+  const givers = STEMS.filter((_, index) => SALARY_BRANCHES[index] === branch.name);
+  const given = `${SALARY_BRANCHES[stem.index]}命互禄`;
+  return givers.length > 0 ? `${given} ${givers.join(',')}命进禄` : given;
+}
+
+/** The five days of a term that a day lies in: 立春 初候. */
+export function pentad(date: AlmanacLunarDate) {
+  return `${date.currentTerm.name} ${['初候', '二候', '三候'][pentadIndex(date)]}`;
+}
+
+/** What nature does in these five days: 东风解冻. */
+export function pentadName(date: AlmanacLunarDate) {
+  return pentadNames[SOLAR_TERMS.indexOf(date.currentTerm.name) * 3 + pentadIndex(date)];
+}
+
+/** The traditional verse of the day's lunar mansion. */
+export function mansionVerse(date: AlmanacLunarDate) {
+  return mansionVerses[mansionOfDay(date.solar.dayNumber).name];
+}
+
+function pentadIndex(date: AlmanacLunarDate) {
+  return Math.min(2, Math.floor(date.solar.daysSince(date.currentTerm.date) / 5));
+}

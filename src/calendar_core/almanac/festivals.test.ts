@@ -1,0 +1,75 @@
+import { expect, test } from 'vitest';
+import { LocalDateTime } from '../core/local_date_time';
+import { BuddhistDay, tabooDayText } from './buddhist';
+import { clashDirection, clashText, mansionVerse, pentad, pentadName, salaryText } from './day_texts';
+import { lunarFestivals, otherLunarDays, otherSolarDays, solarFestivals } from './festivals';
+import { AlmanacLunarDate } from './lunar_date';
+import { DaoliDay } from './taoist';
+
+const at = (time: string) => AlmanacLunarDate.ofTime(LocalDateTime.parse(time));
+
+test.each([
+  ['2025-01-28', '除夕'], // the twelfth month has 29 days
+  ['2024-02-08', ''], // the 29th of a month of 30
+  ['2024-02-09', '除夕'],
+  ['2024-02-10', '春节 国际气象节'],
+  ['2023-03-23', '世界气象日'], // the second day of a leap second month
+  ['2024-04-03', '寒食节'],
+  ['2024-03-15', '春社 消费者权益日'],
+  ['2024-09-21', '秋社 全民国防教育日 国际和平日'],
+  ['2025-11-27', '感恩节'],
+  ['2025-03-31', '上巳节 全国中小学生安全教育日'],
+  ['2025-03-24', '世界防治结核病日'],
+  ['2025-05-11', '母亲节 世界肥胖日'],
+])('festivals on %s: %s', (day, names) => {
+  const date = at(day);
+  const found = [lunarFestivals(date), otherLunarDays(date), solarFestivals(date.solar), otherSolarDays(date.solar)];
+  expect(found.flat().join(' ')).toBe(names);
+});
+
+test('the Taoist calendar', () => {
+  const solstice = new DaoliDay(at('2025-12-21'));
+  expect(solstice.festivals.map((festival) => festival.name)).toEqual([
+    '元始天尊圣诞',
+    '北方玄上玉宸天尊同黑帝五炁天君下降',
+  ]);
+  expect([solstice.isBajieDay, solstice.isTianshe, solstice.isBahuiDay, solstice.isWuDay]).toEqual([
+    ...[true, true, false, false],
+  ]);
+  expect(new DaoliDay(at('2025-01-29')).festivals[0]).toEqual({
+    name: '天腊之辰',
+    remark: '天腊，此日五帝会于东方九炁青天',
+  });
+  expect(new DaoliDay(at('2025-01-29')).text).toBe('四七二二年正月初一');
+
+  const days = Array.from({ length: 365 }, (_, index) => at('2025-01-01').solar.addDays(index));
+  const amnestyDays = days.filter((day) => new DaoliDay(AlmanacLunarDate.ofSolar(day)).isTianshe);
+  expect(amnestyDays.map((day) => day.dateText.slice(5)).join(' ')).toBe('03-10 05-25 07-24 08-07 10-06 12-21');
+});
+
+test('the Buddhist calendar', () => {
+  const birthday = new BuddhistDay(at('2025-05-05'));
+  expect(birthday.festivals).toEqual(['释迦牟尼佛圣诞']);
+  expect(birthday.observances.map(tabooDayText)).toEqual([
+    ...['释迦牟尼佛诞 犯者夺纪', '万神善会 犯者失瘼夭胎', '善恶童子降 犯者血死', '九殿平等王诞', '四天王巡行'],
+  ]);
+  expect(new BuddhistDay(at('2025-05-04')).isYanggongDay).toBe(true);
+  expect(new BuddhistDay(at('2025-01-28')).yearText).toBe('二五六八');
+  expect(new BuddhistDay(at('2025-01-29')).yearText).toBe('二五六九');
+
+  // The 28th is a fast day in a month of 29 days only.
+  expect(new BuddhistDay(at('2025-01-27')).isSixFastDay).toBe(true);
+  expect(new BuddhistDay(at('2024-02-07')).isSixFastDay).toBe(false);
+});
+
+test('clashes, salary, pentads and the verse of the mansion', () => {
+  const day = at('2025-12-21 12:00'); // 甲子, 冬至
+  expect(clashText(day.dayPillar)).toBe('(戊午)马');
+  expect(clashDirection(day.dayPillar)).toBe('南');
+  expect(salaryText(day.dayPillar)).toBe('寅命互禄 癸命进禄');
+  expect(salaryText(at('2024-02-23').dayPillar)).toBe('午命互禄 丙,戊命进禄'); // 丁巳
+  expect(salaryText(at('2024-02-10').dayPillar)).toBe('寅命互禄'); // 甲辰
+  expect([pentad(day), pentadName(day)]).toEqual(['冬至 初候', '蚯蚓结']);
+  expect(pentad(at('2026-01-04'))).toBe('冬至 三候');
+  expect(mansionVerse(day)).toMatch(/^虚星造作/);
+});

@@ -1,0 +1,95 @@
+import { describe, expect, test } from 'vitest';
+import { SolarDate } from '../core/civil';
+import { LocalDateTime } from '../core/local_date_time';
+import { LunarDate } from '../core/lunar';
+import { AlmanacLunarDate } from './lunar_date';
+import { AlmanacLunarYear, lunarMonthText } from './lunar_year';
+import { AlmanacSolarDate } from './solar_date';
+
+const at = (time: string) => AlmanacLunarDate.ofTime(LocalDateTime.parse(time));
+
+test.each([
+  ['2024-02-10', '二〇二四年正月初一'],
+  ['2023-03-23', '二〇二三年闰二月初二'],
+  ['2025-01-28', '二〇二四年腊月廿九'],
+  ['2033-12-25', '二〇三三年闰冬月初四'],
+  ['1037-01-08', '一〇三六年腊月十九'],
+  ['1101-08-24', '一一〇一年七月廿八'],
+  ['0712-02-12', '七一二年正月初一'],
+])('%s is %s', (solar, lunar) => {
+  expect(at(solar).text).toBe(lunar);
+  const { year, month, day } = at(solar);
+  expect(AlmanacLunarDate.of(year, month, day).solar.dateText).toBe(solar);
+});
+
+test.each([
+  // year, month, day and hour; the same by calendar day
+  ['2024-02-04 16:26', '癸卯 乙丑 戊戌 庚申', '甲辰 丙寅 戊戌'],
+  ['2024-02-04 16:28', '甲辰 丙寅 戊戌 庚申', '甲辰 丙寅 戊戌'],
+  ['2024-12-31 23:30', '甲辰 丙子 庚午 丙子', '甲辰 丙子 己巳'],
+  ['2025-01-05 09:00', '甲辰 丙子 甲戌 己巳', '甲辰 丁丑 甲戌'],
+])('pillars at %s', (time, exact, byDay) => {
+  const date = at(time);
+  const names = (pillars: { name: string }[]) => pillars.map((pillar) => pillar.name).join(' ');
+  expect(names([date.yearPillar, date.monthPillar, date.dayPillarFrom23, date.hourPillar])).toBe(exact);
+  expect(names([date.yearPillarByDay, date.monthPillarByDay, date.dayPillar])).toBe(byDay);
+});
+
+test('agrees with the core calendar on every day from 1645 to 2300', () => {
+  for (let date = SolarDate.of(1645, 2, 1); date.year <= 2300; date = date.addDays(1)) {
+    const almanac = AlmanacLunarDate.ofSolar(AlmanacSolarDate.of(date.year, date.month, date.day));
+    const core = LunarDate.ofSolarDate(date);
+    if (almanac.year !== core.year || almanac.month !== core.month || almanac.day !== core.day) {
+      expect.fail(`${date.text}: ${almanac.text}, ${core.text}`);
+    }
+  }
+});
+
+test('leap months at the end of a year are those on record', () => {
+  const yearsWith = (month: number) =>
+    Array.from({ length: 1420 }, (_, index) => 250 + index).filter((year) => AlmanacLunarYear.of(year).month(month));
+  expect(yearsWith(-11)).toEqual([
+    ...[265, 322, 398, 469, 553, 583, 610, 678, 735, 754, 773, 849, 887, 936, 1050, 1069, 1126, 1145, 1164, 1183, 1259],
+    ...[1278, 1308, 1373, 1403, 1441, 1460, 1498, 1555, 1593, 1612, 1631, 1642],
+  ]);
+  expect(yearsWith(-12)).toEqual([
+    ...[284, 303, 341, 360, 379, 417, 436, 458, 477, 496, 515, 534, 572, 591, 629, 648, 667, 697, 716, 792, 811, 830],
+    ...[868, 906, 925, 944, 963, 982, 1001, 1020, 1039, 1058, 1088, 1153, 1202, 1221, 1240, 1297, 1335, 1392, 1411],
+    ...[1422, 1430, 1517, 1525, 1536, 1574],
+  ]);
+});
+
+test('the court moved the new year twice, and a month came twice when it moved back', () => {
+  const months = (year: number) => AlmanacLunarYear.of(year).months.map((month) => month.month);
+  expect(months(23).slice(11, 14)).toEqual([11, -11, 12]);
+  expect(months(237).slice(2, 6)).toEqual([1, 2, 4, 5]);
+  expect(months(239).slice(11, 14)).toEqual([11, -11, 12]);
+  expect(lunarMonthText(AlmanacLunarYear.of(2023).month(-2)!)).toBe('2023年闰二月(29)天');
+});
+
+describe('what does not exist', () => {
+  test.each([
+    ['wrong solar year 1582 month 10 day 10', () => AlmanacSolarDate.of(1582, 10, 10)],
+    ['wrong month 13', () => AlmanacSolarDate.of(2024, 13, 1)],
+    ['wrong day 0', () => AlmanacSolarDate.of(2024, 1, 0)],
+    ['only 28 days in solar year 2023 month 2', () => AlmanacSolarDate.of(2023, 2, 29)],
+    ['only 28 days in solar year 1700 month 2', () => AlmanacSolarDate.of(1700, 2, 29)],
+    ['wrong hour 24', () => AlmanacSolarDate.of(2024, 1, 1, 24)],
+    ['wrong lunar year 2024 month -2', () => AlmanacLunarDate.of(2024, -2, 1)],
+    ['only 29 days in lunar year 2023 month -2', () => AlmanacLunarDate.of(2023, -2, 30)],
+    ['lunar day must bigger than 0', () => AlmanacLunarDate.of(2024, 1, 0)],
+  ])('%s', (message, create) => {
+    expect(create).toThrow(message);
+  });
+});
+
+test('the ten days left out in 1582 are no days', () => {
+  expect(AlmanacSolarDate.of(1582, 10, 4).addDays(1).dateText).toBe('1582-10-15');
+  expect(AlmanacSolarDate.of(1582, 10, 31).addDays(-27).dateText).toBe('1582-09-24');
+  expect(AlmanacSolarDate.of(1500, 2, 29).addDays(1).dateText).toBe('1500-03-01');
+});
+
+test('a Julian day just before midnight rounds into the next day', () => {
+  const midnight = AlmanacSolarDate.of(2024, 2, 1).julianDay;
+  expect(AlmanacSolarDate.ofJulianDay(midnight - 0.4 / 86400).timeText).toBe('2024-02-01 00:00:00');
+});

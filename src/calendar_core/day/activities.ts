@@ -1,0 +1,47 @@
+import type { Ganzhi } from '../core/cycle';
+import type { LocalDateTime } from '../core/local_date_time';
+import { FourPillars, type GanzhiDay } from '../core/pillars';
+import { DayActivityTable, HourActivityTable, SpiritTable } from '../data/day_tables.generated';
+import { ACTIVITIES, GOOD_SPIRIT_COUNT, SPIRITS } from './almanac_names';
+
+export interface Activities {
+  /** 宜 */
+  lucky: string[];
+  /** 忌 */
+  unlucky: string[];
+}
+
+export interface Spirits {
+  /** 吉神宜趋 */
+  good: string[];
+  /** 凶煞宜忌 */
+  bad: string[];
+}
+
+export function spiritsOfDay({ monthPillar, dayPillar }: GanzhiDay): Spirits {
+  const row = SpiritTable[monthPillar.branch.step(-2).index];
+  const indexes = decode(row.split(';')[dayPillar.index + 1].slice(2));
+  const named = (isWanted: (index: number) => boolean) => indexes.filter(isWanted).map((index) => SPIRITS[index]);
+  return { good: named((index) => index < GOOD_SPIRIT_COUNT), bad: named((index) => index >= GOOD_SPIRIT_COUNT) };
+}
+
+export function activitiesOfDay({ monthPillar, dayPillar }: GanzhiDay) {
+  return activitiesAt(DayActivityTable[monthPillar.branch.index], dayPillar);
+}
+
+/** From 23:00 on the hour belongs to the next day. */
+export function activitiesOfHour(time: LocalDateTime) {
+  const { dayPillar, hourPillar } = FourPillars.of(time);
+  return activitiesAt(HourActivityTable[hourPillar.branch.index], dayPillar);
+}
+
+function activitiesAt(row: string, dayPillar: Ganzhi): Activities {
+  const [lucky, unlucky] = row.split(';')[dayPillar.index].split(',');
+  const names = (text: string) => decode(text).map((index) => ACTIVITIES[index]);
+  return { lucky: names(lucky), unlucky: names(unlucky) };
+}
+
+/** Two hexadecimal digits a number. */
+function decode(text: string) {
+  return Array.from({ length: text.length / 2 }, (_, place) => Number.parseInt(text.substr(place * 2, 2), 16));
+}

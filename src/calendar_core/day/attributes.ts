@@ -1,0 +1,94 @@
+import type { EarthlyBranch, Ganzhi } from '../core/cycle';
+import { mod } from '../core/numbers';
+
+/** What the almanac reads from the pillars of a day. */
+
+export type Luck = '吉' | '凶';
+
+export interface DayGod {
+  name: string;
+  path: '黄道' | '黑道';
+  luck: Luck;
+}
+
+export interface LunarMansion {
+  name: string;
+  animal: string;
+  luck: Luck;
+}
+
+const DUTY_OFFICERS = '建除满平定执破危成收开闭';
+const DAY_GODS = ['青龙', '明堂', '天刑', '朱雀', '金匮', '天德', '白虎', '玉堂', '天牢', '玄武', '司命', '勾陈'];
+const YELLOW_PATH_GODS = ['青龙', '明堂', '金匮', '天德', '玉堂', '司命'];
+
+const MANSIONS = '角亢氐房心尾箕斗牛女虚危室壁奎娄胃昴毕觜参井鬼柳星张翼轸';
+const MANSION_ANIMALS = '蛟龙貉兔狐虎豹獬牛蝠鼠燕猪獝狼狗彘鸡乌猴猿犴羊獐马鹿蛇蚓';
+const LUCKY_MANSIONS = '角房尾箕斗室壁娄胃毕参井张轸';
+
+const STEM_TABOOS = [
+  ...['甲不开仓财物耗散', '乙不栽植千株不长', '丙不修灶必见灾殃', '丁不剃头头必生疮', '戊不受田田主不祥'],
+  ...['己不破券二比并亡', '庚不经络织机虚张', '辛不合酱主人不尝', '壬不泱水更难提防', '癸不词讼理弱敌强'],
+];
+const BRANCH_TABOOS = [
+  ...['子不问卜自惹祸殃', '丑不冠带主不还乡', '寅不祭祀神鬼不尝', '卯不穿井水泉不香'],
+  ...['辰不哭泣必主重丧', '巳不远行财物伏藏', '午不苫盖屋主更张', '未不服药毒气入肠'],
+  ...['申不安床鬼祟入房', '酉不会客醉坐颠狂', '戌不吃犬作怪上床', '亥不嫁娶不利新郎'],
+];
+
+const FETAL_STEM_PLACES = ['门', '碓磨', '厨灶', '仓库', '房床'];
+const FETAL_BRANCH_PLACES = ['碓', '厕', '炉', '门', '栖', '床'];
+/** Through the sixty day pillars: for how many days the fetal god stays where. */
+const FETAL_STAYS: readonly (readonly [days: number, direction: string])[] = [
+  ...([
+    [2, '外东南'],
+    [5, '外正南'],
+    [6, '外西南'],
+    [5, '外正西'],
+    [6, '外西北'],
+  ] as const),
+  ...([
+    [5, '外正北'],
+    [5, '房内北'],
+    [2, '房内中'],
+    [3, '房内南'],
+    [1, '房内西'],
+  ] as const),
+  ...([
+    [4, '房内东'],
+    [1, '房内中'],
+    [6, '外东北'],
+    [5, '外正东'],
+    [4, '外东南'],
+  ] as const),
+];
+const FETAL_DIRECTIONS = FETAL_STAYS.flatMap(([days, direction]) => Array<string>(days).fill(direction));
+
+/** 十二值星: 建 falls on the day that has the branch of its month. */
+export function dutyOfficerOf(month: EarthlyBranch, day: EarthlyBranch) {
+  return DUTY_OFFICERS[mod(day.index - month.index, 12)];
+}
+
+/** 十二天神 of a day in its month, or in the same way of an hour on its day. */
+export function dayGodOf(month: EarthlyBranch, day: EarthlyBranch): DayGod {
+  const name = DAY_GODS[mod(day.index + 4 - 2 * month.index, 12)];
+  return YELLOW_PATH_GODS.includes(name) ? { name, path: '黄道', luck: '吉' } : { name, path: '黑道', luck: '凶' };
+}
+
+/** The lunar mansion of a day, given by its Julian day at noon; the 28 follow one another without a gap. */
+export function mansionOfDay(dayNumber: number): LunarMansion {
+  const index = mod(dayNumber + 11, 28);
+  const name = MANSIONS[index];
+  return { name, animal: MANSION_ANIMALS[index], luck: LUCKY_MANSIONS.includes(name) ? '吉' : '凶' };
+}
+
+/** 彭祖百忌: what the stem of a day forbids, and what its branch does. */
+export function pengzuTaboos(day: Ganzhi): readonly [string, string] {
+  return [STEM_TABOOS[day.stem.index], BRANCH_TABOOS[day.branch.index]];
+}
+
+/** 胎神: 占门碓 外东南 */
+export function fetalGodPosition(day: Ganzhi) {
+  const place = FETAL_STEM_PLACES[day.stem.index % 5] + FETAL_BRANCH_PLACES[day.branch.index % 6];
+  const spoken: Record<string, string> = { 门门: '占大门', 碓磨碓: '占碓磨', 房床床: '占房床' };
+  return `${spoken[place] ?? (place.startsWith('门') ? `占${place}` : place)} ${FETAL_DIRECTIONS[day.index]}`;
+}

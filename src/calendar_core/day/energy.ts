@@ -1,0 +1,24 @@
+import { Ganzhi } from '../core/cycle';
+import type { LocalDateTime } from '../core/local_date_time';
+import { LunarDate } from '../core/lunar';
+import { dayPillar, hourPillar } from '../core/pillars';
+
+export const ENERGY_SCALES = ['year', 'month', 'day', 'hour'] as const;
+export type EnergyScale = (typeof ENERGY_SCALES)[number];
+
+const STEM_WEIGHTS = [3, 2, 5, 4, 1, -1, -2, -3, -4, -5];
+const BRANCH_WEIGHTS = [-4, -1, 3, 2, 1, 4, 5, 3, -2, -3, -1, -5];
+
+/**
+ * The energy of a moment: the weights of its pillars down to a scale. A balance of 1 counts stems fully and branches by
+ * half, a balance of 0 the reverse. Year and month are those of the lunar calendar.
+ */
+export function pillarScore(time: LocalDateTime, scale: EnergyScale, balance: number) {
+  const month = LunarDate.ofSolarDate(time.date).lunarMonth;
+  const pillars = [Ganzhi.ofYearNumber(month.year), month.pillar, dayPillar(time.date), hourPillar(time)];
+  const counted = pillars.slice(0, ENERGY_SCALES.indexOf(scale) + 1);
+  const sum = (weightOf: (pillar: Ganzhi) => number) => counted.reduce((total, pillar) => total + weightOf(pillar), 0);
+  const stems = sum((pillar) => STEM_WEIGHTS[pillar.stem.index]);
+  const branches = sum((pillar) => BRANCH_WEIGHTS[pillar.branch.index]);
+  return stems * (0.5 + balance / 2) + branches * (1 - balance / 2);
+}

@@ -1,0 +1,86 @@
+import type { SolarDate } from '../core/civil';
+import { Ganzhi } from '../core/cycle';
+import type { LocalDateTime } from '../core/local_date_time';
+import { LunarDate, type LunarMonth } from '../core/lunar';
+import { mod } from '../core/numbers';
+import { dayPillar } from '../core/pillars';
+import { SolarTerm } from '../core/solar_term';
+import { type NineStarInfo, nineStarTable } from '../data/nine_stars';
+import type { EnergyScale } from './energy';
+
+/** The nine stars (九宫飞星) that rule years, months, days and hours, by their numbers 1 to 9. */
+
+export type NineStarDisplayMode = 'xuankong' | 'beidou' | 'taiyi' | 'qimen';
+
+/** The palaces row by row, south at the top: 巽 离 坤, 震 中 兑, 艮 坎 乾. */
+const GRID_PALACES = [4, 9, 2, 3, 5, 7, 8, 1, 6];
+
+const starNumber = (index: number) => mod(index, 9) + 1;
+
+/** The star that rules a moment on a scale; the year changes at the lunar new year. */
+export function nineStarNumberForScale(time: LocalDateTime, scale: EnergyScale) {
+  const { lunarMonth } = LunarDate.ofSolarDate(time.date);
+  switch (scale) {
+    case 'year':
+      return yearNineStar(lunarMonth.year);
+    case 'month':
+      return monthNineStar(lunarMonth);
+    case 'day':
+      return dayNineStar(time.date);
+    case 'hour':
+      return hourNineStar(time);
+  }
+}
+
+/** The stars in the nine palaces, in the order of the grid, while one of them stands in the centre. */
+export function flyingStarGrid(centre: number): NineStarInfo[] {
+  return GRID_PALACES.map((palace) => nineStarTable[mod(centre + palace - 6, 9)]);
+}
+
+export function starNameForMode(star: NineStarInfo, mode: NineStarDisplayMode) {
+  return star[`${mode}Name`];
+}
+
+export function verdictForMode(star: NineStarInfo, mode: NineStarDisplayMode) {
+  return mode === 'beidou' ? star.xuankongVerdict : star[`${mode}Verdict`];
+}
+
+/** 九运 and 下元: nine periods of twenty years make three eras. */
+export function ninePeriod(lunarYear: number) {
+  const index = mod(Math.floor((lunarYear - 1864) / 20), 9);
+  return { name: `${'一二三四五六七八九'[index]}运`, era: ['上元', '中元', '下元'][Math.floor(index / 3)] };
+}
+
+export function yearNineStar(lunarYear: number) {
+  const era = Math.floor(mod(lunarYear - 1864, 180) / 60);
+  return starNumber(3 * era - Ganzhi.ofYearNumber(lunarYear).index);
+}
+
+export function monthNineStar(month: LunarMonth) {
+  const yearBranch = month.lunarYear.pillar.branch.index;
+  const monthBranch = month.pillar.branch.index;
+  return starNumber(-3 * yearBranch - monthBranch - (monthBranch < 2 ? 3 : 0));
+}
+
+/** It rises from the 甲子 day nearest to 冬至 and falls from the one nearest to 夏至. */
+export function dayNineStar({ year, dayNumber }: SolarDate) {
+  const winter = nearestFirstDay(SolarTerm.of(year, 0));
+  const summer = nearestFirstDay(SolarTerm.of(year, 12));
+  const nextWinter = nearestFirstDay(SolarTerm.of(year + 1, 0));
+  if (dayNumber < winter) return starNumber(winter - dayNumber - 1);
+  if (dayNumber < summer) return starNumber(dayNumber - winter);
+  if (dayNumber < nextWinter) return starNumber(nextWinter - dayNumber - 1);
+  return starNumber(dayNumber - nextWinter);
+}
+
+/** It rises until 夏至 and falls in the rest of the year. */
+export function hourNineStar({ date, hour }: LocalDateTime) {
+  const index = (Math.floor((hour + 1) / 2) % 12) + 3 * dayPillar(date).branch.index;
+  return starNumber(date.dayNumber < SolarTerm.of(date.year, 12).dayNumber ? index : 8 - index);
+}
+
+/** The 甲子 day nearest to a term, the later one of two as near. */
+function nearestFirstDay({ dayNumber }: SolarTerm) {
+  const after = Ganzhi.of(dayNumber - 11).index;
+  return after < 30 ? dayNumber - after : dayNumber + 60 - after;
+}
