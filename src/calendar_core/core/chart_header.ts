@@ -1,0 +1,30 @@
+import type { LocalDateTime } from './local_date_time';
+import { LunarDate } from './lunar';
+import { FourPillars } from './pillars';
+
+/** The head of a chart: its moment in the lunar calendar and in pillars. */
+export interface ChartHeaderInfo {
+  dateTime: LocalDateTime;
+  /** 十一月初五 */
+  lunarDate: string;
+  ganZhiYear: string;
+  ganZhiMonth: string;
+  ganZhiDay: string;
+  ganZhiHour: string;
+  /** The two void branches of the day: 戌亥 */
+  xuanKong: string;
+}
+
+export function chartHeader(dateTime: LocalDateTime): ChartHeaderInfo {
+  const lunar = LunarDate.ofSolarDate(dateTime.date);
+  const pillars = FourPillars.of(dateTime);
+  return {
+    dateTime,
+    lunarDate: lunar.lunarMonth.name + lunar.dayName,
+    ganZhiYear: pillars.yearPillar.name,
+    ganZhiMonth: pillars.monthPillar.name,
+    ganZhiDay: pillars.dayPillar.name,
+    ganZhiHour: pillars.hourPillar.name,
+    xuanKong: pillars.dayPillar.xunKong.join(''),
+  };
+}
