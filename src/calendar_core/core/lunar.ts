@@ -201,12 +201,13 @@ const lunarYear: (year: number) => LunarYear = remember((year) => {
 });
 
 function leapMonthOf(year: number, monthCount: number) {
-  if (monthCount < 13) return 0;
   const own = solsticeYear(year).leap - monthsToNewYear(year);
   if (own > 0) return own;
   const { leap } = solsticeYear(year + 1);
+  const beforeNewYear = leap - monthsToNewYear(year + 1);
+  if (leap > 0 && beforeNewYear <= 0) return 12 + beforeNewYear;
   // In the year 23 the count of months went back by one, so that a month came twice without being a leap month.
-  return leap > 0 ? 12 + leap - monthsToNewYear(year + 1) : 11;
+  return monthCount === 13 ? 11 : 0;
 }
 
 /** The months around the winter solstice that opens a year, by which lunar years are built. */

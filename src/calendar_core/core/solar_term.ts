@@ -6,6 +6,9 @@ import { termDay } from './term_days';
 
 const J2000 = 2451545;
 const TERM_STEP = 365.2422 / 24;
+/** 0001-01-01 and the day after 9999-12-31. */
+const FIRST_JULIAN_DAY = 1721423.5;
+const END_JULIAN_DAY = 5373484.5;
 const HALF_SECOND = 0.5 / 86400;
 
 export const SOLAR_TERMS = [
@@ -35,7 +38,7 @@ export class SolarTerm extends CycleItem {
   /** The latest term whose day has come on a date. */
   static onDate(date: SolarDate) {
     let term = SolarTerm.of(date.year, date.month * 2 + 1);
-    while (term.day + J2000 > date.dayNumber) term = term.step(-1);
+    while (term.dayNumber > date.dayNumber) term = term.step(-1);
     return term;
   }
 
@@ -51,8 +54,13 @@ export class SolarTerm extends CycleItem {
     return termDay(355 + (this.year - 2001) * 365.2422 + this.index * TERM_STEP);
   }
 
+  /** The Julian day at noon of that day. */
+  get dayNumber() {
+    return this.day + J2000;
+  }
+
   get solarDate() {
-    return SolarDate.ofDayNumber(this.day + J2000);
+    return SolarDate.ofDayNumber(this.dayNumber);
   }
 
   /** Days from J2000.0 to the moment at which the sun reaches the term, at UTC+8. */
@@ -84,6 +92,20 @@ export class SolarTerm extends CycleItem {
 }
 
 /** The day count of a date within its term: 0 on the day on which the term begins. */
-export function daysIntoTerm(date: SolarDate) {
-  return date.dayNumber - J2000 - SolarTerm.onDate(date).day;
+export const daysIntoTerm = (date: SolarDate) => date.dayNumber - SolarTerm.onDate(date).dayNumber;
+
+/** For each of the 24 terms the moment whose day lies nearest to a time; of two as near as one another the earlier. */
+export function nearestSolarTermTimes(time: LocalDateTime) {
+  const distance = (other: LocalDateTime) => Math.trunc(Math.abs(other.date.julianDay - time.julianDay));
+  const nearest = new Map<string, LocalDateTime>();
+  for (const year of [time.year - 1, time.year, time.year + 1]) {
+    for (const name of SOLAR_TERMS) {
+      const { julianDay } = SolarTerm.named(year, name);
+      if (julianDay < FIRST_JULIAN_DAY || julianDay >= END_JULIAN_DAY) continue;
+      const candidate = LocalDateTime.ofJulianDay(julianDay);
+      const best = nearest.get(name);
+      if (!best || distance(candidate) < distance(best)) nearest.set(name, candidate);
+    }
+  }
+  return nearest;
 }

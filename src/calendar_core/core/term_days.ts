@@ -1,3 +1,4 @@
+import { historicalNewMoonDay } from './historical_moons';
 import { remember } from './remember';
 import { newMoonMoment, termMoment } from './sun_moon';
 
@@ -13,18 +14,6 @@ const TRUE_MOON_FROM = 1947154;
 /** Years before 221 BC and months before 723 BC are computed back. */
 const MEAN_SUN_FROM = 1640643.479938;
 const MEAN_MOON_FROM = 1457684.231017;
-
-/** From 665 to 1280 a month began a day later when its new moon fell after 18:00, so that no old moon was seen in it. */
-const POSTPONED_MONTHS_FROM = 1963964 - J2000;
-const POSTPONED_MONTHS_UNTIL = 2188958 - J2000;
-
-/** Months that began a day later (1) or earlier (-1) than computed, as the leap months on record show. */
-const MONTHS_OFF_THE_RULE = new Map([
-  [-364491, 1], // January 1002
-  [-266271, -1], // December 1270
-  [-249410, 1], // February 1317
-  [-176027, 1], // January 1518
-]);
 
 /** Until 1928 the calendar was reckoned for the meridian of Beijing, 116.4° east, from 1929 on for 120°. */
 const ZONE_TIME_FROM = 2425612.5 - J2000;
@@ -84,14 +73,19 @@ const MEAN_MONTHS: readonly (readonly [start: number, interval: number])[] = [
   [1939135.6753, 29.5306],
 ];
 
+/** Where the published calendar differs: the court's tables put these moments on the other side of midnight. */
+const PUBLISHED_TERMS: Readonly<Record<number, number>> = { [-8352]: -1, [-8100]: 1, [-6526]: -1, [-4646]: 1 };
+const PUBLISHED_NEW_MOONS: Readonly<Record<number, number>> = { [-1159]: 1 };
+
 const civilDay = (moment: number) => Math.floor(moment + 0.5 - (moment < ZONE_TIME_FROM ? BEIJING_LAG_DAYS : 0));
 
-const trueTermDay = remember((term) => civilDay(termMoment(term)));
+const trueTermDay = remember((term) => civilDay(termMoment(term)) + (PUBLISHED_TERMS[term] ?? 0));
+
 const trueNewMoonDay = remember((lunation) => {
   const moment = newMoonMoment(lunation);
-  const postponed = moment >= POSTPONED_MONTHS_FROM && moment < POSTPONED_MONTHS_UNTIL;
-  const day = civilDay(postponed ? moment + 0.25 : moment);
-  return day + (MONTHS_OFF_THE_RULE.get(day) ?? 0);
+  const isHistorical = moment >= TRUE_MOON_FROM - 15 - J2000 && moment < TRUE_SUN_FROM - 250 - J2000;
+  if (isHistorical) return historicalNewMoonDay(lunation);
+  return civilDay(moment) + (PUBLISHED_NEW_MOONS[lunation] ?? 0);
 });
 
 /** The day of the solar term near a day: at most 7 days after it, less than 8 before it. */

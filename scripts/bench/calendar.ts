@@ -1,0 +1,28 @@
+import { SolarDate } from '../../src/calendar_core/core/civil';
+import { calendarDayInfo } from '../../src/calendar_core/core/festivals';
+import { LocalDateTime } from '../../src/calendar_core/core/local_date_time';
+import { LunarDate } from '../../src/calendar_core/core/lunar';
+import { FourPillars } from '../../src/calendar_core/core/pillars';
+import type { Measure } from '../bench';
+
+const platform = new Intl.DateTimeFormat('zh-u-ca-chinese', { timeZone: 'UTC' });
+const start = LocalDateTime.parse('1990-05-01 08:30');
+let day = 0;
+/** Another day of a long life at every call. */
+const nextDay = () => {
+  day = (day + 977) % 30_000;
+  return day;
+};
+
+function monthGrid() {
+  const first = SolarDate.of(2024, 1, 29);
+  for (let index = 0; index < 42; index++) calendarDayInfo(first.addDays(index));
+}
+
+export const measures: Measure[] = [
+  { name: '42 day labels of a month, first call', aim: '50 ms', run: monthGrid, times: 1 },
+  { name: '42 day labels of a month', aim: '5 ms', run: monthGrid },
+  { name: 'solar date to lunar date', aim: '2 µs', run: () => LunarDate.ofSolarDate(start.date.addDays(nextDay())) },
+  { name: 'the same by the platform', aim: '-', run: () => platform.format(nextDay() * 86_400_000) },
+  { name: 'four pillars of a moment', aim: '20 µs', run: () => FourPillars.of(start.plusDays(nextDay())) },
+];
