@@ -1,0 +1,46 @@
+import {
+  lunarFestivals,
+  otherLunarDays,
+  otherSolarDays,
+  solarFestivals,
+} from '../../src/calendar_core/almanac/festivals';
+import { AlmanacLunarDate } from '../../src/calendar_core/almanac/lunar_date';
+import { AlmanacSolarDate } from '../../src/calendar_core/almanac/solar_date';
+import { DaoliDay } from '../../src/calendar_core/almanac/taoist';
+import { SolarDate } from '../../src/calendar_core/core/civil';
+import { GanzhiDay } from '../../src/calendar_core/core/pillars';
+import { activitiesOfDay, spiritsOfDay } from '../../src/calendar_core/day/activities';
+import { TibetanDate } from '../../src/calendar_core/tibetan/tibetan';
+import type { Measure } from '../bench';
+
+/** Six weeks, as a month page shows them. */
+const days = Array.from({ length: 42 }, (_, index) => SolarDate.of(2025, 6, 29).addDays(index));
+
+const everyDay = (run: (day: SolarDate) => void) => () => {
+  for (const day of days) run(day);
+};
+
+export const measures: Measure[] = [
+  {
+    name: '42 almanac dates with festivals and Taoist days',
+    aim: '5 ms',
+    run: everyDay((day) => {
+      const date = AlmanacLunarDate.ofSolar(AlmanacSolarDate.of(day.year, day.month, day.day));
+      lunarFestivals(date);
+      otherLunarDays(date);
+      solarFestivals(date.solar);
+      otherSolarDays(date.solar);
+      void new DaoliDay(date).festivals;
+    }),
+  },
+  {
+    name: 'spirits and activities of 42 days',
+    aim: '5 ms',
+    run: everyDay((day) => {
+      const pillars = GanzhiDay.of(day);
+      spiritsOfDay(pillars);
+      activitiesOfDay(pillars);
+    }),
+  },
+  { name: '42 Tibetan dates', aim: '1 ms', run: everyDay((day) => void TibetanDate.ofSolarDate(day).text) },
+];

@@ -1,0 +1,111 @@
+import { expect, test } from 'vitest';
+import { SolarDate } from '../core/civil';
+import { Ganzhi, HeavenlyStem } from '../core/cycle';
+import { LocalDateTime } from '../core/local_date_time';
+import { LunarMonth } from '../core/lunar';
+import { GanzhiDay } from '../core/pillars';
+import { activitiesOfDay, activitiesOfHour, spiritsOfDay } from './activities';
+import { dayGodOf, dutyOfficerOf, fetalGodPosition, mansionOfDay, pengzuTaboos } from './attributes';
+import { dayDirection, godDirection, monthDirection, yearDirection } from './directions';
+import { pillarScore } from './energy';
+import { flyingStarGrid, nineStarNumberForScale } from './nine_stars';
+import { dogDay, nineNinesDay, periodDayText } from './seasons';
+
+const date = (text: string) => LocalDateTime.parse(text).date;
+
+test('spirits and activities of a day', () => {
+  // 子 month, 甲子 day
+  const day = GanzhiDay.of(date('2025-12-21'));
+  expect(spiritsOfDay(day)).toEqual({
+    good: ['天恩', '天赦', '月恩', '四相', '官日', '敬安', '金匮'],
+    bad: ['月建', '小时', '土府', '月厌', '地火'],
+  });
+  expect(activitiesOfDay(day).unlucky).toEqual(['斋醮', '入宅', '修造', '动土', '破土']);
+  // 子 month, 庚午 day
+  expect(activitiesOfDay(GanzhiDay.of(date('2025-12-27')))).toEqual({
+    lucky: ['破屋', '坏垣', '治病', '馀事勿取'],
+    unlucky: ['移徙', '入宅'],
+  });
+});
+
+test('the 子 hour from 23:00 on belongs to the next day', () => {
+  const midnight = { lucky: ['嫁娶', '开市', '祈福', '安葬'], unlucky: ['乘船', '造船'] };
+  expect(activitiesOfHour(LocalDateTime.parse('2025-12-21 00:30'))).toEqual(midnight);
+  expect(activitiesOfHour(LocalDateTime.parse('2025-12-20 23:30'))).toEqual(midnight);
+});
+
+test('no day or hour both suits an activity and forbids it', () => {
+  for (let index = 0; index < 800; index++) {
+    const day = SolarDate.of(2024, 1, 1).addDays(index);
+    const { lucky, unlucky } = activitiesOfDay(GanzhiDay.of(day));
+    expect(lucky.filter((activity) => unlucky.includes(activity))).toEqual([]);
+    const hour = activitiesOfHour(LocalDateTime.ofDate(day, index % 24));
+    expect(hour.lucky.filter((activity) => hour.unlucky.includes(activity))).toEqual([]);
+  }
+});
+
+test('officer, god, mansion, taboos and fetal god of a day', () => {
+  const { monthPillar, dayPillar } = GanzhiDay.of(date('2024-02-10')); // 丙寅 month, 甲辰 day, Saturday
+  expect(dutyOfficerOf(monthPillar.branch, dayPillar.branch)).toBe('满');
+  expect(dayGodOf(monthPillar.branch, dayPillar.branch)).toEqual({ name: '金匮', path: '黄道', luck: '吉' });
+  expect(mansionOfDay(date('2024-02-10').dayNumber)).toEqual({ name: '氐', animal: '貉', luck: '凶' });
+  expect(pengzuTaboos(dayPillar)).toEqual(['甲不开仓财物耗散', '辰不哭泣必主重丧']);
+  const positions = ['甲子', '戊子', '己亥', '癸卯', '戊申', '丁未'].map((name) =>
+    fetalGodPosition(Ganzhi.named(name)),
+  );
+  expect(positions).toEqual([
+    ...['占门碓 外东南', '房床碓 外正北', '占门床 房内中', '房床门 房内西', '房床炉 房内中', '仓库厕 房内东'],
+  ]);
+});
+
+test('directions of the gods of fortune and of 太岁', () => {
+  const stem = HeavenlyStem.named('甲');
+  const directions = (['财神', '喜神', '福神', '阳贵', '阴贵'] as const).map((god) => godDirection(god, stem));
+  expect(directions).toEqual(['东北', '东北', '东南', '西南', '东北']);
+  expect(yearDirection(2018)).toBe('北');
+  expect(monthDirection(LunarMonth.of(2024, 2))).toBe('南'); // 丁卯
+  expect(dayDirection(Ganzhi.named('丁巳'), 2024)).toBe('北');
+  expect(dayDirection(Ganzhi.named('庚午'), 2024)).toBe('东南');
+});
+
+test.each([
+  ['2025-07-19', ''],
+  ['2025-07-20', '初伏第1天'],
+  ['2025-07-30', '中伏第1天'],
+  ['2025-08-08', '中伏第10天'],
+  ['2025-08-09', '末伏第1天'],
+  ['2025-08-18', '末伏第10天'],
+  ['2025-08-19', ''],
+  ['2024-08-13', '中伏第20天'],
+  ['2025-12-21', '一九第1天'],
+  ['2026-03-11', '九九第9天'],
+  ['2026-03-12', ''],
+])('%s is %s', (day, text) => {
+  const period = dogDay(date(day)) ?? nineNinesDay(date(day));
+  expect(period ? periodDayText(period) : '').toBe(text);
+});
+
+test.each([
+  ['2024-02-09 12:00', 'year', 4],
+  ['2024-02-10 12:00', 'year', 3],
+  ['2025-01-29 12:00', 'year', 2],
+  ['1984-06-01 12:00', 'year', 7],
+  ['2024-02-10 12:00', 'month', 5],
+  ['2025-12-21 12:00', 'day', 1], // 甲子 on the day of 冬至
+  ['2025-12-20 12:00', 'day', 1],
+  ['2025-12-22 12:00', 'day', 2],
+  ['2025-04-25 00:30', 'hour', 1], // 甲子 before 夏至
+  ['2025-08-23 00:30', 'hour', 9], // 甲子 after it
+] as const)('the star of %s by %s is %i', (time, scale, star) => {
+  expect(nineStarNumberForScale(LocalDateTime.parse(time), scale)).toBe(star);
+});
+
+test('stars fly through the palaces', () => {
+  expect(flyingStarGrid(3).map((star) => star.number)).toEqual([2, 7, 9, 1, 3, 5, 6, 8, 4]);
+});
+
+test('energy of a moment', () => {
+  const score = (time: string, balance: number) => pillarScore(LocalDateTime.parse(time), 'year', balance);
+  expect([score('1984-06-01', 0.5), score('2024-06-01', 0.5), score('2026-06-01', 0.5)]).toEqual([-0.75, 3, 7.5]);
+  expect([score('1984-06-01', 1), score('1984-06-01', 0)]).toEqual([1, -2.5]);
+});
