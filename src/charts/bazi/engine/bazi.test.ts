@@ -1,0 +1,98 @@
+import { describe, expect, test } from 'vitest';
+import { SolarDate } from '../../../calendar_core/core/civil';
+import { Ganzhi } from '../../../calendar_core/core/cycle';
+import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
+import { computeBaziChart, pillarDetails } from './chart';
+import { commandingStemOf } from './commanding_stem';
+import {
+  childhoodYears,
+  dayRows,
+  decadeRows,
+  decadeYears,
+  luckChangeText,
+  luckStartText,
+  monthRows,
+} from './luck_rows';
+
+const chartOf = (birth: string, gender: '男' | '女' = '男', more = {}) =>
+  computeBaziChart({ birth: LocalDateTime.parse(birth), gender, rule: 'next day', ...more });
+
+test.each([
+  ['1949-10-01 15:00', {}, '己丑 癸酉 甲子 壬申'],
+  ['2024-02-04 16:00', {}, '癸卯 乙丑 戊戌 庚申'],
+  ['2024-02-04 17:00', {}, '甲辰 丙寅 戊戌 辛酉'],
+  ['2000-01-01 23:30', {}, '己卯 丙子 己未 甲子'],
+  ['2000-01-01 23:30', { rule: 'same day' }, '己卯 丙子 戊午 甲子'],
+  // In Ürümqi the sun is more than two hours behind the clock: shortly after midnight it is still the day before.
+  ['2000-01-02 00:10', { longitude: 87.6 }, '己卯 丙子 戊午 癸亥'],
+])('born %s %o: %s', (birth, more, pillars) => {
+  expect(chartOf(birth, '男', more).pillars.text).toBe(pillars);
+});
+
+test('a pillar is seen from the day stem', () => {
+  const chart = chartOf('1949-10-01 15:00');
+  const details = pillarDetails(chart, chart.pillars.yearPillar, 'year');
+  expect(details.hiddenStems.map(({ stem, tenGod }) => stem.name + tenGod)).toEqual(['己正财', '癸正印', '辛正官']);
+  expect(details).toMatchObject({ tenGod: '正财', lifeStage: '冠带', ownStage: '墓', voidBranches: '午未' });
+});
+
+describe('luck', () => {
+  test('runs forward or backward from the month by gender and year', () => {
+    const first = (gender: '男' | '女') => decadeRows(chartOf('1949-10-01 15:00', gender))[0].pillar.name;
+    expect([first('男'), first('女')]).toEqual(['壬申', '甲戌']);
+  });
+
+  test('three days before the next term make a year', () => {
+    const chart = chartOf('2024-03-02 10:22:31');
+    const [decade] = decadeRows(chart);
+    expect(decade).toMatchObject({ pillar: Ganzhi.named('丁卯'), startAge: 2, startYear: 2025 });
+    expect(luckStartText(chart)).toMatch(/^起运：出生后1年(\d+分)?起运$/);
+    expect(childhoodYears(chart).map(({ age, year }) => [age, year])).toEqual([[1, 2024]]);
+    expect(decadeYears(chart, decade).map(({ year }) => year)).toEqual([...Array(10)].map((_, i) => 2025 + i));
+    expect(luckChangeText(chart)).toBe('交运：逢丁、壬年 立春后27天交大运');
+  });
+
+  test('a year has the months from 立春 to the next 小寒, each with its days', () => {
+    const chart = chartOf('1990-05-01 08:30');
+    const months = monthRows(chart, 2024);
+    const edges = [months[0], months[11]].map(({ term, date, pillar }) => `${term} ${date} ${pillar}`);
+    expect(edges).toEqual(['立春 2024年2月4日 丙寅', '小寒 2025年1月5日 丁丑']);
+    const days = dayRows(chart, months[11]);
+    expect([days[0].date.text, days.at(-1)!.date.text]).toEqual(['2025年1月5日', '2025年2月2日']);
+    expect(days[0].pillar.name).toBe('甲戌');
+  });
+});
+
+test.each([
+  [[2024, 2, 4], '戊余气'],
+  [[2024, 2, 11], '戊余气'],
+  [[2024, 2, 12], '丙中气'],
+  [[2024, 2, 19], '甲本气'],
+  [[2024, 3, 20], '乙本气'],
+])('on %o the stem in command is %s', ([year, month, day], text) => {
+  const { stem, kind } = commandingStemOf(SolarDate.of(year, month, day));
+  expect(stem.name + kind).toBe(text);
+});
+
+describe('shensha', () => {
+  const stars = (birth: string, pillar: string, place: Parameters<typeof pillarDetails>[2], gender?: '男' | '女') =>
+    pillarDetails(chartOf(birth, gender), Ganzhi.named(pillar), place).shensha;
+
+  test('of the day pillar alone stand nowhere else', () => {
+    expect(stars('1949-12-28 12:00', '壬辰', 'day')).toContain('魁罡');
+    expect(stars('1949-12-28 12:00', '壬辰', 'other')).not.toContain('魁罡');
+  });
+
+  test('the branches that the ten of the day leaves out are void everywhere but on the day', () => {
+    expect(stars('1949-10-01 15:00', '甲戌', 'other')).toContain('空亡');
+    expect(stars('1949-10-01 15:00', '乙亥', 'hour')).toContain('空亡');
+    expect(stars('1949-10-01 15:00', '甲戌', 'day')).not.toContain('空亡');
+  });
+
+  test('元辰 depends on gender and year', () => {
+    const isYuanchen = (gender: '男' | '女', pillar: string) =>
+      stars('1949-10-01 15:00', pillar, 'other', gender).includes('元辰');
+    expect([isYuanchen('男', '甲午'), isYuanchen('女', '甲申')]).toEqual([true, true]);
+    expect([isYuanchen('男', '甲申'), isYuanchen('女', '甲午')]).toEqual([false, false]);
+  });
+});

@@ -1,0 +1,38 @@
+import type { EarthlyBranch, Ganzhi, HeavenlyStem } from '../../../calendar_core/core/cycle';
+import { LuckStart } from '../../../calendar_core/core/luck';
+import { FourPillars } from '../../../calendar_core/core/pillars';
+import { trueSolarTime } from '../../../calendar_core/solar_calc/true_solar_time';
+import { commandingStemOf } from './commanding_stem';
+import type { BaziChart, BaziRequest, PillarDetails, PillarPlace } from './model';
+import { shenshaOf } from './shensha';
+
+/** The chart of a birth; everything else is derived from it when it is shown. */
+export function computeBaziChart(request: BaziRequest): BaziChart {
+  const { birth, gender, longitude, rule } = request;
+  const time = longitude === undefined ? birth : trueSolarTime(birth, longitude);
+  return {
+    request,
+    time,
+    pillars: FourPillars.of(time, rule),
+    luck: LuckStart.of(time, gender, rule),
+    commandingStem: commandingStemOf(time.date),
+  };
+}
+
+export function pillarDetails(chart: BaziChart, pillar: Ganzhi, place: PillarPlace = 'other'): PillarDetails {
+  const dayStem = chart.pillars.dayPillar.stem;
+  const { stem, branch, nayin, xunKong } = pillar;
+  return {
+    pillar,
+    tenGod: dayStem.tenGodOf(stem),
+    hiddenStems: branch.hiddenStems.map((hidden) => ({ stem: hidden.stem, tenGod: dayStem.tenGodOf(hidden.stem) })),
+    lifeStage: dayStem.lifeStageAt(branch),
+    ownStage: stem.lifeStageAt(branch),
+    voidBranches: xunKong.map(({ name }) => name).join(''),
+    nayin,
+    shensha: shenshaOf(chart, pillar, place),
+  };
+}
+
+/** The ten god of a branch is that of its main stem. */
+export const tenGodOfBranch = (dayStem: HeavenlyStem, branch: EarthlyBranch) => dayStem.tenGodOf(branch.mainStem);

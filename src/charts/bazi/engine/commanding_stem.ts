@@ -1,0 +1,24 @@
+import type { SolarDate } from '../../../calendar_core/core/civil';
+import { HeavenlyStem, HIDDEN_STEM_KINDS, type HiddenStem } from '../../../calendar_core/core/cycle';
+import { SolarTerm } from '../../../calendar_core/core/solar_term';
+
+/** For each month from 小寒 on: the stems in command one after the other, each with its days; the last one stays. */
+const PHASES = [
+  ...['癸9 辛3 己', '戊7 丙7 甲', '甲10 - 乙', '乙9 癸3 戊', '戊5 庚9 丙', '丙10 己9 丁'],
+  ...['丁9 乙3 己', '戊10 壬3 庚', '庚10 - 辛', '辛9 丁3 戊', '戊7 甲5 壬', '壬10 - 癸'],
+].map((month) => month.split(' '));
+
+/** 人元司令: the stem in command on a date. A phase also covers the day after its last. */
+export function commandingStemOf(date: SolarDate): HiddenStem {
+  const term = SolarTerm.onDate(date);
+  const jie = term.isJie ? term : term.step(-1);
+  const days = date.daysSince(jie.solarDate);
+  let end = 0;
+  const phases = PHASES[(jie.index - 1) / 2];
+  const phase = phases.findIndex((text) => {
+    if (text === '-') return false;
+    end += Number(text.slice(1)) || 30;
+    return end >= days;
+  });
+  return { stem: HeavenlyStem.named(phases[phase][0]), kind: HIDDEN_STEM_KINDS[phase] };
+}

@@ -1,0 +1,80 @@
+import { type Ganzhi, Ganzhi as Pairs } from '../../../calendar_core/core/cycle';
+import { jieInForceAt } from '../../../calendar_core/core/luck';
+import { LunarDate } from '../../../calendar_core/core/lunar';
+import { dayPillar, monthPillarOfTerm } from '../../../calendar_core/core/pillars';
+import { SolarTerm } from '../../../calendar_core/core/solar_term';
+import { tenGodOfBranch } from './chart';
+import type { BaziChart, DayRow, DecadeRow, LuckRow, MonthRow, YearRow } from './model';
+
+const DECADES = 10;
+const LICHUN = 3;
+
+function luckRow({ pillars }: BaziChart, pillar: Ganzhi): LuckRow {
+  const dayStem = pillars.dayPillar.stem;
+  return { pillar, stemGod: dayStem.tenGodOf(pillar.stem), branchGod: tenGodOfBranch(dayStem, pillar.branch) };
+}
+
+/** 大运 */
+export function decadeRows(chart: BaziChart): DecadeRow[] {
+  return Array.from({ length: DECADES }, (_, index) => {
+    const { pillar, startAge, startYear } = chart.luck.decade(index);
+    return { ...luckRow(chart, pillar), startAge, startYear };
+  });
+}
+
+/** 流年 of a decade. */
+export const decadeYears = (chart: BaziChart, { startYear, startAge }: DecadeRow) =>
+  yearRows(chart, startYear, startAge, 10);
+
+/** 流年 before the first decade, each with its 小运; none when luck starts in the year of birth. */
+export const childhoodYears = (chart: BaziChart): YearRow[] =>
+  yearRows(chart, chart.luck.birthYear, 1, chart.luck.startAge - 1).map((row) => ({
+    ...row,
+    smallLuck: luckRow(chart, chart.luck.smallLuck(row.age)),
+  }));
+
+const yearRows = (chart: BaziChart, firstYear: number, firstAge: number, length: number): YearRow[] =>
+  Array.from({ length }, (_, i) => ({
+    ...luckRow(chart, Pairs.ofYearNumber(firstYear + i)),
+    year: firstYear + i,
+    age: firstAge + i,
+  }));
+
+/** 流月 of a year, from 立春 to the 小寒 of the next year. */
+export function monthRows(chart: BaziChart, year: number): MonthRow[] {
+  return Array.from({ length: 12 }, (_, i) => {
+    const term = SolarTerm.of(year, LICHUN + 2 * i);
+    return { ...luckRow(chart, monthPillarOfTerm(term)), term: term.name, date: term.time.date };
+  });
+}
+
+/** 流日 of a month, to the day before the next 节. */
+export function dayRows(chart: BaziChart, { term, date }: MonthRow): DayRow[] {
+  const next = SolarTerm.named(date.year, term).step(2).time.date;
+  return Array.from({ length: next.daysSince(date) }, (_, i) => {
+    const day = date.addDays(i);
+    return { ...luckRow(chart, dayPillar(day)), lunarDay: LunarDate.ofSolarDate(day).dayName, date: day };
+  });
+}
+
+/** 起运：出生后3年12天40分起运 */
+export function luckStartText({ luck }: BaziChart) {
+  const { years, months, days, hours, minutes } = luck.offset;
+  const parts: [number, string][] = [
+    [years, '年'],
+    [months, '月'],
+    [days, '天'],
+    [hours, '时'],
+    [minutes, '分'],
+  ];
+  const text = parts.map(([value, unit]) => (value > 0 ? value + unit : '')).join('');
+  return `起运：出生后${text}起运`;
+}
+
+/** 交运：逢丁、壬年 立春后21天交大运 */
+export function luckChangeText({ luck }: BaziChart) {
+  const { stem } = luck.decade(0).pillar;
+  const jie = jieInForceAt(luck.start);
+  const days = luck.start.date.daysSince(jie.time.date);
+  return `交运：逢${stem.name}、${stem.step(5).name}年 ${jie.name}后${days}天交大运`;
+}

@@ -1,0 +1,74 @@
+import type { SolarDate } from '../../../calendar_core/core/civil';
+import type { Ganzhi, Gender, HeavenlyStem, HiddenStem, LifeStage, TenGod } from '../../../calendar_core/core/cycle';
+import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
+import type { LuckStart } from '../../../calendar_core/core/luck';
+import type { FourPillars, PillarRule } from '../../../calendar_core/core/pillars';
+
+export interface BaziRequest {
+  /** The clock time of birth. */
+  birth: LocalDateTime;
+  gender: Gender;
+  /** Given when the chart is to follow the sun at the place of birth instead of the clock. */
+  longitude?: number;
+  rule: PillarRule;
+}
+
+export interface BaziChart {
+  request: BaziRequest;
+  /** The moment that the pillars are read at: the clock time, or true solar time. */
+  time: LocalDateTime;
+  pillars: FourPillars;
+  luck: LuckStart;
+  /** 人元司令 */
+  commandingStem: HiddenStem;
+}
+
+/** Where a pillar stands; some shensha belong to one place only. */
+export type PillarPlace = 'year' | 'month' | 'day' | 'hour' | 'other';
+
+/** A pillar with all that the chart shows of it. Ten gods and 星运 are seen from the day stem. */
+export interface PillarDetails {
+  pillar: Ganzhi;
+  tenGod: TenGod;
+  /** The main stem first. */
+  hiddenStems: readonly { stem: HeavenlyStem; tenGod: TenGod }[];
+  /** 星运 */
+  lifeStage: LifeStage;
+  /** 自坐 */
+  ownStage: LifeStage;
+  /** 戌亥 */
+  voidBranches: string;
+  nayin: string;
+  shensha: readonly string[];
+}
+
+/** A pillar of time as the luck strips show it. */
+export interface LuckRow {
+  pillar: Ganzhi;
+  stemGod: TenGod;
+  branchGod: TenGod;
+}
+
+export interface DecadeRow extends LuckRow {
+  startAge: number;
+  startYear: number;
+}
+
+export interface YearRow extends LuckRow {
+  year: number;
+  /** The year of birth counts as 1. */
+  age: number;
+  /** The 小运 of a year before the first decade. */
+  smallLuck?: LuckRow;
+}
+
+export interface MonthRow extends LuckRow {
+  /** The 节 with which the month begins, and its day. */
+  term: string;
+  date: SolarDate;
+}
+
+export interface DayRow extends LuckRow {
+  lunarDay: string;
+  date: SolarDate;
+}

@@ -1,0 +1,225 @@
+import type { Ganzhi } from '../../../calendar_core/core/cycle';
+import { BRANCHES } from '../../../calendar_core/core/cycle';
+import type { BaziChart, PillarPlace } from './model';
+
+/** A pillar under test and the chart in which it stands, all as characters. */
+interface Case {
+  pair: string;
+  stem: string;
+  branch: string;
+  place: PillarPlace;
+  year: string;
+  month: string;
+  day: string;
+  hour: string;
+  /** The element of the year's nayin. */
+  element: string;
+  male: boolean;
+}
+type Rule = (test: Case) => boolean;
+type Table = (key: string, value: string) => boolean;
+
+/** "甲戊:丑未 乙己:申子": each character before a colon goes with each one behind it. */
+function table(text: string): Table {
+  const rows = text.split(' ').map((row) => row.split(':'));
+  return (key, value) => rows.some(([keys, values]) => keys.includes(key) && values.includes(value));
+}
+
+/** One value for each of the four groups of branches that act together, and for each season. */
+const grouped = (groups: string[]) => (values: string) =>
+  table(groups.map((group, i) => `${group}:${values[i]}`).join(' '));
+const triads = grouped(['申子辰', '寅午戌', '巳酉丑', '亥卯未']);
+const seasons = grouped(['寅卯辰', '巳午未', '申酉戌', '亥子丑']);
+
+/** By the stem of the day or of the year; by that of the day alone. */
+const byStems =
+  (text: string, has = table(text)): Rule =>
+  ({ day, year, branch }) =>
+    has(day[0], branch) || has(year[0], branch);
+const byDayStem =
+  (text: string, has = table(text)): Rule =>
+  ({ day, branch }) =>
+    has(day[0], branch);
+/** By the branch of the month, for stem or branch of the pillar. */
+const byMonth =
+  (text: string, has = table(text)): Rule =>
+  ({ month, pair }) =>
+    has(month[1], pair[0]) || has(month[1], pair[1]);
+const byYearBranch =
+  (has: Table): Rule =>
+  ({ year, branch }) =>
+    has(year[1], branch);
+const byBothBranches =
+  (has: Table): Rule =>
+  ({ day, year, branch }) =>
+    has(day[1], branch) || has(year[1], branch);
+/** By the branches of day and year, each for the other pillars only. */
+const fromOthers =
+  (has: Table): Rule =>
+  ({ day, year, branch, place }) =>
+    (place !== 'day' && has(day[1], branch)) || (place !== 'year' && has(year[1], branch));
+const dayIsOneOf = (pairs: string): Rule => on('day', ({ day }) => pairs.split(' ').includes(day));
+
+const on =
+  (place: PillarPlace, rule: Rule): Rule =>
+  (test) =>
+    test.place === place && rule(test);
+const notOn =
+  (place: PillarPlace, rule: Rule): Rule =>
+  (test) =>
+    test.place !== place && rule(test);
+
+const ahead = (branch: string, steps: number) =>
+  BRANCHES[((BRANCHES as readonly string[]).indexOf(branch) + steps) % 12];
+const fromYear = (steps: number) => notOn('year', ({ year, branch }) => branch === ahead(year[1], steps));
+
+const METAL_GODS = '乙丑 己巳 癸酉';
+const YANG_STEMS = '甲丙戊庚壬';
+const SEASON_PAIRS = { 寅卯辰: '戊寅', 巳午未: '甲午', 申酉戌: '戊申', 亥子丑: '甲子' };
+const WASTED_PAIRS = { 寅卯辰: '庚申 辛酉', 巳午未: '壬子 癸亥', 申酉戌: '甲寅 乙卯', 亥子丑: '丙午 丁巳' };
+const inSeason = (pairs: Record<string, string>, { month, day }: Case) =>
+  Object.entries(pairs).some(([season, days]) => season.includes(month[1]) && days.split(' ').includes(day));
+
+/** In the order in which a pillar lists them. */
+const RULES: [string, Rule][] = [
+  ['天乙贵人', byStems('甲戊:丑未 乙己:申子 丙丁:亥酉 壬癸:卯巳 庚辛:午寅')],
+  ['太极贵人', byStems('甲乙:子午 丙丁:酉卯 庚辛:寅亥 壬癸:申巳 戊己:丑辰未戌')],
+  ['天德贵人', byMonth('寅:丁 卯:申 辰:壬 巳:辛 午:亥 未:甲 申:癸 酉:寅 戌:丙 亥:乙 子:巳 丑:庚')],
+  ['月德', byMonth('寅午戌:丙 申子辰:壬 亥卯未:甲 巳酉丑:庚')],
+  ['德秀贵人', hasVirtue],
+  ['天德合', byMonth('寅:壬 卯:巳 辰:丁 巳:丙 午:寅 未:己 申:戊 酉:亥 戌:辛 亥:庚 子:申 丑:乙')],
+  ['月德合', byMonth('寅午戌:辛 申子辰:丁 巳酉丑:乙 亥卯未:己')],
+  ['福星', byStems('甲丙:寅子 乙癸:卯丑 戊:申 己:未 丁:亥 庚:午 辛:巳 壬:辰')],
+  ['文昌', byStems('甲:巳 乙:午 丙:申 丁:酉 戊:申 己:酉 庚:亥 辛:子 壬:寅 癸:卯')],
+  ['学堂', notOn('day', byElement('金:巳 木:亥 水土:申 火:寅'))],
+  ['词馆', notOn('day', byElement('金:申 木:寅 水土:亥 火:巳'))],
+  ['魁罡', dayIsOneOf('壬辰 庚戌 庚辰 戊戌')],
+  ['国印', byStems('甲:戌 乙:亥 丙:丑 丁:寅 戊:丑 己:寅 庚:辰 辛:巳 壬:未 癸:申')],
+  ['驿马', fromOthers(triads('寅申亥巳'))],
+  ['华盖', fromOthers(triads('辰戌丑未'))],
+  ['将星', fromOthers(triads('子午酉卯'))],
+  ['金舆', byStems('甲:辰 乙:巳 丙:未 丁:申 戊:未 己:申 庚:戌 辛:亥 壬:丑 癸:寅')],
+  ['金神', ({ pair, place }) => (place === 'day' || place === 'hour') && METAL_GODS.split(' ').includes(pair)],
+  ['五鬼', notOn('month', ({ month, branch }) => branch === ahead(month[1], 4))],
+  ['天医', notOn('month', ({ month, branch }) => branch === ahead(month[1], 11))],
+  ['禄神', byDayStem('甲:寅 乙:卯 丙:巳 丁:午 戊:巳 己:午 庚:申 辛:酉 壬:亥 癸:子')],
+  ['天赦', (test) => inSeason(SEASON_PAIRS, test)],
+  [
+    '红鸾',
+    notOn('year', byYearBranch(table('子:卯 丑:寅 寅:丑 卯:子 辰:亥 巳:戌 午:酉 未:申 申:未 酉:午 戌:巳 亥:辰'))),
+  ],
+  [
+    '天喜',
+    notOn('year', byYearBranch(table('子:酉 丑:申 寅:未 卯:午 辰:巳 巳:辰 午:卯 未:寅 申:丑 酉:子 戌:亥 亥:戌'))),
+  ],
+  ['流霞', byDayStem('甲:酉 乙:戌 丙:未 丁:申 戊:巳 己:午 庚:辰 辛:卯 壬:亥 癸:寅')],
+  ['红艳', byDayStem('甲:午 乙:午 丙:寅 丁:未 戊:辰 己:辰 庚:戌 辛:酉 壬:子 癸:申')],
+  ['天罗', fromOthers(table('戌:亥 亥:戌'))],
+  ['地网', fromOthers(table('辰:巳 巳:辰'))],
+  ['羊刃', byDayStem('甲:卯 乙:寅 丙:午 丁:巳 戊:午 己:巳 庚:酉 辛:申 壬:子 癸:亥')],
+  ['飞刃', byDayStem('甲:酉 乙:申 丙:子 丁:丑 戊:子 己:丑 庚:卯 辛:辰 壬:午 癸:未')],
+  ['血刃', byMonth('子:午 丑:子 寅:丑 卯:未 辰:寅 巳:申 午:卯 未:酉 申:辰 酉:戌 戌:巳 亥:亥')],
+  ['八专', dayIsOneOf('甲寅 乙卯 丁未 戊戌 己未 庚申 辛酉 癸丑')],
+  ['九丑', dayIsOneOf('丁酉 戊子 戊午 己卯 己酉 辛卯 辛酉 壬子 壬午')],
+  ['劫煞', byBothBranches(triads('巳亥寅申'))],
+  ['灾煞', byYearBranch(triads('午子卯酉'))],
+  ['六厄', notOn('year', byYearBranch(triads('卯酉子午')))],
+  ['元辰', (test) => fromYear(YANG_STEMS.includes(test.year[0]) === test.male ? 7 : 5)(test)],
+  ['空亡', isVoid],
+  ['童子', isChild],
+  ['天厨', byStems('丙:巳 丁:午 戊:申 己:酉 庚:亥 辛:子 壬:寅 癸:卯')],
+  ['孤辰', notOn('year', byYearBranch(seasons('巳申亥寅')))],
+  ['寡宿', notOn('year', byYearBranch(seasons('丑辰未戌')))],
+  ['亡神', fromOthers(triads('亥巳申寅'))],
+  ['十恶大败', dayIsOneOf('甲辰 乙巳 丙申 丁亥 戊戌 己丑 庚辰 辛巳 壬申 癸亥')],
+  ['桃花', byBothBranches(triads('酉卯午子'))],
+  ['孤鸾', dayIsOneOf('乙巳 丁巳 辛亥 戊申 甲寅 戊午 壬子 丙午')],
+  ['阴差阳错', dayIsOneOf('丙子 丙午 丁丑 丁未 戊寅 戊申 辛卯 辛酉 壬辰 壬戌 癸巳 癸亥')],
+  ['四废', on('day', (test) => inSeason(WASTED_PAIRS, test))],
+  ['丧门', fromYear(2)],
+  ['吊客', fromYear(10)],
+  ['披麻', fromYear(9)],
+  ['十灵', dayIsOneOf('甲辰 乙亥 丙辰 丁酉 戊午 庚戌 庚寅 辛亥 壬寅 癸未')],
+  ['天福贵人', hasHeavensFortune],
+  [
+    '岁德贵人',
+    on('year', ({ year, month, day, hour }) => [month, day, hour].some(([stem]) => YEAR_VIRTUE(year[0], stem))),
+  ],
+];
+
+const YEAR_VIRTUE = table('甲己:甲 乙庚:庚 丙辛:丙 丁壬:壬 戊癸:戊');
+
+/** The shensha that fall on a pillar of the chart, or on another pillar seen from it. */
+export function shenshaOf({ pillars, request }: BaziChart, pillar: Ganzhi, place: PillarPlace): string[] {
+  const [year, month, day, hour] = pillars.all.map(({ name }) => name);
+  const [stem, branch] = pillar.name;
+  const element = pillars.yearPillar.nayin[2];
+  const test = {
+    pair: pillar.name,
+    stem,
+    branch,
+    place,
+    year,
+    month,
+    day,
+    hour,
+    element,
+    male: request.gender === '男',
+  };
+  return RULES.filter(([, rule]) => rule(test)).map(([name]) => name);
+}
+
+function byElement(text: string): Rule {
+  const has = table(text);
+  return ({ element, branch }) => has(element, branch);
+}
+
+/** 德 and 秀 of the month's triad stand among the chart's stems. */
+function hasVirtue({ year, month, day, hour }: Case) {
+  const stems = [year, month, day, hour].map(([stem]) => stem);
+  const [, virtues, beauties] = VIRTUES.find(([months]) => months.includes(month[1]))!;
+  const whole = (pair: string) => [...pair].every((stem) => stems.includes(stem));
+  return [...virtues].some((stem) => stems.includes(stem)) && beauties.split(' ').some(whole);
+}
+
+const VIRTUES = [
+  ['寅午戌', '丙丁', '戊癸'],
+  ['申子辰', '壬癸戊己', '丙辛 甲己'],
+  ['巳酉丑', '庚辛', '乙庚'],
+  ['亥卯未', '甲乙', '丁壬'],
+];
+
+function isVoid({ day, year, branch, place }: Case) {
+  const leavesOut = ([stem, first]: string) => {
+    const distance = 10 - '甲乙丙丁戊己庚辛壬癸'.indexOf(stem);
+    return branch === ahead(first, distance) || branch === ahead(first, distance + 1);
+  };
+  return (place !== 'day' && leavesOut(day)) || (place !== 'year' && leavesOut(year));
+}
+
+const CHILD_BY_MONTH = table('寅卯辰申酉戌:寅子 巳午未亥子丑:卯未辰');
+const CHILD_BY_ELEMENT = table('金木:午卯 水火:酉戌 土:辰巳');
+
+function isChild({ month, element, branch, place }: Case) {
+  return (
+    (place === 'day' || place === 'hour') && (CHILD_BY_MONTH(month[1], branch) || CHILD_BY_ELEMENT(element, branch))
+  );
+}
+
+const FORTUNE = {
+  甲: '辛酉',
+  乙: '庚申',
+  丙: '癸子',
+  丁: '壬亥',
+  戊: '乙卯',
+  己: '甲寅',
+  庚: '丁午',
+  辛: '丙巳',
+  壬: '己午',
+  癸: '戊巳',
+};
+
+function hasHeavensFortune({ year, month, day, hour }: Case) {
+  const characters = year + month + day + hour;
+  return [...FORTUNE[day[0] as keyof typeof FORTUNE]].every((character) => characters.includes(character));
+}
