@@ -1,15 +1,19 @@
+import { lazy } from 'react';
 import { PrivacyPolicyPage, UserAgreementPage } from './account/agreement_pages';
 import { LoginPage } from './account/login_page';
 import type { RootPages } from './app/shell/main_shell';
 import type { LegalPages } from './app/shell/privacy_dialog';
 import { NotBuiltYetPage } from './app/ui/coming_soon_page';
 
+const ToolsPage = lazy(async () => ({ default: (await import('./home/tools_page')).ToolsPage }));
+const MePage = lazy(async () => ({ default: (await import('./account/me_page')).MePage }));
+
 /** The pages that the shell shows in its sections. */
 export const rootPages: RootPages = {
   home: <NotBuiltYetPage title="首页" />,
   community: <NotBuiltYetPage title="社区" />,
-  tools: <NotBuiltYetPage title="工具" />,
-  me: <NotBuiltYetPage title="我的" />,
+  tools: <ToolsPage />,
+  me: <MePage />,
   settings: <NotBuiltYetPage title="设置" />,
 };
 

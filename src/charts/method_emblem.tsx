@@ -129,7 +129,7 @@ const EMBLEMS = new Map<ShuShuType, [hue: number, drawing: ReactNode]>([
     [
       42,
       <>
-        <path d="M24 24L36 36 36 24 12 36 24 12 24 36 36 12 12 24 12 12" opacity={0.6} />
+        <path d="M24 24L36 36V24L12 36 24 12" opacity={0.6} />
         {palaces.map(([x, y]) => dot(x, y, x === 24 && y === 24 ? 3.6 : 2.6))}
       </>,
     ],

@@ -2,11 +2,11 @@ import { useState } from 'react';
 import { openPage } from '../app/shell/open';
 import { IconButton } from '../app/ui/button';
 import { Card, Row } from '../app/ui/card';
-import { Choice } from '../app/ui/choice';
 import { NotBuiltYetPage } from '../app/ui/coming_soon_page';
 import { SearchField } from '../app/ui/field';
 import type { IconName } from '../app/ui/icon';
 import { Page } from '../app/ui/page';
+import { PillTabs } from '../app/ui/pill_tabs';
 import { EmptyState } from '../app/ui/status';
 import { isWide, useLayout } from '../app/ui/use_layout';
 import { MethodEmblem } from '../charts/method_emblem';
@@ -59,14 +59,14 @@ function ToolList() {
 }
 
 function WideMethodToolPage() {
-  const [tab, setTab] = useState<'术数' | '工具'>('术数');
+  const [tab, setTab] = useState(0);
   const [query, setQuery] = useState('');
   const tools = TOOLS.filter((tool) => !tool.phoneOnly);
   return (
     <Page
       header={
         <div className={styles.header}>
-          <Choice label="分类" options={['术数', '工具']} value={tab} onChange={setTab} />
+          <PillTabs tabs={['术数', '工具']} selected={tab} onSelect={setTab} />
           <div className={styles.search}>
             <SearchField value={query} onChange={setQuery} placeholder="搜索术数、工具..." />
           </div>
@@ -75,7 +75,7 @@ function WideMethodToolPage() {
     >
       {query.trim() ? (
         <SearchResults query={query.trim()} tools={tools} />
-      ) : tab === '术数' ? (
+      ) : tab === 0 ? (
         <MethodGrid methods={METHODS} />
       ) : (
         <ToolRows tools={tools} />

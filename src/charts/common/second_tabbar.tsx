@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { haptic } from '../../app/platform/haptic';
 import { Icon, type IconName } from '../../app/ui/icon';
 import { Page } from '../../app/ui/page';
+import { PillTabs } from '../../app/ui/pill_tabs';
 import { isWide, useLayout } from '../../app/ui/use_layout';
 import { useScreen } from '../../app/ui/use_screen';
 import { ChartActions } from './chart_actions';
@@ -126,28 +127,22 @@ const TabBar = observer(function TabBar({ state }: { state: SecondTabbarState })
   );
 });
 
-/** The switch in the bar of wide windows; a method with several drawings has a tab for each. */
+/** In the bar of wide windows; a method with several drawings has a tab for each. */
 const TabSwitch = observer(function TabSwitch({ state }: { state: SecondTabbarState }) {
-  const charts = (state.method.styles ?? ['排盘']).map((label, style) => ({
-    label,
-    chosen: state.tab === 'chart' && (!state.method.styles || state.style === style),
-    select: () => state.selectStyle(style),
-  }));
-  const tabs = [
-    { label: '解读', chosen: state.tab === 'reading', select: () => state.selectTab('reading') },
-    ...charts,
-    { label: '笔记', chosen: state.tab === 'notes', select: () => state.selectTab('notes') },
-  ];
-  const chosen = tabs.findIndex((tab) => tab.chosen);
+  const drawings = state.method.styles ?? ['排盘'];
+  const last = drawings.length + 1;
+  const selected = { reading: 0, chart: 1 + state.style, notes: last }[state.tab];
+  const select = (index: number) => {
+    if (index === 0) state.selectTab('reading');
+    else if (index === last) state.selectTab('notes');
+    else state.selectStyle(index - 1);
+  };
   return (
-    <span className={styles.switch} role="tablist">
-      <span className={styles.pill} style={{ transform: `translateX(${chosen * 80}px)` }} />
-      {tabs.map(({ label, select }, i) => (
-        <button key={label} type="button" role="tab" aria-selected={i === chosen} onClick={select}>
-          {label}
-          {label === '笔记' && state.notes.changed && <i className={styles.dot} />}
-        </button>
-      ))}
-    </span>
+    <PillTabs
+      tabs={['解读', ...drawings, '笔记']}
+      selected={selected}
+      onSelect={select}
+      marked={state.notes.changed ? last : undefined}
+    />
   );
 });
