@@ -3,6 +3,7 @@ import { log } from '../log';
 import { TokenStorage } from '../stores/token_storage';
 import { isObject } from './api_response';
 import { AuthInterceptor, RefreshTokenExpiredException } from './auth_interceptor';
+import { traced } from './tracing';
 
 export interface ApiRequest {
   method: 'GET' | 'POST' | 'PUT' | 'DELETE';
@@ -59,13 +60,15 @@ export class ApiClient {
     if (!isForm) headers['Content-Type'] = 'application/json';
     if (token) headers.Authorization = `Bearer ${token}`;
     const wait = AbortSignal.timeout(LONGEST_WAIT);
+    const address = this.addressOf(request);
+    const details = {
+      method,
+      headers,
+      body: isForm ? body : body && JSON.stringify(body),
+      signal: signal ? AbortSignal.any([signal, wait]) : wait,
+    };
     try {
-      const reply = await fetch(this.addressOf(request), {
-        method,
-        headers,
-        body: isForm ? body : body && JSON.stringify(body),
-        signal: signal ? AbortSignal.any([signal, wait]) : wait,
-      });
+      const reply = await traced(request, address, () => fetch(address, details));
       return { status: reply.status, body: parse(await reply.text()) };
     } catch (error) {
       if (signal?.aborted) throw error;

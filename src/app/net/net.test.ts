@@ -9,6 +9,7 @@ import { UserProfile } from '../stores/user_profile';
 import { ApiClient } from './api_client';
 import { ApiException, ApiResponse } from './api_response';
 import { errorText } from './error_text';
+import { tracing } from './tracing';
 import { UserCache } from './user_cache';
 import { UserService } from './user_service';
 
@@ -106,6 +107,27 @@ test('a profile is fetched once for all who ask, and again after five minutes', 
   vi.advanceTimersByTime(1_000);
   await cache.getProfile('9');
   expect(seen).toHaveLength(2);
+});
+
+test('a traced request is exported with its length and result', async () => {
+  const exported = new Promise<string>((resolve) => {
+    answer = (path, _, body) => {
+      if (path === '/spans') resolve(body);
+      return { status: 404, body: '' };
+    };
+  });
+  Object.assign(tracing, { enabled: true, exportEndpoint: `${origin}/spans` });
+  await ApiClient.shared.send({ method: 'GET', path: '/a', query: { page: 1, size: 20 } });
+  tracing.enabled = false;
+  const [span] = JSON.parse(await exported).resourceSpans[0].scopeSpans[0].spans;
+  expect(span).toMatchObject({
+    name: 'http.get',
+    status: { code: 'STATUS_CODE_ERROR', message: 'HTTP 404: Not Found' },
+    attributes: expect.arrayContaining([
+      { key: 'http.query', value: { stringValue: '{page: 1, size: 20}' } },
+      { key: 'http.status_code', value: { intValue: '404' } },
+    ]),
+  });
 });
 
 test.each<[string, Reply, string]>([

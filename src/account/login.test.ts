@@ -1,0 +1,104 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { type RunningServer, startServer } from '../../server/serving';
+import { config } from '../app/config';
+import { session } from '../app/stores/session_store';
+import { TokenStorage } from '../app/stores/token_storage';
+import { Lifetime } from '../app/ui/lifetime';
+import { ResendCountdown } from '../app/ui/resend_countdown';
+import { ToastService } from '../app/ui/toast';
+import { checkPasswordStrength, maskPhone } from './form_checks';
+import { completeLogin, signOut } from './session_flow';
+import { SmsLoginState } from './sms_login_state';
+
+const dataFolder = mkdtempSync(join(tmpdir(), 'lumivar-'));
+const printed: string[] = [];
+const errors = vi.spyOn(ToastService, 'error');
+let server: RunningServer;
+
+beforeAll(async () => {
+  server = await startServer({ port: 0, dataFolder, webFolder: 'none', hosts: {} }, (line) => printed.push(line));
+  config.apiBase = `${server.url}/api`;
+});
+afterEach(() => {
+  vi.useRealTimers();
+  errors.mockClear();
+});
+afterAll(async () => {
+  await server.stop();
+  rmSync(dataFolder, { recursive: true });
+});
+
+async function askForCode(phone: string, wide = true) {
+  const state = new SmsLoginState(() => wide);
+  state.setPhone(phone);
+  state.consent.setAgreed(true);
+  await state.requestCode();
+  return state;
+}
+
+test('asks for a code, signs in, and signs out at once while the server is away', async () => {
+  const state = await askForCode('138 0013 8000');
+  expect(state.countdown.secondsLeft).toBe(60);
+  state.setCode(printed.at(-1)!.slice(-6));
+  await state.submit();
+  expect(session.profile).toMatchObject({ phone: '13800138000' });
+
+  const { apiBase } = config;
+  config.apiBase = 'http://localhost:1/api';
+  await signOut();
+  config.apiBase = apiBase;
+  expect([session.isSignedIn, TokenStorage.accessToken, TokenStorage.refreshToken]).toEqual([
+    false,
+    undefined,
+    undefined,
+  ]);
+});
+
+test('a code asked for too early is refused with its reason, and no countdown starts', async () => {
+  await askForCode('13800138001');
+  const state = await askForCode('13800138001');
+  expect(errors).toHaveBeenLastCalledWith('发送频率过高，请稍后再试');
+  expect(state.countdown.isRunning).toBe(false);
+});
+
+test.each([
+  ['narrow', false, '请勾选用户协议', ['请输入手机号', '请输入验证码']],
+  ['wide', true, '请先同意用户协议和隐私政策', ['', '']],
+])('an empty %s form without consent sends nothing and says why', async (_, wide, text, fieldErrors) => {
+  const state = new SmsLoginState(() => wide);
+  await state.submit();
+  expect(errors).toHaveBeenLastCalledWith(text, 'short');
+  expect([state.phoneError, state.codeError]).toEqual(fieldErrors);
+});
+
+test('a login that brings no user has failed and leaves no tokens', async () => {
+  await TokenStorage.saveTokens('unknown', 'unknown');
+  await expect(completeLogin({ user_profile: {} }, '登录成功', 'me')).rejects.toThrow('登录失败');
+  expect([session.isSignedIn, TokenStorage.accessToken]).toEqual([false, undefined]);
+});
+
+test('the countdown follows the clock, also in a tab whose timers slept', () => {
+  vi.useFakeTimers();
+  const countdown = new ResendCountdown(new Lifetime());
+  countdown.start();
+  vi.advanceTimersByTime(59_000);
+  expect(countdown.secondsLeft).toBe(1);
+  countdown.start();
+  vi.setSystemTime(Date.now() + 70_000);
+  vi.advanceTimersByTime(250);
+  expect(countdown.isRunning).toBe(false);
+});
+
+test.each([
+  ['Abcde1!', '密码至少需要8位'],
+  ['abcdefg1-', '密码需包含至少一个大写字母'],
+  ["Abcdefg1'", '密码需包含至少一个特殊字符'],
+  ['Abcdefg1-', ''],
+])('the new password %s: "%s"', (password, problem) => {
+  expect(checkPasswordStrength(password)).toBe(problem);
+});
+
+test('a phone number is masked in its middle', () => expect(maskPhone('13800138000')).toBe('138****8000'));
