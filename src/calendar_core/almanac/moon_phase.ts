@@ -1,11 +1,30 @@
 import type { SolarDate } from '../core/civil';
 import { LunarDate } from '../core/lunar';
 import { round } from '../core/numbers';
+import { moonPhases } from '../data/moon_phases';
 
-/** How far the moon has come: 0 to 100 on the way to the full moon, then once more from near 0 to 100 until it is gone. */
-export function moonPhasePercent(date: SolarDate) {
+/** The moon of a day, told by its lunar day. */
+
+export function moonPhase(date: SolarDate) {
+  const { day } = LunarDate.ofSolarDate(date);
+  return moonPhases.findLast((phase) => phase.fromDay <= day)!;
+}
+
+/** From 0 at the new moon over 1 at the full moon to 2 at the end of the month. */
+export function moonProgress(date: SolarDate) {
   const { day, lunarMonth } = LunarDate.ofSolarDate(date);
-  if (day < 15) return round(((day - 1) / 15) * 100);
-  if (day <= 16) return 100;
-  return round(((day - 16) / (lunarMonth.dayCount - 16)) * 100);
+  if (day < 15) return (day - 1) / 15;
+  return day <= 16 ? 1 : 1 + (day - 16) / (lunarMonth.dayCount - 16);
+}
+
+/** The way through the half month that a progress lies in, waxing or waning. */
+export function moonPhasePercent(progress: number) {
+  return round((progress > 1 ? progress - 1 : progress) * 100);
+}
+
+/** How far the picture of the moon is turned, in radians: furthest at the full moon. */
+export function moonRotationAngle(date: SolarDate) {
+  const { day, lunarMonth } = LunarDate.ofSolarDate(date);
+  const turned = day <= 15 ? (day - 1) / 14 : 1 - (day - 16) / (lunarMonth.dayCount - 16);
+  return (-Math.PI / 4) * turned;
 }

@@ -10,6 +10,7 @@ import { dayDirection, godDirection, monthDirection, yearDirection } from './dir
 import { pillarScore } from './energy';
 import { flyingStarGrid, nineStarNumberForScale } from './nine_stars';
 import { dogDay, nineNinesDay, periodDayText } from './seasons';
+import { solarTermInfo } from './term_info';
 
 const date = (text: string) => LocalDateTime.parse(text).date;
 
@@ -108,4 +109,20 @@ test('energy of a moment', () => {
   const score = (time: string, balance: number) => pillarScore(LocalDateTime.parse(time), 'year', balance);
   expect([score('1984-06-01', 0.5), score('2024-06-01', 0.5), score('2026-06-01', 0.5)]).toEqual([-0.75, 3, 7.5]);
   expect([score('1984-06-01', 1), score('1984-06-01', 0)]).toEqual([1, -2.5]);
+});
+
+test('the solar term of a day and its neighbours', () => {
+  expect(solarTermInfo(date('2025-04-04'))).toEqual({
+    today: '清明',
+    text: '祭祖扫墓，踏青赏花。',
+    previous: '春分 2025-03-20',
+    next: '谷雨 2025-04-20',
+  });
+  expect(solarTermInfo(date('2025-01-10'))).toEqual({
+    today: undefined,
+    text: '今日非节气，当前处于小寒期间',
+    previous: '小寒 2025-01-05',
+    next: '大寒 2025-01-20',
+  });
+  expect(solarTermInfo(date('9999-12-31')).next).toBe('无');
 });

@@ -1,0 +1,29 @@
+import { civilOfDayNumber, type SolarDate } from '../core/civil';
+import { daysIntoTerm, SolarTerm } from '../core/solar_term';
+import { solarTermDescriptions } from '../data/term_descriptions';
+
+export interface SolarTermInfo {
+  /** The term whose day it is. */
+  today?: string;
+  /** What the term means, or in which one the day lies. */
+  text: string;
+  /** 春分 2025-03-20 */
+  previous: string;
+  next: string;
+}
+
+export function solarTermInfo(date: SolarDate): SolarTermInfo {
+  const term = SolarTerm.onDate(date);
+  const isToday = daysIntoTerm(date) === 0;
+  return {
+    today: isToday ? term.name : undefined,
+    text: isToday ? solarTermDescriptions[term.name] : `今日非节气，当前处于${term.name}期间`,
+    previous: termWithDate(isToday ? term.step(-1) : term),
+    next: termWithDate(term.step(1)),
+  };
+}
+
+function termWithDate(term: SolarTerm) {
+  const { year } = civilOfDayNumber(term.dayNumber);
+  return year >= 1 && year <= 9999 ? `${term.name} ${term.time.dateText}` : '无';
+}
