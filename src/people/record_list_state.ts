@@ -1,7 +1,7 @@
 import { makeAutoObservable } from 'mobx';
+import { matterOrDefault, recordSummary } from '../charts/record_summary';
 import { type BirthRecordStore, birthRecords } from './birth_records';
 import { type ChartRecord, type ChartRecordStore, chartRecords } from './chart_records';
-import { summaryTexts } from './record_joint';
 import { ShuShuType } from './shu_shu_type';
 
 /** The short names by which a method is chosen, with the kinds of chart they stand for. */
@@ -74,7 +74,7 @@ export class RecordListState {
 }
 
 const hasText = (record: ChartRecord, text: string) =>
-  [record.qiGuaShiXiang ?? '', ...summaryTexts(record)].some((one) => one.includes(text));
+  [record.qiGuaShiXiang ?? '', ...recordSummary(record)].some((one) => one.includes(text));
 
 const searchTexts = new WeakMap<ChartRecord, string>();
 
@@ -82,8 +82,8 @@ const searchTexts = new WeakMap<ChartRecord, string>();
 function searchText(record: ChartRecord): string {
   let text = searchTexts.get(record);
   if (text === undefined) {
-    const { qiGuaShiXiang, shuShuType, qiGuaTime, savedTime } = record;
-    const parts = [qiGuaShiXiang || '未设置起卦事项', shuShuType.label, summaryTexts(record).join(' ')];
+    const { shuShuType, qiGuaTime, savedTime } = record;
+    const parts = [matterOrDefault(record), shuShuType.label, recordSummary(record).join(' ')];
     const [year, month, day] = qiGuaTime.dateText.split('-');
     parts.push(`${year}年${month}月${day}日 ${qiGuaTime.timeText.slice(0, 5)}`, savedTime.minuteText);
     text = parts.join('\n').toLowerCase();

@@ -1,0 +1,65 @@
+import { beforeEach, expect, test } from 'vitest';
+import { MemoryStorage } from '../app/stores/preference_storage';
+import { PreferenceStore } from '../app/stores/preferences';
+import { LocalDateTime } from '../calendar_core/core/local_date_time';
+import { exportChartRecords, exportFileName, importChartRecords } from './chart_record_files';
+import { ChartRecord, ChartRecordStore } from './chart_records';
+import { ShuShuType } from './shu_shu_type';
+
+const chart = (year: number, more = {}) =>
+  new ChartRecord({
+    shuShuType: ShuShuType.siZhuBaZi,
+    qiGuaTime: LocalDateTime.parse('2024-05-01 13:45:30.123456'),
+    paiPanParams: { year, latitude: 30, nested: { list: [1.5, '"甲"', null, true] } },
+    ...more,
+  });
+
+let storage: MemoryStorage;
+let store: ChartRecordStore;
+
+beforeEach(async () => {
+  storage = new MemoryStorage();
+  const preferences = new PreferenceStore();
+  await preferences.load(storage);
+  store = new ChartRecordStore(preferences);
+  for (const year of [1, 2, 3]) await store.save(chart(year, { notes: year === 2 ? '笔记' : undefined }));
+});
+
+test('an exported file read into an empty store gives the same charts in the same order', async () => {
+  const before = store.loadAll();
+  const file = exportChartRecords(store);
+  expect(file.split('\n').slice(0, 2)).toEqual(['{', '  "version": "1.0",']);
+  expect(await importChartRecords(file, 'merge', store)).toMatchObject({ success: true, imported: 0, skipped: 3 });
+  for (const { id } of before) await store.delete(id);
+  expect(await importChartRecords(file, 'merge', store)).toMatchObject({ success: true, imported: 3, failed: 0 });
+  expect(store.loadAll()).toEqual(before);
+  expect(exportFileName(LocalDateTime.parse('2024-05-01 13:45:30'))).toBe('排盘记录_20240501_134530.json');
+});
+
+test('a file replaces the stored charts, takes an id once and says what it could not read', async () => {
+  const json = chart(9).toJson();
+  const file = JSON.stringify({ records: [json, { ...json, notes: 'again' }, 'no record'] });
+  const result = await importChartRecords(file, 'replace', store);
+  expect(result).toEqual({ success: true, imported: 1, skipped: 1, failed: 1 });
+  expect(store.loadAll()).toEqual([chart(9, { savedTime: store.loadAll()[0].savedTime })]);
+});
+
+test('a parameter named "__proto__" stays plain data', async () => {
+  const json = JSON.stringify(chart(9).toJson()).replace('"year":9', '"__proto__":{"hacked":true}');
+  await importChartRecords(`{"records":[${json}]}`, 'merge', store);
+  const { paiPanParams } = store.loadAll()[3];
+  expect(Object.keys(paiPanParams)).toContain('__proto__');
+  expect(paiPanParams.hacked).toBeUndefined();
+  expect(({} as Record<string, unknown>).hacked).toBeUndefined();
+});
+
+test.each([
+  ['half a file', '{"records":[{"id"', '文件已损坏，或不是导出的记录文件'],
+  ['another kind of file', '{"people":[]}', '无效的导入文件格式'],
+  ['a bare value', 'null', '无效的导入文件格式'],
+  ['no readable chart', '{"records":[{}]}', '导入文件中没有有效的记录'],
+])('%s is refused and changes nothing', async (_, file, message) => {
+  const before = await storage.readAll();
+  expect(await importChartRecords(file, 'replace', store)).toEqual({ success: false, message });
+  expect(await storage.readAll()).toEqual(before);
+});

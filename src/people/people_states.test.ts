@@ -1,0 +1,121 @@
+import { beforeEach, expect, test } from 'vitest';
+import { MemoryStorage } from '../app/stores/preference_storage';
+import { PreferenceStore } from '../app/stores/preferences';
+import { LocalDateTime } from '../calendar_core/core/local_date_time';
+import { BirthRecordStore, birthPillarsText } from './birth_records';
+import { ChartRecord, ChartRecordStore } from './chart_records';
+import { GroupEditorState } from './group_editor_state';
+import { PersonFormState } from './person_form_state';
+import { PersonListState } from './person_list_state';
+import { RecordListState } from './record_list_state';
+import { ShuShuType } from './shu_shu_type';
+
+const birth = LocalDateTime.parse('1990-05-01 08:30');
+let preferences: PreferenceStore;
+let store: BirthRecordStore;
+
+beforeEach(async () => {
+  preferences = new PreferenceStore();
+  await preferences.load(new MemoryStorage());
+  store = new BirthRecordStore(preferences);
+});
+
+async function add(name: string, tag = '家人', notes = '') {
+  const form = new PersonFormState(undefined, store);
+  form.set('name', name);
+  form.set('birthDate', birth);
+  form.set('tag', tag);
+  form.set('notes', notes);
+  await form.save();
+}
+
+test('a person is saved once name, birth time and group are there, and edited in place', async () => {
+  const form = new PersonFormState(undefined, store);
+  form.set('birthDate', birth);
+  form.set('tag', '朋友');
+  form.set('name', '  ');
+  expect(form.canSave).toBe(false);
+  form.set('name', '李'.repeat(500));
+  expect([form.canSave, form.nameError, await form.save()]).toEqual([false, '姓名最多50个字', false]);
+  form.set('name', ' 李明 ');
+  expect(await form.save()).toBe(true);
+  await add('王芳');
+
+  const saved = store.loadAll()[1];
+  expect(saved).toMatchObject({ name: '李明', category: '朋友', notes: '', BaZi: '庚午 庚辰 丙寅 壬辰' });
+  expect(saved.fullAddress).toBeUndefined();
+  expect(saved.birthTimeText).toBe('1990年05月01日 08:30:00');
+  const edit = new PersonFormState(saved, store);
+  edit.set('place', { fullAddress: '四川省 成都市 武侯区', latitude: 30.6, longitude: 104 });
+  expect(await edit.save()).toBe(true);
+  const edited = store.loadAll()[1];
+  expect(edited).toMatchObject({ id: saved.id, createdAt: saved.createdAt, latitude: 30.6, name: '李明' });
+
+  await store.delete(saved.id);
+  expect(await edit.save()).toBe(false);
+  expect(birthPillarsText(birth)).toBe(saved.BaZi);
+});
+
+test('people are found by group and by name, group or notes in any letter case', async () => {
+  await add('Zhang San');
+  await add('李明', '朋友', '住在成都');
+  await add('王芳', '旧组');
+  const list = new PersonListState(store);
+  const names = () => list.shown.map(({ name }) => name);
+  expect(names()).toEqual(['王芳', '李明', 'Zhang San']);
+  expect([list.counts.get('全部'), list.counts.get('家人')]).toEqual([3, 1]);
+  for (const [query, found] of [
+    ['ZHANG', ['Zhang San']],
+    ['成都', ['李明']],
+    ['朋友', ['李明']],
+    ['无', []],
+  ] as const) {
+    list.setSearch(query);
+    expect(names()).toEqual(found);
+  }
+  list.setSearch('');
+  list.setGroup('朋友');
+  expect(names()).toEqual(['李明']);
+  await store.saveGroups(['家人']);
+  expect([list.groups, list.group]).toEqual([['全部', '家人'], '全部']);
+});
+
+test('groups are edited on a copy, and names that exist, are empty or too long are refused', async () => {
+  const editor = new GroupEditorState(store);
+  expect(editor.add(' 家人 ')).toBe('该分组名称已存在');
+  expect(editor.add('全部')).toBe('该分组名称已存在');
+  expect(editor.add('  ')).toBe('请输入分组名称');
+  expect(editor.add('一二三四五六七八九十一')).toBe('分组名称最多10个字');
+  expect(editor.add('一二三四五六七八九十')).toBeUndefined();
+  editor.move('朋友', -1);
+  editor.remove('同学');
+  expect(store.groups).toContain('同学');
+  await editor.save();
+  expect(preferences.getText('user_record_categories')).toBe(
+    '["全部","朋友","家人","同事","客户","其他","一二三四五六七八九十"]',
+  );
+});
+
+test('saved charts are found by what their card says, by method and by group', async () => {
+  const charts = new ChartRecordStore(preferences);
+  const kinds = [ShuShuType.qiZhengSiYu, ShuShuType.jiangShiXiaoLiuRen, ShuShuType.daoJiaXiaoLiuRen, ShuShuType.baZhai];
+  for (const [i, shuShuType] of kinds.entries()) {
+    const qiGuaTime = LocalDateTime.of(2024, 5, i + 1);
+    const savedTime = LocalDateTime.of(2025, 1, i + 1);
+    const guaZhu = i === 3 ? '朋友甲' : undefined;
+    await charts.save(new ChartRecord({ shuShuType, qiGuaTime, savedTime, guaZhu, paiPanParams: {} }));
+  }
+  const list = new RecordListState(charts, store);
+  const shown = () => list.shown.map(({ shuShuType }) => shuShuType.code);
+  list.setFilter({ method: '政余' });
+  expect(shown()).toEqual(['QiZhengSiYu']);
+  list.setFilter({ method: '小六' });
+  expect(shown()).toEqual(['DaoJiaXiaoLiuRen', 'JiangShiXiaoLiuRen']);
+  list.setFilter({ group: '朋友' });
+  expect(shown()).toEqual(['BaZhai']);
+  list.setFilter({});
+  for (const query of ['2024年05月01日', '2025-01-01', '七政']) {
+    list.setSearch(query);
+    expect(shown()).toEqual(['QiZhengSiYu']);
+  }
+});
