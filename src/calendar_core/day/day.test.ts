@@ -7,7 +7,7 @@ import { GanzhiDay } from '../core/pillars';
 import { activitiesOfDay, activitiesOfHour, spiritsOfDay } from './activities';
 import { dayGodOf, dutyOfficerOf, fetalGodPosition, mansionOfDay, pengzuTaboos } from './attributes';
 import { dayDirection, godDirection, monthDirection, yearDirection } from './directions';
-import { pillarScore } from './energy';
+import { energyBand, pillarScore, provinceOffset } from './energy';
 import { flyingStarGrid, nineStarNumberForScale } from './nine_stars';
 import { dogDay, nineNinesDay, periodDayText } from './seasons';
 import { solarTermInfo } from './term_info';
@@ -109,6 +109,8 @@ test('energy of a moment', () => {
   const score = (time: string, balance: number) => pillarScore(LocalDateTime.parse(time), 'year', balance);
   expect([score('1984-06-01', 0.5), score('2024-06-01', 0.5), score('2026-06-01', 0.5)]).toEqual([-0.75, 3, 7.5]);
   expect([score('1984-06-01', 1), score('1984-06-01', 0)]).toEqual([1, -2.5]);
+  expect([-0.75, 6, 12, -12].map((total) => energyBand('year', total).element).join('')).toBe('土火火水');
+  expect(['内蒙古自治区', '海南省', '南海诸岛'].map(provinceOffset)).toEqual([-4, 5, 0]);
 });
 
 test('the solar term of a day and its neighbours', () => {

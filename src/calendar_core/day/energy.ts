@@ -2,6 +2,7 @@ import { Ganzhi } from '../core/cycle';
 import type { LocalDateTime } from '../core/local_date_time';
 import { LunarDate } from '../core/lunar';
 import { dayPillar, hourPillar } from '../core/pillars';
+import { type EnergyBand, energyBandTable, provinceOffsets } from '../data/energy';
 
 export const ENERGY_SCALES = ['year', 'month', 'day', 'hour'] as const;
 export type EnergyScale = (typeof ENERGY_SCALES)[number];
@@ -21,4 +22,15 @@ export function pillarScore(time: LocalDateTime, scale: EnergyScale, balance: nu
   const stems = sum((pillar) => STEM_WEIGHTS[pillar.stem.index]);
   const branches = sum((pillar) => BRANCH_WEIGHTS[pillar.branch.index]);
   return stems * (0.5 + balance / 2) + branches * (1 - balance / 2);
+}
+
+/** The band that a score lies in; a score on a bound belongs to the hotter one, one beyond all bands to the last. */
+export function energyBand(scale: EnergyScale, score: number): EnergyBand {
+  const bands = energyBandTable[scale];
+  return bands.find((band) => score >= band.lower) ?? bands[bands.length - 1];
+}
+
+/** What a province adds to the score of the country; full and short names do. */
+export function provinceOffset(province: string) {
+  return provinceOffsets.find(([provinces]) => provinces.includes(province.slice(0, 2)))?.[1] ?? 0;
 }

@@ -13,6 +13,7 @@ const FIRST_YEAR = 1950;
 const LAST_YEAR = 2050;
 const FIRST_MONTH_NUMBER = 294;
 const FIRST_DAY_NUMBER = lunarDayEnd(FIRST_MONTH_NUMBER, 0) + 1;
+const LAST_DAY_NUMBER = 2470214;
 const MEAN_MONTH_DAYS = 167_025 / 5656;
 
 const ELEMENT_NAMES = ['木', '火', '土', '铁', '水'] as const;
@@ -174,6 +175,11 @@ export class TibetanDate extends CalendarValue {
     }
     if (signedDay > 0 && month.skippedDays.includes(day)) throw new RangeError(`illegal day ${day} in ${month.text}`);
     return new TibetanDate(month, day, signedDay < 0);
+  }
+
+  /** Whether a day lies between 1951-01-08 and 2051-02-11. */
+  static isKnown({ dayNumber }: SolarDate) {
+    return dayNumber >= FIRST_DAY_NUMBER && dayNumber <= LAST_DAY_NUMBER;
   }
 
   static ofSolarDate(date: SolarDate) {
