@@ -10,7 +10,6 @@ export const GANZHI_NAMES: readonly string[] = Array.from({ length: 60 }, (_, i)
 /** These short lists stand in the order of their members' codes. */
 export const POLARITIES = ['阴', '阳'] as const;
 export const GENDERS = ['女', '男'] as const;
-export const SIDES = ['内', '外'] as const;
 export const HIDDEN_STEM_KINDS = ['余气', '中气', '本气'] as const;
 
 export const TEN_GODS = ['比肩', '劫财', '食神', '伤官', '偏财', '正财', '七杀', '正官', '偏印', '正印'] as const;

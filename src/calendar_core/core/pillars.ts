@@ -1,6 +1,6 @@
 import { CalendarValue } from './calendar_value';
 import type { SolarDate } from './civil';
-import { BRANCHES, EarthlyBranch, Ganzhi } from './cycle';
+import { EarthlyBranch, Ganzhi } from './cycle';
 import type { LocalDateTime } from './local_date_time';
 import { SolarTerm } from './solar_term';
 
@@ -89,6 +89,3 @@ export class GanzhiDay extends CalendarValue {
     return `${this.yearPillar.name}年${this.monthPillar.name}月${this.dayPillar.name}日`;
   }
 }
-
-/** 子时 to 亥时; both 23:00 and 00:00 are 子时. */
-export const hourName = (hour: number) => `${BRANCHES[Math.floor((hour + 1) / 2) % 12]}时`;

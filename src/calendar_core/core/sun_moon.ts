@@ -131,10 +131,3 @@ export const termMoment = remember((term) => solarLongitudeTime(term * TERM_ANGL
 
 /** New moons are numbered through from the one of 6 January 2000. */
 export const newMoonMoment = remember((lunation) => moonPhaseTime(lunation * FULL_TURN));
-
-/** The moment of the solar term nearest to a day. */
-export function exactSolarTermTime(day: number) {
-  const term = Math.floor(((day + 293) / 365.2422) * 24);
-  const distance = termMoment(term) - day;
-  return termMoment(distance > 5 ? term - 1 : distance < -5 ? term + 1 : term);
-}
