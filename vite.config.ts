@@ -7,10 +7,13 @@ const testProjects = [
   { name: 'browser', include: ['tests/**/*.browser.ts'], testTimeout: 60_000, hookTimeout: 60_000 },
 ];
 
+/** What the server answers itself while Vite serves the application. */
+const OWN_PATHS = ['/api', '/community', '/notify', '/files', '/update'];
+
 export default defineConfig({
   plugins: [react(), serviceWorker()],
   build: { outDir: 'dist/web', chunkSizeWarningLimit: 1500 },
-  server: { proxy: { '/api': 'http://localhost:8080' } },
+  server: { proxy: Object.fromEntries(OWN_PATHS.map((path) => [path, 'http://localhost:8080'])) },
   test: {
     projects: testProjects.map((test) => ({ extends: true, test: { ...test, exclude: ['node_modules', 'dist'] } })),
   },

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { serveStatic } from '@hono/node-server/serve-static';
 import { Hono } from 'hono';
 import { compress } from 'hono/compress';
+import { etag } from 'hono/etag';
 import { secureHeaders } from 'hono/secure-headers';
 import type { Settings } from './settings';
 
@@ -19,6 +20,7 @@ export function staticFiles({ webFolder, hosts }: Settings) {
     serveStatic({ root: webFolder, precompressed: true, onFound: keepFor('public, max-age=31536000, immutable') }),
   );
   files.get('/assets/*', (c) => c.text('Not found', 404));
+  files.use(etag());
   files.use(serveStatic({ root: webFolder, precompressed: true, onFound: keepFor('no-cache') }));
   files.get('*', serveStatic({ root: webFolder, path: 'index.html', onFound: keepFor('no-cache') }));
   return files;

@@ -10,7 +10,7 @@ import { Lifetime } from '../app/ui/lifetime';
 import { ResendCountdown } from '../app/ui/resend_countdown';
 import { ToastService } from '../app/ui/toast';
 import { checkPasswordStrength, maskPhone } from './form_checks';
-import { completeLogin, signOut } from './session_flow';
+import { completeLogin, loadOwnProfile, signOut } from './session_flow';
 import { SmsLoginState } from './sms_login_state';
 
 const dataFolder = mkdtempSync(join(tmpdir(), 'lumivar-'));
@@ -78,6 +78,18 @@ test('a login that brings no user has failed and leaves no tokens', async () => 
   await TokenStorage.saveTokens('unknown', 'unknown');
   await expect(completeLogin({ user_profile: {} }, '登录成功', 'me')).rejects.toThrow('登录失败');
   expect([session.isSignedIn, TokenStorage.accessToken]).toEqual([false, undefined]);
+});
+
+test('a session that the server no longer knows ends; without a network it goes on', async () => {
+  await session.setUser({ userId: '7' });
+  await TokenStorage.saveTokens('unknown', 'unknown');
+  const { apiBase } = config;
+  config.apiBase = 'http://localhost:1/api';
+  await loadOwnProfile();
+  config.apiBase = apiBase;
+  expect(session.isSignedIn).toBe(true);
+  await loadOwnProfile();
+  expect(session.isSignedIn).toBe(false);
 });
 
 test('the countdown follows the clock, also in a tab whose timers slept', () => {

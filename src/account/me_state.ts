@@ -1,9 +1,8 @@
 import { makeAutoObservable, runInAction } from 'mobx';
-import { log } from '../app/log';
-import { UserService } from '../app/net/user_service';
 import { session } from '../app/stores/session_store';
 import { Lifetime } from '../app/ui/lifetime';
 import { loadDailyGua } from '../home/daily_gua';
+import { loadOwnProfile } from './session_flow';
 
 /** The signed-in user's own page: the lines of the day and the profile, shown as known and then as the server has it. */
 export class MeState {
@@ -24,7 +23,7 @@ export class MeState {
   }
 
   async start() {
-    await Promise.all([this.loadToday(), this.loadProfile()]);
+    await Promise.all([this.loadToday(), loadOwnProfile()]);
   }
 
   private async loadToday() {
@@ -33,15 +32,5 @@ export class MeState {
       this.dailyHexagramText = `${name}：${guaCi}`;
       this.dailySuggestion = '保持积极心态，迎接新的一天';
     });
-  }
-
-  private async loadProfile() {
-    try {
-      const { data } = await UserService.getMyProfile();
-      // Signed out meanwhile: storing the reply would sign the user in again.
-      if (data && data.userId === session.userId) await session.setUser(data);
-    } catch (error) {
-      log.warn('加载个人资料失败', error);
-    }
   }
 }

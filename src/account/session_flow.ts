@@ -31,6 +31,20 @@ function profileIn(data: JsonObject = {}): UserProfile | undefined {
   return json && UserProfile.fromJson(json);
 }
 
+/** Brings the signed-in user's profile up to date. Signs out when the session no longer counts. */
+export async function loadOwnProfile() {
+  try {
+    const { data } = await UserService.getMyProfile();
+    // Signed out meanwhile: storing the reply would sign the user in again.
+    if (data && data.userId === session.userId) await session.setUser(data);
+  } catch (error) {
+    log.warn('加载个人资料失败', error);
+    if (!(error instanceof ApiException) || ![4001, 4003].includes(error.code)) return;
+    await session.logout();
+    ToastService.warning('登录已失效，请重新登录');
+  }
+}
+
 /** Signs out on this device at once; the server learns of it in the background. */
 export async function signOut(text = '已退出登录') {
   const { accessToken, refreshToken } = TokenStorage;

@@ -14,12 +14,6 @@ export const config = {
   debug: debugSwitch(),
 };
 
-/** Where a stored picture path is loaded from; nothing for an empty one. */
-export function assetUrl(path?: string): string | undefined {
-  if (!path) return undefined;
-  return path.startsWith('http') ? path : `${config.assetBase}/${path}`;
-}
-
 function debugSwitch(): boolean {
   try {
     return localStorage.getItem('debug') === 'on';

@@ -1,5 +1,4 @@
 import { observer } from 'mobx-react-lite';
-import { assetUrl } from '../config';
 import { session } from '../stores/session_store';
 import { Icon } from '../ui/icon';
 import { ThemeModeButton } from '../ui/theme_mode_button';
@@ -44,7 +43,7 @@ export const NavigationRail = observer(function NavigationRail() {
 });
 
 const UserHeader = observer(function UserHeader() {
-  const avatar = assetUrl(session.avatar);
+  const { avatar } = session;
   return (
     <button type="button" className={styles.user} onClick={() => navigator.selectSection('me')}>
       <span className={styles.avatar}>{avatar ? <img src={avatar} alt="" /> : <Icon name="person" size={22} />}</span>
