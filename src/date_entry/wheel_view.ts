@@ -145,9 +145,9 @@ export class WheelView {
     });
   }
 
-  /** The radius at which the rows vanish at the upper and lower edge. */
+  /** Of the drum on which the rows lie; a low wheel is rounder, so that the rows beside the chosen one show whole. */
   private get radius() {
-    return this.options.height * 0.56;
+    return Math.min(this.options.rowHeight * 2.3, this.options.height * 0.72);
   }
 
   private rowsFromCentre(y: number) {
@@ -159,7 +159,7 @@ export class WheelView {
   private draw() {
     const { rowHeight, magnification, count } = this.options;
     const { position, row: chosen } = this.motion;
-    const first = Math.floor(position) - Math.floor(this.rows.length / 2) + 1;
+    const first = Math.round(position) - Math.floor(this.rows.length / 2);
     for (let index = first; index < first + this.rows.length; index++) {
       const item = this.rows[((index % this.rows.length) + this.rows.length) % this.rows.length];
       const distance = index - position;
