@@ -6,6 +6,9 @@ import type { LegalPages } from './app/shell/privacy_dialog';
 import { NotBuiltYetPage } from './app/ui/coming_soon_page';
 
 const ToolsPage = lazy(async () => ({ default: (await import('./home/tools_page')).ToolsPage }));
+const AccountSettingsPage = lazy(async () => ({
+  default: (await import('./account/settings_page')).AccountSettingsPage,
+}));
 const MePage = lazy(async () => ({ default: (await import('./account/me_page')).MePage }));
 
 /** The pages that the shell shows in its sections. */
@@ -14,7 +17,7 @@ export const rootPages: RootPages = {
   community: <NotBuiltYetPage title="社区" />,
   tools: <ToolsPage />,
   me: <MePage />,
-  settings: <NotBuiltYetPage title="设置" />,
+  settings: <AccountSettingsPage />,
 };
 
 export const loginPage = <LoginPage />;

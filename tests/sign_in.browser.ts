@@ -21,7 +21,7 @@ async function openLogin(size: typeof PHONE) {
   return page;
 }
 
-test.each(FORMS)('a new number signs in with the code sent to it, on a %s', async (form, size) => {
+test.each(FORMS)('a new number signs in with the code sent to it and signs out again, on a %s', async (form, size) => {
   const phone = `1380000000${FORMS.findIndex(([name]) => name === form)}`;
   const page = await openLogin(size);
   await page.getByLabel('手机号').fill(phone);
@@ -40,8 +40,18 @@ test.each(FORMS)('a new number signs in with the code sent to it, on a %s', asyn
   await button(page, '立即登录').click();
   await page.getByText('登录成功').waitFor();
   await expect.poll(() => page.getByLabel('手机号').count()).toBe(0);
+
   await page.reload();
-  await expect.poll(() => page.getByRole('navigation').count()).toBeGreaterThan(0);
+  if (form === 'phone') {
+    await button(page, '我的').click();
+    await page.getByText('会员').click();
+  } else {
+    await button(page, '设置').click();
+  }
+  await button(page, '退出登录').click();
+  await button(page, '退出').click();
+  await page.getByText('已退出登录').waitFor();
+  await page.getByLabel('手机号').waitFor();
 });
 
 test('a new number registers with a password, and what was typed survives the turning of the window', async () => {

@@ -29,12 +29,14 @@ export const MainShell = observer(function MainShell({ pages, searchPage }: Main
   const wide = isWide(useLayout());
   const section = navigator.section as ShellSection;
 
+  // The settings have no tab of their own in a narrow window: there they stand above "我的".
+  const settingsMoveUp = !wide && section === 'settings';
+
   useEffect(() => {
-    // The settings have no tab of their own in a narrow window: there they stand above "我的".
-    if (wide || navigator.section !== 'settings') return;
+    if (!settingsMoveUp) return;
     navigator.selectSection('me');
     void openPage(pages.settings, { title: '设置' });
-  }, [wide, pages]);
+  }, [settingsMoveUp, pages]);
 
   useEffect(() => {
     const openSearch = (event: KeyboardEvent) => {
