@@ -1,0 +1,117 @@
+import { expect, test } from 'vitest';
+import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
+import { castQimen, type QimenRequest } from './cast';
+import type { QimenChart } from './chart_data';
+import { initialQimenOptions, JU_CHOICES, type QimenOptions, selectPanMethod, selectSchool } from './options';
+
+const cast = (moment: string, options: Partial<QimenOptions> = {}) =>
+  castQimen({ ...initialQimenOptions, ...options, divineTime: LocalDateTime.parse(moment) });
+
+const palaceWith = (chart: QimenChart, key: 'jiuXing' | 'baMen' | 'baShen', name: string) =>
+  chart.gridData.find((palace) => palace[key] === name)!;
+
+test('an hour 庚午 in 阳遁一局', () => {
+  const chart = cast('2024-12-26 12:00');
+  expect(chart).toMatchObject({ yinYangDun: '阳遁', juShu: 1, currentJieQi: '冬至', dangRiGanZhi: '甲子' });
+  expect(chart.extraInfo).toEqual({
+    zhiFu: '天蓬',
+    zhiShi: '休门',
+    maStar: '申',
+    xing: '己、戊',
+    mu: '辛',
+    menPo: '杜门',
+  });
+  expect(chart.gridData[3]).toMatchObject({ gong: 3, jiuXing: '天蓬', baShen: '值符', isZhiFu: true });
+  expect(chart.gridData[5]).toMatchObject({ gong: 7, baMen: '休门', isZhiShi: true, anTianGan: '庚' });
+  expect(chart.gridData[8]).toMatchObject({
+    ...{ jiuXing: '芮禽', tianGan1: ['壬', '己'], zhangsheng1: '冠带、临官、养、胎', kongWang: true },
+  });
+  expect(JSON.parse(JSON.stringify(chart))).toEqual(chart);
+});
+
+test('the centre lodges with 艮 and leads from there', () => {
+  const chart = cast('2024-12-29 10:00', { jiGongMethod: '阳艮阴坤', anGanMethod: '门地盘起' });
+  expect([chart.zhiFu, chart.zhiShi]).toEqual(['天任', '生门']);
+  expect(palaceWith(chart, 'jiuXing', '任禽')).toMatchObject({ gong: 9, tianGan1: ['壬', '丙'], isZhiFu: true });
+  expect(palaceWith(chart, 'baMen', '死门').anTianGan).toBe('己');
+});
+
+/** Worked out by hand: the term in force, the third of the fifteen days or of the term, and the row of the table. */
+test.each<[string, Partial<QimenOptions>, string]>([
+  ['2025-02-03 22:09', {}, '阳遁9 大寒'], // 癸卯, 中元; 立春 begins at 22:10
+  ['2025-02-03 22:11', {}, '阳遁5 立春'],
+  ['2024-12-25 23:30', {}, '阳遁4 冬至'], // still 癸亥, 下元
+  ['2024-02-29 12:00', {}, '阳遁3 雨水'], // 癸亥, 下元
+  ['1988-04-17 02:30', {}, '阳遁1 清明'], // summer time skipped this hour; 壬寅, 中元
+  ['2025-06-09 12:00', { definitionMethod: '置闰法' }, '阳遁9 夏至'], // 己酉 comes before its term
+  ['2024-12-26 17:00', { definitionMethod: '茅山法' }, '阳遁1 冬至'], // since 12-21 17:20
+  ['2024-12-26 18:00', { definitionMethod: '茅山法' }, '阳遁7 冬至'],
+  ['2025-01-16 16:00', { panMethod: '阴盘' }, '阳遁7 小寒'], // 5 + 12 + 17 + 9
+  ['2025-01-16 23:30', { panMethod: '阴盘' }, '阳遁8 小寒'], // 5 + 12 + 17 + 1
+  ['2025-07-25 10:00', { panMethod: '阴盘' }, '阴遁1 大暑'], // leap month six: 6 + 6 + 1 + 6
+  ['2024-12-26 12:00', { school: '日家奇门' }, '阳遁1 冬至'],
+  ['2024-12-25 12:00', { school: '日家奇门' }, '阳遁7 冬至'], // the last of three rounds, 下元
+  ['2024-12-26 18:00', { school: '日家奇门', definitionMethod: '茅山法' }, '阳遁4 冬至'],
+  ['2024-02-05 12:00', { school: '年家奇门' }, '阴遁4 '], // 癸卯 until the lunar new year
+  ['2024-02-10 00:00', { school: '年家奇门' }, '阴遁7 '],
+  ['2024-02-10 00:00', { school: '月家奇门' }, '阴遁4 '], // 甲辰, 下元
+  ['2024-02-10 00:00', { definitionMethod: '自选局数', selectedJuShu: '阴遁五局' }, '阴遁5 '],
+])('局 at %s with %o: %s', (moment, options, ju) => {
+  const chart = cast(moment, options);
+  expect(`${chart.yinYangDun}${chart.juShu} ${chart.currentJieQi ?? ''}`).toBe(ju);
+});
+
+test('every 局 at every hour of the sixty has all stars, doors and spirits once', () => {
+  const variants: Partial<QimenOptions>[] = [
+    { panType: '转盘', jiGongMethod: '寄坤宫法' },
+    { panType: '转盘', jiGongMethod: '阳艮阴坤', anGanMethod: '门地盘起' },
+    { panType: '飞盘', feiGongMethod: '阳顺阴逆' },
+    { panType: '飞盘', feiGongMethod: '阴阳皆顺', anGanMethod: '门地盘起' },
+  ];
+  const start = LocalDateTime.parse('2024-12-26 00:00');
+  for (const selectedJuShu of JU_CHOICES) {
+    for (const variant of variants) {
+      for (let hour = 0; hour < 60; hour++) {
+        const divineTime = start.plusMinutes(hour * 120);
+        const options = { ...initialQimenOptions, definitionMethod: '自选局数', selectedJuShu, ...variant } as const;
+        const { gridData, zhiFu, zhiShi } = castQimen({ ...options, divineTime });
+        const count = variant.panType === '转盘' ? 8 : 9;
+        for (const key of ['jiuXing', 'baMen', 'baShen', 'diPanBaShen'] as const) {
+          const names = gridData.map((palace) => palace[key]);
+          if (new Set(names.filter(Boolean)).size !== count || (count === 8 && names[4])) {
+            expect.fail(`${selectedJuShu} ${JSON.stringify(variant)} ${hour}: ${key} ${names}`);
+          }
+        }
+        const stems = gridData.flatMap((palace) => palace.tianGan1);
+        const leader = gridData.find((palace) => palace.isZhiFu)!;
+        const isRight =
+          new Set(stems).size === 9 &&
+          leader.baShen === '值符' &&
+          (leader.jiuXing === zhiFu || leader.jiuXing === `${zhiFu[1]}禽`) &&
+          gridData.find((palace) => palace.isZhiShi)!.baMen === zhiShi &&
+          (hour % 10 || gridData.every((palace) => palace.tianGan1.join() === palace.tianGan2.join()));
+        if (!isRight) expect.fail(`${selectedJuShu} ${JSON.stringify(variant)} ${hour}`);
+      }
+    }
+  }
+});
+
+test('a change of school or plate keeps only a method that fits', () => {
+  const yearly = selectSchool(initialQimenOptions, '年家奇门');
+  expect(yearly.definitionMethod).toBe('默认');
+  expect(selectPanMethod(selectPanMethod(yearly, '阴盘'), '传统').definitionMethod).toBe('默认');
+  expect(selectSchool(yearly, '日家奇门').definitionMethod).toBe('拆补法');
+  const chosen = { ...initialQimenOptions, definitionMethod: '自选局数' } as const;
+  expect(selectPanMethod(chosen, '阴盘').definitionMethod).toBe('自选局数');
+});
+
+test.each([
+  [{ divineTime: undefined }, 'divineTime'],
+  [{ school: '刻家奇门' }, '刻家奇门'],
+  [{ definitionMethod: undefined }, 'definitionMethod'],
+  [{ definitionMethod: '自选局数', selectedJuShu: '阳遁十局' }, '阳遁十局'],
+  [{ anGanMethod: '天盘起' }, '天盘起'],
+])('refuses %o', (part, message) => {
+  const request = { ...initialQimenOptions, divineTime: LocalDateTime.parse('2024-12-26 12:00'), ...part };
+  expect(() => castQimen(request as QimenRequest)).toThrow(message);
+});

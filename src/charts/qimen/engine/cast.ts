@@ -1,0 +1,122 @@
+import type { Ganzhi } from '../../../calendar_core/core/cycle';
+import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
+import { FourPillars } from '../../../calendar_core/core/pillars';
+import type { Trace } from '../../common/hexagram_casting';
+import { horseBranch } from '../../common/horse_branch';
+import { needMoment, needOneOf } from '../../common/request_checks';
+import type { QimenChart, QimenExtraInfo, QimenPalace } from './chart_data';
+import { determineJu } from './ju';
+import { isDoorPressed, lifeStages, pillarOfMarks, punishedStems, stemsInTomb } from './marks';
+import {
+  AN_GAN_METHODS,
+  DEFINITION_METHODS,
+  FEI_GONG_METHODS,
+  initialQimenOptions,
+  JI_GONG_METHODS,
+  PAN_METHODS,
+  PAN_TYPES,
+  type QimenOptions,
+  SCHOOLS,
+} from './options';
+import { BRANCHES_OF_PALACES, DOORS, READING_ORDER, STARS } from './palaces';
+import { type Board, layBoard } from './plates';
+
+export interface QimenRequest extends QimenOptions {
+  divineTime: LocalDateTime;
+  guestInfo?: string | null;
+  questionData?: string | null;
+}
+
+export function castQimen(request: QimenRequest, trace?: Trace): QimenChart {
+  const { divineTime, school } = checked(request);
+  const ju = determineJu(divineTime, request);
+  const time = timePillar(divineTime, school);
+  const board = layBoard(time, ju, request);
+  const marking = pillarOfMarks(divineTime, school);
+  const gridData = readPalaces(board, marking);
+  const onDuty = { zhiFu: STARS[board.home], zhiShi: DOORS[board.home] };
+  trace?.(`${ju.yinYangDun}${ju.juShu}局 ${time.name} ${onDuty.zhiFu}${onDuty.zhiShi}`);
+  return {
+    divineTime: divineTime.toIso(),
+    guestInfo: request.guestInfo ?? null,
+    questionData: request.questionData ?? null,
+    qiGuaMethod: request.qiGuaMethod ?? '',
+    school,
+    panMethod: request.panMethod,
+    panType: request.panType,
+    definitionMethod: request.definitionMethod,
+    selectedJuShu: request.definitionMethod === '自选局数' ? request.selectedJuShu : null,
+    jiGongMethod: request.jiGongMethod,
+    anGanMethod: request.anGanMethod ?? null,
+    feiGongMethod: request.feiGongMethod,
+    ...ju,
+    ...onDuty,
+    gridData,
+    extraInfo: { ...onDuty, maStar: horseBranch(marking.branch).name, ...gatherMarks(gridData) },
+  };
+}
+
+/** The chart that other methods show beside their own: the hour's, by the usual rules. */
+export function qimenSummary(divineTime: LocalDateTime) {
+  const chart = castQimen({ ...initialQimenOptions, divineTime });
+  const { yinYangDun, juShu, currentJieQi, dangRiGanZhi, suoShuYuan, gridData, extraInfo } = chart;
+  return { yinYangDun, juShu, currentJieQi, dangRiGanZhi, suoShuYuan, gridData, extraInfo };
+}
+
+function checked(request: QimenRequest) {
+  needOneOf(request.school, SCHOOLS, 'school');
+  needOneOf(request.panMethod, PAN_METHODS, 'panMethod');
+  needOneOf(request.panType, PAN_TYPES, 'panType');
+  needOneOf(request.definitionMethod, DEFINITION_METHODS, 'definitionMethod');
+  needOneOf(request.jiGongMethod, JI_GONG_METHODS, 'jiGongMethod');
+  needOneOf(request.feiGongMethod, FEI_GONG_METHODS, 'feiGongMethod');
+  needOneOf(request.anGanMethod ?? null, [...AN_GAN_METHODS, '值符宫起', null], 'anGanMethod');
+  needMoment(request.divineTime, 'divineTime');
+  return request;
+}
+
+function timePillar(moment: LocalDateTime, school: QimenOptions['school']): Ganzhi {
+  return FourPillars.of(moment).all[SCHOOLS.indexOf(school)];
+}
+
+function readPalaces(board: Board, pillar: Ganzhi): QimenPalace[] {
+  const horse = horseBranch(pillar.branch);
+  return READING_ORDER.map((palace, visualIndex) => {
+    const tianGan1 = [...(board.heavenStems[palace] ?? [])];
+    const tianGan2 = [...board.earthStems[palace]];
+    const baMen = board.doors[palace] ?? '';
+    const branches = BRANCHES_OF_PALACES[palace];
+    return {
+      visualIndex,
+      gong: palace,
+      baShen: board.spirits[palace] ?? '',
+      jiuXing: board.stars[palace] ?? '',
+      baMen,
+      tianGan1,
+      tianGan2,
+      zhangsheng1: lifeStages(tianGan1, palace),
+      zhangsheng2: lifeStages(tianGan2, palace),
+      diPanBaShen: board.earthSpirits[palace] ?? '',
+      anTianGan: board.hiddenStems[palace] ?? '',
+      tianGanXing1: punishedStems(tianGan1, palace),
+      tianGanXing2: punishedStems(tianGan2, palace),
+      tianGanMu1: stemsInTomb(tianGan1, palace),
+      tianGanMu2: stemsInTomb(tianGan2, palace),
+      kongWang: pillar.xunKong.some((branch) => branches.includes(branch)),
+      maStar: branches.includes(horse),
+      isZhiFu: palace === board.starPalace,
+      isZhiShi: palace === board.doorPalace,
+      isMenPo: isDoorPressed(baMen, palace),
+    };
+  });
+}
+
+function gatherMarks(palaces: QimenPalace[]): Pick<QimenExtraInfo, 'xing' | 'mu' | 'menPo'> {
+  return {
+    xing: listed(palaces.flatMap((palace) => [...palace.tianGanXing1, ...palace.tianGanXing2])),
+    mu: listed(palaces.flatMap((palace) => [...palace.tianGanMu1, ...palace.tianGanMu2])),
+    menPo: listed(palaces.filter((palace) => palace.isMenPo).map((palace) => palace.baMen)),
+  };
+}
+
+const listed = (names: string[]) => [...new Set(names)].join('、') || '无';

@@ -1,0 +1,64 @@
+import type { QimenOptions } from './options';
+
+/** A 奇门遁甲 chart as it is shown, stored and handed on; plain data under the names of stored charts. */
+export interface QimenChart extends QimenOptions {
+  /** ISO 8601 without a zone. */
+  divineTime: string;
+  guestInfo: string | null;
+  questionData: string | null;
+  yinYangDun: '阳遁' | '阴遁';
+  /** 1 to 9 */
+  juShu: number;
+  /** The solar term whose row gave the 局. This and the next two are null where the method doesn't ask for them. */
+  currentJieQi: string | null;
+  dangRiGanZhi: string | null;
+  suoShuYuan: '上元' | '中元' | '下元' | null;
+  /** The star and the door on duty. */
+  zhiFu: string;
+  zhiShi: string;
+  /** The nine palaces row by row, south at the top. */
+  gridData: QimenPalace[];
+  extraInfo: QimenExtraInfo;
+}
+
+/** Texts are empty and lists have no entries where the palace has none of it. */
+export interface QimenPalace {
+  visualIndex: number;
+  /** The palace's number in the 洛书. */
+  gong: number;
+  baShen: string;
+  jiuXing: string;
+  baMen: string;
+  /** Stems of the heaven plate, and below of the earth plate; a lodged stem stands first. */
+  tianGan1: string[];
+  tianGan2: string[];
+  /** Life stages of these stems. */
+  zhangsheng1: string;
+  zhangsheng2: string;
+  /** The spirit of the earth plate in one character. */
+  diPanBaShen: string;
+  /** The hidden stem. */
+  anTianGan: string;
+  /** Which of these stems are punished (击刑), and which lie in their tomb (入墓). */
+  tianGanXing1: string;
+  tianGanXing2: string;
+  tianGanMu1: string;
+  tianGanMu2: string;
+  kongWang: boolean;
+  maStar: boolean;
+  isZhiFu: boolean;
+  isZhiShi: boolean;
+  /** The door overcomes the palace (门迫). */
+  isMenPo: boolean;
+}
+
+/** What stands beside the board; "无" where there is none. */
+export interface QimenExtraInfo {
+  zhiFu: string;
+  zhiShi: string;
+  /** The branch of the horse star. */
+  maStar: string;
+  xing: string;
+  mu: string;
+  menPo: string;
+}

@@ -1,0 +1,41 @@
+import type { Ganzhi } from '../../../calendar_core/core/cycle';
+import { HeavenlyStem } from '../../../calendar_core/core/cycle';
+import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
+import { LunarDate } from '../../../calendar_core/core/lunar';
+import { dayPillar, hourPillar } from '../../../calendar_core/core/pillars';
+import { elementSteps } from '../../common/elements';
+import type { QimenOptions } from './options';
+import { BRANCHES_OF_PALACES, CENTRE, DOORS, ELEMENTS_OF_PALACES } from './palaces';
+
+const OVERCOMES = 3;
+/** 六仪击刑: the stems that are punished in each palace. */
+const PUNISHED_STEMS = ['', '', '己', '戊', '壬癸', '', '', '', '庚', '辛'];
+
+/** Void branches and horse star go by the lunar calendar: its year, its month, the day from midnight on, or the hour. */
+export function pillarOfMarks(moment: LocalDateTime, school: QimenOptions['school']): Ganzhi {
+  if (school === '时家奇门') return hourPillar(moment);
+  if (school === '日家奇门') return dayPillar(moment.date);
+  const { lunarMonth } = LunarDate.ofSolarDate(moment.date);
+  return school === '月家奇门' ? lunarMonth.pillar : lunarMonth.lunarYear.pillar;
+}
+
+export const lifeStages = (stems: string[], palace: number) =>
+  stems.flatMap((stem) => stagesOf(stem, palace)).join('、');
+
+/** A tomb is called 墓 at 辰 and 库 at the other three, and only the former counts as one. */
+export const stemsInTomb = (stems: string[], palace: number) =>
+  stems.filter((stem) => stagesOf(stem, palace).includes('墓')).join('');
+
+export const punishedStems = (stems: string[], palace: number) =>
+  [...PUNISHED_STEMS[palace]].filter((stem) => stems.includes(stem)).join('');
+
+export const isDoorPressed = (door: string, palace: number) =>
+  door !== '' &&
+  door !== DOORS[CENTRE] &&
+  elementSteps(ELEMENTS_OF_PALACES[palace], ELEMENTS_OF_PALACES[DOORS.indexOf(door)]) === OVERCOMES;
+
+const stagesOf = (stem: string, palace: number) =>
+  BRANCHES_OF_PALACES[palace].map((branch) => {
+    const stage = HeavenlyStem.named(stem).lifeStageAt(branch);
+    return stage === '墓' && branch.name !== '辰' ? '库' : stage;
+  });

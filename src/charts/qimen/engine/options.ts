@@ -1,0 +1,66 @@
+export const SCHOOLS = ['年家奇门', '月家奇门', '日家奇门', '时家奇门'] as const;
+export const PAN_METHODS = ['传统', '阴盘'] as const;
+export const PAN_TYPES = ['转盘', '飞盘'] as const;
+export const DEFINITION_METHODS = ['默认', '拆补法', '置闰法', '茅山法', '自选局数'] as const;
+export const JI_GONG_METHODS = ['寄坤宫法', '阳艮阴坤'] as const;
+export const FEI_GONG_METHODS = ['阳顺阴逆', '阴阳皆顺'] as const;
+export const AN_GAN_METHODS = ['值使门起', '门地盘起'] as const;
+/** "阳遁一局" to "阴遁九局" */
+export const JU_CHOICES = ['阳遁', '阴遁'].flatMap((dun) => [...'一二三四五六七八九'].map((word) => `${dun}${word}局`));
+
+type School = (typeof SCHOOLS)[number];
+type PanMethod = (typeof PAN_METHODS)[number];
+type DefinitionMethod = (typeof DEFINITION_METHODS)[number];
+
+/** What the user chooses; the texts are shown, stored and compared as they are. */
+export interface QimenOptions {
+  /** Which pillar drives the chart. */
+  school: School;
+  panMethod: PanMethod;
+  panType: (typeof PAN_TYPES)[number];
+  definitionMethod: DefinitionMethod;
+  /** Counts with 自选局数 only; an input page remembers it meanwhile. */
+  selectedJuShu: string | null;
+  /** Counts in 转盘. */
+  jiGongMethod: (typeof JI_GONG_METHODS)[number];
+  /** Charts of old records may have none and show no hidden stems then; 值符宫起 is an old name of 门地盘起. */
+  anGanMethod: (typeof AN_GAN_METHODS)[number] | '值符宫起' | null;
+  /** Counts in 飞盘. */
+  feiGongMethod: (typeof FEI_GONG_METHODS)[number];
+  qiGuaMethod: string;
+}
+
+export const initialQimenOptions: QimenOptions = {
+  school: '时家奇门',
+  panMethod: '传统',
+  panType: '转盘',
+  definitionMethod: '拆补法',
+  selectedJuShu: JU_CHOICES[0],
+  jiGongMethod: '寄坤宫法',
+  anGanMethod: '值使门起',
+  feiGongMethod: '阳顺阴逆',
+  qiGuaMethod: '时间起卦',
+};
+
+/** The first one is taken when a change of school or plate leaves the method without meaning. */
+export function definitionMethodChoices(panMethod: PanMethod, school: School): readonly DefinitionMethod[] {
+  const hasOwnRule = panMethod === '阴盘' || school === '年家奇门' || school === '月家奇门';
+  return hasOwnRule ? ['默认', '自选局数'] : ['拆补法', '置闰法', '茅山法', '自选局数'];
+}
+
+export const selectSchool = (options: QimenOptions, school: School) => withFittingMethod({ ...options, school });
+
+export const selectPanMethod = (options: QimenOptions, panMethod: PanMethod) =>
+  withFittingMethod({ ...options, panMethod });
+
+function withFittingMethod(options: QimenOptions): QimenOptions {
+  const choices = definitionMethodChoices(options.panMethod, options.school);
+  return choices.includes(options.definitionMethod) ? options : { ...options, definitionMethod: choices[0] };
+}
+
+/** The options of a stored chart. What it doesn't say is as in a new chart, but it has no hidden stems then. */
+export function readQimenOptions(params: Readonly<Record<string, unknown>>): QimenOptions {
+  const unsaid = { ...initialQimenOptions, selectedJuShu: null, anGanMethod: null, qiGuaMethod: '' };
+  const entries = Object.entries(unsaid).map(([key, value]) => [key, String(params[key] ?? '') || value]);
+  return Object.fromEntries(entries) as QimenOptions;
+}

@@ -1,0 +1,41 @@
+import { EarthlyBranch, type FiveElement } from '../../../calendar_core/core/cycle';
+import { mod } from '../../../calendar_core/core/numbers';
+
+/** A palace is known by its number in the 洛书; its home star, home door and the like stand under this number. */
+export const STARS = ['', '天蓬', '天芮', '天冲', '天辅', '天禽', '天心', '天柱', '天任', '天英'];
+export const DOORS = ['', '休门', '死门', '伤门', '杜门', '中门', '开门', '惊门', '生门', '景门'];
+export const ELEMENTS_OF_PALACES = [...' 水土木木土金金土火'] as FiveElement[];
+export const BRANCHES_OF_PALACES = ['', '子', '未申', '卯', '辰巳', '', '戌亥', '酉', '丑寅', '午'].map((names) =>
+  [...names].map((name) => EarthlyBranch.named(name)),
+);
+export const CENTRE = 5;
+
+/** As the board is read: row by row, south at the top. */
+export const READING_ORDER = [4, 9, 2, 3, 5, 7, 8, 1, 6];
+/** The way on which all nine are flown through, and the clockwise ring of the outer eight. */
+export const FLIGHT = [1, 2, 3, 4, 5, 6, 7, 8, 9];
+export const RING = [1, 8, 3, 4, 9, 2, 7, 6];
+
+/** 三奇六仪, the stems of the plates in the order in which they are laid. */
+export const PLATE_STEMS = [...'戊己庚辛壬癸丁丙乙'];
+
+export type Direction = 1 | -1;
+
+/**
+ * Lays items on the palaces of a way, one after the other from `start` on. They wrap around, so any of them may come
+ * first. The result has them under the numbers of the palaces.
+ */
+export function lay<Item>(
+  items: readonly Item[],
+  first: Item,
+  way: readonly number[],
+  start: number,
+  direction: Direction,
+): Item[] {
+  const laid: Item[] = [];
+  const from = way.indexOf(start);
+  items.forEach((_, n) => {
+    laid[way[mod(from + n * direction, way.length)]] = items[(items.indexOf(first) + n) % items.length];
+  });
+  return laid;
+}

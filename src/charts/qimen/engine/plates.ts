@@ -1,0 +1,117 @@
+import type { Ganzhi } from '../../../calendar_core/core/cycle';
+import { mod } from '../../../calendar_core/core/numbers';
+import type { QimenChart } from './chart_data';
+import type { QimenOptions } from './options';
+import { CENTRE, type Direction, DOORS, FLIGHT, lay, PLATE_STEMS, RING, STARS } from './palaces';
+
+/** Everything that is laid on the palaces, each list under their numbers; the centre may have none of it. */
+export type Board = Frame & Plates & { hiddenStems: string[] };
+
+interface Frame {
+  yinYangDun: QimenChart['yinYangDun'];
+  direction: Direction;
+  /** One stem a palace, before the centre's one lodges elsewhere. */
+  ownStems: string[];
+  /** The stem that hides the head of the time's ten, and the one that stands for the time. */
+  headStem: string;
+  timeStem: string;
+  /** The palace in which the centre lodges in 转盘. */
+  lodging: number;
+  /** Where the star and the door on duty are at home, and where they stand now. */
+  home: number;
+  starPalace: number;
+  doorPalace: number;
+}
+
+interface Plates {
+  earthStems: string[][];
+  heavenStems: string[][];
+  earthSpirits: string[];
+  spirits: string[];
+  stars: string[];
+  doors: string[];
+}
+
+const RING_SPIRITS = ['值符', '腾蛇', '太阴', '六合', '白虎', '玄武', '九地', '九天'];
+const FLYING_SPIRITS = {
+  阳遁: ['值符', '腾蛇', '太阴', '六合', '勾陈', '太常', '朱雀', '九地', '九天'],
+  阴遁: ['值符', '腾蛇', '太阴', '六合', '白虎', '太常', '玄武', '九地', '九天'],
+};
+/** The spirits of the earth plate show one character each. */
+const SHORT_RING_SPIRITS = [...'符蛇阴六虎玄地天'];
+const SHORT_FLYING_SPIRITS = { 阳遁: [...'符蛇阴六勾常雀地天'], 阴遁: [...'符蛇阴六虎常玄地天'] };
+
+/**
+ * The head of the time's ten finds the star and the door on duty. The star goes to where the time's stem stands, the
+ * door as many palaces on as the ten has run, and all others follow them.
+ */
+export function layBoard(time: Ganzhi, ju: Pick<QimenChart, 'yinYangDun' | 'juShu'>, options: QimenOptions): Board {
+  const turns = options.panType === '转盘';
+  const direction = ju.yinYangDun === '阳遁' ? 1 : -1;
+  const lodging = options.jiGongMethod === '阳艮阴坤' && direction === 1 ? 8 : 2;
+  const seat = (palace: number) => (turns && palace === CENTRE ? lodging : palace);
+
+  const ownStems = lay(PLATE_STEMS, PLATE_STEMS[0], FLIGHT, ju.juShu, direction);
+  const headStem = PLATE_STEMS[time.xunShou.index / 10];
+  const timeStem = time.stem.name === '甲' ? headStem : time.stem.name;
+  const home = seat(ownStems.indexOf(headStem));
+  const frame: Frame = {
+    yinYangDun: ju.yinYangDun,
+    direction,
+    ownStems,
+    headStem,
+    timeStem,
+    lodging,
+    home,
+    starPalace: seat(ownStems.indexOf(timeStem)),
+    doorPalace: seat(mod(home - 1 + time.stem.index * direction, 9) + 1),
+  };
+  const plates = turns ? turnPlates(frame) : flyPlates(frame, options.feiGongMethod === '阳顺阴逆' ? direction : 1);
+  if (time.stem.name === '甲') plates.heavenStems = plates.earthStems;
+  return { ...frame, ...plates, hiddenStems: hiddenStems(frame, plates.doors, options.anGanMethod) };
+}
+
+/** 转盘: the outer palaces turn like a wheel; stem and star of the centre go with the palace in which it lodges. */
+function turnPlates({ direction, ownStems, lodging, home, starPalace, doorPalace }: Frame): Plates {
+  const earthStems = ownStems.map((stem, palace) => (palace === lodging ? [ownStems[CENTRE], stem] : [stem]));
+  const stars = RING.map((palace) => (palace === lodging ? `${STARS[palace][1]}禽` : STARS[palace]));
+  const doors = RING.map((palace) => DOORS[palace]);
+  return {
+    earthStems,
+    heavenStems: lay(
+      RING.map((palace) => earthStems[palace]),
+      earthStems[home],
+      RING,
+      starPalace,
+      1,
+    ),
+    earthSpirits: lay(SHORT_RING_SPIRITS, '符', RING, home, direction),
+    spirits: lay(RING_SPIRITS, '值符', RING, starPalace, direction),
+    stars: lay(stars, stars[RING.indexOf(home)], RING, starPalace, 1),
+    doors: lay(doors, DOORS[home], RING, doorPalace, 1),
+  };
+}
+
+/** 飞盘: everything flies through all nine palaces. The stems keep to the direction of the 局, the rest may not. */
+function flyPlates(frame: Frame, flight: Direction): Plates {
+  const { yinYangDun, direction, ownStems, headStem, home, starPalace, doorPalace } = frame;
+  return {
+    earthStems: ownStems.map((stem) => [stem]),
+    heavenStems: lay(PLATE_STEMS, headStem, FLIGHT, starPalace, direction).map((stem) => [stem]),
+    earthSpirits: lay(SHORT_FLYING_SPIRITS[yinYangDun], '符', FLIGHT, home, direction),
+    spirits: lay(FLYING_SPIRITS[yinYangDun], '值符', FLIGHT, starPalace, flight),
+    stars: lay(STARS.slice(1), STARS[home], FLIGHT, starPalace, flight),
+    doors: lay(DOORS.slice(1), DOORS[home], FLIGHT, doorPalace, flight),
+  };
+}
+
+/** 暗干: either laid from the door on duty on, or brought along by each door from its home. */
+function hiddenStems(frame: Frame, doors: string[], method: QimenOptions['anGanMethod']): string[] {
+  const { ownStems, timeStem, doorPalace, direction } = frame;
+  if (!method) return [];
+  if (method === '值使门起') {
+    const start = ownStems[doorPalace] === timeStem ? CENTRE : doorPalace;
+    return lay(PLATE_STEMS, timeStem, FLIGHT, start, direction);
+  }
+  return doors.map((door, palace) => ownStems[door === DOORS[CENTRE] ? palace : DOORS.indexOf(door)]);
+}
