@@ -1,0 +1,207 @@
+import { mod } from '../../../calendar_core/core/numbers';
+import type { EphemerisMoment } from '../../../calendar_core/ephemeris/chart_moment';
+import type { MansionPlacement } from '../../../calendar_core/ephemeris/mansions';
+import type { SolarTermInfo } from '../../../calendar_core/ephemeris/term_info';
+import type { QizhengSettings } from './settings';
+import { MANSIONS, PALACES, walkRing } from './tables';
+
+/** How degrees of the ephemeris fall on the rings of the twelve palaces and the 28 mansions. */
+export interface ChartSystem {
+  /** Of 果老星宗 only. */
+  readonly e: number;
+  /** From the ring of the palaces to that of the mansions. */
+  readonly f: number;
+  /** From the ephemeris to the ring of the palaces. */
+  readonly k: number;
+  /** 戌 to 亥. */
+  readonly palaceWidths: readonly number[];
+  /** 壁 to 室. */
+  readonly mansionWidths: readonly number[];
+  /** As the stars stand. */
+  readonly boundaries: readonly number[];
+}
+
+export interface MansionPalaceDegree {
+  readonly mansion: string;
+  readonly mansionDegree: number;
+  readonly palace: string;
+  readonly palaceDegree: number;
+}
+
+const GUOLAO = 0;
+const XINGXUE = 1;
+const TROPICAL_STARS = 2;
+const TROPICAL_OLD_MANSIONS = 3;
+const OLD_MANSIONS_PRECESSING = 4;
+const ZHENG_STARS = 5;
+const ZHENG_PRESENT_MANSIONS = 6;
+const CUSTOM = 7;
+const XUANZAO = 8;
+const CUSTOM_POSITIONING_BY_VERSE = 3;
+
+const XINGXUE_WIDTHS = [
+  ...[9, 18, 13, 15, 11, 15.5, 0.5, 9, 30, 3, 13, 7, 17, 20],
+  ...[19, 12, 10, 16, 6, 6, 17, 10, 22, 7, 11, 9, 16, 18],
+];
+/** Equatorial, then ecliptic. */
+const STANDARD_WIDTHS = [
+  [
+    ...[8.48, 16.36, 11.63, 15.37, 11.14, 15.15, 2.05, 10.94, 32.82, 2.17, 13.11, 6.21, 17, 18.48],
+    ...[17.05, 11.93, 9.07, 16.06, 5.52, 6.41, 18.82, 10.25, 24.84, 7.1, 11.19, 8.82, 15.18, 16.85],
+  ],
+  [
+    ...[8.9, 17.6, 10.4, 14.8, 12.1, 15.8, 1, 11.8, 30.5, 2.9, 15.3, 5.9, 15, 18.7],
+    ...[17.1, 12.8, 8.9, 16.3, 5.4, 6.4, 18.6, 10.7, 23.8, 7.9, 10.9, 9.4, 15.3, 15.8],
+  ],
+];
+const CUSTOM_FALLBACK_WIDTHS = [
+  [
+    ...[8.54, 16.8395, 12.2244, 15.3614, 10.9301, 16.5323, 1.4591, 10.6085, 32.1395, 1.4917, 12.4608, 5.9667],
+    ...[17.0783, 19.02, 17.3521, 11.9283, 9.5065, 17.0209, 5.5852, 7.7092, 18.4628, 9.951, 23.8023, 6.6546],
+    ...[10.9625, 8.5494, 14.7359, 17.13],
+  ],
+  [
+    ...[11.42, 13.39, 12.97, 12.48, 9.05, 15.14, 1.08, 10.62, 30.43, 4.57, 16.98, 8.41, 18, 17.03],
+    ...[13.12, 10.66, 10.58, 17.85, 4.86, 8.35, 15.11, 8.92, 23.87, 7.67, 11.67, 9.96, 20.13, 15.68],
+  ],
+];
+const GUOLAO_TERMS = [
+  ...['春分', '清明', '谷雨', '立夏', '小满', '芒种', '夏至', '小暑', '大暑', '立秋', '处暑', '白露'],
+  ...['秋分', '寒露', '霜降', '立冬', '小雪', '大雪', '冬至', '小寒', '大寒', '立春', '雨水', '惊蛰'],
+];
+const GUOLAO_TERM_WIDTHS = [
+  [
+    ...[14.38, 13.4, 13.59, 15.37, 14.09, 15.22, 14.87, 15.76, 16.25, 14.38, 14.04, 14.78],
+    ...[14.53, 14.09, 13.31, 16.06, 15.86, 16.84, 16.15, 16.94, 17.29, 13.74, 15.17, 13.89],
+  ],
+  [
+    ...[14.9, 14.6, 12.4, 14.8, 15.1, 14.8, 15.8, 16, 14.4, 16.2, 12, 15],
+    ...[14.7, 14.1, 13.7, 16.3, 15.8, 16.6, 16.7, 15.8, 17.8, 14.4, 15.3, 12.8],
+  ],
+];
+
+const EQUAL_PALACES = new Array<number>(12).fill(30);
+const PRECESSION_A_YEAR = 0.013962777777777777;
+
+const sumsToTurn = (widths: readonly number[]) => widths.reduce((sum, width) => sum + width, 0).toFixed(2) === '360.00';
+
+interface Surroundings {
+  settings: QizhengSettings;
+  moment: EphemerisMoment;
+  terms: SolarTermInfo;
+  /** Degrees of the sun as placed. */
+  sun: number;
+  /** Degrees at birth. */
+  precession: number;
+  mansions: MansionPlacement;
+}
+
+export function computeChartSystem(surroundings: Surroundings): ChartSystem {
+  const { settings, mansions } = surroundings;
+  const usesPalaceWidths = settings.chartSystem === CUSTOM && sumsToTurn(settings.customPalaceWidths.slice(0, 12));
+  return {
+    ...offsets(surroundings),
+    palaceWidths: usesPalaceWidths ? settings.customPalaceWidths.slice(0, 12) : EQUAL_PALACES,
+    mansionWidths: mansionWidths(settings, mansions.boundaries),
+    boundaries: mansions.boundaries,
+  };
+}
+
+function mansionWidths(
+  { chartSystem, coordinateSystem, customMansionWidths }: QizhengSettings,
+  starts: readonly number[],
+) {
+  switch (chartSystem) {
+    case XINGXUE:
+      return XINGXUE_WIDTHS;
+    case TROPICAL_STARS:
+    case ZHENG_PRESENT_MANSIONS:
+    case XUANZAO:
+      return starts.map((start, index) => mod(starts[(index + 1) % 28] - start, 360));
+    case CUSTOM:
+      return sumsToTurn(customMansionWidths) ? customMansionWidths : CUSTOM_FALLBACK_WIDTHS[coordinateSystem];
+    default:
+      return STANDARD_WIDTHS[coordinateSystem];
+  }
+}
+
+function offsets({ settings, moment, terms, sun, precession, mansions }: Surroundings) {
+  const { year, month, day } = moment.moment;
+  const isEcliptic = settings.coordinateSystem === 1;
+  const { boundaries, zeroPoint } = mansions;
+  const firstStar = boundaries[0] > boundaries[27] ? boundaries[0] - 360 : boundaries[0];
+  const sinceEpoch = (year + (month - 1) / 12 + day / 365.25 - 2000.2222) * -PRECESSION_A_YEAR;
+  const f = isEcliptic ? 10.6 : 10.0567;
+  switch (settings.chartSystem) {
+    case GUOLAO:
+      return { e: guolaoSun(terms, settings.coordinateSystem) - sun, f, k: isEcliptic ? -7.6 : -7.056 };
+    case TROPICAL_STARS:
+      return { e: 0, f: -firstStar, k: 0 };
+    case TROPICAL_OLD_MANSIONS:
+      return { e: 0, f, k: 0 };
+    case OLD_MANSIONS_PRECESSING:
+      return { e: 0, f: isEcliptic ? sinceEpoch - 3.168 : -firstStar, k: 0 };
+    case ZHENG_STARS:
+      return { e: 0, f, k: sinceEpoch - (isEcliptic ? 13.768 : 13.765) };
+    case ZHENG_PRESENT_MANSIONS:
+    case XUANZAO:
+      return { e: 0, f: zeroPoint - firstStar, k: -zeroPoint };
+    case CUSTOM: {
+      const byVerse = settings.customPositioning === CUSTOM_POSITIONING_BY_VERSE;
+      const [equinox, startOfBi] = settings.customPalaceWidths.slice(12);
+      return {
+        e: 0,
+        f: (settings.precessionCorrection || byVerse ? -precession : 0) - startOfBi,
+        k: (settings.precessionCorrection && byVerse ? precession : 0) + equinox,
+      };
+    }
+    default:
+      return { e: 0, f, k: sinceEpoch - 13.765 };
+  }
+}
+
+/** Where the old degrees of the terms put the sun, counted from the March equinox. */
+function guolaoSun({ previous, next }: SolarTermInfo, coordinateSystem: number) {
+  const widths = GUOLAO_TERM_WIDTHS[coordinateSystem];
+  const term = GUOLAO_TERMS.indexOf(previous.name);
+  const passed = widths.slice(0, term).reduce((sum, width) => sum + width, 0);
+  return passed + (widths[term] * previous.days) / (previous.days + next.days);
+}
+
+export const palacePlace = ({ e, k, palaceWidths }: ChartSystem, longitude: number) =>
+  walkRing(palaceWidths, longitude + e + k);
+
+export const mansionPlace = ({ e, f, k, mansionWidths }: ChartSystem, longitude: number) =>
+  walkRing(mansionWidths, longitude + e + k + f);
+
+export function placeDegrees(system: ChartSystem, longitudes: readonly number[]): MansionPalaceDegree[] {
+  return longitudes.map((longitude) => {
+    const mansion = mansionPlace(system, longitude);
+    const palace = palacePlace(system, longitude);
+    return {
+      mansion: MANSIONS[mansion.index],
+      mansionDegree: mansion.degree,
+      palace: PALACES[palace.index],
+      palaceDegree: palace.degree,
+    };
+  });
+}
+
+/** Where each palace begins among the mansions: "戌奎03.1234". */
+export function palaceCuspTable({ f, palaceWidths, mansionWidths: widths }: ChartSystem): string[] {
+  let start = f;
+  return PALACES.map((palace, index) => {
+    const { index: mansion, degree } = walkRing(widths, start);
+    start += palaceWidths[index];
+    return palace + MANSIONS[mansion] + degree.toFixed(4).padStart(7, '0');
+  });
+}
+
+/** Degrees by which the places of the second moment are taken back, so that the stars of the birth chart fit them. */
+export function epochShift({ chartSystem, precessionCorrection }: QizhengSettings, birth: number, second: number) {
+  const shifts =
+    chartSystem === ZHENG_STARS ||
+    chartSystem === ZHENG_PRESENT_MANSIONS ||
+    (chartSystem === CUSTOM && precessionCorrection);
+  return shifts ? second - birth : 0;
+}

@@ -1,0 +1,159 @@
+import { expect, test } from 'vitest';
+import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
+import { computeQizhengChart } from './compute';
+import type { QizhengChartRequest } from './request';
+import { DEFAULT_QIZHENG_SETTINGS, type QizhengSettings } from './settings';
+import { BODIES, MANSIONS } from './tables';
+
+type Changes = Partial<Omit<QizhengChartRequest, 'settings'>>;
+
+function requestOf(birth: string, settings: Partial<QizhengSettings> = {}, changes: Changes = {}): QizhengChartRequest {
+  const moment = LocalDateTime.parse(birth);
+  return {
+    gender: '男',
+    birthMoment: moment,
+    secondMoment: moment,
+    useTrueSolarTime: false,
+    latitude: 39.9,
+    longitude: 116.4,
+    ...changes,
+    settings: { ...DEFAULT_QIZHENG_SETTINGS, ...settings },
+  };
+}
+
+const mapOf = (birth: string, settings?: Partial<QizhengSettings>, changes?: Changes) =>
+  computeQizhengChart(requestOf(birth, settings, changes)).map;
+const placeOf = (map: ReturnType<typeof mapOf>, body: string) => map.gong[BODIES.indexOf(body)];
+
+const BY_THE_STARS = { chartSystem: 2 };
+
+test('Jupiter meets Saturn in the first degree of 子 in December 2020', () => {
+  const map = mapOf('2020-12-22 02:20', BY_THE_STARS);
+  const [jupiter, saturn] = ['木', '土'].map((body) => placeOf(map, body));
+  expect([jupiter[2], saturn[2]]).toEqual(['子', '子']);
+  expect(Number(jupiter[3])).toBeCloseTo(0.49, 2);
+  expect(Number(saturn[3])).toBeCloseTo(0.49, 2);
+});
+
+test('the sun enters 戌 at the March equinox, six and a half degrees into 室', () => {
+  const [mansion, inMansion, palace, inPalace] = placeOf(mapOf('2000-03-20 15:36', BY_THE_STARS), '日');
+  expect([mansion, palace, inPalace]).toEqual(['室', '戌', '0.00']);
+  expect(Number(inMansion)).toBeCloseTo(6.5, 1);
+});
+
+test('a chart system of the user starts where its table says', () => {
+  const customPalaceWidths = [40, 20, ...new Array<number>(10).fill(30), 0, 9.18];
+  const map = mapOf('2000-03-20 15:36', { chartSystem: 7, customPalaceWidths });
+  expect(placeOf(map, '日')).toEqual(['室', '6.50', '戌', '0.00']);
+  expect(map.fengong.slice(0, 3)).toEqual(['戌室06.5000', '酉娄06.0100', '申昴00.5600']);
+  expect(map.qzcs.ggong).toEqual(customPalaceWidths.slice(0, 12));
+});
+
+test.each(Array.from({ length: 9 }, (_, chartSystem) => [chartSystem]))(
+  'rings of chart system %i close, on the ecliptic and on the equator',
+  (chartSystem) => {
+    for (const coordinateSystem of [0, 1]) {
+      const { qzcs, gong, fengong } = mapOf('1990-05-20 08:30', { chartSystem, coordinateSystem });
+      const sum = (widths: readonly number[]) => widths.reduce((total, width) => total + width, 0);
+      expect(sum(qzcs.xd)).toBeCloseTo(360, 2);
+      expect(sum(qzcs.ggong)).toBeCloseTo(360, 2);
+      expect(gong.every(([mansion]) => MANSIONS.includes(mansion))).toBe(true);
+      expect(fengong.join('')).not.toContain('NaN');
+    }
+  },
+);
+
+// Pillars at the edges of terms, days and years, and after summer time and true solar time.
+test.each([
+  ['2024-02-04 16:26', {}, {}, '癸卯乙丑戊戌庚申'],
+  ['2024-02-04 16:28', {}, {}, '甲辰丙寅戊戌庚申'],
+  ['2024-02-29 23:30', {}, {}, '甲辰丙寅甲子甲子'],
+  ['2024-02-29 23:30', { splitZiHour: true }, {}, '甲辰丙寅癸亥甲子'],
+  ['1990-05-20 07:30', {}, {}, '庚午辛巳乙酉己卯'],
+  ['1990-05-20 07:30', { convertSummerTime: false }, {}, '庚午辛巳乙酉庚辰'],
+  ['2024-05-11 00:30', {}, { useTrueSolarTime: true, longitude: 87.6 }, '甲辰己巳甲戌乙亥'],
+])('the pillars of %s under %o %o', (birth, settings, changes, pillars) => {
+  expect(mapOf(birth, settings, changes).bazi.slice(0, 8).join('')).toBe(pillars);
+});
+
+test('true solar time moves the pillars and leaves the sky alone', () => {
+  const [clock, solar] = [false, true].map((useTrueSolarTime) =>
+    mapOf('2024-05-11 00:30', {}, { useTrueSolarTime, longitude: 87.6 }),
+  );
+  expect(solar.xingdu).toEqual(clock.xingdu);
+  expect(solar.shangS).toEqual(clock.shangS);
+  expect(solar.nongli[3]).toBe('初三');
+  expect(clock.nongli[3]).toBe('初四');
+});
+
+test.each([
+  // The sun stands in 戌; 子 is put on it and counted on to 卯, or the sunrise at six decides.
+  ['2000-04-10 00:30', { lifePalaceMethod: 1 }, '丑'],
+  ['2000-04-10 06:30', { lifePalaceMethod: 1 }, '戌'],
+  ['2000-04-10 06:30', { lifePalaceMethod: 1, fixedLifePalace: 3 }, '未'],
+  ['2000-04-10 06:30', { lifePalaceMethod: 1, theme: 1, dateSelectionLifeMethod: 1 }, '辰'],
+])('the palace of life of %s under %o', (birth, settings, palace) => {
+  const { mingdu, gong } = mapOf(birth, { ...BY_THE_STARS, ...settings });
+  expect(gong[0][2]).toBe('戌');
+  expect(mingdu.mgm).toBe(palace);
+});
+
+test('luck runs forward for a man of a yang year and backward for a woman', () => {
+  // 惊蛰 of 2024 is on 5 March at 10:22, 清明 on 4 April at 15:02: nine days ahead and 21.2 days past.
+  const birth = '2024-03-26 15:02';
+  const [man, woman] = ['男', '女'].map((gender) => mapOf(birth, {}, { gender }).dayun);
+  expect(man.qiyun).toMatch(/^3年0个月0天/);
+  expect(man.dayun.slice(0, 2).map(({ ganzhi }) => ganzhi)).toEqual(['戊辰', '己巳']);
+  expect(woman.qiyun).toMatch(/^7年0个月23天/);
+  expect(woman.dayun.slice(0, 2).map(({ ganzhi }) => ganzhi)).toEqual(['丙寅', '乙丑']);
+  expect(man.liuyun).toBe('小运');
+  expect(man.qiyun2.slice(0, 10)).toBe('2027-03-27');
+});
+
+test('limits begin in the palace of life and go on through the twelve palaces', () => {
+  const at = (second: string) => mapOf('1990-05-20 08:30', {}, { secondMoment: LocalDateTime.parse(second) }).xian;
+  const birth = at('1990-05-20 08:30');
+  expect(birth).toMatchObject({ xs: 1, zs: 0, xds: 0, dingg: 2 });
+  expect(birth.xg.slice(1).reduce((sum, years) => sum + years, 0)).toBe(85.5);
+  const grown = at('2010-05-20 08:30');
+  expect(grown.xs).toBe(21);
+  expect(grown.dingg).toBe(1);
+  expect(grown.xgcx[1]).toBeCloseTo(1990 + grown.chuxian, 9);
+});
+
+test('offsets and the direction of the nodes act on the bodies', () => {
+  const plain = mapOf('1990-05-20 08:30');
+  const starOffsets = [1, ...new Array<number>(10).fill(0), 2];
+  const moved = mapOf('1990-05-20 08:30', { starOffsets, luojiReversed: true });
+  const difference = (index: number, from = index) => Number(moved.xingdu[index]) - Number(plain.xingdu[from]);
+  expect(difference(0)).toBeCloseTo(3, 3);
+  expect(difference(2)).toBeCloseTo(2, 3);
+  expect(difference(7, 8)).toBeCloseTo(2, 3);
+});
+
+test('points that are switched on follow the eleven bodies, with their own names', () => {
+  const displayItems = { 0: true, 1: true, 2: true, 3: true, 32: true };
+  const { gong, zhu, xingdu, shangS } = mapOf('1990-05-20 08:30', { displayItems });
+  expect(gong).toHaveLength(18);
+  expect(zhu.tongluo).toHaveLength(18);
+  expect(zhu.tongchan.flat().sort()).toEqual([...BODIES, ...'凌天海冥顶升福'].sort());
+  expect(xingdu.slice(15, 17)).toEqual([shangS.td, shangS.ss]);
+});
+
+test('a chart is plain data and comes out the same every time', () => {
+  const map = mapOf('1990-05-20 08:30', { theme: 2 });
+  expect(JSON.parse(JSON.stringify(map))).toEqual(map);
+  expect(mapOf('1990-05-20 08:30', { theme: 2 })).toEqual(map);
+});
+
+test.each([
+  [{}, { latitude: 91 }, 'latitude'],
+  [{}, { longitude: Number.NaN }, 'longitude'],
+  [{}, { secondMoment: undefined }, 'secondMoment'],
+  [{ coordinateSystem: 2 }, {}, 'coordinateSystem'],
+  [{ lifePalaceMethod: undefined }, {}, 'lifePalaceMethod'],
+  [{ customMansionWidths: [360] }, {}, 'customMansionWidths'],
+])('a request with %o %o is refused by name', (settings, changes, name) => {
+  const request = requestOf('1990-05-20 08:30', settings as Partial<QizhengSettings>, changes as Changes);
+  expect(() => computeQizhengChart(request)).toThrow(name);
+});

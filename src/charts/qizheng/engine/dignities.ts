@@ -1,0 +1,43 @@
+import type { MansionPalaceDegree } from './chart_system';
+import { BODIES, MANSION_LORDS, mansionLord } from './tables';
+
+/** How well the bodies are seated. */
+export interface DignityTables {
+  /** The marks of each of the eleven bodies, then an empty list. */
+  readonly marks: readonly (readonly string[])[];
+  /** 同躔: names of the bodies in the mansions of 水 木 金 土 日 月 火. */
+  readonly elementGroups: readonly (readonly string[])[];
+  /** For each body the others of its group. */
+  readonly groupFellows: readonly (readonly string[])[];
+}
+
+/** Branch and mark, for each of the eleven bodies. */
+const DIGNITIES = [
+  '午垣 午庙 巳旺 戌旺 午乐 辰乐 寅喜',
+  '未垣 戌庙 酉旺 未乐 卯喜 亥喜',
+  '申垣 巳垣 午庙 申旺 巳旺 子旺 申乐 巳乐 辰喜 戌怒',
+  '酉垣 辰垣 酉庙 辰庙 午旺 亥旺 酉乐 辰乐 巳喜 寅怒',
+  '卯垣 戌垣 卯庙 丑旺 卯乐 申喜 丑喜 酉怒',
+  '寅垣 亥垣 亥庙 未旺 寅乐 亥乐 未喜 子怒',
+  '丑垣 子垣 丑庙 子庙 辰旺 卯旺 丑乐 子乐 午喜 巳怒',
+  '巳庙 亥庙 卯旺 寅旺 戌旺 卯乐 子喜',
+  '午庙 寅庙 卯旺 戌喜',
+  '未庙 巳旺 寅旺 子乐 酉乐 亥喜',
+  '申庙 丑旺 亥旺 戌喜',
+].map((row) => row.split(' '));
+
+/** `names` are those of all placed bodies, the eleven first. */
+export function computeDignities(names: readonly string[], places: readonly MansionPalaceDegree[]): DignityTables {
+  const marks = BODIES.map((body, index) => {
+    const { palace, mansion } = places[index];
+    const earned = DIGNITIES[index].filter(([branch]) => branch === palace).map(([, mark]) => mark);
+    return mansionLord(mansion) === body ? ['殿', ...earned] : earned;
+  });
+  const groupOf = places.map(({ mansion }) => mansionLord(mansion));
+  const members = (lord: string) => names.filter((_, index) => groupOf[index] === lord);
+  return {
+    marks: [...marks, []],
+    elementGroups: MANSION_LORDS.map(members),
+    groupFellows: names.map((name, index) => members(groupOf[index]).filter((other) => other !== name)),
+  };
+}

@@ -1,0 +1,138 @@
+import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
+import { LUNAR_DAY_NAMES } from '../../../calendar_core/core/lunar';
+import { mod } from '../../../calendar_core/core/numbers';
+import type { ChartLunarDate } from '../../../calendar_core/ephemeris/term_info';
+import { type BirthFacts, type LifePalaceInfo, turnedPlate, turnsByMinutes } from './life_body';
+import { type QizhengSettings, THEME } from './settings';
+import { branchAt, branchIndex, fixed2, MANSIONS, walkRing } from './tables';
+
+/** The limits of a life and where the second moment stands in them. */
+export interface ChartLimits {
+  /** Years at which the twelve limits begin, and how many they last. */
+  readonly starts: readonly number[];
+  readonly lengths: readonly number[];
+  readonly childLimit: number;
+  /** 虚岁 */
+  readonly nominalAge: number;
+  readonly birthYearFraction: number;
+  readonly age: number;
+  /** Branches: 小限, the limit of the age table, 月限. */
+  readonly minorLimit: string;
+  readonly tableLimit: string;
+  readonly monthLimit: string;
+  /** Degrees run through since the palace of life. */
+  readonly limitDegree: number;
+  /** 0 is 戌. */
+  readonly limitPalace: number;
+  readonly limitPalaceDegree: number;
+  readonly covered: number;
+  readonly remaining: number;
+  /** Mansion and degree of the limit point. */
+  readonly limitMansion: readonly [string, string];
+}
+
+/** The second moment with its lunar date and its pillars. */
+export interface ChartTime {
+  readonly moment: LocalDateTime;
+  readonly lunar: ChartLunarDate;
+  readonly pillars: readonly string[];
+}
+
+const LATER_LENGTHS = [10, 11, 15, 8, 7, 11, 4.5, 4.5, 4.5, 5, 5];
+const MONTHS = ['正', '二', '三', '四', '五', '六', '七', '八', '九', '十', '十一', '十二'];
+/** Steps back from the palace of life by age, the first hundred years. */
+const AGE_TABLE = [
+  ...[0, 0, 6, 6, 4, 8, 0, 0, 6, 6, 4, 8, 0, 0, 6, 11, 11, 5, 5, 3, 7, 11, 11, 5, 5, 10, 10, 4, 4, 6],
+  ...[2, 10, 10, 4, 4, 6, 9, 9, 3, 3, 1, 5, 9, 9, 3, 3, 1, 5, 9, 9, 3, 8, 8, 2, 2, 4, 0, 8, 8, 7],
+  ...[7, 1, 1, 3, 11, 7, 6, 6, 0, 0, 10, 2, 6, 6, 0, 0, 10, 5, 5, 11, 11, 1, 4, 4, 10, 10, 3, 3, 9, 9],
+  ...[7, 2, 2, 8, 8, 10, 1, 1, 7, 7],
+];
+
+const lunarMonthIndex = ({ monthName }: ChartLunarDate) => Math.max(MONTHS.indexOf(monthName), 0);
+const lunarDayIndex = ({ dayName }: ChartLunarDate) =>
+  Math.max(LUNAR_DAY_NAMES.indexOf(dayName as (typeof LUNAR_DAY_NAMES)[number]), 0);
+
+/** How much of a lunar year has passed. */
+export const lunarYearFraction = (date: ChartLunarDate, yearDays: number) =>
+  lunarMonthIndex(date) / 12 + lunarDayIndex(date) / yearDays;
+
+/** The date as a year with its fraction. */
+export const yearValue = ({ year, month, day }: LocalDateTime) => year + (month - 1) / 12 + day / 365.25;
+
+/** Nine years, ten, or by the sun's half of the year. */
+export const childYears = ({ childLimitMode }: QizhengSettings, sun: number) =>
+  childLimitMode === 0 || (childLimitMode === 2 && sun < 180) ? 9 : 10;
+
+export function computeChartLimits(
+  birthFacts: BirthFacts,
+  life: LifePalaceInfo,
+  birth: ChartTime,
+  second: ChartTime,
+): ChartLimits {
+  const { settings, system, base } = birthFacts;
+  const lifeBranch = branchIndex(life.palace);
+  const lifeDegree = Number(fixed2(life.palaceDegree));
+  const widthAfter = (steps: number) => system.palaceWidths[mod(10 - lifeBranch - steps, 12)];
+  const isSolarAge = settings.ageMode === 1;
+  const isRenDun = settings.theme === THEME.renDun;
+
+  const firstYears = childYears(settings, base[0]) + (lifeDegree / widthAfter(0)) * 10;
+  const childLimit = firstYears + (isSolarAge ? 0 : lunarYearFraction(birth.lunar, 365.2422));
+  const lengths = [childLimit, ...LATER_LENGTHS];
+  const { year, month, day } = birth.moment;
+  const starts = [isSolarAge ? year + (month - 1) / 12 + day / 365.2422 : birth.lunar.year];
+  for (const length of lengths.slice(0, -1)) starts.push(starts.at(-1)! + length);
+
+  const age = yearValue(second.moment) - yearValue(birth.moment);
+  const nominalAge = second.lunar.year - birth.lunar.year + 1;
+  const minorLimit = minorLimitBranch(settings, lifeBranch, birth, second);
+
+  // The limit that the age falls in; past the last one they begin again.
+  const years = [firstYears, ...LATER_LENGTHS];
+  let current = 0;
+  let spent = age;
+  while (current < 12 && spent >= years[current]) spent -= years[current++];
+  current %= 12;
+
+  const beyondLife = 30 - lifeDegree;
+  const startsWithinPalace = isRenDun && current === 0;
+  const rate = startsWithinPalace ? lifeDegree / firstYears : 30 / years[current];
+  const widths = years.map((_, steps) => widthAfter(steps) - (isRenDun && steps === 0 ? beyondLife : 0));
+  const inPalace = spent * (widths[current] / years[current]);
+  const sum = (count: number) => widths.slice(0, count).reduce((total, width) => total + width, 0);
+  const covered = inPalace + sum(current);
+  const palacesToXu = mod(11 - lifeBranch, 12);
+  const start = isRenDun && palacesToXu === 0 ? widths[0] + 330 : sum(palacesToXu);
+
+  const plate = turnsByMinutes(settings) ? turnedPlate(birthFacts, system) : start + system.f;
+  const mansion = walkRing(system.mansionWidths, plate - covered);
+  return {
+    starts,
+    lengths,
+    childLimit,
+    nominalAge,
+    birthYearFraction: lunarYearFraction(birth.lunar, birth.lunar.leapPrefix ? 386 : 355),
+    age,
+    minorLimit: branchAt(minorLimit),
+    tableLimit: branchAt(lifeBranch - AGE_TABLE[mod(nominalAge - 1, 100)]),
+    monthLimit: branchAt(minorLimit + branchIndex(birth.pillars[3]) - branchIndex(second.pillars[3])),
+    limitDegree: spent * rate + (startsWithinPalace ? beyondLife : 30 * current),
+    limitPalace: mod(10 - lifeBranch - current, 12),
+    limitPalaceDegree: inPalace + (startsWithinPalace ? beyondLife : 0),
+    covered,
+    remaining: start - covered,
+    limitMansion: [MANSIONS[mansion.index], mansion.degree.toFixed(1)],
+  };
+}
+
+function minorLimitBranch(settings: QizhengSettings, lifeBranch: number, birth: ChartTime, second: ChartTime) {
+  if (settings.minorLimitChange === 1) {
+    return mod(lifeBranch + branchIndex(birth.pillars[1]) - branchIndex(second.pillars[1]), 12);
+  }
+  const years = second.lunar.year - birth.lunar.year;
+  const dayOfYear = ({ lunar }: ChartTime) => lunarMonthIndex(lunar) * 100 + lunarDayIndex(lunar);
+  const isLeapBirthMonth = second.lunar.leapPrefix !== '' && second.lunar.monthName === birth.lunar.monthName;
+  const hadBirthday = dayOfYear(second) >= dayOfYear(birth) || isLeapBirthMonth;
+  const passed = years > 0 && !hadBirthday ? years - 1 : years;
+  return mod((settings.theme === THEME.renDun ? 3 : lifeBranch) - passed, 12);
+}

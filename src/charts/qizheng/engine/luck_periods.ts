@@ -1,0 +1,108 @@
+import { GANZHI_NAMES } from '../../../calendar_core/core/cycle';
+import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
+import { mod, round } from '../../../calendar_core/core/numbers';
+import { yearCorrectionDays } from '../../../calendar_core/ephemeris/chart_delta_t';
+import type { EphemerisMoment } from '../../../calendar_core/ephemeris/chart_moment';
+import { dateTimeText } from '../../../calendar_core/ephemeris/julian_text';
+import { chartPillars, type SolarTermInfo, solarTermInfoAt } from '../../../calendar_core/ephemeris/term_info';
+import { type ChartTime, lunarYearFraction, yearValue } from './limits';
+import { stemIndex } from './tables';
+
+export interface LuckDecade {
+  readonly ganzhi: string;
+  /** Year and age in which it begins. */
+  readonly nian: number;
+  readonly sui: number;
+}
+
+/** 大运 and 流年. */
+export interface LuckPeriods {
+  readonly decades: readonly LuckDecade[];
+  /** Pillars of the ten years of each decade. */
+  readonly yearPillars: readonly (readonly string[])[];
+  /** 3年2个月5天7时 */
+  readonly startText: string;
+  readonly startDateText: string;
+  /** 小运 before the first decade, 超出 after the last. */
+  readonly currentDecade: string;
+  /** 逢甲、己年清明后3天 */
+  readonly handoverText: string;
+  /** The same half a year on. */
+  readonly secondHandoverText: string;
+}
+
+const DECADES = Array.from({ length: 12 }, (_, index) => index);
+const YEAR_DAYS = 365.2422;
+const STEM_PAIRS = ['甲、己', '乙、庚', '丙、辛', '丁、壬', '戊、癸'];
+
+interface LuckRequest {
+  readonly birth: ChartTime;
+  readonly birthMoment: EphemerisMoment;
+  readonly terms: SolarTermInfo;
+  readonly isFemale: boolean;
+  readonly second: ChartTime;
+  readonly qiMethod: number;
+  /** From a clock time to the time that pillars go by. */
+  readonly pillarTimeOf: (clock: LocalDateTime) => LocalDateTime;
+}
+
+export function computeLuckPeriods(request: LuckRequest): LuckPeriods {
+  const { birth, birthMoment, terms, isFemale, second, qiMethod, pillarTimeOf } = request;
+  const direction = stemIndex(birth.pillars[0]) % 2 === (isFemale ? 1 : 0) ? 1 : -1;
+  const startYears = (direction === 1 ? terms.nextJie.days : terms.previousJie.days) / 3;
+  const monthPillar = GANZHI_NAMES.indexOf(birth.pillars[2] + birth.pillars[3]);
+  const startAge = startYears + lunarYearFraction(birth.lunar, 365.25);
+  const decades = DECADES.map((index) => ({
+    ganzhi: GANZHI_NAMES[mod(monthPillar + direction * (index + 1), 60)],
+    nian: 10 * index + Math.floor(yearValue(birth.moment) + startYears),
+    sui: 10 * index + Math.floor(startAge),
+  }));
+
+  const start = LocalDateTime.ofJulianDay(birthMoment.julianDay + startYears * YEAR_DAYS);
+  const [startStem, startBranch] = chartPillars(pillarTimeOf(start), start, { splitZiHour: false, qiMethod: 0 }).texts;
+  const startPillar = GANZHI_NAMES.indexOf(startStem + startBranch);
+  const handover = daysAfterJie(start, qiMethod);
+  const elapsed = yearValue(second.moment) - yearValue(birth.moment) - startYears;
+  return {
+    decades,
+    yearPillars: DECADES.map((decade) =>
+      Array.from({ length: 10 }, (_, year) => GANZHI_NAMES[(startPillar + 10 * decade + year) % 60]),
+    ),
+    startText: `${formatYearsMonthsDays(startYears)}${Math.floor(fractions(startYears).hours)}时`,
+    startDateText: start.secondText,
+    currentDecade: elapsed <= 0 ? '小运' : elapsed >= 120 ? '超出' : decades[Math.floor(elapsed / 10)].ganzhi,
+    handoverText: `逢${STEM_PAIRS[stemIndex(startStem) % 5]}年${handover}`,
+    secondHandoverText: `逢${daysAfterJie(start.plusSeconds(15778463), qiMethod)}`,
+  };
+}
+
+/** 清明后3天 */
+function daysAfterJie(moment: LocalDateTime, qiMethod: number) {
+  const { name, days } = solarTermInfoAt(moment, qiMethod).previousJie;
+  return `${name}后${round(days)}天`;
+}
+
+function fractions(years: number) {
+  const months = (years - Math.floor(years)) * 12;
+  const days = (months - Math.floor(months)) * 30;
+  return { months, days, hours: (days - Math.floor(days)) * 24 };
+}
+
+/** 9年3个月12天 */
+export function formatYearsMonthsDays(years: number) {
+  const { months, days } = fractions(years);
+  return `${Math.floor(years)}年${Math.floor(months)}个月${Math.floor(days)}天`;
+}
+
+/** The day after as many years as a limit lasts. */
+export const dateTextAfterYears = (utDays: number, years: number) =>
+  dateTimeText(utDays + 1 / 3 + yearCorrectionDays(utDays) + years * YEAR_DAYS + 1);
+
+export const luckPeriodsMap = (luck: LuckPeriods) => ({
+  dayun: luck.decades,
+  liun: luck.yearPillars,
+  qiyun: luck.startText,
+  qiyun2: luck.startDateText,
+  liuyun: luck.currentDecade,
+  jiaoyun: luck.handoverText,
+});

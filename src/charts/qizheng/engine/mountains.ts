@@ -1,0 +1,121 @@
+import { mod } from '../../../calendar_core/core/numbers';
+import { SOLAR_TERMS } from '../../../calendar_core/core/solar_term';
+import type { AzimuthLists } from '../../../calendar_core/ephemeris/chart_moment';
+import type { SolarTermInfo } from '../../../calendar_core/ephemeris/term_info';
+import { displayFlag, type QizhengSettings } from './settings';
+import { clockOf, fixed2, fixed4 } from './tables';
+
+export interface MountainDegree {
+  /** In `MOUNTAINS`. */
+  readonly index: number;
+  readonly name: string;
+  readonly degree: number;
+}
+
+/** 到山: the bodies among the 24 mountains of a compass. */
+export interface MountainArrival {
+  readonly dial: number;
+  readonly mountains: readonly MountainDegree[];
+  /** The degrees that the mountains belong to. */
+  readonly values: readonly number[];
+  /** The mountain at the back of the house. */
+  readonly seat: MountainDegree;
+}
+
+/** Clockwise from north. */
+export const MOUNTAINS = [...'子癸丑艮寅甲卯乙辰巽巳丙午丁未坤申庚酉辛戌乾亥壬'];
+
+const SKY_DIAL = 0;
+const SUN_DIAL = 1;
+/** Where the sun rises and sets in the months from 寅 on. */
+const SUNRISE_MOUNTAINS = '乙卯甲寅艮寅甲卯乙辰巽辰';
+const SUNSET_MOUNTAINS = '庚酉辛戌乾戌辛酉庚申坤申';
+
+interface MountainRequest {
+  readonly settings: QizhengSettings;
+  readonly pillars: readonly string[];
+  readonly clock: string;
+  readonly terms: SolarTermInfo;
+  readonly azimuths: AzimuthLists;
+  /** Degrees of the eleven bodies, and the chart's offset to its palaces. */
+  readonly base: readonly number[];
+  readonly k: number;
+}
+
+export function computeMountainArrival(request: MountainRequest): MountainArrival {
+  const { settings, azimuths, base, k } = request;
+  const { compassMovingPlate: mode, compassMountainPlate: plate } = settings;
+  const turn = mode === SUN_DIAL ? azimuths.main[0] - base[0] - 15 : 0;
+  const seat = mountainAt(seatDirection(settings) + turn, plate);
+  if (mode === SKY_DIAL) {
+    const direction = sunDirection(request);
+    const mountains = base.map((longitude) => mountainAt(direction + base[0] - longitude, plate));
+    return { dial: base[0] + direction + k, seat, values: base, mountains };
+  }
+  const values = mode === SUN_DIAL ? base.map((longitude) => longitude + turn) : azimuthList(settings, azimuths);
+  return { dial: 0, seat, values, mountains: values.map((value) => mountainAt(value, plate)) };
+}
+
+/** The earth plate has 子 around north; the heaven plate stands half a mountain on, the man plate half one back. */
+function mountainAt(direction: number, plate: number): MountainDegree {
+  const position = mod(direction + 7.5 * plate, 360);
+  const index = Math.floor(position / 15);
+  return { index, name: MOUNTAINS[index], degree: position % 15 };
+}
+
+const seatDirection = ({ facingMountainDegree, magneticDeclination, compassNorthReference }: QizhengSettings) =>
+  facingMountainDegree - (compassNorthReference === 0 ? magneticDeclination : 0);
+
+function azimuthList(settings: QizhengSettings, { main, outer, perigee }: AzimuthLists) {
+  const list = [...main, ...(displayFlag(settings, '32') ? perigee : []), ...(displayFlag(settings, '0') ? outer : [])];
+  if (settings.luojiReversed) [list[7], list[8]] = [list[8], list[7]];
+  return list;
+}
+
+const hoursOf = (clock: string) => {
+  const { hour, minute } = clockOf(clock);
+  return hour + minute / 60;
+};
+
+/** By the old rule of sunrise and sunset, by the sky, or evenly around the day. */
+function sunDirection(request: MountainRequest) {
+  const method = request.settings.compassSunCorrection;
+  if (method === 1) return request.azimuths.main[0];
+  if (method === 2) return hoursOf(request.clock) * 15;
+  return sunDirectionByRule(request);
+}
+
+function sunDirectionByRule({ pillars, clock, terms }: MountainRequest) {
+  const month = '寅卯辰巳午未申酉戌亥子丑'.indexOf(pillars[3]);
+  const hours = hoursOf(clock);
+  const { sunrise, sunset } = sunHours(terms);
+
+  const gone = terms.previousJie.days / (terms.previousJie.days + terms.nextJie.days);
+  const left = 1 - gone;
+  const daysShorten = (month >= 5 && month <= 9) || (month === 4 && left < 0.5) || (month === 10 && left >= 0.5);
+  const [forRise, forSet] = daysShorten ? [gone, left] : [left, gone];
+  const rise = 15 * MOUNTAINS.indexOf(SUNRISE_MOUNTAINS[month]) - 7.5 + 15 * forRise;
+  const set = 15 * MOUNTAINS.indexOf(SUNSET_MOUNTAINS[month]) - 7.5 + 15 * forSet;
+
+  const night = 24 - (sunset - sunrise);
+  const nightArc = 360 - (set - rise);
+  if (hours < sunrise) return (hours / night) * nightArc;
+  if (hours > sunset) return mod(set + ((hours - sunset) / night) * nightArc, 360);
+  return rise + ((hours - sunrise) / (sunset - sunrise)) * (set - rise);
+}
+
+/** Sunrise is at 7:00 at 冬至 and ten minutes earlier each term up to 5:00 at 夏至; sunset mirrors it. */
+function sunHours({ previous, next }: SolarTermInfo) {
+  const sunriseAt = (term: string) => 5 + Math.abs(12 - SOLAR_TERMS.indexOf(term as (typeof SOLAR_TERMS)[number])) / 6;
+  const gone = previous.days / (previous.days + next.days);
+  const sunrise = sunriseAt(previous.name) + gone * (sunriseAt(next.name) - sunriseAt(previous.name));
+  return { sunrise, sunset: 24 - sunrise };
+}
+
+export const mountainMap = ({ dial, mountains, values, seat }: MountainArrival) => ({
+  dt: fixed4(dial),
+  zuo: mountains.map(({ name, degree }) => [name, fixed2(degree)]),
+  xingdu: values.map(fixed4),
+  xiang: [seat.index, fixed2(seat.degree)] as const,
+  xiangName: seat.name,
+});

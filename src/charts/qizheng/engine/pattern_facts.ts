@@ -1,0 +1,53 @@
+import type { ChartLunarDate } from '../../../calendar_core/ephemeris/term_info';
+import type { ChartSystem, MansionPalaceDegree } from './chart_system';
+import type { BodyPalaceInfo, LifePalaceInfo } from './life_body';
+import { BODIES, branchAt, branchIndex, branchLord } from './tables';
+
+export interface PatternRequest {
+  readonly pillars: readonly string[];
+  readonly lunar: ChartLunarDate;
+  readonly life: LifePalaceInfo;
+  readonly body: BodyPalaceInfo;
+  readonly system: ChartSystem;
+  /** Of the eleven bodies; more may follow. */
+  readonly places: readonly MansionPalaceDegree[];
+  /** Degrees from a boundary within which a point stands on it. */
+  readonly margin: number;
+  /** Names in the palace of each branch. */
+  readonly shensha: readonly (readonly string[])[];
+}
+
+/** The twelve palaces of a chart, from the palace of life on. */
+export const LIFE_PALACES = [
+  ...['命宫', '相貌', '福德', '官禄', '迁移', '疾厄', '夫妻', '奴仆', '男女', '田宅', '兄弟', '财帛'],
+];
+const MOONLESS_DAYS = ['廿六', '廿七', '廿八', '廿九', '三十', '初一', '初二', '初三', '初四', '初五'];
+
+/** What the rules read about a chart, by the names that they use. */
+export interface PatternFacts {
+  /** Of the bodies, the palaces, their lords (奴仆主), 命, 身, 建 and 主. */
+  readonly branches: Readonly<Record<string, string>>;
+  /** Of the bodies, 命 and 主. */
+  readonly mansions: Readonly<Record<string, string>>;
+  readonly flags: ReadonlySet<string>;
+}
+
+export function patternFacts({ pillars, lunar, life, body, places }: PatternRequest): PatternFacts {
+  const branches: Record<string, string> = { 命: life.palace, 身: body.palace, 建: pillars[3] };
+  const mansions: Record<string, string> = { 命: life.mansion };
+  BODIES.forEach((name, index) => {
+    branches[name] = places[index].palace;
+    mansions[name] = places[index].mansion;
+  });
+  branches.主 = branches[life.lord];
+  mansions.主 = mansions[life.lord];
+  LIFE_PALACES.forEach((palace, index) => {
+    branches[palace] = branchAt(branchIndex(life.palace) + index);
+    branches[`${palace}主`] = branches[branchLord(branches[palace])];
+  });
+  const season = '冬冬春春春夏夏夏秋秋秋冬'[branchIndex(pillars[3])];
+  const alone = BODIES.filter((name) => BODIES.every((other) => other === name || branches[other] !== branches[name]));
+  const flags = new Set([season, body.dayOrNight, `主${life.lord}`, ...alone.map((name) => `${name}独`)]);
+  if (MOONLESS_DAYS.includes(lunar.dayName)) flags.add('晦');
+  return { branches, mansions, flags };
+}

@@ -1,0 +1,65 @@
+import { judgePalaces } from './palace_patterns';
+import { type PatternFacts, type PatternRequest, patternFacts } from './pattern_facts';
+import { FAVOURABLE_PATTERNS, UNFAVOURABLE_PATTERNS } from './pattern_rules';
+
+/** 格局 */
+export interface PatternResult {
+  readonly favourable: readonly string[];
+  readonly unfavourable: readonly string[];
+}
+
+type Condition = (facts: PatternFacts) => boolean;
+
+function readCondition(text: string): Condition {
+  if (text.startsWith('!')) {
+    const condition = readCondition(text.slice(1));
+    return (facts) => !condition(facts);
+  }
+  const [, point, sign, rest] = /^([^@#=~]+)([@#=~])(.+)$/.exec(text) ?? [];
+  switch (sign) {
+    case '@':
+      return ({ branches }) => rest.includes(branches[point]);
+    case '#':
+      return ({ mansions }) => rest.includes(mansions[point]);
+    case '=':
+      return ({ branches }) => rest.split('=').every((other) => branches[other] === branches[point]);
+    case '~':
+      return ({ mansions }) => mansions[rest] === mansions[point];
+    default:
+      return ({ flags }) => flags.has(text);
+  }
+}
+
+interface PatternRule {
+  names: readonly string[];
+  /** One group of them must hold. */
+  groups: readonly (readonly Condition[])[];
+}
+
+const readRules = (text: string): readonly PatternRule[] =>
+  text
+    .trim()
+    .split('\n')
+    .map((line) => {
+      const [names, conditions] = line.split(': ');
+      return {
+        names: names.split('+'),
+        groups: conditions.split(' | ').map((group) => group.split(' ').map(readCondition)),
+      };
+    });
+
+const favourableRules = readRules(FAVOURABLE_PATTERNS);
+const unfavourableRules = readRules(UNFAVOURABLE_PATTERNS);
+
+const namesThatHold = (rules: readonly PatternRule[], facts: PatternFacts) =>
+  rules
+    .filter(({ groups }) => groups.some((conditions) => conditions.every((condition) => condition(facts))))
+    .flatMap(({ names }) => names);
+
+export function evaluatePatterns(request: PatternRequest): PatternResult {
+  const facts = patternFacts(request);
+  const favourable = namesThatHold(favourableRules, facts);
+  const unfavourable = namesThatHold(unfavourableRules, facts);
+  judgePalaces(request, facts, favourable, unfavourable);
+  return { favourable, unfavourable };
+}

@@ -1,0 +1,85 @@
+import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
+import {
+  type AzimuthLists,
+  type BodyLongitudes,
+  Ephemeris,
+  EphemerisMoment,
+} from '../../../calendar_core/ephemeris/chart_moment';
+import { applyDaylightSaving } from '../../../calendar_core/ephemeris/daylight_saving';
+import type { MansionPlacement } from '../../../calendar_core/ephemeris/mansions';
+import type { AscendantPoint } from '../../../calendar_core/ephemeris/places';
+import type { RiseSetTexts } from '../../../calendar_core/ephemeris/rise_set';
+import type { FivePlanetTable } from '../../../calendar_core/ephemeris/stations';
+import {
+  type ChartLunarDate,
+  chartLunarDate,
+  chartPillars,
+  type SolarTermInfo,
+  solarTermInfoAt,
+} from '../../../calendar_core/ephemeris/term_info';
+import { trueSolarTime } from '../../../calendar_core/solar_calc/true_solar_time';
+import type { QizhengChartRequest } from './request';
+
+/** What a chart knows of a moment: the sky by the clock, the pillars by the clock or by the sun. */
+export interface MomentSky {
+  readonly ephemeris: Ephemeris;
+  /** The time by which the pillars go. */
+  readonly pillarTime: LocalDateTime;
+  readonly lunar: ChartLunarDate;
+  readonly terms: SolarTermInfo;
+  /** Stem and branch of year, month, day and hour. */
+  readonly pillars: readonly string[];
+  /** 08:05 */
+  readonly clock: string;
+  readonly solarClock: string;
+  readonly longitudes: BodyLongitudes;
+  readonly motion: FivePlanetTable;
+  readonly ascendant: AscendantPoint;
+  readonly riseSet: RiseSetTexts;
+  readonly mansions: MansionPlacement;
+  readonly azimuths: AzimuthLists;
+  /** Degrees since J2000. */
+  readonly precession: number;
+}
+
+/** The sun's own time where the chart asks for it, else standard time. */
+export function pillarTimeOf({ useTrueSolarTime, longitude }: QizhengChartRequest, standardTime: LocalDateTime) {
+  return useTrueSolarTime ? trueSolarTime(standardTime, longitude) : standardTime;
+}
+
+export function skyAt(request: QizhengChartRequest, moment: LocalDateTime): MomentSky {
+  const { settings, latitude, longitude } = request;
+  const ephemeris = new Ephemeris(
+    {
+      coordinateSystem: settings.coordinateSystem,
+      chartSystem: settings.chartSystem,
+      trueNodes: settings.lunarNodeMethod,
+      trueApogee: settings.lunarApsisMethod,
+      ziqiMode: settings.ziqiMethod,
+    },
+    EphemerisMoment.of(moment, settings.convertSummerTime, { latitude, longitude }),
+  );
+  const standardTime = applyDaylightSaving(moment, settings.convertSummerTime);
+  const pillarTime = pillarTimeOf(request, standardTime);
+  const { texts, clock } = chartPillars(pillarTime, standardTime, {
+    splitZiHour: settings.splitZiHour,
+    qiMethod: settings.solarTermMethod,
+  });
+  const longitudes = ephemeris.bodyLongitudes;
+  return {
+    ephemeris,
+    pillarTime,
+    lunar: chartLunarDate(pillarTime),
+    terms: solarTermInfoAt(standardTime, settings.solarTermMethod),
+    pillars: texts,
+    clock,
+    solarClock: trueSolarTime(standardTime, longitude).timeText.slice(0, 5),
+    longitudes,
+    motion: ephemeris.moment.fivePlanetTable(longitudes),
+    ascendant: ephemeris.ascendant,
+    riseSet: ephemeris.moment.riseSetTimes,
+    mansions: ephemeris.mansionPlacement,
+    azimuths: ephemeris.azimuths,
+    precession: ephemeris.precession,
+  };
+}

@@ -1,0 +1,57 @@
+import { BRANCHES, STEMS } from '../../../calendar_core/core/cycle';
+import { mod } from '../../../calendar_core/core/numbers';
+
+/** In the order of their list, from longitude 0 on: 戌 is the palace of the March equinox. */
+export const PALACES = [...'戌酉申未午巳辰卯寅丑子亥'];
+export const MANSIONS = [...'壁奎娄胃昴毕觜参井鬼柳星张翼轸角亢氐房心尾箕斗牛女虚危室'];
+export const BODIES = [...'日月水金火木土计罗孛炁'];
+export const PLANETS = [...'水金火木土'];
+
+/** Lords of the mansions, seven by seven. */
+export const MANSION_LORDS = [...'水木金土日月火'];
+const BRANCH_LORDS = '土土木火金水日月水金火木';
+const STEM_PROSPERITY = '寅卯巳午巳午申酉亥子';
+
+export const branchIndex = (branch: string) => BRANCHES.indexOf(branch as (typeof BRANCHES)[number]);
+export const stemIndex = (stem: string) => STEMS.indexOf(stem as (typeof STEMS)[number]);
+export const branchAt = (index: number) => BRANCHES[mod(index, 12)];
+/** 戌 is 0, 酉 1. */
+export const palaceIndex = (branch: string) => PALACES.indexOf(branch);
+export const mansionLord = (mansion: string) => MANSION_LORDS[MANSIONS.indexOf(mansion) % 7];
+export const branchLord = (branch: string) => BRANCH_LORDS[branchIndex(branch)];
+/** 禄 */
+export const prosperityBranch = (stem: number) => STEM_PROSPERITY[mod(stem, 10)];
+
+export interface RingPlace {
+  readonly index: number;
+  readonly degree: number;
+}
+
+/** The part of a ring that holds a position, and the degree within it. */
+export function walkRing(widths: readonly number[], position: number): RingPlace {
+  let rest = mod(position, 360);
+  for (let index = 0; index < widths.length - 1; index++) {
+    if (rest < widths[index]) return { index, degree: rest };
+    rest -= widths[index];
+  }
+  return { index: widths.length - 1, degree: rest };
+}
+
+/** Widths of `count` neighbouring parts from `first` on. */
+export function widthOf(widths: readonly number[], first: number, count: number): number {
+  let sum = 0;
+  for (let i = 0; i < count; i++) sum += widths[mod(first + i, widths.length)];
+  return sum;
+}
+
+/** "HH:mm" alone or at the end of a date and time. */
+export function clockOf(text: string): { hour: number; minute: number } {
+  const [hour, minute] = text
+    .slice(text.lastIndexOf(' ') + 1)
+    .split(':')
+    .map(Number);
+  return { hour: hour || 0, minute: minute || 0 };
+}
+
+export const fixed4 = (value: number) => value.toFixed(4);
+export const fixed2 = (value: number) => value.toFixed(2);

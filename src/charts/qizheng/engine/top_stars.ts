@@ -1,0 +1,58 @@
+import type { ChartSystem, MansionPalaceDegree } from './chart_system';
+import type { ChartLimits } from './limits';
+import { type QizhengSettings, THEME } from './settings';
+import { BODIES, clockOf, palaceIndex } from './tables';
+
+/** 顶星: bodies that stand in their palace where the limit stands in its own. */
+export interface TopStarResult {
+  /** Positions in 日 月 水 金 火 木 土 计 罗 孛 炁 at birth. */
+  readonly birth: readonly number[];
+  readonly second: readonly number[];
+  /** Of the heaven plate, in one theme only. */
+  readonly heavenPlate: readonly number[] | null;
+}
+
+interface TopStarRequest {
+  readonly settings: QizhengSettings;
+  readonly clock: string;
+  readonly system: ChartSystem;
+  readonly birthPlaces: readonly MansionPalaceDegree[];
+  readonly secondPlaces: readonly MansionPalaceDegree[];
+  readonly limits: ChartLimits;
+}
+
+export function computeTopStars(request: TopStarRequest): TopStarResult {
+  const { settings, clock, system, birthPlaces, secondPlaces, limits } = request;
+  const widths = system.palaceWidths;
+  /** `share` is the part of a palace that the limit has run through; it runs against the degrees. */
+  const standingAt = (places: readonly MansionPalaceDegree[], share: number) =>
+    BODIES.map((_, index) => index).filter((index) => {
+      const width = widths[palaceIndex(places[index].palace)];
+      const distance = Math.abs(1 - places[index].palaceDegree / width - share) * width;
+      return distance <= settings.topStarOrb;
+    });
+
+  const share = limits.limitPalaceDegree / widths[limits.limitPalace];
+  const birth = standingAt(birthPlaces, share);
+  const turn = () => {
+    const { hour, minute } = clockOf(clock);
+    const plate = ((hour + minute / 60 + 1) * 15 + birthPlaces[0].palaceDegree) % 30;
+    return ((limits.limitPalaceDegree - plate + 60) % 30) / 30;
+  };
+  const heavenPlate = settings.heavenPlateRotation === 0 ? birth : standingAt(birthPlaces, turn());
+  return {
+    birth,
+    second: standingAt(secondPlaces, share),
+    heavenPlate: settings.theme === THEME.renDun ? heavenPlate : null,
+  };
+}
+
+const namesOf = (bodies: readonly number[]) => bodies.map((index) => BODIES[index]);
+
+export const topStarMap = ({ birth, second, heavenPlate }: TopStarResult) => ({
+  d: birth,
+  dx: namesOf(birth),
+  d2: heavenPlate,
+  ld: second,
+  ldx: namesOf(second),
+});
