@@ -8,10 +8,10 @@ import { Page } from '../app/ui/page';
 import { EmptyState } from '../app/ui/status';
 import { isWide, useLayout } from '../app/ui/use_layout';
 import { VirtualList } from '../app/ui/virtual_list';
+import { SavedRecordCard } from '../charts/record_cards';
 import { runExport, runImport } from './chart_record_transfer';
 import { PanelLayout } from './panel_layout';
 import { FilterChoices, openRecordFilter } from './record_filter';
-import { SavedRecordCard } from './record_joint';
 import { RecordListState } from './record_list_state';
 
 export const openChartRecords = () => openPage(<ChartRecordsPage />, { title: '记录' });

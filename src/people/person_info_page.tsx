@@ -7,12 +7,12 @@ import { Icon, type IconName } from '../app/ui/icon';
 import { Page } from '../app/ui/page';
 import { EmptyState } from '../app/ui/status';
 import { VirtualList } from '../app/ui/virtual_list';
+import { SavedRecordCard } from '../charts/record_cards';
 import type { BirthRecord } from './birth_records';
 import { type ChartRecord, chartRecords } from './chart_records';
 import { openPersonForm } from './person_form';
 import styles from './person_info_page.module.css';
 import { GenderBadge, GenderMark, GroupBadge } from './person_marks';
-import { SavedRecordCard } from './record_joint';
 
 /** Everything known of a person, and the charts that were cast for them. */
 export const PersonInfoPage = observer(function PersonInfoPage({ person }: { person: BirthRecord }) {

@@ -1,0 +1,50 @@
+import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
+import { useClose } from '../app/shell/layers';
+import { openPage } from '../app/shell/open';
+import { Button, IconButton } from '../app/ui/button';
+import { SearchField } from '../app/ui/field';
+import { Page } from '../app/ui/page';
+import { EmptyState } from '../app/ui/status';
+import { VirtualList } from '../app/ui/virtual_list';
+import { PickableRecordCard } from '../charts/record_cards';
+import type { ChartRecord } from './chart_records';
+import { openRecordFilter } from './record_filter';
+import { RecordListState } from './record_list_state';
+
+/** Lets the user choose one of the saved charts; nothing when they go back. */
+export const pickChartRecord = () => openPage<ChartRecord>(<RecordPickerPage />, { title: '选择记录' });
+
+const RecordPickerPage = observer(function RecordPickerPage() {
+  const [state] = useState(() => new RecordListState());
+  const [chosen, choose] = useState<ChartRecord>();
+  const close = useClose();
+  return (
+    <Page
+      width="text"
+      actions={<IconButton icon="filter" label="筛选" onClick={() => openRecordFilter(state)} />}
+      header={<SearchField value={state.search} onChange={state.setSearch} placeholder="搜索..." />}
+      footer={
+        chosen && (
+          <Button kind="primary" style={{ width: '100%' }} onClick={() => close(chosen)}>
+            确认选择
+          </Button>
+        )
+      }
+    >
+      {state.shown.length ? (
+        <VirtualList items={state.shown} keyOf={(record) => record.id} itemHeight={160} gap={12}>
+          {(record) => (
+            <PickableRecordCard
+              record={record}
+              chosen={record.id === chosen?.id}
+              onClick={() => choose(record.id === chosen?.id ? undefined : record)}
+            />
+          )}
+        </VirtualList>
+      ) : (
+        <EmptyState icon="book" title="这里啥也没有啊" />
+      )}
+    </Page>
+  );
+});
