@@ -14,7 +14,7 @@ export const chartMethods: readonly MethodEntry[] = [
   { kind: ShuShuType.daLiuRen },
   { kind: ShuShuType.liuYao },
   { kind: ShuShuType.meiHuaYiShu },
-  { kind: ShuShuType.siZhuBaZi },
+  { kind: ShuShuType.siZhuBaZi, load: () => import('./bazi/method').then((module) => module.baziMethod) },
   { kind: ShuShuType.ziWeiDouShu },
   { kind: ShuShuType.qiZhengSiYu },
   { kind: ShuShuType.daoJiaXiaoLiuRen },

@@ -160,6 +160,27 @@ export function FormRow({ label, value, placeholder, onClick }: FormRowProps) {
   );
 }
 
+/** A text typed in its row. */
+export function FormTextRow(props: {
+  label: string;
+  value: string;
+  placeholder: string;
+  onChange: (text: string) => void;
+}) {
+  const { label, value, placeholder, onChange } = props;
+  return (
+    <label className={styles.row} data-field>
+      <span className={styles.label}>{label}</span>
+      <input
+        className={styles.text}
+        placeholder={placeholder}
+        value={value}
+        onChange={({ target }) => onChange(target.value)}
+      />
+    </label>
+  );
+}
+
 /** A row with a control of its own at the right end. */
 export function FormField({ label, children }: { label: string; children: ReactNode }) {
   return (
@@ -215,17 +236,10 @@ const OptionRow = observer(function OptionRow(props: { form: ChartFormState<Choi
   const { form, option } = props;
   const { key, label, options } = option;
   const value = form.choices[key];
-  const wide = isWide(useLayout());
   if (!options) return <YearRow label={label} year={value as number} onChange={(year) => form.choose(key, year)} />;
   const offered = typeof options === 'function' ? options(form.choices) : options;
   return (
-    <ChoiceRow
-      label={label}
-      options={offered}
-      value={value as string}
-      onChange={(next) => form.choose(key, next)}
-      wide={wide}
-    />
+    <ChoiceRow label={label} options={offered} value={value as string} onChange={(next) => form.choose(key, next)} />
   );
 });
 
@@ -234,12 +248,12 @@ interface ChoiceRowProps {
   options: readonly string[];
   value: string;
   onChange: (value: string) => void;
-  /** Chips at once; otherwise a tap opens the list. */
-  wide?: boolean;
 }
 
-export function ChoiceRow({ label, options, value, onChange, wide }: ChoiceRowProps) {
-  if (wide) {
+/** Chips at once in a wide window or where two fit beside the label; otherwise a tap opens the list. */
+export function ChoiceRow({ label, options, value, onChange }: ChoiceRowProps) {
+  const wide = isWide(useLayout());
+  if (wide || options.join('').length <= 6) {
     return (
       <FormField label={label}>
         <Choice look="chips" label={label} options={options} value={value} onChange={onChange} />

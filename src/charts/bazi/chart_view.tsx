@@ -1,0 +1,80 @@
+import { observer } from 'mobx-react-lite';
+import { isWide } from '../../app/ui/use_layout';
+import type { ChartViewProps } from '../common/chart_method';
+import { elementColour } from '../common/element_colour';
+import { PillarCard, StageCard } from './board';
+import type { BaziChartState } from './chart_state';
+import styles from './chart_view.module.css';
+import { LuckStrips } from './strips';
+
+/** One column on the phone; in a wide window the board stands beside the person and the luck. */
+export const BaziChartView = observer(function BaziChartView({ state, layout }: ChartViewProps<BaziChartState>) {
+  if (isWide(layout)) {
+    return (
+      <div className={styles.columns}>
+        <div className={styles.column}>
+          <PillarCard state={state} />
+          <StageCard state={state} />
+        </div>
+        <div className={styles.column}>
+          <HeaderCard state={state} />
+          <LuckStartCard state={state} />
+          <LuckStrips state={state} />
+        </div>
+      </div>
+    );
+  }
+  return (
+    <div className={styles.column}>
+      <div className={styles.top} data-pinned={state.pinTopSections || undefined}>
+        <HeaderCard state={state} />
+        <PillarCard state={state} pinnable />
+      </div>
+      <StageCard state={state} />
+      <LuckStartCard state={state} />
+      <LuckStrips state={state} />
+    </div>
+  );
+});
+
+const HeaderCard = observer(function HeaderCard({ state }: { state: BaziChartState }) {
+  const { owner, privacyMasked, showTaiMingShen } = state;
+  const { branch } = state.chart.pillars.yearPillar;
+  return (
+    <section className={styles.header}>
+      <h2>{privacyMasked ? '***' : owner.name}</h2>
+      <span className={styles.switches}>
+        <button type="button" aria-pressed={privacyMasked} onClick={() => state.toggle('privacyMasked')}>
+          {privacyMasked ? '显' : '隐'}
+        </button>
+        <button
+          type="button"
+          data-kind="palaces"
+          aria-pressed={showTaiMingShen}
+          onClick={() => state.toggle('showTaiMingShen')}
+        >
+          胎命身
+        </button>
+      </span>
+      <p>{privacyMasked ? '*'.repeat(19) : state.gregorianText}</p>
+      <span className={styles.mark} style={{ background: owner.gender === '男' ? '#3b82f6' : '#ec4899' }}>
+        {owner.gender}
+      </span>
+      <p>{privacyMasked ? '*'.repeat(13) : state.lunarText}</p>
+      <span className={styles.mark} style={{ background: elementColour(branch.element) }}>
+        {privacyMasked ? '***' : branch.zodiac}
+      </span>
+    </section>
+  );
+});
+
+const LuckStartCard = observer(function LuckStartCard({ state }: { state: BaziChartState }) {
+  return (
+    <section className={styles.luckStart}>
+      <p>{state.luckStartText}</p>
+      <span data-kind="age">{state.year.age}岁</span>
+      <p>{state.luckChangeText}</p>
+      <span>司令：{state.chart.commandingStem.stem.name}</span>
+    </section>
+  );
+});

@@ -1,0 +1,28 @@
+import { ShuShuType } from '../../people/shu_shu_type';
+import { chartMethod } from '../common/chart_method';
+import { OwnerInputPage } from '../common/owner_input_page';
+import { type ChartOwner, ownerOfRecord, ownerParams, UNNAMED } from '../common/owner_section';
+import { BaziChartState } from './chart_state';
+import { BaziChartView } from './chart_view';
+import { BAZI_SETTINGS } from './settings';
+
+export const baziMethod = chartMethod({
+  kind: ShuShuType.siZhuBaZi,
+  title: '四柱八字',
+  InputPage: OwnerInputPage,
+  // The chart follows the settings, so the state computes it.
+  cast: (owner: ChartOwner) => owner,
+  createState: (owner, _chart, settings) => new BaziChartState(owner, settings),
+  ChartView: BaziChartView,
+  momentOf: (state) => state.owner.birthTime,
+
+  toRecord: ({ owner }) => ({
+    owner: owner.name === UNNAMED ? undefined : owner.name,
+    time: owner.birthTime,
+    params: { ...ownerParams(owner), calendarType: '公历' },
+  }),
+  fromRecord: (record) => ({ input: ownerOfRecord(record) }),
+
+  settings: BAZI_SETTINGS,
+  texts: { saved: '八字保存成功', duplicate: '八字保存成功', failed: '保存失败，请重试' },
+});

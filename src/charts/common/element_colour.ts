@@ -1,0 +1,6 @@
+import type { FiveElement } from '../../calendar_core/core/cycle';
+
+const NAMES: Record<FiveElement, string> = { 木: 'wood', 火: 'fire', 土: 'earth', 金: 'metal', 水: 'water' };
+
+/** The colour in which stems, branches and everything else of an element is shown, readable in both themes. */
+export const elementColour = (element: FiveElement) => `var(--${NAMES[element]})`;

@@ -1,0 +1,160 @@
+import { observer } from 'mobx-react-lite';
+import { type ReactNode, useState } from 'react';
+import { Card } from '../../app/ui/card';
+import { SwitchRow } from '../../app/ui/choice';
+import { isWide, useLayout } from '../../app/ui/use_layout';
+import { pickRegion } from '../../people/region_field';
+import {
+  ChoiceRow,
+  FormColumns,
+  FormPage,
+  FormRow,
+  FormSummary,
+  FormTextRow,
+  FormTitle,
+  OwnerRow,
+  TimeRow,
+} from './form_kit';
+import styles from './form_kit.module.css';
+import { type ChartOwner, ChartOwnerSection, UNNAMED } from './owner_section';
+
+interface OwnerInputPageProps {
+  start: (owner: ChartOwner) => Promise<unknown>;
+  /** Further settings of the method. */
+  children?: ReactNode;
+}
+
+/** The input page of the methods that chart a birth. */
+export const OwnerInputPage = observer(function OwnerInputPage({ start, children }: OwnerInputPageProps) {
+  const [section] = useState(() => new ChartOwnerSection());
+  const wide = isWide(useLayout());
+  const onStart = async () => {
+    const owner = await section.confirmOwner();
+    if (owner) await start(owner);
+  };
+  const person = (
+    <Card>
+      <ModeSwitch section={section} />
+      {section.selectMode ? (
+        <OwnerRow
+          label="命主信息"
+          owner={section.pickedPerson}
+          onPick={(person) => section.set('pickedPerson', person)}
+        />
+      ) : (
+        <TypedPerson section={section} />
+      )}
+    </Card>
+  );
+  const settings = (
+    <Card title={<FormTitle icon="settings">排盘设置</FormTitle>}>
+      <FormSwitch label="真太阳时" checked={section.usesSolarTime} onChange={section.setUsesSolarTime} />
+      {!section.selectMode && (
+        <FormSwitch
+          label="存入命库"
+          checked={section.saveToLibrary}
+          onChange={(on) => section.set('saveToLibrary', on)}
+        />
+      )}
+      {children}
+    </Card>
+  );
+  const summary = <FormSummary lines={linesOf(section)} help={helpOf(section)} />;
+  return (
+    <FormPage onStart={onStart} label={wide ? '开始分析' : '排盘'}>
+      {wide ? (
+        <FormColumns
+          left={summary}
+          right={
+            <>
+              {person}
+              {settings}
+            </>
+          }
+        />
+      ) : (
+        <>
+          {person}
+          {settings}
+          <p className={styles.phoneHelp}>{helpOf(section)}</p>
+        </>
+      )}
+    </FormPage>
+  );
+});
+
+const ModeSwitch = observer(function ModeSwitch({ section }: { section: ChartOwnerSection }) {
+  return (
+    <div className={styles.modes}>
+      {(['添加命主', '选择命主'] as const).map((label, i) => (
+        <button
+          key={label}
+          type="button"
+          aria-pressed={section.selectMode === (i === 1)}
+          onClick={() => section.set('selectMode', i === 1)}
+        >
+          {label}
+        </button>
+      ))}
+    </div>
+  );
+});
+
+const TypedPerson = observer(function TypedPerson({ section }: { section: ChartOwnerSection }) {
+  const { name, gender, birthTime, place } = section;
+  return (
+    <>
+      <FormTextRow
+        label="命主姓名"
+        placeholder="请输入命主姓名"
+        value={name}
+        onChange={(text) => section.set('name', text)}
+      />
+      <ChoiceRow
+        label="命主性别"
+        options={['男', '女']}
+        value={gender}
+        onChange={(value) => section.set('gender', value as typeof gender)}
+      />
+      <TimeRow label="出生时间" time={birthTime} onPick={(time) => section.set('birthTime', time)} />
+      <FormRow
+        label="出生地点"
+        placeholder="请选择出生地点"
+        value={place.fullAddress}
+        onClick={async () => {
+          const picked = await pickRegion(place);
+          if (picked) section.set('place', picked);
+        }}
+      />
+    </>
+  );
+});
+
+function FormSwitch(props: { label: string; checked: boolean; onChange: (on: boolean) => void }) {
+  return (
+    <div className={styles.switch}>
+      <SwitchRow {...props} />
+    </div>
+  );
+}
+
+function linesOf(section: ChartOwnerSection): string[] {
+  const { selectMode, pickedPerson, name, gender, birthTime, place, usesSolarTime, saveToLibrary } = section;
+  const onOff = (on: boolean) => (on ? '开启' : '关闭');
+  const solarTime = `真太阳时：${onOff(usesSolarTime)}`;
+  if (selectMode) return ['模式：选择命主', `命主：${pickedPerson?.name ?? '未选择'}`, solarTime];
+  const lines = [
+    '模式：添加命主',
+    `姓名：${name.trim() || UNNAMED}`,
+    `性别：${gender}`,
+    `出生时间：${birthTime.secondText}`,
+    solarTime,
+    `存入命库：${onOff(saveToLibrary)}`,
+  ];
+  return usesSolarTime && place.fullAddress ? [...lines, `出生地点：${place.fullAddress}`] : lines;
+}
+
+const helpOf = ({ selectMode }: ChartOwnerSection) =>
+  selectMode
+    ? '当前处于“选择命主”模式。\n您可以从已保存的命主列表中选择一个命主进行排盘。\n• 点击“命主信息”可从列表中选择命主\n• 选择是否使用真太阳时\n• 适合需要经常使用的命主进行快速排盘'
+    : '当前处于“添加命主”模式。\n您可以详细设置命主的出生信息。\n• 输入命主姓名\n• 选择精确的出生时间\n• 选择出生地点（支持地理经纬度）\n• 选择是否使用真太阳时\n• 选择是否将此命主存入命库';

@@ -1,0 +1,167 @@
+import { makeAutoObservable } from 'mobx';
+import { log } from '../../app/log';
+import { ToastService } from '../../app/ui/toast';
+import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import {
+  type BirthPlace,
+  BirthRecord,
+  type BirthRecordStore,
+  birthPillarsText,
+  birthRecords,
+  type Gender,
+  uniqueTimeIdText,
+} from '../../people/birth_records';
+import type { ChartParams, ChartRecord } from '../../people/chart_records';
+
+export const UNNAMED = '未设置';
+
+/** For whom the chart of a birth is cast. */
+export interface ChartOwner {
+  name: string;
+  gender: Gender;
+  /** The clock time of birth, never corrected. */
+  birthTime: LocalDateTime;
+  useTrueSolarTime: boolean;
+  latitude?: number;
+  longitude?: number;
+  /** The place of birth as text. */
+  city?: string;
+}
+
+/** The part of an input page that says who the chart is for: a person typed in, or one of the library. */
+export class ChartOwnerSection {
+  selectMode = false;
+  pickedPerson?: BirthRecord;
+  pickedUsesSolarTime = false;
+
+  name = '';
+  gender: Gender = '男';
+  birthTime = LocalDateTime.now();
+  place: BirthPlace = {};
+  typedUsesSolarTime = false;
+  saveToLibrary = false;
+
+  constructor(private readonly people: BirthRecordStore = birthRecords) {
+    makeAutoObservable<this, 'people'>(this, { people: false }, { autoBind: true });
+  }
+
+  set<K extends keyof ChartOwnerSection>(field: K, value: this[K]) {
+    this[field] = value;
+  }
+
+  get usesSolarTime() {
+    return this.selectMode ? this.pickedUsesSolarTime : this.typedUsesSolarTime;
+  }
+
+  setUsesSolarTime(on: boolean) {
+    if (this.selectMode) this.pickedUsesSolarTime = on;
+    else this.typedUsesSolarTime = on;
+  }
+
+  /** The owner as entered; when something is missing a toast says what. Stores a typed person when asked to. */
+  async confirmOwner(): Promise<ChartOwner | undefined> {
+    const owner = this.selectMode ? this.pickedOwner() : this.typedOwner;
+    if (!owner) return undefined;
+    if (owner.useTrueSolarTime && (owner.latitude == null || owner.longitude == null)) {
+      const text = this.selectMode ? '命主未设置地点信息，无法使用真太阳时' : '使用真太阳时必须选择出生地';
+      ToastService.warning(text);
+      return undefined;
+    }
+    if (!this.selectMode && this.saveToLibrary) {
+      if (!this.name.trim()) {
+        ToastService.warning('勾选了“存入命库”，请先输入命主姓名');
+        return undefined;
+      }
+      await this.saveOwnerToLibrary();
+    }
+    return owner;
+  }
+
+  private get typedOwner(): ChartOwner {
+    const { gender, birthTime, place } = this;
+    const name = this.name.trim() || UNNAMED;
+    return { name, gender, birthTime, useTrueSolarTime: this.typedUsesSolarTime, ...coordinatesOf(place) };
+  }
+
+  private pickedOwner(): ChartOwner | undefined {
+    const person = this.pickedPerson;
+    if (!person) {
+      ToastService.warning('请先选择命主');
+      return undefined;
+    }
+    if (!person.birthDate) {
+      ToastService.error('该命主未设置生辰时间');
+      return undefined;
+    }
+    return {
+      name: person.name,
+      gender: genderOf(person.gender),
+      birthTime: person.birthDate,
+      useTrueSolarTime: this.pickedUsesSolarTime,
+      ...coordinatesOf(person),
+    };
+  }
+
+  /** Adds the typed person unless the library knows them; a failure doesn't stop the chart. */
+  private async saveOwnerToLibrary() {
+    const { gender, birthTime, place, people } = this;
+    const name = this.name.trim();
+    const isKnown = people
+      .loadAll()
+      .some(
+        (one) =>
+          one.name === name &&
+          one.gender === gender &&
+          one.birthDate?.equals(birthTime) &&
+          one.fullAddress === place.fullAddress,
+      );
+    if (isKnown) return;
+    const person = new BirthRecord({
+      id: uniqueTimeIdText(),
+      name,
+      gender,
+      birthDate: birthTime,
+      category: people.groups[0] ?? '其他',
+      BaZi: birthPillarsText(birthTime),
+      ...place,
+    });
+    if (await people.save(person)) ToastService.success('已保存到命库');
+    else ToastService.error(people.failureText('保存到命库失败'));
+  }
+}
+
+const genderOf = (text: unknown): Gender => (text === '女' ? '女' : '男');
+
+const coordinatesOf = ({ latitude, longitude, fullAddress }: BirthPlace) => ({
+  latitude,
+  longitude,
+  city: fullAddress,
+});
+
+/** What the record of a person's chart keeps of its owner. */
+export const ownerParams = (owner: ChartOwner): ChartParams => ({
+  name: owner.name,
+  gender: owner.gender,
+  birthTime: owner.birthTime.toIso(),
+  useTrueSolarTime: owner.useTrueSolarTime,
+  latitude: owner.latitude ?? null,
+  longitude: owner.longitude ?? null,
+  city: owner.city ?? null,
+});
+
+/** Reads the owner back. A value that is missing or unreadable takes what the record itself says, or the default. */
+export function ownerOfRecord({ paiPanParams: params, guaZhu, qiGuaTime }: ChartRecord): ChartOwner {
+  const text = (key: string) => (typeof params[key] === 'string' ? (params[key] as string) : undefined);
+  const number = (key: string) => (typeof params[key] === 'number' ? (params[key] as number) : undefined);
+  const birthTime = LocalDateTime.tryParse(text('birthTime') ?? '');
+  if (!birthTime) log.warn(`八字记录没有可读的出生时间，使用记录的时间`);
+  return {
+    name: text('name') ?? guaZhu ?? UNNAMED,
+    gender: genderOf(params.gender),
+    birthTime: birthTime ?? qiGuaTime,
+    useTrueSolarTime: params.useTrueSolarTime === true,
+    latitude: number('latitude'),
+    longitude: number('longitude'),
+    city: text('city'),
+  };
+}
