@@ -2,13 +2,14 @@ import { SolarDate } from '../calendar_core/core/civil';
 import { Ganzhi } from '../calendar_core/core/cycle';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { mod } from '../calendar_core/core/numbers';
-import { dayPillar, FourPillars, type PillarRule } from '../calendar_core/core/pillars';
+import { dayPillar, FourPillars, hourPillar, type PillarRule } from '../calendar_core/core/pillars';
 import { remember } from '../calendar_core/core/remember';
 import { SolarTerm } from '../calendar_core/core/solar_term';
 
 const LAST_YEAR = 9999;
 /** The number of the last day that a calendar date can name. */
 export const LAST_DAY = SolarDate.of(LAST_YEAR, 12, 31).dayNumber;
+const SHORTEST_MONTH = 29;
 const LONGEST_MONTH = 32;
 const LI_CHUN = 3;
 
@@ -26,7 +27,11 @@ export function findSolarTimesForPillars(wanted: FourPillars, rule?: PillarRule)
   return monthOpenings(wanted.yearPillar.index * 12 + month).flatMap((opening) => {
     const days = mod(wanted.dayPillar.index - dayPillar(opening.date).index, 60);
     if (days > LONGEST_MONTH) return [];
-    return hours.flatMap((hour) => timesToTry(opening, days, hour).find(fits) ?? []);
+    return hours.flatMap((hour) => {
+      const times = timesToTry(opening, days, hour).filter((time) => hourPillar(time) === wanted.hourPillar);
+      const amidMonth = days > 0 && days < SHORTEST_MONTH && hour < 23; // saves a check that costs as much as the search
+      return (amidMonth ? times[0] : times.find(fits)) ?? [];
+    });
   });
 }
 
