@@ -1,0 +1,140 @@
+import { expect, test } from 'vitest';
+import { Ganzhi } from '../../../calendar_core/core/cycle';
+import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
+import { astrolabeFromBodyPalace, astrolabeFromSpiritPalace, buildAstrolabe } from './astrolabe';
+import { defaultZiweiConfig, type ZiweiEngineConfig } from './config';
+import type { AstrolabeInput, ChartFrame } from './frame';
+import type { Astrolabe, Palace } from './model';
+import { type GenderName, type StarName, starNameFromText, translateKey } from './names';
+import { branchOfPalaceIndex, palaceOf } from './palaces';
+import { ziweiTimeIndex } from './pillars';
+import { ziweiTianfuIndex } from './stars';
+
+/** As the chart page computes when nothing was set. */
+const appConfig: ZiweiEngineConfig = {
+  ...defaultZiweiConfig,
+  yearDivide: 'normal',
+  horoscopeDivide: 'normal',
+  dayDivide: 'current',
+};
+
+function inputOf(moment: string, gender: GenderName = 'male'): AstrolabeInput {
+  const time = LocalDateTime.parse(moment);
+  return { date: time.date, timeIndex: ziweiTimeIndex(time.hour), gender };
+}
+
+const allStars = ({ majorStars, minorStars, adjectiveStars }: Palace) => [
+  ...majorStars,
+  ...minorStars,
+  ...adjectiveStars,
+];
+
+/** The branches in which stars stand. */
+function branchesOf(chart: Astrolabe, stars: string) {
+  const names = stars.split(' ').map(starNameFromText);
+  const branchOf = (star: StarName) =>
+    chart.palaces.find((palace) => allStars(palace).some(({ name }) => name === star));
+  return names.map((star) => translateKey(branchOf(star)?.earthlyBranch ?? '无')).join('');
+}
+
+const summaryOf = (chart: Astrolabe) =>
+  [
+    `${translateKey(chart.earthlyBranchOfSoulPalace)}${translateKey(chart.fiveElementsClass)}`,
+    `紫微${branchesOf(chart, '紫微')}`,
+  ].join(' ');
+
+const noon = buildAstrolabe(inputOf('2024-02-10 12:00'), appConfig);
+
+test('a man born on 2024-02-10 at noon, 甲辰年正月初一午时', () => {
+  expect(noon).toMatchObject({
+    ...{ gender: '男', solarDate: '2024-02-10', lunarDate: '二〇二四年正月初一', chineseDate: '甲辰 丙寅 甲辰 庚午' },
+    ...{
+      time: '午时',
+      timeRange: '11:00~13:00',
+      sign: '水瓶座',
+      zodiac: '龙',
+      soul: 'lianZhenMaj',
+      body: 'wenChangMin',
+    },
+    ...{ earthlyBranchOfSoulPalace: 'shenEarthly', earthlyBranchOfBodyPalace: 'shenEarthly' },
+    fiveElementsClass: 'metal4th',
+  });
+  expect(branchesOf(noon, '紫微 七杀 天府 太阳 巨门')).toBe('亥亥巳申申');
+  expect(branchesOf(noon, '禄存 擎羊 陀罗 地空 地劫')).toBe('寅卯丑巳巳');
+  const transformed = noon.palaces.flatMap(allStars).filter(({ mutagen }) => mutagen);
+  const marks = transformed.map(({ name, mutagen }) => translateKey(name) + translateKey(mutagen!));
+  expect(marks.sort()).toEqual(['太阳忌', '廉贞禄', '武曲科', '破军权']);
+
+  const soul = palaceOf(noon, 'soulPalace');
+  expect([soul.heavenlyStem, soul.decadal.range]).toEqual(['renHeavenly', [4, 13]]);
+  expect(noon.palaces[7].decadal.range).toEqual([14, 23]);
+  expect(noon.palaces.find(({ ages }) => ages[0] === 1)?.earthlyBranch).toBe('xuEarthly');
+  expect(palaceOf(noon, 'originalPalace').earthlyBranch).toBe('xuEarthly');
+  expect(JSON.parse(JSON.stringify(noon))).toStrictEqual(noon);
+});
+
+test.each<[string, Partial<ZiweiEngineConfig> & { fixLeap?: boolean }, string]>([
+  // The evening half of 子 counts to its own day or to the next one.
+  ['2024-02-10 00:30', {}, '寅火六局 紫微酉'],
+  ['2024-02-10 23:30', {}, '寅火六局 紫微酉'],
+  ['2024-02-10 23:30', { dayDivide: 'forward' }, '寅火六局 紫微午'],
+  // 闰二月 of 2023 began on 22 March; its 16th day is 6 April.
+  ['2023-04-05 12:00', {}, '酉木三局 紫微午'],
+  ['2023-04-06 12:00', {}, '戌水二局 紫微酉'],
+  ['2023-04-06 12:00', { fixLeap: false }, '酉木三局 紫微酉'],
+  ['2023-04-05 12:00', { fixLeap: false, leapMonthMode: 'next' }, '戌水二局 紫微申'],
+  // Between 立春 and the lunar new year 癸卯 still lasts, or 甲辰 has begun.
+  ['2024-02-05 12:00', {}, '未火六局 紫微戌'],
+  ['2024-02-05 12:00', { yearDivide: 'exact' }, '未土五局 紫微亥'],
+  // A day that the next years lack, and one that summer time would move.
+  ['2024-02-29 12:00', {}, '申金四局 紫微午'],
+  ['1988-04-17 00:30', {}, '辰土五局 紫微亥'],
+])('%s with %o: %s', (moment, { fixLeap, ...options }, summary) => {
+  expect(summaryOf(buildAstrolabe({ ...inputOf(moment), fixLeap }, { ...appConfig, ...options }))).toBe(summary);
+});
+
+test.each([
+  ['水二局', 10, '丑寅寅'],
+  ['木三局', 2, '辰丑寅'],
+  ['金四局', 6, '亥辰丑'],
+  ['土五局', 4, '午亥辰'],
+  ['火六局', 0, '酉午亥'],
+])('紫微 on the first days of a month, %s', (_, soul, branches) => {
+  const year = Ganzhi.named('甲子');
+  const places = [1, 2, 3].map((day) =>
+    ziweiTianfuIndex({ year, soul, day, lunar: { monthDayCount: 30 } } as ChartFrame),
+  );
+  expect(places.map(({ ziwei }) => translateKey(branchOfPalaceIndex(ziwei))).join('')).toBe(branches);
+});
+
+test('every chart has each name, mark, age and major star once', () => {
+  const birthdays = Array.from({ length: 180 }, (_, i) =>
+    LocalDateTime.of(1964, 2, 13, (i * 5) % 24).plusDays(i * 131),
+  );
+  for (const [i, { date, hour }] of birthdays.entries()) {
+    const input = { date, timeIndex: ziweiTimeIndex(hour), gender: i % 2 ? 'male' : 'female' } as const;
+    for (const build of [buildAstrolabe, astrolabeFromBodyPalace, astrolabeFromSpiritPalace]) {
+      const { palaces } = build(input, i % 3 ? appConfig : defaultZiweiConfig);
+      const ages = Array.from({ length: 120 }, (_, age) => age + 1);
+      const sorted = (lists: readonly (readonly number[])[]) => lists.flat().sort((a, b) => a - b);
+      expect(new Set(palaces.map(({ name }) => name)).size).toBe(12);
+      expect(palaces.filter(({ isBodyPalace }) => isBodyPalace)).toHaveLength(1);
+      expect(palaces.filter(({ isOriginalPalace }) => isOriginalPalace)).toHaveLength(1);
+      expect(sorted(palaces.map((palace) => palace.ages))).toEqual(ages);
+      expect(sorted(palaces.map((palace) => palace.yearlies))).toEqual(ages);
+      expect(new Set(palaces.flatMap(({ majorStars }) => majorStars.map(({ name }) => name))).size).toBe(14);
+      expect(palaces.flatMap(allStars)).toHaveLength(14 + 14 + 38);
+    }
+  }
+});
+
+test.each([
+  [{ date: '2024-02-10' }, {}, 'date is not a solar date: 2024-02-10'],
+  [{ timeIndex: 13 }, {}, 'timeIndex is not a whole number from 0 to 12: 13'],
+  [{ timeIndex: undefined }, {}, 'timeIndex'],
+  [{ gender: '男' }, {}, 'unknown gender: 男'],
+  [{}, { dayDivide: 'later' }, 'unknown dayDivide: later'],
+])('refuses %o with %o', (request, options, message) => {
+  const input = { ...inputOf('2024-02-10 12:00'), ...request } as AstrolabeInput;
+  expect(() => buildAstrolabe(input, { ...defaultZiweiConfig, ...options } as ZiweiEngineConfig)).toThrow(message);
+});

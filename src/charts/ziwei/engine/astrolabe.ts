@@ -1,0 +1,139 @@
+import type { SolarDate } from '../../../calendar_core/core/civil';
+import { twoDigits } from '../../../calendar_core/core/numbers';
+import { adjectiveStarsOf } from './adjective_stars';
+import { defaultZiweiConfig, type ZiweiEngineConfig } from './config';
+import {
+  type AstrolabeInput,
+  branchKeyOf,
+  type ChartFrame,
+  fiveElementsClassOf,
+  frameOf,
+  palacePillar,
+  stemKeyOf,
+} from './frame';
+import type { Astrolabe, Palace } from './model';
+import { HOUR_TEXTS, SIGN_TEXTS, type StarName, translateKey } from './names';
+import { branchOfPalaceIndex, palaceNamesFrom, palaceOf } from './palaces';
+import { agesOf, boshi12Of, changsheng12Of, decadalsOf, jiangqian12Of, suiqian12Of, yearliesOf } from './periods';
+import { chineseDateOf, chineseDateText } from './pillars';
+import { majorStarsOf, minorStarsOf } from './stars';
+
+/** 命主 by the branch of 命宫 and 身主 by the year of birth, from 子 on. */
+const SOUL_STARS: readonly StarName[] = [
+  ...(['tanLangMaj', 'juMenMaj', 'luCunMin', 'wenQuMin', 'lianZhenMaj', 'wuQuMaj'] as const),
+  ...(['poJunMaj', 'wuQuMaj', 'lianZhenMaj', 'wenQuMin', 'luCunMin', 'juMenMaj'] as const),
+];
+const BODY_STARS: readonly StarName[] = [
+  ...(['huoXingMin', 'tianXiangMaj', 'tianLiangMaj', 'tianTongMaj', 'wenChangMin', 'tianJiMaj'] as const),
+];
+
+/** The day of each month, January first, on which the sun enters the next sign. */
+const SIGN_DAYS = [20, 19, 21, 20, 21, 22, 23, 23, 23, 24, 23, 22];
+
+export function buildAstrolabe(input: AstrolabeInput, config: ZiweiEngineConfig = defaultZiweiConfig): Astrolabe {
+  const frame = frameOf(input, config);
+  const { date, timeIndex } = input;
+  const { year, lunar, soul, body } = frame;
+  const rawDates = chineseDateOf(date, timeIndex, config.yearDivide, config.horoscopeDivide);
+  const soulBranch = palacePillar(year, soul).branch;
+  return {
+    gender: translateKey(frame.gender),
+    solarDate: lunar.solar.dateText,
+    lunarDate: lunar.text,
+    chineseDate: chineseDateText(rawDates),
+    rawDates,
+    time: Object.values(HOUR_TEXTS)[timeIndex],
+    timeRange: timeRangeOf(timeIndex),
+    sign: signOfSolarDate(date),
+    zodiac: year.branch.zodiac,
+    earthlyBranchOfSoulPalace: branchOfPalaceIndex(soul),
+    earthlyBranchOfBodyPalace: branchOfPalaceIndex(body),
+    soul: SOUL_STARS[soulBranch.index],
+    body: BODY_STARS[year.branch.index % 6],
+    fiveElementsClass: fiveElementsClassOf(frame),
+    palaces: palacesOf(frame),
+  };
+}
+
+/** The 地 chart: the palace of 身宫 becomes 命宫. */
+export const astrolabeFromBodyPalace = (input: AstrolabeInput, config?: ZiweiEngineConfig) =>
+  rotatedAstrolabe(input, 'bodyPalace', config);
+
+/** The 人 chart: the palace of 福德 becomes 命宫. */
+export const astrolabeFromSpiritPalace = (input: AstrolabeInput, config?: ZiweiEngineConfig) =>
+  rotatedAstrolabe(input, 'spiritPalace', config);
+
+/** Names, major stars, 长生 and decades follow the new 命宫; all else, also the mark of 身宫, stays as in the natal chart. */
+function rotatedAstrolabe(
+  input: AstrolabeInput,
+  root: 'bodyPalace' | 'spiritPalace',
+  config: ZiweiEngineConfig = defaultZiweiConfig,
+): Astrolabe {
+  const natal = buildAstrolabe(input, config);
+  const soul = palaceOf(natal, root).index;
+  const frame = { ...frameOf(input, config), soul };
+  const rooted = rootedValues(frame);
+  return {
+    ...natal,
+    earthlyBranchOfSoulPalace: branchOfPalaceIndex(soul),
+    fiveElementsClass: fiveElementsClassOf(frame),
+    palaces: natal.palaces.map((palace, index) => ({ ...palace, ...rooted(index) })),
+  };
+}
+
+function palacesOf(frame: ChartFrame): Palace[] {
+  const { year, body } = frame;
+  const rooted = rootedValues(frame);
+  const minorStars = minorStarsOf(frame);
+  const adjectiveStars = adjectiveStarsOf(frame);
+  const [boshi12, jiangqian12, suiqian12] = [boshi12Of(frame), jiangqian12Of(frame), suiqian12Of(frame)];
+  const [ages, yearlies] = [agesOf(frame), yearliesOf(frame)];
+  return minorStars.map((_, index) => {
+    const pillar = palacePillar(year, index);
+    const { name, majorStars, changsheng12, decadal } = rooted(index);
+    return {
+      index,
+      name,
+      isBodyPalace: index === body,
+      // The last two palaces, 子 and 丑, repeat the stems of the first two.
+      isOriginalPalace: index < 10 && pillar.stem === year.stem,
+      heavenlyStem: stemKeyOf(pillar),
+      earthlyBranch: branchKeyOf(pillar),
+      majorStars,
+      minorStars: minorStars[index],
+      adjectiveStars: adjectiveStars[index],
+      changsheng12,
+      boshi12: boshi12[index],
+      jiangqian12: jiangqian12[index],
+      suiqian12: suiqian12[index],
+      decadal,
+      ages: ages[index],
+      yearlies: yearlies[index],
+    };
+  });
+}
+
+/** What a palace takes from its distance to 命宫. */
+function rootedValues(frame: ChartFrame) {
+  const names = palaceNamesFrom(frame.soul);
+  const majorStars = majorStarsOf(frame);
+  const changsheng12 = changsheng12Of(frame);
+  const decadals = decadalsOf(frame);
+  return (index: number) => ({
+    name: names[index],
+    majorStars: majorStars[index],
+    changsheng12: changsheng12[index],
+    decadal: decadals[index],
+  });
+}
+
+/** 11:00~13:00 */
+function timeRangeOf(timeIndex: number) {
+  const [start, end] = [Math.max(0, 2 * timeIndex - 1), Math.min(24, 2 * timeIndex + 1) % 24];
+  return `${twoDigits(start)}:00~${twoDigits(end)}:00`;
+}
+
+function signOfSolarDate({ month, day }: SolarDate) {
+  const signs = Object.values(SIGN_TEXTS);
+  return signs[(month + (day >= SIGN_DAYS[month - 1] ? 9 : 8)) % 12];
+}

@@ -1,0 +1,121 @@
+import type {
+  BrightnessEnum,
+  EarthlyBranchName,
+  FiveElementsFormat,
+  HeavenlyStemName,
+  Mutagen,
+  PalaceName,
+  PeriodName,
+  StarName,
+} from './names';
+
+/** The records of a chart are plain data under the keys of `names.ts`; `translateKey` gives their texts. */
+
+export type StarType = 'major' | 'soft' | 'tough' | 'luCun' | 'tianMa' | 'flower' | 'helper' | 'adjective';
+export type FlowScope = 'decadal' | 'yearly' | 'monthly' | 'daily' | 'hourly';
+export type Scope = 'origin' | FlowScope;
+
+export interface Star {
+  readonly name: StarName;
+  readonly type: StarType;
+  readonly scope: Scope;
+  readonly brightness: BrightnessEnum | null;
+  readonly mutagen: Mutagen | null;
+}
+
+/** The stars of each palace, 寅 first. */
+export type PalaceStars = readonly (readonly Star[])[];
+
+export interface Decadal {
+  /** The first and the last nominal age. */
+  readonly range: readonly [number, number];
+  readonly heavenlyStem: HeavenlyStemName;
+  readonly earthlyBranch: EarthlyBranchName;
+}
+
+export type PillarTexts = readonly [stem: string, branch: string];
+
+export interface ChineseDate {
+  readonly yearly: PillarTexts;
+  readonly monthly: PillarTexts;
+  readonly daily: PillarTexts;
+  readonly hourly: PillarTexts;
+}
+
+export interface Palace {
+  /** 0 for 寅 to 11 for 丑. */
+  readonly index: number;
+  readonly name: PalaceName;
+  readonly isBodyPalace: boolean;
+  /** 来因宫: it has the stem of the year of birth. */
+  readonly isOriginalPalace: boolean;
+  readonly heavenlyStem: HeavenlyStemName;
+  readonly earthlyBranch: EarthlyBranchName;
+  readonly majorStars: readonly Star[];
+  readonly minorStars: readonly Star[];
+  readonly adjectiveStars: readonly Star[];
+  readonly changsheng12: StarName;
+  readonly boshi12: StarName;
+  readonly jiangqian12: StarName;
+  readonly suiqian12: StarName;
+  readonly decadal: Decadal;
+  /** The nominal ages whose 小限 lies here. */
+  readonly ages: readonly number[];
+  /** The nominal ages in whose years the branch of the palace rules. */
+  readonly yearlies: readonly number[];
+}
+
+export interface Astrolabe {
+  readonly gender: string;
+  /** 2024-02-10 */
+  readonly solarDate: string;
+  /** 二〇二四年正月初一 */
+  readonly lunarDate: string;
+  /** 甲辰 丙寅 甲辰 庚午 */
+  readonly chineseDate: string;
+  readonly rawDates: ChineseDate;
+  /** 午时 */
+  readonly time: string;
+  /** 11:00~13:00 */
+  readonly timeRange: string;
+  readonly sign: string;
+  readonly zodiac: string;
+  readonly earthlyBranchOfSoulPalace: EarthlyBranchName;
+  readonly earthlyBranchOfBodyPalace: EarthlyBranchName;
+  /** 命主 and 身主. */
+  readonly soul: StarName;
+  readonly body: StarName;
+  readonly fiveElementsClass: FiveElementsFormat;
+  /** Twelve, 寅 first. */
+  readonly palaces: readonly Palace[];
+}
+
+/** A period of life and the palace in which it stands. */
+export interface HoroscopeItem {
+  /** -1 when no palace holds the age. */
+  readonly index: number;
+  readonly name: PeriodName;
+  readonly heavenlyStem: HeavenlyStemName;
+  readonly earthlyBranch: EarthlyBranchName;
+  /** The names that the palaces take when this one is 命宫. */
+  readonly palaceNames: readonly PalaceName[];
+  /** The stars that receive 禄 权 科 忌. */
+  readonly mutagen: readonly StarName[];
+  readonly stars: PalaceStars | null;
+}
+
+export interface AgeHoroscope extends HoroscopeItem {
+  readonly nominalAge: number;
+}
+
+export interface Horoscope {
+  readonly lunarDate: string;
+  /** 2024-3-5 */
+  readonly solarDate: string;
+  readonly decadal: HoroscopeItem;
+  readonly age: AgeHoroscope;
+  readonly yearly: HoroscopeItem;
+  readonly monthly: HoroscopeItem;
+  readonly daily: HoroscopeItem;
+  readonly hourly: HoroscopeItem;
+}

@@ -1,0 +1,74 @@
+import {
+  branchKeyOf,
+  type ChartFrame,
+  fiveElementsClassOf,
+  fiveElementsNumberOf,
+  palacePillar,
+  stemKeyOf,
+} from './frame';
+import type { Decadal } from './model';
+import type { FiveElementsFormat, StarName } from './names';
+import { layAround } from './palaces';
+import { at, pick } from './place_stars';
+import { LU_BY_STEM } from './stars';
+
+const LIFE_STAGES: readonly StarName[] = [
+  ...(['changSheng', 'muYu', 'guanDai', 'linGuan', 'diWang', 'shuai'] as const),
+  ...(['bing', 'si', 'mu', 'jue', 'tai', 'yang'] as const),
+];
+const LIFE_STAGE_STARTS: Readonly<Record<FiveElementsFormat, string>> = {
+  water2nd: '申',
+  wood3rd: '亥',
+  metal4th: '巳',
+  earth5th: '申',
+  fire6th: '寅',
+};
+const BOSHI_SPIRITS: readonly StarName[] = [
+  ...(['boShi', 'liShi', 'qingLong', 'xiaoHao', 'jiangJun', 'zouShu'] as const),
+  ...(['flyLian', 'xiShen', 'bingFu', 'daHao', 'fuBing', 'guanFu'] as const),
+];
+const SUIQIAN_SPIRITS: readonly StarName[] = [
+  ...(['suiJian', 'huiQi', 'sangMen', 'guanSuo', 'gwanFu', 'xiaoHao'] as const),
+  ...(['daHao', 'longDe', 'baiHu', 'tianDe', 'diaoKe', 'bingFu'] as const),
+];
+const JIANGQIAN_SPIRITS: readonly StarName[] = [
+  ...(['jiangXin', 'panAn', 'suiYi', 'xiiShen', 'huaGai', 'jieSha'] as const),
+  ...(['zhaiSha', 'tianSha', 'zhiBei', 'xianChi', 'yueSha', 'wangShen'] as const),
+];
+
+/** The ages 1 to 120 in twelve lists: 1, 13, 25, … then 2, 14, 26, … */
+const AGES = Array.from({ length: 12 }, (_, first) => Array.from({ length: 10 }, (_, round) => first + 1 + 12 * round));
+
+/** Men born in yang years and women born in yin years go forward around the palaces, the others backward. */
+const goesForward = ({ gender, year }: ChartFrame) => (gender === 'male') === (year.branch.yinYang === '阳');
+
+/** 大限: ten years a palace, from 命宫 on. */
+export function decadalsOf(frame: ChartFrame) {
+  const first = fiveElementsNumberOf(frame);
+  const ranges = Array.from({ length: 12 }, (_, decade) => [first + 10 * decade, first + 10 * decade + 9] as const);
+  return layAround(ranges, frame.soul, goesForward(frame)).map((range, index): Decadal => {
+    const pillar = palacePillar(frame.year, index);
+    return { range, heavenlyStem: stemKeyOf(pillar), earthlyBranch: branchKeyOf(pillar) };
+  });
+}
+
+/** 小限: the ages of each palace. */
+export const agesOf = ({ year, gender }: ChartFrame) =>
+  layAround(AGES, pick('戌未辰丑', year.branch.index % 4), gender === 'male');
+
+/** The ages in whose years the branch of each palace rules. */
+export const yearliesOf = ({ year }: ChartFrame) => layAround(AGES, year.branch.index - 2);
+
+export const changsheng12Of = (frame: ChartFrame) =>
+  layAround(LIFE_STAGES, at(LIFE_STAGE_STARTS[fiveElementsClassOf(frame)]), goesForward(frame));
+
+export const boshi12Of = (frame: ChartFrame) =>
+  layAround(BOSHI_SPIRITS, pick(LU_BY_STEM, frame.year.stem.index), goesForward(frame));
+
+export function suiqian12Of({ starYear, config }: ChartFrame) {
+  const spirits = config.algorithm === 'zhongZhou' ? SUIQIAN_SPIRITS.with(6, 'suiPo') : SUIQIAN_SPIRITS;
+  return layAround(spirits, starYear.branch.index - 2);
+}
+
+export const jiangqian12Of = ({ starYear }: ChartFrame) =>
+  layAround(JIANGQIAN_SPIRITS, pick('子酉午卯', starYear.branch.index % 4));

@@ -1,0 +1,41 @@
+import { BRANCHES } from '../../../calendar_core/core/cycle';
+import { type ChartFrame, stemKeyOf } from './frame';
+import type { PalaceStars, Scope, Star, StarType } from './model';
+import type { StarName } from './names';
+import { fixIndex } from './palaces';
+import { mutagenIndexOfStar, starBrightness } from './star_tables';
+
+/** Stars of one type with the indexes of their palaces, in the order in which a palace lists them. */
+export type Placement = readonly [type: StarType, stars: Partial<Record<StarName, number>>];
+
+/** The palace of a branch, written as its character: 寅 gives 0. */
+export const at = (branch: string) => fixIndex(BRANCHES.indexOf(branch as (typeof BRANCHES)[number]) - 2);
+
+/** Picks a palace from a row of branches: one for each stem, branch, month or the like. */
+export const pick = (branches: string, index: number) => at(branches[index]);
+
+export function placeNatalStars({ year, config }: ChartFrame, placements: readonly Placement[]) {
+  const stem = stemKeyOf(year);
+  return placeStars(placements, 'origin', (name, index) => ({
+    brightness: starBrightness(name, index, config),
+    mutagen: mutagenIndexOfStar(name, stem, config),
+  }));
+}
+
+const UNMARKED = { brightness: null, mutagen: null };
+
+export function placeStars(
+  placements: readonly Placement[],
+  scope: Scope,
+  marksOf: (name: StarName, index: number) => Pick<Star, 'brightness' | 'mutagen'> = () => UNMARKED,
+): PalaceStars {
+  const palaces: Star[][] = Array.from({ length: 12 }, () => []);
+  for (const [type, stars] of placements) {
+    for (const [key, place] of Object.entries(stars)) {
+      const name = key as StarName;
+      const index = fixIndex(place);
+      palaces[index].push({ name, type, scope, ...marksOf(name, index) });
+    }
+  }
+  return palaces;
+}

@@ -1,0 +1,92 @@
+import { type ChartFrame, fiveElementsNumberOf } from './frame';
+import { fixIndex } from './palaces';
+import { at, pick, placeNatalStars } from './place_stars';
+
+/** The palaces of 天魁, 天钺 and 禄存 for the ten stems. */
+export const KUI_BY_STEM = '丑子亥亥丑子丑午卯卯';
+export const YUE_BY_STEM = '未申酉酉未申未寅巳巳';
+export const LU_BY_STEM = '寅卯巳午巳午申酉亥子';
+
+/**
+ * Rows of four go by the triad of a branch, its index modulo 4: 申子辰, 巳酉丑, 寅午戌, 亥卯未. This one holds the
+ * palaces of 天马.
+ */
+export const MA_BY_TRIAD = '寅亥申巳';
+const HUO_BY_TRIAD = '寅卯丑酉';
+const LING_BY_TRIAD = '戌戌卯戌';
+
+export function majorStarsOf(frame: ChartFrame) {
+  const { ziwei, tianfu } = ziweiTianfuIndex(frame);
+  return placeNatalStars(frame, [
+    [
+      'major',
+      {
+        ziWeiMaj: ziwei,
+        tianJiMaj: ziwei - 1,
+        taiYangMaj: ziwei - 3,
+        wuQuMaj: ziwei - 4,
+        tianTongMaj: ziwei - 5,
+        lianZhenMaj: ziwei - 8,
+        tianFuMaj: tianfu,
+        taiYinMaj: tianfu + 1,
+        tanLangMaj: tianfu + 2,
+        juMenMaj: tianfu + 3,
+        tianXiangMaj: tianfu + 4,
+        tianLiangMaj: tianfu + 5,
+        qiShaMaj: tianfu + 6,
+        poJunMaj: tianfu + 10,
+      },
+    ],
+  ]);
+}
+
+/**
+ * 紫微 counts as many palaces from 寅 as the number of the class goes into the day. Where it doesn't go evenly, days are
+ * borrowed until it does, and 紫微 moves on by an even number of them and back by an odd one.
+ */
+export function ziweiTianfuIndex(frame: ChartFrame) {
+  const number = fiveElementsNumberOf(frame);
+  const { monthDayCount } = frame.lunar;
+  const day = frame.day > monthDayCount ? frame.day - monthDayCount : frame.day;
+  const borrowed = fixIndex(-day, number);
+  const counted = (day + borrowed) / number - 1;
+  const ziwei = fixIndex(counted + (borrowed % 2 ? -borrowed : borrowed));
+  return { ziwei, tianfu: fixIndex(-ziwei) };
+}
+
+export function minorStarsOf(frame: ChartFrame) {
+  const { year, hour } = frame;
+  const { stem, branch } = year;
+  const luCun = pick(LU_BY_STEM, stem.index);
+  const triad = branch.index % 4;
+  return placeNatalStars(frame, [
+    [
+      'soft',
+      {
+        ...monthAndHourStars(frame),
+        tianKuiMin: pick(KUI_BY_STEM, stem.index),
+        tianYueMin: pick(YUE_BY_STEM, stem.index),
+      },
+    ],
+    ['luCun', { luCunMin: luCun }],
+    ['tianMa', { tianMaMin: pick(MA_BY_TRIAD, triad) }],
+    [
+      'tough',
+      {
+        diKongMin: at('亥') - hour,
+        diJieMin: at('亥') + hour,
+        huoXingMin: pick(HUO_BY_TRIAD, triad) + hour,
+        lingXingMin: pick(LING_BY_TRIAD, triad) + hour,
+        qingYangMin: luCun + 1,
+        tuoLuoMin: luCun - 1,
+      },
+    ],
+  ]);
+}
+
+export const monthAndHourStars = ({ month, hour }: ChartFrame) => ({
+  zuoFuMin: at('辰') + month,
+  youBiMin: at('戌') - month,
+  wenChangMin: at('戌') - hour,
+  wenQuMin: at('辰') + hour,
+});
