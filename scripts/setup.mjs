@@ -10,9 +10,10 @@ const notes = join(root, '.cache');
 /** Installs the packages of package-lock.json when they are missing or have changed. */
 export function installPackages() {
   const lock = digest(join(root, 'package-lock.json'));
-  if (existsSync(join(root, 'node_modules')) && noted('packages') === lock) return;
+  const some = existsSync(join(root, 'node_modules'));
+  if (some && noted('packages') === lock) return;
   console.log('Installing packages …');
-  run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error']);
+  run('npm', [some ? 'install' : 'ci', '--no-audit', '--no-fund', '--loglevel=error']);
   note('packages', lock);
 }
 

@@ -27,6 +27,7 @@ export const ThemeModeButton = observer(function ThemeModeButton({ iconOnly }: {
       className={styles.button}
       data-icon-only={iconOnly || undefined}
       aria-label={`主题：${label}`}
+      aria-disabled={turn !== 'rest'}
       onClick={() => turn === 'rest' && setTurn('out')}
     >
       <span className={styles.icon} data-turn={turn} onAnimationEnd={onHalf} style={{ color: colour }}>
