@@ -1,0 +1,125 @@
+import { type EarthlyBranch, Ganzhi } from '../../src/calendar_core/core/cycle';
+import { mod } from '../../src/calendar_core/core/numbers';
+import { elementSteps } from '../../src/charts/common/elements';
+import type { LessonEntry } from '../../src/charts/daliuren/engine/reference';
+import { findTransmissions, fourLessons, type Lesson } from '../../src/charts/daliuren/engine/transmissions';
+
+/** How the first transmission was found, and what such a lesson is like. */
+const FORMS = {
+  元首: '四课只有一处上克下，取其上神发用。以上临下，名正言顺，事多从外面或长辈而起，宜按规矩办。',
+  重审: '四课只有一处下贼上，取其上神发用。以下犯上，事多从内部或晚辈而起，宜反复审度，先难后易。',
+  知一: '四课有几处相克，取与日干阴阳相同的一处发用。事有两头，宜专取其一，舍远就近。',
+  涉害: '四课有几处相克，又都与日干阴阳相同，比较克害的深浅发用。事多曲折，经过艰难才能成就。',
+  蒿矢: '四课无克，取遥克日干之神发用。如以蒿草为箭，力量轻微，惊扰多而实害少。',
+  弹射: '四课无克，取日干遥克之神发用。如用弹丸射远，用力多而所得少，宜主动去求。',
+  虎视: '四课俱全，无克也无遥克，阳日取酉上之神发用。如虎在旁窥视，多有惊疑，宜静守，不宜冒险。',
+  掩目: '四课俱全，无克也无遥克，阴日取酉下之神发用。如冬蛇藏身，事情暗昧不明，宜守不宜进。',
+  昴星: '四课有几处相克，却都与日干阴阳不同，改从酉位取神发用。事情难以分辨，宜静观其变。',
+  别责: '四课缺一，无克也无遥克，借相合之神发用。事不完备，要借他人之力，多有拖延。',
+  八专: '干支同位，四课只有两课，又无克。内外不分，人多意杂，宜先划清界限。',
+  独足: '干支同位，三传同为一神。如一足难行，事情不易推进，宜守原处。',
+  伏吟: '天盘与地盘相重，日干与所临之支相克，取干上神发用。静中有动，宜守旧，不宜强求。',
+  自任: '天盘与地盘相重，无克，阳日取干上神发用。事情停在原处，宜守旧待时，不可自恃刚强。',
+  自信: '天盘与地盘相重，无克，阴日取支上神发用。事情停在原处，宜安守本分，静候转机。',
+  无依: '天盘与地盘相冲，四课有克，依克取神发用。往来反复，得失不定，宜留退路。',
+  无亲: '天盘与地盘相冲，四课无克，取日支的驿马发用。彼此相背，多有动荡，宜速决不宜久拖。',
+};
+
+/** By the element of the upper branch, seen from the day's stem: the same, made by it, overcome by it, overcoming, making. */
+const OVER_STEM = [
+  '与日干同气，有人相助，也有人相争',
+  '由日干所生，付出较多，宜施不宜求',
+  '受日干所克，可以取得，但要自己用力',
+  '克日干，有压力和约束，宜谨慎行事',
+  '生日干，能得人扶助',
+];
+const OVER_BRANCH = [
+  '与日支同气，家宅平稳',
+  '由日支所生，家中多有耗费',
+  '受日支所克，家事可以自己作主',
+  '克日支，家宅有扰，宜先防备',
+  '生日支，家宅得益',
+];
+const ENDINGS = ['末后彼此相持', '末后多有付出', '末后有所得', '末后受到约束，宜早作收束', '末后得到帮助'];
+const VOID_TRANSMISSIONS = ['初传旬空，起头容易落空', '中传旬空，中途容易断续', '末传旬空，结果难以落实'];
+const KIN = [...'兄子财官父'];
+
+const SHAPES: [branches: string, text: string][] = [
+  ['申子辰', '三传会成水局，名润下，宜顺势流通。'],
+  ['寅午戌', '三传会成火局，名炎上，事情张扬而急，宜防过头。'],
+  ['亥卯未', '三传会成木局，名曲直，先曲后直，宜耐心培植。'],
+  ['巳酉丑', '三传会成金局，名从革，宜改旧从新。'],
+  ['辰戌丑未', '三传都是土，名稼穑，事情厚重迟缓，宜脚踏实地。'],
+  ['寅申巳亥', '三传都在四孟，名玄胎，事情刚刚萌生，宜从头谋划。'],
+];
+const STEPS: Record<number, string> = {
+  1: '三传逐位而进，名进茹，事情接连而来，宜进。',
+  11: '三传逐位而退，名退茹，事情牵连不断，宜退。',
+  2: '三传隔位而进，名顺间传，事可前行，中间有隔。',
+  10: '三传隔位而退，名逆间传，事多退转，中间有隔。',
+};
+
+/** Day by day, the twelve plates of each in their order. */
+export const allLessonEntries = () =>
+  Ganzhi.all.flatMap((day) => Array.from({ length: 12 }, (_, i) => lessonEntry(day, i + 1)));
+
+/** The entry of a day and a number of the plate; 1 is the plate on which every branch stands over itself. */
+function lessonEntry(day: Ganzhi, palaceCount: number): LessonEntry {
+  const turn = mod(1 - palaceCount, 12);
+  const [, { upper: overBranch }, , { upper: overStem }] = fourLessons(day, turn);
+  const form = formOf(day, turn);
+  const stemSteps = elementSteps(day.stem.element, overStem.element);
+  const branchSteps = elementSteps(day.branch.element, overBranch.element);
+  return {
+    KeMing: { GanZhi: day.name, JuShu: palaceCount, GanShang: `干上${overStem.name}` },
+    NeiRong: {
+      课体: `${form}。${FORMS[form]}`,
+      干支: `干上${overStem.name}${OVER_STEM[stemSteps]}；支上${overBranch.name}${OVER_BRANCH[branchSteps]}。`,
+      三传: transmissionText(day, turn),
+    },
+  };
+}
+
+function formOf(day: Ganzhi, turn: number): keyof typeof FORMS {
+  const { method, branches } = findTransmissions(day, turn, '涉害深度法');
+  const [first, second] = branches;
+  const lessons = fourLessons(day, turn);
+  const isYang = day.stem.yinYang === '阳';
+  if (method === '伏吟有克') return '伏吟';
+  if (method === '伏吟无克') return isYang ? '自任' : '自信';
+  if (method === '反吟无克') return '无亲';
+  if (method === '昴星') return lessons.some(isClash) ? '昴星' : isYang ? '虎视' : '掩目';
+  if (turn === 6) return '无依';
+  if (method === '贼克') return lessons.some((lesson) => lesson.upper === first && isTheft(lesson)) ? '重审' : '元首';
+  if (method === '遥克') return elementSteps(first.element, day.stem.element) === 2 ? '蒿矢' : '弹射';
+  if (method === '八专') return first === second ? '独足' : '八专';
+  return method === '比用' ? '知一' : method;
+}
+
+const isTheft = ({ lower, stem, upper }: Lesson) => elementSteps((stem ?? lower).element, upper.element) === 2;
+
+const isClash = ({ lower, stem, upper }: Lesson) =>
+  [2, 3].includes(elementSteps((stem ?? lower).element, upper.element));
+
+function transmissionText(day: Ganzhi, turn: number) {
+  const { branches } = findTransmissions(day, turn, '涉害深度法');
+  const other = findTransmissions(day, turn, '直取孟仲季').branches;
+  const kin = branches.map((branch) => elementSteps(day.stem.element, branch.element));
+  const voids = VOID_TRANSMISSIONS.filter((_, i) => day.xunKong.includes(branches[i]));
+  return [
+    `${branches.map((branch, i) => `${branch.name}${KIN[kin[i]]}`).join('，')}。`,
+    shapeOf(branches),
+    `${[...voids, ENDINGS[kin[2]]].join('；')}。`,
+    namesOf(other) === namesOf(branches) ? '' : `若直取孟仲季，三传为${namesOf(other)}。`,
+  ].join('');
+}
+
+function shapeOf(branches: EarthlyBranch[]) {
+  if (new Set(branches).size < 3) return '';
+  const shape = SHAPES.find(([members]) => branches.every((branch) => members.includes(branch.name)));
+  if (shape) return shape[1];
+  const [first, second] = [1, 2].map((i) => mod(branches[i].index - branches[i - 1].index, 12));
+  return first === second ? (STEPS[first] ?? '') : '';
+}
+
+const namesOf = (branches: EarthlyBranch[]) => branches.map((branch) => branch.name).join('');

@@ -1,0 +1,129 @@
+import { expect, test } from 'vitest';
+import { EarthlyBranch, Ganzhi } from '../../../calendar_core/core/cycle';
+import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
+import { castDaliuren, daliurenSectionMap } from './cast';
+import { computePalaceCount } from './reference';
+import { type DaliurenRequest, initialDaliurenOptions, readDaliurenRequest } from './request';
+import { findTransmissions } from './transmissions';
+
+const request = (moment: string, part: Partial<DaliurenRequest> = {}): DaliurenRequest => ({
+  ...initialDaliurenOptions,
+  characterName: '',
+  characterBirthTime: null,
+  question: '',
+  divineTime: LocalDateTime.parse(moment),
+  selectedYear: 0,
+  selectedGender: '男',
+  ...part,
+});
+
+test('a 乙酉 day at 申 under the general 丑', () => {
+  const chart = castDaliuren(request('2025-01-16 16:00'));
+  expect([chart.currentYueJiang, chart.currentYueJiangDiZhi, computePalaceCount(chart)]).toEqual(['大吉', '丑', 8]);
+  // 乙 lodges at 辰, five places behind 酉. By day its noble is 子, over 未, so that the generals run backwards.
+  expect(chart.siKeData.map((lesson) => lesson.guishen + lesson.tianpan + lesson.dipan)).toEqual([
+    ...['龙未寅', '阴寅酉', '阴寅酉', '合酉乙'],
+  ]);
+  expect(chart.sanChuanData).toEqual([
+    { liuqin: '财', tiangan: '', dizhi: '未', guishen: '龙', istakong: false, iskongwang: false },
+    { liuqin: '父', tiangan: '戊', dizhi: '子', guishen: '贵', istakong: true, iskongwang: true },
+    { liuqin: '子', tiangan: '癸', dizhi: '巳', guishen: '虎', istakong: false, iskongwang: false },
+  ]);
+  expect(JSON.parse(JSON.stringify(chart))).toEqual(chart);
+});
+
+/** Day pillar, places the heaven plate is ahead, and the transmissions as textbooks and the rules give them. */
+test.each([
+  ['甲子', 0, '寅巳申', '伏吟无克'],
+  ['壬午', 0, '亥午子', '伏吟无克'],
+  ['乙丑', 0, '辰丑戌', '伏吟有克'],
+  ['癸酉', 0, '丑戌未', '伏吟有克'],
+  ['己丑', 6, '亥未丑', '反吟无克'],
+  ['甲子', 1, '辰巳午', '贼克'],
+  ['甲子', 2, '辰午申', '贼克'],
+  ['甲子', 5, '子巳戌', '比用'],
+  ['丁卯', 4, '亥卯未', '涉害'],
+  ['戊辰', 7, '子未寅', '涉害'],
+  ['丙寅', 9, '亥申巳', '遥克'],
+  ['戊辰', 3, '亥寅巳', '遥克'],
+  ['甲寅', 4, '申午午', '八专'],
+  ['己未', 2, '酉酉酉', '八专'],
+  ['戊辰', 1, '寅午午', '别责'],
+  ['辛未', 3, '亥丑丑', '别责'],
+  ['庚午', 1, '戌未酉', '昴星'],
+  ['辛未', 1, '申亥申', '昴星'],
+])('%s with the plate %i ahead: %s by %s', (day, turn, branches, method) => {
+  const found = findTransmissions(Ganzhi.named(day), turn, '涉害深度法');
+  expect([found.branches.map((branch) => branch.name).join(''), found.method]).toEqual([branches, method]);
+});
+
+test('all 720 lessons', () => {
+  const methods: Record<string, number> = {};
+  for (let day = 0; day < 60; day++) {
+    const divineTime = LocalDateTime.parse('2024-12-26 12:00').plusDays(day);
+    for (let hour = 1; hour <= 12; hour++) {
+      const chart = castDaliuren({ ...request('2024-12-26 12:00'), divineTime, activeTime: String(hour) }, (line) => {
+        const method = line.match(/时 (.*):/)![1];
+        methods[method] = (methods[method] ?? 0) + 1;
+      });
+      const different = (key: 'dizhi' | 'guishen') => new Set(chart.tianDiPan.map((cell) => cell[key])).size;
+      const voids = chart.tianDiPan.filter((cell) => cell.iskongwang).length;
+      const count = computePalaceCount(chart);
+      expect([different('dizhi'), different('guishen'), voids, count >= 1 && count <= 12]).toEqual([12, 12, 2, true]);
+    }
+  }
+  expect(methods).toEqual({
+    ...{ 伏吟有克: 12, 伏吟无克: 48, 反吟无克: 6, 八专: 16, 别责: 9, 昴星: 23 },
+    ...{ 贼克: 369, 比用: 97, 涉害: 75, 遥克: 65 },
+  });
+});
+
+test.each<[string, Partial<DaliurenRequest>, string]>([
+  ['2025-02-18 18:06', {}, '神后 寅'], // 雨水 is 18 seconds later; 子 over 酉 puts 寅 over 亥
+  ['2025-02-18 18:07', {}, '登明 丑'],
+  ['2025-02-03 22:09', { changeMethod: '交节' }, '神后 子'],
+  ['2025-02-03 22:11', { changeMethod: '交节' }, '登明 亥'],
+  ['2025-01-01 00:30', {}, '大吉 子'],
+  ['2025-01-01 23:30', {}, '大吉 子'],
+  ['2024-02-29 12:00', {}, '登明 辰'],
+  ['1988-04-17 02:30', {}, '河魁 申'], // summer time skipped this hour
+  ['2025-01-01 12:00', { activeTime: '0' }, '大吉 丑'], // counts as 12, 亥
+])('month general and first branch of the plate at %s with %o: %s', (moment, part, expected) => {
+  const chart = castDaliuren(request(moment, part));
+  expect(`${chart.currentYueJiang} ${chart.tianDiPan[11].dizhi}`).toBe(expected);
+});
+
+test.each([
+  ['2024-02-09 12:00', 1984, '男', '甲子 乙巳'], // the age goes up at the lunar new year
+  ['2024-02-10 12:00', 1984, '男', '甲子 丙午'],
+  ['2024-02-10 12:00', 1984, '女', '甲子 壬辰'],
+  ['2024-02-10 12:00', 2024, '男', '甲辰 丙寅'],
+  ['2024-02-10 12:00', 2024, '女', '甲辰 壬申'],
+  ['2024-02-10 12:00', 2024, '', '甲辰 性别未知'],
+  ['2024-02-10 12:00', 0, '男', '未填写 未填写'],
+])('at %s born in %i, %s: %s', (moment, selectedYear, selectedGender, years) => {
+  const chart = castDaliuren(request(moment, { selectedYear, selectedGender }));
+  expect(`${chart.nianMing} ${chart.xingNian}`).toBe(years);
+});
+
+test('a stored request gives the same chart, also with the misprinted verse', () => {
+  const nobleMethod = '甲羊戊庚牛（壬兔癸蛇）';
+  const characterBirthTime = LocalDateTime.parse('1984-02-29 23:30');
+  const chart = castDaliuren(request('2025-01-16 16:00', { nobleMethod, characterBirthTime, activeTime: '3' }));
+  expect(castDaliuren(readDaliurenRequest({ ...chart, nobleMethod: '甲羊午戊牛（壬兔癸蛇）' }))).toEqual(chart);
+});
+
+test('a star chart takes the general from the palace of the sun', () => {
+  const section = daliurenSectionMap(LocalDateTime.parse('2025-01-16 16:00'), EarthlyBranch.named('子'));
+  expect([section.currentYueJiang, section.sanChuanData[0].dizhi]).toEqual(['神后', '未']);
+});
+
+test.each([
+  [{ divineTime: undefined }, 'divineTime'],
+  [{ nobleMethod: '甲羊' }, '甲羊'],
+  [{ harmMethod: undefined }, 'harmMethod'],
+  [{ selectedYear: 1984.5 }, 'selectedYear'],
+  [{ activeTime: '子' }, 'activeTime'],
+])('refuses %o', (part, message) => {
+  expect(() => castDaliuren(request('2025-01-16 16:00', part as Partial<DaliurenRequest>))).toThrow(message);
+});

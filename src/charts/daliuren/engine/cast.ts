@@ -1,0 +1,88 @@
+import { type EarthlyBranch, Ganzhi } from '../../../calendar_core/core/cycle';
+import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
+import { LunarDate } from '../../../calendar_core/core/lunar';
+import { mod } from '../../../calendar_core/core/numbers';
+import { dayPillar } from '../../../calendar_core/core/pillars';
+import { elementSteps } from '../../common/elements';
+import type { Trace } from '../../common/hexagram_casting';
+import type { DaliurenChart } from './chart_data';
+import { EARTH_PLATE, hiddenStem, hourBranch, layNobles, monthGeneral, monthGeneralName } from './plate';
+import { type DaliurenRequest, daliurenParams, initialDaliurenOptions } from './request';
+import { findTransmissions, fourLessons } from './transmissions';
+
+const KIN = [...'兄子财官父'];
+const FIRST_YEAR_OF_MAN = Ganzhi.named('丙寅');
+const FIRST_YEAR_OF_WOMAN = Ganzhi.named('壬申');
+
+/** The day changes at midnight here, whatever the hour says. */
+export function castDaliuren(request: DaliurenRequest, trace?: Trace): DaliurenChart {
+  const params = daliurenParams(request);
+  const { divineTime } = request;
+  const day = dayPillar(divineTime.date);
+  const general = monthGeneral(divineTime, request.changeMethod);
+  const hour = hourBranch(divineTime, request.activeTime);
+  const turn = mod(general.index - hour.index, 12);
+  const nobles = layNobles(day.stem, hour, turn, request);
+  const isVoid = (branch: EarthlyBranch) => day.xunKong.includes(branch);
+  const { method, branches } = findTransmissions(day, turn, request.harmMethod);
+  trace?.(`${day.name}日 ${general.name}将${hour.name}时 ${method}: ${branches.map((branch) => branch.name).join('')}`);
+  return {
+    ...params,
+    currentYueJiang: monthGeneralName(general),
+    currentYueJiangDiZhi: general.name,
+    tianDiPan: EARTH_PLATE.map((place) => {
+      const over = place.step(turn);
+      return {
+        tiangan: hiddenStem(over, day),
+        dizhi: over.name,
+        guishen: nobles[over.index],
+        iskongwang: isVoid(place),
+      };
+    }),
+    siKeData: fourLessons(day, turn).map(({ upper, lower, stem }) => ({
+      guishen: nobles[upper.index],
+      tianpan: upper.name,
+      dipan: (stem ?? lower).name,
+    })),
+    sanChuanData: branches.map((branch) => ({
+      liuqin: KIN[elementSteps(day.stem.element, branch.element)],
+      tiangan: isVoid(branch) ? '' : hiddenStem(branch, day),
+      dizhi: branch.name,
+      guishen: nobles[branch.index],
+      istakong: isVoid(branch.step(-turn)),
+      iskongwang: isVoid(branch.step(-turn)),
+    })),
+    ...yearsOfPerson(request),
+  };
+}
+
+/** 年命 is the year of birth; 行年 goes on by one with every lunar year, backwards for a woman. */
+function yearsOfPerson({ selectedYear, selectedGender, divineTime }: DaliurenRequest) {
+  if (selectedYear < 1) return { nianMing: '未填写', xingNian: '未填写' };
+  const age = lunarYear(divineTime) - selectedYear;
+  const travel = { 男: FIRST_YEAR_OF_MAN.step(age), 女: FIRST_YEAR_OF_WOMAN.step(-age) }[selectedGender];
+  return { nianMing: Ganzhi.ofYearNumber(selectedYear).name, xingNian: travel?.name ?? '性别未知' };
+}
+
+const lunarYear = (moment: LocalDateTime) => LunarDate.ofSolarDate(moment.date).year;
+
+/** The part of a chart that goes with a star chart, under the month general of the sun's palace there. */
+export function daliurenSectionMap(divineTime: LocalDateTime, sunPalace: EarthlyBranch) {
+  const { tianDiPan, siKeData, sanChuanData } = castDaliuren({
+    ...initialDaliurenOptions,
+    harmMethod: '直取孟仲季',
+    characterName: '',
+    characterBirthTime: null,
+    question: '',
+    divineTime,
+    selectedYear: divineTime.year,
+    selectedGender: '男',
+  });
+  return {
+    currentYueJiang: monthGeneralName(sunPalace),
+    currentYueJiangDiZhi: sunPalace.name,
+    tianDiPan,
+    siKeData,
+    sanChuanData,
+  };
+}

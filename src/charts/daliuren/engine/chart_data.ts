@@ -1,0 +1,46 @@
+import type { DaliurenParams } from './request';
+
+/** A 大六壬 chart: the stored request and what follows from it, as plain data. */
+export interface DaliurenChart extends DaliurenParams {
+  /** The month general and its branch. */
+  currentYueJiang: string;
+  currentYueJiangDiZhi: string;
+  /** The twelve places round the board in reading order, see `EARTH_PLATE`. */
+  tianDiPan: DaliurenPlateCell[];
+  /** 第四课 first, as the board shows them from the left. */
+  siKeData: DaliurenLesson[];
+  /** 初传, 中传, 末传 */
+  sanChuanData: DaliurenTransmission[];
+  /** 年命 and 行年: a pillar, or why there is none. */
+  nianMing: string;
+  xingNian: string;
+}
+
+export interface DaliurenPlateCell {
+  /** The hidden stem of the heaven branch; "〇" when the day's ten leaves it out. */
+  tiangan: string;
+  /** The heaven branch that stands over the place. */
+  dizhi: string;
+  guishen: string;
+  /** The place's own branch is void. */
+  iskongwang: boolean;
+}
+
+export interface DaliurenLesson {
+  guishen: string;
+  tianpan: string;
+  /** The day's stem in 第一课, a branch in the others. */
+  dipan: string;
+}
+
+export interface DaliurenTransmission {
+  /** 兄, 父, 子, 官 or 财 */
+  liuqin: string;
+  /** Empty when the branch is void. */
+  tiangan: string;
+  dizhi: string;
+  guishen: string;
+  /** The place under the branch is void; both flags say so. */
+  istakong: boolean;
+  iskongwang: boolean;
+}

@@ -1,0 +1,81 @@
+import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
+import { needMoment, needOneOf, needWholeNumber } from '../../common/request_checks';
+
+export const CHANGE_METHODS = ['中气', '交节'] as const;
+export const NOBLE_METHODS = ['甲戊庚牛羊（壬癸蛇兔）', '甲戊庚牛羊（壬癸兔蛇）', '甲羊戊庚牛（壬兔癸蛇）'] as const;
+export const NOBLE_TYPES = ['卯酉区分', '白天', '黑夜'] as const;
+export const HARM_METHODS = ['涉害深度法', '直取孟仲季'] as const;
+
+export interface DaliurenOptions {
+  /** At which terms the month general changes. */
+  changeMethod: (typeof CHANGE_METHODS)[number];
+  /** The verse that places the noble, and whether it is the day's or the night's. */
+  nobleMethod: (typeof NOBLE_METHODS)[number];
+  nobleType: (typeof NOBLE_TYPES)[number];
+  harmMethod: (typeof HARM_METHODS)[number];
+  /** 活时: digits that replace the hour, 1 for 子; empty for the real one. */
+  activeTime: string;
+}
+
+export interface DaliurenRequest extends DaliurenOptions {
+  characterName: string;
+  characterBirthTime: LocalDateTime | null;
+  question: string;
+  divineTime: LocalDateTime;
+  /** The year of birth; 0 or less when it isn't known. */
+  selectedYear: number;
+  /** Anything but 男 and 女 leaves the year of travel out. */
+  selectedGender: string;
+}
+
+/** A request as it is stored, both moments in ISO 8601 without a zone. */
+export type DaliurenParams = Omit<DaliurenRequest, 'characterBirthTime' | 'divineTime'> & {
+  characterBirthTime: string | null;
+  divineTime: string;
+};
+
+export const initialDaliurenOptions: DaliurenOptions = {
+  changeMethod: '中气',
+  nobleMethod: NOBLE_METHODS[0],
+  nobleType: '卯酉区分',
+  harmMethod: '涉害深度法',
+  activeTime: '',
+};
+
+const LAST_YEAR = 9999;
+/** Input pages once offered the third verse with a slip. */
+const MISPRINTED_VERSE = '甲羊午戊牛（壬兔癸蛇）';
+
+/** Refuses what is missing or unknown, and gives the request in the form in which it is stored. */
+export function daliurenParams(request: DaliurenRequest): DaliurenParams {
+  const { characterBirthTime, selectedGender, activeTime } = request;
+  if (typeof selectedGender !== 'string') throw new RangeError(`missing selectedGender: ${selectedGender}`);
+  if (!/^\d{0,9}$/.test(activeTime)) throw new RangeError(`activeTime is not a number: ${activeTime}`);
+  return {
+    characterName: request.characterName ?? '',
+    characterBirthTime: characterBirthTime ? needMoment(characterBirthTime, 'characterBirthTime').toIso() : null,
+    question: request.question ?? '',
+    divineTime: needMoment(request.divineTime, 'divineTime').toIso(),
+    selectedYear: needWholeNumber(request.selectedYear, -LAST_YEAR, LAST_YEAR, 'selectedYear'),
+    selectedGender,
+    changeMethod: needOneOf(request.changeMethod, CHANGE_METHODS, 'changeMethod'),
+    nobleMethod: needOneOf(request.nobleMethod, NOBLE_METHODS, 'nobleMethod'),
+    nobleType: needOneOf(request.nobleType, NOBLE_TYPES, 'nobleType'),
+    harmMethod: needOneOf(request.harmMethod, HARM_METHODS, 'harmMethod'),
+    activeTime,
+  };
+}
+
+/** The request of a stored chart; `castDaliuren` refuses it where it lacks something. */
+export function readDaliurenRequest(params: Readonly<Record<string, unknown>>): DaliurenRequest {
+  const { characterName, characterBirthTime, question, divineTime, nobleMethod, activeTime } = params;
+  return {
+    ...(params as unknown as DaliurenRequest),
+    characterName: String(characterName ?? ''),
+    characterBirthTime: characterBirthTime ? LocalDateTime.parse(String(characterBirthTime)) : null,
+    question: String(question ?? ''),
+    divineTime: LocalDateTime.parse(String(divineTime)),
+    nobleMethod: nobleMethod === MISPRINTED_VERSE ? NOBLE_METHODS[2] : (nobleMethod as DaliurenRequest['nobleMethod']),
+    activeTime: String(activeTime ?? ''),
+  };
+}

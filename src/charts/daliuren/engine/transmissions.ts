@@ -1,0 +1,141 @@
+import { EarthlyBranch, type FiveElement, type Ganzhi, HeavenlyStem } from '../../../calendar_core/core/cycle';
+import { elementSteps } from '../../common/elements';
+import { horseBranch } from '../../common/horse_branch';
+import type { DaliurenOptions } from './request';
+
+export type TransmissionMethod =
+  '伏吟有克' | '伏吟无克' | '反吟无克' | '贼克' | '比用' | '涉害' | '遥克' | '八专' | '别责' | '昴星';
+
+export interface Transmissions {
+  method: TransmissionMethod;
+  /** 初传, 中传, 末传 */
+  branches: [EarthlyBranch, EarthlyBranch, EarthlyBranch];
+}
+
+/** A branch of the heaven plate over one of the earth plate. */
+export interface Lesson {
+  upper: EarthlyBranch;
+  lower: EarthlyBranch;
+  /** In 第一课 the day's stem, which stands in `lower`. */
+  stem?: HeavenlyStem;
+}
+
+/** The branch in which each stem from 甲 on lodges. */
+const STEM_LODGINGS = [...'寅辰巳未巳未申戌亥丑'].map((name) => EarthlyBranch.named(name));
+/** What each branch from 子 on punishes; four of them themselves. */
+const PUNISHED = [...'卯戌巳子辰申午丑寅酉未亥'].map((name) => EarthlyBranch.named(name));
+const YOU = EarthlyBranch.named('酉');
+
+export const stemLodging = (stem: HeavenlyStem) => STEM_LODGINGS[stem.index];
+
+/** 第四课 first. The heaven plate is `turn` branches ahead of the earth plate. */
+export function fourLessons({ stem, branch }: Ganzhi, turn: number): Lesson[] {
+  const over = (lower: EarthlyBranch) => ({ lower, upper: lower.step(turn) });
+  const first = over(stemLodging(stem));
+  const third = over(branch);
+  return [over(third.upper), third, over(first.upper), { ...first, stem }];
+}
+
+/** 九宗门: the first of nine methods that finds something gives the three transmissions. */
+export function findTransmissions(day: Ganzhi, turn: number, harmMethod: DaliurenOptions['harmMethod']): Transmissions {
+  const lessons = fourLessons(day, turn);
+  const [, { upper: overBranch }, , { upper: overStem }] = lessons;
+  const isYang = day.stem.yinYang === '阳';
+  const under = (branch: EarthlyBranch) => branch.step(-turn);
+  const onwards = (method: TransmissionMethod, first: EarthlyBranch): Transmissions => ({
+    method,
+    branches: [first, first.step(turn), first.step(2 * turn)],
+  });
+
+  const fromBelow = distinct(lessons.filter((lesson) => overcomes(lowerElement(lesson), lesson.upper.element)));
+  const fromAbove = distinct(lessons.filter((lesson) => overcomes(lesson.upper.element, lowerElement(lesson))));
+  const clashes = fromBelow.length ? fromBelow : fromAbove;
+
+  if (turn === 0) return stillPlate(clashes.length > 0, isYang, overStem, overBranch);
+  if (turn === 6 && !clashes.length) {
+    return { method: '反吟无克', branches: [horseBranch(day.branch), overBranch, overStem] };
+  }
+  if (clashes.length === 1) return onwards('贼克', clashes[0].upper);
+  const alike = clashes.map(({ upper }) => upper).filter((upper) => upper.yinYang === day.stem.yinYang);
+  if (alike.length === 1) return onwards('比用', alike[0]);
+  if (alike.length > 1) {
+    const deepest = harmMethod === '涉害深度法' ? mostHarmed(alike, turn, fromBelow.length > 0) : alike;
+    const best = highest(deepest, (branch) => rankOfPlace(under(branch)));
+    return onwards('涉害', best.length === 1 ? best[0] : isYang ? overStem : overBranch);
+  }
+
+  const count = distinct(lessons).length;
+  if (!clashes.length) {
+    if (count === 2) {
+      const first = isYang ? overStem.step(2) : lessons[0].upper.step(-2);
+      return { method: '八专', branches: [first, overStem, overStem] };
+    }
+    const distant = clashFromAfar(lessons, day.stem);
+    if (distant) return onwards('遥克', distant);
+  }
+  if (count === 3) {
+    const first = isYang ? stemLodging(day.stem.step(5)).step(turn) : day.branch.step(4);
+    return { method: '别责', branches: [first, overStem, overStem] };
+  }
+  const branches: Transmissions['branches'] = isYang
+    ? [YOU.step(turn), overBranch, overStem]
+    : [under(YOU), overStem, overBranch];
+  return { method: '昴星', branches };
+}
+
+/** 伏吟: every branch stands over itself, so that punishments lead on; who punishes himself passes to the other side. */
+function stillPlate(
+  hasClash: boolean,
+  isYang: boolean,
+  overStem: EarthlyBranch,
+  overBranch: EarthlyBranch,
+): Transmissions {
+  const [first, other] = hasClash || isYang ? [overStem, overBranch] : [overBranch, overStem];
+  const second = punishedBy(first) ?? other;
+  return {
+    method: hasClash ? '伏吟有克' : '伏吟无克',
+    branches: [first, second, punishedBy(second) ?? second.step(6)],
+  };
+}
+
+function punishedBy(branch: EarthlyBranch) {
+  const punished = PUNISHED[branch.index];
+  return punished === branch ? undefined : punished;
+}
+
+/** 涉害: what a branch meets on the way from where it stands back to its own place. */
+function mostHarmed(candidates: EarthlyBranch[], turn: number, fromBelow: boolean) {
+  return highest(candidates, (candidate) => {
+    const way = Array.from({ length: turn }, (_, step) => candidate.step(step - turn));
+    const met = way.flatMap((place) => [place, ...HeavenlyStem.all.filter((stem) => stemLodging(stem) === place)]);
+    return met.filter(({ element }) =>
+      fromBelow ? overcomes(element, candidate.element) : overcomes(candidate.element, element),
+    ).length;
+  });
+}
+
+/** 孟 before 仲 before 季 */
+const rankOfPlace = (place: EarthlyBranch) => [2, 1, 3][place.index % 3];
+
+/** 遥克: an upper branch that overcomes the day's stem, else one that the stem overcomes. */
+function clashFromAfar(lessons: Lesson[], stem: HeavenlyStem) {
+  const uppers = lessons.map(({ upper }) => upper);
+  const attackers = uppers.filter((upper) => overcomes(upper.element, stem.element));
+  return (
+    attackers.find((upper) => upper.yinYang === stem.yinYang) ??
+    attackers[0] ??
+    uppers.find((upper) => overcomes(stem.element, upper.element))
+  );
+}
+
+const lowerElement = ({ lower, stem }: Lesson) => (stem ?? lower).element;
+
+const overcomes = (a: FiveElement, b: FiveElement) => elementSteps(a, b) === 2;
+
+const distinct = (lessons: Lesson[]) =>
+  lessons.filter((lesson, i) => lessons.findIndex(({ lower }) => lower === lesson.lower) === i);
+
+function highest<Item>(items: Item[], value: (item: Item) => number) {
+  const top = Math.max(...items.map(value));
+  return items.filter((item) => value(item) === top);
+}
