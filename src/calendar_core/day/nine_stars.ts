@@ -32,9 +32,12 @@ export function nineStarNumberForScale(time: LocalDateTime, scale: EnergyScale) 
   }
 }
 
-/** The stars in the nine palaces, in the order of the grid, while one of them stands in the centre. */
+/** The numbers in the nine palaces, in the order of the grid, while one of them stands in the centre. */
+export const flyStarNumbers = (centre: number, direction: 1 | -1 = 1) =>
+  GRID_PALACES.map((palace) => starNumber(centre - 1 + direction * (palace - 5)));
+
 export function flyingStarGrid(centre: number): NineStarInfo[] {
-  return GRID_PALACES.map((palace) => nineStarTable[mod(centre + palace - 6, 9)]);
+  return flyStarNumbers(centre).map((number) => nineStarTable[number - 1]);
 }
 
 export function starNameForMode(star: NineStarInfo, mode: NineStarDisplayMode) {

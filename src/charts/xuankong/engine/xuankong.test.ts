@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest';
+import { computeDragonVerse } from './dragon_verse';
+import { xuankongChartTypes, xuankongMountainFacingTexts, xuankongPeriodTexts } from './options';
+import { buildXuankongPlate, nameXuankongYunStars, type XuankongPlate, type XuankongRequest } from './plate';
+
+/** Each palace as period, mountain and facing star. */
+const textOf = (plate: XuankongPlate) =>
+  plate.map(({ yunXing, shanXing, xiangXing }) => yunXing + shanXing + xiangXing).join(' ');
+
+test.each([
+  ['下元·九紫离火运', '子山午向', '下卦', '863 418 681 772 954 236 327 599 145'],
+  ['下元·九紫离火', '子山午向', '替卦', '865 411 683 774 956 238 329 592 147'],
+  ['下元·八白艮土运', '壬山丙向', '下卦', '752 397 579 661 843 125 216 488 934'],
+  ['下元·八白艮土运', '壬山丙向', '替卦', '779 325 597 688 861 143 234 416 952'],
+  ['下元·八白艮土运', '子山午向', '下卦', '734 388 516 625 843 161 279 497 952'],
+] as const)('%s %s %s', (period, shanXiang, type, plate) => {
+  expect(textOf(buildXuankongPlate({ period, shanXiang, type }))).toBe(plate);
+});
+
+test('names and marks of a plate', () => {
+  const plate = nameXuankongYunStars({ period: '下元·九紫离火运', shanXiang: '子山午向', type: '下卦' });
+  expect(plate[4].yunXing).toBe('九(右弼)');
+  expect(plate.map(({ shan, xiang }) => shan + xiang).join('|')).toBe('|午向||||||子山|');
+});
+
+test('in every plate each of the three stars takes all nine numbers', () => {
+  const plates = xuankongPeriodTexts.flatMap((period) =>
+    xuankongMountainFacingTexts.flatMap((shanXiang) =>
+      xuankongChartTypes.map((type) => buildXuankongPlate({ period, shanXiang, type })),
+    ),
+  );
+  expect(plates).toHaveLength(432);
+  for (const plate of plates) {
+    for (const star of ['yunXing', 'shanXing', 'xiangXing'] as const) {
+      expect(
+        plate
+          .map((palace) => palace[star])
+          .sort()
+          .join(''),
+      ).toBe('123456789');
+    }
+  }
+});
+
+test.each([
+  ['水口在壬', '亥壬', '贪狼 武曲 破军 廉贞 右弼 破军 禄存 巨门 破军 文曲 左辅 破军'],
+  ['水口在子', '子癸', '破军 左辅 文曲 破军 巨门 禄存 破军 右弼 廉贞 破军 武曲 贪狼'],
+])('排龙诀, %s', (waterExit, pair, stars) => {
+  const ring = computeDragonVerse(waterExit);
+  expect([ring.groupedMountains[ring.shuiKouIndex], ring.outerStars.join(' ')]).toEqual([pair, stars]);
+});
+
+test.each([
+  [{ period: '下元' }, 'unknown period: 下元'],
+  [{ shanXiang: '子山丁向' }, 'unknown shanXiang: 子山丁向'],
+  [{ type: undefined }, 'unknown type: undefined'],
+])('refuses %o', (part, message) => {
+  const request = { period: '下元·九紫离火运', shanXiang: '子山午向', type: '下卦', ...part };
+  expect(() => buildXuankongPlate(request as XuankongRequest)).toThrow(message);
+});
