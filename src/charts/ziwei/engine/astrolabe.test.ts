@@ -73,6 +73,24 @@ test('a man born on 2024-02-10 at noon, 甲辰年正月初一午时', () => {
   expect(JSON.parse(JSON.stringify(noon))).toStrictEqual(noon);
 });
 
+test('the lesser stars and the rings of the same chart', () => {
+  expect(branchesOf(noon, '红鸾 天喜 天姚 咸池 解神 三台 八座 恩光 天贵 龙池 凤阁 天才 天寿')).toBe(
+    '亥巳丑酉申辰戌卯酉申午子子',
+  );
+  expect(branchesOf(noon, '台辅 封诰 天巫 华盖 天官 天福 天厨 天月 天德 月德 天空 旬空')).toBe(
+    '子申巳辰未酉巳戌丑酉巳寅',
+  );
+  expect(branchesOf(noon, 'jieLu 空亡 孤辰 寡宿 蜚廉 破碎 天刑 阴煞 天哭 天虚 天使 天伤 年解')).toBe(
+    '申酉巳丑午丑酉寅寅戌卯丑午',
+  );
+  const { changsheng12, boshi12, suiqian12, jiangqian12 } = noon.palaces[0];
+  expect([changsheng12, boshi12, suiqian12, jiangqian12].map(translateKey)).toEqual(['绝', '博士', '吊客', '岁驿']);
+
+  const zhongZhou = buildAstrolabe(inputOf('2024-02-10 12:00', 'female'), { ...appConfig, algorithm: 'zhongZhou' });
+  expect(branchesOf(zhongZhou, '龙德 截空 劫煞 大耗 天使 天伤 空亡')).toBe('亥申巳亥丑卯无');
+  expect(zhongZhou.palaces[8].suiqian12).toBe('suiPo');
+});
+
 test.each<[string, Partial<ZiweiEngineConfig> & { fixLeap?: boolean }, string]>([
   // The evening half of 子 counts to its own day or to the next one.
   ['2024-02-10 00:30', {}, '寅火六局 紫微酉'],
