@@ -2,15 +2,13 @@ import { EarthlyBranch } from '../../calendar_core/core/cycle';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { LunarDate } from '../../calendar_core/core/lunar';
 import { type Lines, trigramOfNumber } from './hexagrams';
+import type { Trace } from './trace';
 
 export interface HexagramCast {
   lines: Lines;
   /** 1 to 6, counted from the bottom. */
   movingLine: number;
 }
-
-/** Receives the lines that explain a computation. */
-export type Trace = (line: string) => void;
 
 /** An entry that can't be cast, with the words that the user is to read. */
 export class CastingRefusal extends Error {

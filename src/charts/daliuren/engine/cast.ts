@@ -4,7 +4,7 @@ import { LunarDate } from '../../../calendar_core/core/lunar';
 import { mod } from '../../../calendar_core/core/numbers';
 import { dayPillar } from '../../../calendar_core/core/pillars';
 import { elementSteps } from '../../common/elements';
-import type { Trace } from '../../common/hexagram_casting';
+import type { Trace } from '../../common/trace';
 import type { DaliurenChart } from './chart_data';
 import { EARTH_PLATE, hiddenStem, hourBranch, layNobles, monthGeneral, monthGeneralName } from './plate';
 import { type DaliurenRequest, daliurenParams, initialDaliurenOptions } from './request';

@@ -5,10 +5,10 @@ import {
   hexagramByNumber,
   hexagramByTime,
   shichenNumberOfHour,
-  type Trace,
 } from '../../common/hexagram_casting';
 import { hexagramNameOfLines, type Lines, turnLines } from '../../common/hexagrams';
 import { needMoment, needWholeNumbers } from '../../common/request_checks';
+import type { Trace } from '../../common/trace';
 import type { LiuyaoChartData } from './chart_data';
 import { generateLiuYaoData } from './generate';
 

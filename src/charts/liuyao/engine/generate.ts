@@ -1,10 +1,10 @@
 import { EarthlyBranch } from '../../../calendar_core/core/cycle';
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { FourPillars } from '../../../calendar_core/core/pillars';
-import type { Trace } from '../../common/hexagram_casting';
 import { findLiuyaoHexagramRow, type LiuyaoHexagram } from '../../common/hexagram_rows';
 import { needMoment, needWholeNumbers } from '../../common/request_checks';
 import { sixRelativeOf } from '../../common/six_relatives';
+import type { Trace } from '../../common/trace';
 import { voidBranchesText } from '../../common/void_branches';
 import type { LiuyaoChartData } from './chart_data';
 

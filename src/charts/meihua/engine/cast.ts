@@ -8,10 +8,10 @@ import {
   hexagramByNumber,
   hexagramByTime,
   shichenNumberOfHour,
-  type Trace,
 } from '../../common/hexagram_casting';
 import type { Lines } from '../../common/hexagrams';
 import { needMoment } from '../../common/request_checks';
+import type { Trace } from '../../common/trace';
 import { voidBranchesText } from '../../common/void_branches';
 import { buildMeihuaHexagramSet, type MeihuaHexagramInfo } from './hexagram_set';
 

@@ -1,8 +1,15 @@
 import { expect, test } from 'vitest';
 import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
-import { castQimen, type QimenRequest } from './cast';
+import { castQimen, type QimenRequest, qimenParams } from './cast';
 import type { QimenChart } from './chart_data';
-import { initialQimenOptions, JU_CHOICES, type QimenOptions, selectPanMethod, selectSchool } from './options';
+import {
+  initialQimenOptions,
+  JU_CHOICES,
+  type QimenOptions,
+  readQimenOptions,
+  selectPanMethod,
+  selectSchool,
+} from './options';
 
 const cast = (moment: string, options: Partial<QimenOptions> = {}) =>
   castQimen({ ...initialQimenOptions, ...options, divineTime: LocalDateTime.parse(moment) });
@@ -94,6 +101,16 @@ test('every 局 at every hour of the sixty has all stars, doors and spirits once
       }
     }
   }
+});
+
+test('a stored chart is cast again as it was', () => {
+  const chart = cast('2025-07-25 10:00', { panType: '飞盘', definitionMethod: '自选局数', selectedJuShu: '阴遁二局' });
+  const params = qimenParams(chart);
+  const divineTime = LocalDateTime.parse(params.divineTime);
+  expect(castQimen({ ...readQimenOptions(params), divineTime })).toEqual(chart);
+  // Records of old versions hold less; without a method there are no hidden stems.
+  const old = castQimen({ ...readQimenOptions({ school: '' }), divineTime });
+  expect([old.school, old.definitionMethod, old.gridData[0].anTianGan]).toEqual(['时家奇门', '拆补法', '']);
 });
 
 test('a change of school or plate keeps only a method that fits', () => {

@@ -1,9 +1,9 @@
 import type { Ganzhi } from '../../../calendar_core/core/cycle';
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { FourPillars } from '../../../calendar_core/core/pillars';
-import type { Trace } from '../../common/hexagram_casting';
 import { horseBranch } from '../../common/horse_branch';
 import { needMoment, needOneOf } from '../../common/request_checks';
+import type { Trace } from '../../common/trace';
 import type { QimenChart, QimenExtraInfo, QimenPalace } from './chart_data';
 import { determineJu } from './ju';
 import { isDoorPressed, lifeStages, pillarOfMarks, punishedStems, stemsInTomb } from './marks';
@@ -53,6 +53,16 @@ export function castQimen(request: QimenRequest, trace?: Trace): QimenChart {
     ...onDuty,
     gridData,
     extraInfo: { ...onDuty, maStar: horseBranch(marking.branch).name, ...gatherMarks(gridData) },
+  };
+}
+
+/** What is stored of a chart; `readQimenOptions` reads it again. */
+export function qimenParams(chart: QimenChart) {
+  const { divineTime, qiGuaMethod, school, panMethod, panType, definitionMethod, selectedJuShu } = chart;
+  const { jiGongMethod, anGanMethod, feiGongMethod } = chart;
+  return {
+    ...{ divineTime, qiGuaMethod, school, panMethod, panType, definitionMethod, selectedJuShu },
+    ...{ jiGongMethod, anGanMethod, feiGongMethod },
   };
 }
 

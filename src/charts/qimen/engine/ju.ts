@@ -1,8 +1,8 @@
+import { EarthlyBranch } from '../../../calendar_core/core/cycle';
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { LunarDate } from '../../../calendar_core/core/lunar';
 import { dayPillar } from '../../../calendar_core/core/pillars';
 import { SolarTerm } from '../../../calendar_core/core/solar_term';
-import { shichenNumberOfHour } from '../../common/hexagram_casting';
 import { juByChaiBu, juByZhiRun, juOfTerm, type QimenJu, yuanOfDay, yuanOfHours } from '../../common/qimen_ju';
 import { needOneOf } from '../../common/request_checks';
 import type { QimenChart } from './chart_data';
@@ -49,7 +49,8 @@ function chosenJu(text: string | null): Ju {
 function juOfYinPan(moment: LocalDateTime, term: SolarTerm): Ju {
   const { lunarMonth, day } = LunarDate.ofSolarDate(moment.date);
   const year = lunarMonth.lunarYear.pillar.branch.index + 1;
-  const sum = year + lunarMonth.month + day + shichenNumberOfHour(moment.hour);
+  const hour = EarthlyBranch.ofHour(moment.hour).index + 1;
+  const sum = year + lunarMonth.month + day + hour;
   return { ...UNSAID, yinYangDun: dunOf(term), juShu: sum % 9 || 9, currentJieQi: term.name };
 }
 

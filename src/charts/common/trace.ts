@@ -1,0 +1,2 @@
+/** Receives the lines that explain a computation. */
+export type Trace = (line: string) => void;

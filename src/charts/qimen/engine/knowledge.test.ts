@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import {
+  qimenDoorPairText,
+  qimenDoorStemText,
+  qimenDoorText,
+  qimenPalaceText,
+  qimenSpiritText,
+  qimenStarText,
+  qimenStemPairText,
+  qimenStemText,
+} from './knowledge';
+
+test('each pair finds the text of its own row and column', () => {
+  expect(qimenStemPairText('戊', '丙')).toMatch(/^青龙返首/);
+  expect(qimenStemPairText('丙', '戊')).toMatch(/^飞鸟跌穴/);
+  expect(qimenStemPairText('癸', '丁')).toMatch(/^腾蛇夭矫/);
+  expect(qimenDoorPairText('开', '休')).toMatch('开店');
+  expect(qimenDoorStemText('开', '丁')).toMatch('远方必有信来');
+  expect([qimenDoorPairText('中', '休'), qimenDoorPairText('休', '中'), qimenDoorStemText('中', '戊')]).toEqual([
+    ...['无', '无', '无'],
+  ]);
+});
+
+test('every sign of a palace has its text', () => {
+  const texts = [
+    ...[...'甲乙丙丁戊己庚辛壬癸'].map(qimenStemText),
+    ...[...'休生伤杜景死惊开'].map((door) => qimenDoorText(`${door}门`)),
+    ...'值符 腾蛇 太阴 六合 白虎 玄武 九地 九天 太常 朱雀 勾陈'.split(' ').map(qimenSpiritText),
+    ...[...'蓬任冲辅英芮禽柱心'].map((star) => qimenStarText(`天${star}`)),
+    ...[...'巽离坤震中兑艮坎乾'].map((palace) => qimenPalaceText(`${palace}宫`)),
+  ];
+  expect(texts.filter((text) => text.length < 10)).toEqual([]);
+  expect([qimenDoorText('中门'), qimenStarText('芮禽'), qimenStemPairText('甲', '戊')]).toEqual(['', '', '']);
+});
