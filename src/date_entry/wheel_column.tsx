@@ -43,8 +43,9 @@ export function WheelColumn(props: WheelColumnProps) {
 
   view.options = { ...props, rowHeight, height, magnification };
   view.report = (next) => {
+    if (next === row) return;
     props.onChange(next);
-    setReports((reports) => reports + 1); // an unchanged choice too must bring the wheel back
+    setReports((reports) => reports + 1); // a choice that wasn't taken brings the wheel back
   };
   useEffect(() => view.attach(element.current!), [view]);
   useLayoutEffect(() => view.follow(element.current!, row));

@@ -27,7 +27,7 @@ export class WheelView {
   private frame = 0;
   private waiting?: ReturnType<typeof setTimeout>;
   private trail: { y: number; at: number }[] = [];
-  private pressed?: { y: number; wasMoving: boolean };
+  private pressed?: { pointer: number; y: number; wasMoving: boolean };
   private padDistance = 0;
 
   constructor(private readonly id: string) {}
@@ -86,13 +86,13 @@ export class WheelView {
     clearTimeout(this.waiting);
     this.waiting = undefined;
     this.element?.setPointerCapture(event.pointerId);
-    this.pressed = { y: event.clientY, wasMoving: this.motion.moving };
+    this.pressed = { pointer: event.pointerId, y: event.clientY, wasMoving: this.motion.moving };
     this.trail = [{ y: event.clientY, at: event.timeStamp }];
     this.motion.grab(performance.now());
   }
 
   move(event: PointerEvent) {
-    if (!this.pressed) return;
+    if (this.pressed?.pointer !== event.pointerId) return;
     this.motion.drag(event.clientY - this.trail.at(-1)!.y);
     this.trail = [
       ...this.trail.filter(({ at }) => event.timeStamp - at < 100),
@@ -102,19 +102,21 @@ export class WheelView {
   }
 
   lift(event: PointerEvent) {
-    if (!this.pressed) return;
+    if (this.pressed?.pointer !== event.pointerId) return;
     const { y, wasMoving } = this.pressed;
     this.pressed = undefined;
-    const [from] = this.trail;
-    const seconds = (event.timeStamp - from.at) / 1000;
     const tapped = Math.abs(event.clientY - y) < TAP_DISTANCE && event.type === 'pointerup';
-    this.motion.release(
-      tapped || seconds > 0.15 || !seconds ? 0 : (event.clientY - from.y) / seconds,
-      performance.now(),
-    );
+    this.motion.release(tapped ? 0 : this.speedAt(event), performance.now());
     if (tapped && !wasMoving) this.turnTo(this.motion.row + this.rowsFromCentre(event.clientY));
     this.redraw();
     this.report(this.motion.target);
+  }
+
+  /** Pixels a second over the last moments of a drag; a finger that rested before it lifted has none. */
+  private speedAt({ clientY, timeStamp }: PointerEvent) {
+    const [from] = this.trail;
+    const seconds = (timeStamp - from.at) / 1000;
+    return seconds > 0 && seconds < 0.15 ? (clientY - from.y) / seconds : 0;
   }
 
   private onWheel = (event: WheelEvent) => {
@@ -166,9 +168,9 @@ export class WheelView {
       const angle = (distance * rowHeight) / this.radius;
       const hidden = index < 0 || index >= count || Math.abs(angle) > 1.5;
       item.hidden = hidden;
+      item.ariaSelected = String(index === chosen);
       if (hidden) continue;
       if (item.dataset.row !== String(index)) this.write(item, index);
-      item.ariaSelected = String(index === chosen);
       const size = (1 + (magnification - 1) * Math.max(0, 1 - Math.abs(distance))) / magnification;
       const y = this.radius * Math.sin(angle);
       item.style.transform = `translateY(${y.toFixed(2)}px) scale(${size.toFixed(3)}, ${(size * Math.cos(angle)).toFixed(3)})`;

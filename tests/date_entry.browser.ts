@@ -1,0 +1,86 @@
+import type { Browser, Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type Application, DESKTOP, openBrowser, openSignedIn, PHONE, startApplication } from './harness';
+
+let application: Application;
+let browser: Browser;
+
+beforeAll(async () => {
+  [application, browser] = await Promise.all([startApplication(), openBrowser()]);
+});
+afterAll(async () => {
+  await browser.close();
+  await application.stop();
+});
+
+const tap = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).last().click();
+const wheel = (page: Page, name: string) => page.getByRole('listbox', { name, exact: true });
+const chosen = (page: Page, name: string) => wheel(page, name).locator('[aria-selected=true]').textContent();
+
+/** Opens the date picker for the birth time of a new person. */
+async function openPicker(size: typeof PHONE) {
+  const page = await openSignedIn(browser, application, size);
+  await tap(page, '我的');
+  await tap(page, '我的命库');
+  await tap(page, '添加人物');
+  await tap(page, /^出生时间/);
+  return page;
+}
+
+/** Drags a wheel on by so many rows with a finger that rests before it lifts. */
+async function drag(page: Page, name: string, rows: number) {
+  const touch = await page.context().newCDPSession(page);
+  const box = (await wheel(page, name).boundingBox())!;
+  const x = box.x + box.width / 2;
+  const y = box.y + box.height / 2;
+  const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', moved = 0) =>
+    touch.send('Input.dispatchTouchEvent', { type, touchPoints: type === 'touchEnd' ? [] : [{ x, y: y - moved }] });
+  await send('touchStart');
+  for (let step = 1; step <= 8; step++) await send('touchMove', (rows * 44 * step) / 8);
+  await page.waitForTimeout(200);
+  await send('touchEnd');
+}
+
+async function typeDate(page: Page, digits: string) {
+  await page.getByPlaceholder(/年月日时分秒/).fill(digits);
+  await tap(page, '跳转');
+}
+
+test('a finger picks the first day of a leap month, then a moment by its pillars', async () => {
+  const page = await openPicker(PHONE);
+  await typeDate(page, '20250230');
+  await page.getByText('2025年2月没有30日').waitFor();
+  await typeDate(page, '20250625080500');
+  await tap(page, '阴历');
+  expect(await chosen(page, '月')).toBe('六');
+  await drag(page, '月', 1);
+  expect(await chosen(page, '月')).toBe('闰六');
+  await tap(page, '确定');
+
+  await tap(page, /2025-07-25 08:05:00/);
+  await typeDate(page, '202402100800'); // 甲辰 丙寅 甲辰 戊辰
+  await tap(page, '干支');
+  await drag(page, '日干', 2);
+  await drag(page, '时干', 4);
+  await tap(page, '确定');
+  await page.getByRole('button', { name: /2024-02-22 08:00:00/ }).waitFor(); // 丙辰 壬辰
+});
+
+test('the keyboard picks a moment by its pillars; pillars without a moment are not accepted', async () => {
+  const page = await openPicker(DESKTOP);
+  const turn = async (name: string, place: number) => {
+    await wheel(page, name).focus();
+    await page.keyboard.type(String(place));
+  };
+  await tap(page, '历法：阳历');
+  await tap(page, '历法：阴历');
+  const pillars = { 年干: 1, 年支: 5, 月干: 1, 月支: 3, 日干: 1, 日支: 5, 时干: 5, 时支: 5 }; // 甲辰 甲寅 甲辰 戊辰
+  for (const [name, place] of Object.entries(pillars)) await turn(name, place);
+  await tap(page, '确定');
+  await page.getByRole('status').getByText('该八字组合无效或无对应时间').waitFor();
+  await wheel(page, '月干').focus();
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('ArrowDown');
+  await tap(page, '确定');
+  await page.getByRole('button', { name: /2024-02-10 08:00:00/ }).waitFor();
+});
