@@ -1,0 +1,140 @@
+import { readFile } from 'node:fs/promises';
+import type { Browser, Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import {
+  type Application,
+  DESKTOP,
+  openBrowser,
+  openSignedIn,
+  PHONE,
+  startApplication,
+  storePreferences,
+} from './harness';
+
+let application: Application;
+let browser: Browser;
+
+beforeAll(async () => {
+  [application, browser] = await Promise.all([startApplication(), openBrowser()]);
+});
+afterAll(async () => {
+  await browser.close();
+  await application.stop();
+});
+
+const FORMS = [
+  ['phone', PHONE],
+  ['desktop', DESKTOP],
+] as const;
+
+const tap = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).last().click();
+
+/** Turns a wheel of the date picker by typing, then by so many rows. */
+async function turn(page: Page, wheel: string, number: number, rows = 0) {
+  const list = page.getByRole('listbox', { name: wheel, exact: true });
+  await list.focus();
+  await page.keyboard.type(String(number));
+  for (let i = 0; i < rows; i++) await page.keyboard.press('ArrowDown');
+  await list.blur();
+}
+
+test.each(FORMS)(
+  'a person is added by lunar birthday and place, found, edited and deleted on a %s',
+  async (form, size) => {
+    const page = await openSignedIn(browser, application, size, form === 'phone' ? '13900000001' : '13900000002');
+    await tap(page, '我的');
+    await tap(page, '我的命库');
+    await tap(page, '添加人物');
+    await page.getByLabel('姓名').fill('李明');
+
+    await tap(page, /^出生时间/);
+    await (form === 'phone' ? tap(page, '阴历') : tap(page, '历法：阳历'));
+    await turn(page, '年', 1990);
+    await turn(page, '月', 5, 1); // 闰五月
+    await turn(page, '日', 15);
+    await turn(page, '时', 8);
+    await turn(page, '分', 30);
+    await turn(page, '秒', 0);
+    await tap(page, '确定');
+    await page.getByRole('button', { name: /1990-07-07 08:30:00/ }).waitFor();
+
+    await tap(page, /^出生地点/);
+    for (const place of ['四川省', '成都市', '武侯区']) await tap(page, place);
+    await page.getByRole('button', { name: /四川省 成都市 武侯区/ }).waitFor();
+    await tap(page, form === 'phone' ? /^标签/ : /^分组标签/);
+    await tap(page, '朋友');
+    await tap(page, '确定');
+    await tap(page, '保存人物信息');
+    await page.getByText('1990年07月07日').waitFor();
+
+    await page.reload();
+    await tap(page, '我的');
+    await tap(page, '我的命库');
+    if (form === 'phone') await tap(page, '搜索');
+    const search = page.getByPlaceholder('搜索人物...');
+    await search.fill('王');
+    await page.getByText('暂无人物数据').waitFor();
+    await search.fill('李');
+    await tap(page, '编辑');
+    await page.getByRole('button', { name: /四川省 成都市 武侯区/ }).waitFor();
+    await page.getByLabel('姓名').fill('李小明');
+    await tap(page, '保存人物信息');
+    await page.getByRole('button', { name: '李小明' }).waitFor();
+
+    await tap(page, '删除');
+    await page.getByRole('dialog').getByRole('button', { name: '删除' }).click();
+    await page.getByText('暂无人物数据').waitFor();
+  },
+);
+
+test.each(FORMS)('saved charts come back from an exported file as they were, on a %s', async (form, size) => {
+  const page = await openSignedIn(browser, application, size, form === 'phone' ? '13900000003' : '13900000004');
+  const charts = Array.from({ length: 30 }, (_, i) =>
+    JSON.stringify({
+      id: String(i).padStart(32, '0'),
+      shuShuType: i % 2 ? 'BaZhai' : 'SiZhuBaZi',
+      guaZhu: null,
+      qiGuaShiXiang: `第${i}事`,
+      qiGuaTime: '2024-05-01T13:45:30.123456',
+      notes: i % 3 ? null : '"笔记"',
+      paiPanParams: { gender: '男', year: 1990 },
+      savedTime: '2024-05-02T00:00:00.000',
+    }),
+  );
+  const show = async (stored: string[]) => {
+    await storePreferences(page, { saved_gua_xiang_list: stored });
+    await page.reload();
+    await tap(page, '我的');
+    await tap(page, '学习记录');
+  };
+  const step = async (name: string) => {
+    if (form === 'phone') await tap(page, '更多');
+    await tap(page, new RegExp(`^${name}`));
+  };
+
+  await show(charts);
+  const [download] = await Promise.all([page.waitForEvent('download'), step('导出记录')]);
+  const file = { name: download.suggestedFilename(), mimeType: '', buffer: await readFile(await download.path()) };
+  await show([]);
+  await page.getByText('这里啥也没有啊').waitFor();
+
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), step('导入记录')]);
+  await chooser.setFiles(file);
+  await tap(page, /^合并模式/);
+  await page.getByText('新增: 30 条').waitFor();
+  await page.getByRole('button', { name: '第0事' }).waitFor();
+  expect(await storedList(page, 'saved_gua_xiang_list')).toEqual(charts);
+});
+
+const storedList = (page: Page, key: string) =>
+  page.evaluate(
+    (name) =>
+      new Promise((resolve) => {
+        const opening = indexedDB.open('lumivar', 1);
+        opening.onsuccess = () => {
+          const reading = opening.result.transaction('preferences').objectStore('preferences').get(name);
+          reading.onsuccess = () => resolve(reading.result);
+        };
+      }),
+    key,
+  );
