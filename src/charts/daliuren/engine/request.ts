@@ -72,10 +72,12 @@ export function readDaliurenRequest(params: Readonly<Record<string, unknown>>): 
   return {
     ...(params as unknown as DaliurenRequest),
     characterName: String(characterName ?? ''),
-    characterBirthTime: characterBirthTime ? LocalDateTime.parse(String(characterBirthTime)) : null,
+    characterBirthTime: characterBirthTime ? readMoment(characterBirthTime, 'characterBirthTime') : null,
     question: String(question ?? ''),
-    divineTime: LocalDateTime.parse(String(divineTime)),
+    divineTime: readMoment(divineTime, 'divineTime'),
     nobleMethod: nobleMethod === MISPRINTED_VERSE ? NOBLE_METHODS[2] : (nobleMethod as DaliurenRequest['nobleMethod']),
     activeTime: String(activeTime ?? ''),
   };
 }
+
+const readMoment = (value: unknown, name: string) => needMoment(LocalDateTime.tryParse(String(value)) ?? value, name);
