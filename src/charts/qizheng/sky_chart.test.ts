@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest';
+import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { computeQizhengChart } from './engine/compute';
+import { DEFAULT_QIZHENG_SETTINGS } from './engine/settings';
+import { buildSkyChartData, chartGlyphList } from './sky_chart';
+
+const birthMoment = LocalDateTime.parse('2000-03-20 15:36');
+const { map } = computeQizhengChart({
+  gender: '男',
+  birthMoment,
+  secondMoment: birthMoment,
+  useTrueSolarTime: false,
+  latitude: 30,
+  longitude: 120,
+  settings: DEFAULT_QIZHENG_SETTINGS,
+});
+const skyOf = (changes = {}) =>
+  buildSkyChartData({
+    map,
+    settings: { ...DEFAULT_QIZHENG_SETTINGS, ...changes },
+    julianDay: birthMoment.julianDay,
+    latitude: 30,
+  });
+
+test('the sky at the March equinox', () => {
+  const { planets, solarTerms, asterisms, gridLines } = skyOf();
+  expect([planets.length, solarTerms.length, asterisms.length, gridLines.length]).toEqual([11, 24, 315, 0]);
+  const [equinox, , , , , , solstice] = solarTerms.map(({ point }) => point);
+  expect(equinox.x).toBeCloseTo(600, 6);
+  expect(Math.hypot(solstice.x, solstice.y)).toBeCloseTo(((90 - 23.44) * 600) / 90, 0);
+  expect(planets[0].point.x).toBeCloseTo(600, 1);
+  expect(planets[0].point.y).toBeCloseTo(0, 1);
+});
+
+test('the horizon grid meets the equator 60 degrees high in the south at latitude 30', () => {
+  const { gridLines } = skyOf({ skyChartStyle: 1 });
+  expect(gridLines).toHaveLength(15);
+  const south = gridLines.flatMap(({ labels }) => labels).find(({ text }) => text === '南')!;
+  expect(Math.hypot(south.point.x, south.point.y)).toBeCloseTo(600, 6);
+});
+
+test('a mirrored sky turns every y around', () => {
+  const toggles = { ...DEFAULT_QIZHENG_SETTINGS.skyChartToggles };
+  const [plain, mirrored] = [false, true].map((mirror) => skyOf({ skyChartToggles: { ...toggles, 3: mirror } }));
+  expect(mirrored.planets[1].point.y).toBeCloseTo(-plain.planets[1].point.y, 9);
+  expect(mirrored.ring.layerRotation).toBeCloseTo(-plain.ring.layerRotation, 9);
+});
+
+test('names of the bodies that are shown', () => {
+  const displayItems = { 0: true, 1: true, 2: true, 32: true };
+  expect(chartGlyphList({ ...DEFAULT_QIZHENG_SETTINGS, displayItems }).join('')).toBe(
+    '日月水金火木土计罗孛炁凌天海冥顶升福',
+  );
+});

@@ -1,0 +1,192 @@
+import { mod } from '../../calendar_core/core/numbers';
+import type { QizhengChartMap } from './engine/chart_map';
+import { displayFlag, type QizhengSettings } from './engine/settings';
+import { BODIES } from './engine/tables';
+import { buildAsterismGroups, type Point, type ProjectedGroup, projectSkyPoint } from './star_catalogue';
+
+/** Degrees. */
+export interface PlanetMark {
+  readonly name: string;
+  readonly point: Point;
+  readonly rightAscension: number;
+  readonly declination: number;
+}
+
+export interface SolarTermMark {
+  readonly name: string;
+  readonly point: Point;
+  /** Radians. */
+  readonly labelAngle: number;
+}
+
+export interface GridLine {
+  readonly points: readonly Point[];
+  readonly labels: readonly { readonly point: Point; readonly text: string }[];
+}
+
+export interface Segment {
+  readonly inner: Point;
+  readonly outer: Point;
+}
+
+/** Degrees. */
+export interface SectorRing {
+  readonly innerRadius: number;
+  readonly layerRotation: number;
+  readonly sectorLineRotation: number;
+  readonly offset: number;
+  readonly spokes: readonly Segment[];
+  readonly ziSpoke: Segment;
+}
+
+/** The sky around the pole at the moment of a chart; the pole is the origin, the equator lies at radius 600. */
+export interface SkyChartData {
+  readonly mirror: boolean;
+  readonly planets: readonly PlanetMark[];
+  readonly solarTerms: readonly SolarTermMark[];
+  readonly asterisms: readonly ProjectedGroup[];
+  /** Horizon of the place of birth, where it is shown. */
+  readonly gridLines: readonly GridLine[];
+  readonly ring: SectorRing;
+}
+
+const HORIZON_STYLE = 1;
+const INNER_RADIUS = 286.6666666666667;
+const OUTER_RADIUS = 480;
+const XU = 25;
+/** Six old degrees, 365.25 to a turn. */
+const SIX_OLD_DEGREES = 5.9137577002053385;
+
+/** 星次, sign, branch and region of the twelve sectors. */
+export const SKY_SECTORS = [
+  ['玄枵', '宝瓶', '子', '青州 · 齐地'],
+  ['星纪', '魔羯', '丑', '扬州 · 越地'],
+  ['析木', '人马', '寅', '幽州 · 燕地'],
+  ['大火', '天蝎', '卯', '豫州 · 宋地'],
+  ['寿星', '天秤', '辰', '兖州 · 郑地'],
+  ['鹑尾', '双女', '巳', '荆州 · 楚地'],
+  ['鹑火', '狮子', '午', '三河 · 周地'],
+  ['鹑首', '巨蟹', '未', '雍州 · 秦地'],
+  ['实沈', '阴阳', '申', '益州 · 晋地'],
+  ['大梁', '金牛', '酉', '冀州 · 赵地'],
+  ['降娄', '白羊', '戌', '徐州 · 鲁地'],
+  ['娵訾', '双鱼', '亥', '并州 · 卫地'],
+] as const;
+
+const TERMS_FROM_EQUINOX = [
+  ...['春分', '清明', '谷雨', '立夏', '小满', '芒种', '夏至', '小暑', '大暑', '立秋', '处暑', '白露'],
+  ...['秋分', '寒露', '霜降', '立冬', '小雪', '大雪', '冬至', '小寒', '大寒', '立春', '雨水', '惊蛰'],
+];
+
+const radians = (degrees: number) => (degrees * Math.PI) / 180;
+const degreesOf = (angle: number) => (angle * 180) / Math.PI;
+
+/** One-character names of the bodies, in the order of the chart's lists. */
+export function chartGlyphList(settings: QizhengSettings): string[] {
+  const points = [
+    ['32', '凌'],
+    ['0', '天海冥'],
+    ['1', '顶升'],
+    ['2', '福'],
+  ];
+  return [...BODIES, ...points.flatMap(([id, names]) => (displayFlag(settings, id) ? [...names] : []))];
+}
+
+export interface SkyChartRequest {
+  readonly map: Pick<QizhengChartMap, 'xingX' | 'yueX' | 'juxing' | 'hcjj' | 'shangS'>;
+  readonly settings: Pick<QizhengSettings, 'skyChartStyle' | 'skyChartToggles'>;
+  /** Of the clock at birth. */
+  readonly julianDay: number;
+  /** Of the place of birth, degrees. */
+  readonly latitude: number;
+}
+
+export function buildSkyChartData({ map, settings, julianDay, latitude }: SkyChartRequest): SkyChartData {
+  const { 0: showAsterisms, 1: showPlanets, 2: showMansions, 3: mirror } = settings.skyChartToggles;
+  const showsHorizon = settings.skyChartStyle === HORIZON_STYLE;
+  return {
+    mirror,
+    planets: showPlanets ? planetMarks(map, mirror) : [],
+    solarTerms: solarTermMarks(degreesOf(map.hcjj), mirror),
+    asterisms: buildAsterismGroups(mirror, { showAsterisms, showMansions }, julianDay),
+    gridLines: showsHorizon ? horizonGrid(mirror, latitude) : [],
+    ring: sectorRing(map, showsHorizon, mirror),
+  };
+}
+
+/** The seven governors and the four remainders. */
+function planetMarks({ xingX, yueX }: SkyChartRequest['map'], mirror: boolean): PlanetMark[] {
+  return [...xingX.slice(0, 7), ...yueX].map((row, index) => {
+    const [rightAscension, declination] = [Number(row[2]), Number(row[3])];
+    const point = projectSkyPoint(mirror, declination, rightAscension);
+    return { name: BODIES[index], point, rightAscension, declination };
+  });
+}
+
+function solarTermMarks(obliquity: number, mirror: boolean): SolarTermMark[] {
+  const centre = ((mirror ? -1 : 1) * (obliquity + 90) * 600) / 360;
+  return TERMS_FROM_EQUINOX.map((name, index) => {
+    const longitude = radians(index * 15);
+    const [sine, cosine] = [Math.sin(radians(obliquity)), Math.cos(radians(obliquity))];
+    const rightAscension = degreesOf(Math.atan2(Math.sin(longitude) * cosine, Math.cos(longitude)));
+    const point = projectSkyPoint(mirror, degreesOf(Math.asin(sine * Math.sin(longitude))), rightAscension);
+    return { name, point, labelAngle: Math.atan2(point.y - centre, point.x) };
+  });
+}
+
+function sectorRing({ juxing, shangS }: SkyChartRequest['map'], showsHorizon: boolean, mirror: boolean): SectorRing {
+  const sign = mirror ? -1 : 1;
+  const angles = juxing.map(([rightAscension]) => Number(rightAscension));
+  const offset = mod(angles[XU] + SIX_OLD_DEGREES - 15, 30);
+  const turn = showsHorizon ? Number(shangS.td) + 45 - offset - (mirror ? 0 : 180) : 0;
+  const at = (angle: number, radius: number): Point => ({
+    x: Math.cos(radians(angle)) * radius,
+    y: -Math.sin(radians(angle)) * radius * sign,
+  });
+  const spoke = (angle: number) => ({ inner: at(angle, INNER_RADIUS), outer: at(angle, OUTER_RADIUS) });
+  return {
+    innerRadius: INNER_RADIUS,
+    layerRotation: (offset + 45 + turn) * sign,
+    sectorLineRotation: (turn + 45) * sign,
+    offset,
+    spokes: angles.map(spoke),
+    ziSpoke: spoke(angles[XU] + 6),
+  };
+}
+
+/** Six circles through the zenith and nine of one altitude each. */
+function horizonGrid(mirror: boolean, latitude: number): GridLine[] {
+  const line = (places: readonly (readonly [altitude: number, azimuth: number])[], texts: [number, string][]) => {
+    const points = places.map(([altitude, azimuth]) => horizonPoint(mirror, altitude, azimuth, latitude));
+    return { points, labels: texts.map(([index, text]) => ({ point: points[index], text })) };
+  };
+  const vertical = Array.from({ length: 6 }, (_, index) => {
+    const azimuth = index * 30;
+    const places = Array.from({ length: 37 }, (_, step) => [step * 5, azimuth] as const);
+    const texts: [number, string][] = [
+      [0, index === 0 ? '北' : String(azimuth)],
+      [36, String((azimuth + 180) % 360)],
+    ];
+    return line(places, index === 3 ? [...texts, [0, '东'], [36, '西']] : texts);
+  });
+  const level = Array.from({ length: 9 }, (_, index) => {
+    const altitude = index * 10;
+    const places = Array.from({ length: 73 }, (_, step) => [altitude, step * 5 - 180] as const);
+    const texts: [number, string][] = [
+      [36, String(altitude)],
+      [72, String(altitude)],
+    ];
+    return line(places, index === 6 ? [...texts, [72, '南']] : texts);
+  });
+  return [...vertical, ...level];
+}
+
+/** Azimuths count from north through east; the hour angle takes the place of the right ascension. */
+function horizonPoint(mirror: boolean, altitude: number, azimuth: number, latitude: number): Point {
+  const [h, a, p] = [altitude, azimuth, latitude].map(radians);
+  const sine = Math.sin(h) * Math.sin(p) + Math.cos(h) * Math.cos(p) * Math.cos(a);
+  const declination = Math.asin(Math.max(-1, Math.min(1, sine)));
+  const west = -Math.cos(h) * Math.sin(a);
+  const south = Math.sin(h) * Math.cos(p) - Math.cos(h) * Math.sin(p) * Math.cos(a);
+  return projectSkyPoint(mirror, degreesOf(declination), -degreesOf(Math.atan2(west, south)));
+}

@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest';
+import { buildAsterismGroups, StarCatalogue } from './star_catalogue';
+
+const stars = [...StarCatalogue.values()].flatMap(({ key, entries }) =>
+  entries.filter(({ mag }) => mag !== undefined).map((entry) => ({ group: key, ...entry })),
+);
+
+test('the catalogue is whole', () => {
+  expect(StarCatalogue.size).toBe(315);
+  expect([...StarCatalogue.values()].reduce((sum, { entries }) => sum + entries.length, 0)).toBe(1778);
+  expect(stars).toHaveLength(1385);
+  expect(new Set(stars.map(({ key }) => key)).size).toBe(1384);
+  expect(stars.filter(({ key }) => key === 'HIP8016').map(({ group }) => group)).toEqual(['huagai', 'gang']);
+});
+
+test('stars stand where the Hipparcos catalogue has them', () => {
+  const star = (key: string) => stars.find((entry) => entry.key === key)!;
+  expect(star('HIP65474')).toMatchObject({ text: '角宿一', mag: 0.98, pmRa: -42 });
+  expect(star('HIP65474').ra).toBeCloseTo(201.29825, 3);
+  expect(star('HIP54061').dec).toBeCloseTo(61.75103, 3);
+});
+
+test('the sky of J2000 and of today', () => {
+  const shown = { showAsterisms: true, showMansions: true };
+  const radius = (julianDay: number, group: string, star: string) => {
+    const found = buildAsterismGroups(false, shown, julianDay).find((item) => item.group.key === group)!;
+    const { point } = found.points.find(({ entry }) => entry.key === star)!;
+    return Math.hypot(point.x, point.y);
+  };
+  expect(radius(2451545, 'gouchen', 'HIP11767')).toBeCloseTo(5, 0);
+  expect(radius(2451545, 'beidou', 'HIP54061')).toBeCloseTo(188, 0);
+  // 勾陈一 comes nearest to the pole about 2100, at 27 minutes of arc.
+  expect(radius(2488070, 'gouchen', 'HIP11767')).toBeCloseTo((27.6 / 60) * (600 / 90), 1);
+  expect(buildAsterismGroups(false, { showAsterisms: false, showMansions: true }, 2451545)).toHaveLength(28);
+});

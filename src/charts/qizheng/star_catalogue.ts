@@ -1,0 +1,137 @@
+import { ASTERISMS, FREE_LABELS, STAR_LABELS } from './data/star_catalogue.generated';
+
+/** Degrees of J2000; the motions are in milliarcseconds a year. */
+export interface CatalogueEntry {
+  /** "name" for the label of a group, HIP with a number for a star. */
+  readonly key: string;
+  readonly text: string;
+  /** Of a label, in chart units; 0 for stars. */
+  readonly size: number;
+  readonly ra: number;
+  readonly dec: number;
+  /** By which a label is turned. */
+  readonly angle?: number;
+  readonly mag?: number;
+  readonly pmRa?: number;
+  readonly pmDec?: number;
+}
+
+export type GroupShape = 'circle' | 'plain' | 'rect';
+
+export interface CatalogueGroup {
+  readonly key: string;
+  /** Stars in drawing order: a line joins each to the next. */
+  readonly entries: readonly CatalogueEntry[];
+  readonly shape: GroupShape;
+}
+
+export interface Point {
+  readonly x: number;
+  readonly y: number;
+}
+
+export interface ProjectedStar {
+  readonly entry: CatalogueEntry;
+  readonly point: Point;
+}
+
+export interface ProjectedGroup {
+  readonly group: CatalogueGroup;
+  readonly points: readonly ProjectedStar[];
+}
+
+/** 角 to 轸. */
+const MANSION_KEYS = [
+  ...['jiaoxiu', 'kangxiu', 'dixiu', 'fangxiu', 'xinxiu', 'weixiu', 'jixiu', 'douxiu', 'niuxiu', 'nvxiu'],
+  ...['xuxiu', 'vxiu', 'shixiu', 'bixiu', 'kuixiu', 'louxiu', 'wvxu', 'maoxiu', 'bi_xiu', 'zixiu', 'canxiu'],
+  ...['jingxiu', 'guixiu', 'liuxiu', 'xingxiu', 'zhangxiu', 'yixiu', 'zhenxiu'],
+];
+const J2000 = 2451545;
+
+function readLabel(key: string, texts: readonly string[]): CatalogueEntry {
+  const [size, ra, dec, angle] = texts.slice(1).map(Number);
+  return { key, text: texts[0], size, ra, dec, ...(angle === undefined ? {} : { angle }) };
+}
+
+function readStar([hip, text, ...figures]: readonly string[]): CatalogueEntry {
+  const [ra, dec, mag, pmRa, pmDec] = figures.map(Number);
+  return { key: `HIP${hip}`, text, size: 0, ra, dec, mag, pmRa, pmDec };
+}
+
+const linesOf = (text: string) =>
+  text
+    .trim()
+    .split('\n')
+    .map((line) => line.split(' '));
+
+function readAsterism(text: string): CatalogueGroup {
+  const [[key, ...label], ...stars] = linesOf(text);
+  return { key, shape: 'circle', entries: [readLabel('name', label), ...stars.map(readStar)] };
+}
+
+/** The asterisms, the 28 mansions, and labels without stars. */
+export const StarCatalogue: ReadonlyMap<string, CatalogueGroup> = new Map(
+  [
+    ...ASTERISMS.split('# ').slice(1).map(readAsterism),
+    {
+      key: 'names',
+      shape: 'rect' as const,
+      entries: linesOf(FREE_LABELS).map((texts, index) => readLabel(`name${index + 1}`, texts)),
+    },
+    {
+      key: 'namess',
+      shape: 'plain' as const,
+      entries: linesOf(STAR_LABELS).map(([hip, ...texts]) => readLabel(`HIP${hip}`, texts)),
+    },
+  ].map((group) => [group.key, group]),
+);
+
+export const isNotMansionKey = (key: string) => !MANSION_KEYS.includes(key);
+
+const radians = (degrees: number) => (degrees * Math.PI) / 180;
+const degreesOf = (angle: number) => (angle * 180) / Math.PI;
+
+/** The pole is the origin, the equator lies at radius 600; y grows downwards. Degrees. */
+export function projectSkyPoint(mirror: boolean, declination: number, angle: number): Point {
+  const radius = ((90 - declination) * 600) / 90;
+  const y = radius * Math.sin(radians(-angle));
+  return { x: radius * Math.cos(radians(angle)), y: mirror ? -y : y };
+}
+
+/** The groups that are shown, as they stand at a Julian day. */
+export function buildAsterismGroups(
+  mirror: boolean,
+  { showAsterisms, showMansions }: { readonly showAsterisms: boolean; readonly showMansions: boolean },
+  julianDay: number,
+): ProjectedGroup[] {
+  const toDate = precession((julianDay - J2000) / 36525);
+  const keys = [
+    ...(showAsterisms ? [...StarCatalogue.keys()].filter(isNotMansionKey) : []),
+    ...(showMansions ? MANSION_KEYS : []),
+  ];
+  return keys.map((key) => {
+    const group = StarCatalogue.get(key)!;
+    const points = group.entries.map((entry) => {
+      const { ra, dec } = toDate(entry);
+      return { entry, point: projectSkyPoint(mirror, dec, ra) };
+    });
+    return { group, points };
+  });
+}
+
+/** From J2000 to a time `t` centuries later, with the star's own motion. */
+function precession(t: number) {
+  const zeta = (2306.2181 + 1.39656 * t - 0.000139 * t * t) * t;
+  const theta = radians(((2004.3109 - 0.8533 * t - 0.000217 * t * t) * t) / 3600);
+  const z = zeta + (0.30188 - 0.000344 * t) * t;
+  return ({ ra, dec, pmRa = 0, pmDec = 0 }: CatalogueEntry) => {
+    const declination = radians(dec + (pmDec * t) / 36000);
+    const angle = radians(ra + (pmRa * t) / 36000 + zeta / 3600);
+    const along = Math.cos(declination) * Math.cos(angle);
+    const height = Math.sin(declination);
+    const a = Math.cos(declination) * Math.sin(angle);
+    const b = Math.cos(theta) * along - Math.sin(theta) * height;
+    const c = Math.sin(theta) * along + Math.cos(theta) * height;
+    return { ra: degreesOf(Math.atan2(a, b)) + z / 3600, dec: degreesOf(Math.asin(c)) };
+  };
+}
