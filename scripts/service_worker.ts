@@ -7,6 +7,7 @@ export function serviceWorker(): Plugin {
   return {
     name: 'service-worker',
     apply: 'build',
+    enforce: 'post', // when Vite has dropped the scripts that only stood for styles
     generateBundle(_options, bundle) {
       const files = Object.keys(bundle).filter((name) => /\.(js|css)$/.test(name));
       const version = createHash('sha256').update(files.join()).digest('hex').slice(0, 12);

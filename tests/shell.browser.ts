@@ -1,0 +1,74 @@
+import type { Browser } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type Application, DESKTOP, openBrowser, openSignedIn, openWindow, PHONE, startApplication } from './harness';
+
+let application: Application;
+let browser: Browser;
+
+beforeAll(async () => {
+  [application, browser] = await Promise.all([startApplication(), openBrowser()]);
+});
+afterAll(async () => {
+  await browser.close();
+  await application.stop();
+});
+
+test('who refuses the privacy terms leaves nothing behind and may look again', async () => {
+  const page = await openWindow(browser, application.url, PHONE);
+  await page.keyboard.press('Escape');
+  await page.getByRole('button', { name: '《隐私政策》' }).click();
+  await page.getByRole('heading', { name: '隐私政策', level: 1 }).waitFor();
+  await page.goBack();
+  await page.getByRole('button', { name: '不同意并退出' }).click();
+  await page.getByText('没有保存任何信息').waitFor();
+  await page.reload();
+  await page.getByRole('button', { name: '同意', exact: true }).click();
+  await expect.poll(() => page.getByRole('dialog').count()).toBe(0);
+  await page.reload();
+  await page.getByLabel('手机号').waitFor();
+  expect(await page.getByRole('dialog').count()).toBe(0);
+});
+
+test('the theme stays after a reload, and the open page when the window turns', async () => {
+  const page = await openSignedIn(browser, application, DESKTOP);
+  const theme = () => page.locator('html').getAttribute('data-theme');
+  await page.getByRole('button', { name: '主题：跟随系统' }).click();
+  await page.getByRole('button', { name: '主题：浅色模式' }).click();
+  await expect.poll(theme).toBe('dark');
+  await page.reload();
+  await page.getByRole('button', { name: '主题：深色模式' }).waitFor();
+  expect(await theme()).toBe('dark');
+
+  await page.getByRole('button', { name: '我的', exact: true }).click();
+  await page.getByRole('button', { name: '我的命库' }).click();
+  const library = page.getByRole('heading', { name: '我的命库', level: 1 });
+  await library.waitFor();
+  await page.setViewportSize(PHONE);
+  await library.waitFor();
+  await page.setViewportSize(DESKTOP);
+  await library.waitFor();
+});
+
+test('back closes the page, then returns to the first tab, then warns before leaving', async () => {
+  const page = await openSignedIn(browser, application, PHONE, '13800000001');
+  const tab = (name: string) => page.getByRole('button', { name, exact: true });
+  await tab('我的').click();
+  await page.getByRole('button', { name: '我的命库' }).click();
+  await page.getByRole('heading', { name: '我的命库', level: 1 }).waitFor();
+  await page.goBack();
+  await expect.poll(() => page.getByRole('heading', { name: '我的命库', level: 1 }).count()).toBe(0);
+  expect(await tab('我的').getAttribute('aria-current')).toBe('page');
+  await page.goBack();
+  await expect.poll(() => tab('首页').getAttribute('aria-current')).toBe('page');
+  await page.goBack();
+  await page.getByText('再次返回退出App').waitFor();
+});
+
+test('the application starts without a network once it has been opened', async () => {
+  const page = await openSignedIn(browser, application, PHONE, '13800000002');
+  await page.evaluate(() => navigator.serviceWorker.ready);
+  await page.context().setOffline(true);
+  await page.reload();
+  await page.getByRole('button', { name: '我的', exact: true }).click();
+  await page.getByRole('button', { name: '我的命库' }).waitFor();
+});
