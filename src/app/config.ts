@@ -7,6 +7,8 @@ export const config = {
   communityBase: '/community/api',
   notificationBase: '/notify',
   assetBase: '/files',
+  /** How the servers name the same files among themselves. */
+  objectStoreBase: import.meta.env?.VITE_OBJECT_STORE ?? '',
   updateBase: '/update',
   version: import.meta.env?.VITE_VERSION ?? '0.1.0',
   build: import.meta.env?.VITE_BUILD ?? '1',

@@ -8,13 +8,16 @@ export function saveTextFile(name: string, text: string) {
 }
 
 /** Lets the user choose a file of the device; nothing when they cancel. */
-export function pickFile(accept: string): Promise<File | undefined> {
+export const pickFile = async (accept: string): Promise<File | undefined> => (await pickFiles(accept))[0];
+
+export function pickFiles(accept: string, { several = false } = {}): Promise<File[]> {
   return new Promise((resolve) => {
     const input = document.createElement('input');
     input.type = 'file';
     input.accept = accept;
-    input.onchange = () => resolve(input.files?.[0]);
-    input.oncancel = () => resolve(undefined);
+    input.multiple = several;
+    input.onchange = () => resolve([...(input.files ?? [])]);
+    input.oncancel = () => resolve([]);
     input.click();
   });
 }

@@ -15,8 +15,8 @@ export interface DialogOptions {
   label?: string;
   /** Whether back, Escape and a tap outside close it. True unless said otherwise. */
   dismissible?: boolean;
-  /** How it appears: "zoom" from nothing, "fade" with a slight growth. */
-  transition?: 'zoom' | 'fade';
+  /** How it appears: "zoom" from nothing, "fade" with a slight growth, "cover" over the whole window, without a card. */
+  transition?: 'zoom' | 'fade' | 'cover';
   onBack?: () => boolean | Promise<boolean>;
 }
 

@@ -31,6 +31,9 @@ export class PreferenceStore {
   getDouble = (key: string) => this.read(key, Number.isFinite) as number | undefined;
   getTextList = (key: string) => this.read(key, Array.isArray) as string[] | undefined;
 
+  /** Every text that is stored, in lists too. */
+  allTexts = (): string[] => [...this.values.values()].flat().filter((value) => typeof value === 'string');
+
   set(key: string, value: PreferenceValue): Promise<void> {
     return this.write(key, value);
   }

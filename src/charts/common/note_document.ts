@@ -1,41 +1,17 @@
-/** A note is stored as a document of blocks; every line of plain text is a paragraph of its own. */
-interface NoteBlock {
-  type: string;
-  content?: { text?: { text?: string }[] };
+import { newBlockId, type PostBlock } from '../../community/document/blocks';
+import { loadNoteDocument } from '../../community/document/load_note';
+import { PostDocument } from '../../community/document/post_document';
+
+/** Neither title nor text, nor anything else to see. */
+export function isEmptyNote(note?: string): boolean {
+  const { document } = loadNoteDocument(note);
+  return document.isEmpty && !document.title.trim();
 }
 
-export function noteOfText(text: string): string {
-  const now = new Date().toISOString();
-  const blocks = text.split('\n').map((line, position) => ({
-    id: `${Date.now()}${position}`,
-    type: 'paragraph',
-    position,
-    content: { text: line ? [{ text: line }] : [] },
-    createdAt: now,
-    updatedAt: now,
-  }));
-  return JSON.stringify({ id: `${Date.now()}`, title: '', blocks, createdAt: now, updatedAt: now });
-}
-
-export const textOfNote = (note = '') => blocksOf(note).map(textOfBlock).join('\n');
-
-export const isEmptyNote = (note = '') =>
-  blocksOf(note).every((block) => block.type === 'paragraph' && !textOfBlock(block).trim());
-
-/** One note after the other, as one document. */
+/** One note after the other, as one document. A text that is no document counts as one, so that nothing is lost. */
 export function joinNotes(first: string, second: string): string {
-  const blocks = [...blocksOf(first), ...blocksOf(second)].map((block, position) => ({ ...block, position }));
-  return JSON.stringify({ ...JSON.parse(second), blocks });
+  const [a, b] = [first, second].map((note) => loadNoteDocument(note).document);
+  const heading: PostBlock = { id: newBlockId(), kind: 'heading', level: 1, runs: [{ text: b.title }] };
+  const blocks = [...a.blocks, ...(a.title && b.title ? [heading] : []), ...b.blocks];
+  return JSON.stringify(new PostDocument(b.id, a.title || b.title, blocks).toJson());
 }
-
-/** A text that is no document counts as one paragraph, so that nothing is lost. */
-function blocksOf(note: string): NoteBlock[] {
-  if (!note) return [];
-  try {
-    const { blocks } = JSON.parse(note);
-    if (Array.isArray(blocks)) return blocks;
-  } catch {}
-  return [{ type: 'paragraph', content: { text: [{ text: note }] } }];
-}
-
-const textOfBlock = ({ content }: NoteBlock) => (content?.text ?? []).map(({ text }) => text ?? '').join('');

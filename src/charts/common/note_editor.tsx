@@ -1,6 +1,10 @@
-import { useState } from 'react';
-import { noteOfText, textOfNote } from './note_document';
+import { lazy, Suspense } from 'react';
+import { Loading } from '../../app/ui/status';
 import styles from './note_editor.module.css';
+
+// Both show saved charts, which lead back here: so they come late, and the editor only where something is written.
+const ChartNoteEditor = lazy(async () => ({ default: (await import('../note_editing')).ChartNoteEditor }));
+const ChartNoteView = lazy(async () => ({ default: (await import('../note_view')).ChartNoteView }));
 
 interface NoteEditorProps {
   title: string;
@@ -13,18 +17,11 @@ interface NoteEditorProps {
 
 /** Where the note is written. Everything around it knows only documents. */
 export function NoteEditor({ title, note, readOnly, onChange }: NoteEditorProps) {
-  const [text, setText] = useState(() => textOfNote(note));
   return (
-    <textarea
-      className={styles.editor}
-      aria-label={title}
-      placeholder={readOnly ? '没有笔记' : '写下您的分析与心得…'}
-      readOnly={readOnly}
-      value={text}
-      onChange={(event) => {
-        setText(event.target.value);
-        onChange(noteOfText(event.target.value));
-      }}
-    />
+    <section className={styles.editor} aria-label={title}>
+      <Suspense fallback={<Loading />}>
+        {readOnly ? <ChartNoteView note={note} /> : <ChartNoteEditor note={note} onChange={onChange} />}
+      </Suspense>
+    </section>
   );
 }

@@ -1,0 +1,110 @@
+/** A piece of text with one style throughout. Colours are "#" and six digits. */
+export interface TextAttributes {
+  text: string;
+  bold?: boolean;
+  italic?: boolean;
+  underline?: boolean;
+  strikethrough?: boolean;
+  color?: string;
+  highlight?: string;
+  link?: string;
+  mentionUserId?: string;
+  mentionNickname?: string;
+  topicId?: string;
+  topicName?: string;
+}
+
+interface Block<Kind extends string> {
+  id: string;
+  kind: Kind;
+}
+
+interface WithRuns {
+  runs: TextAttributes[];
+}
+
+interface Alignable extends WithRuns {
+  /** "center" or "right"; everything else stands at the left. */
+  align?: string;
+}
+
+export interface ParagraphBlock extends Block<'paragraph'>, Alignable {}
+
+export interface HeadingBlock extends Block<'heading'>, Alignable {
+  /** 1 to 6. */
+  level: number;
+}
+
+export interface QuoteBlock extends Block<'quote'>, Alignable {}
+
+/** One item of a list; neighbours make the list. */
+export interface BulletedListBlock extends Block<'bulletedList'>, WithRuns {}
+
+export interface NumberedListBlock extends Block<'numberedList'>, WithRuns {}
+
+export interface HighlightBlock extends Block<'highlight'>, Alignable {
+  backgroundColor?: string;
+}
+
+export interface DividerBlock extends Block<'divider'> {}
+
+export interface ImageBlock extends Block<'image'> {
+  url: string;
+  alt?: string;
+  width?: number;
+  height?: number;
+  align?: string;
+}
+
+export interface AudioBlock extends Block<'audio'> {
+  url: string;
+  /** In seconds. */
+  duration?: number;
+  caption?: string;
+}
+
+/** A saved chart: pointed at, or carried whole ("full") for readers who don't have the record. */
+export interface DivinationRecordBlock extends Block<'divinationRecord'> {
+  recordId: string;
+  embedMode: string;
+  title?: string;
+  /** The name of the method. */
+  shushu?: string;
+  divinationDatetime?: string;
+  divinationParams: string[];
+  resultData?: Record<string, unknown>;
+}
+
+export interface TopicBlock extends Block<'topic'> {
+  topicId: string;
+  topicName: string;
+  colour?: string;
+}
+
+export interface MentionBlock extends Block<'mention'> {
+  userId: string;
+  nickname: string;
+}
+
+export type TextBlock =
+  ParagraphBlock | HeadingBlock | QuoteBlock | BulletedListBlock | NumberedListBlock | HighlightBlock;
+
+/** A block that is taken as a whole: nothing is typed into it. */
+export type SpecialBlock = DividerBlock | ImageBlock | AudioBlock | DivinationRecordBlock | TopicBlock | MentionBlock;
+
+export type PostBlock = TextBlock | SpecialBlock;
+export type EditorBlockType = PostBlock['kind'];
+
+export const isTextBlock = (block: PostBlock): block is TextBlock => 'runs' in block;
+
+let lastId = 0;
+
+/** The clock in microseconds; browsers round it, so it counts up from the last id. */
+export function newBlockId(): string {
+  lastId = Math.max(lastId + 1, Date.now() * 1000);
+  return `${lastId}`;
+}
+
+export const emptyParagraph = (): ParagraphBlock => ({ id: newBlockId(), kind: 'paragraph', runs: [] });
+
+export const hasVisibleText = (runs: TextAttributes[]) => runs.some(({ text }) => text.trim());

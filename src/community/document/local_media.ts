@@ -1,0 +1,75 @@
+import { log } from '../../app/log';
+
+const PREFIX = 'local:';
+const TABLE = 'files';
+const DAY = 24 * 60 * 60 * 1000;
+
+interface StoredFile {
+  file: Blob;
+  addedAt: number;
+}
+
+/** Pictures and recordings of notes and drafts. They stay on this device, under addresses that begin with "local:". */
+export class LocalMedia {
+  private opened?: Promise<IDBDatabase>;
+  private readonly urls = new Map<string, Promise<string | undefined>>();
+
+  isLocal = (address: string) => address.startsWith(PREFIX);
+
+  async add(file: Blob): Promise<string> {
+    const address = PREFIX + crypto.randomUUID();
+    const stored: StoredFile = { file, addedAt: Date.now() };
+    await this.access('readwrite', (table) => table.put(stored, address));
+    return address;
+  }
+
+  async read(address: string): Promise<Blob | undefined> {
+    const stored = await this.access<StoredFile | undefined>('readonly', (table) => table.get(address));
+    return stored?.file;
+  }
+
+  /** Where the page can load a file from; nothing when this device doesn't have it. */
+  urlOf(address: string): Promise<string | undefined> {
+    const known = this.urls.get(address);
+    if (known) return known;
+    const url = this.read(address).then((file) => file && URL.createObjectURL(file));
+    this.urls.set(address, url);
+    return url;
+  }
+
+  /** Removes the files that no text names any more. Those of the last day may belong to a text not saved yet. */
+  async removeUnused(texts: Iterable<string>, now = Date.now()) {
+    try {
+      const addresses = (await this.access('readonly', (table) => table.getAllKeys())) as string[];
+      const used = new Set<string>();
+      for (const text of texts) for (const [address] of text.matchAll(/local:[\w-]+/g)) used.add(address);
+      for (const address of addresses.filter((address) => !used.has(address))) {
+        const { addedAt } = await this.access<StoredFile>('readonly', (table) => table.get(address));
+        if (now - addedAt > DAY) await this.access('readwrite', (table) => table.delete(address));
+      }
+    } catch (error) {
+      log.warn('清理媒体文件失败', error);
+    }
+  }
+
+  private async access<T>(mode: IDBTransactionMode, step: (table: IDBObjectStore) => IDBRequest<T>): Promise<T> {
+    this.opened ??= open();
+    const transaction = (await this.opened).transaction(TABLE, mode);
+    const request = step(transaction.objectStore(TABLE));
+    return new Promise((resolve, reject) => {
+      transaction.oncomplete = () => resolve(request.result);
+      transaction.onabort = () => reject(transaction.error);
+    });
+  }
+}
+
+function open(): Promise<IDBDatabase> {
+  return new Promise((resolve, reject) => {
+    const request = indexedDB.open('lumivar-media', 1);
+    request.onupgradeneeded = () => request.result.createObjectStore(TABLE);
+    request.onsuccess = () => resolve(request.result);
+    request.onerror = () => reject(request.error);
+  });
+}
+
+export const localMedia = new LocalMedia();

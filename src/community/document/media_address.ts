@@ -1,0 +1,34 @@
+import { useEffect, useState } from 'react';
+import { config } from '../../app/config';
+import { localMedia } from './local_media';
+
+/** Files that the servers name by their inner address are loaded from where the application gets its files. */
+export function rewriteObjectStoreUrl(url: string): string {
+  const { objectStoreBase, assetBase } = config;
+  return objectStoreBase && url.startsWith(objectStoreBase) ? assetBase + url.slice(objectStoreBase.length) : url;
+}
+
+/** Where the page can load a picture or recording from; null when it can't, undefined while that isn't known. */
+export function useMediaUrl(address: string): string | null | undefined {
+  const [found, setFound] = useState<{ address: string; url: string | null }>();
+  useEffect(() => {
+    let shown = true;
+    const show = (url?: string) => shown && setFound({ address, url: url ?? null });
+    mediaUrl(address).then(show, () => show());
+    return () => {
+      shown = false;
+    };
+  }, [address]);
+  return found?.address === address ? found.url : undefined;
+}
+
+export async function mediaUrl(address: string): Promise<string | undefined> {
+  if (localMedia.isLocal(address)) return localMedia.urlOf(address);
+  const url = rewriteObjectStoreUrl(address);
+  if (/^https?:\/\//.test(url) || url.startsWith(`${config.assetBase}/`)) return url;
+  // Older documents hold the picture itself.
+  return /^[A-Za-z0-9+/\s]+=*\s*$/.test(url) ? `data:image/*;base64,${url}` : undefined;
+}
+
+/** A link that may be followed. */
+export const webAddress = (link?: string | null) => (link && /^(https?|mailto):/i.test(link) ? link : undefined);

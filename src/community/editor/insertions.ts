@@ -1,0 +1,56 @@
+import { log } from '../../app/log';
+import { pickFile, pickFiles } from '../../app/platform/files';
+import { ToastService } from '../../app/ui/toast';
+import { type AudioBlock, type ImageBlock, newBlockId } from '../document/blocks';
+import { localMedia } from '../document/local_media';
+
+const MAX_PICTURES = 9;
+const MAX_WIDTH = 1200;
+
+export const pickImages = async () => imageBlocksOf(await pickFiles('image/*', { several: true }));
+
+/** Keeps pictures on the device, scaled down; one that can't be read is left out with a word about it. */
+export async function imageBlocksOf(files: File[]): Promise<ImageBlock[]> {
+  const blocks: ImageBlock[] = [];
+  for (const file of files.slice(0, MAX_PICTURES)) {
+    try {
+      const { picture, width, height } = await prepareEditorImage(file);
+      const url = await localMedia.add(picture);
+      blocks.push({ id: newBlockId(), kind: 'image', url, alt: file.name, width, height });
+    } catch (error) {
+      log.warn('图片处理失败', error);
+      const reason = (error as Error).name === 'QuotaExceededError' ? '设备存储空间已满' : '无法读取图片';
+      ToastService.error(`${reason}：${file.name}`);
+    }
+  }
+  if (files.length > MAX_PICTURES) ToastService.info(`一次最多插入 ${MAX_PICTURES} 张图片`);
+  return blocks;
+}
+
+/** A JPEG of at most 1200 pixels' width. Throws when the file is no picture that the browser knows. */
+async function prepareEditorImage(file: Blob) {
+  const source = await createImageBitmap(file);
+  const width = Math.min(source.width, MAX_WIDTH);
+  const height = Math.round((source.height * width) / source.width);
+  const canvas = new OffscreenCanvas(width, height);
+  const context = canvas.getContext('2d')!;
+  context.fillStyle = '#fff'; // behind transparent pictures
+  context.fillRect(0, 0, width, height);
+  context.imageSmoothingQuality = 'high';
+  context.drawImage(source, 0, 0, width, height);
+  source.close();
+  return { picture: await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.85 }), width, height };
+}
+
+export async function pickAudio(): Promise<AudioBlock[]> {
+  const file = await pickFile('audio/*');
+  if (!file) return [];
+  try {
+    if (!file.type.startsWith('audio/')) throw new TypeError(file.type);
+    return [{ id: newBlockId(), kind: 'audio', url: await localMedia.add(file), caption: file.name }];
+  } catch (error) {
+    log.warn('选择音频失败', error);
+    ToastService.error(`无法插入音频：${file.name}`);
+    return [];
+  }
+}

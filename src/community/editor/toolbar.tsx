@@ -1,0 +1,153 @@
+import { observer } from 'mobx-react-lite';
+import { type ReactNode, useState } from 'react';
+import { openSheet } from '../../app/shell/open';
+import { pickOption } from '../../app/ui/dialogs';
+import { Icon, type IconName } from '../../app/ui/icon';
+import { textColour } from '../colour_text';
+import { type BlockEditorState, type InlineStyle, SHORTCUTS } from './block_editor_state';
+import { BlockInsertSheet, type Insertion, type Insertions } from './insert_sheet';
+import { HighlightColourPalette, TextColourPalette } from './palettes';
+import { shortcutText } from './shortcut_text';
+import styles from './toolbar.module.css';
+
+const STYLES: [name: InlineStyle, label: string][] = [
+  ['bold', '加粗'],
+  ['italic', '斜体'],
+  ['underline', '下划线'],
+  ['strikethrough', '删除线'],
+];
+
+const ALIGNMENTS = [
+  ['left', '左对齐'],
+  ['center', '居中'],
+  ['right', '右对齐'],
+] as const;
+
+interface EditorToolbarProps {
+  state: BlockEditorState;
+  insertions?: Insertions;
+}
+
+export const EditorToolbar = observer(function EditorToolbar({ state, insertions = {} }: EditorToolbarProps) {
+  const [paletteOpen, setPaletteOpen] = useState(false);
+  const { style } = state;
+
+  const addBlock = async () => {
+    const insertion = await openSheet<Insertion>(<BlockInsertSheet insertions={insertions} />, { label: '添加块' });
+    if (insertion) state.insert(await insertion());
+  };
+
+  // Taps leave the focus in the text, and with it the selection and the on-screen keyboard.
+  return (
+    <div className={styles.toolbar} role="toolbar" aria-label="格式" onMouseDown={(event) => event.preventDefault()}>
+      {paletteOpen && (
+        <TextColourPalette
+          onSelect={(colour) => {
+            state.setTextColour(colour);
+            setPaletteOpen(false);
+          }}
+        />
+      )}
+      {!paletteOpen && style.background && (
+        <HighlightColourPalette current={style.background} onSelect={state.setHighlightColour} />
+      )}
+      <div className={styles.bar}>
+        <ToolbarIconButton icon="add" label="添加块" onClick={addBlock} />
+        <hr />
+        {STYLES.map(([name, label]) => (
+          <ToolbarIconButton
+            key={name}
+            icon={name}
+            label={label}
+            shortcut={SHORTCUTS[name]}
+            active={style[name]}
+            onClick={() => state.toggleInlineStyle(name)}
+          />
+        ))}
+        <ToolbarIconButton
+          icon="text"
+          label="文字颜色"
+          expanded={paletteOpen}
+          onClick={() => setPaletteOpen(!paletteOpen)}
+        >
+          <i className={styles.colour} style={{ background: textColour(style.color) ?? 'var(--text)' }} />
+        </ToolbarIconButton>
+        <hr />
+        {ALIGNMENTS.map(([alignment, label]) => (
+          <ToolbarIconButton
+            key={alignment}
+            icon={`align-${alignment}`}
+            label={label}
+            shortcut={SHORTCUTS[alignment]}
+            active={style.alignment === alignment}
+            onClick={() => state.setBlockAlignment(alignment)}
+          />
+        ))}
+        <hr />
+        <ToolbarIconButton
+          icon="undo"
+          label="撤销"
+          shortcut={SHORTCUTS.undo}
+          disabled={!state.canUndo}
+          onClick={state.undo}
+        />
+        <ToolbarIconButton
+          icon="redo"
+          label="重做"
+          shortcut={SHORTCUTS.redo}
+          disabled={!state.canRedo}
+          onClick={state.redo}
+        />
+        <ToolbarIconButton icon="more" label="段落操作" onClick={() => showBlockActionSheet(state)} />
+      </div>
+    </div>
+  );
+});
+
+async function showBlockActionSheet(state: BlockEditorState) {
+  const step = await pickOption<() => void>('段落操作', [
+    { label: '在上方插入段落', value: () => state.insertParagraph('above') },
+    { label: '在下方插入段落', value: () => state.insertParagraph('below') },
+    { label: <span className={styles.danger}>删除此块</span>, value: state.removeBlock },
+  ]);
+  step?.();
+}
+
+interface ToolbarIconButtonProps {
+  icon: IconName;
+  label: string;
+  shortcut?: string;
+  /** Left out for a button that is no switch. */
+  active?: boolean;
+  expanded?: boolean;
+  disabled?: boolean;
+  onClick: () => void;
+  children?: ReactNode;
+}
+
+function ToolbarIconButton({
+  icon,
+  label,
+  shortcut,
+  active,
+  expanded,
+  disabled,
+  onClick,
+  children,
+}: ToolbarIconButtonProps) {
+  return (
+    <button
+      type="button"
+      className={styles.button}
+      aria-label={label}
+      aria-pressed={active}
+      aria-expanded={expanded}
+      title={shortcut ? `${label} (${shortcutText(shortcut)})` : label}
+      disabled={disabled}
+      onClick={onClick}
+    >
+      <Icon name={icon} size={20} />
+      {children}
+    </button>
+  );
+}
