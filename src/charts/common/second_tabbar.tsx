@@ -93,7 +93,13 @@ const Pager = observer(function Pager({ state, children }: { state: SecondTabbar
   return (
     <div ref={strip} className={styles.strip} data-swipes={swipes || undefined} onScroll={onScroll}>
       {children.map((page, i) => (
-        <div key={TABS[i].id} className={styles.page} inert={i !== shown} data-phone={phone || undefined}>
+        <div
+          key={TABS[i].id}
+          className={styles.page}
+          inert={i !== shown}
+          data-phone={phone || undefined}
+          data-tab={TABS[i].id}
+        >
           {seen.includes(i) && page}
         </div>
       ))}
