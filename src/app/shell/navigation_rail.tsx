@@ -21,7 +21,7 @@ export const NavigationRail = observer(function NavigationRail() {
             aria-current={tab.section === section ? 'page' : undefined}
             onClick={() => selectSection(tab.section)}
           >
-            <TabIcon tab={tab} filled={tab.section === section} />
+            <TabIcon tab={tab} look={tab.section === section ? 'filled' : 'plain'} />
             {tab.label}
           </button>
         ))}

@@ -71,7 +71,7 @@ export const AnimatedTabBar = observer(function AnimatedTabBar() {
             aria-current={i === current ? 'page' : undefined}
             onClick={() => selectSection(tab.section)}
           >
-            <TabIcon tab={tab} />
+            <TabIcon tab={tab} look={i === current ? 'open' : 'plain'} />
             {tab.label}
           </button>
         ))}
