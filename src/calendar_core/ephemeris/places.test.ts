@@ -124,11 +124,13 @@ test('the azimuth counts from north through east', () => {
   expect(place.azimuth).toBeCloseTo(248.0337, 2);
 });
 
-test('the ascendant rises in the east at every hour and latitude of China', () => {
+test('the ascendant stands on the eastern horizon at every hour and latitude of China', () => {
   for (const latitude of [4, 30, 48.9, 53.5]) {
     for (let tt = 8000; tt < 8001; tt += 1 / 96) {
       const { first } = ascendantOf(1, tt, latitude, 122);
-      const place = bodyPlaceOf({ longitude: toRadians(first), latitude: 0, distance: 1000 }, tt, latitude, 122);
+      const place = bodyPlaceOf({ longitude: toRadians(first), latitude: 0, distance: 100 }, tt, latitude, 122);
+      const [azimuth, declination] = [place.azimuth, place.declination].map(toRadians);
+      expect(Math.cos(azimuth) * Math.cos(toRadians(latitude))).toBeCloseTo(Math.sin(declination), 4);
       expect(place.azimuth).toBeGreaterThan(40);
       expect(place.azimuth).toBeLessThan(140);
     }
@@ -168,4 +170,10 @@ test('the true nodes and apsides stay near the mean ones', () => {
   expect(Math.abs(mean.main[8] - mean.main[7])).toBeCloseTo(180, 9);
   expect(Math.abs(mean.main[7] - fitted.main[7])).toBeLessThan(2);
   expect(Math.abs(mean.main[9] - fitted.main[9])).toBeLessThan(15);
+});
+
+test('the true apogee has a latitude also when its month meets the same node twice', () => {
+  const sky = skyAt('1938-02-07 23:58', { coordinateSystem: 0, trueApogee: 1 });
+  expect(sky.remainderPlaces[2].latitude).toBeGreaterThan(-5.4);
+  expect(sky.remainderPlaces[2].latitude).toBeLessThan(5.4);
 });

@@ -116,7 +116,7 @@ export function ascendantOf(
   const t = ttDays / DAYS_PER_CENTURY;
   const obliquity = meanObliquity(t);
   const siderealTime = normalizeRadians(
-    meanSiderealTime(0, ttDays) + nutationShort(t).longitude * Math.cos(obliquity) + toRadians(longitude),
+    siderealTimeAtTt(ttDays) + nutationShort(t).longitude * Math.cos(obliquity) + toRadians(longitude),
   );
   const culminating = toDegrees(siderealTime);
   const rising = normalizeDegrees(culminating + 90);

@@ -109,18 +109,16 @@ export function trueNodeLongitude(ascending: boolean, ttDays: number): number {
 }
 
 function trueApsis(perigee: boolean, ttDays: number) {
-  const nodes: Sample[] = [];
-  const apsides: Sample[] = [];
+  const samples: Sample[] = [];
   let time = ttDays / DAYS_PER_CENTURY - BACK_OFF;
   for (let i = 0; i < 5; i++) {
-    const node = lunarNodePassage(false, time);
-    const apsis = lunarApsisPassage(perigee, time);
-    nodes.push({ days: node.t * DAYS_PER_CENTURY, longitude: node.longitude });
-    apsides.push({ days: apsis.t * DAYS_PER_CENTURY, longitude: apsis.longitude });
-    time = apsis.t + SAMPLE_STEP;
+    const passage = lunarApsisPassage(perigee, time);
+    samples.push({ days: passage.t * DAYS_PER_CENTURY, longitude: passage.longitude });
+    time = passage.t + SAMPLE_STEP;
   }
-  const longitude = interpolateLongitude(apsides, ttDays);
-  const fromNode = wrapRadians(longitude - interpolateLongitude(nodes, ttDays));
+  const longitude = interpolateLongitude(samples, ttDays);
+  // The node's passages are sampled in their own month: taken by the month of the apsis, one may come twice.
+  const fromNode = wrapRadians(longitude - trueNodeLongitude(false, ttDays));
   return { longitude, latitude: -Math.atan(Math.tan(lunarInclination(time)) * Math.sin(fromNode)) };
 }
 

@@ -61,7 +61,7 @@ export function riseSetTexts(latitude: number, clockDays: number, longitude: num
 }
 
 function apparentSolarTimeText(days: number, longitude: number) {
-  return dateTimeText(days + equationOfTimeDays(days / DAYS_PER_CENTURY) - yearCorrectionDays(days) + longitude / TURN);
+  return dateTimeText(days + equationOfTimeDays(days / DAYS_PER_CENTURY) + longitude / TURN);
 }
 
 /** By how much a sundial is ahead of the mean sun. */

@@ -18,7 +18,9 @@ export interface QizhengChartRequest {
 }
 
 /** Fails with a message that names the value that is missing, unknown or out of range. */
-export function checkRequest({ birthMoment, secondMoment, latitude, longitude, settings }: QizhengChartRequest) {
+export function checkRequest(request: QizhengChartRequest) {
+  const { gender, birthMoment, secondMoment, latitude, longitude, settings } = request;
+  if (typeof gender !== 'string') throw new RangeError('missing gender');
   needMoment(birthMoment, 'birthMoment');
   needMoment(secondMoment, 'secondMoment');
   needDegrees(latitude, 90, 'latitude');
