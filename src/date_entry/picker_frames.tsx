@@ -10,6 +10,7 @@ import { fetchCurrentTrueSolarTime } from '../people/device_position';
 import styles from './picker.module.css';
 import { DateWheels, NO_TIME, PillarWheels, PossibleTimes, type WheelLook } from './picker_bodies';
 import { CALENDAR_MODES, type CalendarMode, DateTimePickerPanelState } from './picker_state';
+import { SheetHandle } from './sheet_handle';
 import { readTypedMoment, TYPED_FORM } from './typed_entry';
 
 interface PickerProps {
@@ -80,7 +81,7 @@ export const DateTimePickerSheet = observer(function DateTimePickerSheet({ initi
   const close = useClose();
   return (
     <div className={styles.sheet}>
-      <span className={styles.handle} />
+      <SheetHandle />
       <header className={styles.bar}>
         <button type="button" onClick={() => close()}>
           取消

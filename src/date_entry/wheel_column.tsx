@@ -73,6 +73,7 @@ export function WheelColumn(props: WheelColumnProps) {
       type="button"
       className={styles.arrow}
       tabIndex={-1}
+      disabled={row + step < 0 || row + step >= count}
       aria-label={`${label}：${step < 0 ? '上' : '下'}一项`}
       onClick={() => view.aim(view.target + step)}
     >
