@@ -1,11 +1,11 @@
 import type { LocalDateTime } from '../core/local_date_time';
+import { normalizeDegrees } from '../core/numbers';
 import { yearCorrectionDays } from './chart_delta_t';
 import { applyDaylightSaving } from './daylight_saving';
 import {
   DAYS_PER_CENTURY,
   J2000,
   meanObliquity,
-  normalizeDegrees,
   precessedOrigin,
   rotateAboutEquinox,
   type SphericalPosition,

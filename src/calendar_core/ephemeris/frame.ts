@@ -1,10 +1,11 @@
+import { mod } from '../core/numbers';
 import { nutationTerms } from '../data/nutation.generated';
 import { ARCSECONDS_PER_RADIAN, type Nutation } from './series';
 
 // T is Julian centuries of terrestrial time from J2000.0, a "day" a day from J2000.0; angles are radians.
 
 export const TURN = 2 * Math.PI;
-export const DEGREES_PER_RADIAN = 180 / Math.PI;
+const DEGREES_PER_RADIAN = 180 / Math.PI;
 export const DAYS_PER_CENTURY = 36525;
 export const J2000 = 2451545;
 export const AU_KM = 149597870.691;
@@ -25,15 +26,8 @@ export interface RectangularPosition {
   readonly z: number;
 }
 
-/** The remainder by `turn` in [0, turn). */
-const wrap = (value: number, turn: number) => {
-  const rest = value % turn;
-  return rest < 0 ? rest + turn : rest;
-};
-
-export const normalizeRadians = (angle: number) => wrap(angle, TURN);
-export const normalizeDegrees = (angle: number) => wrap(angle, 360);
-export const fractionOfDay = (days: number) => wrap(days, 1);
+export const normalizeRadians = (angle: number) => mod(angle, TURN);
+export const fractionOfDay = (days: number) => mod(days, 1);
 
 /** (-π, π] */
 export function wrapRadians(angle: number) {
@@ -42,7 +36,6 @@ export function wrapRadians(angle: number) {
 }
 
 export const toDegrees = (radians: number) => radians * DEGREES_PER_RADIAN;
-export const toRadians = (degrees: number) => degrees / DEGREES_PER_RADIAN;
 
 export function sphericalToRectangular({ longitude, latitude, distance }: SphericalPosition): RectangularPosition {
   const flat = distance * Math.cos(latitude);

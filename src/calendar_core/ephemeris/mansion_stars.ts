@@ -1,3 +1,4 @@
+import { toRadians } from '../core/numbers';
 import { earthVelocityTerms } from '../data/earth_velocity.generated';
 import {
   applyNutationEquatorial,
@@ -9,7 +10,6 @@ import {
   rotateAboutEquinox,
   type SphericalPosition,
   sphericalToRectangular,
-  toRadians,
 } from './frame';
 import { ARCSECONDS_PER_RADIAN, type Nutation } from './series';
 import { earthHeliocentric } from './sun_moon_places';

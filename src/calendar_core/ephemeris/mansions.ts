@@ -1,12 +1,5 @@
-import {
-  DAYS_PER_CENTURY,
-  meanObliquity,
-  normalizeDegrees,
-  nutationLong,
-  rotateAboutEquinox,
-  toDegrees,
-  toRadians,
-} from './frame';
+import { normalizeDegrees, toRadians } from '../core/numbers';
+import { DAYS_PER_CENTURY, meanObliquity, nutationLong, rotateAboutEquinox, toDegrees } from './frame';
 import { ALTERNATIVE_MANSION_STARS, apparentStarPositions, MANSION_STARS } from './mansion_stars';
 
 /** Apparent place of date in degrees. */

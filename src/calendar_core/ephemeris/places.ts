@@ -1,3 +1,4 @@
+import { normalizeDegrees, toRadians } from '../core/numbers';
 import { yearCorrectionDays } from './chart_delta_t';
 import {
   AU_KM,
@@ -5,14 +6,12 @@ import {
   DAYS_PER_CENTURY,
   meanObliquity,
   meanSiderealTime,
-  normalizeDegrees,
   normalizeRadians,
   rectangularToSpherical,
   rotateAboutEquinox,
   type SphericalPosition,
   sphericalToRectangular,
   toDegrees,
-  toRadians,
   wrapRadians,
 } from './frame';
 import { planetApparent } from './planets';

@@ -1,4 +1,5 @@
-import { DAYS_PER_CENTURY, normalizeRadians, type SphericalPosition, TURN, toRadians, wrapRadians } from './frame';
+import { toRadians } from '../core/numbers';
+import { DAYS_PER_CENTURY, normalizeRadians, type SphericalPosition, TURN, wrapRadians } from './frame';
 import { moonSeries, nutationShort } from './series';
 import { moonGeocentric } from './sun_moon_places';
 

@@ -1,3 +1,4 @@
+import { toRadians } from '../core/numbers';
 import { yearCorrectionDays } from './chart_delta_t';
 import {
   DAYS_PER_CENTURY,
@@ -7,7 +8,6 @@ import {
   normalizeRadians,
   rotateAboutEquinox,
   TURN,
-  toRadians,
   wrapRadians,
 } from './frame';
 import { dateTimeText } from './julian_text';

@@ -1,4 +1,5 @@
-import { DAYS_PER_CENTURY, normalizeDegrees, TURN, toDegrees, wrapRadians } from './frame';
+import { normalizeDegrees } from '../core/numbers';
+import { DAYS_PER_CENTURY, TURN, toDegrees, wrapRadians } from './frame';
 import { planetApparent, planetSeries } from './planets';
 import { earthSeries } from './series';
 
@@ -31,22 +32,23 @@ const HABITS: readonly Habits[] = [
   { fast: 0.13, slow: 0.02, nearStation: 0.05, synodicPeriod: 378, stationOffset: 86 },
 ];
 
-/** The search runs on short series; only its last step needs all terms. */
+/** Right to a minute of arc, and to a few seconds for the last step and for comparing places. */
 const SEARCH_TERMS = 20;
+const COMPARE_TERMS = 60;
 const SEARCH_STEPS = [
   { days: 5, terms: SEARCH_TERMS },
   { days: 1, terms: SEARCH_TERMS },
   { days: 0.5, terms: SEARCH_TERMS },
-  { days: 0.07305, terms: -1 },
+  { days: 0.07305, terms: COMPARE_TERMS },
 ];
 
 function checkPlanet(name: string, planet: number) {
   if (!Number.isInteger(planet) || planet < 1 || planet > 5) throw new RangeError(`${name}: Expected 1..5 (${planet})`);
 }
 
-export function planetLongitudeDegrees(planet: number, ttDays: number): number {
+export function planetLongitudeDegrees(planet: number, ttDays: number, terms = -1): number {
   checkPlanet('bodyIndex', planet);
-  return toDegrees(planetApparent(planet, 1, ttDays).longitude);
+  return toDegrees(planetApparent(planet, 1, ttDays, terms).longitude);
 }
 
 /**
@@ -87,26 +89,21 @@ export function fivePlanetTable(
 }
 
 function planetState(planet: number, habits: Habits, utDays: number, ttDays: number, fromSun: number) {
-  const firstStation = planetStationTime(planet, true, utDays);
-  const otherStation = planetStationTime(planet, false, utDays);
-  const longitude = planetLongitudeDegrees(planet, ttDays);
-  const dailyMotion = separation(planetLongitudeDegrees(planet, ttDays + 1), longitude);
+  const longitudeAt = (days: number) => planetLongitudeDegrees(planet, days, COMPARE_TERMS);
+  const stations = [true, false].map((first) => planetStationTime(planet, first, utDays));
+  const longitude = longitudeAt(ttDays);
+  const dailyMotion = separation(longitudeAt(ttDays + 1), longitude);
   const isSlow = dailyMotion <= habits.slow;
+  const isNearStation = stations.some((days) => separation(longitude, longitudeAt(days)) <= habits.nearStation);
+  const isRetrograde = (utDays - stations[0]) * (utDays - stations[1]) < 0;
+
   let code: number = MOTION.plain;
-  let station = 0;
   if (separation(fromSun, 0) <= 3) code = MOTION.hidden;
   if (dailyMotion >= habits.fast && dailyMotion < 2) code = MOTION.fast;
   if (isSlow) code = MOTION.slow;
-  const otherLongitude = planetLongitudeDegrees(planet, otherStation);
-  if ((utDays - firstStation) * (utDays - otherStation) < 0) {
-    code = MOTION.retrograde;
-    station = otherLongitude;
-  }
-  const nearStation = [planetLongitudeDegrees(planet, firstStation), otherLongitude].some(
-    (place) => separation(longitude, place) <= habits.nearStation,
-  );
-  if (nearStation && isSlow) code = MOTION.stationary;
-  return { code, station };
+  if (isRetrograde) code = MOTION.retrograde;
+  if (isSlow && isNearStation) code = MOTION.stationary;
+  return { code, station: isRetrograde ? planetLongitudeDegrees(planet, stations[1]) : 0 };
 }
 
 /** Along the shorter arc, 0 to 180. */
