@@ -1,0 +1,131 @@
+import type { Browser, Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import {
+  type Application,
+  FORMS,
+  openBrowser,
+  openSignedIn,
+  PHONE,
+  startApplication,
+  storePreferences,
+} from './harness';
+
+let application: Application;
+let browser: Browser;
+
+beforeAll(async () => {
+  [application, browser] = await Promise.all([startApplication(), openBrowser()]);
+});
+afterAll(async () => {
+  await browser.close();
+  await application.stop();
+});
+
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
+const openSection = (page: Page, name: string) => page.getByRole('navigation').getByText(name, { exact: true }).click();
+const noteOn = (page: Page) => page.getByRole('textbox', { name: '正文' });
+const goBack = (page: Page) => button(page, '返回').last().click();
+
+async function openMethod(page: Page, name: string) {
+  await openSection(page, '工具');
+  await page.getByText(name, { exact: true }).click();
+}
+
+/** The row of the board with this label, from left to right. */
+const rowOf = (page: Page, label: string) =>
+  page
+    .getByRole('row')
+    .filter({ has: page.getByRole('rowheader', { name: label }) })
+    .getByRole('cell')
+    .allTextContents();
+
+async function natalPillars(page: Page) {
+  await page.getByRole('table', { name: '四柱' }).waitFor();
+  const [stems, branches] = [await rowOf(page, '天干'), await rowOf(page, '地支')];
+  return stems.map((stem, i) => stem + branches[i]).slice(-4);
+}
+
+test.each(FORMS)('a chart is cast, read, annotated, saved, opened again and deleted, on a %s', async (form, size) => {
+  const page = await openSignedIn(
+    browser,
+    application,
+    size,
+    `1380000010${FORMS.findIndex(([name]) => name === form)}`,
+  );
+  await openMethod(page, '四柱八字');
+  await page.getByLabel('命主姓名').fill('李明');
+  await button(page, /^(排盘|开始分析)$/).click();
+  const pillars = await natalPillars(page);
+
+  await page.getByRole('tab', { name: '解读' }).click();
+  await page.getByRole('heading', { name: '阴阳五行基础理论' }).waitFor();
+  await page.getByRole('tab', { name: '笔记' }).click();
+  await noteOn(page).click();
+  await page.keyboard.type('日主偏弱，喜用印比');
+  await page.getByRole('tab', { name: '排盘' }).click();
+
+  await goBack(page);
+  await page.getByRole('heading', { name: '未保存' }).waitFor();
+  await page.keyboard.press('Escape');
+  await button(page, '保存卦象').click();
+  await page.getByText('八字保存成功').waitFor();
+  await goBack(page);
+  await goBack(page);
+  await openSection(page, '我的');
+  await page.getByText('学习记录').click();
+  await page.getByText('李明', { exact: true }).click();
+  expect(await natalPillars(page)).toEqual(pillars);
+  await page.getByRole('tab', { name: '笔记' }).click();
+  await expect.poll(() => noteOn(page).textContent()).toBe('日主偏弱，喜用印比');
+  await page.getByRole('tab', { name: '排盘' }).click();
+  await goBack(page);
+
+  await button(page, '删除').click();
+  await page.getByRole('dialog').getByRole('button', { name: '删除' }).click();
+  await page.getByText('记录已删除').waitFor();
+  expect(await page.getByText('李明', { exact: true }).count()).toBe(0);
+});
+
+const person = (name: string, birthDate: string, place = {}) =>
+  JSON.stringify({
+    ...{ id: name, name, gender: '男', birthDate, category: '家人', notes: '' },
+    ...{ createdAt: '2024-01-01T00:00:00.000', updatedAt: '2024-01-01T00:00:00.000' },
+    ...place,
+  });
+
+test('births at the edges of days, terms and clocks have the right pillars', async () => {
+  const page = await openSignedIn(browser, application, PHONE, '13800000104');
+  // A device in China skips this hour in the night in which summer time began.
+  await (await page.context().newCDPSession(page)).send('Emulation.setTimezoneOverride', {
+    timezoneId: 'Asia/Shanghai',
+  });
+  const urumqi = { fullAddress: '新疆维吾尔自治区 乌鲁木齐市 天山区', latitude: 43.8, longitude: 87.6 };
+  await storePreferences(page, {
+    user_characters_list: [
+      person('子夜', '2000-01-01T23:30:00.000'),
+      person('立春前', '2024-02-04T16:00:00.000'),
+      person('立春后', '2024-02-04T17:00:00.000'),
+      person('夏令时', '1988-04-17T02:30:00.000'),
+      person('乌鲁木齐', '2000-01-02T00:10:00.000', urumqi),
+    ],
+  });
+  await page.reload();
+  await openMethod(page, '四柱八字');
+  await button(page, '选择命主').click();
+
+  const pillarsOf = async (name: string) => {
+    await button(page, /^命主信息/).click();
+    await page.getByRole('dialog').getByText(name, { exact: true }).click();
+    await button(page, '排盘').click();
+    const pillars = await natalPillars(page);
+    await goBack(page);
+    await button(page, '不保存').click();
+    return pillars.join(' ');
+  };
+  expect(await pillarsOf('子夜')).toBe('己卯 丙子 己未 甲子');
+  expect(await pillarsOf('立春前')).toBe('癸卯 乙丑 戊戌 庚申');
+  expect(await pillarsOf('立春后')).toBe('甲辰 丙寅 戊戌 辛酉');
+  expect(await pillarsOf('夏令时')).toBe('戊辰 丙辰 壬寅 辛丑');
+  await page.getByRole('switch', { name: '真太阳时' }).click();
+  expect(await pillarsOf('乌鲁木齐')).toBe('己卯 丙子 戊午 癸亥');
+});
