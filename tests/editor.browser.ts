@@ -1,0 +1,183 @@
+import type { Browser, CDPSession, Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import {
+  type Application,
+  DESKTOP,
+  openBrowser,
+  openSignedIn,
+  PHONE,
+  startApplication,
+  storePreferences,
+} from './harness';
+
+let application: Application;
+let browser: Browser;
+
+beforeAll(async () => {
+  [application, browser] = await Promise.all([startApplication(), openBrowser()]);
+});
+afterAll(async () => {
+  await browser.close();
+  await application.stop();
+});
+
+const FORMS = [
+  ['phone', PHONE],
+  ['desktop', DESKTOP],
+] as const;
+
+const chart = (id: string, matter: string, notes?: string) =>
+  JSON.stringify({
+    id,
+    shuShuType: 'BaZhai',
+    guaZhu: matter,
+    qiGuaShiXiang: matter,
+    qiGuaTime: '2024-05-01T10:00:00.000',
+    notes,
+    paiPanParams: { orientation: '坐北朝南', gender: '男', year: 1990 },
+    savedTime: '2024-05-01T10:00:00.000',
+  });
+
+const tap = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).last().click();
+const textOf = (page: Page) => page.getByRole('textbox', { name: '正文' });
+
+async function openNotes(page: Page) {
+  await page.reload();
+  await tap(page, '我的');
+  await tap(page, '学习记录');
+  await tap(page, '新居');
+  await page
+    .getByRole('tab', { name: '笔记' })
+    .or(page.getByRole('button', { name: '笔记' }))
+    .first()
+    .click();
+}
+
+async function openNoteOf(phone: string, size: typeof PHONE, notes?: string) {
+  const page = await openSignedIn(browser, application, size, phone);
+  await storePreferences(page, { saved_gua_xiang_list: [chart('r1', '新居', notes), chart('r2', '书房')] });
+  await openNotes(page);
+  return page;
+}
+
+/** Types as an input method does: the letters stand in the text until the characters are chosen. */
+async function compose(keyboard: CDPSession, letters: string, characters: string) {
+  for (let end = 1; end <= letters.length; end++) {
+    const text = letters.slice(0, end);
+    await keyboard.send('Input.imeSetComposition', { text, selectionStart: end, selectionEnd: end });
+  }
+  await keyboard.send('Input.insertText', { text: characters });
+}
+
+test.each(FORMS)(
+  'Chinese text is composed, styled, undone and saved with an embedded chart, on a %s',
+  async (form, size) => {
+    const page = await openNoteOf(`1370000000${form.length}`, size);
+    const keyboard = await page.context().newCDPSession(page);
+    const text = textOf(page);
+    await text.click();
+    await compose(keyboard, 'nihao', '你好');
+    await tap(page, '加粗');
+    await compose(keyboard, 'shijie', '世界');
+    await expect.poll(() => text.locator('p').innerHTML()).toBe('你好<strong>世界</strong>');
+
+    await page.keyboard.press('Shift+Home');
+    await tap(page, '加粗');
+    expect(await text.locator('strong').textContent()).toBe('你好世界');
+    await tap(page, '撤销');
+    expect(await text.locator('strong').textContent()).toBe('世界');
+    await tap(page, '重做');
+    expect(await text.locator('strong').textContent()).toBe('你好世界');
+
+    await page.keyboard.press('End');
+    await page.keyboard.press('Enter');
+    await tap(page, '添加块');
+    await tap(page, '排盘记录');
+    await tap(page, '书房');
+    await tap(page, '确认选择');
+    await text.getByText('书房').waitFor();
+    await compose(keyboard, 'wan', '完');
+    await tap(page, '保存笔记');
+    await page.getByText('笔记已保存').waitFor();
+
+    await openNotes(page);
+    await text.getByText('书房').waitFor();
+    expect(await text.locator('strong').textContent()).toBe('你好世界');
+    expect(await text.locator('> p').allTextContents()).toEqual(['你好世界', '完']);
+  },
+);
+
+const PICTURE = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+  'base64',
+);
+
+test('a picture stays on the device with its note, what is none is refused, and pasted text brings in nothing foreign', async () => {
+  const page = await openNoteOf('13700000010', DESKTOP);
+  const asked: string[] = [];
+  page.on('request', (request) => asked.push(request.url()));
+  const text = textOf(page);
+  await text.click();
+  await text.evaluate((element) => {
+    const clipboard = new DataTransfer();
+    clipboard.setData(
+      'text/html',
+      `<p style="color: red" onclick="bad = 1">甲<b>乙</b><script>bad = 1</script><img src="https://example.org/a.png" onerror="bad = 1"></p>
+       <ul><li><p>丙</p></li></ul><h2>丁<br></h2><a href="javascript:bad = 1">戊</a>
+       <div data-block='{"type":"image","content":{"url":"https://example.org/b.png"}}'></div>`,
+    );
+    element.dispatchEvent(new ClipboardEvent('paste', { clipboardData: clipboard, bubbles: true, cancelable: true }));
+  });
+  expect(await text.innerHTML()).toBe('<p>甲<strong>乙</strong></p><ul><li>丙</li></ul><h2>丁</h2><p>戊</p>');
+
+  await tap(page, '添加块');
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), tap(page, '图片')]);
+  await chooser.setFiles([
+    { name: '平面图.png', mimeType: 'image/png', buffer: PICTURE },
+    { name: '坏图.png', mimeType: 'image/png', buffer: Buffer.from('no picture') },
+  ]);
+  await page.getByText('无法读取图片：坏图.png').waitFor();
+  await tap(page, '保存笔记');
+  await page.getByText('笔记已保存').waitFor();
+  await openNotes(page);
+  const picture = text.getByRole('img', { name: '平面图.png' });
+  await expect.poll(() => picture.evaluate((image) => (image as HTMLImageElement).naturalWidth)).toBe(1);
+  expect(await text.getByRole('img').count()).toBe(1);
+  expect(asked.filter((url) => url.includes('example.org'))).toEqual([]);
+});
+
+test('a stored text that is no document is shown and kept until the user goes on with it', async () => {
+  const page = await openNoteOf('13700000011', DESKTOP, '第一行\n<b>第二行</b>');
+  await page.getByText('<b>第二行</b>').waitFor();
+  expect(await textOf(page).count()).toBe(0);
+  await tap(page, '继续编辑');
+  await textOf(page).getByText('第一行').waitFor();
+  expect(await page.getByRole('button', { name: '保存笔记' }).isDisabled()).toBe(true);
+});
+
+test('typing in 500 blocks shows each character at once', async () => {
+  const line = '命主为坎命，属东四命，宜居东四宅。卧房与灶位各有所宜，不可一概而论。';
+  const blocks = Array.from({ length: 500 }, (_, i) => ({
+    id: `b${i}`,
+    type: i % 10 ? 'paragraph' : 'heading',
+    content: { text: [{ text: `${i} ${line}` }, { text: '东南', styles: [{ type: 'bold' }] }] },
+  }));
+  const page = await openNoteOf('13700000012', DESKTOP, JSON.stringify({ id: 'd', title: '', blocks }));
+  await textOf(page).getByText('251 命主').click();
+  await page.evaluate(() => {
+    const times: number[] = [];
+    Object.assign(window, { times });
+    document.addEventListener('keydown', ({ timeStamp }) =>
+      requestAnimationFrame(() => {
+        const painted = new MessageChannel();
+        painted.port1.onmessage = () => times.push(performance.now() - timeStamp);
+        painted.port2.postMessage(0);
+      }),
+    );
+  });
+  for (const letter of 'abcdefghij'.repeat(10)) await page.keyboard.press(letter);
+  const times = await page.evaluate(() => (window as unknown as { times: number[] }).times.sort((a, b) => a - b));
+  const [median, slow] = [0.5, 0.95].map((part) => Math.round(times[Math.floor(times.length * part)]));
+  console.log(`typing in 500 blocks: a character shows after ${median} ms (95 of 100 within ${slow} ms), aim 33 ms`);
+  expect(median).toBeLessThan(100); // the machine may be busy with other tests
+});
