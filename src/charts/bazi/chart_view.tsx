@@ -7,8 +7,10 @@ import type { BaziChartState } from './chart_state';
 import styles from './chart_view.module.css';
 import { LuckStrips } from './strips';
 
+type BaziChartViewProps = Pick<ChartViewProps<BaziChartState>, 'state' | 'layout'>;
+
 /** One column on the phone; in a wide window the board stands beside the person and the luck. */
-export const BaziChartView = observer(function BaziChartView({ state, layout }: ChartViewProps<BaziChartState>) {
+export const BaziChartView = observer(function BaziChartView({ state, layout }: BaziChartViewProps) {
   if (isWide(layout)) {
     return (
       <div className={styles.columns}>

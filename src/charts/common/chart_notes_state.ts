@@ -54,15 +54,16 @@ export class ChartNotesState {
     const typed = this.note ?? '';
     const older = this.shownOf === id ? undefined : this.records.findById(id)?.notes;
     const withOlder = (note: string) => (isEmptyNote(older) ? note : joinNotes(older!, note));
+    const whole = withOlder(typed);
     this.saving = true;
-    const kept = await this.records.saveNote(id, withOlder(typed));
+    const kept = await this.records.saveNote(id, whole);
     runInAction(() => {
       this.saving = false;
       if (!kept) return;
       this.changed = this.note !== typed; // edited on while it was being stored
       this.shownOf = id;
       if (isEmptyNote(older)) return;
-      this.note = withOlder(this.note ?? '');
+      this.note = this.changed ? withOlder(this.note ?? '') : whole;
       this.version++;
     });
     if (!kept) ToastService.error('笔记保存失败');
