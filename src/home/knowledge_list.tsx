@@ -1,6 +1,6 @@
 import { useClose } from '../app/shell/layers';
 import { openDialog } from '../app/shell/open';
-import { Card, Row } from '../app/ui/card';
+import { Row } from '../app/ui/card';
 import { DialogCard } from '../app/ui/dialogs';
 import { knowledgeEntries } from './knowledge';
 
@@ -11,11 +11,11 @@ function KnowledgeBaseList() {
   const close = useClose();
   return (
     <DialogCard title="知识库" closable width={560}>
-      <Card flush>
+      <div>
         {knowledgeEntries.map(({ id, title, summary }) => (
           <Row key={id} icon="book" label={title} hint={summary} onClick={() => close(id)} />
         ))}
-      </Card>
+      </div>
     </DialogCard>
   );
 }
