@@ -16,6 +16,9 @@ test.each([
   ['1037-01-08', '一〇三六年腊月十九'],
   ['1101-08-24', '一一〇一年七月廿八'],
   ['0712-02-12', '七一二年正月初一'],
+  ['0237-04-11', '二三七年二月廿九'], // the court named the next month the fourth
+  ['0237-04-12', '二三七年四月初一'],
+  ['0239-12-13', '二三九年闰冬月初一'], // and went back
 ])('%s is %s', (solar, lunar) => {
   expect(at(solar).text).toBe(lunar);
   const { year, month, day } = at(solar);

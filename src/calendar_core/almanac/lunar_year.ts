@@ -1,18 +1,14 @@
-import { solsticeYear } from '../core/lunar';
+import { type LunarMonth, lunarYear } from '../core/lunar';
 import { remember } from '../core/remember';
 import { SOLAR_TERMS, SolarTerm } from '../core/solar_term';
 import { AlmanacSolarDate } from './solar_date';
 
 const TERM_COUNT = 31;
 const MONTH_COUNT = 15;
-const MONTH_NUMBERS = [11, 12, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10];
 const MONTH_NAMES = ['正', '二', '三', '四', '五', '六', '七', '八', '九', '十', '冬', '腊'];
 
-/** Twice the court moved the new year a month ahead; when it moved back, the eleventh month came twice. */
-const REFORMS = [
-  { from: 1724360, until: 1729794 }, // years 9 to 23
-  { from: 1807724, until: 1808699 }, // years 237 to 239
-];
+/** From 237 to 239 the court counted months one ahead; when it moved back, the eleventh month came twice. */
+const REFORM = { from: 1807724, until: 1808699 };
 
 export interface AlmanacLunarMonth {
   year: number;
@@ -65,32 +61,17 @@ export function lunarMonthText({ year, month, dayCount }: AlmanacLunarMonth) {
   return `${year}年${lunarMonthName(month)}月(${dayCount})天`;
 }
 
-function monthsAround(year: number) {
-  const { newMoons } = solsticeYear(year);
-  const leap = leapPosition(year);
-  const months: AlmanacLunarMonth[] = [];
-  for (let index = 0; index < MONTH_COUNT; index++) {
-    const firstDayNumber = newMoons[index];
-    const position = leap > 0 && index >= leap ? index - 1 : index;
-    const shifted = REFORMS.some(({ from, until }) => firstDayNumber >= from && firstDayNumber < until);
-    const repeated = REFORMS.some(({ until }) => firstDayNumber === until);
-    const number = repeated ? 12 : MONTH_NUMBERS[(position + (shifted ? 1 : 0)) % 12];
-    const before = months.at(-1);
-    const startsYear = before && number < Math.abs(before.month);
-    months.push({
-      year: before ? before.year + (startsYear ? 1 : 0) : year - 1,
-      month: index === leap && leap > 0 ? -number : repeated ? -11 : number,
-      dayCount: newMoons[index + 1] - firstDayNumber,
-      firstDayNumber,
-    });
-  }
-  return months;
+function monthsAround(year: number): AlmanacLunarMonth[] {
+  const solstice = SolarTerm.of(year, 0).dayNumber;
+  const months = [year - 1, year, year + 1].flatMap((each) => lunarYear(each).months);
+  const first = months.findLastIndex((month) => month.firstDayNumber <= solstice);
+  return months.slice(first, first + MONTH_COUNT).map(renumbered);
 }
 
-/** A leap month at the end of the lunar year is found by the count that begins with the next solstice. */
-function leapPosition(year: number) {
-  const { leap } = solsticeYear(year);
-  if (leap > 0) return leap;
-  const { leap: next } = solsticeYear(year + 1);
-  return next === 1 || next === 2 ? next + 12 : 0;
+function renumbered({ year, month, isLeap, signedMonth, dayCount, firstDayNumber }: LunarMonth): AlmanacLunarMonth {
+  const record = { year, month: signedMonth, dayCount, firstDayNumber };
+  if (firstDayNumber === REFORM.until) return { ...record, month: -11 };
+  if (firstDayNumber < REFORM.from || firstDayNumber > REFORM.until) return record;
+  if (month === 12) return { ...record, year: year + 1, month: 1 };
+  return { ...record, month: isLeap ? -(month + 1) : month + 1 };
 }

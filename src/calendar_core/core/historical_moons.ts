@@ -2,11 +2,10 @@ import { dayNumberOf } from './civil';
 import { mod } from './numbers';
 import { newMoonMoment } from './sun_moon';
 
-// The days on which months began between 619 and 1644, by the rules that the court's astronomers followed. Days are
-// counted from J2000.0; a time within a day is its fraction from midnight.
+// The days on which months began between 619 and 1644, by the rules that the court's astronomers followed. A time is
+// its day number and the fraction of the day from midnight.
 
-const J2000 = 2451545;
-const yearStart = (year: number) => dayNumberOf(year, 1, 10) - J2000;
+const yearStart = (year: number) => dayNumberOf(year, 1, 10);
 const MEAN_MOON_FROM = yearStart(645);
 const POSTPONED_FROM = yearStart(665);
 const SHOUSHI_FROM = yearStart(1281);
@@ -16,7 +15,7 @@ const CAPITAL_LONGITUDE = 113;
 
 /** From 645 to 664 the mean moon counted, as the calendar of 619 had it. */
 const MEAN_MONTH = 384075 / 13006;
-const MEAN_NEW_MOON_OF_644 = 1956618.2416577 - J2000;
+const MEAN_NEW_MOON_OF_644 = 1956618.2416577;
 
 /**
  * Months that began a day earlier or later than the rules give, known from their leap months: 1001 had the twelfth
@@ -25,8 +24,8 @@ const MEAN_NEW_MOON_OF_644 = 1956618.2416577 - J2000;
 const EXCEPTIONS: Readonly<Record<number, number>> = { [-12343]: 1, [-9017]: -1 };
 
 export function historicalNewMoonDay(lunation: number) {
-  const moment = newMoonMoment(lunation) + 0.5 + (CAPITAL_LONGITUDE - 120) / 360;
-  return Math.floor(monthBeginning(moment)) + (EXCEPTIONS[lunation] ?? 0);
+  const newMoon = newMoonMoment(lunation) + 0.5 + (CAPITAL_LONGITUDE - 120) / 360;
+  return Math.floor(monthBeginning(newMoon)) + (EXCEPTIONS[lunation] ?? 0);
 }
 
 function monthBeginning(newMoon: number) {
@@ -42,7 +41,7 @@ const YEAR = 365.2425;
 const MONTH = 29.530593;
 const ANOMALISTIC_MONTH = 27.5546;
 /** The winter solstice of 14 December 1280 and what had then passed since new moon and perigee. */
-const SOLSTICE = dayNumberOf(1280, 12, 14) - J2000 + 0.06;
+const SOLSTICE = dayNumberOf(1280, 12, 14) + 0.06;
 const SINCE_NEW_MOON = 20.205;
 const SINCE_PERIGEE = 13.0205;
 /** As first published; the two were improved soon after. */

@@ -2,10 +2,13 @@ import { CalendarValue } from './calendar_value';
 import { SolarDate } from './civil';
 import { Ganzhi } from './cycle';
 import { remember } from './remember';
-import { newMoonDay, termDay } from './term_days';
+import { SolarTerm } from './solar_term';
+import { newMoonDay } from './term_days';
 
-const J2000 = 2451545;
-const YEAR_DAYS = 365.2422;
+// A lunar month begins on the day of a new moon; the one that holds the winter solstice is the eleventh of its year.
+// Where thirteen months lie between two solstices, the first one without a 中气 (every other solar term) is a leap month:
+// it repeats the number of the month before it.
+
 const MONTH_DAYS = 29.5306;
 
 export const LUNAR_MONTH_NAMES = [
@@ -105,13 +108,10 @@ export class LunarMonth extends CalendarValue {
 
   step(months: number): LunarMonth {
     const index = this.indexInYear + months;
-    const { months: own } = this.lunarYear;
-    if (index < 0)
-      return this.lunarYear
-        .step(-1)
-        .months.at(-1)!
-        .step(index + 1);
-    return index < own.length ? own[index] : this.lunarYear.step(1).months[0].step(index - own.length);
+    const { lunarYear } = this;
+    if (index < 0) return lunarYear.step(-1).months[0].step(index + lunarYear.step(-1).monthCount);
+    if (index >= lunarYear.monthCount) return lunarYear.step(1).months[0].step(index - lunarYear.monthCount);
+    return lunarYear.months[index];
   }
 
   get name() {
@@ -191,12 +191,11 @@ export class LunarDate extends CalendarValue {
 /** How many months after the month of the winter solstice a year begins: one less in the years 9 to 23. */
 const monthsToNewYear = (year: number) => (year >= 9 && year <= 23 ? 1 : 2);
 
-const lunarYear: (year: number) => LunarYear = remember((year) => {
+/** Of any year, also beyond the range of `LunarYear.of`. */
+export const lunarYear: (year: number) => LunarYear = remember((year) => {
   const { newMoons, start } = solsticeYear(year);
   const next = solsticeYear(year + 1);
-  const end = next.newMoons[next.start];
-  const firstDays = newMoons.slice(start).filter((day) => day < end);
-  for (const day of next.newMoons) if (day > firstDays.at(-1)! && day <= end) firstDays.push(day);
+  const firstDays = newMoons.slice(start).filter((day) => day <= next.newMoons[next.start]);
   return new LunarYear(year, leapMonthOf(year, firstDays.length - 1), firstDays);
 });
 
@@ -211,7 +210,7 @@ function leapMonthOf(year: number, monthCount: number) {
 }
 
 /** The months around the winter solstice that opens a year, by which lunar years are built. */
-export interface SolsticeYear {
+interface SolsticeYear {
   /** First days of the months from the one that holds the winter solstice of the year before. */
   newMoons: number[];
   /** The position of the leap month among them, 0 for none. */
@@ -220,19 +219,16 @@ export interface SolsticeYear {
   start: number;
 }
 
-export const solsticeYear: (year: number) => SolsticeYear = remember((year) => {
-  const solstice = 355 + (year - 2001) * YEAR_DAYS;
-  const midTerm = (index: number) => termDay(solstice + index * 2 * (YEAR_DAYS / 24));
+const solsticeYear: (year: number) => SolsticeYear = remember((year) => {
+  const midTerm = (index: number) => SolarTerm.of(year, 2 * index).dayNumber;
   const nearest = newMoonDay(midTerm(0));
-  const first = nearest > midTerm(0) ? nearest - 29.53 : nearest;
-  const newMoons = Array.from({ length: 16 }, (_, index) => newMoonDay(first + index * MONTH_DAYS));
-  // Thirteen months between two solstices: the first month without a mid-term is the leap month.
+  const first = nearest > midTerm(0) ? nearest - MONTH_DAYS : nearest;
+  const newMoons = Array.from({ length: 17 }, (_, index) => newMoonDay(first + index * MONTH_DAYS));
   let leap = 0;
   if (newMoons[13] <= midTerm(12)) {
     leap = 1;
     while (leap < 12 && newMoons[leap + 1] > midTerm(leap)) leap++;
   }
   const regular = monthsToNewYear(year);
-  const start = leap > 0 && leap <= regular ? regular + 1 : regular;
-  return { newMoons: newMoons.map((day) => day + J2000), leap, start };
+  return { newMoons, leap, start: leap > 0 && leap <= regular ? regular + 1 : regular };
 });

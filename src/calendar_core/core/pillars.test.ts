@@ -31,7 +31,7 @@ test.each([
   [297, '2024-01-11 19:57'],
   [300, '2024-04-09 02:21'],
 ])('new moon %i falls at %s', (lunation, time) => {
-  expect(LocalDateTime.ofJulianDay(newMoonMoment(lunation) + 2451545).plusSeconds(30).minuteText).toBe(time);
+  expect(LocalDateTime.ofJulianDay(newMoonMoment(lunation)).plusSeconds(30).minuteText).toBe(time);
 });
 
 test.each([

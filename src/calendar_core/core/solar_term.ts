@@ -1,11 +1,12 @@
-import { SolarDate } from './civil';
+import { dayNumberOf, SolarDate } from './civil';
 import { CycleItem, indexOfName } from './cycle';
 import { LocalDateTime } from './local_date_time';
 import { termMoment } from './sun_moon';
 import { termDay } from './term_days';
 
-const J2000 = 2451545;
-const TERM_STEP = 365.2422 / 24;
+const YEAR_DAYS = 365.2422;
+const TERM_STEP = YEAR_DAYS / 24;
+const SOLSTICE_OF_2000 = dayNumberOf(2000, 12, 21);
 /** 0001-01-01 and the day after 9999-12-31. */
 const FIRST_JULIAN_DAY = 1721423.5;
 const END_JULIAN_DAY = 5373484.5;
@@ -16,7 +17,10 @@ export const SOLAR_TERMS = [
   ...['夏至', '小暑', '大暑', '立秋', '处暑', '白露', '秋分', '寒露', '霜降', '立冬', '小雪', '大雪'],
 ] as const;
 
-/** One of the 24 terms of a year; a year's terms begin with the 冬至 of the December before. */
+/**
+ * One of the 24 steps of 15° that the sun takes in a year (节气). A year's terms begin with the 冬至, the winter solstice,
+ * of the December before.
+ */
 export class SolarTerm extends CycleItem {
   /** Any whole index does: 24 is the 冬至 that opens the next year. */
   static of(year: number, index: number) {
@@ -29,9 +33,9 @@ export class SolarTerm extends CycleItem {
 
   /** The term in force at a moment; it takes effect at its exact moment, not at midnight. */
   static inForceAt(time: LocalDateTime) {
-    const moment = time.julianDay - J2000;
-    let number = Math.floor((moment + 286 + 7) / TERM_STEP);
-    while (termMoment(number) > moment + HALF_SECOND) number--;
+    const { julianDay } = time;
+    let number = Math.floor((julianDay + 7 - 2451259) / TERM_STEP);
+    while (termMoment(number) > julianDay + HALF_SECOND) number--;
     return SolarTerm.of(1999, number + 6);
   }
 
@@ -49,30 +53,21 @@ export class SolarTerm extends CycleItem {
     super(SOLAR_TERMS, index);
   }
 
-  /** Days from 2000-01-01 to the day that the calendar gives the term. */
-  get day() {
-    return termDay(355 + (this.year - 2001) * 365.2422 + this.index * TERM_STEP);
-  }
-
-  /** The Julian day at noon of that day. */
+  /** The Julian day at noon of the day that the calendar gives the term. */
   get dayNumber() {
-    return this.day + J2000;
+    return termDay(SOLSTICE_OF_2000 + (this.year - 2001) * YEAR_DAYS + this.index * TERM_STEP);
   }
 
   get solarDate() {
     return SolarDate.ofDayNumber(this.dayNumber);
   }
 
-  /** Days from J2000.0 to the moment at which the sun reaches the term, at UTC+8. */
-  get moment() {
+  /** The moment at which the sun reaches the term, on a clock at UTC+8. */
+  get julianDay() {
     return termMoment((this.year - 1999) * 24 + this.index - 6);
   }
 
-  get julianDay() {
-    return this.moment + J2000;
-  }
-
-  /** The moment at which the sun reaches the term, to the second. */
+  /** The same to the second. */
   get time() {
     return LocalDateTime.ofJulianDay(this.julianDay);
   }

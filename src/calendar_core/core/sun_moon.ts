@@ -2,9 +2,11 @@ import { ARCSECONDS_PER_RADIAN, earthSeries, moonSeries, nutationShort } from '.
 import { evaluatePolynomial } from './numbers';
 import { remember } from './remember';
 
-// Moments are days from J2000.0 (Julian day - 2451545) on a clock at UTC+8; t is in Julian centuries of dynamical time.
-// Longitudes and elongations aren't reduced to one turn: they tell which year or month is meant.
+// When the sun reaches a solar term and when the moon is new. A moment is a Julian day on a clock at UTC+8; t counts
+// Julian centuries of dynamical time from J2000.0, angles are radians. Longitudes and elongations aren't reduced to one
+// turn: they tell which year or month is meant.
 
+const J2000 = 2451545;
 const FULL_TURN = 2 * Math.PI;
 const TERM_ANGLE = Math.PI / 12;
 const CENTURY_DAYS = 36525;
@@ -70,7 +72,7 @@ export function deltaTFromRows(rows: readonly (readonly number[])[], year: numbe
 
 function clockMoment(t: number) {
   const days = t * CENTURY_DAYS;
-  return days - calendarDeltaT(days / 365.2425 + 2000) / 86400 + CHINA_OFFSET_DAYS;
+  return days - calendarDeltaT(days / 365.2425 + 2000) / 86400 + CHINA_OFFSET_DAYS + J2000;
 }
 
 function aberration(t: number) {

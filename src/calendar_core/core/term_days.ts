@@ -2,9 +2,8 @@ import { historicalNewMoonDay } from './historical_moons';
 import { remember } from './remember';
 import { newMoonMoment, termMoment } from './sun_moon';
 
-// Which civil day a solar term or a new moon falls on. A day is counted from J2000.0: 0 is 2000-01-01.
+// Which civil day the calendar gives a solar term or a new moon. Days are day numbers: Julian days at noon.
 
-const J2000 = 2451545;
 const TERM_STEP = 365.2422 / 24;
 const MONTH_STEP = 29.5306;
 
@@ -16,7 +15,7 @@ const MEAN_SUN_FROM = 1640643.479938;
 const MEAN_MOON_FROM = 1457684.231017;
 
 /** Until 1928 the calendar was reckoned for the meridian of Beijing, 116.4° east, from 1929 on for 120°. */
-const ZONE_TIME_FROM = 2425612.5 - J2000;
+const ZONE_TIME_FROM = 2425612.5;
 const BEIJING_LAG_DAYS = (120 - 116.3917) / 360;
 
 /** From which Julian day on terms followed one another at which mean interval. */
@@ -83,28 +82,25 @@ const trueTermDay = remember((term) => civilDay(termMoment(term)) + (PUBLISHED_T
 
 const trueNewMoonDay = remember((lunation) => {
   const moment = newMoonMoment(lunation);
-  const isHistorical = moment >= TRUE_MOON_FROM - 15 - J2000 && moment < TRUE_SUN_FROM - 250 - J2000;
-  if (isHistorical) return historicalNewMoonDay(lunation);
+  if (moment >= TRUE_MOON_FROM - 15 && moment < TRUE_SUN_FROM - 250) return historicalNewMoonDay(lunation);
   return civilDay(moment) + (PUBLISHED_NEW_MOONS[lunation] ?? 0);
 });
 
 /** The day of the solar term near a day: at most 7 days after it, less than 8 before it. */
 export function termDay(day: number) {
-  const julianDay = day + J2000;
-  if (julianDay >= MEAN_SUN_FROM && julianDay < TRUE_SUN_FROM) return meanDay(MEAN_TERMS, julianDay + 7);
-  return trueTermDay(Math.floor((julianDay + 7 - 2451259) / TERM_STEP));
+  if (day >= MEAN_SUN_FROM && day < TRUE_SUN_FROM) return meanDay(MEAN_TERMS, day + 7);
+  return trueTermDay(Math.floor((day + 7 - 2451259) / TERM_STEP));
 }
 
 /** The day of the new moon near a day: at most 14 days after it, less than 16 before it. */
 export function newMoonDay(day: number) {
-  const julianDay = day + J2000;
-  if (julianDay >= MEAN_MOON_FROM && julianDay < TRUE_MOON_FROM) return meanDay(MEAN_MONTHS, julianDay + 14);
-  return trueNewMoonDay(Math.floor((julianDay + 14 - 2451551) / MONTH_STEP));
+  if (day >= MEAN_MOON_FROM && day < TRUE_MOON_FROM) return meanDay(MEAN_MONTHS, day + 14);
+  return trueNewMoonDay(Math.floor((day + 14 - 2451551) / MONTH_STEP));
 }
 
 function meanDay(segments: typeof MEAN_TERMS, julianDay: number) {
   const next = segments.findIndex(([start]) => start > julianDay);
   const [start, interval] = segments.at(next < 0 ? -1 : next - 1)!;
-  const result = Math.floor(start + interval * Math.floor((julianDay - start) / interval) + 0.5);
-  return (result === 1683460 ? 1683461 : result) - J2000;
+  const day = Math.floor(start + interval * Math.floor((julianDay - start) / interval) + 0.5);
+  return day === 1683460 ? 1683461 : day;
 }
