@@ -3,8 +3,9 @@ import { civilOfDayNumber } from '../core/civil';
 import { EarthlyBranch, Ganzhi } from '../core/cycle';
 import type { LocalDateTime } from '../core/local_date_time';
 import { LUNAR_DAY_NAMES } from '../core/lunar';
+import { dayPillar } from '../core/pillars';
 import { chineseYearDigits } from '../core/text';
-import { AlmanacLunarYear, lunarMonthName } from './lunar_year';
+import { type AlmanacLunarMonth, AlmanacLunarYear, lunarMonthName } from './lunar_year';
 import { AlmanacSolarDate } from './solar_date';
 
 const SPRING_INDEX = 4; // of 立春 among the terms around a year
@@ -13,9 +14,7 @@ const SPRING_INDEX = 4; // of 立春 among the terms around a year
 export class AlmanacLunarDate extends CalendarValue {
   private constructor(
     readonly solar: AlmanacSolarDate,
-    readonly year: number,
-    /** Negative in a leap month. */
-    readonly month: number,
+    private readonly lunarMonth: AlmanacLunarMonth,
     readonly day: number,
   ) {
     super();
@@ -23,7 +22,7 @@ export class AlmanacLunarDate extends CalendarValue {
 
   static ofSolar(solar: AlmanacSolarDate) {
     const month = AlmanacLunarYear.of(solar.year).months.findLast((each) => each.firstDayNumber <= solar.dayNumber)!;
-    return new AlmanacLunarDate(solar, month.year, month.month, solar.dayNumber - month.firstDayNumber + 1);
+    return new AlmanacLunarDate(solar, month, solar.dayNumber - month.firstDayNumber + 1);
   }
 
   static ofTime(time: LocalDateTime) {
@@ -39,23 +38,29 @@ export class AlmanacLunarDate extends CalendarValue {
       throw new RangeError(`only ${record.dayCount} days in lunar year ${year} month ${month}`);
     const civil = civilOfDayNumber(record.firstDayNumber + day - 1);
     const solar = AlmanacSolarDate.of(civil.year, civil.month, civil.day, hour, minute, second);
-    return new AlmanacLunarDate(solar, year, month, day);
+    return new AlmanacLunarDate(solar, record, day);
   }
 
-  /** The 31 solar terms from the 大雪 before the solar year to the 惊蛰 after it, at their exact moments. */
-  get terms() {
-    return AlmanacLunarYear.of(this.solar.year).terms;
+  get year() {
+    return this.lunarMonth.year;
+  }
+
+  /** Negative in a leap month. */
+  get month() {
+    return this.lunarMonth.month;
   }
 
   get isLeapMonth() {
     return this.month < 0;
   }
 
-  /** The number of days of the lunar month. */
   get monthDayCount() {
-    return AlmanacLunarYear.of(this.solar.year).months.find(
-      (each) => each.year === this.year && each.month === this.month,
-    )!.dayCount;
+    return this.lunarMonth.dayCount;
+  }
+
+  /** The 31 solar terms from the 大雪 before the solar year to the 惊蛰 after it, at their exact moments. */
+  get terms() {
+    return AlmanacLunarYear.of(this.solar.year).terms;
   }
 
   /** The year changes at the lunar new year. */
@@ -85,7 +90,7 @@ export class AlmanacLunarDate extends CalendarValue {
 
   /** The pillar of the civil day. */
   get dayPillar() {
-    return Ganzhi.of(this.solar.dayNumber - 11);
+    return dayPillar(this.solar);
   }
 
   /** The day begins at 23:00. */

@@ -7,10 +7,13 @@ import { SolarTerm } from './solar_term';
 /** Which day 23:00 to 23:59 belongs to: the next one, or the one that the clock shows. */
 export type PillarRule = 'next day' | 'same day';
 
-const DAY_PILLAR_SHIFT = 11;
+// A moment has four pillars, each a pair of the sixty: for its year, its month, its day and its two hours.
 
-/** The day pillar by the civil day, changing at midnight. */
-export const dayPillar = (date: SolarDate) => Ganzhi.of(date.dayNumber - DAY_PILLAR_SHIFT);
+/** 7 January 2000 was a 甲子 day, the first of the sixty. */
+const FIRST_DAY = 2451551;
+
+/** The pillar of a civil day, changing at midnight. */
+export const dayPillar = ({ dayNumber }: { dayNumber: number }) => Ganzhi.of(dayNumber - FIRST_DAY);
 
 /** The hour pillar; from 23:00 on it is the 子 hour of the next day. */
 export function hourPillar(time: LocalDateTime) {

@@ -38,30 +38,11 @@ const BRANCH_TABOOS = [
 const FETAL_STEM_PLACES = ['门', '碓磨', '厨灶', '仓库', '房床'];
 const FETAL_BRANCH_PLACES = ['碓', '厕', '炉', '门', '栖', '床'];
 /** Through the sixty day pillars: for how many days the fetal god stays where. */
-const FETAL_STAYS: readonly (readonly [days: number, direction: string])[] = [
-  ...([
-    [2, '外东南'],
-    [5, '外正南'],
-    [6, '外西南'],
-    [5, '外正西'],
-    [6, '外西北'],
-  ] as const),
-  ...([
-    [5, '外正北'],
-    [5, '房内北'],
-    [2, '房内中'],
-    [3, '房内南'],
-    [1, '房内西'],
-  ] as const),
-  ...([
-    [4, '房内东'],
-    [1, '房内中'],
-    [6, '外东北'],
-    [5, '外正东'],
-    [4, '外东南'],
-  ] as const),
+const FETAL_STAYS = [
+  ...['2外东南', '5外正南', '6外西南', '5外正西', '6外西北', '5外正北', '5房内北', '2房内中', '3房内南', '1房内西'],
+  ...['4房内东', '1房内中', '6外东北', '5外正东', '4外东南'],
 ];
-const FETAL_DIRECTIONS = FETAL_STAYS.flatMap(([days, direction]) => Array<string>(days).fill(direction));
+const FETAL_DIRECTIONS = FETAL_STAYS.flatMap((stay) => Array<string>(Number(stay[0])).fill(stay.slice(1)));
 
 /** 十二值星: 建 falls on the day that has the branch of its month. */
 export function dutyOfficerOf(month: EarthlyBranch, day: EarthlyBranch) {

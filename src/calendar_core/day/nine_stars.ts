@@ -83,7 +83,7 @@ export function hourNineStar({ date, hour }: LocalDateTime) {
 }
 
 /** The 甲子 day nearest to a term, the later one of two as near. */
-function nearestFirstDay({ dayNumber }: SolarTerm) {
-  const after = Ganzhi.of(dayNumber - 11).index;
-  return after < 30 ? dayNumber - after : dayNumber + 60 - after;
+function nearestFirstDay(term: SolarTerm) {
+  const after = dayPillar(term).index;
+  return term.dayNumber + (after < 30 ? -after : 60 - after);
 }
