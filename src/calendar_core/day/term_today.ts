@@ -2,7 +2,7 @@ import { civilOfDayNumber, type SolarDate } from '../core/civil';
 import { daysIntoTerm, SolarTerm } from '../core/solar_term';
 import { solarTermDescriptions } from '../data/term_descriptions';
 
-export interface SolarTermInfo {
+export interface SolarTermToday {
   /** The term whose day it is. */
   today?: string;
   /** What the term means, or in which one the day lies. */
@@ -12,7 +12,7 @@ export interface SolarTermInfo {
   next: string;
 }
 
-export function solarTermInfo(date: SolarDate): SolarTermInfo {
+export function solarTermToday(date: SolarDate): SolarTermToday {
   const term = SolarTerm.onDate(date);
   const isToday = daysIntoTerm(date) === 0;
   return {
