@@ -4,4 +4,6 @@ import { ELEMENTS, type FiveElement } from '../../calendar_core/core/cycle';
 export const elementSteps = (from: FiveElement, to: FiveElement) =>
   (ELEMENTS.indexOf(to) - ELEMENTS.indexOf(from) + 5) % 5;
 
+export const overcomes = (a: FiveElement, b: FiveElement) => elementSteps(a, b) === 2;
+
 export const elementAfter = (element: FiveElement, steps: number) => ELEMENTS[(ELEMENTS.indexOf(element) + steps) % 5];

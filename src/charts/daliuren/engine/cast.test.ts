@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { EarthlyBranch, Ganzhi } from '../../../calendar_core/core/cycle';
+import { Ganzhi } from '../../../calendar_core/core/cycle';
 import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
-import { castDaliuren, daliurenSectionMap } from './cast';
+import { castDaliuren } from './cast';
 import { computePalaceCount } from './reference';
 import { type DaliurenRequest, initialDaliurenOptions, readDaliurenRequest } from './request';
 import { findTransmissions } from './transmissions';
@@ -111,11 +111,6 @@ test('a stored request gives the same chart, also with the misprinted verse', ()
   const characterBirthTime = LocalDateTime.parse('1984-02-29 23:30');
   const chart = castDaliuren(request('2025-01-16 16:00', { nobleMethod, characterBirthTime, activeTime: '3' }));
   expect(castDaliuren(readDaliurenRequest({ ...chart, nobleMethod: '甲羊午戊牛（壬兔癸蛇）' }))).toEqual(chart);
-});
-
-test('a star chart takes the general from the palace of the sun', () => {
-  const section = daliurenSectionMap(LocalDateTime.parse('2025-01-16 16:00'), EarthlyBranch.named('子'));
-  expect([section.currentYueJiang, section.sanChuanData[0].dizhi]).toEqual(['神后', '未']);
 });
 
 test.each([

@@ -3,14 +3,12 @@ import type { LocalDateTime } from '../../../calendar_core/core/local_date_time'
 import { LunarDate } from '../../../calendar_core/core/lunar';
 import { mod } from '../../../calendar_core/core/numbers';
 import { dayPillar } from '../../../calendar_core/core/pillars';
-import { elementSteps } from '../../common/elements';
 import type { Trace } from '../../common/trace';
 import type { DaliurenChart } from './chart_data';
 import { EARTH_PLATE, hiddenStem, hourBranch, layNobles, monthGeneral, monthGeneralName } from './plate';
-import { type DaliurenRequest, daliurenParams, initialDaliurenOptions } from './request';
-import { findTransmissions, fourLessons } from './transmissions';
+import { type DaliurenRequest, daliurenParams } from './request';
+import { findTransmissions, fourLessons, kinOf } from './transmissions';
 
-const KIN = [...'兄子财官父'];
 const FIRST_YEAR_OF_MAN = Ganzhi.named('丙寅');
 const FIRST_YEAR_OF_WOMAN = Ganzhi.named('壬申');
 
@@ -45,7 +43,7 @@ export function castDaliuren(request: DaliurenRequest, trace?: Trace): DaliurenC
       dipan: (stem ?? lower).name,
     })),
     sanChuanData: branches.map((branch) => ({
-      liuqin: KIN[elementSteps(day.stem.element, branch.element)],
+      liuqin: kinOf(branch, day),
       tiangan: isVoid(branch) ? '' : hiddenStem(branch, day),
       dizhi: branch.name,
       guishen: nobles[branch.index],
@@ -65,24 +63,3 @@ function yearsOfPerson({ selectedYear, selectedGender, divineTime }: DaliurenReq
 }
 
 const lunarYear = (moment: LocalDateTime) => LunarDate.ofSolarDate(moment.date).year;
-
-/** The part of a chart that goes with a star chart, under the month general of the sun's palace there. */
-export function daliurenSectionMap(divineTime: LocalDateTime, sunPalace: EarthlyBranch) {
-  const { tianDiPan, siKeData, sanChuanData } = castDaliuren({
-    ...initialDaliurenOptions,
-    harmMethod: '直取孟仲季',
-    characterName: '',
-    characterBirthTime: null,
-    question: '',
-    divineTime,
-    selectedYear: divineTime.year,
-    selectedGender: '男',
-  });
-  return {
-    currentYueJiang: monthGeneralName(sunPalace),
-    currentYueJiangDiZhi: sunPalace.name,
-    tianDiPan,
-    siKeData,
-    sanChuanData,
-  };
-}

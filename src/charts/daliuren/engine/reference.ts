@@ -3,13 +3,8 @@ import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { mod } from '../../../calendar_core/core/numbers';
 import { FourPillars } from '../../../calendar_core/core/pillars';
 import type { DaliurenChart } from './chart_data';
+import { lessonEntry } from './lesson_entry';
 import { EARTH_PLATE } from './plate';
-
-/** What the reference says of one of the 720 lessons: a heading and sections of text under their titles. */
-export interface LessonEntry {
-  KeMing: { GanZhi: string; JuShu: number; GanShang: string };
-  NeiRong: Record<string, string>;
-}
 
 /** 局数: 1 when the heaven plate stands on the earth plate, one more for each place that it lies behind. */
 export function computePalaceCount({ tianDiPan }: Pick<DaliurenChart, 'tianDiPan'>) {
@@ -20,8 +15,5 @@ export function computePalaceCount({ tianDiPan }: Pick<DaliurenChart, 'tianDiPan
 export const lessonDay = ({ divineTime }: Pick<DaliurenChart, 'divineTime'>) =>
   FourPillars.of(LocalDateTime.parse(divineTime)).dayPillar;
 
-/** The entry of a chart's lesson. The texts are the project's own; they load with the first call. */
-export async function loadImperialReference(chart: DaliurenChart): Promise<LessonEntry> {
-  const { default: entries } = await import('./data/lesson_reference.json');
-  return (entries as LessonEntry[])[lessonDay(chart).index * 12 + computePalaceCount(chart) - 1];
-}
+/** What is said of a chart's lesson. */
+export const imperialReference = (chart: DaliurenChart) => lessonEntry(lessonDay(chart), computePalaceCount(chart));

@@ -1,5 +1,5 @@
-import { EarthlyBranch, type FiveElement, type Ganzhi, HeavenlyStem } from '../../../calendar_core/core/cycle';
-import { elementSteps } from '../../common/elements';
+import { EarthlyBranch, type Ganzhi, HeavenlyStem } from '../../../calendar_core/core/cycle';
+import { elementSteps, overcomes } from '../../common/elements';
 import { horseBranch } from '../../common/horse_branch';
 import type { DaliurenOptions } from './request';
 
@@ -26,7 +26,17 @@ const STEM_LODGINGS = [...'寅辰巳未巳未申戌亥丑'].map((name) => Earthl
 const PUNISHED = [...'卯戌巳子辰申午丑寅酉未亥'].map((name) => EarthlyBranch.named(name));
 const YOU = EarthlyBranch.named('酉');
 
-export const stemLodging = (stem: HeavenlyStem) => STEM_LODGINGS[stem.index];
+const stemLodging = (stem: HeavenlyStem) => STEM_LODGINGS[stem.index];
+
+/** What a branch is to the day's stem: 兄, 子, 财, 官 or 父. */
+export const kinOf = (branch: EarthlyBranch, { stem }: Ganzhi) =>
+  '兄子财官父'[elementSteps(stem.element, branch.element)];
+
+/** 贼: the lower one overcomes the upper one. */
+export const isTheft = (lesson: Lesson) => overcomes(lowerElement(lesson), lesson.upper.element);
+
+/** 克: the upper one overcomes the lower one. */
+export const isAttack = (lesson: Lesson) => overcomes(lesson.upper.element, lowerElement(lesson));
 
 /** 第四课 first. The heaven plate is `turn` branches ahead of the earth plate. */
 export function fourLessons({ stem, branch }: Ganzhi, turn: number): Lesson[] {
@@ -47,9 +57,8 @@ export function findTransmissions(day: Ganzhi, turn: number, harmMethod: Daliure
     branches: [first, first.step(turn), first.step(2 * turn)],
   });
 
-  const fromBelow = distinct(lessons.filter((lesson) => overcomes(lowerElement(lesson), lesson.upper.element)));
-  const fromAbove = distinct(lessons.filter((lesson) => overcomes(lesson.upper.element, lowerElement(lesson))));
-  const clashes = fromBelow.length ? fromBelow : fromAbove;
+  const thefts = distinct(lessons.filter(isTheft));
+  const clashes = thefts.length ? thefts : distinct(lessons.filter(isAttack));
 
   if (turn === 0) return stillPlate(clashes.length > 0, isYang, overStem, overBranch);
   if (turn === 6 && !clashes.length) {
@@ -59,7 +68,7 @@ export function findTransmissions(day: Ganzhi, turn: number, harmMethod: Daliure
   const alike = clashes.map(({ upper }) => upper).filter((upper) => upper.yinYang === day.stem.yinYang);
   if (alike.length === 1) return onwards('比用', alike[0]);
   if (alike.length > 1) {
-    const deepest = harmMethod === '涉害深度法' ? mostHarmed(alike, turn, fromBelow.length > 0) : alike;
+    const deepest = harmMethod === '涉害深度法' ? mostHarmed(alike, turn, thefts.length > 0) : alike;
     const best = highest(deepest, (branch) => rankOfPlace(under(branch)));
     return onwards('涉害', best.length === 1 ? best[0] : isYang ? overStem : overBranch);
   }
@@ -104,12 +113,12 @@ function punishedBy(branch: EarthlyBranch) {
 }
 
 /** 涉害: what a branch meets on the way from where it stands back to its own place. */
-function mostHarmed(candidates: EarthlyBranch[], turn: number, fromBelow: boolean) {
+function mostHarmed(candidates: EarthlyBranch[], turn: number, byTheft: boolean) {
   return highest(candidates, (candidate) => {
     const way = Array.from({ length: turn }, (_, step) => candidate.step(step - turn));
     const met = way.flatMap((place) => [place, ...HeavenlyStem.all.filter((stem) => stemLodging(stem) === place)]);
     return met.filter(({ element }) =>
-      fromBelow ? overcomes(element, candidate.element) : overcomes(candidate.element, element),
+      byTheft ? overcomes(element, candidate.element) : overcomes(candidate.element, element),
     ).length;
   });
 }
@@ -129,8 +138,6 @@ function clashFromAfar(lessons: Lesson[], stem: HeavenlyStem) {
 }
 
 const lowerElement = ({ lower, stem }: Lesson) => (stem ?? lower).element;
-
-const overcomes = (a: FiveElement, b: FiveElement) => elementSteps(a, b) === 2;
 
 const distinct = (lessons: Lesson[]) =>
   lessons.filter((lesson, i) => lessons.findIndex(({ lower }) => lower === lesson.lower) === i);

@@ -3,11 +3,10 @@ import { HeavenlyStem } from '../../../calendar_core/core/cycle';
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { LunarDate } from '../../../calendar_core/core/lunar';
 import { dayPillar, hourPillar } from '../../../calendar_core/core/pillars';
-import { elementSteps } from '../../common/elements';
+import { overcomes } from '../../common/elements';
 import type { QimenOptions } from './options';
 import { BRANCHES_OF_PALACES, CENTRE, DOORS, ELEMENTS_OF_PALACES } from './palaces';
 
-const OVERCOMES = 3;
 /** 六仪击刑: the stems that are punished in each palace. */
 const PUNISHED_STEMS = ['', '', '己', '戊', '壬癸', '', '', '', '庚', '辛'];
 
@@ -32,7 +31,7 @@ export const punishedStems = (stems: string[], palace: number) =>
 export const isDoorPressed = (door: string, palace: number) =>
   door !== '' &&
   door !== DOORS[CENTRE] &&
-  elementSteps(ELEMENTS_OF_PALACES[palace], ELEMENTS_OF_PALACES[DOORS.indexOf(door)]) === OVERCOMES;
+  overcomes(ELEMENTS_OF_PALACES[DOORS.indexOf(door)], ELEMENTS_OF_PALACES[palace]);
 
 const stagesOf = (stem: string, palace: number) =>
   BRANCHES_OF_PALACES[palace].map((branch) => {

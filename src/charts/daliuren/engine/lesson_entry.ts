@@ -1,8 +1,13 @@
-import { type EarthlyBranch, Ganzhi } from '../../src/calendar_core/core/cycle';
-import { mod } from '../../src/calendar_core/core/numbers';
-import { elementSteps } from '../../src/charts/common/elements';
-import type { LessonEntry } from '../../src/charts/daliuren/engine/reference';
-import { findTransmissions, fourLessons, type Lesson } from '../../src/charts/daliuren/engine/transmissions';
+import type { EarthlyBranch, Ganzhi } from '../../../calendar_core/core/cycle';
+import { mod } from '../../../calendar_core/core/numbers';
+import { elementSteps, overcomes } from '../../common/elements';
+import { findTransmissions, fourLessons, isAttack, isTheft, kinOf, type Transmissions } from './transmissions';
+
+/** What is said of one of the 720 lessons: a heading and sections of text under their titles. */
+export interface LessonEntry {
+  KeMing: { GanZhi: string; JuShu: number; GanShang: string };
+  NeiRong: Record<string, string>;
+}
 
 /** How the first transmission was found, and what such a lesson is like. */
 const FORMS = {
@@ -40,9 +45,14 @@ const OVER_BRANCH = [
   '克日支，家宅有扰，宜先防备',
   '生日支，家宅得益',
 ];
-const ENDINGS = ['末后彼此相持', '末后多有付出', '末后有所得', '末后受到约束，宜早作收束', '末后得到帮助'];
+const ENDINGS: Record<string, string> = {
+  兄: '末后彼此相持',
+  子: '末后多有付出',
+  财: '末后有所得',
+  官: '末后受到约束，宜早作收束',
+  父: '末后得到帮助',
+};
 const VOID_TRANSMISSIONS = ['初传旬空，起头容易落空', '中传旬空，中途容易断续', '末传旬空，结果难以落实'];
-const KIN = [...'兄子财官父'];
 
 const SHAPES: [branches: string, text: string][] = [
   ['申子辰', '三传会成水局，名润下，宜顺势流通。'],
@@ -59,15 +69,12 @@ const STEPS: Record<number, string> = {
   10: '三传隔位而退，名逆间传，事多退转，中间有隔。',
 };
 
-/** Day by day, the twelve plates of each in their order. */
-export const allLessonEntries = () =>
-  Ganzhi.all.flatMap((day) => Array.from({ length: 12 }, (_, i) => lessonEntry(day, i + 1)));
-
 /** The entry of a day and a number of the plate; 1 is the plate on which every branch stands over itself. */
-function lessonEntry(day: Ganzhi, palaceCount: number): LessonEntry {
+export function lessonEntry(day: Ganzhi, palaceCount: number): LessonEntry {
   const turn = mod(1 - palaceCount, 12);
   const [, { upper: overBranch }, , { upper: overStem }] = fourLessons(day, turn);
-  const form = formOf(day, turn);
+  const found = findTransmissions(day, turn, '涉害深度法');
+  const form = formOf(day, turn, found);
   const stemSteps = elementSteps(day.stem.element, overStem.element);
   const branchSteps = elementSteps(day.branch.element, overBranch.element);
   return {
@@ -75,41 +82,36 @@ function lessonEntry(day: Ganzhi, palaceCount: number): LessonEntry {
     NeiRong: {
       课体: `${form}。${FORMS[form]}`,
       干支: `干上${overStem.name}${OVER_STEM[stemSteps]}；支上${overBranch.name}${OVER_BRANCH[branchSteps]}。`,
-      三传: transmissionText(day, turn),
+      三传: transmissionText(day, turn, found.branches),
     },
   };
 }
 
-function formOf(day: Ganzhi, turn: number): keyof typeof FORMS {
-  const { method, branches } = findTransmissions(day, turn, '涉害深度法');
+function formOf(day: Ganzhi, turn: number, { method, branches }: Transmissions): keyof typeof FORMS {
   const [first, second] = branches;
   const lessons = fourLessons(day, turn);
   const isYang = day.stem.yinYang === '阳';
   if (method === '伏吟有克') return '伏吟';
   if (method === '伏吟无克') return isYang ? '自任' : '自信';
   if (method === '反吟无克') return '无亲';
-  if (method === '昴星') return lessons.some(isClash) ? '昴星' : isYang ? '虎视' : '掩目';
+  if (method === '昴星') {
+    if (lessons.some((lesson) => isTheft(lesson) || isAttack(lesson))) return '昴星';
+    return isYang ? '虎视' : '掩目';
+  }
   if (turn === 6) return '无依';
-  if (method === '贼克') return lessons.some((lesson) => lesson.upper === first && isTheft(lesson)) ? '重审' : '元首';
-  if (method === '遥克') return elementSteps(first.element, day.stem.element) === 2 ? '蒿矢' : '弹射';
+  if (method === '贼克') return lessons.some(isTheft) ? '重审' : '元首';
+  if (method === '遥克') return overcomes(first.element, day.stem.element) ? '蒿矢' : '弹射';
   if (method === '八专') return first === second ? '独足' : '八专';
   return method === '比用' ? '知一' : method;
 }
 
-const isTheft = ({ lower, stem, upper }: Lesson) => elementSteps((stem ?? lower).element, upper.element) === 2;
-
-const isClash = ({ lower, stem, upper }: Lesson) =>
-  [2, 3].includes(elementSteps((stem ?? lower).element, upper.element));
-
-function transmissionText(day: Ganzhi, turn: number) {
-  const { branches } = findTransmissions(day, turn, '涉害深度法');
+function transmissionText(day: Ganzhi, turn: number, branches: EarthlyBranch[]) {
   const other = findTransmissions(day, turn, '直取孟仲季').branches;
-  const kin = branches.map((branch) => elementSteps(day.stem.element, branch.element));
   const voids = VOID_TRANSMISSIONS.filter((_, i) => day.xunKong.includes(branches[i]));
   return [
-    `${branches.map((branch, i) => `${branch.name}${KIN[kin[i]]}`).join('，')}。`,
+    `${branches.map((branch) => branch.name + kinOf(branch, day)).join('，')}。`,
     shapeOf(branches),
-    `${[...voids, ENDINGS[kin[2]]].join('；')}。`,
+    `${[...voids, ENDINGS[kinOf(branches[2], day)]].join('；')}。`,
     namesOf(other) === namesOf(branches) ? '' : `若直取孟仲季，三传为${namesOf(other)}。`,
   ].join('');
 }
