@@ -1,11 +1,13 @@
 import { expect, test } from 'vitest';
 import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
-import { castQimen, type QimenRequest, qimenParams } from './cast';
+import { castQimen } from './cast';
 import type { QimenChart } from './chart_data';
 import {
   initialQimenOptions,
   JU_CHOICES,
   type QimenOptions,
+  type QimenRequest,
+  qimenParams,
   readQimenOptions,
   selectPanMethod,
   selectSchool,
@@ -104,10 +106,12 @@ test('every 局 at every hour of the sixty has all stars, doors and spirits once
 });
 
 test('a stored chart is cast again as it was', () => {
-  const chart = cast('2025-07-25 10:00', { panType: '飞盘', definitionMethod: '自选局数', selectedJuShu: '阴遁二局' });
-  const params = qimenParams(chart);
-  const divineTime = LocalDateTime.parse(params.divineTime);
-  expect(castQimen({ ...readQimenOptions(params), divineTime })).toEqual(chart);
+  const divineTime = LocalDateTime.parse('2025-07-25 10:00');
+  const chosen = { panType: '飞盘', definitionMethod: '自选局数', selectedJuShu: '阴遁二局' } as const;
+  const request: QimenRequest = { ...initialQimenOptions, ...chosen, divineTime };
+  const stored = JSON.parse(JSON.stringify(qimenParams(request)));
+  expect(stored.divineTime).toBe('2025-07-25T10:00:00.000');
+  expect(castQimen({ ...readQimenOptions(stored), divineTime })).toEqual(castQimen(request));
   // Records of old versions hold less; without a method there are no hidden stems.
   const old = castQimen({ ...readQimenOptions({ school: '' }), divineTime });
   expect([old.school, old.definitionMethod, old.gridData[0].anTianGan]).toEqual(['时家奇门', '拆补法', '']);

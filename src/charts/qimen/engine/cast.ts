@@ -2,33 +2,17 @@ import type { Ganzhi } from '../../../calendar_core/core/cycle';
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { FourPillars } from '../../../calendar_core/core/pillars';
 import { horseBranch } from '../../common/horse_branch';
-import { needMoment, needOneOf } from '../../common/request_checks';
 import type { Trace } from '../../common/trace';
 import type { QimenChart, QimenExtraInfo, QimenPalace } from './chart_data';
 import { determineJu } from './ju';
 import { isDoorPressed, lifeStages, pillarOfMarks, punishedStems, stemsInTomb } from './marks';
-import {
-  AN_GAN_METHODS,
-  DEFINITION_METHODS,
-  FEI_GONG_METHODS,
-  initialQimenOptions,
-  JI_GONG_METHODS,
-  PAN_METHODS,
-  PAN_TYPES,
-  type QimenOptions,
-  SCHOOLS,
-} from './options';
+import { type QimenOptions, type QimenRequest, qimenParams, SCHOOLS } from './options';
 import { BRANCHES_OF_PALACES, DOORS, READING_ORDER, STARS } from './palaces';
 import { type Board, layBoard } from './plates';
 
-export interface QimenRequest extends QimenOptions {
-  divineTime: LocalDateTime;
-  guestInfo?: string | null;
-  questionData?: string | null;
-}
-
 export function castQimen(request: QimenRequest, trace?: Trace): QimenChart {
-  const { divineTime, school } = checked(request);
+  const params = qimenParams(request);
+  const { divineTime, school } = request;
   const ju = determineJu(divineTime, request);
   const time = timePillar(divineTime, school);
   const board = layBoard(time, ju, request);
@@ -37,52 +21,14 @@ export function castQimen(request: QimenRequest, trace?: Trace): QimenChart {
   const onDuty = { zhiFu: STARS[board.home], zhiShi: DOORS[board.home] };
   trace?.(`${ju.yinYangDun}${ju.juShu}局 ${time.name} ${onDuty.zhiFu}${onDuty.zhiShi}`);
   return {
-    divineTime: divineTime.toIso(),
+    ...params,
     guestInfo: request.guestInfo ?? null,
     questionData: request.questionData ?? null,
-    qiGuaMethod: request.qiGuaMethod ?? '',
-    school,
-    panMethod: request.panMethod,
-    panType: request.panType,
-    definitionMethod: request.definitionMethod,
-    selectedJuShu: request.definitionMethod === '自选局数' ? request.selectedJuShu : null,
-    jiGongMethod: request.jiGongMethod,
-    anGanMethod: request.anGanMethod ?? null,
-    feiGongMethod: request.feiGongMethod,
     ...ju,
     ...onDuty,
     gridData,
     extraInfo: { ...onDuty, maStar: horseBranch(marking.branch).name, ...gatherMarks(gridData) },
   };
-}
-
-/** What is stored of a chart; `readQimenOptions` reads it again. */
-export function qimenParams(chart: QimenChart) {
-  const { divineTime, qiGuaMethod, school, panMethod, panType, definitionMethod, selectedJuShu } = chart;
-  const { jiGongMethod, anGanMethod, feiGongMethod } = chart;
-  return {
-    ...{ divineTime, qiGuaMethod, school, panMethod, panType, definitionMethod, selectedJuShu },
-    ...{ jiGongMethod, anGanMethod, feiGongMethod },
-  };
-}
-
-/** The chart that other methods show beside their own: the hour's, by the usual rules. */
-export function qimenSummary(divineTime: LocalDateTime) {
-  const chart = castQimen({ ...initialQimenOptions, divineTime });
-  const { yinYangDun, juShu, currentJieQi, dangRiGanZhi, suoShuYuan, gridData, extraInfo } = chart;
-  return { yinYangDun, juShu, currentJieQi, dangRiGanZhi, suoShuYuan, gridData, extraInfo };
-}
-
-function checked(request: QimenRequest) {
-  needOneOf(request.school, SCHOOLS, 'school');
-  needOneOf(request.panMethod, PAN_METHODS, 'panMethod');
-  needOneOf(request.panType, PAN_TYPES, 'panType');
-  needOneOf(request.definitionMethod, DEFINITION_METHODS, 'definitionMethod');
-  needOneOf(request.jiGongMethod, JI_GONG_METHODS, 'jiGongMethod');
-  needOneOf(request.feiGongMethod, FEI_GONG_METHODS, 'feiGongMethod');
-  needOneOf(request.anGanMethod ?? null, [...AN_GAN_METHODS, '值符宫起', null], 'anGanMethod');
-  needMoment(request.divineTime, 'divineTime');
-  return request;
 }
 
 function timePillar(moment: LocalDateTime, school: QimenOptions['school']): Ganzhi {

@@ -4,7 +4,6 @@ import { LunarDate } from '../../../calendar_core/core/lunar';
 import { dayPillar } from '../../../calendar_core/core/pillars';
 import { SolarTerm } from '../../../calendar_core/core/solar_term';
 import { juByChaiBu, juByZhiRun, juOfTerm, type QimenJu, yuanOfDay, yuanOfHours } from '../../common/qimen_ju';
-import { needOneOf } from '../../common/request_checks';
 import type { QimenChart } from './chart_data';
 import { JU_CHOICES, type QimenOptions } from './options';
 
@@ -21,7 +20,7 @@ export function determineJu(moment: LocalDateTime, options: QimenOptions): Ju {
   const { school, panMethod, definitionMethod } = options;
   if (school === '年家奇门') return juOfYear(moment);
   if (school === '月家奇门') return juOfMonth(moment);
-  if (definitionMethod === '自选局数') return chosenJu(options.selectedJuShu);
+  if (definitionMethod === '自选局数') return chosenJu(options.selectedJuShu!);
   if (school === '日家奇门') return definitionMethod === '茅山法' ? juOfDayByMaoShan(moment) : juOfDay(moment);
 
   const term = SolarTerm.inForceAt(moment);
@@ -40,8 +39,8 @@ const told = ({ isYang, number, term, yuan }: QimenJu, dangRiGanZhi: string | nu
 });
 
 /** "阴遁五局" */
-function chosenJu(text: string | null): Ju {
-  const index = JU_CHOICES.indexOf(needOneOf(text ?? '', JU_CHOICES, 'selectedJuShu'));
+function chosenJu(text: string): Ju {
+  const index = JU_CHOICES.indexOf(text);
   return { ...UNSAID, yinYangDun: index < 9 ? '阳遁' : '阴遁', juShu: (index % 9) + 1 };
 }
 

@@ -1,3 +1,7 @@
+import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
+import { needMoment, needOneOf } from '../../common/request_checks';
+
+/** In the order of the pillars that drive their charts. */
 export const SCHOOLS = ['年家奇门', '月家奇门', '日家奇门', '时家奇门'] as const;
 export const PAN_METHODS = ['传统', '阴盘'] as const;
 export const PAN_TYPES = ['转盘', '飞盘'] as const;
@@ -30,6 +34,12 @@ export interface QimenOptions {
   qiGuaMethod: string;
 }
 
+export interface QimenRequest extends QimenOptions {
+  divineTime: LocalDateTime;
+  guestInfo?: string | null;
+  questionData?: string | null;
+}
+
 export const initialQimenOptions: QimenOptions = {
   school: '时家奇门',
   panMethod: '传统',
@@ -56,6 +66,25 @@ export const selectPanMethod = (options: QimenOptions, panMethod: PanMethod) =>
 function withFittingMethod(options: QimenOptions): QimenOptions {
   const choices = definitionMethodChoices(options.panMethod, options.school);
   return choices.includes(options.definitionMethod) ? options : { ...options, definitionMethod: choices[0] };
+}
+
+const KNOWN_AN_GAN_METHODS: readonly QimenOptions['anGanMethod'][] = [...AN_GAN_METHODS, '值符宫起', null];
+
+/** Refuses what is missing or unknown, and gives what is stored of a chart; `readQimenOptions` reads it again. */
+export function qimenParams(request: QimenRequest) {
+  const isChosen = request.definitionMethod === '自选局数';
+  return {
+    divineTime: needMoment(request.divineTime, 'divineTime').toIso(),
+    qiGuaMethod: request.qiGuaMethod ?? '',
+    school: needOneOf(request.school, SCHOOLS, 'school'),
+    panMethod: needOneOf(request.panMethod, PAN_METHODS, 'panMethod'),
+    panType: needOneOf(request.panType, PAN_TYPES, 'panType'),
+    definitionMethod: needOneOf(request.definitionMethod, DEFINITION_METHODS, 'definitionMethod'),
+    selectedJuShu: isChosen ? needOneOf(request.selectedJuShu, JU_CHOICES, 'selectedJuShu') : null,
+    jiGongMethod: needOneOf(request.jiGongMethod, JI_GONG_METHODS, 'jiGongMethod'),
+    anGanMethod: needOneOf(request.anGanMethod ?? null, KNOWN_AN_GAN_METHODS, 'anGanMethod'),
+    feiGongMethod: needOneOf(request.feiGongMethod, FEI_GONG_METHODS, 'feiGongMethod'),
+  };
 }
 
 /** The options of a stored chart. What it doesn't say is as in a new chart, but it has no hidden stems then. */
