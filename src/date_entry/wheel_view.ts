@@ -62,7 +62,7 @@ export class WheelView {
     } else if (!this.motion.held && !this.waiting && this.motion.target !== row) {
       this.turnTo(row);
     }
-    for (const item of this.rows) item.dataset.row = '';
+    for (const item of this.rows) if (item.dataset.row) this.write(item, Number(item.dataset.row));
     this.draw();
   }
 
@@ -168,7 +168,7 @@ export class WheelView {
       const angle = (distance * rowHeight) / this.radius;
       const hidden = index < 0 || index >= count || Math.abs(angle) > 1.5;
       item.hidden = hidden;
-      item.ariaSelected = String(index === chosen);
+      if ((item.ariaSelected === 'true') !== (index === chosen)) item.ariaSelected = String(index === chosen);
       if (hidden) continue;
       if (item.dataset.row !== String(index)) this.write(item, index);
       const size = (1 + (magnification - 1) * Math.max(0, 1 - Math.abs(distance))) / magnification;
@@ -176,17 +176,27 @@ export class WheelView {
       item.style.transform = `translateY(${y.toFixed(2)}px) scale(${size.toFixed(3)}, ${(size * Math.cos(angle)).toFixed(3)})`;
       item.style.opacity = (Math.cos(angle) ** 1.6).toFixed(3);
     }
-    this.element?.setAttribute('aria-activedescendant', `${this.id}-${chosen}`);
+    const active = `${this.id}-${chosen}`;
+    if (this.element?.getAttribute('aria-activedescendant') !== active) {
+      this.element?.setAttribute('aria-activedescendant', active);
+    }
   }
 
+  /** Touches the document only where something differs. */
   private write(item: HTMLElement, index: number) {
     const { text, spoken, count } = this.options;
-    item.dataset.row = String(index);
-    item.id = `${this.id}-${index}`;
-    item.textContent = text(index);
-    item.ariaLabel = spoken?.(index) ?? null;
-    item.ariaPosInSet = String(index + 1);
-    item.ariaSetSize = String(count);
+    if (index >= count) return;
+    const place = String(index);
+    const name = spoken?.(index) ?? null;
+    const written = text(index);
+    if (item.dataset.row !== place) {
+      item.dataset.row = place;
+      item.id = `${this.id}-${index}`;
+      item.ariaPosInSet = String(index + 1);
+    }
+    if (item.textContent !== written) item.textContent = written;
+    if (item.ariaLabel !== name) item.ariaLabel = name;
+    if (item.ariaSetSize !== String(count)) item.ariaSetSize = String(count);
   }
 }
 
