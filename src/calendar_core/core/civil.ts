@@ -15,7 +15,7 @@ export interface CivilDay {
   day: number;
 }
 
-export const isLeapYear = (year: number) =>
+const isLeapYear = (year: number) =>
   year < 1600 ? year % 4 === 0 : (year % 4 === 0 && year % 100 !== 0) || year % 400 === 0;
 
 /** The number of days of a month; October 1582 has 21. */
@@ -50,16 +50,16 @@ export function civilOfDayNumber(dayNumber: number): CivilDay {
 /** 0 is Sunday. */
 export const weekdayOfDayNumber = (dayNumber: number) => mod(dayNumber + 1, 7);
 
-export function validateSolarYear(year: number) {
+function validateSolarYear(year: number) {
   if (!(year >= 1 && year <= 9999)) throw new RangeError(`illegal solar year: ${year}`);
 }
 
-export function validateSolarMonth(year: number, month: number) {
+function validateSolarMonth(year: number, month: number) {
   if (!(month >= 1 && month <= 12)) throw new RangeError(`illegal solar month: ${month}`);
   validateSolarYear(year);
 }
 
-export function validateSolarDate(year: number, month: number, day: number) {
+function validateSolarDate(year: number, month: number, day: number) {
   const illegal = () => new RangeError(`illegal solar day: ${year}-${month}-${day}`);
   if (!(day >= 1)) throw illegal();
   if (year === 1582 && month === 10) {

@@ -1,18 +1,21 @@
 import { CalendarValue } from './calendar_value';
 import { mod } from './numbers';
 
+// The Chinese calendar counts with ten stems (天干) and twelve branches (地支) that run side by side: sixty steps bring the
+// first pair back. Pairs number years, months, days and hours.
+
 export const STEMS = ['甲', '乙', '丙', '丁', '戊', '己', '庚', '辛', '壬', '癸'] as const;
 export const BRANCHES = ['子', '丑', '寅', '卯', '辰', '巳', '午', '未', '申', '酉', '戌', '亥'] as const;
 export const ZODIAC = ['鼠', '牛', '虎', '兔', '龙', '蛇', '马', '羊', '猴', '鸡', '狗', '猪'] as const;
 export const ELEMENTS = ['木', '火', '土', '金', '水'] as const;
 export const GANZHI_NAMES: readonly string[] = Array.from({ length: 60 }, (_, i) => STEMS[i % 10] + BRANCHES[i % 12]);
 
-/** These short lists stand in the order of their members' codes. */
-export const POLARITIES = ['阴', '阳'] as const;
-export const GENDERS = ['女', '男'] as const;
+/** A branch hides up to three stems: a residual, a middle and a main one. */
 export const HIDDEN_STEM_KINDS = ['余气', '中气', '本气'] as const;
 
-export const TEN_GODS = ['比肩', '劫财', '食神', '伤官', '偏财', '正财', '七杀', '正官', '偏印', '正印'] as const;
+/** What another stem is to the stem of a day (十神). */
+const TEN_GODS = ['比肩', '劫财', '食神', '伤官', '偏财', '正财', '七杀', '正官', '偏印', '正印'] as const;
+/** How strong a stem is in a branch, from birth over its height and death to the womb (十二长生). */
 export const LIFE_STAGES = ['长生', '沐浴', '冠带', '临官', '帝旺', '衰', '病', '死', '墓', '绝', '胎', '养'] as const;
 
 /** One name for two neighbouring pairs of the sixty. */
@@ -23,27 +26,14 @@ export const NAYIN = [
 ] as const;
 
 export type FiveElement = (typeof ELEMENTS)[number];
-export type Polarity = (typeof POLARITIES)[number];
-export type Gender = (typeof GENDERS)[number];
+export type Polarity = '阴' | '阳';
+export type Gender = '女' | '男';
 export type HiddenStemKind = (typeof HIDDEN_STEM_KINDS)[number];
 export type TenGod = (typeof TEN_GODS)[number];
 export type LifeStage = (typeof LIFE_STAGES)[number];
 
 /** Main, middle and residual stem of each branch, as far as it has them. */
-const HIDDEN_STEMS = [
-  '癸',
-  '己癸辛',
-  '甲丙戊',
-  '乙',
-  '戊乙癸',
-  '丙庚戊',
-  '丁己',
-  '己丁乙',
-  '庚壬戊',
-  '辛',
-  '戊辛丁',
-  '壬甲',
-];
+const HIDDEN_STEMS = '癸 己癸辛 甲丙戊 乙 戊乙癸 丙庚戊 丁己 己丁乙 庚壬戊 辛 戊辛丁 壬甲'.split(' ');
 const BRANCH_ELEMENTS = '水土木木土火火土金金土水';
 const LIFE_STAGE_OFFSETS = [1, 6, 10, 9, 10, 9, 7, 0, 4, 3];
 

@@ -118,10 +118,6 @@ export class LocalDateTime {
     return new LocalDateTime(this.date.addDays(days), this.hour, this.minute, this.second, this.microsecond);
   }
 
-  withDate(date: SolarDate) {
-    return new LocalDateTime(date, this.hour, this.minute, this.second, this.microsecond);
-  }
-
   /** Whole seconds; positive when this moment is the later one. */
   secondsSince(other: LocalDateTime) {
     return this.date.daysSince(other.date) * DAY_SECONDS + this.secondOfDay - other.secondOfDay;

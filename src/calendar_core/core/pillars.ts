@@ -4,10 +4,10 @@ import { EarthlyBranch, Ganzhi } from './cycle';
 import type { LocalDateTime } from './local_date_time';
 import { SolarTerm } from './solar_term';
 
+// A moment has four pillars, each a pair of the sixty: for its year, its month, its day and its two hours.
+
 /** Which day 23:00 to 23:59 belongs to: the next one, or the one that the clock shows. */
 export type PillarRule = 'next day' | 'same day';
-
-// A moment has four pillars, each a pair of the sixty: for its year, its month, its day and its two hours.
 
 /** 7 January 2000 was a 甲子 day, the first of the sixty. */
 const FIRST_DAY = 2451551;
@@ -24,7 +24,7 @@ export function hourPillar(time: LocalDateTime) {
 export const monthPillarOfTerm = (term: SolarTerm) => Ganzhi.of(term.year * 12 - 46 + Math.floor((term.index - 3) / 2));
 
 /** The year to which a term belongs when years begin with 立春. */
-export const pillarYearOfTerm = (term: SolarTerm) => (term.index < 3 ? term.year - 1 : term.year);
+const pillarYearOfTerm = (term: SolarTerm) => (term.index < 3 ? term.year - 1 : term.year);
 
 /** Year and month change at the exact moment of their term, the hour every two hours, the day by the rule. */
 export class FourPillars extends CalendarValue {

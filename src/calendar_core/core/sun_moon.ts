@@ -51,7 +51,7 @@ export const DELTA_T: readonly (readonly number[])[] = [
 const DELTA_T_2050 = 71.0457;
 
 /** Seconds by which dynamical time is ahead of universal time; whole years begin on 1 January. */
-export function calendarDeltaT(year: number) {
+function calendarDeltaT(year: number) {
   if (year >= 2050) {
     const parabola = (y: number) => -20 + 31 * ((y - 1820) / 100) ** 2;
     const gap = parabola(2050) - DELTA_T_2050;
@@ -110,7 +110,7 @@ function elongation(moonTerms: number, sunTerms: number, t: number) {
 }
 
 /** The moment at which the sun's apparent longitude reaches an angle. */
-export function solarLongitudeTime(longitude: number) {
+function solarLongitudeTime(longitude: number) {
   const missing = (terms: number, t: number) => longitude - sunLongitude(terms, t) - nutationShort(t).longitude;
   let t = (longitude - 1.75347 - Math.PI) / MEAN_SUN_RATE;
   t += missing(10, t) / sunRate(t);
@@ -119,7 +119,7 @@ export function solarLongitudeTime(longitude: number) {
 }
 
 /** The moment at which the moon is an angle ahead of the sun: 0 new moon, π full moon, in every month of 2π. */
-export function moonPhaseTime(angle: number) {
+function moonPhaseTime(angle: number) {
   let t = (angle + 1.08472) / MEAN_ELONGATION_RATE;
   t += (angle - elongation(3, 3, t)) / MEAN_ELONGATION_RATE;
   const rate = moonRate(t) - sunRate(t);
