@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { castLiuyao, type LiuyaoRequest } from './cast';
-import { generateLiuYaoData } from './generate';
 
 const dateTime = LocalDateTime.parse('2025-02-02 18:00');
 
@@ -36,7 +35,7 @@ test.each([
   ['2025-02-03 22:59', '甲午旬 辰巳空', '玄'],
   ['2025-02-03 23:30', '甲辰旬 寅卯空', '龙'],
 ])('at %s: %s', (moment, xunKong, firstSpirit) => {
-  const chart = generateLiuYaoData({ zhuGuaName: '乾为天', dongYao: [], dateTime: LocalDateTime.parse(moment) });
+  const chart = castLiuyao({ method: '时间', dateTime: LocalDateTime.parse(moment) });
   expect([chart.xunKong, chart.liuShen[1]]).toEqual([xunKong, firstSpirit]);
 });
 

@@ -6,7 +6,7 @@ import {
   hexagramByTime,
   shichenNumberOfHour,
 } from '../../common/hexagram_casting';
-import { hexagramNameOfLines, type Lines, turnLines } from '../../common/hexagrams';
+import type { Lines } from '../../common/hexagrams';
 import { needMoment, needWholeNumbers } from '../../common/request_checks';
 import type { Trace } from '../../common/trace';
 import type { LiuyaoChartData } from './chart_data';
@@ -29,15 +29,8 @@ export type CoinThrow = 6 | 7 | 8 | 9;
 export function castLiuyao(request: LiuyaoRequest, trace?: Trace): LiuyaoChartData {
   const dateTime = needMoment(request.dateTime, 'dateTime');
   const { lines, dongYao } = linesOf(request, trace);
-  const chart = generateLiuYaoData(
-    {
-      zhuGuaName: hexagramNameOfLines(lines),
-      bianGuaName: dongYao.length ? hexagramNameOfLines(turnLines(lines, dongYao)) : null,
-      dongYao,
-      dateTime,
-    },
-    trace,
-  );
+  const chart = generateLiuYaoData(lines, dongYao, dateTime);
+  trace?.(`主卦: ${chart.zhuGua.Name}, 变卦: ${chart.bianGua?.Name ?? '无'}, 动爻: ${dongYao}`);
   return {
     ...chart,
     guestInfo: request.guestInfo || null,
