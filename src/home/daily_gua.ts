@@ -2,7 +2,7 @@ import { log } from '../app/log';
 import { preferences } from '../app/stores/preferences';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 
-export interface GuaCiEntry {
+interface GuaCiEntry {
   number: number;
   name: string;
   guaCi: string;

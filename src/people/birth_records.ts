@@ -10,8 +10,6 @@ export const EVERYBODY = '全部';
 const DEFAULT_GROUPS = ['家人', '朋友', '同学', '同事', '客户', '其他'];
 const GROUPS_KEY = 'user_record_categories';
 
-export type Gender = '男' | '女';
-
 /** A place of birth as picked: codes and names of the region, coordinates in degrees. */
 export interface BirthPlace {
   provinceCode?: string;

@@ -7,7 +7,7 @@ import { objectOf } from './stored_list';
 /** "merge" adds what isn't stored yet, "replace" leaves only the charts of the file. */
 export type ImportMode = 'merge' | 'replace';
 
-export type ImportResult =
+type ImportResult =
   { success: true; imported: number; skipped: number; failed: number } | { success: false; message: string };
 
 /** All saved charts as the text of a file. */

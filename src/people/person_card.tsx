@@ -51,8 +51,7 @@ export function PersonCard({ person }: { person: BirthRecord }) {
   );
 }
 
-export const openPersonInfo = (person: BirthRecord) =>
-  openPage(<PersonInfoPage person={person} />, { title: '人物信息' });
+const openPersonInfo = (person: BirthRecord) => openPage(<PersonInfoPage person={person} />, { title: '人物信息' });
 
 async function confirmDeletePerson({ id, name }: BirthRecord) {
   const text = `确定要删除 ${name} 的记录吗？此操作无法撤销。`;

@@ -18,7 +18,7 @@ import { PersonListState } from './person_list_state';
 export const openPersonLibrary = () => openPage(<PersonLibraryPage />, { title: '我的命库' });
 
 /** All stored people by group: as tabs on the phone, with a panel of groups in a wide window. */
-export const PersonLibraryPage = observer(function PersonLibraryPage() {
+const PersonLibraryPage = observer(function PersonLibraryPage() {
   const [state] = useState(() => new PersonListState());
   return isWide(useLayout()) ? <WideLibrary state={state} /> : <PhoneLibrary state={state} />;
 });

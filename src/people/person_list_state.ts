@@ -50,5 +50,5 @@ export class PersonListState {
 }
 
 /** Whether name, notes or group hold the query, which is in lower case. */
-export const personMatchesQuery = ({ name, notes, category }: BirthRecord, query: string) =>
+const personMatchesQuery = ({ name, notes, category }: BirthRecord, query: string) =>
   [name, notes, category].some((text) => text.toLowerCase().includes(query));

@@ -29,7 +29,7 @@ export interface RegionSelection {
 let loading: Promise<RegionTable> | undefined;
 
 /** The table, fetched when a place is picked for the first time. */
-export function loadRegions(): Promise<RegionTable> {
+function loadRegions(): Promise<RegionTable> {
   loading ??= fetchTable().catch((error) => {
     loading = undefined;
     throw error;

@@ -1,6 +1,7 @@
 import { makeAutoObservable } from 'mobx';
 import { log } from '../../app/log';
 import { ToastService } from '../../app/ui/toast';
+import type { Gender } from '../../calendar_core/core/cycle';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import {
   type BirthPlace,
@@ -8,7 +9,6 @@ import {
   type BirthRecordStore,
   birthPillarsText,
   birthRecords,
-  type Gender,
   uniqueTimeIdText,
 } from '../../people/birth_records';
 import type { ChartParams, ChartRecord } from '../../people/chart_records';
