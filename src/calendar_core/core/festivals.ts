@@ -36,19 +36,15 @@ export const solarFestival = ({ year, month, day }: SolarDate) =>
 
 /** A leap month has no festivals but the last evening of the year. */
 export const lunarFestival = (date: LunarDate) =>
-  traditionalFestival(date) ?? TERM_FESTIVALS[termBeginningOn(date.toSolarDate())?.name ?? ''] ?? newYearsEve(date);
+  traditionalFestival(date) ??
+  TERM_FESTIVALS[SolarTerm.beginningOn(date.toSolarDate())?.name ?? ''] ??
+  newYearsEve(date);
 
 const traditionalFestival = ({ month, day }: LunarDate) =>
   LUNAR_FESTIVALS.find((each) => each.month === month && each.day === day)?.name;
 
 const newYearsEve = (date: LunarDate) =>
   date.dayNumber + 1 === date.lunarMonth.lunarYear.nextYearDayNumber ? '除夕' : undefined;
-
-/** The solar term whose first day a date is. */
-export function termBeginningOn(date: SolarDate) {
-  const term = SolarTerm.onDate(date);
-  return term.dayNumber === date.dayNumber ? term : undefined;
-}
 
 /** What a month grid shows for a day. */
 export interface CalendarDayInfo {
@@ -64,7 +60,7 @@ export interface CalendarDayInfo {
 
 export function calendarDayInfo(date: SolarDate): CalendarDayInfo {
   const lunar = LunarDate.ofSolarDate(date);
-  const term = termBeginningOn(date);
+  const term = SolarTerm.beginningOn(date);
   return { ganzhiName: dayPillar(date).name, term, ...dayLabel(date, lunar, term) };
 }
 

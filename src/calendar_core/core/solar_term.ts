@@ -46,6 +46,12 @@ export class SolarTerm extends CycleItem {
     return term;
   }
 
+  /** The term whose first day a date is. */
+  static beginningOn(date: SolarDate) {
+    const term = SolarTerm.onDate(date);
+    return term.dayNumber === date.dayNumber ? term : undefined;
+  }
+
   private constructor(
     readonly year: number,
     index: number,
@@ -85,9 +91,6 @@ export class SolarTerm extends CycleItem {
     return SolarTerm.of(this.year, this.index + terms);
   }
 }
-
-/** The day count of a date within its term: 0 on the day on which the term begins. */
-export const daysIntoTerm = (date: SolarDate) => date.dayNumber - SolarTerm.onDate(date).dayNumber;
 
 /** For each of the 24 terms the moment whose day lies nearest to a time; of two as near as one another the earlier. */
 export function nearestSolarTermTimes(time: LocalDateTime) {

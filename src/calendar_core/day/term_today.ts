@@ -1,5 +1,5 @@
 import { civilOfDayNumber, type SolarDate } from '../core/civil';
-import { daysIntoTerm, SolarTerm } from '../core/solar_term';
+import { SolarTerm } from '../core/solar_term';
 import { solarTermDescriptions } from '../data/term_descriptions';
 
 export interface SolarTermToday {
@@ -14,7 +14,7 @@ export interface SolarTermToday {
 
 export function solarTermToday(date: SolarDate): SolarTermToday {
   const term = SolarTerm.onDate(date);
-  const isToday = daysIntoTerm(date) === 0;
+  const isToday = term.dayNumber === date.dayNumber;
   return {
     today: isToday ? term.name : undefined,
     text: isToday ? solarTermDescriptions[term.name] : `今日非节气，当前处于${term.name}期间`,
