@@ -4,7 +4,7 @@ import { FourPillars } from '../../../calendar_core/core/pillars';
 import { elementSteps } from '../../common/elements';
 import { findLiuyaoHexagramRow } from '../../common/hexagram_rows';
 import { type Hexagram, hexagramOfLines, type Lines, type Trigram, turnLines } from '../../common/hexagrams';
-import { needMoment, needWholeNumber } from '../../common/request_checks';
+import { needWholeNumber } from '../../common/request_checks';
 
 export interface MeihuaHexagramInfo {
   name: string;
@@ -38,7 +38,7 @@ const WITHOUT_OWN_CORE = ['乾为天', '坤为地', '天地否', '地天泰'];
 export function buildMeihuaHexagramSet(castTime: LocalDateTime, movingLine: number, lines: Lines) {
   needWholeNumber(movingLine, 1, 6, 'movingLine');
   const main = hexagramOfLines(lines);
-  const month = FourPillars.of(needMoment(castTime, 'castTime')).monthPillar.branch.element;
+  const month = FourPillars.of(castTime).monthPillar.branch.element;
   const others = [
     huGuaLines(main, movingLine),
     turnLines(lines, [movingLine]),
