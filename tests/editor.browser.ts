@@ -144,7 +144,29 @@ test('a picture stays on the device with its note, what is none is refused, and 
   await expect.poll(() => picture.evaluate((image) => (image as HTMLImageElement).naturalWidth)).toBe(1);
   expect(await text.getByRole('img').count()).toBe(1);
   expect(asked.filter((url) => url.includes('example.org'))).toEqual([]);
+
+  const [kept] = await mediaOf(page);
+  await mediaOf(page, [String(kept), 'local:forgotten']);
+  await openNotes(page);
+  await expect.poll(() => mediaOf(page), { timeout: 10_000 }).toEqual([kept]);
 });
+
+/** The addresses of the files that the device keeps, after putting empty ones of long ago in the place of some. */
+function mediaOf(page: Page, replaced: string[] = []) {
+  return page.evaluate(
+    (old) =>
+      new Promise<IDBValidKey[]>((resolve) => {
+        const opening = indexedDB.open('lumivar-media', 1);
+        opening.onsuccess = () => {
+          const files = opening.result.transaction('files', 'readwrite').objectStore('files');
+          for (const address of old) files.put({ file: new Blob(), addedAt: 0 }, address);
+          const reading = files.getAllKeys();
+          reading.onsuccess = () => resolve(reading.result);
+        };
+      }),
+    replaced,
+  );
+}
 
 test('a stored text that is no document is shown and kept until the user goes on with it', async () => {
   const page = await openNoteOf('13700000011', DESKTOP, '第一行\n<b>第二行</b>');

@@ -31,8 +31,11 @@ export class PreferenceStore {
   getDouble = (key: string) => this.read(key, Number.isFinite) as number | undefined;
   getTextList = (key: string) => this.read(key, Array.isArray) as string[] | undefined;
 
-  /** Every text that is stored, in lists too. */
-  allTexts = (): string[] => [...this.values.values()].flat().filter((value) => typeof value === 'string');
+  /** Every text that this device keeps, in lists too; nothing when its storage can't be read. */
+  storedTexts(): string[] | undefined {
+    if (this.storage instanceof MemoryStorage) return undefined;
+    return [...this.values.values()].flat().filter((value) => typeof value === 'string');
+  }
 
   set(key: string, value: PreferenceValue): Promise<void> {
     return this.write(key, value);

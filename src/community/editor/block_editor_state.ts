@@ -10,13 +10,14 @@ import {
   backspace,
   blockAt,
   breakBlock,
+  deleteForward,
   insertBlocks,
   insertLineBreak,
   insertParagraph,
-  isSpecialSelected,
   removeBlock,
   setBlockAttribute,
   uniqueIds,
+  writeBelowSpecialBlock,
 } from './commands';
 import { fromEditorDocument, toEditorDocument } from './convert';
 import { hint } from './hint';
@@ -69,6 +70,7 @@ const KEYS: Record<string, Command> = {
   'Shift-Enter': insertLineBreak,
   'Mod-Enter': insertParagraph('below'),
   Backspace: backspace,
+  Delete: deleteForward,
 };
 
 /** A document while it is written. Caret, selection, input methods, undo and paste are the editing library's. */
@@ -133,9 +135,9 @@ export class BlockEditorState {
         dispatchTransaction: this.apply,
         attributes: { role: 'textbox', 'aria-multiline': 'true', 'aria-label': '正文' },
         nodeViews: { special: (node) => new SpecialBlockView(node, this.specialBlocks) },
-        handleTextInput: (view) => isSpecialSelected(view.state),
         handlePaste: (_view, event) => this.takeFiles(event.clipboardData),
         handleDrop: (_view, event, _slice, moved) => !moved && this.takeFiles(event.dataTransfer),
+        handleKeyDown: this.prepareForText,
         handleDOMEvents: { focus: this.showToolbar },
         scrollMargin: 24,
         scrollThreshold: 24,
@@ -214,6 +216,13 @@ export class BlockEditorState {
 
   private showToolbar() {
     this.toolbarVisible = true;
+  }
+
+  private prepareForText(view: EditorView, event: KeyboardEvent) {
+    const isFromInputMethod = event.keyCode === 229;
+    const isText = event.key.length === 1 && !event.ctrlKey && !event.metaKey;
+    if (isText || isFromInputMethod) writeBelowSpecialBlock(view.state, view.dispatch);
+    return false;
   }
 
   private takeFiles(data: DataTransfer | null): boolean {

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { type PointerEvent, useEffect, useRef } from 'react';
+import { type MouseEvent, useEffect, useRef } from 'react';
 import { createPortal } from 'react-dom';
 import { IconButton } from '../../app/ui/button';
 import documentStyles from '../document/document.module.css';
@@ -27,7 +27,7 @@ export const BlockEditorView = observer(function BlockEditorView({
   useEffect(() => state.mount(text.current!), [state]);
   useKeyboardSpace(frame, state.scrollToCaret);
 
-  const writeBelow = (event: PointerEvent) => {
+  const writeBelow = (event: MouseEvent) => {
     const isBelow = event.clientY > text.current!.getBoundingClientRect().bottom;
     if (event.target !== event.currentTarget || !isBelow) return;
     event.preventDefault();
@@ -36,7 +36,8 @@ export const BlockEditorView = observer(function BlockEditorView({
 
   return (
     <div ref={frame} className={styles.frame}>
-      <div className={styles.page} onPointerUp={writeBelow}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: a larger target for the text field inside */}
+      <div className={styles.page} onMouseDown={writeBelow}>
         <Title state={state} />
         <div ref={text} className={`${documentStyles.document} ${styles.text}`} />
       </div>

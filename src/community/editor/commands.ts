@@ -3,6 +3,7 @@ import {
   createParagraphNear,
   joinBackward,
   selectNodeBackward,
+  selectNodeForward,
   splitBlockAs,
 } from 'prosemirror-commands';
 import { Fragment, type Node, type NodeType } from 'prosemirror-model';
@@ -96,8 +97,13 @@ export const backspace: Command = (state, dispatch) => {
   const isPlain = node.type === paragraph;
   if (index === 0) return isPlain || toParagraph(state, dispatch);
   if (!node.content.size) return removeBlock(-1)(state, dispatch);
-  return isPlain ? chainCommands(joinBackward, selectNodeBackward)(state, dispatch) : toParagraph(state, dispatch);
+  if (!isPlain) return toParagraph(state, dispatch);
+  return (state.doc.child(index - 1).isAtom ? selectNodeBackward : joinBackward)(state, dispatch);
 };
+
+/** Delete selects a picture or card behind the caret, too, before it goes. */
+export const deleteForward: Command = (state, dispatch, view) =>
+  Boolean(state.doc.maybeChild(blockAt(state).index + 1)?.isAtom) && selectNodeForward(state, dispatch, view);
 
 /** Removes the block with the caret, which goes to the block behind (1) or before (-1), where there is one. */
 export const removeBlock =
@@ -155,5 +161,9 @@ export const uniqueIds = new Plugin({
   },
 });
 
-export const isSpecialSelected = ({ selection }: EditorState) =>
-  selection instanceof NodeSelection && selection.node.type === special;
+/** What is typed while a picture or card is selected goes into a new paragraph below it, and takes nothing away. */
+export const writeBelowSpecialBlock: Command = (state, dispatch, view) => {
+  const { selection } = state;
+  const isSelected = selection instanceof NodeSelection && selection.node.type === special;
+  return isSelected && insertParagraph('below')(state, dispatch, view);
+};

@@ -51,5 +51,8 @@ let cleaned = false;
 function removeUnusedMedia() {
   if (cleaned) return;
   cleaned = true;
-  setTimeout(() => localMedia.removeUnused(preferences.allTexts()), 3000);
+  setTimeout(() => {
+    const texts = preferences.storedTexts();
+    if (texts) void localMedia.removeUnused(texts);
+  }, 2000);
 }
