@@ -1,4 +1,5 @@
 import { civilOfDayNumber } from '../core/civil';
+import { twoDigits } from '../core/numbers';
 import { J2000 } from './frame';
 
 /** "2024-02-10 08:05:00" of days from J2000.0, to the nearest second; works for any year. */
@@ -7,7 +8,6 @@ export function dateTimeText(days: number): string {
   const dayNumber = Math.floor(seconds / 86400);
   const { year, month, day } = civilOfDayNumber(dayNumber + J2000);
   const rest = seconds - dayNumber * 86400;
-  const two = (value: number) => String(value).padStart(2, '0');
-  const time = [Math.floor(rest / 3600), Math.floor(rest / 60) % 60, rest % 60].map(two).join(':');
-  return `${String(year).padStart(4, '0')}-${two(month)}-${two(day)} ${time}`;
+  const time = [Math.floor(rest / 3600), Math.floor(rest / 60) % 60, rest % 60].map(twoDigits).join(':');
+  return `${String(year).padStart(4, '0')}-${twoDigits(month)}-${twoDigits(day)} ${time}`;
 }
