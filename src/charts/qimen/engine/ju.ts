@@ -1,6 +1,7 @@
 import { EarthlyBranch } from '../../../calendar_core/core/cycle';
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { LunarDate } from '../../../calendar_core/core/lunar';
+import { mod } from '../../../calendar_core/core/numbers';
 import { dayPillar } from '../../../calendar_core/core/pillars';
 import { SolarTerm } from '../../../calendar_core/core/solar_term';
 import { juByChaiBu, juByZhiRun, juOfTerm, type QimenJu, yuanOfDay, yuanOfHours } from '../../common/qimen_ju';
@@ -56,9 +57,10 @@ function juOfYinPan(moment: LocalDateTime, term: SolarTerm): Ju {
 /** Three rounds of the sixty days from the first 甲子 day after the solstice; the days before it end the last half year. */
 function juOfDay(moment: LocalDateTime): Ju {
   const term = SolarTerm.inForceAt(moment);
-  const solstice = SolarTerm.of(term.year, term.index < 12 ? 0 : 12).solarDate;
+  const solstice = SolarTerm.of(term.year, term.index < 12 ? 0 : 12);
   const day = dayPillar(moment.date);
-  const daysSinceFirst = moment.date.daysSince(solstice) - ((DAY_CYCLE - dayPillar(solstice).index) % DAY_CYCLE);
+  const days = moment.date.dayNumber - solstice.dayNumber;
+  const daysSinceFirst = days - mod(days - day.index, DAY_CYCLE);
   const round = daysSinceFirst < 0 ? DAY_CYCLES - 1 : Math.min(Math.floor(daysSinceFirst / DAY_CYCLE), DAY_CYCLES - 1);
   return dayTableJu(term, round, yuanOfDay(day), day.name);
 }
