@@ -1,9 +1,9 @@
 import { openDialog, openSheet } from '../app/shell/open';
-import { preferences } from '../app/stores/preferences';
 import { currentLayout } from '../app/ui/use_layout';
 import type { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { DateTimePickerPanel, DateTimePickerSheet } from './picker_frames';
-import { CALENDAR_MODES, type CalendarMode } from './picker_state';
+import { defaultCalendarMode, newTimePicker } from './picker_settings';
+import type { CalendarMode } from './picker_state';
 import { YearPickerDialog } from './year_picker';
 
 const LABEL = '选择日期时间';
@@ -13,11 +13,11 @@ const LABEL = '选择日期时间';
  * settings. Completes with nothing when the user cancels.
  */
 export function pickDateTimeByCalendarSettings(initial: LocalDateTime): Promise<LocalDateTime | undefined> {
-  const mode = CALENDAR_MODES[preferences.getInt('wannianli_default_calendar_mode') ?? 0] ?? 'solar';
+  const mode = defaultCalendarMode();
   const layout = currentLayout();
   if (layout === 'desktop') return showDateTimePickerDialogAlt(initial, mode);
   if (layout === 'tablet') return showDateTimePickerDialog(initial, mode);
-  if (!preferences.getBool('wannianli_use_new_time_picker')) {
+  if (!newTimePicker()) {
     return openSheet(<DateTimePickerSheet initial={initial} mode={mode} />, { label: LABEL });
   }
   const simple = <DateTimePickerPanel initial={initial} mode={mode} size="simple" />;
