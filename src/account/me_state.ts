@@ -2,6 +2,8 @@ import { makeAutoObservable, runInAction } from 'mobx';
 import { session } from '../app/stores/session_store';
 import { Lifetime } from '../app/ui/lifetime';
 import { loadDailyGua } from '../home/daily_gua';
+import { birthRecords } from '../people/birth_records';
+import { chartRecords } from '../people/chart_records';
 import { loadOwnProfile } from './session_flow';
 
 /** The signed-in user's own page: the lines of the day and the profile, shown as known and then as the server has it. */
@@ -23,6 +25,7 @@ export class MeState {
   }
 
   async start() {
+    readAhead();
     await Promise.all([this.loadToday(), loadOwnProfile()]);
   }
 
@@ -33,4 +36,9 @@ export class MeState {
       this.dailySuggestion = '保持积极心态，迎接新的一天';
     });
   }
+}
+
+/** Thousands of people and charts take a moment to read; it passes before they are opened from this page. */
+function readAhead() {
+  for (const store of [birthRecords, chartRecords]) window.requestIdleCallback?.(() => store.loadAll());
 }
