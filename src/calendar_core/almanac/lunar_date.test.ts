@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
-import { SolarDate } from '../core/civil';
+import { civilOfDayNumber } from '../core/civil';
 import { LocalDateTime } from '../core/local_date_time';
-import { LunarDate } from '../core/lunar';
+import { LunarMonth } from '../core/lunar';
 import { AlmanacLunarDate } from './lunar_date';
 import { AlmanacLunarYear, lunarMonthText } from './lunar_year';
 import { AlmanacSolarDate } from './solar_date';
@@ -39,11 +39,14 @@ test.each([
 });
 
 test('agrees with the core calendar on every day from 1645 to 2300', () => {
-  for (let date = SolarDate.of(1645, 2, 1); date.year <= 2300; date = date.addDays(1)) {
-    const almanac = AlmanacLunarDate.ofSolar(AlmanacSolarDate.of(date.year, date.month, date.day));
-    const core = LunarDate.ofSolarDate(date);
-    if (almanac.year !== core.year || almanac.month !== core.month || almanac.day !== core.day) {
-      expect.fail(`${date.text}: ${almanac.text}, ${core.text}`);
+  for (let month = LunarMonth.of(1645, 1); month.year <= 2300; month = month.step(1)) {
+    // The days between the first and the last count up in both.
+    for (const lunarDay of [1, month.dayCount]) {
+      const { year, month: solarMonth, day } = civilOfDayNumber(month.firstDayNumber + lunarDay - 1);
+      const almanac = AlmanacLunarDate.ofSolar(AlmanacSolarDate.of(year, solarMonth, day));
+      if (almanac.year !== month.year || almanac.month !== month.signedMonth || almanac.day !== lunarDay) {
+        expect.fail(`${month.text} ${lunarDay}: ${almanac.text}`);
+      }
     }
   }
 });

@@ -64,20 +64,20 @@ export class LocalDateTime {
     return time.plusSeconds(CHINA_OFFSET_SECONDS - offset);
   }
 
-  /** The moment that many seconds after the day began; less than 0 or more than a day moves the date. */
-  private static atSecond(dayNumber: number, seconds: number, microsecond: number) {
-    const date = SolarDate.ofDayNumber(dayNumber + Math.floor(seconds / DAY_SECONDS));
-    const rest = mod(seconds, DAY_SECONDS);
-    const minutes = Math.floor(rest / 60);
-    return new LocalDateTime(date, Math.floor(minutes / 60), minutes % 60, rest % 60, microsecond);
-  }
-
   static tryParse(text: string) {
     try {
       return LocalDateTime.parse(text);
     } catch {
       return undefined;
     }
+  }
+
+  /** The moment that many seconds after the day began; less than 0 or more than a day moves the date. */
+  private static atSecond(dayNumber: number, seconds: number, microsecond: number) {
+    const date = SolarDate.ofDayNumber(dayNumber + Math.floor(seconds / DAY_SECONDS));
+    const rest = mod(seconds, DAY_SECONDS);
+    const minutes = Math.floor(rest / 60);
+    return new LocalDateTime(date, Math.floor(minutes / 60), minutes % 60, rest % 60, microsecond);
   }
 
   get year() {

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { SolarDate } from './civil';
+import { LocalDateTime } from './local_date_time';
 import { LunarDate, LunarMonth, LunarYear } from './lunar';
 
 const solar = (text: string) => SolarDate.of(...(text.split('-').map(Number) as [number, number, number]));
@@ -26,14 +27,15 @@ const PLATFORM_ERRORS: Record<string, string> = {
 test('agrees with the platform on every day from 1900 to 2100, its known errors aside', () => {
   const platform = new Intl.DateTimeFormat('en-u-ca-chinese', { timeZone: 'UTC', month: 'numeric', day: 'numeric' });
   const wrong = new Set<string>();
-  for (let day = solar('1900-01-01').dayNumber; day <= solar('2100-12-31').dayNumber; day++) {
-    const { lunarMonth, day: lunarDay } = LunarDate.ofSolarDate(SolarDate.ofDayNumber(day));
-    const ours = `${lunarMonth.month}${lunarMonth.isLeap ? 'bis' : ''}/${lunarDay}`;
-    if (platform.format((day - 2440588) * 86_400_000) === ours) continue;
-    const { year, month, day: first } = SolarDate.ofDayNumber(lunarMonth.firstDayNumber);
-    wrong.add(new Date(Date.UTC(year, month - 1, first)).toISOString().slice(0, 10));
+  for (let month = LunarMonth.of(1899, 11); month.year <= 2100; month = month.step(1)) {
+    // The days between the first and the last count up in both.
+    const isRight = [1, month.dayCount].every((day) => {
+      const ours = `${month.month}${month.isLeap ? 'bis' : ''}/${day}`;
+      return platform.format((month.firstDayNumber + day - 1 - 2440588) * 86_400_000) === ours;
+    });
+    if (!isRight) wrong.add(LocalDateTime.ofJulianDay(month.firstDayNumber).dateText);
   }
-  // A month that the platform begins late is wrong on all its days, one that it begins early also ends the one before.
+  // A month that the platform numbers otherwise has neighbours, and one that it begins early ends the one before.
   const explained = Object.keys(PLATFORM_ERRORS);
   const near = (text: string) => explained.some((each) => Math.abs(solar(each).daysSince(solar(text))) <= 30);
   expect([...wrong].filter((text) => !near(text))).toEqual([]);

@@ -1,15 +1,12 @@
-import { dayNumberOf, SolarDate } from './civil';
+import { civilOfDayNumber, dayNumberOf, SolarDate } from './civil';
 import { CycleItem, indexOfName } from './cycle';
 import { LocalDateTime } from './local_date_time';
 import { termMoment } from './sun_moon';
-import { termDay } from './term_days';
+import { termDay, termNumberNear } from './term_days';
 
 const YEAR_DAYS = 365.2422;
 const TERM_STEP = YEAR_DAYS / 24;
 const SOLSTICE_OF_2000 = dayNumberOf(2000, 12, 21);
-/** 0001-01-01 and the day after 9999-12-31. */
-const FIRST_JULIAN_DAY = 1721423.5;
-const END_JULIAN_DAY = 5373484.5;
 const HALF_SECOND = 0.5 / 86400;
 
 export const SOLAR_TERMS = [
@@ -34,7 +31,7 @@ export class SolarTerm extends CycleItem {
   /** The term in force at a moment; it takes effect at its exact moment, not at midnight. */
   static inForceAt(time: LocalDateTime) {
     const { julianDay } = time;
-    let number = Math.floor((julianDay + 7 - 2451259) / TERM_STEP);
+    let number = termNumberNear(julianDay);
     while (termMoment(number) > julianDay + HALF_SECOND) number--;
     return SolarTerm.of(1999, number + 6);
   }
@@ -78,6 +75,12 @@ export class SolarTerm extends CycleItem {
     return LocalDateTime.ofJulianDay(this.julianDay);
   }
 
+  /** Whether it lies in the years 1 to 9999, so that it has a `time`. */
+  get isInRange() {
+    const { year } = civilOfDayNumber(Math.floor(this.julianDay + 0.5));
+    return year >= 1 && year <= 9999;
+  }
+
   /** 节 open the months of the pillars, 中气 stand in their middle. */
   get isJie() {
     return this.index % 2 === 1;
@@ -98,9 +101,9 @@ export function nearestSolarTermTimes(time: LocalDateTime) {
   const nearest = new Map<string, LocalDateTime>();
   for (const year of [time.year - 1, time.year, time.year + 1]) {
     for (const name of SOLAR_TERMS) {
-      const { julianDay } = SolarTerm.named(year, name);
-      if (julianDay < FIRST_JULIAN_DAY || julianDay >= END_JULIAN_DAY) continue;
-      const candidate = LocalDateTime.ofJulianDay(julianDay);
+      const term = SolarTerm.named(year, name);
+      if (!term.isInRange) continue;
+      const candidate = term.time;
       const best = nearest.get(name);
       if (!best || distance(candidate) < distance(best)) nearest.set(name, candidate);
     }

@@ -1,3 +1,4 @@
+import { dayNumberOf } from './civil';
 import { historicalNewMoonDay } from './historical_moons';
 import { remember } from './remember';
 import { newMoonMoment, termMoment } from './sun_moon';
@@ -6,6 +7,9 @@ import { newMoonMoment, termMoment } from './sun_moon';
 
 const TERM_STEP = 365.2422 / 24;
 const MONTH_STEP = 29.5306;
+/** About when terms and new moons bear the number 0. */
+const FIRST_TERM = dayNumberOf(1999, 3, 21);
+const FIRST_NEW_MOON = dayNumberOf(2000, 1, 7);
 
 /** Terms followed the mean sun until the calendar reform of 1645, new moons the mean moon until 619. */
 const TRUE_SUN_FROM = 2322140.76;
@@ -86,16 +90,19 @@ const trueNewMoonDay = remember((lunation) => {
   return civilDay(moment) + (PUBLISHED_NEW_MOONS[lunation] ?? 0);
 });
 
-/** The day of the solar term near a day: at most 7 days after it, less than 8 before it. */
+/** The number of the solar term whose mean time is at most 7 days after a day, less than 9 before it. */
+export const termNumberNear = (day: number) => Math.floor((day + 7 - FIRST_TERM) / TERM_STEP);
+
+/** The day of that term. */
 export function termDay(day: number) {
   if (day >= MEAN_SUN_FROM && day < TRUE_SUN_FROM) return meanDay(MEAN_TERMS, day + 7);
-  return trueTermDay(Math.floor((day + 7 - 2451259) / TERM_STEP));
+  return trueTermDay(termNumberNear(day));
 }
 
 /** The day of the new moon near a day: at most 14 days after it, less than 16 before it. */
 export function newMoonDay(day: number) {
   if (day >= MEAN_MOON_FROM && day < TRUE_MOON_FROM) return meanDay(MEAN_MONTHS, day + 14);
-  return trueNewMoonDay(Math.floor((day + 14 - 2451551) / MONTH_STEP));
+  return trueNewMoonDay(Math.floor((day + 14 - FIRST_NEW_MOON) / MONTH_STEP));
 }
 
 function meanDay(segments: typeof MEAN_TERMS, julianDay: number) {

@@ -1,4 +1,4 @@
-import { civilOfDayNumber, type SolarDate } from '../core/civil';
+import type { SolarDate } from '../core/civil';
 import { SolarTerm } from '../core/solar_term';
 import { solarTermDescriptions } from '../data/term_descriptions';
 
@@ -23,7 +23,4 @@ export function solarTermToday(date: SolarDate): SolarTermToday {
   };
 }
 
-function termWithDate(term: SolarTerm) {
-  const { year } = civilOfDayNumber(term.dayNumber);
-  return year >= 1 && year <= 9999 ? `${term.name} ${term.time.dateText}` : '无';
-}
+const termWithDate = (term: SolarTerm) => (term.isInRange ? `${term.name} ${term.time.dateText}` : '无');

@@ -82,8 +82,10 @@ export interface ChartLunarDate {
   /** 闰 or nothing. */
   readonly leapPrefix: string;
   readonly year: number;
+  readonly month: number;
   /** 正 to 十二 */
   readonly monthName: string;
+  readonly day: number;
   /** 初一 to 三十 */
   readonly dayName: string;
   /** 0 on 正月初一. */
@@ -96,7 +98,9 @@ export function chartLunarDate(moment: LocalDateTime): ChartLunarDate {
   return {
     leapPrefix: lunarMonth.isLeap ? '闰' : '',
     year: date.year,
+    month: lunarMonth.month,
     monthName: LUNAR_MONTH_NAMES[lunarMonth.month - 1].slice(0, -1),
+    day: date.day,
     dayName: date.dayName,
     dayOfYear: date.dayNumber - lunarMonth.lunarYear.firstDayNumber,
   };
