@@ -1,5 +1,4 @@
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { haptic } from '../../app/platform/haptic';
 import { Icon, type IconName } from '../../app/ui/icon';
 import { Page } from '../../app/ui/page';
@@ -10,6 +9,7 @@ import { ChartActions } from './chart_actions';
 import { ChartNotesPage } from './chart_notes_page';
 import { ChartShellContext } from './chart_shell';
 import { KnowledgeCard } from './knowledge_card';
+import { Pager } from './pager';
 import styles from './second_tabbar.module.css';
 import type { ChartTab, SecondTabbarState } from './second_tabbar_state';
 
@@ -35,75 +35,20 @@ export const SecondTabbar = observer(function SecondTabbar({ state: created }: {
         width="full"
         scroll={false}
       >
-        <Pager state={state}>
+        <Pager
+          shown={TABS.findIndex(({ id }) => id === state.tab)}
+          onTurn={(page) => state.selectTab(TABS[page].id)}
+          turnable={!wide && !state.readOnly && !(state.swipeLocked && state.tab === 'chart')}
+        >
           <KnowledgeCard />
-          <method.ChartView state={state.chart} settings={state.settings} layout={layout} />
+          <div className={styles.chart}>
+            <method.ChartView state={state.chart} settings={state.settings} layout={layout} />
+          </div>
           <ChartNotesPage state={state.notes} title={notesTitle} readOnly={state.readOnly} />
         </Pager>
         {!wide && !state.readOnly && <TabBar state={state} />}
       </Page>
     </ChartShellContext.Provider>
-  );
-});
-
-const indexOfTab = (tab: ChartTab) => TABS.findIndex(({ id }) => id === tab);
-
-/** The three pages in a row. On a phone the finger turns them; a page is built when it is first seen and then kept. */
-const Pager = observer(function Pager({ state, children }: { state: SecondTabbarState; children: ReactNode[] }) {
-  const strip = useRef<HTMLDivElement>(null);
-  const target = useRef<number>(undefined);
-  const shown = indexOfTab(state.tab);
-  const [seen, setSeen] = useState([shown]);
-  const phone = !isWide(useLayout());
-  const swipes = phone && !state.readOnly && !(state.swipeLocked && state.tab === 'chart');
-
-  useEffect(() => {
-    const element = strip.current!;
-    const stand = () => element.scrollTo({ left: indexOfTab(state.tab) * element.clientWidth, behavior: 'instant' });
-    const observer = new ResizeObserver(stand);
-    observer.observe(element);
-    return () => observer.disconnect();
-  }, [state]);
-
-  useEffect(() => {
-    const element = strip.current!;
-    setSeen((before) => (before.includes(shown) ? before : [...before, shown]));
-    if (Math.round(element.scrollLeft / element.clientWidth) === shown) return;
-    target.current = shown;
-    element.scrollTo({ left: shown * element.clientWidth, behavior: 'smooth' });
-  }, [shown]);
-
-  const onScroll = () => {
-    const element = strip.current!;
-    const position = element.scrollLeft / element.clientWidth;
-    const page = Math.round(position);
-    if (Math.abs(position - page) > 0.02) {
-      const next = position > shown ? Math.ceil(position) : Math.floor(position);
-      if (!seen.includes(next)) setSeen([...seen, next]);
-      return;
-    }
-    if (target.current === undefined) {
-      if (page !== shown) (document.activeElement as HTMLElement | null)?.blur();
-      state.selectTab(TABS[page].id);
-    } else if (page === target.current) {
-      target.current = undefined;
-    }
-  };
-
-  return (
-    <div ref={strip} className={styles.strip} data-swipes={swipes || undefined} onScroll={onScroll}>
-      {children.map((page, i) => (
-        <div
-          key={TABS[i].id}
-          className={styles.page}
-          inert={i !== shown}
-          data-phone={phone || undefined}
-          data-tab={TABS[i].id}
-        >
-          {seen.includes(i) && page}
-        </div>
-      ))}
-    </div>
   );
 });
 
