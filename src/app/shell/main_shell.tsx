@@ -1,16 +1,14 @@
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, Suspense, useEffect, useState } from 'react';
-import { haptic } from '../platform/haptic';
 import { Loading } from '../ui/status';
 import { isWide, useLayout } from '../ui/use_layout';
 import { PageStack } from './layers';
 import styles from './main_shell.module.css';
 import { NavigationRail } from './navigation_rail';
-import { navigator, type Section } from './navigator';
+import { navigator, type ShellSection } from './navigator';
 import { openPage } from './open';
 import { AnimatedTabBar } from './tab_bar';
 
-export type ShellSection = Exclude<Section, 'guest'>;
 export type RootPages = Record<ShellSection, ReactNode>;
 
 const SECTIONS: ShellSection[] = ['home', 'community', 'tools', 'me', 'settings'];
@@ -93,9 +91,4 @@ function RootPage({ shown, covered, shift, children }: RootPageProps) {
       {built && <Suspense fallback={<Loading />}>{children}</Suspense>}
     </div>
   );
-}
-
-export function selectSection(section: ShellSection) {
-  haptic('light');
-  navigator.selectSection(section);
 }

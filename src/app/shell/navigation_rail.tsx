@@ -2,9 +2,9 @@ import { observer } from 'mobx-react-lite';
 import { session } from '../stores/session_store';
 import { Icon } from '../ui/icon';
 import { ThemeModeButton } from '../ui/theme_mode_button';
-import { selectSection } from './main_shell';
 import styles from './navigation_rail.module.css';
 import { navigator } from './navigator';
+import { selectSection } from './select_section';
 import { TABS, TabIcon } from './tab_icons';
 
 export const NavigationRail = observer(function NavigationRail() {

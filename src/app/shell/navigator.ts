@@ -2,7 +2,8 @@ import { makeAutoObservable, makeObservable, observable, runInAction } from 'mob
 import type { ReactNode } from 'react';
 
 /** The sections of the shell; "guest" holds the pages opened before signing in. */
-export type Section = 'home' | 'community' | 'tools' | 'me' | 'settings' | 'guest';
+export type Section = ShellSection | 'guest';
+export type ShellSection = 'home' | 'community' | 'tools' | 'me' | 'settings';
 
 export interface PageOptions {
   /** Names the page for screen readers and the browser; `Page` shows it when it has no title of its own. */

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { type CSSProperties, useEffect, useRef } from 'react';
-import { selectSection } from './main_shell';
 import { navigator } from './navigator';
+import { selectSection } from './select_section';
 import styles from './tab_bar.module.css';
 import { TABS, TabIcon } from './tab_icons';
 

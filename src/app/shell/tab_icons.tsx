@@ -1,4 +1,4 @@
-import type { ShellSection } from './main_shell';
+import type { ShellSection } from './navigator';
 
 export interface Tab {
   section: ShellSection;
