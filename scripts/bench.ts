@@ -1,9 +1,10 @@
+import { spawnSync } from 'node:child_process';
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { gzipSync } from 'node:zlib';
 
-/** Something to time. `run` is warmed up first; where the very first call matters, measure it in a file of its own. */
+/** Something to time. `run` is warmed up first; where the very first call matters, put it first in its file. */
 export interface Measure {
   name: string;
   /** What it should take, as shown beside the result. */
@@ -13,16 +14,29 @@ export interface Measure {
   times?: number;
 }
 
-const folder = join(dirname(fileURLToPath(import.meta.url)), 'bench');
+const script = fileURLToPath(import.meta.url);
+const folder = join(dirname(script), 'bench');
+const [, , only] = process.argv;
 
-for (const file of readdirSync(folder).sort()) {
+if (only) await measureFile(only);
+else measureAll();
+
+/** Each file in a process of its own, so that none warms up another. */
+function measureAll() {
+  for (const file of readdirSync(folder).sort()) {
+    const { status } = spawnSync(process.execPath, [...process.execArgv, script, file], { stdio: 'inherit' });
+    if (status !== 0) process.exitCode = 1;
+  }
+  if (existsSync('dist/web/index.html')) {
+    console.log('\nfirst page');
+    print('scripts and styles, compressed', `${Math.round(firstPageBytes() / 1000)} kB`, '250 kB');
+  }
+}
+
+async function measureFile(file: string) {
   const { measures } = (await import(pathToFileURL(join(folder, file)).href)) as { measures: Measure[] };
   console.log(`\n${basename(file, '.ts')}`);
   for (const measure of measures) print(measure.name, duration(time(measure)), measure.aim);
-}
-if (existsSync('dist/web/index.html')) {
-  console.log('\nfirst page');
-  print('scripts and styles, compressed', `${Math.round(firstPageBytes() / 1000)} kB`, '250 kB');
 }
 
 function time({ run, times }: Measure): number {
