@@ -45,7 +45,9 @@ test('lunar date and pillars of a chart', () => {
   expect(chartLunarDate(at('2023-03-25'))).toEqual({
     leapPrefix: '闰',
     year: 2023,
+    month: 2,
     monthName: '二',
+    day: 4,
     dayName: '初四',
     dayOfYear: 62,
   });

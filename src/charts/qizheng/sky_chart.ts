@@ -1,7 +1,8 @@
-import { mod } from '../../calendar_core/core/numbers';
+import { mod, toRadians } from '../../calendar_core/core/numbers';
+import { toDegrees } from '../../calendar_core/ephemeris/frame';
 import type { QizhengChartMap } from './engine/chart_map';
 import { displayFlag, type QizhengSettings } from './engine/settings';
-import { BODIES } from './engine/tables';
+import { BODIES, TERMS_FROM_EQUINOX } from './engine/tables';
 import { buildAsterismGroups, type Point, type ProjectedGroup, projectSkyPoint } from './star_catalogue';
 
 /** Degrees. */
@@ -73,14 +74,6 @@ export const SKY_SECTORS = [
   ['娵訾', '双鱼', '亥', '并州 · 卫地'],
 ] as const;
 
-const TERMS_FROM_EQUINOX = [
-  ...['春分', '清明', '谷雨', '立夏', '小满', '芒种', '夏至', '小暑', '大暑', '立秋', '处暑', '白露'],
-  ...['秋分', '寒露', '霜降', '立冬', '小雪', '大雪', '冬至', '小寒', '大寒', '立春', '雨水', '惊蛰'],
-];
-
-const radians = (degrees: number) => (degrees * Math.PI) / 180;
-const degreesOf = (angle: number) => (angle * 180) / Math.PI;
-
 /** One-character names of the bodies, in the order of the chart's lists. */
 export function chartGlyphList(settings: QizhengSettings): string[] {
   const points = [
@@ -107,7 +100,7 @@ export function buildSkyChartData({ map, settings, julianDay, latitude }: SkyCha
   return {
     mirror,
     planets: showPlanets ? planetMarks(map, mirror) : [],
-    solarTerms: solarTermMarks(degreesOf(map.hcjj), mirror),
+    solarTerms: solarTermMarks(toDegrees(map.hcjj), mirror),
     asterisms: buildAsterismGroups(mirror, { showAsterisms, showMansions }, julianDay),
     gridLines: showsHorizon ? horizonGrid(mirror, latitude) : [],
     ring: sectorRing(map, showsHorizon, mirror),
@@ -126,10 +119,10 @@ function planetMarks({ xingX, yueX }: SkyChartRequest['map'], mirror: boolean): 
 function solarTermMarks(obliquity: number, mirror: boolean): SolarTermMark[] {
   const centre = ((mirror ? -1 : 1) * (obliquity + 90) * 600) / 360;
   return TERMS_FROM_EQUINOX.map((name, index) => {
-    const longitude = radians(index * 15);
-    const [sine, cosine] = [Math.sin(radians(obliquity)), Math.cos(radians(obliquity))];
-    const rightAscension = degreesOf(Math.atan2(Math.sin(longitude) * cosine, Math.cos(longitude)));
-    const point = projectSkyPoint(mirror, degreesOf(Math.asin(sine * Math.sin(longitude))), rightAscension);
+    const longitude = toRadians(index * 15);
+    const [sine, cosine] = [Math.sin(toRadians(obliquity)), Math.cos(toRadians(obliquity))];
+    const rightAscension = toDegrees(Math.atan2(Math.sin(longitude) * cosine, Math.cos(longitude)));
+    const point = projectSkyPoint(mirror, toDegrees(Math.asin(sine * Math.sin(longitude))), rightAscension);
     return { name, point, labelAngle: Math.atan2(point.y - centre, point.x) };
   });
 }
@@ -140,8 +133,8 @@ function sectorRing({ juxing, shangS }: SkyChartRequest['map'], showsHorizon: bo
   const offset = mod(angles[XU] + SIX_OLD_DEGREES - 15, 30);
   const turn = showsHorizon ? Number(shangS.td) + 45 - offset - (mirror ? 0 : 180) : 0;
   const at = (angle: number, radius: number): Point => ({
-    x: Math.cos(radians(angle)) * radius,
-    y: -Math.sin(radians(angle)) * radius * sign,
+    x: Math.cos(toRadians(angle)) * radius,
+    y: -Math.sin(toRadians(angle)) * radius * sign,
   });
   const spoke = (angle: number) => ({ inner: at(angle, INNER_RADIUS), outer: at(angle, OUTER_RADIUS) });
   return {
@@ -183,10 +176,10 @@ function horizonGrid(mirror: boolean, latitude: number): GridLine[] {
 
 /** Azimuths count from north through east; the hour angle takes the place of the right ascension. */
 function horizonPoint(mirror: boolean, altitude: number, azimuth: number, latitude: number): Point {
-  const [h, a, p] = [altitude, azimuth, latitude].map(radians);
+  const [h, a, p] = [altitude, azimuth, latitude].map(toRadians);
   const sine = Math.sin(h) * Math.sin(p) + Math.cos(h) * Math.cos(p) * Math.cos(a);
   const declination = Math.asin(Math.max(-1, Math.min(1, sine)));
   const west = -Math.cos(h) * Math.sin(a);
   const south = Math.sin(h) * Math.cos(p) - Math.cos(h) * Math.sin(p) * Math.cos(a);
-  return projectSkyPoint(mirror, degreesOf(declination), -degreesOf(Math.atan2(west, south)));
+  return projectSkyPoint(mirror, toDegrees(declination), -toDegrees(Math.atan2(west, south)));
 }

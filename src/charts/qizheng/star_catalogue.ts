@@ -1,3 +1,5 @@
+import { toRadians } from '../../calendar_core/core/numbers';
+import { toDegrees } from '../../calendar_core/ephemeris/frame';
 import { ASTERISMS, FREE_LABELS, STAR_LABELS } from './data/star_catalogue.generated';
 
 /** Degrees of J2000; the motions are in milliarcseconds a year. */
@@ -86,16 +88,11 @@ export const StarCatalogue: ReadonlyMap<string, CatalogueGroup> = new Map(
   ].map((group) => [group.key, group]),
 );
 
-export const isNotMansionKey = (key: string) => !MANSION_KEYS.includes(key);
-
-const radians = (degrees: number) => (degrees * Math.PI) / 180;
-const degreesOf = (angle: number) => (angle * 180) / Math.PI;
-
 /** The pole is the origin, the equator lies at radius 600; y grows downwards. Degrees. */
 export function projectSkyPoint(mirror: boolean, declination: number, angle: number): Point {
   const radius = ((90 - declination) * 600) / 90;
-  const y = radius * Math.sin(radians(-angle));
-  return { x: radius * Math.cos(radians(angle)), y: mirror ? -y : y };
+  const y = radius * Math.sin(toRadians(-angle));
+  return { x: radius * Math.cos(toRadians(angle)), y: mirror ? -y : y };
 }
 
 /** The groups that are shown, as they stand at a Julian day. */
@@ -106,7 +103,7 @@ export function buildAsterismGroups(
 ): ProjectedGroup[] {
   const toDate = precession((julianDay - J2000) / 36525);
   const keys = [
-    ...(showAsterisms ? [...StarCatalogue.keys()].filter(isNotMansionKey) : []),
+    ...(showAsterisms ? [...StarCatalogue.keys()].filter((key) => !MANSION_KEYS.includes(key)) : []),
     ...(showMansions ? MANSION_KEYS : []),
   ];
   return keys.map((key) => {
@@ -122,16 +119,16 @@ export function buildAsterismGroups(
 /** From J2000 to a time `t` centuries later, with the star's own motion. */
 function precession(t: number) {
   const zeta = (2306.2181 + 1.39656 * t - 0.000139 * t * t) * t;
-  const theta = radians(((2004.3109 - 0.8533 * t - 0.000217 * t * t) * t) / 3600);
+  const theta = toRadians(((2004.3109 - 0.8533 * t - 0.000217 * t * t) * t) / 3600);
   const z = zeta + (0.30188 - 0.000344 * t) * t;
   return ({ ra, dec, pmRa = 0, pmDec = 0 }: CatalogueEntry) => {
-    const declination = radians(dec + (pmDec * t) / 36000);
-    const angle = radians(ra + (pmRa * t) / 36000 + zeta / 3600);
+    const declination = toRadians(dec + (pmDec * t) / 36000);
+    const angle = toRadians(ra + (pmRa * t) / 36000 + zeta / 3600);
     const along = Math.cos(declination) * Math.cos(angle);
     const height = Math.sin(declination);
     const a = Math.cos(declination) * Math.sin(angle);
     const b = Math.cos(theta) * along - Math.sin(theta) * height;
     const c = Math.sin(theta) * along + Math.cos(theta) * height;
-    return { ra: degreesOf(Math.atan2(a, b)) + z / 3600, dec: degreesOf(Math.asin(c)) };
+    return { ra: toDegrees(Math.atan2(a, b)) + z / 3600, dec: toDegrees(Math.asin(c)) };
   };
 }

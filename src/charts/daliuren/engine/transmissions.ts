@@ -1,6 +1,7 @@
 import { EarthlyBranch, type Ganzhi, HeavenlyStem } from '../../../calendar_core/core/cycle';
 import { elementSteps, overcomes } from '../../common/elements';
 import { horseBranch } from '../../common/horse_branch';
+import { stemLodging } from '../../common/stem_lodging';
 import type { DaliurenOptions } from './request';
 
 export type TransmissionMethod =
@@ -20,13 +21,9 @@ export interface Lesson {
   stem?: HeavenlyStem;
 }
 
-/** The branch in which each stem from 甲 on lodges. */
-const STEM_LODGINGS = [...'寅辰巳未巳未申戌亥丑'].map((name) => EarthlyBranch.named(name));
 /** What each branch from 子 on punishes; four of them themselves. */
 const PUNISHED = [...'卯戌巳子辰申午丑寅酉未亥'].map((name) => EarthlyBranch.named(name));
 const YOU = EarthlyBranch.named('酉');
-
-const stemLodging = (stem: HeavenlyStem) => STEM_LODGINGS[stem.index];
 
 /** What a branch is to the day's stem: 兄, 子, 财, 官 or 父. */
 export const kinOf = (branch: EarthlyBranch, { stem }: Ganzhi) =>

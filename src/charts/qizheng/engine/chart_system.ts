@@ -1,9 +1,9 @@
+import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { mod } from '../../../calendar_core/core/numbers';
-import type { EphemerisMoment } from '../../../calendar_core/ephemeris/chart_moment';
 import type { MansionPlacement } from '../../../calendar_core/ephemeris/mansions';
 import type { SolarTermInfo } from '../../../calendar_core/ephemeris/term_info';
 import type { QizhengSettings } from './settings';
-import { MANSIONS, PALACES, walkRing } from './tables';
+import { MANSIONS, PALACES, TERMS_FROM_EQUINOX, walkRing, widthOf } from './tables';
 
 /** How degrees of the ephemeris fall on the rings of the twelve palaces and the 28 mansions. */
 export interface ChartSystem {
@@ -65,10 +65,7 @@ const CUSTOM_FALLBACK_WIDTHS = [
     ...[13.12, 10.66, 10.58, 17.85, 4.86, 8.35, 15.11, 8.92, 23.87, 7.67, 11.67, 9.96, 20.13, 15.68],
   ],
 ];
-const GUOLAO_TERMS = [
-  ...['春分', '清明', '谷雨', '立夏', '小满', '芒种', '夏至', '小暑', '大暑', '立秋', '处暑', '白露'],
-  ...['秋分', '寒露', '霜降', '立冬', '小雪', '大雪', '冬至', '小寒', '大寒', '立春', '雨水', '惊蛰'],
-];
+/** From 春分 on. */
 const GUOLAO_TERM_WIDTHS = [
   [
     ...[14.38, 13.4, 13.59, 15.37, 14.09, 15.22, 14.87, 15.76, 16.25, 14.38, 14.04, 14.78],
@@ -83,11 +80,11 @@ const GUOLAO_TERM_WIDTHS = [
 const EQUAL_PALACES = new Array<number>(12).fill(30);
 const PRECESSION_A_YEAR = 0.013962777777777777;
 
-const sumsToTurn = (widths: readonly number[]) => widths.reduce((sum, width) => sum + width, 0).toFixed(2) === '360.00';
+const sumsToTurn = (widths: readonly number[]) => widthOf(widths, 0, widths.length).toFixed(2) === '360.00';
 
 interface Surroundings {
   settings: QizhengSettings;
-  moment: EphemerisMoment;
+  moment: LocalDateTime;
   terms: SolarTermInfo;
   /** Degrees of the sun as placed. */
   sun: number;
@@ -126,7 +123,7 @@ function mansionWidths(
 }
 
 function offsets({ settings, moment, terms, sun, precession, mansions }: Surroundings) {
-  const { year, month, day } = moment.moment;
+  const { year, month, day } = moment;
   const isEcliptic = settings.coordinateSystem === 1;
   const { boundaries, zeroPoint } = mansions;
   const firstStar = boundaries[0] > boundaries[27] ? boundaries[0] - 360 : boundaries[0];
@@ -163,15 +160,14 @@ function offsets({ settings, moment, terms, sun, precession, mansions }: Surroun
 /** Where the old degrees of the terms put the sun, counted from the March equinox. */
 function guolaoSun({ previous, next }: SolarTermInfo, coordinateSystem: number) {
   const widths = GUOLAO_TERM_WIDTHS[coordinateSystem];
-  const term = GUOLAO_TERMS.indexOf(previous.name);
-  const passed = widths.slice(0, term).reduce((sum, width) => sum + width, 0);
-  return passed + (widths[term] * previous.days) / (previous.days + next.days);
+  const term = TERMS_FROM_EQUINOX.indexOf(previous.name);
+  return widthOf(widths, 0, term) + (widths[term] * previous.days) / (previous.days + next.days);
 }
 
 export const palacePlace = ({ e, k, palaceWidths }: ChartSystem, longitude: number) =>
   walkRing(palaceWidths, longitude + e + k);
 
-export const mansionPlace = ({ e, f, k, mansionWidths }: ChartSystem, longitude: number) =>
+const mansionPlace = ({ e, f, k, mansionWidths }: ChartSystem, longitude: number) =>
   walkRing(mansionWidths, longitude + e + k + f);
 
 export function placeDegrees(system: ChartSystem, longitudes: readonly number[]): MansionPalaceDegree[] {

@@ -13,8 +13,8 @@ import { evaluatePatterns } from './patterns';
 import { type ChartBodyPlacement, placeBodies } from './placement';
 import { checkRequest, type QizhengChartRequest } from './request';
 import { pillarTimeOf, skyAt } from './sky';
+import { fixed4, PALACES } from './tables';
 import { computeTopStars } from './top_stars';
-import { topStarTrace } from './trace';
 
 export interface QizhengChartResult {
   /** The times by which the pillars go. */
@@ -28,13 +28,10 @@ export interface QizhengChartResult {
 export function computeQizhengChart(request: QizhengChartRequest, trace?: Trace): QizhengChartResult {
   checkRequest(request);
   const model = chartModel(request);
-  const result = {
-    usedMoment: model.birth.pillarTime,
-    usedSecondMoment: model.second.pillarTime,
-    map: toChartMap(model),
-  };
-  trace?.(topStarTrace(request, model));
-  return result;
+  const map = toChartMap(model);
+  const { xian, ding } = map;
+  trace?.(`限宫 ${PALACES[xian.dingg]} ${fixed4(xian.dingd)} 顶星 ${ding.dx.join('')} 流年 ${ding.ldx.join('')}`);
+  return { usedMoment: model.birth.pillarTime, usedSecondMoment: model.second.pillarTime, map };
 }
 
 function chartModel(request: QizhengChartRequest): QizhengChartModel {
@@ -46,14 +43,7 @@ function chartModel(request: QizhengChartRequest): QizhengChartModel {
   const isNight = !isDayByRiseSet(birth.riseSet, birth.solarClock);
   const placement = placeBodies(settings, birth.longitudes, birth.ascendant, isNight);
   const secondPlacement = placeBodies(settings, second.longitudes, second.ascendant, isNight, shift);
-  const system = computeChartSystem({
-    settings,
-    moment: birth.ephemeris.moment,
-    terms: birth.terms,
-    sun: placement.base[0],
-    precession: birth.precession,
-    mansions: birth.mansions,
-  });
+  const system = computeChartSystem({ ...birth, settings, sun: placement.base[0] });
   const placesOf = ({ displayed }: ChartBodyPlacement) =>
     placeDegrees(
       system,
@@ -65,29 +55,36 @@ function chartModel(request: QizhengChartRequest): QizhengChartModel {
   const facts: BirthFacts = { ...birth, settings, system, base: placement.base };
   const body = computeBodyPalace(facts);
   const life = computeLifePalace(facts, birth.ascendant.first);
-  const birthTime = { moment: birthMoment, lunar: birth.lunar, pillars: birth.pillars };
-  const secondTime = { moment: secondMoment, lunar: second.lunar, pillars: second.pillars };
   const luck = computeLuckPeriods({
-    birth: birthTime,
-    birthMoment: birth.ephemeris.moment,
-    terms: birth.terms,
+    birth,
+    secondMoment,
     isFemale: request.gender === '女',
-    second: secondTime,
     qiMethod: settings.solarTermMethod,
     pillarTimeOf: (time) => pillarTimeOf(request, time),
   });
-  const limits = computeChartLimits(facts, life, birthTime, secondTime);
+  const limits = computeChartLimits(facts, life, birth, second);
   const shensha = palaceShensha(birth.pillars, places, settings.natalShensha, body.dayOrNight);
-  const common = { settings, system, clock: birth.clock };
   return {
-    ...{ settings, birth, second, shift, placement, secondPlacement, system, places, secondPlaces },
-    ...{ life, body, luck, limits, shensha },
+    settings,
+    birth,
+    second,
+    shift,
+    placement,
+    secondPlacement,
+    system,
+    places,
+    secondPlaces,
+    life,
+    body,
+    luck,
+    limits,
+    shensha,
     dignities: computeDignities(
       placement.displayed.map(({ name }) => name),
       places,
     ),
     patterns: evaluatePatterns({ ...birth, life, body, system, places, shensha, margin: settings.topStarOrb }),
-    topStars: computeTopStars({ ...common, birthPlaces: places, secondPlaces, limits }),
-    mountains: computeMountainArrival({ ...birth, ...common, base: placement.base, k: system.k }),
+    topStars: computeTopStars({ settings, system, clock: birth.clock, birthPlaces: places, secondPlaces, limits }),
+    mountains: computeMountainArrival({ ...birth, settings, base: placement.base, k: system.k }),
   };
 }

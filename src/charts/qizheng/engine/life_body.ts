@@ -32,8 +32,7 @@ export interface BirthFacts {
   readonly base: readonly number[];
 }
 
-/** 命度, the point of life. */
-export interface LifePalaceInfo {
+interface ChartPoint {
   readonly mansion: string;
   readonly mansionDegree: number;
   /** 度主, the lord of the mansion. */
@@ -42,24 +41,25 @@ export interface LifePalaceInfo {
   readonly position: number;
   readonly palace: string;
   readonly palaceDegree: number;
+}
+
+/** 命度, the point of life. */
+export interface LifePalaceInfo extends ChartPoint {
   readonly heavenPalace: string;
   readonly heavenPalaceDegree: number;
 }
 
 /** 身度, the point of the body. */
-export interface BodyPalaceInfo {
+export interface BodyPalaceInfo extends ChartPoint {
   readonly dayOrNight: DayOrNight;
-  readonly mansion: string;
-  readonly mansionDegree: number;
-  readonly lord: string;
-  readonly position: number;
-  readonly palace: string;
-  readonly palaceDegree: number;
   /** Of the Moon in her own palace. */
   readonly moonDegree: number;
 }
 
+const [BY_SUNRISE, BY_HOUR_OF_SUNRISE] = [0, 1];
+const [SUN_TO_SUNRISE, SUN_TO_MAO, ASCENDANT, SUN_BESIDE_ASCENDANT] = [0, 1, 2, 3];
 const NOT_FIXED = 12;
+const [MAO, YOU] = [3, 9];
 const [SUNRISE, SUNSET, MOONRISE] = [0, 1, 2];
 
 /** The branch of the full hour; not whole, 6 o’clock is the middle of 卯: 3.5. */
@@ -68,15 +68,18 @@ function branchOfClock(text: string, whole = true) {
   return whole ? Math.floor(hour) : hour;
 }
 
-export function dayOrNightOfBirth({ settings, pillars, riseSet, solarClock }: Omit<BirthFacts, 'system' | 'base'>) {
+function isDayBirth({ settings, pillars, riseSet, solarClock }: BirthFacts) {
   const hour = branchIndex(pillars[7]);
-  const [sunrise, sunset] = riseSet.apparent;
-  const isDay = [
-    () => isDayByRiseSet(riseSet, solarClock),
-    () => branchOfClock(sunset, false) > hour && branchOfClock(sunrise, false) <= hour,
-    () => hour >= 2 && hour <= 7,
-  ][settings.dayNightRule]();
-  return isDay ? '昼' : '夜';
+  switch (settings.dayNightRule) {
+    case BY_SUNRISE:
+      return isDayByRiseSet(riseSet, solarClock);
+    case BY_HOUR_OF_SUNRISE: {
+      const [sunrise, sunset] = riseSet.apparent.map((text) => branchOfClock(text, false));
+      return sunrise <= hour && hour < sunset;
+    }
+    default:
+      return hour >= 2 && hour <= 7;
+  }
 }
 
 export function isDayByRiseSet({ apparent: [sunrise, sunset] }: RiseSetTexts, solarClock: string) {
@@ -88,38 +91,35 @@ export const turnsByMinutes = ({ theme, heavenPlateRotation }: QizhengSettings) 
   theme === THEME.renDun && heavenPlateRotation === 1;
 
 /** Where the heaven plate stands among the mansions when it turns by the minutes. */
-export function turnedPlate({ base: [sun], clock }: BirthFacts, { e, f, k }: ChartSystem) {
+export function turnedPlate({ base: [sun], clock, system: { e, f, k } }: BirthFacts) {
   const { hour, minute } = clockOf(clock);
   return sun + e + f + k + 240 + (mod(sun + e + k, 360) % 30) + mod((hour + minute / 60 + 1) * 15, 360);
 }
 
 export function computeLifePalace(birth: BirthFacts, ascendant: number): LifePalaceInfo {
   const { settings, system, base } = birth;
-  const { e, f, k, palaceWidths: widths } = system;
+  const { e, f, k, palaceWidths } = system;
   const method = settings.lifePalaceMethod;
   const sun = palacePlace(system, base[0]);
   const rising = palacePlace(system, ascendant);
-  const start = method >= 2 ? rising.index : sun.index;
-  const degree = method === 2 ? rising.degree : sun.degree;
-  const steps = stepsToLife(birth, start);
+  const start = {
+    index: method >= ASCENDANT ? rising.index : sun.index,
+    degree: method === ASCENDANT ? rising.degree : sun.degree,
+  };
+  const { distance, ...life } = leadOn(palaceWidths, start, stepsToLife(birth, start.index));
 
-  const palace = (start + steps) % 12;
-  const palaceDegree = (degree / widths[start]) * widths[palace];
-  let fromSun = steps === 0 ? 0 : palaceDegree - degree + widthOf(widths, start, steps);
-  if (method === 3) fromSun = widthOf(widths, sun.index, mod(rising.index - sun.index, 12));
-  const among = turnsByMinutes(settings)
-    ? turnedPlate(birth, system)
-    : (method === 2 ? ascendant : base[0] + fromSun) + e + f + k;
-
-  const position = mod(mod(among, 360) - f + k, 360);
-  const heaven: RingPlace = turnsByMinutes(settings)
-    ? { index: Math.floor(position / 30), degree: position % 30 }
-    : { index: palace, degree: palaceDegree };
+  let longitude = base[0] + distance;
+  if (method === ASCENDANT) longitude = ascendant;
+  if (method === SUN_BESIDE_ASCENDANT) {
+    longitude = base[0] + widthOf(palaceWidths, sun.index, mod(rising.index - sun.index, 12));
+  }
+  const turns = turnsByMinutes(settings);
+  const point = pointAt(system, turns ? turnedPlate(birth) : longitude + e + f + k);
+  const heaven = turns ? { index: Math.floor(point.position / 30), degree: point.position % 30 } : life;
   return {
-    ...mansionAt(system, among),
-    position,
-    palace: PALACES[palace],
-    palaceDegree,
+    ...point,
+    palace: PALACES[life.index],
+    palaceDegree: life.degree,
     heavenPalace: PALACES[heaven.index],
     heavenPalaceDegree: heaven.degree,
   };
@@ -127,48 +127,48 @@ export function computeLifePalace(birth: BirthFacts, ascendant: number): LifePal
 
 /** Palaces from the start, counted with the longitudes, to the palace of life. */
 function stepsToLife({ settings, pillars, riseSet }: BirthFacts, start: number) {
+  const { theme, lifePalaceMethod: method, fixedLifePalace } = settings;
   const hour = branchIndex(pillars[7]);
-  const method = settings.lifePalaceMethod;
-  let steps = method >= 2 ? 0 : hour - (method === 1 ? 3 : branchOfClock(riseSet.apparent[SUNRISE]));
-  if (settings.theme === THEME.dateSelection) steps = hour - (settings.dateSelectionLifeMethod === 1 ? 9 : 3);
-  if (settings.fixedLifePalace !== NOT_FIXED && method < 2) steps = settings.fixedLifePalace - start;
-  return mod(steps, 12);
+  const countsFromSun = method === SUN_TO_SUNRISE || method === SUN_TO_MAO;
+  if (countsFromSun && fixedLifePalace !== NOT_FIXED) return mod(fixedLifePalace - start, 12);
+  if (theme === THEME.dateSelection) return mod(hour - (settings.dateSelectionLifeMethod === 1 ? YOU : MAO), 12);
+  if (!countsFromSun) return 0;
+  return mod(hour - (method === SUN_TO_MAO ? MAO : branchOfClock(riseSet.apparent[SUNRISE])), 12);
 }
 
 export function computeBodyPalace(birth: BirthFacts): BodyPalaceInfo {
   const { settings, system, pillars, riseSet, base } = birth;
-  const { e, f, k, palaceWidths: widths } = system;
+  const { e, f, k, palaceWidths } = system;
   const moon = palacePlace(system, base[1]);
   const hour = branchIndex(pillars[7]);
-  const goal = [hour, 9, branchOfClock(riseSet.apparent[MOONRISE]), branchOfClock(riseSet.apparent[SUNSET])][
-    settings.bodyPalaceMethod
-  ];
-  const steps = mod(goal - hour, 12);
-
-  const palace = (moon.index + steps) % 12;
-  const palaceDegree = (moon.degree / widths[moon.index]) * widths[palace];
-  const fromMoon = steps === 0 ? 0 : palaceDegree - moon.degree + widthOf(widths, moon.index, steps);
-  const among = base[1] + e + f + k + fromMoon;
-  const position = mod(mod(among, 360) - f + k, 360);
+  const goals = [hour, YOU, branchOfClock(riseSet.apparent[MOONRISE]), branchOfClock(riseSet.apparent[SUNSET])];
+  const body = leadOn(palaceWidths, moon, mod(goals[settings.bodyPalaceMethod] - hour, 12));
+  const point = pointAt(system, base[1] + body.distance + e + f + k);
   return {
-    ...mansionAt(system, among),
-    dayOrNight: dayOrNightOfBirth(birth),
-    position,
-    palace: PALACES[turnsByMinutes(settings) ? Math.floor(position / 30) : palace],
-    palaceDegree,
+    ...point,
+    dayOrNight: isDayBirth(birth) ? '昼' : '夜',
+    palace: PALACES[turnsByMinutes(settings) ? Math.floor(point.position / 30) : body.index],
+    palaceDegree: body.degree,
     moonDegree: moon.degree,
   };
 }
 
-/** `position` counts from the start of 壁. */
-function mansionAt({ mansionWidths }: ChartSystem, position: number) {
-  const place = walkRing(mansionWidths, position);
-  const mansion = MANSIONS[place.index];
-  return { mansion, mansionDegree: place.degree, lord: mansionLord(mansion) };
+/** Leads a point on by whole palaces, in each of which it has run through the same share of the width. */
+function leadOn(widths: readonly number[], from: RingPlace, steps: number) {
+  const index = (from.index + steps) % 12;
+  const degree = (from.degree / widths[from.index]) * widths[index];
+  return { index, degree, distance: widthOf(widths, from.index, steps) - from.degree + degree };
+}
+
+/** `ringPosition` counts from the start of 壁. */
+function pointAt({ f, k, mansionWidths }: ChartSystem, ringPosition: number) {
+  const { index, degree } = walkRing(mansionWidths, ringPosition);
+  const mansion = MANSIONS[index];
+  return { mansion, mansionDegree: degree, lord: mansionLord(mansion), position: mod(ringPosition - f + k, 360) };
 }
 
 /** 三度, 十二度, 二十五 */
-export const degreeNumeralText = (degree: number) => chineseNumeral(degree) + (degree < 20 ? '度' : '');
+const degreeNumeralText = (degree: number) => chineseNumeral(degree) + (degree < 20 ? '度' : '');
 
 export const lifePalaceMap = (life: LifePalaceInfo) => ({
   mdx: life.mansion,

@@ -1,13 +1,13 @@
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
-import { LUNAR_DAY_NAMES } from '../../../calendar_core/core/lunar';
 import { mod } from '../../../calendar_core/core/numbers';
 import type { ChartLunarDate } from '../../../calendar_core/ephemeris/term_info';
+import type { ChartSystem } from './chart_system';
 import { type BirthFacts, type LifePalaceInfo, turnedPlate, turnsByMinutes } from './life_body';
 import { type QizhengSettings, THEME } from './settings';
-import { branchAt, branchIndex, fixed2, MANSIONS, walkRing } from './tables';
+import { branchAt, branchIndex, fixed2, MANSIONS, walkRing, widthOf } from './tables';
 
 /** The limits of a life and where the second moment stands in them. */
-export interface ChartLimits {
+export interface ChartLimits extends LimitPoint {
   /** Years at which the twelve limits begin, and how many they last. */
   readonly starts: readonly number[];
   readonly lengths: readonly number[];
@@ -20,6 +20,9 @@ export interface ChartLimits {
   readonly minorLimit: string;
   readonly tableLimit: string;
   readonly monthLimit: string;
+}
+
+interface LimitPoint {
   /** Degrees run through since the palace of life. */
   readonly limitDegree: number;
   /** 0 is 戌. */
@@ -31,7 +34,7 @@ export interface ChartLimits {
   readonly limitMansion: readonly [string, string];
 }
 
-/** The second moment with its lunar date and its pillars. */
+/** A moment with its lunar date and its pillars. */
 export interface ChartTime {
   readonly moment: LocalDateTime;
   readonly lunar: ChartLunarDate;
@@ -39,7 +42,6 @@ export interface ChartTime {
 }
 
 const LATER_LENGTHS = [10, 11, 15, 8, 7, 11, 4.5, 4.5, 4.5, 5, 5];
-const MONTHS = ['正', '二', '三', '四', '五', '六', '七', '八', '九', '十', '十一', '十二'];
 /** Steps back from the palace of life by age, the first hundred years. */
 const AGE_TABLE = [
   ...[0, 0, 6, 6, 4, 8, 0, 0, 6, 6, 4, 8, 0, 0, 6, 11, 11, 5, 5, 3, 7, 11, 11, 5, 5, 10, 10, 4, 4, 6],
@@ -48,13 +50,9 @@ const AGE_TABLE = [
   ...[7, 2, 2, 8, 8, 10, 1, 1, 7, 7],
 ];
 
-const lunarMonthIndex = ({ monthName }: ChartLunarDate) => Math.max(MONTHS.indexOf(monthName), 0);
-const lunarDayIndex = ({ dayName }: ChartLunarDate) =>
-  Math.max(LUNAR_DAY_NAMES.indexOf(dayName as (typeof LUNAR_DAY_NAMES)[number]), 0);
-
 /** How much of a lunar year has passed. */
-export const lunarYearFraction = (date: ChartLunarDate, yearDays: number) =>
-  lunarMonthIndex(date) / 12 + lunarDayIndex(date) / yearDays;
+export const lunarYearFraction = ({ month, day }: ChartLunarDate, yearDays: number) =>
+  (month - 1) / 12 + (day - 1) / yearDays;
 
 /** The date as a year with its fraction. */
 export const yearValue = ({ year, month, day }: LocalDateTime) => year + (month - 1) / 12 + day / 365.25;
@@ -64,19 +62,16 @@ export const childYears = ({ childLimitMode }: QizhengSettings, sun: number) =>
   childLimitMode === 0 || (childLimitMode === 2 && sun < 180) ? 9 : 10;
 
 export function computeChartLimits(
-  birthFacts: BirthFacts,
+  facts: BirthFacts,
   life: LifePalaceInfo,
   birth: ChartTime,
   second: ChartTime,
 ): ChartLimits {
-  const { settings, system, base } = birthFacts;
+  const { settings, system, base } = facts;
   const lifeBranch = branchIndex(life.palace);
   const lifeDegree = Number(fixed2(life.palaceDegree));
-  const widthAfter = (steps: number) => system.palaceWidths[mod(10 - lifeBranch - steps, 12)];
+  const firstYears = childYears(settings, base[0]) + (lifeDegree / widthAfter(system, lifeBranch, 0)) * 10;
   const isSolarAge = settings.ageMode === 1;
-  const isRenDun = settings.theme === THEME.renDun;
-
-  const firstYears = childYears(settings, base[0]) + (lifeDegree / widthAfter(0)) * 10;
   const childLimit = firstYears + (isSolarAge ? 0 : lunarYearFraction(birth.lunar, 365.2422));
   const lengths = [childLimit, ...LATER_LENGTHS];
   const { year, month, day } = birth.moment;
@@ -86,26 +81,6 @@ export function computeChartLimits(
   const age = yearValue(second.moment) - yearValue(birth.moment);
   const nominalAge = second.lunar.year - birth.lunar.year + 1;
   const minorLimit = minorLimitBranch(settings, lifeBranch, birth, second);
-
-  // The limit that the age falls in; past the last one they begin again.
-  const years = [firstYears, ...LATER_LENGTHS];
-  let current = 0;
-  let spent = age;
-  while (current < 12 && spent >= years[current]) spent -= years[current++];
-  current %= 12;
-
-  const beyondLife = 30 - lifeDegree;
-  const startsWithinPalace = isRenDun && current === 0;
-  const rate = startsWithinPalace ? lifeDegree / firstYears : 30 / years[current];
-  const widths = years.map((_, steps) => widthAfter(steps) - (isRenDun && steps === 0 ? beyondLife : 0));
-  const inPalace = spent * (widths[current] / years[current]);
-  const sum = (count: number) => widths.slice(0, count).reduce((total, width) => total + width, 0);
-  const covered = inPalace + sum(current);
-  const palacesToXu = mod(11 - lifeBranch, 12);
-  const start = isRenDun && palacesToXu === 0 ? widths[0] + 330 : sum(palacesToXu);
-
-  const plate = turnsByMinutes(settings) ? turnedPlate(birthFacts, system) : start + system.f;
-  const mansion = walkRing(system.mansionWidths, plate - covered);
   return {
     starts,
     lengths,
@@ -116,9 +91,44 @@ export function computeChartLimits(
     minorLimit: branchAt(minorLimit),
     tableLimit: branchAt(lifeBranch - AGE_TABLE[mod(nominalAge - 1, 100)]),
     monthLimit: branchAt(minorLimit + branchIndex(birth.pillars[3]) - branchIndex(second.pillars[3])),
-    limitDegree: spent * rate + (startsWithinPalace ? beyondLife : 30 * current),
+    ...limitPoint(facts, lifeBranch, lifeDegree, [firstYears, ...LATER_LENGTHS], age),
+  };
+}
+
+/** The width of the palace of a branch some steps after another one. */
+const widthAfter = ({ palaceWidths }: ChartSystem, branch: number, steps: number) =>
+  palaceWidths[mod(10 - branch - steps, 12)];
+
+/** The place that the limits have reached at an age; past the last one they begin again. */
+function limitPoint(
+  facts: BirthFacts,
+  lifeBranch: number,
+  lifeDegree: number,
+  years: readonly number[],
+  age: number,
+): LimitPoint {
+  const { settings, system } = facts;
+  let current = 0;
+  let spent = age;
+  while (current < 12 && spent >= years[current]) spent -= years[current++];
+  current %= 12;
+
+  // One theme leaves out the part of the first palace that lies beyond the point of life.
+  const isRenDun = settings.theme === THEME.renDun;
+  const leftOut = isRenDun ? 30 - lifeDegree : 0;
+  const widths = years.map((_, steps) => widthAfter(system, lifeBranch, steps) - (steps === 0 ? leftOut : 0));
+  const skipped = current === 0 ? leftOut : 0;
+  const inPalace = spent * (widths[current] / years[current]);
+  const covered = widthOf(widths, 0, current) + inPalace;
+  const palacesToXu = mod(11 - lifeBranch, 12);
+  const start = isRenDun && palacesToXu === 0 ? widths[0] + 330 : widthOf(widths, 0, palacesToXu);
+
+  const plate = turnsByMinutes(settings) ? turnedPlate(facts) : start + system.f;
+  const mansion = walkRing(system.mansionWidths, plate - covered);
+  return {
+    limitDegree: 30 * current + skipped + spent * ((30 - skipped) / years[current]),
     limitPalace: mod(10 - lifeBranch - current, 12),
-    limitPalaceDegree: inPalace + (startsWithinPalace ? beyondLife : 0),
+    limitPalaceDegree: inPalace + skipped,
     covered,
     remaining: start - covered,
     limitMansion: [MANSIONS[mansion.index], mansion.degree.toFixed(1)],
@@ -130,8 +140,8 @@ function minorLimitBranch(settings: QizhengSettings, lifeBranch: number, birth: 
     return mod(lifeBranch + branchIndex(birth.pillars[1]) - branchIndex(second.pillars[1]), 12);
   }
   const years = second.lunar.year - birth.lunar.year;
-  const dayOfYear = ({ lunar }: ChartTime) => lunarMonthIndex(lunar) * 100 + lunarDayIndex(lunar);
-  const isLeapBirthMonth = second.lunar.leapPrefix !== '' && second.lunar.monthName === birth.lunar.monthName;
+  const dayOfYear = ({ lunar: { month, day } }: ChartTime) => 100 * month + day;
+  const isLeapBirthMonth = second.lunar.leapPrefix !== '' && second.lunar.month === birth.lunar.month;
   const hadBirthday = dayOfYear(second) >= dayOfYear(birth) || isLeapBirthMonth;
   const passed = years > 0 && !hadBirthday ? years - 1 : years;
   return mod((settings.theme === THEME.renDun ? 3 : lifeBranch) - passed, 12);

@@ -1,6 +1,7 @@
-import { BRANCHES, EarthlyBranch, type FiveElement, Ganzhi, HeavenlyStem } from '../../../calendar_core/core/cycle';
+import { BRANCHES, EarthlyBranch, Ganzhi, HeavenlyStem } from '../../../calendar_core/core/cycle';
 import { mod } from '../../../calendar_core/core/numbers';
 import { sixRelativeOf } from '../../common/six_relatives';
+import { stemLodging } from '../../common/stem_lodging';
 import { lookupTransmissions } from './liuren_lessons';
 import { branchIndex, stemIndex } from './tables';
 
@@ -11,7 +12,6 @@ const GENERAL_NAMES = [
 /** Where 贵人 stands by the day stem, by day and by night. */
 const NOBLE_BY_DAY = '丑子亥亥丑子丑午巳巳';
 const NOBLE_BY_NIGHT = '未申酉酉未申未寅卯卯';
-const STEM_LODGINGS = '寅辰巳未巳未申戌亥丑';
 const NO_STEM = '　';
 const MARKS = ['初', '中', '末'];
 
@@ -46,13 +46,11 @@ export function buildLiurenPanel(pillars: readonly string[], sunPalace: string, 
   const firstOfTen = under(day.xunShou.branch.name);
   const stems = BRANCHES.map((_, index) => HeavenlyStem.all[mod(index - firstOfTen, 12)]?.name ?? NO_STEM);
 
-  const first = above(STEM_LODGINGS[stemIndex(dayStem)]);
+  const first = above(stemLodging(day.stem).name);
   const third = above(dayBranch);
   const uppers = [above(third), third, above(first), first];
   const transmissions = [...lookupTransmissions(dayStem + dayBranch, first).slice(0, 3)];
-  const relations = transmissions.map((branch) =>
-    sixRelativeOf(day.stem.element, EarthlyBranch.named(branch).element as FiveElement),
-  );
+  const relations = transmissions.map((branch) => sixRelativeOf(day.stem.element, EarthlyBranch.named(branch).element));
   const places = transmissions.map(under);
   const marks = BRANCHES.map((_, index) =>
     places.reduce((text, place, which) => {

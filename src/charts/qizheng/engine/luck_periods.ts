@@ -2,10 +2,10 @@ import { GANZHI_NAMES } from '../../../calendar_core/core/cycle';
 import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { mod, round } from '../../../calendar_core/core/numbers';
 import { yearCorrectionDays } from '../../../calendar_core/ephemeris/chart_delta_t';
-import type { EphemerisMoment } from '../../../calendar_core/ephemeris/chart_moment';
 import { dateTimeText } from '../../../calendar_core/ephemeris/julian_text';
-import { chartPillars, type SolarTermInfo, solarTermInfoAt } from '../../../calendar_core/ephemeris/term_info';
-import { type ChartTime, lunarYearFraction, yearValue } from './limits';
+import { chartPillars, solarTermInfoAt } from '../../../calendar_core/ephemeris/term_info';
+import { lunarYearFraction, yearValue } from './limits';
+import type { MomentSky } from './sky';
 import { stemIndex } from './tables';
 
 export interface LuckDecade {
@@ -36,20 +36,18 @@ const YEAR_DAYS = 365.2422;
 const STEM_PAIRS = ['甲、己', '乙、庚', '丙、辛', '丁、壬', '戊、癸'];
 
 interface LuckRequest {
-  readonly birth: ChartTime;
-  readonly birthMoment: EphemerisMoment;
-  readonly terms: SolarTermInfo;
+  readonly birth: MomentSky;
+  readonly secondMoment: LocalDateTime;
   readonly isFemale: boolean;
-  readonly second: ChartTime;
   readonly qiMethod: number;
   /** From a clock time to the time that pillars go by. */
   readonly pillarTimeOf: (clock: LocalDateTime) => LocalDateTime;
 }
 
 export function computeLuckPeriods(request: LuckRequest): LuckPeriods {
-  const { birth, birthMoment, terms, isFemale, second, qiMethod, pillarTimeOf } = request;
+  const { birth, secondMoment, isFemale, qiMethod, pillarTimeOf } = request;
   const direction = stemIndex(birth.pillars[0]) % 2 === (isFemale ? 1 : 0) ? 1 : -1;
-  const startYears = (direction === 1 ? terms.nextJie.days : terms.previousJie.days) / 3;
+  const startYears = (direction === 1 ? birth.terms.nextJie : birth.terms.previousJie).days / 3;
   const monthPillar = GANZHI_NAMES.indexOf(birth.pillars[2] + birth.pillars[3]);
   const startAge = startYears + lunarYearFraction(birth.lunar, 365.25);
   const decades = DECADES.map((index) => ({
@@ -58,11 +56,11 @@ export function computeLuckPeriods(request: LuckRequest): LuckPeriods {
     sui: 10 * index + Math.floor(startAge),
   }));
 
-  const start = LocalDateTime.ofJulianDay(birthMoment.julianDay + startYears * YEAR_DAYS);
+  const start = LocalDateTime.ofJulianDay(birth.ephemeris.moment.julianDay + startYears * YEAR_DAYS);
   const [startStem, startBranch] = chartPillars(pillarTimeOf(start), start, { splitZiHour: false, qiMethod: 0 }).texts;
   const startPillar = GANZHI_NAMES.indexOf(startStem + startBranch);
   const handover = daysAfterJie(start, qiMethod);
-  const elapsed = yearValue(second.moment) - yearValue(birth.moment) - startYears;
+  const elapsed = yearValue(secondMoment) - yearValue(birth.moment) - startYears;
   return {
     decades,
     yearPillars: DECADES.map((decade) =>

@@ -2,11 +2,12 @@ import { mod } from '../../../calendar_core/core/numbers';
 import { SOLAR_TERMS } from '../../../calendar_core/core/solar_term';
 import type { AzimuthLists } from '../../../calendar_core/ephemeris/chart_moment';
 import type { SolarTermInfo } from '../../../calendar_core/ephemeris/term_info';
+import { mountainsFrom } from '../../common/mountains';
 import { displayFlag, type QizhengSettings } from './settings';
 import { clockOf, fixed2, fixed4 } from './tables';
 
 export interface MountainDegree {
-  /** In `MOUNTAINS`. */
+  /** Clockwise from 子. */
   readonly index: number;
   readonly name: string;
   readonly degree: number;
@@ -23,7 +24,7 @@ export interface MountainArrival {
 }
 
 /** Clockwise from north. */
-export const MOUNTAINS = [...'子癸丑艮寅甲卯乙辰巽巳丙午丁未坤申庚酉辛戌乾亥壬'];
+const MOUNTAINS = mountainsFrom('子').map(({ name }) => name);
 
 const SKY_DIAL = 0;
 const SUN_DIAL = 1;

@@ -4,6 +4,7 @@ import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { mod } from '../../../calendar_core/core/numbers';
 import { SolarTerm } from '../../../calendar_core/core/solar_term';
 import { juByChaiBu, juByZhiRun } from '../../common/qimen_ju';
+import { stemLodging } from '../../common/stem_lodging';
 import type { MansionPalaceDegree } from './chart_system';
 import { lookupTransmissions } from './liuren_lessons';
 import { buildLiurenPanel } from './liuren_panel';
@@ -15,11 +16,10 @@ import { starLabels } from './star_labels';
 import { BODIES, branchIndex } from './tables';
 
 test('the three transmissions of a 六壬 lesson stand as far apart as the plate is turned', () => {
-  const lodgings = [...'寅辰巳未巳未申戌亥丑'];
   for (const day of GANZHI_NAMES) {
     for (const upper of BRANCHES) {
       const lesson = lookupTransmissions(day, upper);
-      const turn = mod(branchIndex(upper) - branchIndex(lodgings[Ganzhi.named(day).stem.index]), 12);
+      const turn = mod(branchIndex(upper) - stemLodging(Ganzhi.named(day).stem).index, 12);
       const [first, middle, last] = [...lesson].map(branchIndex);
       if ('元重知比涉遥'.includes(lesson[3])) {
         expect([mod(middle - first, 12), mod(last - middle, 12)], day + upper).toEqual([turn, turn]);

@@ -21,7 +21,6 @@ export interface PatternRequest {
 export const LIFE_PALACES = [
   ...['命宫', '相貌', '福德', '官禄', '迁移', '疾厄', '夫妻', '奴仆', '男女', '田宅', '兄弟', '财帛'],
 ];
-const MOONLESS_DAYS = ['廿六', '廿七', '廿八', '廿九', '三十', '初一', '初二', '初三', '初四', '初五'];
 
 /** What the rules read about a chart, by the names that they use. */
 export interface PatternFacts {
@@ -48,6 +47,7 @@ export function patternFacts({ pillars, lunar, life, body, places }: PatternRequ
   const season = '冬冬春春春夏夏夏秋秋秋冬'[branchIndex(pillars[3])];
   const alone = BODIES.filter((name) => BODIES.every((other) => other === name || branches[other] !== branches[name]));
   const flags = new Set([season, body.dayOrNight, `主${life.lord}`, ...alone.map((name) => `${name}独`)]);
-  if (MOONLESS_DAYS.includes(lunar.dayName)) flags.add('晦');
+  const isMoonless = lunar.day <= 5 || lunar.day >= 26;
+  if (isMoonless) flags.add('晦');
   return { branches, mansions, flags };
 }

@@ -10,25 +10,18 @@ interface Sketch {
   mansions?: string;
   life?: string;
   month?: string;
-  day?: string;
+  day?: number;
   light?: '昼' | '夜';
   moonDegrees?: readonly [inPalace: number, inMansion: number];
   shensha?: Readonly<Record<string, string>>;
 }
 
 function patternsOf(sketch: Sketch) {
-  const {
-    palaces,
-    mansions = '虚毕亢亢亢亢亢亢亢亢亢',
-    life = '子',
-    month = '寅',
-    day = '初十',
-    light = '昼',
-  } = sketch;
+  const { palaces, mansions = '虚毕亢亢亢亢亢亢亢亢亢', life = '子', month = '寅', day = 10, light = '昼' } = sketch;
   const { moonDegrees = [15, 5], shensha = {} } = sketch;
   const request = {
     pillars: [...`甲子甲${month}甲子甲子`],
-    lunar: { dayName: day },
+    lunar: { day },
     life: { palace: life, mansion: '角', lord: '木', palaceDegree: 15, mansionDegree: 5 },
     body: { palace: '子', dayOrNight: light },
     system: { mansionWidths: MANSIONS.map(() => 360 / 28) },
@@ -50,7 +43,7 @@ test.each<[string, Sketch, string[], string[]]>([
   ['a moon alone in winter', { palaces: '申寅子丑丑丑丑丑丑丑丑', month: '子' }, ['孤月独明'], ['寒月单行']],
   [
     '罗 with the moon in a moonless night',
-    { palaces: '申寅子丑丑丑丑丑寅丑丑', day: '初五', light: '夜' },
+    { palaces: '申寅子丑丑丑丑丑寅丑丑', day: 5, light: '夜' },
     ['罗月交辉'],
     [],
   ],
@@ -83,7 +76,7 @@ test.each<[string, Sketch, string[], string[]]>([
 });
 
 test('patterns stay away when one of their conditions fails', () => {
-  const moonlit = patternsOf({ palaces: '申寅子丑丑丑丑丑寅丑丑', day: '初六', light: '夜' });
+  const moonlit = patternsOf({ palaces: '申寅子丑丑丑丑丑寅丑丑', day: 6, light: '夜' });
   expect(moonlit.favourable).not.toContain('罗月交辉');
   expect(moonlit.favourable).not.toContain('孤月独明');
   const inside = patternsOf({ palaces: '亥丑寅寅寅寅寅寅寅寅寅', moonDegrees: [28.5, 5] });

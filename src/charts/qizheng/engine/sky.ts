@@ -22,6 +22,8 @@ import type { QizhengChartRequest } from './request';
 
 /** What a chart knows of a moment: the sky by the clock, the pillars by the clock or by the sun. */
 export interface MomentSky {
+  /** On the clock. */
+  readonly moment: LocalDateTime;
   readonly ephemeris: Ephemeris;
   /** The time by which the pillars go. */
   readonly pillarTime: LocalDateTime;
@@ -67,6 +69,7 @@ export function skyAt(request: QizhengChartRequest, moment: LocalDateTime): Mome
   });
   const longitudes = ephemeris.bodyLongitudes;
   return {
+    moment,
     ephemeris,
     pillarTime,
     lunar: chartLunarDate(pillarTime),

@@ -1,4 +1,5 @@
-import { mod } from '../../../calendar_core/core/numbers';
+import { EarthlyBranch } from '../../../calendar_core/core/cycle';
+import { horseBranch } from '../../common/horse_branch';
 import { nayinOfYear } from './palace_shensha';
 import type { QizhengSettings } from './settings';
 import {
@@ -14,7 +15,6 @@ import { BODIES, branchAt, branchIndex, branchLord, prosperityBranch, stemIndex 
 /** A label with the body that carries it. */
 type Label = readonly [label: string, body: string];
 
-const TRAVEL_HORSES = '寅亥申巳';
 const HARDSHIP_BODIES = '金金日日月月火罗水孛木炁';
 const LIFE_BRANCH_BODIES = '水土木木土火火土金金土水';
 
@@ -29,7 +29,7 @@ const gradeLabel = (lifeBranch: string): Label => ['科甲', branchLord(branchAt
 const yearLabels = (pillars: readonly string[]): Label[] => [
   ['寿元', nayinOfYear(pillars)[2]],
   ['禄元', branchLord(prosperityBranch(stemIndex(pillars[0])))],
-  ['马元', branchLord(TRAVEL_HORSES[mod(branchIndex(pillars[1]), 4)])],
+  ['马元', branchLord(horseBranch(EarthlyBranch.named(pillars[1])).name)],
 ];
 
 const hardshipLabel = (pillars: readonly string[]): Label => ['值难', HARDSHIP_BODIES[branchIndex(pillars[3])]];

@@ -1,11 +1,12 @@
 import { BRANCHES, STEMS } from '../../../calendar_core/core/cycle';
 import { mod } from '../../../calendar_core/core/numbers';
+import { SOLAR_TERMS } from '../../../calendar_core/core/solar_term';
 
 /** In the order of their list, from longitude 0 on: 戌 is the palace of the March equinox. */
 export const PALACES = [...'戌酉申未午巳辰卯寅丑子亥'];
 export const MANSIONS = [...'壁奎娄胃昴毕觜参井鬼柳星张翼轸角亢氐房心尾箕斗牛女虚危室'];
 export const BODIES = [...'日月水金火木土计罗孛炁'];
-export const PLANETS = [...'水金火木土'];
+export const TERMS_FROM_EQUINOX: readonly string[] = [...SOLAR_TERMS.slice(6), ...SOLAR_TERMS.slice(0, 6)];
 
 /** Lords of the mansions, seven by seven. */
 export const MANSION_LORDS = [...'水木金土日月火'];
