@@ -1,10 +1,9 @@
-/** A run of text with its styles, in the form that posts have. */
-export interface TextRun {
+interface TextRun {
   text: string;
   styles?: { type: string; value?: string }[];
 }
 
-export interface KnowledgeBlock {
+interface KnowledgeBlock {
   id: string;
   type: 'heading' | 'paragraph' | 'topic' | 'bulleted_list' | 'numbered_list';
   position: number;
@@ -19,11 +18,8 @@ export interface KnowledgeBlock {
   };
 }
 
-export interface KnowledgeArticle {
-  id: string;
-  title: string;
-  blocks: KnowledgeBlock[];
-}
+/** A document in the form of the posts; a reader of posts reads it. */
+export type KnowledgeArticle = { id: string; title: string; blocks: KnowledgeBlock[] };
 
 type Part = Pick<KnowledgeBlock, 'type' | 'content'>;
 

@@ -1,13 +1,15 @@
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import { Button } from '../../app/ui/button';
+import { PostDocumentView } from '../../community/document/document_view';
+import { PostDocument } from '../../community/document/post_document';
 import { knowledgeArticleById } from '../../home/knowledge';
-import { KnowledgeArticleView } from '../../home/knowledge_article';
 import { showKnowledgeBaseDialog } from '../../home/knowledge_list';
 import styles from './knowledge_card.module.css';
 
 /** The 解读 tab of every chart: an article of the knowledge base and the way to the others. */
 export function KnowledgeCard() {
   const [id, setId] = useState('knowledge_001');
+  const article = useMemo(() => PostDocument.fromJson(knowledgeArticleById(id)), [id]);
   const choose = async () => {
     const chosen = await showKnowledgeBaseDialog();
     if (chosen) setId(chosen);
@@ -17,7 +19,7 @@ export function KnowledgeCard() {
       <Button className={styles.choose} icon="book" kind="text" onClick={choose}>
         知识库
       </Button>
-      <KnowledgeArticleView article={knowledgeArticleById(id)} />
+      <PostDocumentView document={article} />
     </div>
   );
 }
