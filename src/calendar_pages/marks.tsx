@@ -1,0 +1,21 @@
+import styles from './marks.module.css';
+import type { MarkColours } from './star_colours';
+
+/** A value with its name before it. */
+export function AttributeChip({ label, value }: { label: string; value: string }) {
+  return (
+    <span className={styles.chip}>
+      <small>{label}</small>
+      {value}
+    </span>
+  );
+}
+
+/** A small label in the corner of a palace. */
+export function CornerBadge({ text, colours }: { text: string; colours: MarkColours }) {
+  return (
+    <span className={styles.badge} style={{ color: colours.text, background: colours.fill }}>
+      {text}
+    </span>
+  );
+}

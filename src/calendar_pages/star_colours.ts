@@ -1,0 +1,56 @@
+/** Text and fill of a mark. They are the same in both themes. */
+export interface MarkColours {
+  text: string;
+  fill: string;
+}
+
+const PLAIN: MarkColours = { text: '#000000', fill: '#e0e0e0' };
+const BLUE: MarkColours = { text: '#1976d2', fill: '#e3f2fd' };
+const RED: MarkColours = { text: '#d32f2f', fill: '#ffebee' };
+
+const ELEMENTS: Record<string, MarkColours> = {
+  金: { text: '#ff8f00', fill: '#fff8e1' },
+  木: { text: '#388e3c', fill: '#e8f5e9' },
+  土: { text: '#5d4037', fill: '#efebe9' },
+  火: RED,
+  水: BLUE,
+};
+
+const TRIGRAM_ELEMENTS: Record<string, string> = {
+  乾: '金',
+  兑: '金',
+  震: '木',
+  巽: '木',
+  坤: '土',
+  艮: '土',
+  离: '火',
+  坎: '水',
+};
+
+const HOUSE_POSITIONS: Record<string, MarkColours> = {
+  桃花位: { text: '#ec407a', fill: '#fce4ec' },
+  偏财位: { text: '#ffb300', fill: '#fffde7' },
+  正财位: { text: '#ff8f00', fill: '#fff9c4' },
+  喜神位: { text: '#7e57c2', fill: '#f3e5f5' },
+  病符位: { text: '#616161', fill: '#f5f5f5' },
+  文昌位: { text: '#1e88e5', fill: '#e3f2fd' },
+  五黄煞: { text: '#f57c00', fill: '#fff3e0' },
+  破财位: { text: '#d32f2f', fill: '#ffebee' },
+  是非位: { text: '#3f51b5', fill: '#e8eaf6' },
+};
+
+/** Verdicts such as "大吉", "安神" or "小凶". */
+export function verdictColours(verdict: string): MarkColours {
+  if (/[吉安]/.test(verdict)) return BLUE;
+  return verdict.includes('凶') ? RED : { text: '#000000', fill: '#cfd8dc' };
+}
+
+/** The first element that a text names. */
+export function elementColours(text: string): MarkColours {
+  const element = Object.keys(ELEMENTS).find((name) => text.includes(name));
+  return element ? ELEMENTS[element] : PLAIN;
+}
+
+export const trigramColours = (name: string): MarkColours => elementColours(TRIGRAM_ELEMENTS[name] ?? '');
+
+export const housePositionColours = (word: string): MarkColours => HOUSE_POSITIONS[word] ?? PLAIN;
