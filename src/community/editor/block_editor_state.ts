@@ -1,5 +1,5 @@
-import { makeAutoObservable, observable, observableRef, runInAction } from 'mobx';
-import { baseKeymap, setBlockType, toggleMark } from 'prosemirror-commands';
+import { computedStruct, makeAutoObservable, observable, observableRef, runInAction } from 'mobx';
+import { baseKeymap } from 'prosemirror-commands';
 import { history, redo, redoDepth, undo, undoDepth } from 'prosemirror-history';
 import { keymap } from 'prosemirror-keymap';
 import { type Command, EditorState, Selection, type Transaction } from 'prosemirror-state';
@@ -7,15 +7,13 @@ import { EditorView } from 'prosemirror-view';
 import { emptyParagraph, type PostBlock } from '../document/blocks';
 import { PostDocument, trimTrailingEmptyParagraphs } from '../document/post_document';
 import {
-  backspace,
   blockAt,
-  breakBlock,
-  deleteForward,
+  type InlineStyle,
   insertBlocks,
-  insertLineBreak,
   insertParagraph,
   removeBlock,
   setBlockAttribute,
+  toggleStyle,
   uniqueIds,
   writeBelowSpecialBlock,
 } from './commands';
@@ -23,9 +21,8 @@ import { fromEditorDocument, toEditorDocument } from './convert';
 import { hint } from './hint';
 import { imageBlocksOf } from './insertions';
 import { schema } from './schema';
+import { KEYS } from './shortcuts';
 import { type ShownSpecialBlock, SpecialBlockView } from './special_block_view';
-
-export type InlineStyle = 'bold' | 'italic' | 'underline' | 'strikethrough';
 
 export interface ToolbarStyle extends Record<InlineStyle, boolean> {
   color?: string;
@@ -33,45 +30,6 @@ export interface ToolbarStyle extends Record<InlineStyle, boolean> {
   /** Set while the caret stands in a highlighted box. */
   background?: string;
 }
-
-const { heading, bulletedList, numberedList, paragraph } = schema.nodes;
-
-const toggleStyle = (name: InlineStyle) => toggleMark(schema.marks[name], null, { removeWhenPresent: false });
-
-/** The key of each step, in the editing library's way of writing; the toolbar names them in its tips. */
-export const SHORTCUTS = {
-  bold: 'Mod-b',
-  italic: 'Mod-i',
-  underline: 'Mod-u',
-  strikethrough: 'Mod-Shift-x',
-  left: 'Mod-Shift-l',
-  center: 'Mod-Shift-e',
-  right: 'Mod-Shift-r',
-  undo: 'Mod-z',
-  redo: 'Mod-Shift-z',
-} as const;
-
-const KEYS: Record<string, Command> = {
-  [SHORTCUTS.bold]: toggleStyle('bold'),
-  [SHORTCUTS.italic]: toggleStyle('italic'),
-  [SHORTCUTS.underline]: toggleStyle('underline'),
-  [SHORTCUTS.strikethrough]: toggleStyle('strikethrough'),
-  [SHORTCUTS.left]: setBlockAttribute('align', undefined),
-  [SHORTCUTS.center]: setBlockAttribute('align', 'center'),
-  [SHORTCUTS.right]: setBlockAttribute('align', 'right'),
-  [SHORTCUTS.undo]: undo,
-  [SHORTCUTS.redo]: redo,
-  'Mod-y': redo,
-  'Mod-Alt-0': setBlockType(paragraph),
-  ...Object.fromEntries([1, 2, 3, 4, 5, 6].map((level) => [`Mod-Alt-${level}`, setBlockType(heading, { level })])),
-  'Mod-Shift-7': setBlockType(numberedList),
-  'Mod-Shift-8': setBlockType(bulletedList),
-  Enter: breakBlock,
-  'Shift-Enter': insertLineBreak,
-  'Mod-Enter': insertParagraph('below'),
-  Backspace: backspace,
-  Delete: deleteForward,
-};
 
 /** A document while it is written. Caret, selection, input methods, undo and paste are the editing library's. */
 export class BlockEditorState {
@@ -95,7 +53,14 @@ export class BlockEditorState {
     });
     makeAutoObservable<this, 'original' | 'view' | 'onDocumentChanged'>(
       this,
-      { current: observableRef, original: false, view: false, onDocumentChanged: false, specialBlocks: false },
+      {
+        current: observableRef,
+        style: computedStruct,
+        original: false,
+        view: false,
+        onDocumentChanged: false,
+        specialBlocks: false,
+      },
       { autoBind: true },
     );
   }
@@ -144,7 +109,10 @@ export class BlockEditorState {
       },
     );
     this.view = view;
-    return () => view.destroy();
+    return () => {
+      this.view = undefined;
+      view.destroy();
+    };
   }
 
   setTitle(title: string) {
@@ -189,17 +157,11 @@ export class BlockEditorState {
   writeBelow() {
     this.run(({ tr, doc }, dispatch) => {
       const { type, content } = doc.lastChild!;
-      const isReady = type === paragraph && !content.size;
+      const isReady = type === schema.nodes.paragraph && !content.size;
       if (!isReady) tr.insert(doc.content.size, toEditorDocument([emptyParagraph()]).firstChild!);
       dispatch?.(tr.setSelection(Selection.atEnd(tr.doc)).scrollIntoView());
       return true;
     });
-  }
-
-  selectSpecialBlock(element: HTMLElement) {
-    const { view } = this;
-    if (!view) return;
-    view.dispatch(view.state.tr.setSelection(Selection.near(view.state.doc.resolve(view.posAtDOM(element, 0)))));
   }
 
   scrollToCaret() {
@@ -225,7 +187,9 @@ export class BlockEditorState {
     return false;
   }
 
+  /** Pictures that come alone; office programs add one to the text that they copy. */
   private takeFiles(data: DataTransfer | null): boolean {
+    if (data?.getData('text/plain')) return false;
     const pictures = [...(data?.files ?? [])].filter(({ type }) => type.startsWith('image/'));
     if (!pictures.length) return false;
     void imageBlocksOf(pictures).then((blocks) => runInAction(() => this.insert(blocks)));

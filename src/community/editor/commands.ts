@@ -5,6 +5,7 @@ import {
   selectNodeBackward,
   selectNodeForward,
   splitBlockAs,
+  toggleMark,
 } from 'prosemirror-commands';
 import { Fragment, type Node, type NodeType } from 'prosemirror-model';
 import {
@@ -133,6 +134,11 @@ export function insertBlocks(state: EditorState, blocks: PostBlock[], atEnd = fa
   if (!tr.doc.resolve(after).nodeAfter?.isTextblock) return addParagraph(tr, after);
   return tr.setSelection(TextSelection.create(tr.doc, after + 1)).scrollIntoView();
 }
+
+export type InlineStyle = 'bold' | 'italic' | 'underline' | 'strikethrough';
+
+/** Takes the style away only when all the selected text has it. */
+export const toggleStyle = (name: InlineStyle) => toggleMark(schema.marks[name], null, { removeWhenPresent: false });
 
 /** Sets an attribute on every selected block that has it. */
 export const setBlockAttribute =

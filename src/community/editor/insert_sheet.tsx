@@ -5,6 +5,7 @@ import { newBlockId, type PostBlock } from '../document/blocks';
 import styles from './insert_sheet.module.css';
 import { pickAudio, pickImages } from './insertions';
 import { DEFAULT_HIGHLIGHT } from './schema';
+import { headingShortcut, SHORTCUTS, shortcutText } from './shortcuts';
 
 /** Makes the blocks to insert, mostly from something that the user picks; none when they change their mind. */
 export type Insertion = () => PostBlock[] | Promise<PostBlock[]>;
@@ -20,6 +21,8 @@ interface InsertItem {
   title: string;
   glyph: IconName | `H${number}`;
   insertion?: Insertion;
+  /** Makes the paragraph with the caret one of these. */
+  shortcut?: string;
 }
 
 const one = (block: () => PostBlock) => () => [block()];
@@ -41,11 +44,22 @@ const insertItems = ({ record, mention, topics }: Insertions): InsertItem[] => [
     (level): InsertItem => ({
       title: `标题 ${level}`,
       glyph: `H${level}`,
+      shortcut: headingShortcut(level),
       insertion: one(() => ({ id: newBlockId(), kind: 'heading', level, runs: [] })),
     }),
   ),
-  { title: '列表', glyph: 'list', insertion: one(() => ({ id: newBlockId(), kind: 'bulletedList', runs: [] })) },
-  { title: '编号列表', glyph: 'numbers', insertion: one(() => ({ id: newBlockId(), kind: 'numberedList', runs: [] })) },
+  {
+    title: '列表',
+    glyph: 'list',
+    shortcut: SHORTCUTS.bulletedList,
+    insertion: one(() => ({ id: newBlockId(), kind: 'bulletedList', runs: [] })),
+  },
+  {
+    title: '编号列表',
+    glyph: 'numbers',
+    shortcut: SHORTCUTS.numberedList,
+    insertion: one(() => ({ id: newBlockId(), kind: 'numberedList', runs: [] })),
+  },
 ];
 
 /** The blocks that can be added; closes with the way to make the chosen one. */
@@ -55,10 +69,14 @@ export function BlockInsertSheet({ insertions }: { insertions: Insertions }) {
     <DialogCard title="添加块" closable width={640}>
       <ul className={styles.grid}>
         {insertItems(insertions).map(
-          ({ title, glyph, insertion }, i) =>
+          ({ title, glyph, insertion, shortcut }, i) =>
             insertion && (
               <li key={title}>
-                <button type="button" onClick={() => close(insertion)}>
+                <button
+                  type="button"
+                  title={shortcut && `转为${title} (${shortcutText(shortcut)})`}
+                  onClick={() => close(insertion)}
+                >
                   <i style={{ background: `hsl(${i * 22.5} 72% 80%)` }}>
                     {/^H\d$/.test(glyph) ? glyph : <Icon name={glyph as IconName} size={26} />}
                   </i>

@@ -4,10 +4,11 @@ import { openSheet } from '../../app/shell/open';
 import { pickOption } from '../../app/ui/dialogs';
 import { Icon, type IconName } from '../../app/ui/icon';
 import { textColour } from '../colour_text';
-import { type BlockEditorState, type InlineStyle, SHORTCUTS } from './block_editor_state';
+import type { BlockEditorState } from './block_editor_state';
+import type { InlineStyle } from './commands';
 import { BlockInsertSheet, type Insertion, type Insertions } from './insert_sheet';
 import { HighlightColourPalette, TextColourPalette } from './palettes';
-import { shortcutText } from './shortcut_text';
+import { SHORTCUTS, shortcutText } from './shortcuts';
 import styles from './toolbar.module.css';
 
 const STYLES: [name: InlineStyle, label: string][] = [
@@ -104,10 +105,16 @@ export const EditorToolbar = observer(function EditorToolbar({ state, insertions
   );
 });
 
+const hasKeyboard = matchMedia('(hover: hover)').matches;
+
 async function showBlockActionSheet(state: BlockEditorState) {
   const step = await pickOption<() => void>('段落操作', [
     { label: '在上方插入段落', value: () => state.insertParagraph('above') },
-    { label: '在下方插入段落', value: () => state.insertParagraph('below') },
+    {
+      label: '在下方插入段落',
+      hint: hasKeyboard && shortcutText(SHORTCUTS.below),
+      value: () => state.insertParagraph('below'),
+    },
     { label: <span className={styles.danger}>删除此块</span>, value: state.removeBlock },
   ]);
   step?.();

@@ -1,0 +1,65 @@
+import { setBlockType } from 'prosemirror-commands';
+import { redo, undo } from 'prosemirror-history';
+import type { Command } from 'prosemirror-state';
+import {
+  backspace,
+  breakBlock,
+  deleteForward,
+  insertLineBreak,
+  insertParagraph,
+  setBlockAttribute,
+  toggleStyle,
+} from './commands';
+import { schema } from './schema';
+
+const { heading, bulletedList, numberedList, paragraph } = schema.nodes;
+
+/** Keys that the tips of buttons name. "Mod" is Ctrl, on a Mac ⌘. */
+export const SHORTCUTS = {
+  bold: 'Mod-b',
+  italic: 'Mod-i',
+  underline: 'Mod-u',
+  strikethrough: 'Mod-Shift-x',
+  left: 'Mod-Shift-l',
+  center: 'Mod-Shift-e',
+  right: 'Mod-Shift-r',
+  undo: 'Mod-z',
+  redo: 'Mod-Shift-z',
+  numberedList: 'Mod-Shift-7',
+  bulletedList: 'Mod-Shift-8',
+  below: 'Mod-Enter',
+} as const;
+
+export const headingShortcut = (level: number) => `Mod-Alt-${level}`;
+
+export const KEYS: Record<string, Command> = {
+  [SHORTCUTS.bold]: toggleStyle('bold'),
+  [SHORTCUTS.italic]: toggleStyle('italic'),
+  [SHORTCUTS.underline]: toggleStyle('underline'),
+  [SHORTCUTS.strikethrough]: toggleStyle('strikethrough'),
+  [SHORTCUTS.left]: setBlockAttribute('align', undefined),
+  [SHORTCUTS.center]: setBlockAttribute('align', 'center'),
+  [SHORTCUTS.right]: setBlockAttribute('align', 'right'),
+  [SHORTCUTS.undo]: undo,
+  [SHORTCUTS.redo]: redo,
+  'Mod-y': redo,
+  [SHORTCUTS.numberedList]: setBlockType(numberedList),
+  [SHORTCUTS.bulletedList]: setBlockType(bulletedList),
+  [SHORTCUTS.below]: insertParagraph('below'),
+  'Mod-Alt-0': setBlockType(paragraph),
+  ...Object.fromEntries([1, 2, 3, 4, 5, 6].map((level) => [headingShortcut(level), setBlockType(heading, { level })])),
+  Enter: breakBlock,
+  'Shift-Enter': insertLineBreak,
+  Backspace: backspace,
+  Delete: deleteForward,
+};
+
+const isMac = /Mac|iPhone|iPad/.test(globalThis.navigator?.platform ?? '');
+const MAC_SIGNS: Record<string, string> = { Mod: '⌘', Shift: '⇧', Alt: '⌥', Enter: '↩' };
+
+/** "Mod-Shift-x" as the keys are named on this machine. */
+export function shortcutText(keys: string): string {
+  const names = keys.split('-').map((key) => (key.length === 1 ? key.toUpperCase() : key));
+  if (isMac) return names.map((name) => MAC_SIGNS[name] ?? name).join('');
+  return names.map((name) => (name === 'Mod' ? 'Ctrl' : name)).join('+');
+}
