@@ -17,6 +17,22 @@ test.each([
   expect(textOf(buildXuankongPlate({ period, shanXiang, type }))).toBe(plate);
 });
 
+// 旺山旺向, as the handbooks list them: the period's own star stands at the back and in front.
+test.each([
+  [1, ''],
+  [5, '子癸丑卯乙辰午丁未酉辛戌'],
+  [7, '卯乙辰酉辛戌'],
+  [8, '丑巽巳未乾亥'],
+  [9, ''],
+])('the best houses of period %i stand on %s', (number, mountains) => {
+  const best = xuankongMountainFacingTexts.filter((shanXiang) => {
+    const plate = buildXuankongPlate({ period: xuankongPeriodTexts[number - 1], shanXiang, type: '下卦' });
+    const [back, front] = [plate.find(({ shan }) => shan), plate.find(({ xiang }) => xiang)];
+    return back?.shanXing === String(number) && front?.xiangXing === String(number);
+  });
+  expect(best.map(([mountain]) => mountain).join('')).toBe(mountains);
+});
+
 test('names and marks of a plate', () => {
   const plate = nameXuankongYunStars({ period: '下元·九紫离火运', shanXiang: '子山午向', type: '下卦' });
   expect(plate[4].yunXing).toBe('九(右弼)');

@@ -1,3 +1,5 @@
+import { EarthlyBranch } from '../../../calendar_core/core/cycle';
+import { horseBranch } from '../../common/horse_branch';
 import { hongLuanOf, nianJieOf } from './adjective_stars';
 import type { FlowScope, PalaceStars } from './model';
 import {
@@ -8,8 +10,8 @@ import {
   type StarName,
   starNameFromText,
 } from './names';
-import { pick, placeStars } from './place_stars';
-import { KUI_BY_STEM, LU_BY_STEM, MA_BY_TRIAD, YUE_BY_STEM } from './stars';
+import { at, pick, placeStars } from './place_stars';
+import { KUI_BY_STEM, LU_BY_STEM, YUE_BY_STEM } from './stars';
 
 /** 运魁, 流魁, 月魁, 日魁 and 时魁 are one star in five periods. */
 const starsWith = (prefix: string) => [...'魁钺昌曲禄羊陀马鸾喜'].map((name) => starNameFromText(prefix + name));
@@ -47,7 +49,7 @@ export function horoscopeStarsOf(
       ],
       ['luCun', { [lu]: luIndex }],
       ['tough', { [yang]: luIndex + 1, [tuo]: luIndex - 1 }],
-      ['tianMa', { [ma]: pick(MA_BY_TRIAD, branch % 4) }],
+      ['tianMa', { [ma]: at(horseBranch(EarthlyBranch.of(branch)).name) }],
       ['flower', { [luan]: luanIndex, [xi]: luanIndex + 6 }],
     ],
     scope,

@@ -2,7 +2,7 @@ import { STAR_TEXTS } from './star_names';
 
 /** Charts hold keys; these tables give the texts that are shown. The order of each table is that of its indexes. */
 
-export const PERIOD_TEXTS = {
+const PERIOD_TEXTS = {
   decadal: '大限',
   childhood: '童限',
   yearly: '流年',
@@ -43,12 +43,12 @@ export const SIGN_TEXTS = {
   pisces: '双鱼座',
 } as const;
 
-export const GENDER_TEXTS = {
+const GENDER_TEXTS = {
   male: '男',
   female: '女',
 } as const;
 
-export const PALACE_TEXTS = {
+const PALACE_TEXTS = {
   soulPalace: '命宫',
   bodyPalace: '身宫',
   siblingsPalace: '兄弟',
@@ -65,14 +65,14 @@ export const PALACE_TEXTS = {
   originalPalace: '来因',
 } as const;
 
-export const MUTAGEN_TEXTS = {
+const MUTAGEN_TEXTS = {
   siHuaLu: '禄',
   siHuaQuan: '权',
   siHuaKe: '科',
   siHuaJi: '忌',
 } as const;
 
-export const BRIGHTNESS_TEXTS = {
+const BRIGHTNESS_TEXTS = {
   miao: '庙',
   wang: '旺',
   de: '得',
@@ -82,7 +82,7 @@ export const BRIGHTNESS_TEXTS = {
   xian: '陷',
 } as const;
 
-export const BRANCH_TEXTS = {
+const BRANCH_TEXTS = {
   ziEarthly: '子',
   chouEarthly: '丑',
   yinEarthly: '寅',
@@ -97,7 +97,7 @@ export const BRANCH_TEXTS = {
   haiEarthly: '亥',
 } as const;
 
-export const STEM_TEXTS = {
+const STEM_TEXTS = {
   jiaHeavenly: '甲',
   yiHeavenly: '乙',
   bingHeavenly: '丙',
@@ -110,7 +110,7 @@ export const STEM_TEXTS = {
   guiHeavenly: '癸',
 } as const;
 
-export const FIVE_ELEMENTS_TEXTS = {
+const FIVE_ELEMENTS_TEXTS = {
   water2nd: '水二局',
   wood3rd: '木三局',
   metal4th: '金四局',

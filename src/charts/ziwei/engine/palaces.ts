@@ -11,18 +11,8 @@ const NAMES_FROM_SOUL: readonly PalaceName[] = [
   ...(['surfacePalace', 'healthPalace', 'wealthPalace', 'childrenPalace', 'spousePalace', 'siblingsPalace'] as const),
 ];
 
-/** Every way in which a palace is written; the place in the list is its number. */
-const SPELLINGS = [
-  ...['命宫 命', '兄弟宫 兄弟 兄', '夫妻宫 夫妻 夫', '子女宫 子女 子', '财帛宫 财帛 财', '疾厄宫 疾厄 疾'],
-  ...[
-    '迁移宫 迁移 迁',
-    '奴仆宫 奴仆 奴 交友 交友宫',
-    '官禄宫 官禄 官',
-    '田宅宫 田宅 田',
-    '福德宫 福德 福',
-    '父母宫 父母 父',
-  ],
-].map((names) => names.split(' '));
+/** In the order of their numbers. */
+const NUMBERED = ['命', '兄弟', '夫妻', '子女', '财帛', '疾厄', '迁移', '奴仆', '官禄', '田宅', '福德', '父母'];
 
 export const fixIndex = (index: number, count = 12) => mod(index, count);
 
@@ -60,16 +50,17 @@ export const isEmptyPalace = (palace: Palace, alsoCount: readonly StarName[] = [
 export const palaceHasOneOf = ({ majorStars, minorStars, adjectiveStars }: Palace, stars: readonly StarName[]) =>
   [...majorStars, ...minorStars, ...adjectiveStars].some(({ name }) => stars.includes(name));
 
-/** 1 for 命宫 to 12 for 父母宫. */
+const withoutGong = (name: string) => name.replaceAll('宫', '');
+
+/** 1 for 命宫 to 12 for 父母宫, also by their short names and first characters. */
 export function palaceNumberOf(name: string) {
-  const index = SPELLINGS.findIndex((names) => names.includes(name));
+  const short = withoutGong(name).replace('交友', '奴仆');
+  const index = NUMBERED.findIndex((palace) => palace === short || palace[0] === short);
   return index < 0 ? undefined : index + 1;
 }
 
 /** Whether two texts name the same palace: 兄, 兄弟 and 兄弟宫 do. */
 export function palaceNameMatch(a: string, b: string) {
-  const [shortA, shortB] = [a, b].map((name) => name.replaceAll('宫', ''));
-  if (a === b || (shortA !== '' && shortA === shortB)) return true;
-  const number = palaceNumberOf(shortA);
-  return number !== undefined && number === palaceNumberOf(shortB);
+  const [one, other] = [a, b].map((name) => palaceNumberOf(name) ?? withoutGong(name));
+  return one === other && one !== '';
 }

@@ -1,3 +1,4 @@
+import { horseBranch } from '../../common/horse_branch';
 import { type ChartFrame, fiveElementsNumberOf } from './frame';
 import { fixIndex } from './palaces';
 import { at, pick, placeNatalStars } from './place_stars';
@@ -7,11 +8,7 @@ export const KUI_BY_STEM = '丑子亥亥丑子丑午卯卯';
 export const YUE_BY_STEM = '未申酉酉未申未寅巳巳';
 export const LU_BY_STEM = '寅卯巳午巳午申酉亥子';
 
-/**
- * Rows of four go by the triad of a branch, its index modulo 4: 申子辰, 巳酉丑, 寅午戌, 亥卯未. This one holds the
- * palaces of 天马.
- */
-export const MA_BY_TRIAD = '寅亥申巳';
+/** Rows of four go by the triad of a branch, its index modulo 4: 申子辰, 巳酉丑, 寅午戌, 亥卯未. */
 const HUO_BY_TRIAD = '寅卯丑酉';
 const LING_BY_TRIAD = '戌戌卯戌';
 
@@ -69,7 +66,7 @@ export function minorStarsOf(frame: ChartFrame) {
       },
     ],
     ['luCun', { luCunMin: luCun }],
-    ['tianMa', { tianMaMin: pick(MA_BY_TRIAD, triad) }],
+    ['tianMa', { tianMaMin: at(horseBranch(branch).name) }],
     [
       'tough',
       {
