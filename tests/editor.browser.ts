@@ -168,6 +168,17 @@ function mediaOf(page: Page, replaced: string[] = []) {
   );
 }
 
+test('the toolbar stands above the on-screen keyboard of a phone', async () => {
+  const page = await openNoteOf('13700000013', PHONE);
+  await textOf(page).click();
+  await page.evaluate(() => {
+    Object.defineProperty(window.visualViewport, 'height', { value: 500 });
+    window.visualViewport?.dispatchEvent(new Event('resize'));
+  });
+  const bar = page.getByRole('toolbar', { name: '格式' });
+  await expect.poll(() => bar.evaluate((element) => element.getBoundingClientRect().bottom)).toBeCloseTo(500, 0);
+});
+
 test('a stored text that is no document is shown and kept until the user goes on with it', async () => {
   const page = await openNoteOf('13700000011', DESKTOP, '第一行\n<b>第二行</b>');
   await page.getByText('<b>第二行</b>').waitFor();
