@@ -80,7 +80,9 @@ const GUOLAO_TERM_WIDTHS = [
 const EQUAL_PALACES = new Array<number>(12).fill(30);
 const PRECESSION_A_YEAR = 0.013962777777777777;
 
-const sumsToTurn = (widths: readonly number[]) => widthOf(widths, 0, widths.length).toFixed(2) === '360.00';
+/** Whether widths make a whole ring; the user may have typed others. */
+const isRing = (widths: readonly number[]) =>
+  widths.every((width) => width > 0) && widthOf(widths, 0, widths.length).toFixed(2) === '360.00';
 
 interface Surroundings {
   settings: QizhengSettings;
@@ -95,10 +97,10 @@ interface Surroundings {
 
 export function computeChartSystem(surroundings: Surroundings): ChartSystem {
   const { settings, mansions } = surroundings;
-  const usesPalaceWidths = settings.chartSystem === CUSTOM && sumsToTurn(settings.customPalaceWidths.slice(0, 12));
+  const ownWidths = settings.customPalaceWidths.slice(0, 12);
   return {
     ...offsets(surroundings),
-    palaceWidths: usesPalaceWidths ? settings.customPalaceWidths.slice(0, 12) : EQUAL_PALACES,
+    palaceWidths: settings.chartSystem === CUSTOM && isRing(ownWidths) ? ownWidths : EQUAL_PALACES,
     mansionWidths: mansionWidths(settings, mansions.boundaries),
     boundaries: mansions.boundaries,
   };
@@ -116,7 +118,7 @@ function mansionWidths(
     case XUANZAO:
       return starts.map((start, index) => mod(starts[(index + 1) % 28] - start, 360));
     case CUSTOM:
-      return sumsToTurn(customMansionWidths) ? customMansionWidths : CUSTOM_FALLBACK_WIDTHS[coordinateSystem];
+      return isRing(customMansionWidths) ? customMansionWidths : CUSTOM_FALLBACK_WIDTHS[coordinateSystem];
     default:
       return STANDARD_WIDTHS[coordinateSystem];
   }

@@ -49,6 +49,12 @@ test('a chart system of the user starts where its table says', () => {
   expect(map.qzcs.ggong).toEqual(customPalaceWidths.slice(0, 12));
 });
 
+test.each([[[60, 0]], [[90, -30]], [[30, 31]]])('palaces of the user that make no ring are not used: %j', (widths) => {
+  const customPalaceWidths = [...widths, ...new Array<number>(10).fill(30), 0, 9.18];
+  const map = mapOf('2000-03-20 15:36', { chartSystem: 7, customPalaceWidths });
+  expect(map.qzcs.ggong).toEqual(new Array(12).fill(30));
+});
+
 test.each(Array.from({ length: 9 }, (_, chartSystem) => [chartSystem]))(
   'rings of chart system %i close, on the ecliptic and on the equator',
   (chartSystem) => {
