@@ -29,7 +29,7 @@ export function backgroundStyle(text?: string, otherwise?: string) {
 }
 
 /** The colour of a text that stands on a background: white on dark ones. */
-export function colourOnBackground(background: string): string {
+function colourOnBackground(background: string): string {
   const [red, green, blue] = [1, 3, 5].map((at) => linear(Number.parseInt(background.slice(at, at + 2), 16) / 255));
   const luminance = 0.2126 * red + 0.7152 * green + 0.0722 * blue;
   return (luminance + 0.05) ** 2 > 0.15 ? '#1d1d1d' : '#ffffff';

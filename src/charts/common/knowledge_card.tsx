@@ -9,7 +9,7 @@ import styles from './knowledge_card.module.css';
 /** The 解读 tab of every chart: an article of the knowledge base and the way to the others. */
 export function KnowledgeCard() {
   const [id, setId] = useState('knowledge_001');
-  const article = useMemo(() => PostDocument.fromJson(knowledgeArticleById(id)), [id]);
+  const article = useMemo(() => PostDocument.fromStored(knowledgeArticleById(id)), [id]);
   const choose = async () => {
     const chosen = await showKnowledgeBaseDialog();
     if (chosen) setId(chosen);

@@ -28,25 +28,25 @@ interface Alignable extends WithRuns {
   align?: string;
 }
 
-export interface ParagraphBlock extends Block<'paragraph'>, Alignable {}
+interface ParagraphBlock extends Block<'paragraph'>, Alignable {}
 
 export interface HeadingBlock extends Block<'heading'>, Alignable {
   /** 1 to 6. */
   level: number;
 }
 
-export interface QuoteBlock extends Block<'quote'>, Alignable {}
+interface QuoteBlock extends Block<'quote'>, Alignable {}
 
 /** One item of a list; neighbours make the list. */
-export interface BulletedListBlock extends Block<'bulletedList'>, WithRuns {}
+interface BulletedListBlock extends Block<'bulletedList'>, WithRuns {}
 
-export interface NumberedListBlock extends Block<'numberedList'>, WithRuns {}
+interface NumberedListBlock extends Block<'numberedList'>, WithRuns {}
 
-export interface HighlightBlock extends Block<'highlight'>, Alignable {
+interface HighlightBlock extends Block<'highlight'>, Alignable {
   backgroundColor?: string;
 }
 
-export interface DividerBlock extends Block<'divider'> {}
+interface DividerBlock extends Block<'divider'> {}
 
 export interface ImageBlock extends Block<'image'> {
   url: string;
@@ -93,7 +93,6 @@ export type TextBlock =
 export type SpecialBlock = DividerBlock | ImageBlock | AudioBlock | DivinationRecordBlock | TopicBlock | MentionBlock;
 
 export type PostBlock = TextBlock | SpecialBlock;
-export type EditorBlockType = PostBlock['kind'];
 
 export const isTextBlock = (block: PostBlock): block is TextBlock => 'runs' in block;
 

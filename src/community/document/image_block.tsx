@@ -34,7 +34,7 @@ export function ImageBlockView({ block: { url: address, alt, width, height } }: 
   );
 }
 
-export const showImagePreview = (url: string, alt?: string) =>
+const showImagePreview = (url: string, alt?: string) =>
   openDialog(<ImagePreview url={url} alt={alt} />, { label: alt || '图片', transition: 'cover' });
 
 /** A tap on the picture shows it in its own size, to be moved about; a tap beside it closes. */

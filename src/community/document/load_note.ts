@@ -2,7 +2,7 @@ import { log } from '../../app/log';
 import { newBlockId, type PostBlock } from './blocks';
 import { PostDocument } from './post_document';
 
-export interface LoadedNote {
+interface LoadedNote {
   document: PostDocument;
   /** False when the stored text is no document: it is then shown as it stands and not replaced unasked. */
   isDocument: boolean;

@@ -10,7 +10,7 @@ interface StoredFile {
 }
 
 /** Pictures and recordings of notes and drafts. They stay on this device, under addresses that begin with "local:". */
-export class LocalMedia {
+class LocalMedia {
   private opened?: Promise<IDBDatabase>;
   private readonly urls = new Map<string, Promise<string | undefined>>();
 

@@ -3,7 +3,7 @@ import { config } from '../../app/config';
 import { localMedia } from './local_media';
 
 /** Files that the servers name by their inner address are loaded from where the application gets its files. */
-export function rewriteObjectStoreUrl(url: string): string {
+function rewriteObjectStoreUrl(url: string): string {
   const { objectStoreBase, assetBase } = config;
   return objectStoreBase && url.startsWith(objectStoreBase) ? assetBase + url.slice(objectStoreBase.length) : url;
 }

@@ -1,3 +1,4 @@
+import { log } from '../../app/log';
 import { emptyParagraph, type HeadingBlock, hasVisibleText, isTextBlock, newBlockId, type PostBlock } from './blocks';
 import { type Json, listOf, objectOf, readBlocks } from './read_block';
 import { blockToJson } from './write_block';
@@ -21,6 +22,16 @@ export class PostDocument {
     const blocks = withUniqueIds(stored.flatMap((block) => readBlocks(block as Json)));
     const id = json.id === undefined ? `${Date.now()}` : String(json.id);
     return new PostDocument(id, String(json.title ?? ''), blocks.length ? blocks : [emptyParagraph()]);
+  }
+
+  /** What others published: never fails, and is empty when it is missing or can't be read. */
+  static fromStored(json?: Json): PostDocument {
+    try {
+      return json ? PostDocument.fromJson(json) : PostDocument.empty();
+    } catch (error) {
+      log.warn('无法读取文档', error);
+      return PostDocument.empty();
+    }
   }
 
   /** Nothing but blank text. */

@@ -97,7 +97,7 @@ function readRecord(content: Json, id: string): DivinationRecordBlock {
 }
 
 /** Older documents point at a saved chart with a card that holds a link. */
-export function recordBlockFromLinkCard(content: Json, id: string): DivinationRecordBlock {
+function recordBlockFromLinkCard(content: Json, id: string): DivinationRecordBlock {
   const block = { id, kind: 'divinationRecord', embedMode: 'reference', divinationParams: [] } as const;
   const url = URL.parse(textOf(content.url));
   // A scheme that isn't the web's: browsers differ in whether they see a host in it.
@@ -113,7 +113,7 @@ export function recordBlockFromLinkCard(content: Json, id: string): DivinationRe
   };
 }
 
-export function parseRuns(list: unknown): TextAttributes[] {
+function parseRuns(list: unknown): TextAttributes[] {
   return listOf(list).flatMap((entry) => {
     const run = objectIn(entry);
     const text = textOf(run?.text);
@@ -142,7 +142,7 @@ export function parseRuns(list: unknown): TextAttributes[] {
 }
 
 /** The alignment of a block travels as a style of its text. */
-export function alignmentOf(list: unknown): string | undefined {
+function alignmentOf(list: unknown): string | undefined {
   const aligned = listOf(list).map((run) => stylesOf(objectIn(run)).get('align')?.trim());
   return aligned.find(Boolean);
 }

@@ -58,7 +58,7 @@ function recordData({ embedMode, title, shushu, resultData, ...record }: Divinat
 }
 
 /** Line breaks at the end of a block aren't kept; the alignment travels with the first text. */
-export function textRunsToJson(runs: TextAttributes[], align?: string): Json[] {
+function textRunsToJson(runs: TextAttributes[], align?: string): Json[] {
   const written = withoutTrailingBreaks(runs.filter(({ text }) => text));
   return written.map((run, i) => {
     const styles: Json[] = [];
@@ -88,7 +88,7 @@ function withoutTrailingBreaks(runs: TextAttributes[]): TextAttributes[] {
   return text ? [...before, { ...last, text }] : withoutTrailingBreaks(before);
 }
 
-export const imageAltFromUrl = (url: string) => url.slice(url.lastIndexOf('/') + 1);
+const imageAltFromUrl = (url: string) => url.slice(url.lastIndexOf('/') + 1);
 
 const whole = (size?: number) => (size === undefined ? undefined : Math.trunc(size));
 

@@ -24,7 +24,7 @@ import { schema } from './schema';
 import { KEYS } from './shortcuts';
 import { type ShownSpecialBlock, SpecialBlockView } from './special_block_view';
 
-export interface ToolbarStyle extends Record<InlineStyle, boolean> {
+interface ToolbarStyle extends Record<InlineStyle, boolean> {
   color?: string;
   alignment: string;
   /** Set while the caret stands in a highlighted box. */
