@@ -56,6 +56,8 @@ test.each(FORMS)('a chart is cast, read, annotated, saved, opened again and dele
   await page.getByLabel('命主姓名').fill('李明');
   await button(page, /^(排盘|开始分析)$/).click();
   const pillars = await natalPillars(page);
+  const [question] = await Promise.all([page.waitForEvent('dialog'), page.close({ runBeforeUnload: true })]);
+  await question.dismiss();
 
   await page.getByRole('tab', { name: '解读' }).click();
   await page.getByRole('heading', { name: '阴阳五行基础理论' }).waitFor();
@@ -83,7 +85,7 @@ test.each(FORMS)('a chart is cast, read, annotated, saved, opened again and dele
   await button(page, '删除').click();
   await page.getByRole('dialog').getByRole('button', { name: '删除' }).click();
   await page.getByText('记录已删除').waitFor();
-  expect(await page.getByText('李明', { exact: true }).count()).toBe(0);
+  await expect.poll(() => page.getByText('李明', { exact: true }).count()).toBe(0);
 });
 
 const person = (name: string, birthDate: string, place = {}) =>

@@ -21,6 +21,8 @@ interface ChartFormPageProps<C extends Choices> {
   form: ChartFormState<C>;
   onStart: () => Promise<unknown>;
   matterLabel?: string;
+  /** The lines that repeat the settings; those of the form's options unless given. */
+  summary?: readonly string[];
   /** Further rows of the settings: lines to set, numbers to type. */
   children?: ReactNode;
 }
@@ -31,7 +33,7 @@ export function ChartFormPage<C extends Choices>(props: ChartFormPageProps<C>) {
 }
 
 const EventForm = observer(function EventForm(props: ChartFormPageProps<Choices>) {
-  const { form, onStart, matterLabel = '分析事项', children } = props;
+  const { form, onStart, matterLabel = '分析事项', summary: lines = form.summary, children } = props;
   const wide = isWide(useLayout());
   const basics = (
     <Card title={<FormTitle icon="person">基本信息</FormTitle>}>
@@ -56,7 +58,7 @@ const EventForm = observer(function EventForm(props: ChartFormPageProps<Choices>
       {children}
     </Card>
   );
-  const summary = form.summary.length > 0 && <FormSummary lines={form.summary} />;
+  const summary = lines.length > 0 && <FormSummary lines={lines} />;
   return (
     <FormPage onStart={onStart}>
       {wide ? (
