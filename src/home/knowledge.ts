@@ -21,16 +21,19 @@ interface KnowledgeBlock {
 /** A document in the form of the posts; a reader of posts reads it. */
 export type KnowledgeArticle = { id: string; title: string; blocks: KnowledgeBlock[] };
 
-type Part = Pick<KnowledgeBlock, 'type' | 'content'>;
+type DraftBlock = Pick<KnowledgeBlock, 'type' | 'content'>;
 
 const run = (text: string): TextRun => ({ text });
 const bold = (text: string, color?: string): TextRun => ({
   text,
   styles: [{ type: 'bold' }, ...(color ? [{ type: 'color', value: color }] : [])],
 });
-const heading = (level: number, text: string): Part => ({ type: 'heading', content: { level, text: [bold(text)] } });
+const heading = (level: number, text: string): DraftBlock => ({
+  type: 'heading',
+  content: { level, text: [bold(text)] },
+});
 const section = (text: string) => heading(2, text);
-const paragraph = (...runs: (string | TextRun)[]): Part => ({
+const paragraph = (...runs: (string | TextRun)[]): DraftBlock => ({
   type: 'paragraph',
   content: { text: runs.map((part) => (typeof part === 'string' ? run(part) : part)) },
 });
@@ -39,14 +42,14 @@ const item = (text: string) => {
   const colon = text.indexOf('：') + 1;
   return { text: colon ? [bold(text.slice(0, colon)), run(text.slice(colon))] : [run(text)], level: 1 };
 };
-const bullets = (...items: string[]): Part => ({ type: 'bulleted_list', content: { items: items.map(item) } });
-const numbers = (...items: string[]): Part => ({ type: 'numbered_list', content: { items: items.map(item) } });
+const bullets = (...items: string[]): DraftBlock => ({ type: 'bulleted_list', content: { items: items.map(item) } });
+const numbers = (...items: string[]): DraftBlock => ({ type: 'numbered_list', content: { items: items.map(item) } });
 
 interface Draft {
   title: string;
   summary: string;
   topic: [name: string, color: string];
-  parts: Part[];
+  parts: DraftBlock[];
 }
 
 const DRAFTS: Draft[] = [
