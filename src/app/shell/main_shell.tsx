@@ -11,7 +11,8 @@ import { AnimatedTabBar } from './tab_bar';
 
 export type RootPages = Record<ShellSection, ReactNode>;
 
-const SECTIONS: ShellSection[] = ['home', 'community', 'tools', 'me', 'settings'];
+const TAB_SECTIONS: ShellSection[] = ['home', 'community', 'tools', 'me'];
+const SECTIONS: ShellSection[] = [...TAB_SECTIONS, 'settings'];
 
 interface MainShellProps {
   pages: RootPages;
@@ -50,7 +51,7 @@ export const MainShell = observer(function MainShell({ pages, searchPage }: Main
     <div className={styles.shell} data-shell={wide ? 'wide' : 'narrow'}>
       {wide && <NavigationRail />}
       <div className={styles.sections}>
-        {SECTIONS.map((name, i) => (
+        {(wide ? SECTIONS : TAB_SECTIONS).map((name, i) => (
           <RootPage
             key={name}
             shown={name === section}
