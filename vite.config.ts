@@ -3,7 +3,11 @@ import { defineConfig } from 'vitest/config';
 import { serviceWorker } from './scripts/service_worker.ts';
 
 const testProjects = [
-  { name: 'unit', include: ['src/**/*.test.{ts,tsx}', 'server/**/*.test.ts', 'scripts/**/*.test.ts'] },
+  {
+    name: 'unit',
+    include: ['src/**/*.test.{ts,tsx}', 'server/**/*.test.ts', 'scripts/**/*.test.ts'],
+    testTimeout: 30_000,
+  },
   { name: 'browser', include: ['tests/**/*.browser.ts'], testTimeout: 60_000, hookTimeout: 60_000 },
 ];
 

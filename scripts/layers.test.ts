@@ -35,7 +35,9 @@ function mayImport(from: string, to: string): boolean {
   if (fromArea === 'app') return toArea === 'app' || toArea === 'calendar_core';
   if (fromArea !== 'charts') return true;
   const ownMethod = toArea !== 'charts' || toMethod === fromMethod || toMethod === 'common' || toMethod === 'drawing';
-  if (fromPart === 'engine') return (toArea === 'charts' && ownMethod) || toArea === 'calendar_core';
+  const isRule = to.startsWith('charts/common/rules/') || toArea === 'calendar_core';
+  if (from.startsWith('charts/common/rules/')) return isRule;
+  if (fromPart === 'engine') return isRule || toMethod === fromMethod;
   return ownMethod || !isMethod(fromMethod);
 }
 

@@ -1,25 +1,6 @@
-import type { Browser, Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import {
-  type Application,
-  FORMS,
-  openBrowser,
-  openSignedIn,
-  PHONE,
-  startApplication,
-  storePreferences,
-} from './harness';
-
-let application: Application;
-let browser: Browser;
-
-beforeAll(async () => {
-  [application, browser] = await Promise.all([startApplication(), openBrowser()]);
-});
-afterAll(async () => {
-  await browser.close();
-  await application.stop();
-});
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { FORMS, openSignedIn, PHONE, storePreferences } from './harness';
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
 const openSection = (page: Page, name: string) => page.getByRole('navigation').getByText(name, { exact: true }).click();
@@ -45,13 +26,8 @@ async function natalPillars(page: Page) {
   return stems.map((stem, i) => stem + branches[i]).slice(-4);
 }
 
-test.each(FORMS)('a chart is cast, read, annotated, saved, opened again and deleted, on a %s', async (form, size) => {
-  const page = await openSignedIn(
-    browser,
-    application,
-    size,
-    `1380000010${FORMS.findIndex(([name]) => name === form)}`,
-  );
+test.each(FORMS)('a chart is cast, read, annotated, saved, opened again and deleted, on a %s', async (_form, size) => {
+  const page = await openSignedIn(size);
   await openMethod(page, '四柱八字');
   await page.getByLabel('命主姓名').fill('李明');
   await button(page, /^(排盘|开始分析)$/).click();
@@ -96,7 +72,7 @@ const person = (name: string, birthDate: string, place = {}) =>
   });
 
 test('births at the edges of days, terms and clocks have the right pillars', async () => {
-  const page = await openSignedIn(browser, application, PHONE, '13800000104');
+  const page = await openSignedIn(PHONE);
   // A device in China skips this hour in the night in which summer time began.
   await (await page.context().newCDPSession(page)).send('Emulation.setTimezoneOverride', {
     timezoneId: 'Asia/Shanghai',

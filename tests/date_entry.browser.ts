@@ -1,17 +1,6 @@
-import type { Browser, Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type Application, DESKTOP, openBrowser, openSignedIn, PHONE, startApplication } from './harness';
-
-let application: Application;
-let browser: Browser;
-
-beforeAll(async () => {
-  [application, browser] = await Promise.all([startApplication(), openBrowser()]);
-});
-afterAll(async () => {
-  await browser.close();
-  await application.stop();
-});
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { DESKTOP, openSignedIn, PHONE } from './harness';
 
 const tap = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).last().click();
 const wheel = (page: Page, name: string) => page.getByRole('listbox', { name, exact: true });
@@ -19,7 +8,7 @@ const chosen = (page: Page, name: string) => wheel(page, name).locator('[aria-se
 
 /** Opens the date picker for the birth time of a new person. */
 async function openPicker(size: typeof PHONE) {
-  const page = await openSignedIn(browser, application, size);
+  const page = await openSignedIn(size);
   await tap(page, '我的');
   await tap(page, '我的命库');
   await tap(page, '添加人物');

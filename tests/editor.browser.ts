@@ -1,25 +1,6 @@
-import type { Browser, CDPSession, Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import {
-  type Application,
-  DESKTOP,
-  openBrowser,
-  openSignedIn,
-  PHONE,
-  startApplication,
-  storePreferences,
-} from './harness';
-
-let application: Application;
-let browser: Browser;
-
-beforeAll(async () => {
-  [application, browser] = await Promise.all([startApplication(), openBrowser()]);
-});
-afterAll(async () => {
-  await browser.close();
-  await application.stop();
-});
+import type { CDPSession, Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { DESKTOP, openSignedIn, PHONE, storePreferences } from './harness';
 
 const FORMS = [
   ['phone', PHONE],
@@ -53,8 +34,8 @@ async function openNotes(page: Page) {
     .click();
 }
 
-async function openNoteOf(phone: string, size: typeof PHONE, notes?: string) {
-  const page = await openSignedIn(browser, application, size, phone);
+async function openNoteOf(size: typeof PHONE, notes?: string) {
+  const page = await openSignedIn(size);
   await storePreferences(page, { saved_gua_xiang_list: [chart('r1', '新居', notes), chart('r2', '书房')] });
   await openNotes(page);
   return page;
@@ -71,8 +52,8 @@ async function compose(keyboard: CDPSession, letters: string, characters: string
 
 test.each(FORMS)(
   'Chinese text is composed, styled, undone and saved with an embedded chart, on a %s',
-  async (form, size) => {
-    const page = await openNoteOf(`1370000000${form.length}`, size);
+  async (_form, size) => {
+    const page = await openNoteOf(size);
     const keyboard = await page.context().newCDPSession(page);
     const text = textOf(page);
     await text.click();
@@ -113,7 +94,7 @@ const PICTURE = Buffer.from(
 );
 
 test('a picture stays on the device with its note, what is none is refused, and pasted text brings in nothing foreign', async () => {
-  const page = await openNoteOf('13700000010', DESKTOP);
+  const page = await openNoteOf(DESKTOP);
   const asked: string[] = [];
   page.on('request', (request) => asked.push(request.url()));
   const text = textOf(page);
@@ -169,7 +150,7 @@ function mediaOf(page: Page, replaced: string[] = []) {
 }
 
 test('the toolbar stands above the on-screen keyboard of a phone', async () => {
-  const page = await openNoteOf('13700000013', PHONE);
+  const page = await openNoteOf(PHONE);
   await textOf(page).click();
   await page.evaluate(() => {
     Object.defineProperty(window.visualViewport, 'height', { value: 500 });
@@ -180,7 +161,7 @@ test('the toolbar stands above the on-screen keyboard of a phone', async () => {
 });
 
 test('a stored text that is no document is shown and kept until the user goes on with it', async () => {
-  const page = await openNoteOf('13700000011', DESKTOP, '第一行\n<b>第二行</b>');
+  const page = await openNoteOf(DESKTOP, '第一行\n<b>第二行</b>');
   await page.getByText('<b>第二行</b>').waitFor();
   expect(await textOf(page).count()).toBe(0);
   await tap(page, '继续编辑');
@@ -195,7 +176,7 @@ test('typing in 500 blocks shows each character at once', async () => {
     type: i % 10 ? 'paragraph' : 'heading',
     content: { text: [{ text: `${i} ${line}` }, { text: '东南', styles: [{ type: 'bold' }] }] },
   }));
-  const page = await openNoteOf('13700000012', DESKTOP, JSON.stringify({ id: 'd', title: '', blocks }));
+  const page = await openNoteOf(DESKTOP, JSON.stringify({ id: 'd', title: '', blocks }));
   await textOf(page).getByText('251 命主').click();
   await page.evaluate(() => {
     const times: number[] = [];

@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright-core';
+import { afterAll, beforeAll } from 'vitest';
 import { findChromium } from '../scripts/chromium.mjs';
 import { startServer } from '../server/serving';
 
@@ -14,15 +15,27 @@ export const FORMS = [
   ['desktop', DESKTOP],
 ] as const;
 
-export interface Application {
+interface Application {
   url: string;
   /** The last SMS code sent to a phone number. */
   smsCode(phone: string): string;
   stop(): Promise<void>;
 }
 
+/** The server and the browser of a test file: they start before its first test and stop after its last. */
+export let application: Application;
+export let browser: Browser;
+
+beforeAll(async () => {
+  [application, browser] = await Promise.all([startApplication(), openBrowser()]);
+});
+afterAll(async () => {
+  await browser.close();
+  await application.stop();
+});
+
 /** The real server on a free port, with the built application and an empty data folder. */
-export async function startApplication(): Promise<Application> {
+async function startApplication(): Promise<Application> {
   const dataFolder = mkdtempSync(join(tmpdir(), 'lumivar-'));
   const lines: string[] = [];
   const settings = { port: 0, dataFolder, webFolder: process.env.WEB_FOLDER ?? 'dist/web', hosts: {} };
@@ -37,22 +50,25 @@ export async function startApplication(): Promise<Application> {
   };
 }
 
-export function openBrowser(): Promise<Browser> {
+function openBrowser(): Promise<Browser> {
   const quiet = ['--disable-gpu', '--disable-quic', '--disable-background-networking', '--disable-component-update'];
   return chromium.launch({ executablePath: findChromium(), args: quiet });
 }
 
 /** A new window: nothing stored, nobody signed in, the privacy terms not agreed to. A phone's window is touched. */
-export async function openWindow(browser: Browser, url: string, size = DESKTOP): Promise<Page> {
+export async function openWindow(size = DESKTOP): Promise<Page> {
   const context = await browser.newContext({ viewport: size, hasTouch: size === PHONE, locale: 'zh-CN' });
   const page = await context.newPage();
-  await page.goto(url);
+  await page.goto(application.url);
   return page;
 }
 
-/** A window in which a user is signed in already; signing in by hand has tests of its own. */
-export async function openSignedIn(browser: Browser, application: Application, size = DESKTOP, phone = '13800000000') {
-  const page = await openWindow(browser, application.url, size);
+let users = 0;
+
+/** A window in which a new user is signed in already; signing in by hand has tests of its own. */
+export async function openSignedIn(size = DESKTOP): Promise<Page> {
+  const phone = String(13900000000 + ++users);
+  const page = await openWindow(size);
   const login = (code?: string) =>
     page.evaluate(
       async (body) => {

@@ -1,26 +1,7 @@
 import { readFile } from 'node:fs/promises';
-import type { Browser, Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import {
-  type Application,
-  DESKTOP,
-  openBrowser,
-  openSignedIn,
-  PHONE,
-  startApplication,
-  storePreferences,
-} from './harness';
-
-let application: Application;
-let browser: Browser;
-
-beforeAll(async () => {
-  [application, browser] = await Promise.all([startApplication(), openBrowser()]);
-});
-afterAll(async () => {
-  await browser.close();
-  await application.stop();
-});
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { DESKTOP, openSignedIn, PHONE, storePreferences } from './harness';
 
 const FORMS = [
   ['phone', PHONE],
@@ -41,7 +22,7 @@ async function turn(page: Page, wheel: string, number: number, rows = 0) {
 test.each(FORMS)(
   'a person is added by lunar birthday and place, found, edited and deleted on a %s',
   async (form, size) => {
-    const page = await openSignedIn(browser, application, size, form === 'phone' ? '13900000001' : '13900000002');
+    const page = await openSignedIn(size);
     await tap(page, '我的');
     await tap(page, '我的命库');
     await tap(page, '添加人物');
@@ -88,7 +69,7 @@ test.each(FORMS)(
 );
 
 test.each(FORMS)('saved charts come back from an exported file as they were, on a %s', async (form, size) => {
-  const page = await openSignedIn(browser, application, size, form === 'phone' ? '13900000003' : '13900000004');
+  const page = await openSignedIn(size);
   const charts = Array.from({ length: 30 }, (_, i) =>
     JSON.stringify({
       id: String(i).padStart(32, '0'),

@@ -1,20 +1,8 @@
-import type { Browser } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type Application, DESKTOP, openBrowser, openSignedIn, openWindow, PHONE, startApplication } from './harness';
-
-let application: Application;
-let browser: Browser;
-
-beforeAll(async () => {
-  [application, browser] = await Promise.all([startApplication(), openBrowser()]);
-});
-afterAll(async () => {
-  await browser.close();
-  await application.stop();
-});
+import { expect, test } from 'vitest';
+import { DESKTOP, openSignedIn, openWindow, PHONE } from './harness';
 
 test('who refuses the privacy terms leaves nothing behind and may look again', async () => {
-  const page = await openWindow(browser, application.url, PHONE);
+  const page = await openWindow(PHONE);
   await page.keyboard.press('Escape');
   await page.getByRole('button', { name: '《隐私政策》' }).click();
   await page.getByRole('heading', { name: '隐私政策', level: 1 }).waitFor();
@@ -30,7 +18,7 @@ test('who refuses the privacy terms leaves nothing behind and may look again', a
 });
 
 test('the theme stays after a reload, and the open page when the window turns', async () => {
-  const page = await openSignedIn(browser, application, DESKTOP);
+  const page = await openSignedIn(DESKTOP);
   const theme = () => page.locator('html').getAttribute('data-theme');
   await page.getByRole('button', { name: '主题：跟随系统' }).click();
   await page.getByRole('button', { name: '主题：浅色模式' }).click();
@@ -50,7 +38,7 @@ test('the theme stays after a reload, and the open page when the window turns', 
 });
 
 test('back closes the page, then returns to the first tab, then warns before leaving', async () => {
-  const page = await openSignedIn(browser, application, PHONE, '13800000001');
+  const page = await openSignedIn(PHONE);
   const tab = (name: string) => page.getByRole('button', { name, exact: true });
   await tab('我的').click();
   await page.getByRole('button', { name: '我的命库' }).click();
@@ -65,7 +53,7 @@ test('back closes the page, then returns to the first tab, then warns before lea
 });
 
 test('the application starts without a network once it has been opened', async () => {
-  const page = await openSignedIn(browser, application, PHONE, '13800000002');
+  const page = await openSignedIn(PHONE);
   await page.evaluate(() => navigator.serviceWorker.ready);
   await page.context().setOffline(true);
   await page.reload();

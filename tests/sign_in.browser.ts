@@ -1,22 +1,11 @@
-import type { Browser, Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type Application, DESKTOP, FORMS, openBrowser, openWindow, PHONE, startApplication } from './harness';
-
-let application: Application;
-let browser: Browser;
-
-beforeAll(async () => {
-  [application, browser] = await Promise.all([startApplication(), openBrowser()]);
-});
-afterAll(async () => {
-  await browser.close();
-  await application.stop();
-});
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { application, DESKTOP, FORMS, openWindow, PHONE } from './harness';
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
 async function openLogin(size: typeof PHONE) {
-  const page = await openWindow(browser, application.url, size);
+  const page = await openWindow(size);
   await button(page, '同意').click();
   return page;
 }

@@ -1,7 +1,13 @@
 import { EarthlyBranch, type FiveElement, Ganzhi, HeavenlyStem } from '../../src/calendar_core/core/cycle';
-import type { LiuyaoFuShen, LiuyaoHexagram, LiuyaoLine } from '../../src/charts/common/hexagram_rows';
-import { type Hexagram, hexagramOfLines, type Lines, trigrams, turnLines } from '../../src/charts/common/hexagrams';
-import { sixRelativeOf } from '../../src/charts/common/six_relatives';
+import type { LiuyaoFuShen, LiuyaoHexagram, LiuyaoLine } from '../../src/charts/common/rules/hexagram_rows';
+import {
+  type Hexagram,
+  hexagramOfLines,
+  type Lines,
+  trigrams,
+  turnLines,
+} from '../../src/charts/common/rules/hexagrams';
+import { sixRelativeOf } from '../../src/charts/common/rules/six_relatives';
 import type { HexagramText } from './zhouyi';
 
 /** Of each palace's trigram: its stem below and above, and the branch of its lowest line. */

@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import { hexagrams } from '../../src/charts/common/hexagrams';
+import { hexagrams } from '../../src/charts/common/rules/hexagrams';
 
 export interface HexagramText {
   judgement: string;

@@ -13,7 +13,7 @@ const FIRST: GuaCiEntry = { number: 1, name: '乾', guaCi: '元亨利贞。' };
 /** The hexagram of the day: drawn by the first call of a day, the same for the rest of it. */
 export async function loadDailyGua(): Promise<GuaCiEntry> {
   try {
-    const { default: table } = await import('../charts/common/data/guaci.json');
+    const { default: table } = await import('../charts/common/rules/data/guaci.json');
     const { year, month, day } = LocalDateTime.now();
     const today = `${year}-${month}-${day}`;
     const drawn = preferences.getInt('daily_gua_last_index') ?? -1;

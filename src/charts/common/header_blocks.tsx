@@ -3,7 +3,7 @@ import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { LunarDate } from '../../calendar_core/core/lunar';
 import { FourPillars, type PillarRule } from '../../calendar_core/core/pillars';
 import styles from './header_blocks.module.css';
-import { voidBranchesText } from './void_branches';
+import { voidBranchesText } from './rules/void_branches';
 
 interface DateHeaderBlockProps {
   time: LocalDateTime;

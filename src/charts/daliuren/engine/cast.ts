@@ -3,7 +3,7 @@ import type { LocalDateTime } from '../../../calendar_core/core/local_date_time'
 import { LunarDate } from '../../../calendar_core/core/lunar';
 import { mod } from '../../../calendar_core/core/numbers';
 import { dayPillar } from '../../../calendar_core/core/pillars';
-import type { Trace } from '../../common/trace';
+import type { Trace } from '../../common/rules/trace';
 import type { DaliurenChart } from './chart_data';
 import { EARTH_PLATE, hiddenStem, hourBranch, layNobles, monthGeneral, monthGeneralName } from './plate';
 import { type DaliurenRequest, daliurenParams } from './request';

@@ -1,6 +1,6 @@
 import type { EarthlyBranch, Ganzhi } from '../../../calendar_core/core/cycle';
 import { mod } from '../../../calendar_core/core/numbers';
-import { elementSteps, overcomes } from '../../common/elements';
+import { elementSteps, overcomes } from '../../common/rules/elements';
 import { findTransmissions, fourLessons, isAttack, isTheft, kinOf, type Transmissions } from './transmissions';
 
 /** What is said of one of the 720 lessons: a heading and sections of text under their titles. */

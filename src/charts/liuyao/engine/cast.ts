@@ -5,10 +5,10 @@ import {
   hexagramByNumber,
   hexagramByTime,
   shichenNumberOfHour,
-} from '../../common/hexagram_casting';
-import type { Lines } from '../../common/hexagrams';
-import { needMoment, needWholeNumbers } from '../../common/request_checks';
-import type { Trace } from '../../common/trace';
+} from '../../common/rules/hexagram_casting';
+import type { Lines } from '../../common/rules/hexagrams';
+import { needMoment, needWholeNumbers } from '../../common/rules/request_checks';
+import type { Trace } from '../../common/rules/trace';
 import type { LiuyaoChartData } from './chart_data';
 import { generateLiuYaoData } from './generate';
 

@@ -1,6 +1,6 @@
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { dayPillar, hourPillar } from '../../../calendar_core/core/pillars';
-import { collectShenshaGroups } from '../../common/divination_shensha';
+import { collectShenshaGroups } from '../../common/rules/divination_shensha';
 import {
   CastingRefusal,
   castingLunarDate,
@@ -8,11 +8,11 @@ import {
   hexagramByNumber,
   hexagramByTime,
   shichenNumberOfHour,
-} from '../../common/hexagram_casting';
-import type { Lines } from '../../common/hexagrams';
-import { needMoment } from '../../common/request_checks';
-import type { Trace } from '../../common/trace';
-import { voidBranchesText } from '../../common/void_branches';
+} from '../../common/rules/hexagram_casting';
+import type { Lines } from '../../common/rules/hexagrams';
+import { needMoment } from '../../common/rules/request_checks';
+import type { Trace } from '../../common/rules/trace';
+import { voidBranchesText } from '../../common/rules/void_branches';
 import { buildMeihuaHexagramSet, type MeihuaHexagramInfo } from './hexagram_set';
 
 export type MeihuaRequest = {

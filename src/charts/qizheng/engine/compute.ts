@@ -1,5 +1,5 @@
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
-import type { Trace } from '../../common/trace';
+import type { Trace } from '../../common/rules/trace';
 import { type QizhengChartMap, toChartMap } from './chart_map';
 import { computeChartSystem, epochShift, placeDegrees } from './chart_system';
 import { computeDignities } from './dignities';

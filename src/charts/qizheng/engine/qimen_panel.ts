@@ -2,7 +2,7 @@ import { BRANCHES, Ganzhi } from '../../../calendar_core/core/cycle';
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { mod } from '../../../calendar_core/core/numbers';
 import { SolarTerm } from '../../../calendar_core/core/solar_term';
-import { juByChaiBu, juByZhiRun, type QimenJu } from '../../common/qimen_ju';
+import { juByChaiBu, juByZhiRun, type QimenJu } from '../../common/rules/qimen_ju';
 
 /** Lists of twelve go by the branch, 子 to 亥. */
 export interface QimenPanel {

@@ -1,5 +1,5 @@
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
-import { needMoment, needWholeNumber } from '../../common/request_checks';
+import { needMoment, needWholeNumber } from '../../common/rules/request_checks';
 import { DEFAULT_QIZHENG_SETTINGS, LAST_CHOICES, type QizhengSettings } from './settings';
 
 export interface QizhengChartRequest {

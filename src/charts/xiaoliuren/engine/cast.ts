@@ -1,9 +1,9 @@
 import { chartHeader } from '../../../calendar_core/core/chart_header';
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { LunarDate } from '../../../calendar_core/core/lunar';
-import { shichenNumberOfHour } from '../../common/hexagram_casting';
-import { needMoment, needWholeNumbers } from '../../common/request_checks';
-import type { Trace } from '../../common/trace';
+import { shichenNumberOfHour } from '../../common/rules/hexagram_casting';
+import { needMoment, needWholeNumbers } from '../../common/rules/request_checks';
+import type { Trace } from '../../common/rules/trace';
 import { computeDaojiaResult } from './daojia';
 import { computeJiangshiResult } from './jiangshi';
 

@@ -1,7 +1,7 @@
 import { BRANCHES } from '../../../calendar_core/core/cycle';
 import { mod } from '../../../calendar_core/core/numbers';
-import { mountainsFrom } from '../../common/mountains';
-import { needOneOf } from '../../common/request_checks';
+import { mountainsFrom } from '../../common/rules/mountains';
+import { needOneOf } from '../../common/rules/request_checks';
 
 /** 排龙诀: the stars around the house, laid from the mountain at which the water leaves. */
 export interface DragonVerseRing {

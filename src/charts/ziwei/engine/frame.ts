@@ -1,7 +1,7 @@
 import type { AlmanacLunarDate } from '../../../calendar_core/almanac/lunar_date';
 import type { SolarDate } from '../../../calendar_core/core/civil';
 import { Ganzhi } from '../../../calendar_core/core/cycle';
-import { needOneOf } from '../../common/request_checks';
+import { needOneOf } from '../../common/rules/request_checks';
 import { defaultZiweiConfig, needZiweiConfig, type ZiweiEngineConfig } from './config';
 import {
   type EarthlyBranchName,

@@ -1,6 +1,6 @@
 import { AlmanacLunarDate } from '../../../calendar_core/almanac/lunar_date';
 import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
-import { needMoment } from '../../common/request_checks';
+import { needMoment } from '../../common/rules/request_checks';
 import { defaultZiweiConfig, needZiweiConfig, type ZiweiEngineConfig } from './config';
 import { horoscopeStarsOf } from './flow_stars';
 import type { Astrolabe, FlowScope, Horoscope, HoroscopeItem, Palace, PillarTexts } from './model';

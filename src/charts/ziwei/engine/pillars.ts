@@ -2,7 +2,7 @@ import { AlmanacLunarDate } from '../../../calendar_core/almanac/lunar_date';
 import { AlmanacSolarDate } from '../../../calendar_core/almanac/solar_date';
 import { SolarDate } from '../../../calendar_core/core/civil';
 import type { Ganzhi } from '../../../calendar_core/core/cycle';
-import { needWholeNumber } from '../../common/request_checks';
+import { needWholeNumber } from '../../common/rules/request_checks';
 import type { DivideType } from './config';
 import type { ChineseDate, PillarTexts } from './model';
 

@@ -1,4 +1,4 @@
-import type { FiveElement, Polarity } from '../../calendar_core/core/cycle';
+import type { FiveElement, Polarity } from '../../../calendar_core/core/cycle';
 
 export interface Mountain {
   readonly name: string;

@@ -1,6 +1,6 @@
-import { EarthlyBranch } from '../../calendar_core/core/cycle';
-import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { LunarDate } from '../../calendar_core/core/lunar';
+import { EarthlyBranch } from '../../../calendar_core/core/cycle';
+import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
+import { LunarDate } from '../../../calendar_core/core/lunar';
 import { type Lines, trigramOfNumber } from './hexagrams';
 import type { Trace } from './trace';
 

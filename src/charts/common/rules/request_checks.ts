@@ -1,4 +1,4 @@
-import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 
 /** Engines refuse a request with these: the message names the value that is missing, unknown or out of range. */
 export function needMoment(value: unknown, name: string) {

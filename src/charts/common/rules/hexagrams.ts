@@ -1,4 +1,4 @@
-import type { FiveElement } from '../../calendar_core/core/cycle';
+import type { FiveElement } from '../../../calendar_core/core/cycle';
 
 /** Lines run from the bottom up, 1 for a yang line and 0 for a yin one. */
 export type Lines = readonly number[];

@@ -1,4 +1,4 @@
-import { EarthlyBranch, type HeavenlyStem } from '../../calendar_core/core/cycle';
+import { EarthlyBranch, type HeavenlyStem } from '../../../calendar_core/core/cycle';
 
 const LODGINGS = [...'寅辰巳未巳未申戌亥丑'].map((name) => EarthlyBranch.named(name));
 

@@ -1,4 +1,4 @@
-import type { FiveElement } from '../../calendar_core/core/cycle';
+import type { FiveElement } from '../../../calendar_core/core/cycle';
 import rows from './data/liuyao.json';
 import { hexagramNamed } from './hexagrams';
 import type { SixRelative } from './six_relatives';

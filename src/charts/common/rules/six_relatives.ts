@@ -1,4 +1,4 @@
-import type { FiveElement } from '../../calendar_core/core/cycle';
+import type { FiveElement } from '../../../calendar_core/core/cycle';
 import { elementSteps } from './elements';
 
 export const SIX_RELATIVES = ['兄弟', '子孙', '妻财', '官鬼', '父母'] as const;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { hexagramByNumber, hexagramByTime } from './hexagram_casting';
 import { hexagramNameOfLines } from './hexagrams';
 

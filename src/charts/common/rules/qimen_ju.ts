@@ -1,7 +1,7 @@
-import type { Ganzhi } from '../../calendar_core/core/cycle';
-import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { dayPillar } from '../../calendar_core/core/pillars';
-import { SolarTerm } from '../../calendar_core/core/solar_term';
+import type { Ganzhi } from '../../../calendar_core/core/cycle';
+import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
+import { dayPillar } from '../../../calendar_core/core/pillars';
+import { SolarTerm } from '../../../calendar_core/core/solar_term';
 
 /** The 局 of an hour chart of 奇门遁甲. */
 export interface QimenJu {
