@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, Suspense, useEffect, useState } from 'react';
+import { type ReactNode, Suspense, useEffect, useState, useTransition } from 'react';
 import { Loading } from '../ui/status';
 import { isWide, useLayout } from '../ui/use_layout';
 import { PageStack } from './layers';
@@ -80,8 +80,11 @@ interface RootPageProps {
 
 /** Built when first shown, then kept with its state while other sections are shown. */
 function RootPage({ shown, covered, shift, children }: RootPageProps) {
-  const [built, setBuilt] = useState(shown);
-  if (shown && !built) setBuilt(true);
+  const [built, setBuilt] = useState(false);
+  const [loading, startTransition] = useTransition();
+  useEffect(() => {
+    if (shown) startTransition(() => setBuilt(true)); // so that its code appears at once when it is at hand
+  }, [shown]);
   return (
     <div
       className={styles.root}
@@ -89,7 +92,8 @@ function RootPage({ shown, covered, shift, children }: RootPageProps) {
       data-shown={shown || undefined}
       style={{ '--shift': Math.sign(shift) } as React.CSSProperties}
     >
-      {built && <Suspense fallback={<Loading />}>{children}</Suspense>}
+      {loading && <Loading />}
+      <Suspense>{built && children}</Suspense>
     </div>
   );
 }
