@@ -3,4 +3,4 @@ import { installPackages, stay } from './setup.mjs';
 // The server answers requests; the pages come from Vite, which shows every change at once.
 installPackages();
 stay('npx', ['tsx', 'watch', 'server/main.ts']);
-stay('npx', ['vite', '--open']);
+stay('npx', ['vite']);
