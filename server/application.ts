@@ -1,7 +1,7 @@
 import { type Handler, Hono } from 'hono';
 import { backend } from './backend/backend';
 import type { Database } from './database';
-import { forwardTo } from './forward';
+import { forwardBelow, forwardTo } from './forward';
 import type { Settings } from './settings';
 import { staticFiles } from './static_files';
 
@@ -23,13 +23,13 @@ export function createApplication({ settings, database, print }: Surroundings) {
   } else {
     application.route('/api', ownBackend);
   }
-  if (hosts.community) application.all('/community/*', forwardTo(hosts.community, '/community'));
-  else if (hosts.api) application.all('/community/*', forwardTo(hosts.api, '/community'));
+  const communityHost = hosts.community ?? hosts.api;
+  if (communityHost) application.all('/community/*', forwardBelow(communityHost));
   else application.route('/community/api', ownBackend);
 
-  application.all('/notify/*', hosts.notification ? forwardTo(hosts.notification, '/notify') : notSetUp);
-  application.all('/files/*', hosts.asset ? forwardTo(hosts.asset, '/files') : notSetUp);
-  application.all('/update/*', hosts.update ? forwardTo(hosts.update, '/update') : noNews);
+  application.all('/notify/*', hosts.notification ? forwardBelow(hosts.notification) : notSetUp);
+  application.all('/files/*', hosts.asset ? forwardBelow(hosts.asset) : notSetUp);
+  application.all('/update/*', hosts.update ? forwardBelow(hosts.update) : noNews);
 
   application.route('/', staticFiles(settings));
   return application;

@@ -1,23 +1,28 @@
 import type { Context } from 'hono';
 import { proxy } from 'hono/proxy';
 
-/** Passes requests on to a host; `prefix` is the part of the path that the host doesn't know. */
-export const forwardTo =
-  (host: string, prefix = '') =>
-  async (c: Context) => {
-    const { pathname, search } = new URL(c.req.url);
-    try {
-      const reply = await proxy(host + pathname.slice(prefix.length) + search, {
-        raw: c.req.raw,
-        headers: { ...c.req.header(), host: undefined, cookie: undefined },
-      });
-      reply.headers.delete('set-cookie');
-      return reply;
-    } catch (error) {
-      console.error(`${host} does not answer: ${reasonOf(error)}`);
-      return c.json({ code: 502, msg: '网络异常，请稍后重试' }, 502);
-    }
-  };
+/** Passes requests on to a host. */
+export const forwardTo = (host: string) => (c: Context) => forward(c, host, new URL(c.req.url).pathname);
+
+/** The same without the first part of the path, which only names the host here. */
+export const forwardBelow = (host: string) => (c: Context) =>
+  forward(c, host, new URL(c.req.url).pathname.replace(/^\/[^/]*/, ''));
+
+async function forward(c: Context, host: string, path: string) {
+  try {
+    const reply = await proxy(host + path + new URL(c.req.url).search, {
+      raw: c.req.raw,
+      headers: { ...c.req.header(), host: undefined, cookie: undefined },
+    });
+    reply.headers.delete('set-cookie');
+    // A page or picture that a user uploaded there must not run as if it were part of the application.
+    reply.headers.set('content-security-policy', 'sandbox');
+    return reply;
+  } catch (error) {
+    console.error(`${host} does not answer: ${reasonOf(error)}`);
+    return c.json({ code: 502, msg: '网络异常，请稍后重试' }, 502);
+  }
+}
 
 function reasonOf(error: unknown) {
   const cause = error instanceof Error ? (error.cause ?? error) : error;

@@ -136,7 +136,9 @@ test('forwards to the configured hosts, and says so when one is away', async () 
     token: 'Bearer x',
     body: '{"b":2}',
   });
-  expect((await (await fetch(`${forwarding.url}/files/user/a.png`)).json()).url).toBe('/user/a.png');
+  const file = await fetch(`${forwarding.url}/fi%6Ces/user/a.png`);
+  expect((await file.json()).url).toBe('/user/a.png');
+  expect(file.headers.get('content-security-policy')).toBe('sandbox');
 
   host.close();
   host.closeAllConnections();
