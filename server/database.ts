@@ -52,12 +52,11 @@ export function openDatabase(folder: string): Database {
 }
 
 function migrate(database: Database) {
-  const done = database.pragma('user_version', { simple: true }) as number;
-  if (done > migrations.length) throw new Error('it was written by a newer version of this server');
-  for (let i = done; i < migrations.length; i++) {
-    database.transaction(() => {
-      database.exec(migrations[i]);
-      database.pragma(`user_version = ${i + 1}`);
-    })();
-  }
+  const step = database.transaction(() => {
+    const done = database.pragma('user_version', { simple: true }) as number;
+    if (done > migrations.length) throw new Error('it was written by a newer version of this server');
+    for (const migration of migrations.slice(done)) database.exec(migration);
+    database.pragma(`user_version = ${migrations.length}`);
+  });
+  step.immediate(); // another server may be starting on the same folder
 }
