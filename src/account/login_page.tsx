@@ -52,7 +52,7 @@ export const LoginPage = observer(function LoginPage() {
       ) : (
         <div className={styles.otherWays}>
           <RoundButton icon="chat" label="微信登录" colour="#07a35a" onClick={state.loginWithWechat} />
-          <RoundButton icon="lock" label="密码登录" colour="var(--brand)" onClick={openPasswordLogin} />
+          <RoundButton icon="lock" label="密码登录" colour="var(--link)" onClick={openPasswordLogin} />
         </div>
       )}
     </LoginFrame>

@@ -44,7 +44,7 @@ export const MePage = observer(function MePage() {
 
 const PhoneMe = observer(function PhoneMe({ state }: { state: MeState }) {
   return (
-    <div className={styles.phone}>
+    <main className={styles.phone}>
       <header className={styles.today}>
         <div>
           <p>{state.dailySuggestion}</p>
@@ -61,7 +61,7 @@ const PhoneMe = observer(function PhoneMe({ state }: { state: MeState }) {
         <Icon name="forward" size={20} />
       </button>
       <Menus />
-    </div>
+    </main>
   );
 });
 

@@ -69,10 +69,12 @@ export const PersonInfoPage = observer(function PersonInfoPage({ person }: { per
 function Fact({ icon, label, value }: { icon: IconName; label: string; value: ReactNode }) {
   return (
     <div>
-      <span className={styles.icon}>
-        <Icon name={icon} size={18} />
-      </span>
-      <dt>{label}</dt>
+      <dt>
+        <span className={styles.icon}>
+          <Icon name={icon} size={18} />
+        </span>
+        {label}
+      </dt>
       <dd>{value}</dd>
     </div>
   );

@@ -33,7 +33,9 @@ export const RootView = observer(function RootView({ pages, loginPage, searchPag
     <>
       {navigator.section === 'guest' ? (
         <>
-          {loginPage}
+          <div inert={navigator.openPages.length > 0} style={{ display: 'contents' }}>
+            {loginPage}
+          </div>
           <PageStack pages={navigator.stacks.guest} shown />
         </>
       ) : (
