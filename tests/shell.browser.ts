@@ -60,3 +60,14 @@ test('the application starts without a network once it has been opened', async (
   await page.getByRole('button', { name: '我的', exact: true }).click();
   await page.getByRole('button', { name: '我的命库' }).waitFor();
 });
+
+test('the keyboard goes into an opened page, and back to where it was opened', async () => {
+  const page = await openSignedIn(DESKTOP);
+  const focused = (name: string) => page.waitForFunction((text) => document.activeElement?.textContent === text, name);
+  await page.getByRole('button', { name: '我的', exact: true }).click();
+  await page.getByRole('button', { name: '我的命库' }).press('Enter');
+  await page.getByRole('heading', { name: '我的命库', level: 1 }).waitFor();
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Enter'); // 返回
+  await focused('我的命库');
+});
