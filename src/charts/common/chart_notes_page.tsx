@@ -1,6 +1,5 @@
 import { observer } from 'mobx-react-lite';
 import { Button } from '../../app/ui/button';
-import { Loading } from '../../app/ui/status';
 import styles from './chart_notes_page.module.css';
 import type { ChartNotesState } from './chart_notes_state';
 import { NoteEditor } from './note_editor';
@@ -13,7 +12,6 @@ interface ChartNotesPageProps {
 
 /** The user's note on a chart. */
 export const ChartNotesPage = observer(function ChartNotesPage({ state, title, readOnly }: ChartNotesPageProps) {
-  if (state.loading) return <Loading />;
   return (
     <div className={styles.page}>
       <NoteEditor key={state.version} title={title} note={state.note} readOnly={readOnly} onChange={state.edit} />

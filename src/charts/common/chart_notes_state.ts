@@ -1,4 +1,4 @@
-import { makeAutoObservable, runInAction } from 'mobx';
+import { makeAutoObservable, reaction, runInAction } from 'mobx';
 import { ToastService } from '../../app/ui/toast';
 import { type ChartRecordStore, chartRecords } from '../../people/chart_records';
 import { isEmptyNote, joinNotes } from './note_document';
@@ -6,30 +6,34 @@ import { isEmptyNote, joinNotes } from './note_document';
 /** The note of one chart: a document of blocks as JSON text, kept with the chart's saved record. */
 export class ChartNotesState {
   note?: string;
-  loading = true;
   saving = false;
   /** Edited since it was loaded or saved. */
   changed = false;
   /** Counts the notes taken over from the store, so that the editor starts anew with each. */
   version = 0;
-  /** The record whose note is shown; a note typed before the chart was saved belongs to none yet. */
-  private shownOf?: string;
+  /** The stored note that the shown one began with. */
+  private known?: string;
 
   constructor(
     private readonly recordId: () => string | undefined,
     private readonly records: ChartRecordStore = chartRecords,
   ) {
     makeAutoObservable<this, 'recordId' | 'records'>(this, { recordId: false, records: false }, { autoBind: true });
-    this.load();
+    this.show(this.stored);
   }
 
-  load() {
-    const id = this.recordId();
-    this.note = id ? this.records.findById(id)?.notes : undefined;
-    this.shownOf = id;
-    this.loading = false;
-    this.changed = false;
-    this.version++;
+  private get stored() {
+    return this.records.findById(this.recordId() ?? '')?.notes;
+  }
+
+  /** Shows what another window saves, and the note that a chart cast anew already has; one being written stays. */
+  followRecord(): () => void {
+    return reaction(
+      () => this.stored,
+      (stored) => {
+        if (!this.changed && stored !== undefined && stored !== this.known) this.show(stored);
+      },
+    );
   }
 
   edit(note: string) {
@@ -43,30 +47,30 @@ export class ChartNotesState {
     if (await this.store()) ToastService.success('笔记已保存');
   }
 
-  /** After a save of the chart: keeps an edited note, else shows the note that the record already had. */
-  async followRecord() {
-    if (this.changed) await this.store();
-    else if (this.shownOf !== this.recordId()) this.load();
-  }
-
-  private async store(): Promise<boolean> {
-    const id = this.recordId()!;
+  /** Keeps the note in the record. One that was stored there meanwhile stays, above it. */
+  async store(): Promise<boolean> {
     const typed = this.note ?? '';
-    const older = this.shownOf === id ? undefined : this.records.findById(id)?.notes;
-    const withOlder = (note: string) => (isEmptyNote(older) ? note : joinNotes(older!, note));
-    const whole = withOlder(typed);
+    const other = this.stored === this.known ? undefined : this.stored;
+    const withOther = (note: string) => (isEmptyNote(other) ? note : joinNotes(other!, note));
+    const whole = withOther(typed);
     this.saving = true;
-    const kept = await this.records.saveNote(id, whole);
+    const kept = await this.records.saveNote(this.recordId()!, whole);
     runInAction(() => {
       this.saving = false;
       if (!kept) return;
       this.changed = this.note !== typed; // edited on while it was being stored
-      this.shownOf = id;
-      if (isEmptyNote(older)) return;
-      this.note = this.changed ? withOlder(this.note ?? '') : whole;
+      this.known = whole;
+      if (isEmptyNote(other)) return;
+      this.note = this.changed ? withOther(this.note ?? '') : whole;
       this.version++;
+      ToastService.info('已与先前保存的笔记合并');
     });
     if (!kept) ToastService.error('笔记保存失败');
     return kept;
+  }
+
+  private show(stored?: string) {
+    this.note = this.known = stored;
+    this.version++;
   }
 }

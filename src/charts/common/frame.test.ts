@@ -10,8 +10,8 @@ import { DisplaySettings } from './display_settings';
 import { ownerOfRecord } from './owner_section';
 import { SecondTabbarState } from './second_tabbar_state';
 
-const PHONE = { innerWidth: 390, innerHeight: 844 };
-const DESKTOP = { innerWidth: 1440, innerHeight: 900 };
+const PHONE = { innerWidth: 390, innerHeight: 844, addEventListener() {} };
+const DESKTOP = { ...PHONE, innerWidth: 1440, innerHeight: 900 };
 
 const time = LocalDateTime.of(2024, 10, 27, 14, 5, 30);
 const input = { time, owner: '李明', orientation: '坐北朝南', gender: '男', year: 1990 };
@@ -26,8 +26,11 @@ beforeEach(async () => {
   records = new ChartRecordStore(store);
 });
 
-const openBazhai = (options = {}) =>
-  new SecondTabbarState(bazhaiMethod, input, bazhaiMethod.cast(input), options, records);
+function openBazhai(options = {}) {
+  const state = new SecondTabbarState(bazhaiMethod, input, bazhaiMethod.cast(input), options, records);
+  state.start();
+  return state;
+}
 
 describe('an open chart', () => {
   test('is one record however often it is cast and saved, and keeps every note', async () => {
@@ -47,6 +50,22 @@ describe('an open chart', () => {
     expect(others).toEqual([]);
     expect(record.notes).toMatch(/门在东南.*灶在西/);
     expect(third.notes.note).toBe(record.notes);
+  });
+
+  test('shows the note that another window saves, and loses neither when both are edited', async () => {
+    const here = openBazhai();
+    await here.save();
+    const there = openBazhai({ recordId: here.recordId });
+    there.notes.edit(noteOf('门在东南'));
+    await there.notes.saveNote();
+    expect(here.notes.note).toBe(there.notes.note);
+
+    here.notes.edit(noteOf('灶在西'));
+    there.notes.edit(noteOf('床在北'));
+    await there.notes.saveNote();
+    await here.notes.saveNote();
+    expect(here.notes.note).toMatch(/床在北.*灶在西/);
+    expect(there.notes.note).toBe(here.notes.note);
   });
 
   test('asks before something would be lost', async () => {

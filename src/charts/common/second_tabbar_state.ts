@@ -63,6 +63,7 @@ export class SecondTabbarState {
 
   start() {
     this.life.own(() => this.chart.life?.end());
+    this.life.own(this.notes.followRecord());
     this.life.listen(window, 'beforeunload', (event) => this.unsaved && event.preventDefault());
     return this.chart.start?.();
   }
@@ -119,8 +120,7 @@ export class SecondTabbarState {
       if (nothingNew) ToastService.info(texts.duplicate);
       else ToastService.success(texts.saved);
       runInAction(() => (this.recordId = record.id));
-      await this.notes.followRecord();
-      return true;
+      return !this.notes.changed || (await this.notes.store());
     } catch (error) {
       log.warn('保存失败', error);
       ToastService.error(texts.failed);
