@@ -119,3 +119,26 @@ const storedList = (page: Page, key: string) =>
       }),
     key,
   );
+
+test('a search among hundreds of people begins with the first it finds', async () => {
+  const page = await openSignedIn(PHONE);
+  const person = (i: number) =>
+    JSON.stringify({
+      id: `${i}`,
+      name: `第${i}位`,
+      gender: '女',
+      category: '朋友',
+      createdAt: '2024-05-01',
+      updatedAt: '2024-05-01',
+    });
+  await storePreferences(page, { user_characters_list: Array.from({ length: 300 }, (_, i) => person(i)) });
+  await page.reload();
+  await tap(page, '我的');
+  await tap(page, '我的命库');
+  await page.getByRole('button', { name: '第0位' }).hover();
+  await page.mouse.wheel(0, 9000);
+  await expect.poll(() => page.getByRole('button', { name: '第0位' }).count()).toBe(0);
+  await tap(page, '搜索');
+  await page.getByPlaceholder('搜索人物...').fill('1');
+  await expect.poll(() => page.getByRole('button', { name: '第1位' }).count()).toBe(1);
+});

@@ -84,7 +84,7 @@ const WideRecords = observer(function WideRecords({ state }: { state: RecordList
 const Records = observer(function Records({ state }: { state: RecordListState }) {
   if (!state.shown.length) return <EmptyState icon="book" title="这里啥也没有啊" />;
   return (
-    <VirtualList items={state.shown} keyOf={(record) => record.id} itemHeight={160} gap={12}>
+    <VirtualList items={state.shown} keyOf={(record) => record.id} itemHeight={160} query={state.query} gap={12}>
       {(record) => <SavedRecordCard record={record} />}
     </VirtualList>
   );

@@ -128,7 +128,7 @@ const WideLibrary = observer(function WideLibrary({ state }: { state: PersonList
 const People = observer(function People({ state }: { state: PersonListState }) {
   if (!state.shown.length) return <EmptyState icon="people" title="暂无人物数据" />;
   return (
-    <VirtualList items={state.shown} keyOf={(person) => person.id} itemHeight={150} gap={12}>
+    <VirtualList items={state.shown} keyOf={(person) => person.id} itemHeight={150} query={state.query} gap={12}>
       {(person) => <PersonCard person={person} />}
     </VirtualList>
   );

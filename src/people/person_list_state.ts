@@ -28,6 +28,11 @@ export class PersonListState {
     return query ? inGroup.filter((person) => personMatchesQuery(person, query)) : inGroup;
   }
 
+  /** Tells one search from another. */
+  get query(): string {
+    return `${this.group} ${this.search}`;
+  }
+
   /** How many people each group has. */
   get counts(): Map<string, number> {
     const counts = new Map([[EVERYBODY, this.people.length]]);

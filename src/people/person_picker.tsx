@@ -37,7 +37,7 @@ const PersonPicker = observer(function PersonPicker() {
       <SearchField value={state.search} onChange={state.setSearch} placeholder={wide ? '搜索姓名、分类...' : '搜索'} />
       <div className={styles.list}>
         {state.shown.length > 0 ? (
-          <VirtualList items={state.shown} keyOf={(person) => person.id} itemHeight={64} gap={8}>
+          <VirtualList items={state.shown} keyOf={(person) => person.id} itemHeight={64} query={state.query} gap={8}>
             {(person) => <PersonRow person={person} onClick={() => close(person)} />}
           </VirtualList>
         ) : (

@@ -60,6 +60,11 @@ export class RecordListState {
     );
   }
 
+  /** Tells one search from another. */
+  get query(): string {
+    return JSON.stringify([this.search, this.filter]);
+  }
+
   get filtered(): boolean {
     return !!(this.filter.method || this.filter.group);
   }

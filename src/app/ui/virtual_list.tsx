@@ -7,11 +7,13 @@ interface VirtualListProps<T> {
   /** About how high an item is; each is measured once it is shown. */
   itemHeight: number;
   gap?: number;
+  /** What the items were searched by: with every change the list begins at its top again. */
+  query?: string;
   children: (item: T) => ReactNode;
 }
 
 /** A list of thousands that builds only what is in sight. It scrolls with the page or panel in which it stands. */
-export function VirtualList<T>({ items, keyOf, itemHeight, gap = 0, children }: VirtualListProps<T>) {
+export function VirtualList<T>({ items, keyOf, itemHeight, gap = 0, query, children }: VirtualListProps<T>) {
   const list = useRef<HTMLUListElement>(null);
   const [place, setPlace] = useState<{ scroller: HTMLElement | null; top: number }>({ scroller: null, top: 0 });
 
@@ -21,6 +23,9 @@ export function VirtualList<T>({ items, keyOf, itemHeight, gap = 0, children }: 
     const top = list.current!.getBoundingClientRect().top - scroller.getBoundingClientRect().top + scroller.scrollTop;
     if (scroller !== place.scroller || Math.abs(top - place.top) > 1) setPlace({ scroller, top });
   });
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only another search moves the list
+  useLayoutEffect(() => place.scroller?.scrollTo(0, 0), [query]);
 
   const virtual = useVirtualizer({
     count: items.length,
