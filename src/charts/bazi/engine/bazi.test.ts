@@ -49,7 +49,7 @@ describe('luck', () => {
     expect(luckStartText(chart)).toMatch(/^起运：出生后1年(\d+分)?起运$/);
     expect(childhoodYears(chart).map(({ age, year }) => [age, year])).toEqual([[1, 2024]]);
     expect(decadeYears(chart, decade).map(({ year }) => year)).toEqual([...Array(10)].map((_, i) => 2025 + i));
-    expect(luckChangeText(chart)).toBe('交运：逢丁、壬年 立春后27天交大运');
+    expect(luckChangeText(chart)).toBe('交运：逢乙、庚年 立春后27天交大运');
   });
 
   test('a year has the months from 立春 to the next 小寒, each with its days', () => {

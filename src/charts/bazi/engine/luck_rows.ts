@@ -1,7 +1,7 @@
 import { type Ganzhi, Ganzhi as Pairs } from '../../../calendar_core/core/cycle';
 import { jieInForceAt } from '../../../calendar_core/core/luck';
 import { LunarDate } from '../../../calendar_core/core/lunar';
-import { dayPillar, monthPillarOfTerm } from '../../../calendar_core/core/pillars';
+import { dayPillar, FourPillars, monthPillarOfTerm } from '../../../calendar_core/core/pillars';
 import { SolarTerm } from '../../../calendar_core/core/solar_term';
 import { tenGodOfBranch } from './chart';
 import type { BaziChart, DayRow, DecadeRow, LuckRow, MonthRow, YearRow } from './model';
@@ -71,9 +71,9 @@ export function luckStartText({ luck }: BaziChart) {
   return `起运：出生后${text}起运`;
 }
 
-/** 交运：逢丁、壬年 立春后21天交大运 */
+/** 交运：逢乙、庚年 立春后21天交大运. Ten years apart, all decades begin in years of one stem; halfway lies the other. */
 export function luckChangeText({ luck }: BaziChart) {
-  const { stem } = luck.decade(0).pillar;
+  const { stem } = FourPillars.of(luck.start).yearPillar;
   const jie = jieInForceAt(luck.start);
   const days = luck.start.date.daysSince(jie.time.date);
   return `交运：逢${stem.name}、${stem.step(5).name}年 ${jie.name}后${days}天交大运`;
