@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, useLayoutEffect, useRef } from 'react';
+import { useLayoutEffect, useRef } from 'react';
 import type { TenGod } from '../../calendar_core/core/cycle';
 import { elementColour } from '../common/element_colour';
 import type { BaziChartState } from './chart_state';
@@ -14,115 +14,118 @@ const ABBREVIATIONS: Record<TenGod, string> = {
 /** 大运, 流年, 流月 and 流日 from top to bottom; a tap on one opens the next below it. */
 export const LuckStrips = observer(function LuckStrips({ state }: { state: BaziChartState }) {
   const { decades, childhood, years, months, days, selectedMonth } = state;
-  const before = childhood.length > 0 ? 1 : 0;
   return (
     <>
-      <Strip name="大运" colour="#2196f3" selected={state.selectedDecade}>
-        {before > 0 && (
-          <button
-            type="button"
-            className={styles.childhood}
-            aria-pressed={state.childhoodSelected}
-            onClick={() => state.pickDecade(0)}
-          >
-            <b>小运</b>
-            <small>0-{childhood.length}岁</small>
-          </button>
-        )}
-        {decades.map((row, i) => (
-          <LuckCell
-            key={row.startYear}
-            row={row}
-            lines={[`${row.startYear}年`, `${row.startAge}岁`]}
-            selected={state.selectedDecade === i + before}
-            onClick={() => state.pickDecade(i + before)}
-          />
-        ))}
-      </Strip>
-      <Strip name="流年" colour="#e91e63" selected={state.selectedYear}>
-        {years.map((row, i) => (
-          <LuckCell
-            key={row.year}
-            row={row}
-            lines={[`${row.year}年`, `${row.age}岁`]}
-            selected={state.selectedYear === i}
-            onClick={() => state.pickYear(i)}
-          />
-        ))}
-      </Strip>
-      <Strip name="流月" colour="#4caf50" selected={selectedMonth}>
-        {months.map((row, i) => (
-          <LuckCell
-            key={row.term}
-            row={row}
-            lines={[row.term, `${row.date.month}/${row.date.day}`]}
-            selected={selectedMonth === i}
-            onClick={() => state.pickMonth(i)}
-          />
-        ))}
-      </Strip>
-      <Strip name="流日" colour="#ff9800" selected={state.selectedDay} idle={selectedMonth < 0}>
-        {days.length === 0 && <p className={styles.hint}>请先选择流月</p>}
-        {days.map((row, i) => (
-          <LuckCell
-            key={row.date.text}
-            row={row}
-            lines={[row.lunarDay, `${row.date.month}/${row.date.day}`]}
-            selected={selectedMonth >= 0 && state.selectedDay === i}
-            onClick={() => state.pickDay(i)}
-          />
-        ))}
-      </Strip>
+      <Strip
+        name="大运"
+        colour="#2196f3"
+        rows={childhood.length > 0 ? [childhood.length, ...decades] : decades}
+        linesOf={({ startYear, startAge }) => [`${startYear}年`, `${startAge}岁`]}
+        selected={state.selectedDecade}
+        pick={state.pickDecade}
+      />
+      <Strip
+        name="流年"
+        colour="#e91e63"
+        rows={years}
+        linesOf={({ year, age }) => [`${year}年`, `${age}岁`]}
+        selected={state.selectedYear}
+        pick={state.pickYear}
+      />
+      <Strip
+        name="流月"
+        colour="#4caf50"
+        rows={months}
+        linesOf={({ term, date }) => [term, `${date.month}/${date.day}`]}
+        selected={selectedMonth}
+        pick={state.pickMonth}
+      />
+      <Strip
+        name="流日"
+        colour="#ff9800"
+        rows={days}
+        linesOf={({ lunarDay, date }) => [lunarDay, `${date.month}/${date.day}`]}
+        selected={state.selectedDay}
+        pick={state.pickDay}
+        idle={selectedMonth < 0}
+      />
     </>
   );
 });
 
-interface StripProps {
+interface StripProps<Row extends LuckRow> {
   name: string;
   colour: string;
+  /** A number stands for so many years of childhood before the first decade. */
+  rows: readonly (Row | number)[];
+  linesOf: (row: Row) => [string, string];
   selected: number;
+  pick: (index: number) => void;
   /** Nothing can be chosen yet. */
   idle?: boolean;
-  children: ReactNode;
 }
 
-function Strip({ name, colour, selected, idle, children }: StripProps) {
+function Strip<Row extends LuckRow>({ name, colour, rows, linesOf, selected, pick, idle }: StripProps<Row>) {
   const list = useRef<HTMLDivElement>(null);
+  const [first] = rows;
+  const start = typeof first === 'object' ? first.pillar.name : first;
 
-  // The present period is in sight when the chart opens; later the strip stays where the user left it.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only at the beginning
+  // New periods come with the chosen one in sight; after that the strip stays where the user left it.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a choice among the same periods moves nothing
   useLayoutEffect(() => {
     const element = list.current!;
-    const cell = element.children[selected] as HTMLElement | undefined;
+    const cell = element.children[Math.max(selected, 0)] as HTMLElement | undefined;
     if (cell) element.scrollLeft = cell.offsetLeft - (element.clientWidth - cell.offsetWidth) / 2;
-  }, []);
+  }, [start]);
 
   return (
     <section
       className={styles.strip}
       aria-label={name}
-      data-idle={idle}
-      style={{ '--strip': colour } as React.CSSProperties}
+      style={{ '--strip': idle ? 'var(--grey)' : colour } as React.CSSProperties}
     >
       <h2>{name}</h2>
-      <div ref={list} className={styles.list} inert={idle}>
-        {children}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys belong to the buttons inside */}
+      <div ref={list} className={styles.list} inert={idle} onKeyDown={walk}>
+        {rows.length === 0 && <p className={styles.hint}>请先选择流月</p>}
+        {rows.map((row, i) => (
+          <button
+            key={i}
+            type="button"
+            className={styles.cell}
+            aria-pressed={i === selected}
+            tabIndex={i === Math.max(selected, 0) ? 0 : -1}
+            onClick={() => pick(i)}
+          >
+            {typeof row === 'number' ? <Childhood years={row} /> : <Period row={row} lines={linesOf(row)} />}
+          </button>
+        ))}
       </div>
     </section>
   );
 }
 
-interface LuckCellProps {
-  row: LuckRow;
-  lines: [string, string];
-  selected: boolean;
-  onClick: () => void;
+/** The arrow keys choose the period before or after. */
+function walk(event: React.KeyboardEvent) {
+  const cell = event.target as HTMLElement;
+  const next = { ArrowLeft: cell.previousElementSibling, ArrowRight: cell.nextElementSibling }[event.key];
+  if (!(next instanceof HTMLElement)) return;
+  event.preventDefault();
+  next.focus();
+  next.click();
 }
 
-function LuckCell({ row: { pillar, stemGod, branchGod }, lines, selected, onClick }: LuckCellProps) {
+const Childhood = ({ years }: { years: number }) => (
+  <span className={styles.childhood}>
+    <b>小运</b>
+    <small>0-{years}岁</small>
+  </span>
+);
+
+function Period({ row: { pillar, stemGod, branchGod }, lines }: { row: LuckRow; lines: [string, string] }) {
   const { stem, branch } = pillar;
   return (
-    <button type="button" className={styles.cell} aria-pressed={selected} onClick={onClick}>
+    <>
       {lines.map((line) => (
         <small key={line}>{line}</small>
       ))}
@@ -132,6 +135,6 @@ function LuckCell({ row: { pillar, stemGod, branchGod }, lines, selected, onClic
         <b style={{ '--element': elementColour(branch.element) } as React.CSSProperties}>{branch.name}</b>
         <i>{ABBREVIATIONS[branchGod]}</i>
       </span>
-    </button>
+    </>
   );
 }
