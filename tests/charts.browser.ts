@@ -107,3 +107,48 @@ test('births at the edges of days, terms and clocks have the right pillars', asy
   await page.getByRole('switch', { name: '真太阳时' }).click();
   expect(await pillarsOf('乌鲁木齐')).toBe('己卯 丙子 戊午 癸亥');
 });
+
+test('the arrow keys walk through the luck, and every day of it can be reached above the tab bar of a phone', async () => {
+  const page = await openSignedIn(PHONE);
+  await openMethod(page, '四柱八字');
+  await button(page, '排盘').click();
+  await page.getByRole('table', { name: '四柱' }).waitFor();
+  const strip = (name: string) => page.getByRole('region', { name });
+  const chosen = (name: string) => strip(name).locator('[aria-pressed=true]').textContent();
+
+  await strip('流年').getByRole('button').first().focus();
+  await page.keyboard.press('ArrowRight');
+  expect(await chosen('流年')).toContain('2岁');
+  await strip('流月').getByRole('button').nth(10).click();
+  await strip('流日').getByRole('button').nth(20).focus();
+  await page.keyboard.press('ArrowRight');
+  expect(await rowOf(page, '日期')).toContain('流日');
+  await page.mouse.move(200, 300);
+  await page.mouse.wheel(0, 5000);
+  const bar = await page.getByRole('tablist').boundingBox();
+  await expect
+    .poll(async () => {
+      const { y, height } = (await strip('流日').boundingBox())!;
+      return y + height < bar!.y;
+    })
+    .toBe(true);
+});
+
+test('a swipe to the right on the first tab of a phone goes nowhere', async () => {
+  const page = await openSignedIn(PHONE);
+  await openMethod(page, '四柱八字');
+  await button(page, '排盘').click();
+  await page.getByRole('tab', { name: '解读' }).click();
+  await page.getByRole('heading', { name: '阴阳五行基础理论' }).click();
+  const devtools = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
+    devtools.send('Input.dispatchTouchEvent', { type, touchPoints });
+  await touch('touchStart', { x: 60, y: 500 });
+  for (let x = 80; x <= 340; x += 20) {
+    await touch('touchMove', { x, y: 500 });
+    await page.waitForTimeout(10);
+  }
+  await touch('touchEnd');
+  await page.waitForTimeout(500);
+  expect(await page.getByRole('tab', { name: '解读' }).getAttribute('aria-selected')).toBe('true');
+});
