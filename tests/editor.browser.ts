@@ -99,15 +99,10 @@ test('a picture stays on the device with its note, what is none is refused, and 
   page.on('request', (request) => asked.push(request.url()));
   const text = textOf(page);
   await text.click();
-  await text.evaluate((element) => {
-    const clipboard = new DataTransfer();
-    clipboard.setData(
-      'text/html',
-      `<p style="color: red" onclick="bad = 1">甲<b>乙</b><script>bad = 1</script><img src="https://example.org/a.png" onerror="bad = 1"></p>
-       <ul><li><p>丙</p></li></ul><h2>丁<br></h2><a href="javascript:bad = 1">戊</a>
-       <div data-block='{"type":"image","content":{"url":"https://example.org/b.png"}}'></div>`,
-    );
-    element.dispatchEvent(new ClipboardEvent('paste', { clipboardData: clipboard, bubbles: true, cancelable: true }));
+  await clipboardEvent(page, 'paste', {
+    'text/html': `<p style="color: red" onclick="bad = 1">甲<b>乙</b><script>bad = 1</script><img src="https://example.org/a.png" onerror="bad = 1"></p>
+      <ul><li><p>丙</p></li></ul><h2>丁<br></h2><a href="javascript:bad = 1">戊</a>
+      <div data-block='{"type":"image","content":{"url":"https://example.org/b.png"}}'></div>`,
   });
   expect(await text.innerHTML()).toBe('<p>甲<strong>乙</strong></p><ul><li>丙</li></ul><h2>丁</h2><p>戊</p>');
 
@@ -130,6 +125,47 @@ test('a picture stays on the device with its note, what is none is refused, and 
   await mediaOf(page, [String(kept), 'local:forgotten']);
   await openNotes(page);
   await expect.poll(() => mediaOf(page), { timeout: 10_000 }).toEqual([kept]);
+});
+
+/** Pastes into the text, or copies from it; gives back what the clipboard then holds as plain text. */
+function clipboardEvent(page: Page, type: 'paste' | 'copy', data: Record<string, string> = {}) {
+  return textOf(page).evaluate(
+    (element, [type, data]) => {
+      const clipboardData = new DataTransfer();
+      for (const [format, text] of Object.entries(data)) clipboardData.setData(format, text);
+      element.dispatchEvent(new ClipboardEvent(type, { clipboardData, bubbles: true, cancelable: true }));
+      return clipboardData.getData('text/plain');
+    },
+    [type, data] as const,
+  );
+}
+
+const WORD_ITEM = `<p class=MsoListParagraph style='text-indent:-18pt;mso-list:l0 level1 lfo1'><![if !supportLists]><span
+  style='mso-list:Ignore'>1.<span style='font:7.0pt'>&nbsp;&nbsp; </span></span><![endif]>第一条<o:p></o:p></p>`;
+
+test('text from other programs keeps its lines, lists, tables and plain styles', async () => {
+  const page = await openNoteOf(DESKTOP);
+  const text = textOf(page);
+  await text.click();
+  const pasted = async (data: Record<string, string>) => {
+    await clipboardEvent(page, 'paste', data);
+    const html = (await text.innerHTML()).replace(/<br class="[^>]*>/g, '');
+    await page.keyboard.press('Control+a');
+    return html;
+  };
+  const html = (content: string) => pasted({ 'text/html': content, 'text/plain': 'x' });
+  expect(await html(`<p>甲<o:p></o:p></p><p><o:p>&nbsp;</o:p></p>${WORD_ITEM}`)).toBe(
+    '<p>甲</p><p></p><ol><li>第一条</li></ol>',
+  );
+  expect(
+    await html('<table><tr><td><p>年</p></td><td>月</td></tr><tr><td>甲</td><td><b>乙</b></td></tr></table>'),
+  ).toBe('<p>年　月</p><p>甲　<strong>乙</strong></p>');
+  expect(await html('<b style="font-weight: normal"><p><span style="font-weight: 700">甲</span>乙</p></b>')).toBe(
+    '<p><strong>甲</strong>乙</p>',
+  );
+  expect(await html('<blockquote><p>甲</p><p>乙</p></blockquote>')).toBe('<blockquote>甲<br>乙</blockquote>');
+  expect(await pasted({ 'text/plain': '甲\r\n乙\r\n\r\n丙\r\n' })).toBe('<p>甲</p><p>乙</p><p></p><p>丙</p>');
+  expect(await clipboardEvent(page, 'copy')).toBe('甲\n乙\n\n丙');
 });
 
 /** The addresses of the files that the device keeps, after putting empty ones of long ago in the place of some. */

@@ -6,6 +6,7 @@ import { type Command, EditorState, Selection, type Transaction } from 'prosemir
 import { EditorView } from 'prosemirror-view';
 import { emptyParagraph, type PostBlock } from '../document/blocks';
 import { PostDocument, trimTrailingEmptyParagraphs } from '../document/post_document';
+import { fromPlainText, pasteParser, toPlainText } from './clipboard';
 import {
   blockAt,
   type InlineStyle,
@@ -100,6 +101,9 @@ export class BlockEditorState {
         dispatchTransaction: this.apply,
         attributes: { role: 'textbox', 'aria-multiline': 'true', 'aria-label': '正文' },
         nodeViews: { special: (node) => new SpecialBlockView(node, this.specialBlocks) },
+        clipboardParser: pasteParser,
+        clipboardTextParser: fromPlainText,
+        clipboardTextSerializer: toPlainText,
         handlePaste: (_view, event) => this.takeFiles(event.clipboardData),
         handleDrop: (_view, event, _slice, moved) => !moved && this.takeFiles(event.dataTransfer),
         handleKeyDown: this.prepareForText,

@@ -23,7 +23,10 @@ import { schema } from './schema';
 
 const { paragraph, quote, highlight, bulletedList, numberedList, lineBreak, special } = schema.nodes;
 
-const isList = (type: NodeType) => type === bulletedList || type === numberedList;
+export const isList = (type: NodeType) => type === bulletedList || type === numberedList;
+
+/** Whether a new line stays in the block. */
+export const keepsLines = (type: NodeType) => type === quote || type === highlight;
 
 /** The block with the caret, or the first of those selected. */
 export function blockAt({ doc, selection }: EditorState): { node: Node; index: number; start: number; end: number } {
@@ -38,8 +41,7 @@ export const breakBlock: Command = (state, dispatch) => {
   const { node, end } = blockAt(state);
   const { $from, empty } = state.selection;
   if (isList(node.type) && !node.content.size) return toParagraph(state, dispatch);
-  if (node.type !== quote && node.type !== highlight)
-    return chainCommands(createParagraphNear, splitText)(state, dispatch);
+  if (!keepsLines(node.type)) return chainCommands(createParagraphNear, splitText)(state, dispatch);
   const leaves = empty && $from.pos === end - 1 && $from.nodeBefore?.type === lineBreak;
   if (!leaves) return insertLineBreak(state, dispatch);
   dispatch?.(addParagraph(state.tr.delete($from.pos - 1, $from.pos), end - 1));

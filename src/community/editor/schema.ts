@@ -37,7 +37,7 @@ export const schema = new Schema({
     bulletedList: text({
       attrs: { id: { default: '' } },
       defining: true,
-      parseDOM: [{ tag: 'li' }, { tag: 'li p', skip: true, priority: 60 }],
+      parseDOM: [{ tag: 'li' }],
       toDOM: () => ['ul', ['li', 0]],
     }),
     numberedList: text({
@@ -79,10 +79,10 @@ export const schema = new Schema({
     },
   },
   marks: {
-    bold: plainStyle('strong', 'b'),
-    italic: plainStyle('em', 'i'),
-    underline: plainStyle('u'),
-    strikethrough: plainStyle('s', 'del'),
+    bold: plainStyle(['strong', 'b'], ({ fontWeight }) => /^(bold|[6-9]00)$/.test(fontWeight)),
+    italic: plainStyle(['em', 'i'], ({ fontStyle }) => fontStyle === 'italic'),
+    underline: plainStyle(['u'], ({ textDecoration }) => textDecoration.includes('underline')),
+    strikethrough: plainStyle(['s', 'del'], ({ textDecoration }) => textDecoration.includes('line-through')),
     background: colourStyle('highlight', (colour) => backgroundStyle(colour)),
     color: colourStyle('colour', (colour) => ({ color: textColour(colour) })),
     link: {
@@ -96,9 +96,13 @@ export const schema = new Schema({
   },
 });
 
-function plainStyle(...tags: string[]): MarkSpec {
+/** Elsewhere it may be an element, or the style of a span; documents of some programs stand in a "b" that isn't bold. */
+function plainStyle(tags: string[], isSet: (style: CSSStyleDeclaration) => boolean): MarkSpec {
   return {
-    parseDOM: tags.map((tag) => ({ tag, getAttrs: (dom) => (dom.style.fontWeight === 'normal' ? false : null) })),
+    parseDOM: [
+      ...tags.map((tag): TagParseRule => ({ tag, getAttrs: (dom) => dom.style.fontWeight !== 'normal' && null })),
+      { tag: 'span', consuming: false, getAttrs: (dom) => isSet(dom.style) && null },
+    ],
     toDOM: () => [tags[0], 0],
   };
 }
