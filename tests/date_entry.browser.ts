@@ -35,15 +35,15 @@ async function typeDate(page: Page, digits: string) {
   await tap(page, '跳转');
 }
 
-test('a finger picks the first day of a leap month, then a moment by its pillars', async () => {
+test('a finger picks the first day of a leap month, then a moment by its pillars, then types one', async () => {
   const page = await openPicker(PHONE);
   await typeDate(page, '20250230');
   await page.getByText('2025年2月没有30日').waitFor();
   await typeDate(page, '20250625080500');
   await tap(page, '阴历');
-  expect(await chosen(page, '月')).toBe('六');
+  await expect.poll(() => chosen(page, '月')).toBe('六');
   await drag(page, '月', 1);
-  expect(await chosen(page, '月')).toBe('闰六');
+  await expect.poll(() => chosen(page, '月')).toBe('闰六');
   await tap(page, '确定');
 
   await tap(page, /2025-07-25 08:05:00/);
@@ -53,6 +53,11 @@ test('a finger picks the first day of a leap month, then a moment by its pillars
   await drag(page, '时干', 4);
   await tap(page, '确定');
   await page.getByRole('button', { name: /2024-02-22 08:00:00/ }).waitFor(); // 丙辰 壬辰
+
+  await tap(page, /2024-02-22 08:00:00/);
+  await page.getByPlaceholder(/年月日时分秒/).fill('1958-03-04 06:20:00');
+  await tap(page, '确定');
+  await page.getByRole('button', { name: /1958-03-04 06:20:00/ }).waitFor();
 });
 
 test('the keyboard picks a moment by its pillars; pillars without a moment are not accepted', async () => {

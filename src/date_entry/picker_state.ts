@@ -36,6 +36,8 @@ export class DateTimePickerPanelState {
   /** The moments that have the four pillars, and the one among them that is chosen. */
   possibleTimes: LocalDateTime[] = [];
   selectedTime = 0;
+  /** Stands in the field for typing a date, until it is taken over. */
+  typedText = '';
   trueSolarLoading = false;
   readonly life = new Lifetime();
 
@@ -130,11 +132,16 @@ export class DateTimePickerPanelState {
     this.changeMode(CALENDAR_MODES[(CALENDAR_MODES.indexOf(this.mode) + 1) % CALENDAR_MODES.length]);
   }
 
+  setTypedText(text: string) {
+    this.typedText = text;
+  }
+
   /** Takes over a typed date in the calendar shown; parts of the time that were not typed stay. */
   applyTyped({ year, month, day, ...time }: TypedMoment) {
     if (this.mode === 'lunar') this.lunar = { year, month, day };
     else this.solar = { year, month, day };
     this.chooseTime(time);
+    this.typedText = '';
   }
 
   setTrueSolarLoading(loading: boolean) {
