@@ -108,6 +108,37 @@ test('births at the edges of days, terms and clocks have the right pillars', asy
   expect(await pillarsOf('乌鲁木齐')).toBe('己卯 丙子 戊午 癸亥');
 });
 
+test('a house is read for its owner and matter, and opened again as it was saved', async () => {
+  const page = await openSignedIn(PHONE);
+  await storePreferences(page, { user_characters_list: [person('陈先生', '1962-03-04T05:06:00.000')] });
+  await page.reload();
+  await openMethod(page, '八宅');
+  await button(page, /^卦主信息/).click();
+  await page.getByRole('dialog').getByText('陈先生').click();
+  await button(page, /^分析事项/).click();
+  await page.getByRole('textbox', { name: '输入分析事项' }).fill('卧室放哪里');
+  await button(page, '确定').click();
+  await button(page, /^住宅朝向/).click();
+  await page.getByRole('dialog').getByText('坐西朝东').click();
+  await button(page, '开始分析').click();
+
+  const read = async () => {
+    for (const text of ['陈先生', '卧室放哪里', '宅卦：兑宅（西四宅）'])
+      await page.getByRole('region', { name: '八宅' }).getByText(text, { exact: true }).waitFor();
+    await button(page, /^西北/).click();
+    await page.getByRole('heading', { name: '生气（吉）' }).waitFor();
+  };
+  await read();
+  await button(page, '保存卦象').click();
+  await page.getByText('卦象保存成功').waitFor();
+  await goBack(page);
+  await goBack(page);
+  await openSection(page, '我的');
+  await page.getByText('学习记录').click();
+  await button(page, '卧室放哪里').click();
+  await read();
+});
+
 test('the arrow keys walk through the luck, and every day of it can be reached above the tab bar of a phone', async () => {
   const page = await openSignedIn(PHONE);
   await openMethod(page, '四柱八字');

@@ -15,6 +15,9 @@ const newForm = () =>
 
 export function BazhaiInputPage({ start }: InputPageProps<BazhaiInput>) {
   const [form] = useState(newForm);
-  const { time, owner, matter, choices } = form;
-  return <ChartFormPage form={form} onStart={() => start({ time, owner: owner?.name, matter, ...choices })} />;
+  const onStart = () => {
+    const { time, owner, matter, choices } = form;
+    return start({ time, owner: owner?.name, matter, ...choices });
+  };
+  return <ChartFormPage form={form} onStart={onStart} />;
 }
