@@ -113,6 +113,14 @@ test('a picture stays on the device with its note, what is none is refused, and 
     { name: '坏图.png', mimeType: 'image/png', buffer: Buffer.from('no picture') },
   ]);
   await page.getByText('无法读取图片：坏图.png').waitFor();
+  const next = text.locator('> p').last();
+  await expect.poll(async () => (await next.boundingBox())?.y, 'the caret stays in view').toBeLessThan(DESKTOP.height);
+
+  await tap(page, '添加块');
+  await tap(page, '分割线');
+  await text.locator('[data-kind=divider]').click();
+  await tap(page, '删除此块');
+  expect(await text.locator('hr').count()).toBe(0);
   await tap(page, '保存笔记');
   await page.getByText('笔记已保存').waitFor();
   await openNotes(page);
@@ -194,6 +202,20 @@ test('the toolbar stands above the on-screen keyboard of a phone', async () => {
   });
   const bar = page.getByRole('toolbar', { name: '格式' });
   await expect.poll(() => bar.evaluate((element) => element.getBoundingClientRect().bottom)).toBeCloseTo(500, 0);
+});
+
+test('a click into the note that still glides in leaves it in its place', async () => {
+  const page = await openNoteOf(DESKTOP);
+  const text = textOf(page);
+  await text.waitFor();
+  const place = async () => (await text.boundingBox())?.x;
+  await page.getByRole('tab', { name: '排盘' }).click();
+  await expect.poll(place).toBeGreaterThan(DESKTOP.width);
+  await page.getByRole('tab', { name: '笔记' }).click();
+  await page.waitForTimeout(150);
+  await page.mouse.click(((await place()) ?? 0) + 20, 180);
+  await page.keyboard.type('甲');
+  await expect.poll(place).toBeLessThan(DESKTOP.width / 3);
 });
 
 test('a stored text that is no document is shown and kept until the user goes on with it', async () => {

@@ -150,7 +150,9 @@ export class BlockEditorState {
 
   /** Puts blocks at the caret; at the end while nothing was written yet. */
   insert(blocks: PostBlock[]) {
-    if (blocks.length) this.run((state, dispatch) => !dispatch?.(insertBlocks(state, blocks, !this.toolbarVisible)));
+    if (!blocks.length) return;
+    this.run((state, dispatch) => !dispatch?.(insertBlocks(state, blocks, !this.toolbarVisible)));
+    requestAnimationFrame(this.scrollToCaret); // pictures are drawn by now and have moved it
   }
 
   focusStart() {
