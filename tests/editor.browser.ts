@@ -113,8 +113,8 @@ test('a picture stays on the device with its note, what is none is refused, and 
     { name: '坏图.png', mimeType: 'image/png', buffer: Buffer.from('no picture') },
   ]);
   await page.getByText('无法读取图片：坏图.png').waitFor();
-  const next = text.locator('> p').last();
-  await expect.poll(async () => (await next.boundingBox())?.y, 'the caret stays in view').toBeLessThan(DESKTOP.height);
+  const next = text.locator('> p').last(); // with the caret, which stays in view
+  await expect.poll(async () => (await next.boundingBox())?.y).toBeLessThan(DESKTOP.height);
 
   await tap(page, '添加块');
   await tap(page, '分割线');

@@ -99,9 +99,25 @@ test.each<[string, unknown, object[]]>([
     { type: 'video', content: { text: [{ text: '说明' }] } },
     [{ kind: 'paragraph', runs: [{ text: '说明' }] }],
   ],
+  [
+    'a mark that kept an empty block alive',
+    { type: 'quote', content: { text: [{ text: '\u200b' }, { text: '\u200b文' }] } },
+    [{ runs: [{ text: '文' }] }],
+  ],
   ['no object', 7, [{ kind: 'paragraph', runs: [] }]],
 ])('reads %s', (_name, stored, blocks) => {
   expect(read(stored)).toMatchObject(blocks);
+});
+
+test('what older documents know of a chart stays when they are saved again', () => {
+  const older = {
+    type: 'record',
+    content: { id: 'r2', tool: '六爻', parameters: ['手动起卦'], savedGuaXiang: { gua: [1] } },
+  };
+  const blocks = read({ ...link(record), id: 'a' }, { ...older, id: 'b' });
+  const [pointing, whole] = PostDocument.fromJson(new PostDocument('d', '', blocks).toJson()).blocks;
+  expect(pointing).toMatchObject({ recordId: 'r1', shushu: '六爻', divinationDatetime: '2024-05-01 10:00' });
+  expect(whole).toMatchObject({ shushu: '六爻', divinationParams: ['手动起卦'], resultData: { gua: [1] } });
 });
 
 test('refuses what is no document, and gives repeated ids new ones', () => {

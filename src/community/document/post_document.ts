@@ -20,8 +20,11 @@ export class PostDocument {
   static fromJson(json: Json): PostDocument {
     const stored = listOf(json.blocks).filter((block) => typeof block === 'object' && block !== null);
     const blocks = withUniqueIds(stored.flatMap((block) => readBlocks(block as Json)));
-    const id = json.id === undefined ? `${Date.now()}` : String(json.id);
-    return new PostDocument(id, String(json.title ?? ''), blocks.length ? blocks : [emptyParagraph()]);
+    return new PostDocument(
+      String(json.id ?? Date.now()),
+      String(json.title ?? ''),
+      blocks.length ? blocks : [emptyParagraph()],
+    );
   }
 
   /** What others published: never fails, and is empty when it is missing or can't be read. */

@@ -56,6 +56,9 @@ const READERS: Record<string, Reader> = {
   }),
 };
 
+/** Older editors kept a character without width in empty blocks. */
+const EMPTY_MARK = '\u200b';
+
 /** One stored block; a list with several items gives a block for each. Throws when a value has the wrong kind. */
 export function readBlocks(json: Json): PostBlock[] {
   const type = textOf(json.type);
@@ -116,7 +119,7 @@ function recordBlockFromLinkCard(content: Json, id: string): DivinationRecordBlo
 function parseRuns(list: unknown): TextAttributes[] {
   return listOf(list).flatMap((entry) => {
     const run = objectIn(entry);
-    const text = textOf(run?.text);
+    const text = textOf(run?.text).replaceAll(EMPTY_MARK, '');
     if (!run || !text) return [];
     const styles = stylesOf(run);
     const [mention, topic] = [objectIn(run.mention), objectIn(run.topic)];

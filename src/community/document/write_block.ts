@@ -50,11 +50,12 @@ function contentOf(block: PostBlock): [type: string, content: Json] {
   }
 }
 
-function recordData({ embedMode, title, shushu, resultData, ...record }: DivinationRecordBlock) {
-  if (embedMode !== 'full' || !title || !shushu || !resultData) return {};
+/** What a block knows of its chart beside the record: older documents hold it with references, too, and without a title. */
+function recordData({ title = '', shushu, resultData, ...record }: DivinationRecordBlock) {
+  if (!shushu && !resultData) return {};
   const divinationDatetime = record.divinationDatetime || undefined;
   const divinationParams = record.divinationParams.length ? record.divinationParams : undefined;
-  return { recordData: { title, shushu, ...given({ divinationDatetime, divinationParams }), resultData } };
+  return { recordData: { title, shushu, ...given({ divinationDatetime, divinationParams, resultData }) } };
 }
 
 /** Line breaks at the end of a block aren't kept; the alignment travels with the first text. */
