@@ -77,7 +77,7 @@ export function BlockInsertSheet({ insertions }: { insertions: Insertions }) {
                   title={shortcut && `转为${title} (${shortcutText(shortcut)})`}
                   onClick={() => close(insertion)}
                 >
-                  <i style={{ background: `hsl(${i * 22.5} 72% 80%)` }}>
+                  <i aria-hidden style={{ background: `hsl(${i * 22.5} 72% 80%)` }}>
                     {/^H\d$/.test(glyph) ? glyph : <Icon name={glyph as IconName} size={26} />}
                   </i>
                   {title}
