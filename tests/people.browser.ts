@@ -139,6 +139,6 @@ test('a search among hundreds of people begins with the first it finds', async (
   await page.mouse.wheel(0, 9000);
   await expect.poll(() => page.getByRole('button', { name: '第0位' }).count()).toBe(0);
   await tap(page, '搜索');
-  await page.getByPlaceholder('搜索人物...').fill('1');
+  for (const text of ['2', '1']) await page.getByPlaceholder('搜索人物...').fill(text);
   await expect.poll(() => page.getByRole('button', { name: '第1位' }).count()).toBe(1);
 });

@@ -25,7 +25,9 @@ export function VirtualList<T>({ items, keyOf, itemHeight, gap = 0, query, child
   });
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only another search moves the list
-  useLayoutEffect(() => place.scroller?.scrollTo(0, 0), [query]);
+  useLayoutEffect(() => {
+    place.scroller?.scrollTo(0, 0);
+  }, [query]);
 
   const virtual = useVirtualizer({
     count: items.length,
