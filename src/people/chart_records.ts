@@ -63,7 +63,7 @@ export class ChartRecord implements ChartRecordFields {
       qiGuaShiXiang: read.optionalText('qiGuaShiXiang'),
       qiGuaTime: read.time('qiGuaTime'),
       notes: read.optionalText('notes'),
-      paiPanParams: objectOf(json.paiPanParams),
+      paiPanParams: objectOf(json.paiPanParams ?? {}),
       savedTime: read.time('savedTime'),
     });
   }
