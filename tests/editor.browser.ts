@@ -88,6 +88,20 @@ test.each(FORMS)(
   },
 );
 
+test('a chosen style shows while one composes and goes on in the next paragraph', async () => {
+  const page = await openNoteOf(DESKTOP);
+  const keyboard = await page.context().newCDPSession(page);
+  const text = textOf(page);
+  await text.click();
+  await tap(page, '加粗');
+  await keyboard.send('Input.imeSetComposition', { text: 'ni', selectionStart: 2, selectionEnd: 2 });
+  await expect.poll(() => text.innerHTML()).toBe('<p><strong>ni</strong></p>');
+  await keyboard.send('Input.insertText', { text: '你' });
+  await page.keyboard.press('Enter');
+  await compose(keyboard, 'hao', '好');
+  await expect.poll(() => text.innerHTML()).toBe('<p><strong>你</strong></p><p><strong>好</strong></p>');
+});
+
 const PICTURE = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
   'base64',

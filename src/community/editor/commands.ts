@@ -156,16 +156,16 @@ export const setBlockAttribute =
     return tr.docChanged;
   };
 
-/** Blocks that were split or pasted get an id of their own. */
+/** Blocks that were split or pasted get an id of their own. What is typed next keeps its style. */
 export const uniqueIds = new Plugin({
-  appendTransaction(transactions, _before, { doc, tr }) {
+  appendTransaction(transactions, _before, { doc, tr, storedMarks }) {
     if (!transactions.some(({ docChanged }) => docChanged)) return null;
     const taken = new Set<string>();
     doc.forEach(({ attrs }, pos) => {
       if (!attrs.id || taken.has(attrs.id)) tr.setNodeAttribute(pos, 'id', newBlockId());
       taken.add(attrs.id);
     });
-    return tr.docChanged ? tr : null;
+    return tr.docChanged ? tr.setStoredMarks(storedMarks) : null;
   },
 });
 
