@@ -12,7 +12,7 @@ export class AudioPlayer {
   position = 0;
   total: number;
   readonly life = new Lifetime();
-  private player?: HTMLAudioElement;
+  private player?: Promise<HTMLAudioElement>;
 
   constructor(private readonly block: AudioBlock) {
     this.total = block.duration && block.duration > 0 ? block.duration : 0;
@@ -28,12 +28,14 @@ export class AudioPlayer {
   }
 
   async togglePlayback() {
-    if (this.playing) return this.player?.pause();
     try {
-      this.player ??= await this.load();
-      if (!this.life.ended) await this.player?.play();
+      this.player ??= this.load();
+      const player = await this.player;
+      if (!player.paused) player.pause();
+      else if (!this.life.ended) await player.play();
     } catch (error) {
       if ((error as Error).name === 'AbortError') return; // paused before it began
+      this.player = undefined;
       log.warn('播放音频失败', error);
       ToastService.error('无法播放这段音频');
     }
