@@ -32,7 +32,8 @@ export interface ChartMethod<Input = unknown, Chart = unknown, State = unknown> 
   createState(input: Input, chart: Chart, settings: DisplaySettings): State;
   /**
    * The chart in every form, at home in a page that scrolls. A board that fills the page and moves by itself takes
-   * `position: absolute; inset: 0`. `useChartShell()` reaches the shell around it.
+   * `position: absolute; inset: 0`. A small phone on its side is wide too: `@container` tells the width there is.
+   * `useChartShell()` reaches the shell around it.
    */
   ChartView(props: ChartViewProps<State>): ReactNode;
   /** The moment at which the calendar opens. */
