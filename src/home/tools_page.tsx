@@ -62,11 +62,15 @@ function WideMethodToolPage() {
   const [tab, setTab] = useState(0);
   const [query, setQuery] = useState('');
   const tools = TOOLS.filter((tool) => !tool.phoneOnly);
+  const select = (index: number) => {
+    setTab(index);
+    setQuery('');
+  };
   return (
     <Page
       header={
         <div className={styles.header}>
-          <PillTabs tabs={['术数', '工具']} selected={tab} onSelect={setTab} />
+          <PillTabs tabs={['术数', '工具']} selected={tab} onSelect={select} />
           <div className={styles.search}>
             <SearchField value={query} onChange={setQuery} placeholder="搜索术数、工具..." />
           </div>
