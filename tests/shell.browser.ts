@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { DESKTOP, openSignedIn, openWindow, PHONE } from './harness';
+import { application, DESKTOP, openSignedIn, openWindow, PHONE } from './harness';
 
 test('who refuses the privacy terms leaves nothing behind and may look again', async () => {
   const page = await openWindow(PHONE);
@@ -37,8 +37,10 @@ test('the theme stays after a reload, and the open page when the window turns', 
   await library.waitFor();
 });
 
-test('back closes the page, then returns to the first tab, then warns before leaving', async () => {
+test('back closes the page, then returns to the first tab, then warns, then leaves, also after a reload', async () => {
   const page = await openSignedIn(PHONE);
+  await page.goto('about:blank');
+  await page.goto(application.url);
   const tab = (name: string) => page.getByRole('button', { name, exact: true });
   await tab('我的').click();
   await page.getByRole('button', { name: '我的命库' }).click();
@@ -48,8 +50,16 @@ test('back closes the page, then returns to the first tab, then warns before lea
   expect(await tab('我的').getAttribute('aria-current')).toBe('page');
   await page.goBack();
   await expect.poll(() => tab('首页').getAttribute('aria-current')).toBe('page');
+  await tab('我的').click();
+  await page.getByRole('button', { name: '我的命库' }).click();
+  await page.getByRole('heading', { name: '我的命库', level: 1 }).waitFor();
+  await page.reload();
+  await tab('首页').waitFor();
+  await expect.poll(() => page.evaluate(() => history.state.step)).toBe(1);
   await page.goBack();
   await page.getByText('再次返回退出App').waitFor();
+  await page.goBack();
+  expect(page.url()).toBe('about:blank');
 });
 
 test('the application starts without a network once it has been opened', async () => {

@@ -1,55 +1,53 @@
-import { reaction } from 'mobx';
+import { observable, reaction, runInAction } from 'mobx';
 import { ToastService } from '../ui/toast';
 import { navigator } from './navigator';
 
 const EXIT_WAIT_MS = 2000;
+
+/** After the warning the way out is open for a moment: the next back is the browser's own and leaves. */
+const wayOut = observable({ open: false });
 
 /**
  * Makes the browser's back button the system's back. The browser's history holds one entry for each step that back can
  * take here; after every change, ours or the browser's, the two are brought to the same length.
  */
 export function followBrowserBack() {
-  let length = 0;
-  let expected = 0; // moves that we asked for ourselves
-  let lastWarning = Number.NEGATIVE_INFINITY;
+  let length = Number(history.state?.step ?? 0); // a reload keeps the entries
+  let moving = false; // on a way through the history that we asked for ourselves
 
   const match = () => {
+    if (moving) return;
     const wanted = stepsBack();
-    if (wanted < length && expected === 0) {
-      expected++;
-      history.go(wanted - length);
-      length = wanted;
-    }
+    moving = wanted < length;
+    if (moving) history.go(wanted - length);
     while (length < wanted) history.pushState({ step: ++length }, '');
   };
 
-  const onBack = async () => {
-    if (await navigator.back()) return;
-    if (navigator.section !== 'home' && navigator.section !== 'guest') return navigator.selectSection('home');
-    if (navigator.section === 'guest' || Date.now() - lastWarning <= EXIT_WAIT_MS) return history.back();
-    lastWarning = Date.now();
-    ToastService.info('再次返回退出App');
-  };
-
-  history.replaceState({ step: 0 }, '');
   match();
   reaction(stepsBack, () => setTimeout(match));
   window.addEventListener('popstate', async (event) => {
-    const step = Number(event.state?.step ?? 0);
-    if (expected > 0) {
-      expected--;
-    } else {
-      const wentBack = step < length;
-      length = step;
-      if (wentBack) await onBack();
-    }
+    const before = length;
+    length = Number(event.state?.step ?? 0);
+    if (moving) moving = false;
+    else if (length < before) await onBack();
     setTimeout(match);
   });
 }
 
+async function onBack() {
+  if ((await navigator.back()) || navigator.section === 'guest') return;
+  if (navigator.section !== 'home') return navigator.selectSection('home');
+  ToastService.info('再次返回退出App');
+  setWayOut(true);
+  setTimeout(() => setWayOut(false), EXIT_WAIT_MS);
+}
+
+const setWayOut = (open: boolean) => runInAction(() => (wayOut.open = open));
+
 /** Each open layer, a section other than the first, and the warning before the application is left. */
 function stepsBack(): number {
   const { openPages, openOverlays, section } = navigator;
-  const away = section === 'home' || section === 'guest' ? 0 : 1;
-  return openPages.length + openOverlays.length + away + (section === 'guest' ? 0 : 1);
+  const layers = openPages.length + openOverlays.length;
+  if (section === 'guest') return layers;
+  return layers + (section === 'home' ? 0 : 1) + (wayOut.open ? 0 : 1);
 }
