@@ -12,12 +12,13 @@ const testProjects = [
 ];
 
 /** What the server answers itself while Vite serves the application. */
-const OWN_PATHS = ['/api', '/community', '/notify', '/files', '/update'];
+const OWN_PATHS = ['/api', '/security', '/community', '/notify', '/files', '/update'];
+const ownServer = `http://localhost:${process.env.PORT || 8080}`;
 
 export default defineConfig({
   plugins: [react(), serviceWorker()],
   build: { outDir: 'dist/web', chunkSizeWarningLimit: 1500 },
-  server: { proxy: Object.fromEntries(OWN_PATHS.map((path) => [path, 'http://localhost:8080'])) },
+  server: { proxy: Object.fromEntries(OWN_PATHS.map((path) => [path, ownServer])) },
   test: {
     projects: testProjects.map((test) => ({ extends: true, test: { ...test, exclude: ['node_modules', 'dist'] } })),
   },

@@ -2,4 +2,4 @@ import { buildApplication, installPackages, run } from './setup.mjs';
 
 installPackages();
 buildApplication();
-run('npx', ['tsx', 'scripts/bench.ts']);
+run('tsx', ['scripts/bench.ts']);

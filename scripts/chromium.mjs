@@ -1,4 +1,4 @@
-import { execFileSync } from 'node:child_process';
+import { spawnSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
@@ -16,12 +16,9 @@ export function provideChromium() {
   if (findChromium()) return;
   if (process.platform === 'linux' && process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')) {
     console.log('Installing Chromium for the browser tests …');
-    const quiet = {
-      stdio: ['ignore', 'ignore', 'inherit'],
-      env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
-    };
-    execFileSync('apt-get', ['update', '-qq'], quiet);
-    execFileSync('apt-get', ['install', '-y', '-qq', 'chromium'], quiet);
+    const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
+    const install = 'apt-get update -qq && apt-get install -y -qq chromium';
+    spawnSync(install, { shell: true, stdio: ['ignore', 'ignore', 'inherit'], env });
   }
   if (findChromium()) return;
   console.error(

@@ -2,5 +2,5 @@ import { installPackages, stay } from './setup.mjs';
 
 // The server answers requests; the pages come from Vite, which shows every change at once.
 installPackages();
-stay('npx', ['tsx', 'watch', 'server/main.ts']);
-stay('npx', ['vite']);
+stay('tsx', ['watch', 'server/main.ts']);
+stay('vite', []);

@@ -2,4 +2,4 @@ import { buildApplication, installPackages, stay } from './setup.mjs';
 
 installPackages();
 buildApplication();
-stay('npx', ['tsx', 'server/main.ts']);
+stay('tsx', ['server/main.ts']);

@@ -5,14 +5,13 @@ import { buildApplication, installPackages, root, run } from './setup.mjs';
 
 installPackages();
 provideChromium();
-run('npx', ['biome', 'check', '.']);
-run('npx', ['tsc', '--noEmit']);
+run('biome', ['check', '.']);
+run('tsc', ['--noEmit']);
 buildApplication();
 
 const report = join(root, '.cache/tests.json');
 rmSync(report, { force: true });
-run('npx', [
-  'vitest',
+run('vitest', [
   'run',
   '--project',
   'unit',
