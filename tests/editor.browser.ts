@@ -78,7 +78,8 @@ test.each(FORMS)(
     await tap(page, '确认选择');
     await text.getByText('书房').waitFor();
     await compose(keyboard, 'wan', '完');
-    await tap(page, '保存笔记');
+    if (size === PHONE) await tap(page, '保存笔记');
+    else await page.keyboard.press('Control+s');
     await page.getByText('笔记已保存').waitFor();
 
     await openNotes(page);

@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite';
+import type { KeyboardEvent } from 'react';
 import { Button } from '../../app/ui/button';
 import styles from './chart_notes_page.module.css';
 import type { ChartNotesState } from './chart_notes_state';
@@ -12,8 +13,14 @@ interface ChartNotesPageProps {
 
 /** The user's note on a chart. */
 export const ChartNotesPage = observer(function ChartNotesPage({ state, title, readOnly }: ChartNotesPageProps) {
+  const saveByKey = (event: KeyboardEvent) => {
+    if (readOnly || event.key !== 's' || !(event.ctrlKey || event.metaKey)) return;
+    event.preventDefault();
+    if (state.changed && !state.saving) void state.saveNote();
+  };
   return (
-    <div className={styles.page}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: hears the keys of the text field inside
+    <div className={styles.page} onKeyDown={saveByKey}>
       <NoteEditor key={state.version} title={title} note={state.note} readOnly={readOnly} onChange={state.edit} />
       {!readOnly && (
         <footer className={styles.footer}>
