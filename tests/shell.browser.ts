@@ -81,3 +81,29 @@ test('the keyboard goes into an opened page, and back to where it was opened', a
   await page.keyboard.press('Enter'); // 返回
   await focused('我的命库');
 });
+
+test('a section whose code is gone from the server says so, and the others go on', async () => {
+  const page = await openSignedIn(PHONE);
+  await page.evaluate(async () => (await navigator.serviceWorker.ready).unregister());
+  await page.route(/assets\/tools_page/, (route) => route.fulfill({ status: 404 }));
+  await page.reload();
+  await page.getByRole('button', { name: '工具', exact: true }).click();
+  await page.getByText('页面加载失败').waitFor();
+  await page.getByRole('button', { name: '我的', exact: true }).click();
+  await page.getByRole('button', { name: '我的命库' }).waitFor();
+});
+
+test('an open page does not keep a newer version of the application from changing the storage', async () => {
+  const page = await openSignedIn(PHONE);
+  const newer = await page.context().newPage();
+  await newer.goto(`${application.url}/manifest.webmanifest`);
+  const outcome = await newer.evaluate(
+    () =>
+      new Promise((resolve) => {
+        const request = indexedDB.open('lumivar', 2);
+        request.onblocked = () => resolve('blocked');
+        request.onsuccess = () => resolve('open');
+      }),
+  );
+  expect(outcome).toBe('open');
+});

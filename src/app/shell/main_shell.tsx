@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, Suspense, useEffect, useState, useTransition } from 'react';
+import { FaultBoundary } from '../ui/fault_boundary';
 import { Loading } from '../ui/status';
 import { isWide, useLayout } from '../ui/use_layout';
 import { PageStack } from './layers';
@@ -93,7 +94,9 @@ function RootPage({ shown, covered, shift, children }: RootPageProps) {
       style={{ '--shift': Math.sign(shift) } as React.CSSProperties}
     >
       {loading && <Loading />}
-      <Suspense>{built && children}</Suspense>
+      <FaultBoundary>
+        <Suspense>{built && children}</Suspense>
+      </FaultBoundary>
     </div>
   );
 }
