@@ -1,5 +1,6 @@
 import { log } from '../log';
 import { preferences } from '../stores/preferences';
+import { ToastService } from '../ui/toast';
 import { openDialog } from './open';
 import { type LegalPages, PrivacyConsentDialog } from './privacy_dialog';
 import { runUpdateCheck } from './update';
@@ -20,5 +21,8 @@ export async function runFirstFrame(legalPages: LegalPages) {
   }
   // The user's records live on this device only: ask the browser not to clear them when space is short.
   await globalThis.navigator.storage?.persist?.().catch((error) => log.warn('❌ [Preferences] not persistent', error));
+  if (!preferences.isLasting) {
+    ToastService.show('浏览器不允许保存数据，关闭页面后内容会丢失', { type: 'warning', duration: 'long' });
+  }
   void runUpdateCheck();
 }

@@ -3,6 +3,7 @@ export type PreferenceValue = string | boolean | number | string[];
 /** Where preferences outlive the page. `change` is atomic, also when other tabs write at the same time. */
 export interface PreferenceStorage {
   readAll(): Promise<Map<string, PreferenceValue>>;
+  read(key: string): Promise<PreferenceValue | undefined>;
   /** Reads the value, lets `next` make the new one (undefined removes it), writes and gives it back. */
   change(
     key: string,
@@ -11,10 +12,14 @@ export interface PreferenceStorage {
 }
 
 export class MemoryStorage implements PreferenceStorage {
-  constructor(private readonly values = new Map<string, PreferenceValue>()) {}
+  constructor(readonly values = new Map<string, PreferenceValue>()) {}
 
   async readAll() {
     return new Map(this.values);
+  }
+
+  async read(key: string) {
+    return this.values.get(key);
   }
 
   async change(key: string, next: (old?: PreferenceValue) => PreferenceValue | undefined) {
@@ -33,13 +38,19 @@ export class IndexedDbStorage implements PreferenceStorage {
   static async open(name: string): Promise<IndexedDbStorage> {
     const request = indexedDB.open(name, 1);
     request.onupgradeneeded = () => request.result.createObjectStore(TABLE);
-    return new IndexedDbStorage(await resultOf(request));
+    const database = await resultOf(request);
+    database.onversionchange = () => database.close(); // a newer version of the application waits for it in another tab
+    return new IndexedDbStorage(database);
   }
 
   async readAll() {
     const table = this.database.transaction(TABLE).objectStore(TABLE);
     const [keys, values] = await Promise.all([resultOf(table.getAllKeys()), resultOf(table.getAll())]);
     return new Map(keys.map((key, i) => [String(key), values[i] as PreferenceValue]));
+  }
+
+  read(key: string): Promise<PreferenceValue | undefined> {
+    return resultOf(this.database.transaction(TABLE).objectStore(TABLE).get(key));
   }
 
   change(key: string, next: (old?: PreferenceValue) => PreferenceValue | undefined) {

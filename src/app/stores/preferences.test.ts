@@ -21,6 +21,21 @@ test('two tabs that add to one list at the same time lose nothing', async () => 
   await vi.waitFor(() => expect(two.getTextList('people')).toHaveLength(4));
 });
 
+test('what another tab wrote does not undo a change made here while it is read', async () => {
+  const storage = new MemoryStorage();
+  const [one, two] = await storesOver(storage, 2);
+  let changed: Promise<void> | undefined;
+  storage.read = async (key) => {
+    const value = storage.values.get(key);
+    changed ??= two.set('size', 2);
+    await changed;
+    return value;
+  };
+  await one.set('size', 1);
+  await vi.waitFor(() => expect(one.getInt('size')).toBe(2));
+  expect(two.getInt('size')).toBe(2);
+});
+
 test('a value that the device refuses is not shown as kept', async () => {
   const storage = new MemoryStorage(new Map([['theme_mode', 'dark']]));
   const [store] = await storesOver(storage, 1);

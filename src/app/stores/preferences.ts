@@ -11,17 +11,25 @@ export class PreferenceStore {
   private readonly values = observable.map<string, PreferenceValue>({}, { deep: false });
   private storage: PreferenceStorage = new MemoryStorage();
   private tabs?: BroadcastChannel;
+  private writes = 0;
 
   async load(storage?: PreferenceStorage) {
     try {
-      this.storage = storage ?? (await IndexedDbStorage.open('lumivar'));
+      const opened = storage ?? (await IndexedDbStorage.open('lumivar'));
+      const stored = await opened.readAll();
+      runInAction(() => this.values.replace(stored));
+      this.storage = opened;
     } catch (error) {
       log.warn('❌ [Preferences] this browser keeps nothing', error);
     }
-    this.show(await this.storage.readAll());
     if (typeof BroadcastChannel === 'undefined') return;
     this.tabs = new BroadcastChannel('preferences');
-    this.tabs.onmessage = async () => this.show(await this.storage.readAll());
+    this.tabs.onmessage = ({ data }) => this.follow(data);
+  }
+
+  /** False when all of it is gone with the page, since the browser offers no storage. */
+  get isLasting(): boolean {
+    return !(this.storage instanceof MemoryStorage);
   }
 
   has = (key: string) => this.values.has(key);
@@ -33,7 +41,7 @@ export class PreferenceStore {
 
   /** Every text that this device keeps, in lists too; nothing when its storage can't be read. */
   storedTexts(): string[] | undefined {
-    if (this.storage instanceof MemoryStorage) return undefined;
+    if (!this.isLasting) return undefined;
     return [...this.values.values()].flat().filter((value) => typeof value === 'string');
   }
 
@@ -55,6 +63,7 @@ export class PreferenceStore {
 
   private async write(key: string, value: PreferenceValue | undefined) {
     const before = this.values.get(key);
+    this.writes++;
     this.put(key, value);
     try {
       await this.storage.change(key, () => value);
@@ -69,22 +78,18 @@ export class PreferenceStore {
     runInAction(() => (value === undefined ? this.values.delete(key) : this.values.set(key, value)));
   }
 
-  private show(stored: Map<string, PreferenceValue>) {
-    runInAction(() => {
-      for (const key of [...this.values.keys()]) if (!stored.has(key)) this.values.delete(key);
-      for (const [key, value] of stored) if (!same(this.values.get(key), value)) this.values.set(key, value);
-    });
+  /** Takes over what another tab wrote; reads again when something was written here meanwhile, perhaps the same key. */
+  private async follow(key: string): Promise<void> {
+    const { writes } = this;
+    const value = await this.storage.read(key);
+    if (writes !== this.writes) return this.follow(key);
+    this.put(key, value);
   }
 
   private read(key: string, fits: (value: unknown) => boolean) {
     const value = this.values.get(key);
     return fits(value) ? value : undefined;
   }
-}
-
-function same(a: PreferenceValue | undefined, b: PreferenceValue): boolean {
-  if (Array.isArray(a) && Array.isArray(b)) return a.length === b.length && a.every((text, i) => text === b[i]);
-  return a === b;
 }
 
 export const preferences = new PreferenceStore();
