@@ -18,7 +18,7 @@ export async function completeLogin(data: JsonObject | undefined, text: string, 
     if (!TokenStorage.accessToken || !profile?.userId) throw new ApiException(24, '登录失败，请重试');
     await session.setUser(profile);
   } catch (error) {
-    await TokenStorage.clear();
+    await session.logout();
     throw error;
   }
   navigator.selectSection(section);

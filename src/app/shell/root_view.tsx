@@ -19,8 +19,8 @@ interface RootViewProps {
 /** Shows the shell to a signed-in user; signing in or out, here or in another tab, begins with nothing open. */
 export function followSession() {
   reaction(
-    () => session.isSignedIn,
-    (signedIn) => navigator.reset(signedIn ? 'home' : 'guest'),
+    () => session.userId,
+    () => navigator.reset(session.isSignedIn ? 'home' : 'guest'),
     { fireImmediately: true },
   );
 }
