@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { FORMS, openSignedIn, PHONE, storePreferences } from './harness';
+import { DESKTOP, FORMS, openSignedIn, PHONE, storePreferences } from './harness';
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
 const openSection = (page: Page, name: string) => page.getByRole('navigation').getByText(name, { exact: true }).click();
@@ -137,6 +137,16 @@ test('a house is read for its owner and matter, and opened again as it was saved
   await page.getByText('学习记录').click();
   await button(page, '卧室放哪里').click();
   await read();
+});
+
+test('signing out with an unsaved chart says that it would be lost', async () => {
+  const page = await openSignedIn(DESKTOP);
+  await openMethod(page, '四柱八字');
+  await button(page, '开始分析').click();
+  await page.getByRole('table', { name: '四柱' }).waitFor();
+  await openSection(page, '设置');
+  await button(page, '退出登录').click();
+  await page.getByText('有卦象或笔记尚未保存').waitFor();
 });
 
 test('the arrow keys walk through the luck, and every day of it can be reached above the tab bar of a phone', async () => {

@@ -1,3 +1,4 @@
+import { hasUnsaved } from '../app/shell/unsaved';
 import { Button } from '../app/ui/button';
 import { confirmDialog } from '../app/ui/dialogs';
 import { signOut } from './session_flow';
@@ -14,7 +15,9 @@ export function LogoutButton() {
 export async function confirmLogout() {
   const agreed = await confirmDialog({
     title: '确认退出',
-    text: '您确定要退出登录吗？退出后需要重新登录才能使用完整功能。',
+    text: hasUnsaved()
+      ? '有卦象或笔记尚未保存，退出后将会丢失。您确定要退出登录吗？'
+      : '您确定要退出登录吗？退出后需要重新登录才能使用完整功能。',
     yes: '退出',
     danger: true,
   });
