@@ -1,7 +1,7 @@
 // Lets the application start without a network. The build fills in the files of this version.
 const VERSION = '__VERSION__';
 const FILES = ['__FILES__'];
-const USED = 'used'; // fonts and pictures, kept when they were first needed
+const USED = 'used'; // fonts, pictures and tables, kept when they were first needed
 
 addEventListener('install', (event) => {
   event.waitUntil(caches.open(VERSION).then((cache) => cache.addAll(FILES)));
@@ -19,14 +19,15 @@ addEventListener('fetch', (event) => {
   const { origin, pathname } = new URL(request.url);
   if (request.method !== 'GET' || origin !== location.origin) return;
   if (request.mode === 'navigate') event.respondWith(fetch(request).catch(() => caches.match('/')));
-  else if (/^\/(assets|icons|images|animations)\//.test(pathname)) event.respondWith(kept(request));
+  else if (pathname.startsWith('/assets/')) event.respondWith(kept(request));
 });
 
 async function kept(request) {
   const stored = await caches.match(request);
   if (stored) return stored;
   const reply = await fetch(request);
-  if (reply.ok) {
+  // A script that is not of this version belongs to the next one, which is bringing its own.
+  if (reply.ok && !/\.(js|css)$/.test(request.url)) {
     const cache = await caches.open(USED);
     await cache.put(request, reply.clone());
   }
