@@ -142,3 +142,18 @@ test('a search among hundreds of people begins with the first it finds', async (
   for (const text of ['2', '1']) await page.getByPlaceholder('搜索人物...').fill(text);
   await expect.poll(() => page.getByRole('button', { name: '第1位' }).count()).toBe(1);
 });
+
+test('a group is dragged to another place, and its tab follows', async () => {
+  const page = await openSignedIn(PHONE);
+  await tap(page, '我的');
+  await tap(page, '我的命库');
+  await tap(page, '管理分组');
+  const grip = (name: string) => page.getByRole('button', { name: `移动 ${name}` });
+  await grip('其他').hover();
+  await page.mouse.down();
+  await grip('朋友').hover();
+  await page.mouse.up();
+  await tap(page, '保存');
+  const tabs = page.getByRole('navigation', { name: '分组' }).getByRole('button');
+  await expect.poll(() => tabs.allTextContents()).toEqual(['全部', '家人', '其他', '朋友', '同学', '同事', '客户']);
+});

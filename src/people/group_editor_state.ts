@@ -14,15 +14,11 @@ export class GroupEditorState {
     makeAutoObservable<this, 'store'>(this, { store: false }, { autoBind: true });
   }
 
-  setGroups(groups: string[]) {
-    this.groups = groups;
-  }
-
   remove(group: string) {
     this.groups = this.groups.filter((name) => name !== group);
   }
 
-  /** Moves a group up (-1) or down (1). */
+  /** Moves a group so many places down, or up. */
   move(group: string, by: number) {
     const at = this.groups.indexOf(group);
     if (!this.groups[at + by]) return;
