@@ -14,6 +14,7 @@ interface InAppWebPageProps {
 }
 
 const NO_ROUTES: WebRoutes = {};
+const SANDBOX = 'allow-scripts allow-forms allow-popups allow-popups-to-escape-sandbox';
 
 /**
  * A web page inside the application. It runs in a frame of its own that cannot reach ours; what it may ask of the
@@ -55,7 +56,7 @@ export function InAppWebPage({ url = '', title, routes = NO_ROUTES }: InAppWebPa
           className={styles.frame}
           title={title ?? address.hostname}
           src={address.href}
-          sandbox="allow-scripts allow-forms allow-popups allow-popups-to-escape-sandbox"
+          sandbox={isForeign(address) ? `${SANDBOX} allow-same-origin` : SANDBOX}
           onLoad={() => setLoading(false)}
         />
       ) : (
@@ -64,6 +65,9 @@ export function InAppWebPage({ url = '', title, routes = NO_ROUTES }: InAppWebPa
     </Page>
   );
 }
+
+/** A foreign page may keep its own data, without which few shops work; one of our origin would get at ours with it. */
+const isForeign = (address: URL) => address.origin !== location.origin;
 
 /** Secure web addresses, and pages that the application brings along. */
 function addressOf(url: string): URL | undefined {

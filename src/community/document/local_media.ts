@@ -17,7 +17,7 @@ class LocalMedia {
   isLocal = (address: string) => address.startsWith(PREFIX);
 
   async add(file: Blob): Promise<string> {
-    const address = PREFIX + crypto.randomUUID();
+    const address = PREFIX + newName();
     const stored: StoredFile = { file, addedAt: Date.now() };
     await this.access('readwrite', (table) => table.put(stored, address));
     return address;
@@ -67,9 +67,15 @@ function open(): Promise<IDBDatabase> {
   return new Promise((resolve, reject) => {
     const request = indexedDB.open('lumivar-media', 1);
     request.onupgradeneeded = () => request.result.createObjectStore(TABLE);
-    request.onsuccess = () => resolve(request.result);
+    request.onsuccess = () => {
+      request.result.onversionchange = () => request.result.close(); // a newer version of the application waits for it
+      resolve(request.result);
+    };
     request.onerror = () => reject(request.error);
   });
 }
 
 export const localMedia = new LocalMedia();
+
+/** Not `randomUUID`: browsers have it only where the address is secure, and a server at home seldom has one. */
+const newName = () => Array.from(crypto.getRandomValues(new Uint32Array(4)), (part) => part.toString(36)).join('');
