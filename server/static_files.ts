@@ -15,13 +15,10 @@ export function staticFiles({ webFolder, hosts }: Settings) {
   }
   files.use(compress());
   files.use(contentPolicy(hosts.asset));
-  files.use(
-    '/assets/*',
-    serveStatic({ root: webFolder, precompressed: true, onFound: keepFor('public, max-age=31536000, immutable') }),
-  );
+  files.use('/assets/*', serveStatic({ root: webFolder, onFound: keepFor('public, max-age=31536000, immutable') }));
   files.get('/assets/*', (c) => c.text('Not found', 404));
   files.use(etag());
-  files.use(serveStatic({ root: webFolder, precompressed: true, onFound: keepFor('no-cache') }));
+  files.use(serveStatic({ root: webFolder, onFound: keepFor('no-cache') }));
   files.get('*', serveStatic({ root: webFolder, path: 'index.html', onFound: keepFor('no-cache') }));
   return files;
 }
