@@ -191,6 +191,23 @@ test('text from other programs keeps its lines, lists, tables and plain styles',
   expect(await clipboardEvent(page, 'copy')).toBe('甲\n乙\n\n丙');
 });
 
+test('a picture that an older note holds itself can be cut, pasted and dragged elsewhere', async () => {
+  const picture = { type: 'image', content: { url: PICTURE.toString('base64'), width: 400, height: 100 } };
+  const paragraph = { type: 'paragraph', content: { text: [{ text: '甲' }] } };
+  const page = await openNoteOf(DESKTOP, JSON.stringify({ blocks: [paragraph, picture, paragraph] }));
+  const shown = textOf(page).locator('[data-kind=image]');
+  const place = () =>
+    textOf(page).evaluate((text) => [...text.children].findIndex((one) => one.querySelector('button img')));
+  await shown.click();
+  await page.keyboard.press('Control+x');
+  await expect.poll(place).toBe(-1);
+  await page.keyboard.press('Control+End');
+  await page.keyboard.press('Control+v');
+  await expect.poll(place).toBe(2);
+  await shown.dragTo(textOf(page).getByText('甲').first(), { targetPosition: { x: 1, y: 1 } });
+  await expect.poll(place).toBe(0);
+});
+
 /** The addresses of the files that the device keeps, after putting empty ones of long ago in the place of some. */
 function mediaOf(page: Page, replaced: string[] = []) {
   return page.evaluate(

@@ -96,6 +96,8 @@ export type PostBlock = TextBlock | SpecialBlock;
 
 export const isTextBlock = (block: PostBlock): block is TextBlock => 'runs' in block;
 
+export const DEFAULT_HIGHLIGHT = '#E3F2FD';
+
 let lastId = 0;
 
 /** The clock in microseconds; browsers round it, so it counts up from the last id. */

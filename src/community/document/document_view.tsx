@@ -1,7 +1,7 @@
 import { type ComponentType, createElement, type ReactNode } from 'react';
 import { backgroundStyle } from '../colour_text';
 import { AudioBlockPlayer } from './audio_block';
-import type { DivinationRecordBlock, PostBlock, SpecialBlock } from './blocks';
+import { DEFAULT_HIGHLIGHT, type DivinationRecordBlock, type PostBlock, type SpecialBlock } from './blocks';
 import styles from './document.module.css';
 import { ImageBlockView } from './image_block';
 import type { PostDocument } from './post_document';
@@ -51,7 +51,7 @@ function BlockView({ block, recordCard }: { block: PostBlock; recordCard?: Recor
         </ol>
       );
     case 'highlight':
-      return <aside style={{ ...backgroundStyle(block.backgroundColor, '#E3F2FD'), textAlign }}>{text}</aside>;
+      return <aside style={{ ...backgroundStyle(block.backgroundColor, DEFAULT_HIGHLIGHT), textAlign }}>{text}</aside>;
     default:
       return <p style={{ textAlign }}>{text}</p>;
   }

@@ -29,7 +29,9 @@ export function ImageBlockView({ block: { url: address, alt, width, height } }: 
       aria-label={`查看图片${alt ? ` ${alt}` : ''}`}
       onClick={() => url && showImagePreview(url, alt)}
     >
-      {url && <img src={url} alt={alt ?? ''} onLoad={() => setLoaded(url)} onError={() => setFailed(url)} />}
+      {url && (
+        <img src={url} alt={alt ?? ''} draggable={false} onLoad={() => setLoaded(url)} onError={() => setFailed(url)} />
+      )}
     </button>
   );
 }

@@ -127,6 +127,10 @@ export class BlockEditorState {
   /** Takes a step and gives the focus back to the text. */
   run(command: Command) {
     command(this.current, this.view?.dispatch, this.view);
+    this.focus();
+  }
+
+  focus() {
     this.view?.focus();
   }
 

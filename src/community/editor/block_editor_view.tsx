@@ -69,7 +69,12 @@ const Title = observer(function Title({ state }: { state: BlockEditorState }) {
 const SpecialBlocks = observer(function SpecialBlocks({ state, recordCard }: Omit<BlockEditorViewProps, 'insertions'>) {
   return [...state.specialBlocks].map(([place, { key, block, selected }]) =>
     createPortal(
-      <div className={styles.special} data-kind={block.kind} data-selected={selected || undefined}>
+      <div
+        className={styles.special}
+        data-kind={block.kind}
+        data-selected={selected || undefined}
+        onClickCapture={selected ? state.focus : undefined} // so that keys go on to the text after a look at a picture
+      >
         <SpecialBlockBody block={block} recordCard={recordCard} readOnly={false} />
         {selected && (
           <IconButton className={styles.remove} icon="close" size={16} label="删除此块" onClick={state.removeBlock} />

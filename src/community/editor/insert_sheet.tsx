@@ -1,10 +1,9 @@
 import { useClose } from '../../app/shell/layers';
 import { DialogCard } from '../../app/ui/dialogs';
 import { Icon, type IconName } from '../../app/ui/icon';
-import { newBlockId, type PostBlock } from '../document/blocks';
+import { DEFAULT_HIGHLIGHT, newBlockId, type PostBlock } from '../document/blocks';
 import styles from './insert_sheet.module.css';
 import { pickAudio, pickImages } from './insertions';
-import { DEFAULT_HIGHLIGHT } from './schema';
 import { headingShortcut, SHORTCUTS, shortcutText } from './shortcuts';
 
 /** Makes the blocks to insert, mostly from something that the user picks; none when they change their mind. */

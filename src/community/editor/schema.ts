@@ -1,11 +1,9 @@
 import { type MarkSpec, type NodeSpec, Schema, type TagParseRule } from 'prosemirror-model';
 import { backgroundStyle, parseHexColor, textColour } from '../colour_text';
-import type { SpecialBlock } from '../document/blocks';
+import { DEFAULT_HIGHLIGHT, type SpecialBlock } from '../document/blocks';
 import { webAddress } from '../document/media_address';
 import { readBlocks } from '../document/read_block';
 import { blockToJson } from '../document/write_block';
-
-export const DEFAULT_HIGHLIGHT = '#E3F2FD';
 
 const text = (spec: Partial<NodeSpec>): NodeSpec => ({ group: 'block', content: 'inline*', ...spec });
 
@@ -60,12 +58,16 @@ export const schema = new Schema({
     special: {
       group: 'block',
       atom: true,
+      draggable: true,
       attrs: { id: { default: '' }, block: {} },
       parseDOM: [
         { tag: 'div[data-block]', getAttrs: ownBlock },
         { tag: 'hr', getAttrs: () => ({ block: { kind: 'divider' } }) },
       ],
-      toDOM: ({ attrs }) => ['div', { 'data-block': JSON.stringify(blockToJson(attrs.block, 0)) }],
+      toDOM: ({ attrs: { block } }) => {
+        if ('url' in block) copiedFiles.add(block.url);
+        return ['div', { 'data-block': JSON.stringify(blockToJson(block, 0)) }];
+      },
     },
     text: { group: 'inline' },
     lineBreak: {
@@ -153,11 +155,14 @@ function colourIn(dom: HTMLElement) {
   return parseHexColor(dom.dataset.colour) && dom.dataset.colour;
 }
 
-/** Copied from one of our documents; a file is taken only when it lies on this device or with us. */
+/** The addresses of pictures and recordings that were copied or cut in this window. */
+const copiedFiles = new Set<string>();
+
+/** Copied from one of our documents; a file is taken only when it was shown here, or lies on this device or with us. */
 function ownBlock(dom: HTMLElement): ReturnType<NonNullable<TagParseRule['getAttrs']>> {
   try {
     const [block] = readBlocks(JSON.parse(dom.dataset.block!)) as SpecialBlock[];
-    const isForeign = 'url' in block && !/^(local:|\/(?!\/))/.test(block.url);
+    const isForeign = 'url' in block && !copiedFiles.has(block.url) && !/^(local:|\/(?!\/))/.test(block.url);
     return isForeign || 'runs' in block ? false : { block };
   } catch {
     return false;
