@@ -19,6 +19,47 @@ type TextFieldProps = FieldProps & Omit<InputHTMLAttributes<HTMLInputElement>, k
 export function TextField({ label, error, icon, after, value, onChange, ...input }: TextFieldProps) {
   const id = useId();
   return (
+    <TypedField id={id} label={label} error={error}>
+      {icon && <Icon name={icon} size={20} />}
+      <input
+        id={id}
+        {...input}
+        {...faultOf(id, error)}
+        value={value}
+        onChange={(event) => onChange(event.target.value)}
+      />
+      {after}
+    </TypedField>
+  );
+}
+
+type TextAreaProps = Omit<FieldProps, 'icon' | 'after'> &
+  Omit<TextareaHTMLAttributes<HTMLTextAreaElement>, keyof FieldProps>;
+
+export function TextArea({ label, error, value, onChange, ...input }: TextAreaProps) {
+  const id = useId();
+  return (
+    <TypedField id={id} label={label} error={error}>
+      <textarea
+        id={id}
+        rows={4}
+        {...input}
+        {...faultOf(id, error)}
+        value={value}
+        onChange={(event) => onChange(event.target.value)}
+      />
+    </TypedField>
+  );
+}
+
+interface TypedFieldProps extends Pick<FieldProps, 'label' | 'error'> {
+  id: string;
+  children: ReactNode;
+}
+
+/** The label above what is typed into and the fault below it. */
+function TypedField({ id, label, error, children }: TypedFieldProps) {
+  return (
     <div className={styles.field}>
       {label && (
         <label className={styles.label} htmlFor={id}>
@@ -26,16 +67,7 @@ export function TextField({ label, error, icon, after, value, onChange, ...input
         </label>
       )}
       <div className={styles.box} data-wrong={error ? true : undefined}>
-        {icon && <Icon name={icon} size={20} />}
-        <input
-          id={id}
-          {...input}
-          value={value}
-          onChange={(event) => onChange(event.target.value)}
-          aria-invalid={error ? true : undefined}
-          aria-describedby={error ? `${id}-error` : undefined}
-        />
-        {after}
+        {children}
       </div>
       {error && (
         <p className={styles.error} id={`${id}-error`}>
@@ -46,25 +78,8 @@ export function TextField({ label, error, icon, after, value, onChange, ...input
   );
 }
 
-type TextAreaProps = Omit<FieldProps, 'icon' | 'after'> &
-  Omit<TextareaHTMLAttributes<HTMLTextAreaElement>, keyof FieldProps>;
-
-export function TextArea({ label, error, value, onChange, ...input }: TextAreaProps) {
-  const id = useId();
-  return (
-    <div className={styles.field}>
-      {label && (
-        <label className={styles.label} htmlFor={id}>
-          {label}
-        </label>
-      )}
-      <div className={styles.box} data-wrong={error ? true : undefined}>
-        <textarea id={id} rows={4} {...input} value={value} onChange={(event) => onChange(event.target.value)} />
-      </div>
-      {error && <p className={styles.error}>{error}</p>}
-    </div>
-  );
-}
+const faultOf = (id: string, error?: string) =>
+  error ? { 'aria-invalid': true, 'aria-describedby': `${id}-error` } : {};
 
 interface PickFieldProps {
   label?: string;
