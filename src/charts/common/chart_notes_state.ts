@@ -44,7 +44,9 @@ export class ChartNotesState {
   /** The user's own save. */
   async saveNote() {
     if (!this.recordId()) return ToastService.warning('请先保存卦象，才能保存笔记');
-    if (await this.store()) ToastService.success('笔记已保存');
+    const { version } = this;
+    if (!(await this.store())) return;
+    ToastService.success(this.version === version ? '笔记已保存' : '笔记已保存，并与先前保存的内容合并');
   }
 
   /** Keeps the note in the record. One that was stored there meanwhile stays, above it. */
@@ -63,7 +65,6 @@ export class ChartNotesState {
       if (isEmptyNote(other)) return;
       this.note = this.changed ? withOther(this.note ?? '') : whole;
       this.version++;
-      ToastService.info('已与先前保存的笔记合并');
     });
     if (!kept) ToastService.error('笔记保存失败');
     return kept;

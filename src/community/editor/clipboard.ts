@@ -1,5 +1,5 @@
 import { DOMParser, Fragment, type ParseOptions, type ResolvedPos, Slice } from 'prosemirror-model';
-import { emptyParagraph } from '../document/blocks';
+import { emptyParagraph, newBlockId } from '../document/blocks';
 import { isList, keepsLines } from './commands';
 import { toNode } from './convert';
 import { schema } from './schema';
@@ -17,7 +17,7 @@ export function fromPlainText(text: string, place: ResolvedPos): Slice {
   const lines = text.replace(/\r\n?/g, '\n').replace(/\n+$/, '');
   if (keepsLines(type)) return new Slice(Fragment.from(contentOf(lines)), 0, 0);
   const blockType = isList(type) ? type : schema.nodes.paragraph;
-  const blocks = lines.split('\n').map((line) => blockType.create(null, contentOf(line)));
+  const blocks = lines.split('\n').map((line) => blockType.create({ id: newBlockId() }, contentOf(line)));
   return new Slice(Fragment.from(blocks), 1, 1);
 }
 
