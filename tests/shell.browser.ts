@@ -107,3 +107,19 @@ test('an open page does not keep a newer version of the application from changin
   );
   expect(outcome).toBe('open');
 });
+
+test('after the data of the site was cleared, an open page keeps what is changed from then on', async () => {
+  const page = await openSignedIn(DESKTOP);
+  await page.evaluate(
+    () =>
+      new Promise((resolve) => {
+        indexedDB.deleteDatabase('lumivar').onsuccess = resolve;
+      }),
+  );
+  await page.getByRole('button', { name: '主题：跟随系统' }).click();
+  await page.getByRole('button', { name: '主题：浅色模式' }).click();
+  await expect.poll(() => page.locator('html').getAttribute('data-theme')).toBe('dark');
+  await page.reload();
+  await page.getByText('隐私保护提示').first().waitFor();
+  expect(await page.locator('html').getAttribute('data-theme')).toBe('dark');
+});

@@ -1,3 +1,5 @@
+import { DeviceTable } from './device_table';
+
 export type PreferenceValue = string | boolean | number | string[];
 
 /** Where preferences outlive the page. `change` is atomic, also when other tabs write at the same time. */
@@ -30,55 +32,44 @@ export class MemoryStorage implements PreferenceStorage {
   }
 }
 
-const TABLE = 'preferences';
-
 export class IndexedDbStorage implements PreferenceStorage {
-  private constructor(private readonly database: IDBDatabase) {}
-
-  static async open(name: string): Promise<IndexedDbStorage> {
-    const request = indexedDB.open(name, 1);
-    request.onupgradeneeded = () => request.result.createObjectStore(TABLE);
-    const database = await resultOf(request);
-    database.onversionchange = () => database.close(); // a newer version of the application waits for it in another tab
-    return new IndexedDbStorage(database);
-  }
+  private readonly table = new DeviceTable('lumivar', 'preferences');
 
   async readAll() {
-    const table = this.database.transaction(TABLE).objectStore(TABLE);
-    const [keys, values] = await Promise.all([resultOf(table.getAllKeys()), resultOf(table.getAll())]);
-    return new Map(keys.map((key, i) => [String(key), values[i] as PreferenceValue]));
-  }
-
-  read(key: string): Promise<PreferenceValue | undefined> {
-    return resultOf(this.database.transaction(TABLE).objectStore(TABLE).get(key));
-  }
-
-  change(key: string, next: (old?: PreferenceValue) => PreferenceValue | undefined) {
-    return new Promise<PreferenceValue | undefined>((resolve, reject) => {
-      const transaction = this.database.transaction(TABLE, 'readwrite');
-      const table = transaction.objectStore(TABLE);
-      let value: PreferenceValue | undefined;
-      let failure: unknown;
-      const reading = table.get(key);
-      reading.onsuccess = () => {
-        try {
-          value = next(reading.result);
-          if (value === undefined) table.delete(key);
-          else table.put(value, key);
-        } catch (error) {
-          failure = error;
-          transaction.abort();
-        }
-      };
-      transaction.oncomplete = () => resolve(value);
-      transaction.onabort = () => reject(failure ?? transaction.error);
+    let keys: IDBRequest<IDBValidKey[]>;
+    const values = await this.table.run<PreferenceValue[]>('readonly', (table) => {
+      keys = table.getAllKeys();
+      return table.getAll();
     });
+    return new Map(keys!.result.map((key, i) => [String(key), values[i]]));
   }
-}
 
-function resultOf<T>(request: IDBRequest<T>): Promise<T> {
-  return new Promise((resolve, reject) => {
-    request.onsuccess = () => resolve(request.result);
-    request.onerror = () => reject(request.error);
-  });
+  read(key: string) {
+    return this.table.run<PreferenceValue | undefined>('readonly', (table) => table.get(key));
+  }
+
+  async change(key: string, next: (old?: PreferenceValue) => PreferenceValue | undefined) {
+    let value: PreferenceValue | undefined;
+    let failure: unknown;
+    const write = (table: IDBObjectStore, old?: PreferenceValue) => {
+      try {
+        value = next(old);
+        if (value === undefined) table.delete(key);
+        else table.put(value, key);
+      } catch (error) {
+        failure = error;
+        table.transaction.abort();
+      }
+    };
+    try {
+      await this.table.run('readwrite', (table) => {
+        const reading: IDBRequest<PreferenceValue | undefined> = table.get(key);
+        reading.onsuccess = () => write(table, reading.result);
+        return reading;
+      });
+    } catch (error) {
+      throw failure ?? error;
+    }
+    return value;
+  }
 }

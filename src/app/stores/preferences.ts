@@ -15,10 +15,10 @@ export class PreferenceStore {
 
   async load(storage?: PreferenceStorage) {
     try {
-      const opened = storage ?? (await IndexedDbStorage.open('lumivar'));
-      const stored = await opened.readAll();
+      const lasting = storage ?? new IndexedDbStorage();
+      const stored = await lasting.readAll();
       runInAction(() => this.values.replace(stored));
-      this.storage = opened;
+      this.storage = lasting;
     } catch (error) {
       log.warn('❌ [Preferences] this browser keeps nothing', error);
     }

@@ -1,7 +1,7 @@
 import { log } from '../../app/log';
+import { DeviceTable } from '../../app/stores/device_table';
 
 const PREFIX = 'local:';
-const TABLE = 'files';
 const DAY = 24 * 60 * 60 * 1000;
 
 interface StoredFile {
@@ -11,7 +11,7 @@ interface StoredFile {
 
 /** Pictures and recordings of notes and drafts. They stay on this device, under addresses that begin with "local:". */
 class LocalMedia {
-  private opened?: Promise<IDBDatabase>;
+  private readonly files = new DeviceTable('lumivar-media', 'files');
   private readonly urls = new Map<string, Promise<string | undefined>>();
 
   isLocal = (address: string) => address.startsWith(PREFIX);
@@ -19,12 +19,12 @@ class LocalMedia {
   async add(file: Blob): Promise<string> {
     const address = PREFIX + newName();
     const stored: StoredFile = { file, addedAt: Date.now() };
-    await this.access('readwrite', (table) => table.put(stored, address));
+    await this.files.run('readwrite', (table) => table.put(stored, address));
     return address;
   }
 
   async read(address: string): Promise<Blob | undefined> {
-    const stored = await this.access<StoredFile | undefined>('readonly', (table) => table.get(address));
+    const stored = await this.files.run<StoredFile | undefined>('readonly', (table) => table.get(address));
     return stored?.file;
   }
 
@@ -40,39 +40,17 @@ class LocalMedia {
   /** Removes the files that no text names any more. Those of the last day may belong to a text not saved yet. */
   async removeUnused(texts: Iterable<string>, now = Date.now()) {
     try {
-      const addresses = (await this.access('readonly', (table) => table.getAllKeys())) as string[];
+      const addresses = (await this.files.run('readonly', (table) => table.getAllKeys())) as string[];
       const used = new Set<string>();
       for (const text of texts) for (const [address] of text.matchAll(/local:[\w-]+/g)) used.add(address);
       for (const address of addresses.filter((address) => !used.has(address))) {
-        const { addedAt } = await this.access<StoredFile>('readonly', (table) => table.get(address));
-        if (now - addedAt > DAY) await this.access('readwrite', (table) => table.delete(address));
+        const { addedAt } = await this.files.run<StoredFile>('readonly', (table) => table.get(address));
+        if (now - addedAt > DAY) await this.files.run('readwrite', (table) => table.delete(address));
       }
     } catch (error) {
       log.warn('清理媒体文件失败', error);
     }
   }
-
-  private async access<T>(mode: IDBTransactionMode, step: (table: IDBObjectStore) => IDBRequest<T>): Promise<T> {
-    this.opened ??= open();
-    const transaction = (await this.opened).transaction(TABLE, mode);
-    const request = step(transaction.objectStore(TABLE));
-    return new Promise((resolve, reject) => {
-      transaction.oncomplete = () => resolve(request.result);
-      transaction.onabort = () => reject(transaction.error);
-    });
-  }
-}
-
-function open(): Promise<IDBDatabase> {
-  return new Promise((resolve, reject) => {
-    const request = indexedDB.open('lumivar-media', 1);
-    request.onupgradeneeded = () => request.result.createObjectStore(TABLE);
-    request.onsuccess = () => {
-      request.result.onversionchange = () => request.result.close(); // a newer version of the application waits for it
-      resolve(request.result);
-    };
-    request.onerror = () => reject(request.error);
-  });
 }
 
 export const localMedia = new LocalMedia();

@@ -1,0 +1,46 @@
+/**
+ * One table of the browser's storage. The browser closes it when the user clears the site's data, or when a newer
+ * version of the application in another tab changes it; the next step opens it again.
+ */
+export class DeviceTable {
+  private opened?: Promise<IDBDatabase>;
+
+  constructor(
+    private readonly database: string,
+    private readonly table: string,
+  ) {}
+
+  /** Completes when what `step` does to the table is kept, with the result of the request that it gives back. */
+  async run<T>(mode: IDBTransactionMode, step: (table: IDBObjectStore) => IDBRequest<T>): Promise<T> {
+    this.opened ??= this.open();
+    const transaction = (await this.opened).transaction(this.table, mode);
+    const request = step(transaction.objectStore(this.table));
+    return new Promise((resolve, reject) => {
+      transaction.oncomplete = () => resolve(request.result);
+      transaction.onabort = () => reject(transaction.error);
+    });
+  }
+
+  private open(): Promise<IDBDatabase> {
+    const forget = () => {
+      this.opened = undefined;
+    };
+    return new Promise((resolve, reject) => {
+      const request = indexedDB.open(this.database, 1);
+      request.onupgradeneeded = () => request.result.createObjectStore(this.table);
+      request.onerror = () => {
+        forget();
+        reject(request.error);
+      };
+      request.onsuccess = () => {
+        const database = request.result;
+        database.onclose = forget;
+        database.onversionchange = () => {
+          database.close();
+          forget();
+        };
+        resolve(database);
+      };
+    });
+  }
+}
