@@ -18,11 +18,12 @@ if (major < 20 || (major === 20 && minor < 19)) {
 export function installPackages() {
   const lock = digest(join(root, 'package-lock.json'));
   const node = process.versions.modules;
+  const builtFor = noted('node') || node;
   const some = existsSync(join(root, 'node_modules'));
-  if (some && noted('packages') === lock && noted('node') === node) return;
+  if (some && noted('packages') === lock && builtFor === node) return;
   console.log('Installing packages …');
   run('npm', [some ? 'install' : 'ci', '--no-audit', '--no-fund', '--loglevel=error']);
-  if (some && noted('node') !== node) run('npm', ['rebuild', '--loglevel=error']);
+  if (some && builtFor !== node) run('npm', ['rebuild', '--loglevel=error']);
   note('packages', lock);
   note('node', node);
 }
