@@ -191,6 +191,34 @@ test('text from other programs keeps its lines, lists, tables and plain styles',
   expect(await clipboardEvent(page, 'copy')).toBe('甲\n乙\n\n丙');
 });
 
+test('a picture dropped on the text goes to its place, one dropped beside it behind the caret', async () => {
+  const blocks = ['甲', '乙', '丙'].map((text) => ({ type: 'paragraph', content: { text: [{ text }] } }));
+  const page = await openNoteOf(DESKTOP, JSON.stringify({ blocks }));
+  const text = textOf(page);
+  const drop = async (x: number, y: number) => {
+    await page.evaluate(
+      ([x, y, base64]) => {
+        const dataTransfer = new DataTransfer();
+        const bytes = Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0));
+        dataTransfer.items.add(new File([bytes], '图.png', { type: 'image/png' }));
+        const place = { clientX: x, clientY: y, dataTransfer, bubbles: true, cancelable: true };
+        document.elementFromPoint(x, y)?.dispatchEvent(new DragEvent('drop', place));
+      },
+      [x, y, PICTURE.toString('base64')] as const,
+    );
+  };
+  const kinds = () =>
+    text.evaluate((element) => [...element.children].map((one) => one.textContent || 'picture').join(''));
+  await text.click();
+  const { x, y, height } = (await text.getByText('甲').boundingBox())!;
+  await drop(x + 5, y + height / 2);
+  await expect.poll(kinds).toBe('甲picture乙丙');
+  await text.getByText('丙').click();
+  await text.evaluate((element) => element.parentElement!.scrollTo(0, 10_000));
+  await drop(x + 200, (await text.getByText('丙').boundingBox())!.y + 60);
+  await expect.poll(kinds).toContain('乙丙picture');
+});
+
 test('a picture that an older note holds itself can be cut, pasted and dragged elsewhere', async () => {
   const picture = { type: 'image', content: { url: PICTURE.toString('base64'), width: 400, height: 100 } };
   const paragraph = { type: 'paragraph', content: { text: [{ text: '甲' }] } };

@@ -105,7 +105,7 @@ export class BlockEditorState {
         clipboardTextParser: fromPlainText,
         clipboardTextSerializer: toPlainText,
         handlePaste: (_view, event) => this.takeFiles(event.clipboardData),
-        handleDrop: (_view, event, _slice, moved) => !moved && this.takeFiles(event.dataTransfer),
+        handleDrop: (_view, event, _slice, moved) => !moved && this.takeFiles(event.dataTransfer, event),
         handleKeyDown: this.prepareForText,
         handleDOMEvents: { focus: this.showToolbar },
         scrollMargin: 24,
@@ -174,6 +174,17 @@ export class BlockEditorState {
     });
   }
 
+  /** Takes pictures that come alone; office programs add one to the text that they copy. They go where they are dropped. */
+  takeFiles(data: DataTransfer | null, place?: MouseEvent): boolean {
+    if (data?.getData('text/plain')) return false;
+    const pictures = [...(data?.files ?? [])].filter(({ type }) => type.startsWith('image/'));
+    if (!pictures.length) return false;
+    const at = place && this.view?.posAtCoords({ left: place.clientX, top: place.clientY })?.pos;
+    if (at) this.run(({ tr, doc }, dispatch) => !dispatch?.(tr.setSelection(Selection.near(doc.resolve(at)))));
+    void imageBlocksOf(pictures).then((blocks) => runInAction(() => this.insert(blocks)));
+    return true;
+  }
+
   scrollToCaret() {
     if (this.view?.hasFocus()) this.view.dispatch(this.current.tr.scrollIntoView());
   }
@@ -195,15 +206,6 @@ export class BlockEditorState {
     const isText = event.key.length === 1 && !event.ctrlKey && !event.metaKey;
     if (isText || isFromInputMethod) writeBelowSpecialBlock(view.state, view.dispatch);
     return false;
-  }
-
-  /** Pictures that come alone; office programs add one to the text that they copy. */
-  private takeFiles(data: DataTransfer | null): boolean {
-    if (data?.getData('text/plain')) return false;
-    const pictures = [...(data?.files ?? [])].filter(({ type }) => type.startsWith('image/'));
-    if (!pictures.length) return false;
-    void imageBlocksOf(pictures).then((blocks) => runInAction(() => this.insert(blocks)));
-    return true;
   }
 }
 

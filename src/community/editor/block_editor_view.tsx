@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { type MouseEvent, useEffect, useRef } from 'react';
+import { type DragEvent, type MouseEvent, useEffect, useRef } from 'react';
 import { createPortal } from 'react-dom';
 import { IconButton } from '../../app/ui/button';
 import documentStyles from '../document/document.module.css';
@@ -34,10 +34,17 @@ export const BlockEditorView = observer(function BlockEditorView({
     state.writeBelow();
   };
 
+  // A file dropped beside the text would open in place of the application.
+  const takeDropped = (event: DragEvent) => {
+    if (event.defaultPrevented || !event.dataTransfer.types.includes('Files')) return;
+    event.preventDefault();
+    if (event.type === 'drop') state.takeFiles(event.dataTransfer);
+  };
+
   return (
     <div ref={frame} className={styles.frame}>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: a larger target for the text field inside */}
-      <div className={styles.page} onMouseDown={writeBelow}>
+      <div className={styles.page} onMouseDown={writeBelow} onDragOver={takeDropped} onDrop={takeDropped}>
         <Title state={state} />
         <div ref={text} className={`${documentStyles.document} ${styles.text}`} />
       </div>
