@@ -69,6 +69,9 @@ const Overlay = observer(function Overlay({ layer }: { layer: Layer }) {
   const { label, title, transition = 'fade', dismissible = true } = layer.options;
   const isPage = layer.kind === 'page';
   const popup = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (layer.closing) navigator.remove(layer.id); // closed before it was ever shown: nothing has to leave the screen
+  }, [layer]);
   return (
     <Dialog.Root
       open={!layer.closing}
