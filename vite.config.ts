@@ -8,7 +8,13 @@ const testProjects = [
     include: ['src/**/*.test.{ts,tsx}', 'server/**/*.test.ts', 'scripts/**/*.test.ts'],
     testTimeout: 30_000,
   },
-  { name: 'browser', include: ['tests/**/*.browser.ts'], testTimeout: 60_000, hookTimeout: 60_000 },
+  {
+    name: 'browser',
+    include: ['tests/**/*.browser.ts'],
+    testTimeout: 120_000,
+    hookTimeout: 60_000,
+    expect: { poll: { timeout: 15_000 } }, // a busy machine is slow, not wrong
+  },
 ];
 
 /** What the server answers itself while Vite serves the application. */

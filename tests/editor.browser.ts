@@ -147,7 +147,7 @@ test('a picture stays on the device with its note, what is none is refused, and 
   const [kept] = await mediaOf(page);
   await mediaOf(page, [String(kept), 'local:forgotten']);
   await openNotes(page);
-  await expect.poll(() => mediaOf(page), { timeout: 10_000 }).toEqual([kept]);
+  await expect.poll(() => mediaOf(page)).toEqual([kept]);
 });
 
 /** Pastes into the text, or copies from it; gives back what the clipboard then holds as plain text. */
@@ -272,7 +272,7 @@ test('a click into the note that still glides in leaves it in its place', async 
   await page.getByRole('tab', { name: '排盘' }).click();
   await expect.poll(place).toBeGreaterThan(DESKTOP.width);
   await page.getByRole('tab', { name: '笔记' }).click();
-  await page.waitForTimeout(150);
+  await expect.poll(place, { interval: 10 }).toBeLessThan(DESKTOP.width - 100);
   await page.mouse.click(((await place()) ?? 0) + 20, 180);
   await page.keyboard.type('甲');
   await expect.poll(place).toBeLessThan(DESKTOP.width / 3);
