@@ -8,6 +8,7 @@ import { Overlays, PageStack } from './layers';
 import { MainShell, type RootPages } from './main_shell';
 import { navigator } from './navigator';
 import type { LegalPages } from './privacy_dialog';
+import titleBar from './title_bar.module.css';
 
 interface RootViewProps {
   pages: RootPages;
@@ -43,6 +44,7 @@ export const RootView = observer(function RootView({ pages, loginPage, searchPag
       )}
       <Overlays />
       <ToastView />
+      <div className={titleBar.bar} />
     </>
   );
 });
