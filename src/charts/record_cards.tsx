@@ -92,7 +92,6 @@ interface RecordCardProps extends RecordFace {
 }
 
 function RecordCard({ kind, label, title, chips, moment, note, corner, pressed, onClick }: RecordCardProps) {
-  const [year, month, day] = moment?.dateText.split('-') ?? [];
   return (
     <article className={styles.card} data-pressed={pressed || undefined}>
       {kind ? <MethodEmblem kind={kind} size={40} /> : <Icon name="taiji" size={40} />}
@@ -112,7 +111,8 @@ function RecordCard({ kind, label, title, chips, moment, note, corner, pressed, 
           <p className={styles.time}>
             {moment && (
               <>
-                {year}年{month}月{day}日<span>{moment.timeText.slice(0, 5)}</span>
+                {moment.longDateText}
+                <span>{moment.clockText}</span>
               </>
             )}
           </p>

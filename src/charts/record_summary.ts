@@ -1,14 +1,8 @@
 import type { ChartRecord } from '../people/chart_records';
 import { ShuShuType } from '../people/shu_shu_type';
+import { xuankongPeriodTexts } from './xuankong/engine/options';
 
-const PERIODS = [
-  ...['上元·一白坎水', '上元·二黑坤土', '上元·三碧震木', '中元·四绿巽木', '中元·五黄中土'],
-  ...['中元·六白乾金', '下元·七赤兑金', '下元·八白艮土', '下元·九紫离火'],
-];
 const XIAOLIUREN_METHODS: Record<string, string> = { time: '时间起卦', manual: '手动起卦', number: '数字起卦' };
-
-/** The name of one of the nine periods of the three eras; another number counts as the ninth. */
-export const sanYuanJiuYunName = (period: number) => PERIODS[period - 1] ?? PERIODS[8];
 
 /** How a saved chart was cast, in a few short texts. */
 export function recordSummary(record: ChartRecord): string[] {
@@ -81,10 +75,13 @@ function qimen(params: Params) {
   ];
 }
 
+/** The name of one of the nine periods of the three eras; another number counts as the ninth. */
+const periodText = (period: number) => xuankongPeriodTexts[period - 1] ?? xuankongPeriodTexts[8];
+
 function xuankong(params: Params) {
   const period = params.record.paiPanParams.sanYuanJiuYun;
   return [
-    typeof period === 'number' ? `${sanYuanJiuYunName(period)}运` : undefined,
+    typeof period === 'number' ? periodText(period) : undefined,
     params.text('shanXiang'),
     params.text('paipanType'),
     params.filled('shuiKou'),

@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { BRANCHES, STEMS } from '../calendar_core/core/cycle';
 import { LUNAR_DAY_NAMES } from '../calendar_core/core/lunar';
 import { twoDigits } from '../calendar_core/core/numbers';
+import { lunarMonthName } from '../calendar_core/core/text';
 import styles from './picker.module.css';
 import { type DateTimePickerPanelState, PILLARS, YEAR_ROWS } from './picker_state';
 import { pairsOfStem } from './pillar_times';
@@ -21,11 +22,6 @@ interface BodyProps {
   /** Puts all wheels side by side; otherwise they stand in two rows. */
   oneRow?: boolean;
 }
-
-const LUNAR_MONTHS = ['正', '二', '三', '四', '五', '六', '七', '八', '九', '十', '冬', '腊'];
-
-/** 正, 闰六, … without 月 */
-const lunarMonthLabel = (month: number) => `${month < 0 ? '闰' : ''}${LUNAR_MONTHS[Math.abs(month) - 1]}`;
 
 export const DateWheels = observer(function DateWheels({ state, look, oneRow }: BodyProps) {
   const date = state.mode === 'lunar' ? lunarWheels(state) : solarWheels(state);
@@ -109,8 +105,8 @@ function lunarWheels({ lunar, lunarMonths, lunarMonthIndex, lunarDayCount, choos
     month: {
       count: lunarMonths.length,
       row: lunarMonthIndex,
-      text: (row: number) => lunarMonthLabel(lunarMonths[row].signedMonth),
-      spoken: (row: number) => `${lunarMonthLabel(lunarMonths[row].signedMonth)}月`,
+      text: (row: number) => lunarMonthName(lunarMonths[row].signedMonth),
+      spoken: (row: number) => `${lunarMonthName(lunarMonths[row].signedMonth)}月`,
       rowOfNumber: (month: number) => lunarMonths.findIndex(({ signedMonth }) => signedMonth === month),
       onChange: (row: number) => chooseLunar({ month: lunarMonths[row].signedMonth }),
     },

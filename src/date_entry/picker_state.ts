@@ -5,7 +5,7 @@ import { EarthlyBranch, Ganzhi, HeavenlyStem } from '../calendar_core/core/cycle
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { LunarDate, type LunarMonth, LunarYear } from '../calendar_core/core/lunar';
 import { FourPillars } from '../calendar_core/core/pillars';
-import { closestTimeIndex, findSolarTimesForPillars, LAST_DAY } from './pillar_times';
+import { closestTimeIndex, findSolarTimesForPillars, LAST_DAY, LAST_YEAR } from './pillar_times';
 import type { TypedMoment } from './typed_entry';
 
 export const CALENDAR_MODES = ['solar', 'lunar', 'ganZhi'] as const;
@@ -15,7 +15,6 @@ export const PILLARS = ['年', '月', '日', '时'] as const;
 
 /** The year wheels offer two years more than the calendar has; choosing them takes the last. */
 export const YEAR_ROWS = 10001;
-export const LAST_YEAR = 9999;
 const PILLAR_HOURS_SECONDS = 7200;
 
 interface DateFields {

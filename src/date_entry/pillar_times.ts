@@ -6,7 +6,7 @@ import { dayPillar, FourPillars, hourPillar, type PillarRule } from '../calendar
 import { remember } from '../calendar_core/core/remember';
 import { SolarTerm } from '../calendar_core/core/solar_term';
 
-const LAST_YEAR = 9999;
+export const LAST_YEAR = 9999;
 /** The number of the last day that a calendar date can name. */
 export const LAST_DAY = SolarDate.of(LAST_YEAR, 12, 31).dayNumber;
 const SHORTEST_MONTH = 29;

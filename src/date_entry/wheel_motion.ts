@@ -1,3 +1,5 @@
+import { round } from '../calendar_core/core/numbers';
+
 /** Above this speed in pixels a second a released wheel runs on. */
 const FLING_SPEED = 200;
 /** A released wheel runs as far as half a second at its speed would take it, and always comes to rest on a row. */
@@ -58,7 +60,7 @@ export class WheelMotion {
   release(speed: number, now: number) {
     this.grabbedAt = undefined;
     const flung = Math.abs(speed) > FLING_SPEED;
-    const rows = flung ? roundHalfAway((-speed / this.rowHeight) * FLING_SECONDS) : 0;
+    const rows = flung ? round((-speed / this.rowHeight) * FLING_SECONDS) : 0;
     this.target = this.clamp(this.row + rows);
     this.settle(now, flung ? FLING_STIFFNESS : STEP_STIFFNESS, flung ? -speed / this.rowHeight : 0);
   }
@@ -98,5 +100,3 @@ export class WheelMotion {
     return Math.min(Math.max(row, 0), this.count - 1);
   }
 }
-
-const roundHalfAway = (value: number) => Math.sign(value) * Math.round(Math.abs(value));

@@ -1,4 +1,5 @@
 import { Lifetime } from '../app/ui/lifetime';
+import { mod } from '../calendar_core/core/numbers';
 import { WheelMotion } from './wheel_motion';
 
 export interface WheelOptions {
@@ -163,7 +164,7 @@ export class WheelView {
     const { position, row: chosen } = this.motion;
     const first = Math.round(position) - Math.floor(this.rows.length / 2);
     for (let index = first; index < first + this.rows.length; index++) {
-      const item = this.rows[((index % this.rows.length) + this.rows.length) % this.rows.length];
+      const item = this.rows[mod(index, this.rows.length)];
       const distance = index - position;
       const angle = (distance * rowHeight) / this.radius;
       const hidden = index < 0 || index >= count || Math.abs(angle) > 1.5;

@@ -3,7 +3,8 @@ import { useClose } from '../app/shell/layers';
 import { Button } from '../app/ui/button';
 import { Icon } from '../app/ui/icon';
 import styles from './picker.module.css';
-import { LAST_YEAR, YEAR_ROWS } from './picker_state';
+import { YEAR_ROWS } from './picker_state';
+import { LAST_YEAR } from './pillar_times';
 import { WheelColumn } from './wheel_column';
 
 export function YearPickerDialog({ initial }: { initial: number }) {

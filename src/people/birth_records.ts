@@ -115,9 +115,7 @@ export class BirthRecord implements BirthRecordFields {
 
   /** 1990年05月01日 08:30:00; empty without a birth time. */
   get birthTimeText(): string {
-    if (!this.birthDate) return '';
-    const [year, month, day] = this.birthDate.dateText.split('-');
-    return `${year}年${month}月${day}日 ${this.birthDate.timeText}`;
+    return this.birthDate ? `${this.birthDate.longDateText} ${this.birthDate.timeText}` : '';
   }
 
   /** The same person with other data, changed now. */

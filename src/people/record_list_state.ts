@@ -89,8 +89,7 @@ function searchText(record: ChartRecord): string {
   if (text === undefined) {
     const { shuShuType, qiGuaTime, savedTime } = record;
     const parts = [matterOrDefault(record), shuShuType.label, recordSummary(record).join(' ')];
-    const [year, month, day] = qiGuaTime.dateText.split('-');
-    parts.push(`${year}年${month}月${day}日 ${qiGuaTime.timeText.slice(0, 5)}`, savedTime.minuteText);
+    parts.push(`${qiGuaTime.longDateText} ${qiGuaTime.clockText}`, savedTime.minuteText);
     text = parts.join('\n').toLowerCase();
     searchTexts.set(record, text);
   }

@@ -4,8 +4,8 @@ import { EarthlyBranch, Ganzhi } from '../core/cycle';
 import type { LocalDateTime } from '../core/local_date_time';
 import { LUNAR_DAY_NAMES } from '../core/lunar';
 import { dayPillar } from '../core/pillars';
-import { chineseYearDigits } from '../core/text';
-import { type AlmanacLunarMonth, AlmanacLunarYear, lunarMonthName } from './lunar_year';
+import { chineseYearDigits, lunarMonthName } from '../core/text';
+import { type AlmanacLunarMonth, AlmanacLunarYear } from './lunar_year';
 import { AlmanacSolarDate } from './solar_date';
 
 const SPRING_INDEX = 4; // of 立春 among the terms around a year

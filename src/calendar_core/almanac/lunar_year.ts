@@ -1,11 +1,11 @@
 import { type LunarMonth, lunarYear } from '../core/lunar';
 import { remember } from '../core/remember';
 import { SOLAR_TERMS, SolarTerm } from '../core/solar_term';
+import { lunarMonthName } from '../core/text';
 import { AlmanacSolarDate } from './solar_date';
 
 const TERM_COUNT = 31;
 const MONTH_COUNT = 15;
-const MONTH_NAMES = ['正', '二', '三', '四', '五', '六', '七', '八', '九', '十', '冬', '腊'];
 
 /** From 237 to 239 the court counted months one ahead; when it moved back, the eleventh month came twice. */
 const REFORM = { from: 1807724, until: 1808699 };
@@ -49,11 +49,6 @@ export class AlmanacLunarYear {
   month(signedMonth: number) {
     return this.months.find((each) => each.year === this.year && each.month === signedMonth);
   }
-}
-
-/** 正 … 冬 腊, 闰 before the name of a leap month. */
-export function lunarMonthName(signedMonth: number) {
-  return (signedMonth < 0 ? '闰' : '') + MONTH_NAMES[Math.abs(signedMonth) - 1];
 }
 
 /** 2023年闰二月(29)天 */

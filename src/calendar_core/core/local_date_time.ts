@@ -150,9 +150,20 @@ export class LocalDateTime {
     return `${twoDigits(this.hour)}:${twoDigits(this.minute)}:${twoDigits(this.second)}`;
   }
 
+  /** 08:05 */
+  get clockText() {
+    return this.timeText.slice(0, 5);
+  }
+
+  /** 2024年02月10日 */
+  get longDateText() {
+    const [year, month, day] = this.dateText.split('-');
+    return `${year}年${month}月${day}日`;
+  }
+
   /** 2024-02-10 08:05 */
   get minuteText() {
-    return `${this.dateText} ${this.timeText.slice(0, 5)}`;
+    return `${this.dateText} ${this.clockText}`;
   }
 
   /** 2024-02-10 08:05:00 */

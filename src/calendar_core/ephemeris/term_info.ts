@@ -138,5 +138,5 @@ export function chartPillars(
     stem.name,
     branch.name,
   ]);
-  return { texts, clock: moment.timeText.slice(0, 5) };
+  return { texts, clock: moment.clockText };
 }

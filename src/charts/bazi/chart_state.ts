@@ -2,6 +2,7 @@ import { makeAutoObservable } from 'mobx';
 import type { Ganzhi } from '../../calendar_core/core/cycle';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { LunarDate } from '../../calendar_core/core/lunar';
+import { chineseYearDigits } from '../../calendar_core/core/text';
 import type { DisplaySettings } from '../common/display_settings';
 import type { ChartOwner } from '../common/owner_section';
 import { computeBaziChart, pillarDetails } from './engine/chart';
@@ -171,9 +172,8 @@ export class BaziChartState {
   /** 1990年05月06日08:05:00, with a note when the sun and not the clock gave it. */
   get gregorianText() {
     const { time, request } = this.chart;
-    const [year, month, day] = time.dateText.split('-');
     const suffix = request.longitude === undefined ? '' : '（真太阳时）';
-    return `${year}年${month}月${day}日${time.timeText}${suffix}`;
+    return `${time.longDateText}${time.timeText}${suffix}`;
   }
 
   /** 一九九〇年 四月十二 午时 */
@@ -212,7 +212,3 @@ function requestOf({ birthTime, gender, useTrueSolarTime, latitude, longitude }:
     rule: early ? ('same day' as const) : ('next day' as const),
   };
 }
-
-/** 1990 is written 一九九〇. */
-export const chineseYearDigits = (year: number) =>
-  [...String(year)].map((digit) => '〇一二三四五六七八九'[+digit]).join('');

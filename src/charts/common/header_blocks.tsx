@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { LunarDate } from '../../calendar_core/core/lunar';
 import { FourPillars, type PillarRule } from '../../calendar_core/core/pillars';
+import { lunarMonthDisplayName } from '../../calendar_core/core/text';
 import styles from './header_blocks.module.css';
 import { voidBranchesText } from './rules/void_branches';
 
@@ -24,7 +25,7 @@ export function DateHeaderBlock({ time, rule }: DateHeaderBlockProps) {
           <i>/</i>
           <b>{time.day}</b>
         </span>
-        <span className={styles.time}>{time.timeText.slice(0, 5)}</span>
+        <span className={styles.time}>{time.clockText}</span>
         <span className={styles.lunar}>
           {lunarMonthDisplayName(lunar.lunarMonth.name)}
           {lunar.dayName}
@@ -41,9 +42,6 @@ export function DateHeaderBlock({ time, rule }: DateHeaderBlockProps) {
     </section>
   );
 }
-
-/** The eleventh and twelfth month have names of their own in charts. */
-const lunarMonthDisplayName = (name: string) => ({ 十一月: '冬月', 十二月: '腊月' })[name] ?? name;
 
 interface OwnerMethodMatterBlockProps {
   owner?: string;

@@ -2,6 +2,7 @@ import { makeAutoObservable, runInAction } from 'mobx';
 import { log } from '../../app/log';
 import { Lifetime } from '../../app/ui/lifetime';
 import { ToastService } from '../../app/ui/toast';
+import { twoDigits } from '../../calendar_core/core/numbers';
 import type { AudioBlock } from './blocks';
 import { mediaUrl } from './media_address';
 
@@ -65,5 +66,5 @@ export class AudioPlayer {
 /** Minutes and seconds; hours are left out. */
 export function formatMinutesSeconds(seconds: number): string {
   const [minutes, rest] = [Math.floor(seconds / 60) % 60, Math.floor(seconds) % 60];
-  return [minutes, rest].map((part) => `${part}`.padStart(2, '0')).join(':');
+  return [minutes, rest].map(twoDigits).join(':');
 }

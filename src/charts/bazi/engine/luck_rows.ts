@@ -1,4 +1,4 @@
-import { type Ganzhi, Ganzhi as Pairs } from '../../../calendar_core/core/cycle';
+import { Ganzhi } from '../../../calendar_core/core/cycle';
 import { jieInForceAt } from '../../../calendar_core/core/luck';
 import { LunarDate } from '../../../calendar_core/core/lunar';
 import { dayPillar, FourPillars, monthPillarOfTerm } from '../../../calendar_core/core/pillars';
@@ -35,7 +35,7 @@ export const childhoodYears = (chart: BaziChart): YearRow[] =>
 
 const yearRows = (chart: BaziChart, firstYear: number, firstAge: number, length: number): YearRow[] =>
   Array.from({ length }, (_, i) => ({
-    ...luckRow(chart, Pairs.ofYearNumber(firstYear + i)),
+    ...luckRow(chart, Ganzhi.ofYearNumber(firstYear + i)),
     year: firstYear + i,
     age: firstAge + i,
   }));

@@ -1,5 +1,4 @@
-import type { Ganzhi } from '../../../calendar_core/core/cycle';
-import { BRANCHES } from '../../../calendar_core/core/cycle';
+import { BRANCHES, Ganzhi } from '../../../calendar_core/core/cycle';
 import type { BaziChart, PillarPlace } from './model';
 
 /** A pillar under test and the chart in which it stands, all as characters. */
@@ -190,10 +189,7 @@ const VIRTUES = [
 ];
 
 function isVoid({ day, year, branch, place }: Case) {
-  const leavesOut = ([stem, first]: string) => {
-    const distance = 10 - '甲乙丙丁戊己庚辛壬癸'.indexOf(stem);
-    return branch === ahead(first, distance) || branch === ahead(first, distance + 1);
-  };
+  const leavesOut = (pair: string) => Ganzhi.named(pair).xunKong.some(({ name }) => name === branch);
   return (place !== 'day' && leavesOut(day)) || (place !== 'year' && leavesOut(year));
 }
 

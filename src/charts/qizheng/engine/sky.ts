@@ -76,7 +76,7 @@ export function skyAt(request: QizhengChartRequest, moment: LocalDateTime): Mome
     terms: solarTermInfoAt(standardTime, settings.solarTermMethod),
     pillars: texts,
     clock,
-    solarClock: trueSolarTime(standardTime, longitude).timeText.slice(0, 5),
+    solarClock: trueSolarTime(standardTime, longitude).clockText,
     longitudes,
     motion: ephemeris.moment.fivePlanetTable(longitudes),
     ascendant: ephemeris.ascendant,
