@@ -47,10 +47,6 @@ export class Sessions {
     this.database.prepare('DELETE FROM sessions WHERE refresh_hash = ?').run(hashOf(refreshToken));
   }
 
-  endAllOf(userId: number) {
-    this.database.prepare('DELETE FROM sessions WHERE user_id = ?').run(userId);
-  }
-
   private addAccessToken(sessionId: number) {
     const token = newToken();
     this.database

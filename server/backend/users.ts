@@ -53,10 +53,6 @@ export class Users {
     return change.get(new Date().toISOString(), id) as User;
   }
 
-  setPassword(id: number, password: string) {
-    this.database.prepare('UPDATE users SET password = ? WHERE id = ?').run(password, id);
-  }
-
   change(id: number, body: Body) {
     const changes = readChanges(body);
     const names = Object.keys(changes);
