@@ -1,5 +1,6 @@
+import type { JsonObject } from '../app/json';
 import type { ApiRequest } from '../app/net/api_client';
-import { ApiException, type ApiResponse, asObject, type JsonObject } from '../app/net/api_response';
+import { ApiException, type ApiResponse, asObject } from '../app/net/api_response';
 import { callVariants, readEnvelope } from '../app/net/call_variants';
 import { TokenStorage } from '../app/stores/token_storage';
 

@@ -56,6 +56,13 @@ export function LoginFrame({ title, back, onSubmit, children }: LoginFrameProps)
   );
 }
 
+export const LoginGreeting = () => (
+  <div className={styles.greeting}>
+    <strong>你好,</strong>
+    <span>欢迎登录Lumivar</span>
+  </div>
+);
+
 const FEATURES: [IconName, string][] = [
   ['calendar', '万年历与节气'],
   ['compass', '命理术数推算'],

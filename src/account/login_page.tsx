@@ -6,7 +6,7 @@ import { Icon } from '../app/ui/icon';
 import { useScreen } from '../app/ui/use_screen';
 import { PhoneField, SubmitButton } from './form_fields';
 import styles from './login.module.css';
-import { AgreementRow, isWideLogin, LoginFrame, useWideLogin } from './login_frame';
+import { AgreementRow, isWideLogin, LoginFrame, LoginGreeting, useWideLogin } from './login_frame';
 import { PasswordLoginPage } from './password_login';
 import { SmsLoginState } from './sms_login_state';
 
@@ -18,10 +18,7 @@ export const LoginPage = observer(function LoginPage() {
 
   return (
     <LoginFrame title="登录" onSubmit={state.submit}>
-      <div className={styles.greeting}>
-        <strong>你好,</strong>
-        <span>欢迎登录Lumivar</span>
-      </div>
+      <LoginGreeting />
       <div className={styles.fields}>
         <PhoneField value={state.phone} onChange={state.setPhone} error={state.phoneError} />
         <TextField

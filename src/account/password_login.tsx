@@ -6,7 +6,7 @@ import { ToastService } from '../app/ui/toast';
 import { useScreen } from '../app/ui/use_screen';
 import { PasswordField, PhoneField, SubmitButton } from './form_fields';
 import styles from './login.module.css';
-import { AgreementRow, isWideLogin, LoginFrame, useWideLogin } from './login_frame';
+import { AgreementRow, isWideLogin, LoginFrame, LoginGreeting, useWideLogin } from './login_frame';
 import { PasswordLoginState } from './password_login_state';
 import { askForRegistration } from './registration_dialog';
 
@@ -38,10 +38,7 @@ export const PasswordLoginPage = observer(function PasswordLoginPage() {
           </div>
         </>
       ) : (
-        <div className={styles.greeting}>
-          <strong>你好,</strong>
-          <span>欢迎登录Lumivar</span>
-        </div>
+        <LoginGreeting />
       )}
       <div className={styles.fields}>
         <PhoneField value={state.phone} onChange={state.setPhone} error={state.phoneError} />

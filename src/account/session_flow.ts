@@ -1,6 +1,7 @@
+import { isObject, type JsonObject } from '../app/json';
 import { log } from '../app/log';
 import { ApiClient } from '../app/net/api_client';
-import { ApiException, isObject, type JsonObject } from '../app/net/api_response';
+import { ApiException } from '../app/net/api_response';
 import { UserService } from '../app/net/user_service';
 import { navigator } from '../app/shell/navigator';
 import { session } from '../app/stores/session_store';

@@ -1,3 +1,4 @@
+import type { JsonObject } from '../app/json';
 import { log } from '../app/log';
 import { preferences } from '../app/stores/preferences';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
@@ -71,7 +72,7 @@ export class BirthRecord implements BirthRecordFields {
     this.updatedAt = fields.updatedAt ?? now;
   }
 
-  static fromJson(json: Record<string, unknown>): BirthRecord {
+  static fromJson(json: JsonObject): BirthRecord {
     const read = new FieldReader(json);
     return new BirthRecord({
       id: read.text('id'),

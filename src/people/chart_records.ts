@@ -1,10 +1,11 @@
 import { md5 } from '@noble/hashes/legacy.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
+import { type JsonObject, objectOf } from '../app/json';
 import { preferences } from '../app/stores/preferences';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { FieldReader, recordJson } from './record_json';
 import { ShuShuType } from './shu_shu_type';
-import { objectOf, StoredList } from './stored_list';
+import { StoredList } from './stored_list';
 
 export type ChartParams = Record<string, unknown>;
 
@@ -54,7 +55,7 @@ export class ChartRecord implements ChartRecordFields {
     return bytesToHex(md5(utf8ToBytes(`${type.code}_${stamp}_${json}`)));
   }
 
-  static fromJson(json: Record<string, unknown>): ChartRecord {
+  static fromJson(json: JsonObject): ChartRecord {
     const read = new FieldReader(json);
     return new ChartRecord({
       id: read.text('id'),

@@ -1,3 +1,4 @@
+import type { JsonObject } from '../app/json';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 
 /**
@@ -10,7 +11,7 @@ export function recordJson(value: unknown, indent?: number): string {
 
 /** Reads the fields of a stored record; a value of another kind makes the record unreadable. */
 export class FieldReader {
-  constructor(private readonly json: Record<string, unknown>) {}
+  constructor(private readonly json: JsonObject) {}
 
   text(key: string): string {
     const value = this.json[key];

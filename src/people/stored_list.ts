@@ -1,3 +1,4 @@
+import { type JsonObject, objectOf } from '../app/json';
 import { log } from '../app/log';
 import { type PreferenceStore, preferences } from '../app/stores/preferences';
 
@@ -15,7 +16,7 @@ export class StoredList<T extends { id: string }> {
 
   constructor(
     private readonly key: string,
-    private readonly read: (json: Record<string, unknown>) => T,
+    private readonly read: (json: JsonObject) => T,
     private readonly write: (entry: T) => string,
     private readonly store: PreferenceStore = preferences,
   ) {}
@@ -88,9 +89,4 @@ export class StoredList<T extends { id: string }> {
       return { text };
     }
   }
-}
-
-export function objectOf(json: unknown): Record<string, unknown> {
-  if (typeof json !== 'object' || json === null || Array.isArray(json)) throw new TypeError('not an object');
-  return json as Record<string, unknown>;
 }

@@ -1,7 +1,7 @@
 import { config } from '../config';
+import { isObject } from '../json';
 import { log } from '../log';
 import { TokenStorage } from '../stores/token_storage';
-import { isObject } from './api_response';
 import { AuthInterceptor, RefreshTokenExpiredException } from './auth_interceptor';
 import { traced } from './tracing';
 

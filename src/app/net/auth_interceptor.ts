@@ -1,8 +1,8 @@
+import { isObject } from '../json';
 import { log } from '../log';
 import { session } from '../stores/session_store';
 import { TokenStorage } from '../stores/token_storage';
 import type { ApiReply, ApiRequest } from './api_client';
-import { isObject } from './api_response';
 import { describeToken } from './token_log';
 
 /** The refresh token no longer counts: the user has to sign in again. */

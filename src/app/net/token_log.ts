@@ -1,4 +1,4 @@
-import { isObject, type JsonObject } from './api_response';
+import { isObject, type JsonObject } from '../json';
 
 /** Tells a developer about a token without showing any of it: its length, its claims and when it runs out. */
 export function describeToken(label: string, token = '', now = Date.now()): string {

@@ -1,7 +1,8 @@
 import { config } from '../config';
+import { isObject } from '../json';
 import { UserProfile } from '../stores/user_profile';
 import { ApiClient } from './api_client';
-import { ApiException, asObject, isObject } from './api_response';
+import { ApiException, asObject } from './api_response';
 import { callVariants, liftProfile, readEnvelope } from './call_variants';
 
 export interface ProfileUpdateRequest {

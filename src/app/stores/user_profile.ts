@@ -1,5 +1,6 @@
 import { config } from '../config';
-import { asObject, FormatError, type JsonObject } from '../net/api_response';
+import type { JsonObject } from '../json';
+import { asObject, FormatError } from '../net/api_response';
 
 /** A user as the back end tells of them. */
 export interface UserProfile {

@@ -37,6 +37,7 @@ export function TaiJiRefreshView({ onRefresh, children }: TaiJiRefreshViewProps)
     }
   };
 
+  const opened = Math.min(pull, 1);
   return (
     <div
       ref={list}
@@ -53,9 +54,9 @@ export function TaiJiRefreshView({ onRefresh, children }: TaiJiRefreshViewProps)
           className={styles.badge}
           data-loading={loading || undefined}
           style={{
-            opacity: Math.min(pull, 1),
-            rotate: `${Math.min(pull, 1) * 180}deg`,
-            scale: String(0.4 + 0.6 * Math.min(pull, 1)),
+            opacity: opened,
+            rotate: `${opened * 180}deg`,
+            scale: String(0.4 + 0.6 * opened),
           }}
         >
           <Icon name="taiji" size={48} />

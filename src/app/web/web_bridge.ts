@@ -1,11 +1,10 @@
 import type { ReactNode } from 'react';
+import { type JsonObject, objectOf } from '../json';
 import { openPage } from '../shell/open';
 import { ToastService } from '../ui/toast';
 
-type Values = Record<string, unknown>;
-
 /** The pages of the application that a web page may open, by name. A view maker throws on values it can't read. */
-export type WebRoutes = Record<string, (values: Values) => ReactNode>;
+export type WebRoutes = Record<string, (values: JsonObject) => ReactNode>;
 
 /** What a page shown inside the application may ask of it: open a page, show a toast, close itself. */
 export class WebBridge {
@@ -23,14 +22,14 @@ export class WebBridge {
     }
   }
 
-  private act(action: string, params: Values) {
+  private act(action: string, params: JsonObject) {
     if (action === 'navigate') this.navigate(textOf(params.route ?? ''), objectOf(params.arguments ?? {}));
     else if (action === 'showToast') this.showToast(textOf(params.message ?? ''), textOf(params.type ?? 'info'));
     else if (action === 'closeWebView') this.closePage();
     else ToastService.warning(`未知的操作: ${action}`);
   }
 
-  private navigate(route: string, values: Values) {
+  private navigate(route: string, values: JsonObject) {
     const makeView = Object.hasOwn(this.routes, route) && this.routes[route];
     if (!makeView) return ToastService.warning(`未找到路由: ${route}`);
     void openPage(makeView(values));
@@ -41,11 +40,6 @@ export class WebBridge {
     if (type === 'success' || type === 'error' || type === 'warning') ToastService[type](message);
     else ToastService.info(message);
   }
-}
-
-function objectOf(value: unknown): Values {
-  if (typeof value !== 'object' || value === null || Array.isArray(value)) throw new Error('不是对象');
-  return value as Values;
 }
 
 function textOf(value: unknown): string {

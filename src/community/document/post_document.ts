@@ -1,6 +1,7 @@
+import { type JsonObject, objectOf } from '../../app/json';
 import { log } from '../../app/log';
 import { emptyParagraph, type HeadingBlock, hasVisibleText, isTextBlock, newBlockId, type PostBlock } from './blocks';
-import { type Json, listOf, objectOf, readBlocks } from './read_block';
+import { listOf, readBlocks } from './read_block';
 import { blockToJson } from './write_block';
 
 /** What is written in the block editor: posts, articles, and the notes of charts. */
@@ -17,9 +18,9 @@ export class PostDocument {
   static fromJsonText = (text: string) => PostDocument.fromJson(objectOf(JSON.parse(text)));
 
   /** Fills in what is missing; throws when a value has the wrong kind. */
-  static fromJson(json: Json): PostDocument {
+  static fromJson(json: JsonObject): PostDocument {
     const stored = listOf(json.blocks).filter((block) => typeof block === 'object' && block !== null);
-    const blocks = withUniqueIds(stored.flatMap((block) => readBlocks(block as Json)));
+    const blocks = withUniqueIds(stored.flatMap((block) => readBlocks(block as JsonObject)));
     return new PostDocument(
       String(json.id ?? Date.now()),
       String(json.title ?? ''),
@@ -28,7 +29,7 @@ export class PostDocument {
   }
 
   /** What others published: never fails, and is empty when it is missing or can't be read. */
-  static fromStored(json?: Json): PostDocument {
+  static fromStored(json?: JsonObject): PostDocument {
     try {
       return json ? PostDocument.fromJson(json) : PostDocument.empty();
     } catch (error) {
@@ -46,7 +47,7 @@ export class PostDocument {
 
   toJson() {
     const now = new Date().toISOString();
-    const navigation: Json[] = [];
+    const navigation: JsonObject[] = [];
     const blocks = trimTrailingEmptyParagraphs(this.blocks).map((block, position) => {
       const json = { ...blockToJson(block, position), createdAt: now, updatedAt: now };
       if (block.kind !== 'heading') return json;

@@ -1,9 +1,8 @@
+import { isObject, type JsonObject, objectOf } from '../../app/json';
 import { normalizeColour } from '../colour_text';
 import { type DivinationRecordBlock, newBlockId, type PostBlock, type TextAttributes } from './blocks';
 
-export type Json = Record<string, unknown>;
-
-type Reader = (content: Json, id: string) => PostBlock;
+type Reader = (content: JsonObject, id: string) => PostBlock;
 
 const READERS: Record<string, Reader> = {
   paragraph: (content, id) => lonelyTag(content.text, id) ?? { id, kind: 'paragraph', ...alignedRuns(content.text) },
@@ -60,7 +59,7 @@ const READERS: Record<string, Reader> = {
 const EMPTY_MARK = '\u200b';
 
 /** One stored block; a list with several items gives a block for each. Throws when a value has the wrong kind. */
-export function readBlocks(json: Json): PostBlock[] {
+export function readBlocks(json: JsonObject): PostBlock[] {
   const type = textOf(json.type);
   const id = textOf(json.id) || newBlockId();
   const content = json.content === undefined ? {} : objectOf(json.content);
@@ -84,7 +83,7 @@ function lonelyTag(text: unknown, id: string): PostBlock | undefined {
   return userId && nickname ? { id, kind: 'mention', userId, nickname } : undefined;
 }
 
-function readRecord(content: Json, id: string): DivinationRecordBlock {
+function readRecord(content: JsonObject, id: string): DivinationRecordBlock {
   const data = objectIn(content.recordData);
   return {
     id,
@@ -100,7 +99,7 @@ function readRecord(content: Json, id: string): DivinationRecordBlock {
 }
 
 /** Older documents point at a saved chart with a card that holds a link. */
-function recordBlockFromLinkCard(content: Json, id: string): DivinationRecordBlock {
+function recordBlockFromLinkCard(content: JsonObject, id: string): DivinationRecordBlock {
   const block = { id, kind: 'divinationRecord', embedMode: 'reference', divinationParams: [] } as const;
   const url = URL.parse(textOf(content.url));
   // A scheme that isn't the web's: browsers differ in whether they see a host in it.
@@ -152,7 +151,7 @@ function alignmentOf(list: unknown): string | undefined {
 
 const alignedRuns = (text: unknown) => ({ runs: parseRuns(text), align: alignmentOf(text) });
 
-function stylesOf(run?: Json): Map<unknown, string | undefined> {
+function stylesOf(run?: JsonObject): Map<unknown, string | undefined> {
   const styles: unknown[] = Array.isArray(run?.styles) ? run.styles : [];
   return new Map(styles.map(objectIn).map((style) => [style?.type, optionalText(style?.value)]));
 }
@@ -161,14 +160,7 @@ const levelOf = (level: unknown) => Math.min(6, Math.max(1, Math.trunc(numberOf(
 
 const textOf = (value: unknown) => (value === undefined || value === null ? '' : String(value));
 const optionalText = (value: unknown) => (typeof value === 'string' ? value : undefined);
-const objectIn = (value: unknown) =>
-  typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Json) : undefined;
-
-export function objectOf(value: unknown): Json {
-  const object = objectIn(value);
-  if (!object) throw new TypeError('not an object');
-  return object;
-}
+const objectIn = (value: unknown) => (isObject(value) ? value : undefined);
 
 export function listOf(value: unknown): unknown[] {
   if (value === undefined || value === null) return [];

@@ -1,5 +1,5 @@
+import type { JsonObject } from '../../app/json';
 import type { DivinationRecordBlock, PostBlock, TextAttributes } from './blocks';
-import type { Json } from './read_block';
 
 /** A block in the stored form, without the times that the document adds. */
 export function blockToJson(block: PostBlock, position: number) {
@@ -7,7 +7,7 @@ export function blockToJson(block: PostBlock, position: number) {
   return { id: block.id, type, position, content };
 }
 
-function contentOf(block: PostBlock): [type: string, content: Json] {
+function contentOf(block: PostBlock): [type: string, content: JsonObject] {
   switch (block.kind) {
     case 'paragraph':
     case 'quote':
@@ -59,10 +59,10 @@ function recordData({ title = '', shushu, resultData, ...record }: DivinationRec
 }
 
 /** Line breaks at the end of a block aren't kept; the alignment travels with the first text. */
-function textRunsToJson(runs: TextAttributes[], align?: string): Json[] {
+function textRunsToJson(runs: TextAttributes[], align?: string): JsonObject[] {
   const written = withoutTrailingBreaks(runs.filter(({ text }) => text));
   return written.map((run, i) => {
-    const styles: Json[] = [];
+    const styles: JsonObject[] = [];
     if (i === 0 && align && align !== 'left') styles.push({ type: 'align', value: align });
     for (const type of ['bold', 'italic', 'underline', 'strikethrough'] as const) if (run[type]) styles.push({ type });
     for (const type of ['color', 'highlight'] as const) if (run[type]) styles.push({ type, value: run[type] });
@@ -94,4 +94,5 @@ const imageAltFromUrl = (url: string) => url.slice(url.lastIndexOf('/') + 1);
 const whole = (size?: number) => (size === undefined ? undefined : Math.trunc(size));
 
 /** Leaves out the keys without a value. */
-const given = (values: Json) => Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined));
+const given = (values: JsonObject) =>
+  Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined));

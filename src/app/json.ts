@@ -1,0 +1,10 @@
+/** An object as it was read from JSON: what its fields hold is not yet known. */
+export type JsonObject = Record<string, unknown>;
+
+export const isObject = (value: unknown): value is JsonObject =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+export function objectOf(value: unknown): JsonObject {
+  if (isObject(value)) return value;
+  throw new TypeError('不是对象');
+}
