@@ -1,7 +1,7 @@
 import { SolarMonth } from './civil';
 import type { Ganzhi, Gender } from './cycle';
 import { LocalDateTime } from './local_date_time';
-import { FourPillars, type PillarRule } from './pillars';
+import { FourPillars } from './pillars';
 import { SolarTerm } from './solar_term';
 
 /** The time from birth to the start of luck. */
@@ -15,8 +15,7 @@ export interface LuckOffset {
 
 /** 起运: when the decades of a life begin, and which way they run through the sixty pairs. */
 export class LuckStart {
-  static of(birth: LocalDateTime, gender: Gender, rule: PillarRule = 'next day') {
-    const pillars = FourPillars.of(birth, rule);
+  static of(birth: LocalDateTime, gender: Gender, pillars = FourPillars.of(birth)) {
     const forward = (pillars.yearPillar.stem.yinYang === '阳') === (gender === '男');
     const term = jieInForceAt(birth).step(forward ? 2 : 0);
     return new LuckStart(birth, pillars, forward, offsetOf(Math.abs(birth.secondsSince(term.time))));

@@ -26,12 +26,18 @@ export const monthPillarOfTerm = (term: SolarTerm) => Ganzhi.of(term.year * 12 -
 /** The year to which a term belongs when years begin with 立春. */
 const pillarYearOfTerm = (term: SolarTerm) => (term.index < 3 ? term.year - 1 : term.year);
 
-/** Year and month change at the exact moment of their term, the hour every two hours, the day by the rule. */
+/** The year in force at a moment when years begin with 立春. */
+export const pillarYearAt = (time: LocalDateTime) => pillarYearOfTerm(SolarTerm.inForceAt(time));
+
 export class FourPillars extends CalendarValue {
-  static of(time: LocalDateTime, rule: PillarRule = 'next day') {
-    const term = SolarTerm.inForceAt(time);
-    const day = dayPillar(time.date).step(time.hour === 23 && rule === 'next day' ? 1 : 0);
-    return new FourPillars(Ganzhi.ofYearNumber(pillarYearOfTerm(term)), monthPillarOfTerm(term), day, hourPillar(time));
+  /**
+   * Year and month change when the sun reaches their term, which is one instant everywhere. The day, by the rule, and
+   * the hour go by a clock: `sunTime` when the chart follows the sun at the place (真太阳时), else the same clock.
+   */
+  static of(time: LocalDateTime, rule: PillarRule = 'next day', sunTime = time, term = SolarTerm.inForceAt(time)) {
+    const day = dayPillar(sunTime.date).step(sunTime.hour === 23 && rule === 'next day' ? 1 : 0);
+    const year = Ganzhi.ofYearNumber(pillarYearOfTerm(term));
+    return new FourPillars(year, monthPillarOfTerm(term), day, hourPillar(sunTime));
   }
 
   constructor(

@@ -1,6 +1,6 @@
 import type { LocalDateTime } from '../core/local_date_time';
 
-/** First and last day of summer time in China as month and day, 412 for 12 April. */
+/** First and last day of summer time in China as month and day, 412 for 12 April; it changed at 02:00 on both. */
 const SUMMER_TIME: Readonly<Record<number, readonly [number, number]>> = {
   1986: [504, 914],
   1987: [412, 913],
@@ -9,10 +9,13 @@ const SUMMER_TIME: Readonly<Record<number, readonly [number, number]>> = {
   1990: [415, 916],
   1991: [414, 915],
 };
+const CHANGE_HOUR = 2;
 
 /** Takes a clock time in China's summer time back to standard time. */
 export function applyDaylightSaving(moment: LocalDateTime, enabled: boolean): LocalDateTime {
   const span = SUMMER_TIME[moment.year];
-  const day = moment.month * 100 + moment.day;
-  return enabled && span && day >= span[0] && day <= span[1] ? moment.plusMinutes(-60) : moment;
+  if (!enabled || !span) return moment;
+  const [begin, end] = span.map((day) => day * 100 + CHANGE_HOUR);
+  const hour = (moment.month * 100 + moment.day) * 100 + moment.hour;
+  return hour >= begin && hour < end ? moment.plusMinutes(-60) : moment;
 }

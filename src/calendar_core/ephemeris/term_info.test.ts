@@ -1,16 +1,17 @@
 import { expect, test } from 'vitest';
 import { LocalDateTime } from '../core/local_date_time';
 import { applyDaylightSaving } from './daylight_saving';
-import { chartLunarDate, chartPillars, meanTermYearMonthPillars, solarTermInfoAt } from './term_info';
+import { chartLunarDate, chartPillars, solarTermInfoAt } from './term_info';
 
 const at = LocalDateTime.parse;
 
 test.each([
   ['1986-05-20 12:00', '1986-05-20 11:00'],
   ['1988-04-16 12:00', '1988-04-16 12:00'],
-  ['1988-04-17 00:30', '1988-04-16 23:30'],
-  ['1988-09-11 23:00', '1988-09-11 22:00'],
-  ['1988-09-12 00:30', '1988-09-12 00:30'],
+  ['1988-04-17 01:30', '1988-04-17 01:30'],
+  ['1988-04-17 03:00', '1988-04-17 02:00'],
+  ['1988-09-11 00:30', '1988-09-10 23:30'],
+  ['1988-09-11 02:00', '1988-09-11 02:00'],
   ['1992-07-01 12:00', '1992-07-01 12:00'],
 ])('summer time: the clock shows %s at %s', (clock, standard) => {
   expect(applyDaylightSaving(at(clock), true).minuteText).toBe(standard);
@@ -31,14 +32,17 @@ test('mean terms divide the year from solstice to solstice evenly', () => {
   expect(previous.days + next.days).toBeCloseTo(365.24 / 24, 2);
 });
 
+// Mean terms come up to two days later than the true ones in spring.
 test.each([
-  ['2024-01-03', '冬至', '癸卯 甲子'],
-  ['2023-12-25', '冬至', '癸卯 甲子'],
-  ['2024-01-20', '大寒', '癸卯 乙丑'],
-  ['2024-02-10', '立春', '甲辰 丙寅'],
-])('year and month by mean terms on %s', (date, term, pillars) => {
-  const names = meanTermYearMonthPillars(at(date), term).map(({ name }) => name);
-  expect(names.join(' ')).toBe(pillars);
+  ['2024-01-03', '癸卯甲子'],
+  ['2023-12-25', '癸卯甲子'],
+  ['2024-01-20', '癸卯乙丑'],
+  ['2024-02-05', '癸卯乙丑'],
+  ['2024-02-10', '甲辰丙寅'],
+  ['1500-12-30', '庚申己丑'], // 小寒 fell in December
+])('year and month by mean terms on %s', (date, pillars) => {
+  const { texts } = chartPillars(at(date), at(date), { splitZiHour: false, qiMethod: 1 });
+  expect(texts.slice(0, 4).join('')).toBe(pillars);
 });
 
 test('lunar date and pillars of a chart', () => {

@@ -1,9 +1,7 @@
-import { EarthlyBranch, Ganzhi, HeavenlyStem } from '../core/cycle';
 import type { LocalDateTime } from '../core/local_date_time';
 import { LUNAR_MONTH_NAMES, LunarDate } from '../core/lunar';
-import { mod } from '../core/numbers';
 import { FourPillars } from '../core/pillars';
-import { SOLAR_TERMS, SolarTerm } from '../core/solar_term';
+import { SolarTerm } from '../core/solar_term';
 import { J2000 } from './frame';
 import { dateTimeText } from './julian_text';
 
@@ -33,16 +31,12 @@ function checkQiMethod(qiMethod: number) {
 
 /** `qiMethod` 0 takes the true terms (定气), 1 the mean ones (平气). */
 export function solarTermInfoAt(moment: LocalDateTime, qiMethod: number): SolarTermInfo {
-  checkQiMethod(qiMethod);
-  return qiMethod === TRUE_TERMS ? trueTermsAt(moment) : meanTermsAt(moment);
-}
-
-function trueTermsAt(moment: LocalDateTime): SolarTermInfo {
+  const timeOf = qiMethod === MEAN_TERMS ? meanTermTime : (term: SolarTerm) => term.julianDay;
   const near = (term: SolarTerm): NearTerm => {
-    const { time } = term;
-    return { name: term.name, days: Math.abs(time.julianDay - moment.julianDay), time: time.secondText };
+    const time = timeOf(term);
+    return { name: term.name, days: Math.abs(time - moment.julianDay), time: dateTimeText(time - J2000) };
   };
-  const previous = SolarTerm.inForceAt(moment);
+  const previous = termInForceAt(moment, qiMethod);
   const previousJie = previous.isJie ? previous : previous.step(-1);
   return {
     previous: near(previous),
@@ -52,30 +46,18 @@ function trueTermsAt(moment: LocalDateTime): SolarTermInfo {
   };
 }
 
-/** The time from one winter solstice to the next in 24 equal parts. */
-function meanTermsAt(moment: LocalDateTime): SolarTermInfo {
-  const { julianDay, year } = moment;
-  const solstice = (solsticeYear: number) => SolarTerm.of(solsticeYear + 1, 0).julianDay;
-  const first = julianDay >= solstice(year) ? year : year - 1;
-  const start = solstice(first);
-  const step = (solstice(first + 1) - start) / 24;
-  const near = (index: number): NearTerm => {
-    const at = start + index * step;
-    return { name: SOLAR_TERMS[mod(index, 24)], days: Math.abs(at - julianDay), time: dateTimeText(at - J2000) };
-  };
-  const index = Math.floor((julianDay - start) / step);
-  const jie = index % 2 ? index : index - 1;
-  return { previous: near(index), next: near(index + 1), previousJie: near(jie), nextJie: near(jie + 2) };
+function termInForceAt(moment: LocalDateTime, qiMethod: number) {
+  checkQiMethod(qiMethod);
+  const trueTerm = SolarTerm.inForceAt(moment);
+  if (qiMethod === TRUE_TERMS) return trueTerm;
+  // A mean term lies only days from the true one.
+  return [1, 0, -1].map((steps) => trueTerm.step(steps)).find((term) => meanTermTime(term) <= moment.julianDay)!;
 }
 
-/** Year and month pillar when months begin with mean terms; the year begins with 立春. */
-export function meanTermYearMonthPillars(moment: LocalDateTime, termName: string): [Ganzhi, Ganzhi] {
-  const term = SOLAR_TERMS.indexOf(termName as (typeof SOLAR_TERMS)[number]);
-  const beforeSpring = term === 1 || term === 2 || (term === 0 && moment.month === 1);
-  const year = Ganzhi.ofYearNumber(beforeSpring ? moment.year - 1 : moment.year);
-  const months = term >= 3 ? Math.floor((term - 3) / 2) : term === 0 ? 10 : 11;
-  const stemOfFirstMonth = (year.stem.index % 5) * 2 + 2;
-  return [year, Ganzhi.ofParts(HeavenlyStem.of(stemOfFirstMonth + months), EarthlyBranch.of(months + 2))];
+/** The time from one winter solstice to the next in 24 equal parts. */
+function meanTermTime({ year, index }: SolarTerm) {
+  const solstice = SolarTerm.of(year, 0).julianDay;
+  return solstice + ((SolarTerm.of(year + 1, 0).julianDay - solstice) * index) / 24;
 }
 
 export interface ChartLunarDate {
@@ -119,24 +101,13 @@ export interface ChartPillars {
   readonly clock: string;
 }
 
-/**
- * `moment` is what the pillars go by: true solar time when a chart uses it. `clockMoment` is the time on the clock, by
- * which the terms are found.
- */
+/** Year and month change with the terms on the clock; day and hour go by `sunTime`, true solar time when a chart uses it. */
 export function chartPillars(
   moment: LocalDateTime,
-  clockMoment: LocalDateTime,
+  sunTime: LocalDateTime,
   { splitZiHour, qiMethod }: CalendarOptions,
 ): ChartPillars {
-  const pillars = FourPillars.of(moment, splitZiHour ? 'same day' : 'next day');
-  const { previous } = solarTermInfoAt(clockMoment, qiMethod);
-  const [year, month] =
-    qiMethod === MEAN_TERMS
-      ? meanTermYearMonthPillars(clockMoment, previous.name)
-      : [pillars.yearPillar, pillars.monthPillar];
-  const texts = [year, month, pillars.dayPillar, pillars.hourPillar].flatMap(({ stem, branch }) => [
-    stem.name,
-    branch.name,
-  ]);
-  return { texts, clock: moment.clockText };
+  const rule = splitZiHour ? 'same day' : 'next day';
+  const pillars = FourPillars.of(moment, rule, sunTime, termInForceAt(moment, qiMethod));
+  return { texts: pillars.all.flatMap(({ stem, branch }) => [stem.name, branch.name]), clock: sunTime.clockText };
 }

@@ -1,9 +1,7 @@
 import { describe, expect, test } from 'vitest';
-import { SolarDate } from '../../../calendar_core/core/civil';
 import { Ganzhi } from '../../../calendar_core/core/cycle';
 import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { computeBaziChart, pillarDetails } from './chart';
-import { commandingStemOf } from './commanding_stem';
 import {
   childhoodYears,
   dayRows,
@@ -25,6 +23,8 @@ test.each([
   ['2000-01-01 23:30', { rule: 'same day' }, '己卯 丙子 戊午 甲子'],
   // In Ürümqi the sun is more than two hours behind the clock: shortly after midnight it is still the day before.
   ['2000-01-02 00:10', { longitude: 87.6 }, '己卯 丙子 戊午 癸亥'],
+  // 立春 is the same instant there, whatever the sun shows.
+  ['2024-02-04 18:00', { longitude: 87.6 }, '甲辰 丙寅 戊戌 庚申'],
 ])('born %s %o: %s', (birth, more, pillars) => {
   expect(chartOf(birth, '男', more).pillars.text).toBe(pillars);
 });
@@ -40,6 +40,14 @@ describe('luck', () => {
   test('runs forward or backward from the month by gender and year', () => {
     const first = (gender: '男' | '女') => decadeRows(chartOf('1949-10-01 15:00', gender))[0].pillar.name;
     expect([first('男'), first('女')]).toEqual(['壬申', '甲戌']);
+  });
+
+  test('goes by the instant of birth, also where the sun is behind the clock', () => {
+    const [clock, sun] = [undefined, 75].map((longitude) => chartOf('2024-02-04 17:00', '男', { longitude }));
+    expect(sun.luck.offset).toEqual(clock.luck.offset);
+    expect(decadeRows(sun).map(({ pillar }) => pillar.name)).toEqual(
+      decadeRows(clock).map(({ pillar }) => pillar.name),
+    );
   });
 
   test('three days before the next term make a year', () => {
@@ -64,14 +72,17 @@ describe('luck', () => {
 });
 
 test.each([
-  [[2024, 2, 4], '戊余气'],
-  [[2024, 2, 11], '戊余气'],
-  [[2024, 2, 12], '丙中气'],
-  [[2024, 2, 19], '甲本气'],
-  [[2024, 3, 20], '乙本气'],
-])('on %o the stem in command is %s', ([year, month, day], text) => {
-  const { stem, kind } = commandingStemOf(SolarDate.of(year, month, day));
-  expect(stem.name + kind).toBe(text);
+  ['2024-02-04 10:00', '己本气'], // 立春 comes in the afternoon
+  ['2024-02-04 18:00', '戊余气'],
+  ['2024-02-11 12:00', '戊余气'],
+  ['2024-02-12 12:00', '丙中气'],
+  ['2024-02-19 12:00', '甲本气'],
+  ['2024-03-20 12:00', '乙本气'],
+])('born %s the stem in command is %s, also where the sun is behind', (birth, text) => {
+  for (const longitude of [undefined, 75]) {
+    const { stem, kind } = chartOf(birth, '男', { longitude }).commandingStem;
+    expect(stem.name + kind).toBe(text);
+  }
 });
 
 describe('shensha', () => {

@@ -2,7 +2,7 @@ import type { EarthlyBranch, Ganzhi, HeavenlyStem } from '../../../calendar_core
 import { LuckStart } from '../../../calendar_core/core/luck';
 import { FourPillars } from '../../../calendar_core/core/pillars';
 import { trueSolarTime } from '../../../calendar_core/solar_calc/true_solar_time';
-import { commandingStemOf } from './commanding_stem';
+import { commandingStemAt } from './commanding_stem';
 import type { BaziChart, BaziRequest, PillarDetails, PillarPlace } from './model';
 import { shenshaOf } from './shensha';
 
@@ -10,12 +10,13 @@ import { shenshaOf } from './shensha';
 export function computeBaziChart(request: BaziRequest): BaziChart {
   const { birth, gender, longitude, rule } = request;
   const time = longitude === undefined ? birth : trueSolarTime(birth, longitude);
+  const pillars = FourPillars.of(birth, rule, time);
   return {
     request,
     time,
-    pillars: FourPillars.of(time, rule),
-    luck: LuckStart.of(time, gender, rule),
-    commandingStem: commandingStemOf(time.date),
+    pillars,
+    luck: LuckStart.of(birth, gender, pillars),
+    commandingStem: commandingStemAt(birth),
   };
 }
 

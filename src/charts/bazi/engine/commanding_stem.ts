@@ -1,6 +1,6 @@
-import type { SolarDate } from '../../../calendar_core/core/civil';
 import { HeavenlyStem, HIDDEN_STEM_KINDS, type HiddenStem } from '../../../calendar_core/core/cycle';
-import { SolarTerm } from '../../../calendar_core/core/solar_term';
+import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
+import { jieInForceAt } from '../../../calendar_core/core/luck';
 
 /** For each month from 小寒 on: the stems in command one after the other, each with its days; the last one stays. */
 const PHASES = [
@@ -8,11 +8,10 @@ const PHASES = [
   ...['丁9 乙3 己', '戊10 壬3 庚', '庚10 - 辛', '辛9 丁3 戊', '戊7 甲5 壬', '壬10 - 癸'],
 ].map((month) => month.split(' '));
 
-/** 人元司令: the stem in command on a date. A phase also covers the day after its last. */
-export function commandingStemOf(date: SolarDate): HiddenStem {
-  const term = SolarTerm.onDate(date);
-  const jie = term.isJie ? term : term.step(-1);
-  const days = date.daysSince(jie.solarDate);
+/** 人元司令: the stem in command at a moment. A phase also covers the day after its last. */
+export function commandingStemAt(time: LocalDateTime): HiddenStem {
+  const jie = jieInForceAt(time);
+  const days = time.date.daysSince(jie.time.date);
   let end = 0;
   const phases = PHASES[(jie.index - 1) / 2];
   const phase = phases.findIndex((text) => {

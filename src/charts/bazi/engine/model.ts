@@ -15,7 +15,7 @@ export interface BaziRequest {
 
 export interface BaziChart {
   request: BaziRequest;
-  /** The moment that the pillars are read at: the clock time, or true solar time. */
+  /** By which day and hour go: the clock time, or true solar time. */
   time: LocalDateTime;
   pillars: FourPillars;
   luck: LuckStart;

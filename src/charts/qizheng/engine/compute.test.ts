@@ -78,6 +78,7 @@ test.each([
   ['1990-05-20 07:30', {}, {}, '庚午辛巳乙酉己卯'],
   ['1990-05-20 07:30', { convertSummerTime: false }, {}, '庚午辛巳乙酉庚辰'],
   ['2024-05-11 00:30', {}, { useTrueSolarTime: true, longitude: 87.6 }, '甲辰己巳甲戌乙亥'],
+  ['2024-02-04 18:00', {}, { useTrueSolarTime: true, longitude: 87.6 }, '甲辰丙寅戊戌庚申'],
 ])('the pillars of %s under %o %o', (birth, settings, changes, pillars) => {
   expect(mapOf(birth, settings, changes).bazi.slice(0, 8).join('')).toBe(pillars);
 });

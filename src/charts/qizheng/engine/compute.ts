@@ -12,7 +12,7 @@ import { palaceShensha } from './palace_shensha';
 import { evaluatePatterns } from './patterns';
 import { type ChartBodyPlacement, placeBodies } from './placement';
 import { checkRequest, type QizhengChartRequest } from './request';
-import { pillarTimeOf, skyAt } from './sky';
+import { skyAt } from './sky';
 import { fixed4, PALACES } from './tables';
 import { computeTopStars } from './top_stars';
 
@@ -60,7 +60,6 @@ function chartModel(request: QizhengChartRequest): QizhengChartModel {
     secondMoment,
     isFemale: request.gender === '女',
     qiMethod: settings.solarTermMethod,
-    pillarTimeOf: (time) => pillarTimeOf(request, time),
   });
   const limits = computeChartLimits(facts, life, birth, second);
   const shensha = palaceShensha(birth.pillars, places, settings.natalShensha, body.dayOrNight);

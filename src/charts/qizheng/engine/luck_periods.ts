@@ -1,9 +1,10 @@
 import { GANZHI_NAMES } from '../../../calendar_core/core/cycle';
 import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { mod, round } from '../../../calendar_core/core/numbers';
+import { FourPillars } from '../../../calendar_core/core/pillars';
 import { yearCorrectionDays } from '../../../calendar_core/ephemeris/chart_delta_t';
 import { dateTimeText } from '../../../calendar_core/ephemeris/julian_text';
-import { chartPillars, solarTermInfoAt } from '../../../calendar_core/ephemeris/term_info';
+import { solarTermInfoAt } from '../../../calendar_core/ephemeris/term_info';
 import { lunarYearFraction, yearValue } from './limits';
 import type { MomentSky } from './sky';
 import { stemIndex } from './tables';
@@ -40,12 +41,10 @@ interface LuckRequest {
   readonly secondMoment: LocalDateTime;
   readonly isFemale: boolean;
   readonly qiMethod: number;
-  /** From a clock time to the time that pillars go by. */
-  readonly pillarTimeOf: (clock: LocalDateTime) => LocalDateTime;
 }
 
 export function computeLuckPeriods(request: LuckRequest): LuckPeriods {
-  const { birth, secondMoment, isFemale, qiMethod, pillarTimeOf } = request;
+  const { birth, secondMoment, isFemale, qiMethod } = request;
   const direction = stemIndex(birth.pillars[0]) % 2 === (isFemale ? 1 : 0) ? 1 : -1;
   const startYears = (direction === 1 ? birth.terms.nextJie : birth.terms.previousJie).days / 3;
   const monthPillar = GANZHI_NAMES.indexOf(birth.pillars[2] + birth.pillars[3]);
@@ -57,19 +56,18 @@ export function computeLuckPeriods(request: LuckRequest): LuckPeriods {
   }));
 
   const start = LocalDateTime.ofJulianDay(birth.ephemeris.moment.julianDay + startYears * YEAR_DAYS);
-  const [startStem, startBranch] = chartPillars(pillarTimeOf(start), start, { splitZiHour: false, qiMethod: 0 }).texts;
-  const startPillar = GANZHI_NAMES.indexOf(startStem + startBranch);
+  const startPillar = FourPillars.of(start).yearPillar;
   const handover = daysAfterJie(start, qiMethod);
   const elapsed = yearValue(secondMoment) - yearValue(birth.moment) - startYears;
   return {
     decades,
     yearPillars: DECADES.map((decade) =>
-      Array.from({ length: 10 }, (_, year) => GANZHI_NAMES[(startPillar + 10 * decade + year) % 60]),
+      Array.from({ length: 10 }, (_, year) => startPillar.step(10 * decade + year).name),
     ),
     startText: `${formatYearsMonthsDays(startYears)}${Math.floor(fractions(startYears).hours)}时`,
     startDateText: start.secondText,
     currentDecade: elapsed <= 0 ? '小运' : elapsed >= 120 ? '超出' : decades[Math.floor(elapsed / 10)].ganzhi,
-    handoverText: `逢${STEM_PAIRS[stemIndex(startStem) % 5]}年${handover}`,
+    handoverText: `逢${STEM_PAIRS[startPillar.stem.index % 5]}年${handover}`,
     secondHandoverText: `逢${daysAfterJie(start.plusSeconds(15778463), qiMethod)}`,
   };
 }

@@ -25,7 +25,7 @@ export interface MomentSky {
   /** On the clock. */
   readonly moment: LocalDateTime;
   readonly ephemeris: Ephemeris;
-  /** The time by which the pillars go. */
+  /** The time by which day and hour go. */
   readonly pillarTime: LocalDateTime;
   readonly lunar: ChartLunarDate;
   readonly terms: SolarTermInfo;
@@ -44,13 +44,8 @@ export interface MomentSky {
   readonly precession: number;
 }
 
-/** The sun's own time where the chart asks for it, else standard time. */
-export function pillarTimeOf({ useTrueSolarTime, longitude }: QizhengChartRequest, standardTime: LocalDateTime) {
-  return useTrueSolarTime ? trueSolarTime(standardTime, longitude) : standardTime;
-}
-
 export function skyAt(request: QizhengChartRequest, moment: LocalDateTime): MomentSky {
-  const { settings, latitude, longitude } = request;
+  const { settings, latitude, longitude, useTrueSolarTime } = request;
   const ephemeris = new Ephemeris(
     {
       coordinateSystem: settings.coordinateSystem,
@@ -62,8 +57,9 @@ export function skyAt(request: QizhengChartRequest, moment: LocalDateTime): Mome
     EphemerisMoment.of(moment, settings.convertSummerTime, { latitude, longitude }),
   );
   const standardTime = applyDaylightSaving(moment, settings.convertSummerTime);
-  const pillarTime = pillarTimeOf(request, standardTime);
-  const { texts, clock } = chartPillars(pillarTime, standardTime, {
+  const solarTime = trueSolarTime(standardTime, longitude);
+  const pillarTime = useTrueSolarTime ? solarTime : standardTime;
+  const { texts, clock } = chartPillars(standardTime, pillarTime, {
     splitZiHour: settings.splitZiHour,
     qiMethod: settings.solarTermMethod,
   });
@@ -76,7 +72,7 @@ export function skyAt(request: QizhengChartRequest, moment: LocalDateTime): Mome
     terms: solarTermInfoAt(standardTime, settings.solarTermMethod),
     pillars: texts,
     clock,
-    solarClock: trueSolarTime(standardTime, longitude).clockText,
+    solarClock: solarTime.clockText,
     longitudes,
     motion: ephemeris.moment.fivePlanetTable(longitudes),
     ascendant: ephemeris.ascendant,
