@@ -2,11 +2,21 @@ import { describe, expect, test } from 'vitest';
 import { civilOfDayNumber } from '../core/civil';
 import { LocalDateTime } from '../core/local_date_time';
 import { LunarMonth } from '../core/lunar';
+import { SOLAR_TERMS, SolarTerm } from '../core/solar_term';
 import { AlmanacLunarDate } from './lunar_date';
 import { AlmanacLunarYear, lunarMonthText } from './lunar_year';
 import { AlmanacSolarDate } from './solar_date';
 
 const at = (time: string) => AlmanacLunarDate.ofTime(LocalDateTime.parse(time));
+
+test('a solar term has one day, in the month grid, in the almanac and where its time is shown', () => {
+  const shown = [1200, 1700, 1928, 2024].flatMap((year) => SOLAR_TERMS.map((name) => SolarTerm.named(year, name)));
+  for (const term of shown) {
+    expect(term.calendarTime.date).toEqual(term.solarDate);
+    expect(AlmanacLunarDate.ofTime(term.calendarTime).termToday).toBe(term.name);
+  }
+  expect(SolarTerm.named(1928, '夏至').calendarTime.dateText).toBe('1928-06-21');
+});
 
 test.each([
   ['2024-02-10', '二〇二四年正月初一'],

@@ -5,7 +5,7 @@ import type { LocalDateTime } from '../core/local_date_time';
 import { LUNAR_DAY_NAMES } from '../core/lunar';
 import { dayPillar } from '../core/pillars';
 import { chineseYearDigits, lunarMonthName } from '../core/text';
-import { type AlmanacLunarMonth, AlmanacLunarYear } from './lunar_year';
+import { type AlmanacLunarMonth, AlmanacLunarYear, type TermRecord } from './lunar_year';
 import { AlmanacSolarDate } from './solar_date';
 
 const SPRING_INDEX = 4; // of 立春 among the terms around a year
@@ -58,7 +58,7 @@ export class AlmanacLunarDate extends CalendarValue {
     return this.lunarMonth.dayCount;
   }
 
-  /** The 31 solar terms from the 大雪 before the solar year to the 惊蛰 after it, at their exact moments. */
+  /** The 31 solar terms from the 大雪 before the solar year to the 惊蛰 after it. */
   get terms() {
     return AlmanacLunarYear.of(this.solar.year).terms;
   }
@@ -70,22 +70,22 @@ export class AlmanacLunarDate extends CalendarValue {
 
   /** The year changes on the day of 立春. */
   get yearPillarByDay() {
-    return this.yearPillarSince((spring) => this.solar.daysSince(spring) >= 0);
+    return this.yearPillarSince(({ date }) => this.solar.daysSince(date) >= 0);
   }
 
   /** The year changes at the moment of 立春. */
   get yearPillar() {
-    return this.yearPillarSince((spring) => !this.solar.isBefore(spring));
+    return this.yearPillarSince(({ moment }) => !this.solar.isBefore(moment));
   }
 
   /** The month changes on the day of its 节. */
   get monthPillarByDay() {
-    return this.monthPillarSince((term) => this.solar.daysSince(term) >= 0);
+    return this.monthPillarSince(({ date }) => this.solar.daysSince(date) >= 0);
   }
 
   /** The month changes at the moment of its 节. */
   get monthPillar() {
-    return this.monthPillarSince((term) => !this.solar.isBefore(term));
+    return this.monthPillarSince(({ moment }) => !this.solar.isBefore(moment));
   }
 
   /** The pillar of the civil day. */
@@ -156,13 +156,12 @@ export class AlmanacLunarDate extends CalendarValue {
     return this.terms.find((term, index) => counts(index) && term.date.isSameDay(this.solar))?.name ?? '';
   }
 
-  private yearPillarSince(reached: (term: AlmanacSolarDate) => boolean) {
-    const spring = this.terms[SPRING_INDEX].date;
-    return Ganzhi.ofYearNumber(this.solar.year - (reached(spring) ? 0 : 1));
+  private yearPillarSince(reached: (term: TermRecord) => boolean) {
+    return Ganzhi.ofYearNumber(this.solar.year - (reached(this.terms[SPRING_INDEX]) ? 0 : 1));
   }
 
-  private monthPillarSince(reached: (term: AlmanacSolarDate) => boolean) {
-    const lastTerm = this.terms.findLastIndex((term, index) => index % 2 === 0 && reached(term.date));
+  private monthPillarSince(reached: (term: TermRecord) => boolean) {
+    const lastTerm = this.terms.findLastIndex((term, index) => index % 2 === 0 && reached(term));
     const monthsSinceSpring = (lastTerm - SPRING_INDEX) / 2;
     return Ganzhi.of((this.solar.year - 1984) * 12 + 2 + monthsSinceSpring); // 1984 began with 丙寅
   }

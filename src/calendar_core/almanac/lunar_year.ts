@@ -21,7 +21,10 @@ export interface AlmanacLunarMonth {
 
 export interface TermRecord {
   name: (typeof SOLAR_TERMS)[number];
+  /** Day and time in the calendar. */
   date: AlmanacSolarDate;
+  /** The exact moment, on a clock at UTC+8. */
+  moment: AlmanacSolarDate;
 }
 
 /** What the almanac knows of the time around one solar year. */
@@ -32,7 +35,7 @@ export class AlmanacLunarYear {
   readonly months: readonly AlmanacLunarMonth[];
 
   /**
-   * The moments of 31 terms, from the 大雪 of the year before to the 惊蛰 of the year after. A 节 stands at every even
+   * 31 terms, from the 大雪 of the year before to the 惊蛰 of the year after. A 节 stands at every even
    * place, a 中气 at every odd one.
    */
   readonly terms: readonly TermRecord[];
@@ -41,7 +44,11 @@ export class AlmanacLunarYear {
     this.months = monthsAround(year);
     this.terms = Array.from({ length: TERM_COUNT }, (_, index) => {
       const term = SolarTerm.of(year, index - 1);
-      return { name: SOLAR_TERMS[term.index], date: AlmanacSolarDate.ofJulianDay(term.julianDay) };
+      return {
+        name: SOLAR_TERMS[term.index],
+        date: AlmanacSolarDate.ofJulianDay(term.calendarJulianDay),
+        moment: AlmanacSolarDate.ofJulianDay(term.julianDay),
+      };
     });
   }
 

@@ -2,12 +2,13 @@ import { civilOfDayNumber, dayNumberOf, SolarDate } from './civil';
 import { CycleItem, indexOfName } from './cycle';
 import { LocalDateTime } from './local_date_time';
 import { termMoment } from './sun_moon';
-import { termDay, termNumberNear } from './term_days';
+import { termDay, termNumberNear, termOnCalendarClock } from './term_days';
 
 const YEAR_DAYS = 365.2422;
 const TERM_STEP = YEAR_DAYS / 24;
 const SOLSTICE_OF_2000 = dayNumberOf(2000, 12, 21);
-const HALF_SECOND = 0.5 / 86400;
+const DAY_SECONDS = 86400;
+const HALF_SECOND = 0.5 / DAY_SECONDS;
 
 export const SOLAR_TERMS = [
   ...['冬至', '小寒', '大寒', '立春', '雨水', '惊蛰', '春分', '清明', '谷雨', '立夏', '小满', '芒种'],
@@ -58,11 +59,26 @@ export class SolarTerm extends CycleItem {
 
   /** The Julian day at noon of the day that the calendar gives the term. */
   get dayNumber() {
-    return termDay(SOLSTICE_OF_2000 + (this.year - 2001) * YEAR_DAYS + this.index * TERM_STEP);
+    return termDay(this.meanDay);
   }
 
   get solarDate() {
     return SolarDate.ofDayNumber(this.dayNumber);
+  }
+
+  /** On that day the time as the calendar reckoned it, before 1929 for the meridian of Beijing: what pages show. */
+  get calendarTime() {
+    return LocalDateTime.ofJulianDay(this.calendarJulianDay);
+  }
+
+  get calendarJulianDay() {
+    const days = termOnCalendarClock(this.meanDay) + 0.5;
+    const seconds = Math.min(Math.round((days - Math.floor(days)) * DAY_SECONDS), DAY_SECONDS - 1);
+    return this.dayNumber - 0.5 + seconds / DAY_SECONDS;
+  }
+
+  private get meanDay() {
+    return SOLSTICE_OF_2000 + (this.year - 2001) * YEAR_DAYS + this.index * TERM_STEP;
   }
 
   /** The moment at which the sun reaches the term, on a clock at UTC+8. */
@@ -75,9 +91,9 @@ export class SolarTerm extends CycleItem {
     return LocalDateTime.ofJulianDay(this.julianDay);
   }
 
-  /** Whether it lies in the years 1 to 9999, so that it has a `time`. */
+  /** Whether it lies in the years 1 to 9999, so that it has a date. */
   get isInRange() {
-    const { year } = civilOfDayNumber(Math.floor(this.julianDay + 0.5));
+    const { year } = civilOfDayNumber(this.dayNumber);
     return year >= 1 && year <= 9999;
   }
 
@@ -103,7 +119,7 @@ export function nearestSolarTermTimes(time: LocalDateTime) {
     for (const name of SOLAR_TERMS) {
       const term = SolarTerm.named(year, name);
       if (!term.isInRange) continue;
-      const candidate = term.time;
+      const candidate = term.calendarTime;
       const best = nearest.get(name);
       if (!best || distance(candidate) < distance(best)) nearest.set(name, candidate);
     }

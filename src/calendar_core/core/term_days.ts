@@ -80,7 +80,8 @@ const MEAN_MONTHS: readonly (readonly [start: number, interval: number])[] = [
 const PUBLISHED_TERMS: Readonly<Record<number, number>> = { [-8352]: -1, [-8100]: 1, [-6526]: -1, [-4646]: 1 };
 const PUBLISHED_NEW_MOONS: Readonly<Record<number, number>> = { [-1159]: 1 };
 
-const civilDay = (moment: number) => Math.floor(moment + 0.5 - (moment < ZONE_TIME_FROM ? BEIJING_LAG_DAYS : 0));
+const onCalendarClock = (moment: number) => moment - (moment < ZONE_TIME_FROM ? BEIJING_LAG_DAYS : 0);
+const civilDay = (moment: number) => Math.floor(onCalendarClock(moment) + 0.5);
 
 const trueTermDay = remember((term) => civilDay(termMoment(term)) + (PUBLISHED_TERMS[term] ?? 0));
 
@@ -93,10 +94,18 @@ const trueNewMoonDay = remember((lunation) => {
 /** The number of the solar term whose mean time is at most 7 days after a day, less than 9 before it. */
 export const termNumberNear = (day: number) => Math.floor((day + 7 - FIRST_TERM) / TERM_STEP);
 
+const followsMeanSun = (day: number) => day >= MEAN_SUN_FROM && day < TRUE_SUN_FROM;
+
 /** The day of that term. */
 export function termDay(day: number) {
-  if (day >= MEAN_SUN_FROM && day < TRUE_SUN_FROM) return meanDay(MEAN_TERMS, day + 7);
+  if (followsMeanSun(day)) return meanDay(MEAN_TERMS, day + 7);
   return trueTermDay(termNumberNear(day));
+}
+
+/** The moment of that term as the calendar of its time reckoned it, as a Julian day on its own clock. */
+export function termOnCalendarClock(day: number) {
+  if (followsMeanSun(day)) return meanMoment(MEAN_TERMS, day + 7);
+  return onCalendarClock(termMoment(termNumberNear(day)));
 }
 
 /** The day of the new moon near a day: at most 14 days after it, less than 16 before it. */
@@ -106,8 +115,12 @@ export function newMoonDay(day: number) {
 }
 
 function meanDay(segments: typeof MEAN_TERMS, julianDay: number) {
+  const day = Math.floor(meanMoment(segments, julianDay) + 0.5);
+  return day === 1683460 ? 1683461 : day;
+}
+
+function meanMoment(segments: typeof MEAN_TERMS, julianDay: number) {
   const next = segments.findIndex(([start]) => start > julianDay);
   const [start, interval] = segments.at(next < 0 ? -1 : next - 1)!;
-  const day = Math.floor(start + interval * Math.floor((julianDay - start) / interval) + 0.5);
-  return day === 1683460 ? 1683461 : day;
+  return start + interval * Math.floor((julianDay - start) / interval);
 }

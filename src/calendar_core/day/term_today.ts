@@ -23,4 +23,4 @@ export function solarTermToday(date: SolarDate): SolarTermToday {
   };
 }
 
-const termWithDate = (term: SolarTerm) => (term.isInRange ? `${term.name} ${term.time.dateText}` : '无');
+const termWithDate = (term: SolarTerm) => (term.isInRange ? `${term.name} ${term.calendarTime.dateText}` : '无');

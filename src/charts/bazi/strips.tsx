@@ -36,7 +36,7 @@ export const LuckStrips = observer(function LuckStrips({ state }: { state: BaziC
         name="流月"
         colour="#4caf50"
         rows={months}
-        linesOf={({ term, date }) => [term, `${date.month}/${date.day}`]}
+        linesOf={({ term, date }) => [term.name, `${date.month}/${date.day}`]}
         selected={selectedMonth}
         pick={state.pickMonth}
       />

@@ -63,11 +63,17 @@ describe('luck', () => {
   test('a year has the months from 立春 to the next 小寒, each with its days', () => {
     const chart = chartOf('1990-05-01 08:30');
     const months = monthRows(chart, 2024);
-    const edges = [months[0], months[11]].map(({ term, date, pillar }) => `${term} ${date} ${pillar}`);
+    const edges = [months[0], months[11]].map(({ term, date, pillar }) => `${term.name} ${date} ${pillar}`);
     expect(edges).toEqual(['立春 2024年2月4日 丙寅', '小寒 2025年1月5日 丁丑']);
     const days = dayRows(chart, months[11]);
     expect([days[0].date.text, days.at(-1)!.date.text]).toEqual(['2025年1月5日', '2025年2月2日']);
     expect(days[0].pillar.name).toBe('甲戌');
+  });
+
+  test('小寒 has its days also where it falls in December', () => {
+    const chart = chartOf('1500-05-01 08:30');
+    const lengths = monthRows(chart, 1500).map((month) => dayRows(chart, month).length);
+    expect([Math.min(...lengths), Math.max(...lengths)]).toEqual([30, 31]);
   });
 });
 

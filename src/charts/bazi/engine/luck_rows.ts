@@ -44,14 +44,13 @@ const yearRows = (chart: BaziChart, firstYear: number, firstAge: number, length:
 export function monthRows(chart: BaziChart, year: number): MonthRow[] {
   return Array.from({ length: 12 }, (_, i) => {
     const term = SolarTerm.of(year, LICHUN + 2 * i);
-    return { ...luckRow(chart, monthPillarOfTerm(term)), term: term.name, date: term.time.date };
+    return { ...luckRow(chart, monthPillarOfTerm(term)), term, date: term.solarDate };
   });
 }
 
 /** 流日 of a month, to the day before the next 节. */
 export function dayRows(chart: BaziChart, { term, date }: MonthRow): DayRow[] {
-  const next = SolarTerm.named(date.year, term).step(2).time.date;
-  return Array.from({ length: next.daysSince(date) }, (_, i) => {
+  return Array.from({ length: term.step(2).dayNumber - term.dayNumber }, (_, i) => {
     const day = date.addDays(i);
     return { ...luckRow(chart, dayPillar(day)), lunarDay: LunarDate.ofSolarDate(day).dayName, date: day };
   });

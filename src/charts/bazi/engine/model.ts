@@ -3,6 +3,7 @@ import type { Ganzhi, Gender, HeavenlyStem, HiddenStem, LifeStage, TenGod } from
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import type { LuckStart } from '../../../calendar_core/core/luck';
 import type { FourPillars, PillarRule } from '../../../calendar_core/core/pillars';
+import type { SolarTerm } from '../../../calendar_core/core/solar_term';
 
 export interface BaziRequest {
   /** The clock time of birth. */
@@ -64,7 +65,7 @@ export interface YearRow extends LuckRow {
 
 export interface MonthRow extends LuckRow {
   /** The 节 with which the month begins, and its day. */
-  term: string;
+  term: SolarTerm;
   date: SolarDate;
 }
 
