@@ -15,21 +15,27 @@ export const TYPED_FORM = '格式：年月日(时分秒)，如 20250410 或 2025
 const WRONG_DATE = '日期格式错误';
 
 /**
- * Reads digits as year, month, day and, where they are there, hour, minute and second; other characters don't count.
+ * Reads year, month, day and, where they are there, hour, minute and second, with or without characters between them.
  * Gives a message instead when they name no moment of the calendar.
  */
 export function readTypedMoment(text: string, calendar: 'solar' | 'lunar'): TypedMoment | string {
-  const digits = text.replace(/[^0-9]/g, '');
-  if (digits.length < 8) return TYPED_FORM;
-  const part = (from: number) => (digits.length >= from + 2 ? Number(digits.slice(from, from + 2)) : undefined);
-  const [year, month, day] = [Number(digits.slice(0, 4)), part(4)!, part(6)!];
-  const [hour, minute, second] = [part(8), part(10), part(12)];
+  const [year, month, day, hour, minute, second] = typedNumbers(text);
+  if (day === undefined) return TYPED_FORM;
   if (year < 1 || month < 1 || month > 12 || day < 1) return WRONG_DATE;
   if (hour !== undefined && hour > 23) return '小时范围 0-23';
   if (minute !== undefined && minute > 59) return '分钟范围 0-59';
   if (second !== undefined && second > 59) return '秒范围 0-59';
   const missing = calendar === 'solar' ? missingSolarDay(year, month, day) : missingLunarDay(year, month, day);
   return missing ?? { year, month, day, hour, minute, second };
+}
+
+/** 4 digits of the year, then pairs; between other characters one digit does, too. */
+function typedNumbers(text: string): number[] {
+  const [first = '', ...rest] = text.match(/\d+/g) ?? [];
+  const pairs = (digits: string) => digits.match(/\d\d/g) ?? [];
+  if (first.length < 4) return [];
+  const others = rest.flatMap((digits) => (digits.length === 1 ? digits : pairs(digits)));
+  return [first.slice(0, 4), ...pairs(first.slice(4)), ...others].map(Number);
 }
 
 function missingSolarDay(year: number, month: number, day: number) {

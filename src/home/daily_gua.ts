@@ -14,7 +14,7 @@ const FIRST: GuaCiEntry = { number: 1, name: '乾', guaCi: '元亨利贞。' };
 export async function loadDailyGua(): Promise<GuaCiEntry> {
   try {
     const { default: table } = await import('../charts/common/rules/data/guaci.json');
-    const { year, month, day } = LocalDateTime.now();
+    const { year, month, day } = LocalDateTime.nowOnDevice();
     const today = `${year}-${month}-${day}`;
     const drawn = preferences.getInt('daily_gua_last_index') ?? -1;
     if (preferences.getText('daily_gua_last_date') === today && table[drawn]) return table[drawn];

@@ -35,6 +35,12 @@ export class LocalDateTime {
     return LocalDateTime.ofInstant(Date.now());
   }
 
+  /** What the clock of this device shows: the day that a person here calls today. */
+  static nowOnDevice() {
+    const now = new Date();
+    return LocalDateTime.ofInstant(now.getTime() - (now.getTimezoneOffset() + CHINA_OFFSET_SECONDS / 60) * 60_000);
+  }
+
   /** Milliseconds since 1970-01-01 UTC as a clock in China shows them. */
   static ofInstant(milliseconds: number) {
     const seconds = Math.floor(milliseconds / 1000);

@@ -2,6 +2,7 @@ import { makeAutoObservable } from 'mobx';
 import type { Ganzhi } from '../../calendar_core/core/cycle';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { LunarDate } from '../../calendar_core/core/lunar';
+import { pillarYearAt } from '../../calendar_core/core/pillars';
 import { chineseYearDigits } from '../../calendar_core/core/text';
 import type { DisplaySettings } from '../common/display_settings';
 import type { ChartOwner } from '../common/owner_section';
@@ -49,7 +50,7 @@ export class BaziChartState {
     private readonly settings: DisplaySettings,
   ) {
     makeAutoObservable<this, 'settings'>(this, { owner: false, settings: false }, { autoBind: true });
-    this.selectPresent(LocalDateTime.now().year);
+    this.selectPresent(pillarYearAt(LocalDateTime.now()));
   }
 
   get chart(): BaziChart {
@@ -184,6 +185,7 @@ export class BaziChartState {
     return `${chineseYearDigits(lunar.year)}年 ${lunar.lunarMonth.name}${lunar.dayName} ${hour}时`;
   }
 
+  /** Opens on the year in force, which begins with 立春. */
   private selectPresent(year: number) {
     const before = this.childhood.length > 0 ? 1 : 0;
     const decade = this.decades.findIndex(({ startYear }) => startYear <= year && year < startYear + 10);

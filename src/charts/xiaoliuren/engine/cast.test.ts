@@ -23,6 +23,12 @@ test('道家, trigrams and plates with yin palaces', () => {
   expect(chart.sanGongJuXiang.tianPan).toEqual({ liuShen: ['大安', '留/空', '大安'], baGua: '震' });
 });
 
+test('道家, numbers too long to be added exactly', () => {
+  const { MAX_SAFE_INTEGER: long } = Number; // leaves 1 when divided by six
+  const chart = castDaojiaXiaoliuren({ method: 'number', originalNumbers: [long, long, long], qiGuaTime });
+  expect([chart.tianGong, chart.diGong, chart.renGong]).toEqual(['大安', '大安', '大安']);
+});
+
 /** The numbers of the comments are month, day and hour, or hour, quarter and minute. */
 test.each<[string, '月日时' | '时刻分', string]>([
   ['2024-02-10 00:30', '月日时', '大安 大安 大安 子时'], // 1, 1, 1

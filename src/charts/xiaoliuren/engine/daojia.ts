@@ -51,10 +51,11 @@ const PALACES_OF_ELEMENT = { 木: '大安', 火: '速喜', 土: '留/空', 金: 
 
 /** Counts three numbers along the circle of palaces, each from where the one before ended; the fourth is the hour. */
 export function computeDaojiaResult(numbers: readonly number[], details: CastDetails): XiaoliurenDaojiaResult {
-  const [first, second, third, hour] = numbers;
-  for (const number of [first, second, third]) {
-    needWholeNumber(number, Number.MIN_SAFE_INTEGER, Number.MAX_SAFE_INTEGER, 'number');
-  }
+  const hour = numbers[3];
+  // Only the remainder counts; sums of long numbers would be rounded.
+  const [first, second, third] = numbers
+    .slice(0, 3)
+    .map((number) => needWholeNumber(number, Number.MIN_SAFE_INTEGER, Number.MAX_SAFE_INTEGER, 'number') % 6);
   const branch = EarthlyBranch.of(needWholeNumber(hour, 1, 12, 'hour number') - 1);
   const palaceAt = (steps: number) => DAOJIA_PALACES[mod(steps, 6)];
   const heaven = palaceAt(first - 1);

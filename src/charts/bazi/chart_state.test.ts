@@ -1,0 +1,21 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { DisplaySettings } from '../common/display_settings';
+import { BaziChartState } from './chart_state';
+import { BAZI_SETTINGS } from './settings';
+
+afterEach(() => vi.useRealTimers());
+
+const open = (birth: string, now: string) => {
+  vi.setSystemTime(LocalDateTime.parse(now).instant);
+  const owner = { name: '某', gender: '男', birthTime: LocalDateTime.parse(birth), useTrueSolarTime: false } as const;
+  return new BaziChartState(owner, new DisplaySettings(BAZI_SETTINGS, true));
+};
+
+test.each([
+  ['2026-02-04 04:00', 2025, '乙巳'], // 立春 comes two minutes later
+  ['2026-02-04 04:03', 2026, '丙午'],
+])('a chart opened at %s shows the year in force', (now, year, pillar) => {
+  const state = open('1990-05-01 08:30', now);
+  expect([state.year.year, state.columns[1].details.pillar.name]).toEqual([year, pillar]);
+});
