@@ -33,16 +33,15 @@ function mayImport(from: string, to: string): boolean {
   const [toArea, toMethod] = to.split('/');
   if (fromArea === 'calendar_core') return toArea === 'calendar_core';
   if (fromArea === 'app') return toArea === 'app' || toArea === 'calendar_core';
+  if (fromArea === 'people') return toArea !== 'charts';
   if (fromArea !== 'charts') return true;
-  const ownMethod = toArea !== 'charts' || toMethod === fromMethod || toMethod === 'common' || toMethod === 'drawing';
   const isRule = to.startsWith('charts/common/rules/') || toArea === 'calendar_core';
   if (from.startsWith('charts/common/rules/')) return isRule;
   if (fromPart === 'engine') return isRule || toMethod === fromMethod;
-  return ownMethod || !isMethod(fromMethod);
+  // `charts/methods`, the pages of saved charts and their like stand above the methods; the other folders beside them.
+  if (!fromPart || fromMethod === 'records') return true;
+  return toArea !== 'charts' || toMethod === fromMethod || ['common', 'drawing', 'records'].includes(toMethod);
 }
-
-/** `charts/methods` and its like stand above the methods; `charts/common` below them. */
-const isMethod = (folder: string) => [...modules.keys()].some((name) => name.startsWith(`charts/${folder}/`));
 
 function sourceFiles(): string[] {
   const files = readdirSync(SOURCE, { recursive: true, encoding: 'utf8' });

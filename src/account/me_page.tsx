@@ -11,7 +11,8 @@ import { EmptyState } from '../app/ui/status';
 import { ThemeModeButton } from '../app/ui/theme_mode_button';
 import { isWide, useLayout } from '../app/ui/use_layout';
 import { useScreen } from '../app/ui/use_screen';
-import { openChartRecords } from '../people/chart_records_page';
+import { openChartRecords } from '../charts/records/chart_records_page';
+import { ChartsOfPerson } from '../charts/records/charts_of_person';
 import { openPersonLibrary } from '../people/person_library_page';
 import styles from './me_page.module.css';
 import { MeState } from './me_state';
@@ -22,9 +23,11 @@ interface Entry {
   open?: () => unknown;
 }
 
+const openPeople = () => openPersonLibrary((person) => <ChartsOfPerson person={person} />);
+
 const CONTENT: Entry[] = [
   { label: '学习记录', icon: 'taiji', open: openChartRecords },
-  { label: '我的命库', icon: 'people', open: openPersonLibrary },
+  { label: '我的命库', icon: 'people', open: openPeople },
   { label: '我的收藏', icon: 'star' },
   { label: '历史观看', icon: 'clock' },
 ];

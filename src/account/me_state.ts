@@ -1,9 +1,9 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import { session } from '../app/stores/session_store';
 import { Lifetime } from '../app/ui/lifetime';
+import { chartRecords } from '../charts/records/chart_records';
 import { loadDailyGua } from '../home/daily_gua';
 import { birthRecords } from '../people/birth_records';
-import { chartRecords } from '../people/chart_records';
 import { loadOwnProfile } from './session_flow';
 
 /** The signed-in user's own page: the lines of the day and the profile, shown as known and then as the server has it. */

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
-import { ShuShuType } from '../people/shu_shu_type';
 import styles from './method_emblem.module.css';
+import { ShuShuType } from './records/shu_shu_type';
 
 /** The emblems are drawn on a 48 by 48 grid: lines in the method's colour, filled points and areas of it. */
 const dot = (x: number, y: number, r = 1.6) => <circle key={`${x} ${y}`} cx={x} cy={y} r={r} data-fill />;

@@ -1,5 +1,5 @@
-import { ShuShuType } from '../people/shu_shu_type';
 import type { ChartMethod } from './common/chart_method';
+import { ShuShuType } from './records/shu_shu_type';
 
 /** A method as catalogue and cards know it. */
 export interface MethodEntry {

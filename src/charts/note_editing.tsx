@@ -1,7 +1,7 @@
 import { newBlockId, type PostBlock } from '../community/document/blocks';
 import { NotesEditorPage } from '../community/editor/notes_editor_page';
-import { pickChartRecord } from '../people/record_picker_page';
 import { NoteRecordCard } from './note_view';
+import { pickChartRecord } from './records/record_picker_page';
 
 interface ChartNoteEditorProps {
   /** The stored note, read when the editor appears. */

@@ -1,7 +1,7 @@
 import type { DivinationRecordBlock } from '../community/document/blocks';
 import { PostDocumentView } from '../community/document/document_view';
 import { loadNoteDocument } from '../community/document/load_note';
-import { EmbeddedRecordCard } from './record_cards';
+import { EmbeddedRecordCard } from './records/record_cards';
 
 /** The note of a chart, for reading. */
 export const ChartNoteView = ({ note }: { note?: string }) => (

@@ -5,11 +5,11 @@ import { NotBuiltYetPage } from '../app/ui/coming_soon_page';
 import { Page } from '../app/ui/page';
 import { LoadFailure, Loading } from '../app/ui/status';
 import { ToastService } from '../app/ui/toast';
-import { type ChartRecord, chartRecords } from '../people/chart_records';
 import type { ChartMethod } from './common/chart_method';
 import { loadChartFonts } from './common/fonts/load_fonts';
 import { openChart } from './common/open_chart';
 import { type MethodEntry, methodNamed, methodOf } from './methods';
+import { type ChartRecord, chartRecords } from './records/chart_records';
 
 /** Opens the input page of a method; one that isn't built says so. */
 export function openMethod(method: MethodEntry) {

@@ -1,10 +1,10 @@
 import type { JsonObject } from '../app/json';
 import { log } from '../app/log';
 import { preferences } from '../app/stores/preferences';
+import { FieldReader, recordJson } from '../app/stores/record_json';
+import { StoredList } from '../app/stores/stored_list';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { FourPillars } from '../calendar_core/core/pillars';
-import { FieldReader, recordJson } from './record_json';
-import { StoredList } from './stored_list';
 
 /** Stands first among the groups and means all people. */
 export const EVERYBODY = '全部';

@@ -3,12 +3,9 @@ import { MemoryStorage } from '../app/stores/preference_storage';
 import { PreferenceStore } from '../app/stores/preferences';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { BirthRecordStore, birthPillarsText } from './birth_records';
-import { ChartRecord, ChartRecordStore } from './chart_records';
 import { GroupEditorState } from './group_editor_state';
 import { PersonFormState } from './person_form_state';
 import { PersonListState } from './person_list_state';
-import { RecordListState } from './record_list_state';
-import { ShuShuType } from './shu_shu_type';
 
 const birth = LocalDateTime.parse('1990-05-01 08:30');
 let preferences: PreferenceStore;
@@ -94,28 +91,4 @@ test('groups are edited on a copy, and names that exist, are empty or too long a
   expect(preferences.getText('user_record_categories')).toBe(
     '["全部","朋友","家人","同事","客户","其他","一二三四五六七八九十"]',
   );
-});
-
-test('saved charts are found by what their card says, by method and by group', async () => {
-  const charts = new ChartRecordStore(preferences);
-  const kinds = [ShuShuType.qiZhengSiYu, ShuShuType.jiangShiXiaoLiuRen, ShuShuType.daoJiaXiaoLiuRen, ShuShuType.baZhai];
-  for (const [i, shuShuType] of kinds.entries()) {
-    const qiGuaTime = LocalDateTime.of(2024, 5, i + 1);
-    const savedTime = LocalDateTime.of(2025, 1, i + 1);
-    const guaZhu = i === 3 ? '朋友甲' : undefined;
-    await charts.save(new ChartRecord({ shuShuType, qiGuaTime, savedTime, guaZhu, paiPanParams: {} }));
-  }
-  const list = new RecordListState(charts, store);
-  const shown = () => list.shown.map(({ shuShuType }) => shuShuType.code);
-  list.setFilter({ method: '政余' });
-  expect(shown()).toEqual(['QiZhengSiYu']);
-  list.setFilter({ method: '小六' });
-  expect(shown()).toEqual(['DaoJiaXiaoLiuRen', 'JiangShiXiaoLiuRen']);
-  list.setFilter({ group: '朋友' });
-  expect(shown()).toEqual(['BaZhai']);
-  list.setFilter({});
-  for (const query of ['2024年05月01日', '2025-01-01', '七政']) {
-    list.setSearch(query);
-    expect(shown()).toEqual(['QiZhengSiYu']);
-  }
 });

@@ -1,20 +1,23 @@
-import { openPage } from '../app/shell/open';
 import { IconButton } from '../app/ui/button';
 import { confirmDialog } from '../app/ui/dialogs';
 import { ToastService } from '../app/ui/toast';
 import { type BirthRecord, birthRecords } from './birth_records';
 import styles from './person_card.module.css';
 import { openPersonForm } from './person_form';
-import { PersonInfoPage } from './person_info_page';
 import { GenderBadge, GroupBadge } from './person_marks';
 
+interface PersonCardProps {
+  person: BirthRecord;
+  onOpen: (person: BirthRecord) => void;
+}
+
 /** A stored person in the library; a tap opens everything known of them. */
-export function PersonCard({ person }: { person: BirthRecord }) {
+export function PersonCard({ person, onOpen }: PersonCardProps) {
   const { name, gender, category, BaZi, birthTimeText, notes } = person;
   return (
     <article className={styles.card}>
       <header className={styles.head}>
-        <button type="button" className={styles.open} onClick={() => openPersonInfo(person)}>
+        <button type="button" className={styles.open} onClick={() => onOpen(person)}>
           {name}
         </button>
         <GenderBadge gender={gender} />
@@ -50,8 +53,6 @@ export function PersonCard({ person }: { person: BirthRecord }) {
     </article>
   );
 }
-
-const openPersonInfo = (person: BirthRecord) => openPage(<PersonInfoPage person={person} />, { title: '人物信息' });
 
 async function confirmDeletePerson({ id, name }: BirthRecord) {
   const text = `确定要删除 ${name} 的记录吗？此操作无法撤销。`;

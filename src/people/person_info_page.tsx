@@ -6,22 +6,32 @@ import { Card } from '../app/ui/card';
 import { Icon, type IconName } from '../app/ui/icon';
 import { Page } from '../app/ui/page';
 import { EmptyState } from '../app/ui/status';
-import { VirtualList } from '../app/ui/virtual_list';
-import { SavedRecordCard } from '../charts/record_cards';
-import type { BirthRecord } from './birth_records';
-import { type ChartRecord, chartRecords } from './chart_records';
+import { type BirthRecord, birthRecords } from './birth_records';
 import { openPersonForm } from './person_form';
 import styles from './person_info_page.module.css';
 import { GenderBadge, GenderMark, GroupBadge } from './person_marks';
 
-/** Everything known of a person, and the charts that were cast for them. */
-export const PersonInfoPage = observer(function PersonInfoPage({ person }: { person: BirthRecord }) {
+interface PersonInfoPageProps {
+  id: string;
+  /** What else there is about the person, below their data. */
+  more?: (person: BirthRecord) => ReactNode;
+}
+
+/** Everything known of a person, as it is stored now. */
+export const PersonInfoPage = observer(function PersonInfoPage({ id, more }: PersonInfoPageProps) {
   const close = useClose();
+  const person = birthRecords.findById(id);
+  if (!person) {
+    return (
+      <Page width="text">
+        <EmptyState icon="people" title="该人物已被删除" />
+      </Page>
+    );
+  }
   const edit = async () => {
     if (await openPersonForm(person)) close(true);
   };
   const { name, gender, category, latitude, longitude, notes } = person;
-  const charts = chartsOf(person, chartRecords.loadAll());
   return (
     <Page width="text" actions={<IconButton icon="edit" label="编辑" onClick={edit} />}>
       <div className={styles.page}>
@@ -49,18 +59,7 @@ export const PersonInfoPage = observer(function PersonInfoPage({ person }: { per
             <p className={styles.notes}>{notes}</p>
           </Card>
         )}
-        <h2 className={styles.heading}>
-          学习记录 <small>{charts.length}</small>
-        </h2>
-        {charts.length ? (
-          <VirtualList items={charts} keyOf={(chart) => chart.id} itemHeight={160} gap={12}>
-            {(chart) => <SavedRecordCard record={chart} />}
-          </VirtualList>
-        ) : (
-          <Card>
-            <EmptyState icon="book" title="暂无学习记录" />
-          </Card>
-        )}
+        {more?.(person)}
       </div>
     </Page>
   );
@@ -79,7 +78,3 @@ function Fact({ icon, label, value }: { icon: IconName; label: string; value: Re
     </div>
   );
 }
-
-/** The saved charts whose owner names the person, last saved first. */
-const chartsOf = ({ name }: BirthRecord, all: ChartRecord[]) =>
-  all.filter(({ guaZhu }) => guaZhu?.includes(name)).sort((a, b) => b.savedTime.compareTo(a.savedTime));

@@ -1,29 +1,41 @@
 import { observer } from 'mobx-react-lite';
-import { useRef, useState } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
 import { openPage } from '../app/shell/open';
 import { Button, IconButton } from '../app/ui/button';
 import { SearchField } from '../app/ui/field';
 import { Icon } from '../app/ui/icon';
 import { Page } from '../app/ui/page';
+import { PanelLayout } from '../app/ui/panel_layout';
 import { EmptyState } from '../app/ui/status';
 import { isWide, useLayout } from '../app/ui/use_layout';
 import { VirtualList } from '../app/ui/virtual_list';
+import type { BirthRecord } from './birth_records';
 import { openGroupEditor } from './group_editor';
-import { PanelLayout } from './panel_layout';
 import { PersonCard } from './person_card';
 import { openPersonForm } from './person_form';
+import { PersonInfoPage } from './person_info_page';
 import styles from './person_library_page.module.css';
 import { PersonListState } from './person_list_state';
 
-export const openPersonLibrary = () => openPage(<PersonLibraryPage />, { title: '我的命库' });
+type MoreOfPerson = (person: BirthRecord) => ReactNode;
+
+/** Opens the library; `more` is what the page of a person shows below their data. */
+export const openPersonLibrary = (more?: MoreOfPerson) =>
+  openPage(<PersonLibraryPage more={more} />, { title: '我的命库' });
+
+interface LibraryProps {
+  state: PersonListState;
+  more?: MoreOfPerson;
+}
 
 /** All stored people by group: as tabs on the phone, with a panel of groups in a wide window. */
-const PersonLibraryPage = observer(function PersonLibraryPage() {
+const PersonLibraryPage = observer(function PersonLibraryPage({ more }: { more?: MoreOfPerson }) {
   const [state] = useState(() => new PersonListState());
-  return isWide(useLayout()) ? <WideLibrary state={state} /> : <PhoneLibrary state={state} />;
+  const Library = isWide(useLayout()) ? WideLibrary : PhoneLibrary;
+  return <Library state={state} more={more} />;
 });
 
-const PhoneLibrary = observer(function PhoneLibrary({ state }: { state: PersonListState }) {
+const PhoneLibrary = observer(function PhoneLibrary({ state, more }: LibraryProps) {
   const [searching, setSearching] = useState(state.search !== '');
   const touch = useRef({ x: 0, y: 0 });
   const toggleSearch = () => {
@@ -62,7 +74,7 @@ const PhoneLibrary = observer(function PhoneLibrary({ state }: { state: PersonLi
           if (Math.abs(x) > 60 && Math.abs(x) > 2 * Math.abs(y)) state.stepGroup(x < 0 ? 1 : -1);
         }}
       >
-        <People state={state} />
+        <People state={state} more={more} />
       </div>
       <button type="button" className={styles.add} aria-label="添加人物" onClick={() => openPersonForm()}>
         <Icon name="person-add" size={26} />
@@ -91,7 +103,7 @@ const GroupTabs = observer(function GroupTabs({ state }: { state: PersonListStat
   );
 });
 
-const WideLibrary = observer(function WideLibrary({ state }: { state: PersonListState }) {
+const WideLibrary = observer(function WideLibrary({ state, more }: LibraryProps) {
   const { groups, group, counts, shown } = state;
   return (
     <Page>
@@ -119,17 +131,18 @@ const WideLibrary = observer(function WideLibrary({ state }: { state: PersonList
         }
         count={shown.length ? `共 ${shown.length} 位` : '暂无人物'}
       >
-        <People state={state} />
+        <People state={state} more={more} />
       </PanelLayout>
     </Page>
   );
 });
 
-const People = observer(function People({ state }: { state: PersonListState }) {
+const People = observer(function People({ state, more }: LibraryProps) {
   if (!state.shown.length) return <EmptyState icon="people" title="暂无人物数据" />;
+  const open = ({ id }: BirthRecord) => openPage(<PersonInfoPage id={id} more={more} />, { title: '人物信息' });
   return (
     <VirtualList items={state.shown} keyOf={(person) => person.id} itemHeight={150} query={state.query} gap={12}>
-      {(person) => <PersonCard person={person} />}
+      {(person) => <PersonCard person={person} onOpen={open} />}
     </VirtualList>
   );
 });

@@ -1,5 +1,5 @@
-import { ShuShuType } from '../../people/shu_shu_type';
 import { chartMethod } from '../common/chart_method';
+import { ShuShuType } from '../records/shu_shu_type';
 import { type BazhaiInput, BazhaiPageState, castBazhai } from './chart_state';
 import { BazhaiPage } from './chart_view';
 import { BazhaiInputPage } from './input_page';

@@ -1,7 +1,7 @@
-import { ShuShuType } from '../../people/shu_shu_type';
 import { chartMethod } from '../common/chart_method';
 import { OwnerInputPage } from '../common/owner_input_page';
 import { type ChartOwner, ownerOfRecord, ownerParams, UNNAMED } from '../common/owner_section';
+import { ShuShuType } from '../records/shu_shu_type';
 import { BaziChartState } from './chart_state';
 import { BaziChartView } from './chart_view';
 import { BAZI_SETTINGS } from './settings';

@@ -1,5 +1,5 @@
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import type { ChartRecord } from '../../people/chart_records';
+import type { ChartRecord } from '../records/chart_records';
 
 /** Where a chart leads to. Calendar and consultant enter themselves here; a button without a target isn't shown. */
 export const chartLinks: {

@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
 import type { Layout } from '../../app/ui/use_layout';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import type { ChartParams, ChartRecord } from '../../people/chart_records';
-import type { ShuShuType } from '../../people/shu_shu_type';
+import type { ChartParams, ChartRecord } from '../records/chart_records';
+import type { ShuShuType } from '../records/shu_shu_type';
 import type { DisplaySettings, SettingsSpec } from './display_settings';
 
 /**

@@ -1,6 +1,6 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx';
 import { ToastService } from '../../app/ui/toast';
-import { type ChartRecordStore, chartRecords } from '../../people/chart_records';
+import { type ChartRecordStore, chartRecords } from '../records/chart_records';
 import { isEmptyNote, joinNotes } from './note_document';
 
 /** The note of one chart: a document of blocks as JSON text, kept with the chart's saved record. */

@@ -11,7 +11,7 @@ import {
   birthRecords,
   uniqueTimeIdText,
 } from '../../people/birth_records';
-import type { ChartParams, ChartRecord } from '../../people/chart_records';
+import type { ChartParams, ChartRecord } from '../records/chart_records';
 
 export const UNNAMED = '未设置';
 

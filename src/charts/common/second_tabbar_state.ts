@@ -4,7 +4,7 @@ import { Lifetime } from '../../app/ui/lifetime';
 import { ToastService } from '../../app/ui/toast';
 import { currentLayout, isWide } from '../../app/ui/use_layout';
 import type { ScreenState } from '../../app/ui/use_screen';
-import { ChartRecord, type ChartRecordStore, chartRecords } from '../../people/chart_records';
+import { ChartRecord, type ChartRecordStore, chartRecords } from '../records/chart_records';
 import type { ChartMethod, RecordDraft, SaveTexts } from './chart_method';
 import { ChartNotesState } from './chart_notes_state';
 import { DisplaySettings } from './display_settings';

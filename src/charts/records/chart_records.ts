@@ -1,11 +1,11 @@
 import { md5 } from '@noble/hashes/legacy.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
-import { type JsonObject, objectOf } from '../app/json';
-import { preferences } from '../app/stores/preferences';
-import { LocalDateTime } from '../calendar_core/core/local_date_time';
-import { FieldReader, recordJson } from './record_json';
+import { type JsonObject, objectOf } from '../../app/json';
+import { preferences } from '../../app/stores/preferences';
+import { FieldReader, recordJson } from '../../app/stores/record_json';
+import { StoredList } from '../../app/stores/stored_list';
+import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { ShuShuType } from './shu_shu_type';
-import { StoredList } from './stored_list';
 
 export type ChartParams = Record<string, unknown>;
 

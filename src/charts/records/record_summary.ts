@@ -1,6 +1,6 @@
-import type { ChartRecord } from '../people/chart_records';
-import { ShuShuType } from '../people/shu_shu_type';
-import { xuankongPeriodTexts } from './xuankong/engine/options';
+import { xuankongPeriodTexts } from '../xuankong/engine/options';
+import type { ChartRecord } from './chart_records';
+import { ShuShuType } from './shu_shu_type';
 
 const XIAOLIUREN_METHODS: Record<string, string> = { time: '时间起卦', manual: '手动起卦', number: '数字起卦' };
 

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { Icon, type IconName } from '../app/ui/icon';
+import { Icon, type IconName } from './icon';
 import styles from './panel_layout.module.css';
 
 interface PanelLayoutProps {

@@ -1,6 +1,6 @@
-import { type JsonObject, objectOf } from '../app/json';
-import { log } from '../app/log';
-import { type PreferenceStore, preferences } from '../app/stores/preferences';
+import { type JsonObject, objectOf } from '../json';
+import { log } from '../log';
+import { type PreferenceStore, preferences } from './preferences';
 
 /** What a list of texts reads as; a damaged text has no entry. */
 interface Reading<T> {

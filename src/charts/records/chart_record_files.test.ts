@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
-import { MemoryStorage } from '../app/stores/preference_storage';
-import { PreferenceStore } from '../app/stores/preferences';
-import { LocalDateTime } from '../calendar_core/core/local_date_time';
+import { MemoryStorage } from '../../app/stores/preference_storage';
+import { PreferenceStore } from '../../app/stores/preferences';
+import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { exportChartRecords, exportFileName, importChartRecords } from './chart_record_files';
 import { ChartRecord, ChartRecordStore } from './chart_records';
 import { ShuShuType } from './shu_shu_type';

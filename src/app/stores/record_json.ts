@@ -1,5 +1,5 @@
-import type { JsonObject } from '../app/json';
-import { LocalDateTime } from '../calendar_core/core/local_date_time';
+import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import type { JsonObject } from '../json';
 
 /**
  * The one text form of records, for storing, comparing, exporting and for ids. Coordinates keep a fraction when they

@@ -1,16 +1,16 @@
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
-import { openPage } from '../app/shell/open';
-import { Button, IconButton } from '../app/ui/button';
-import { pickOption } from '../app/ui/dialogs';
-import { SearchField } from '../app/ui/field';
-import { Page } from '../app/ui/page';
-import { EmptyState } from '../app/ui/status';
-import { isWide, useLayout } from '../app/ui/use_layout';
-import { VirtualList } from '../app/ui/virtual_list';
-import { SavedRecordCard } from '../charts/record_cards';
+import { openPage } from '../../app/shell/open';
+import { Button, IconButton } from '../../app/ui/button';
+import { pickOption } from '../../app/ui/dialogs';
+import { SearchField } from '../../app/ui/field';
+import { Page } from '../../app/ui/page';
+import { PanelLayout } from '../../app/ui/panel_layout';
+import { EmptyState } from '../../app/ui/status';
+import { isWide, useLayout } from '../../app/ui/use_layout';
+import { VirtualList } from '../../app/ui/virtual_list';
 import { runExport, runImport } from './chart_record_transfer';
-import { PanelLayout } from './panel_layout';
+import { SavedRecordCard } from './record_cards';
 import { FilterChoices, openRecordFilter } from './record_filter';
 import { RecordListState } from './record_list_state';
 

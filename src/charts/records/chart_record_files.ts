@@ -1,8 +1,8 @@
-import { objectOf } from '../app/json';
-import { log } from '../app/log';
-import { LocalDateTime } from '../calendar_core/core/local_date_time';
+import { objectOf } from '../../app/json';
+import { log } from '../../app/log';
+import { recordJson } from '../../app/stores/record_json';
+import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { ChartRecord, type ChartRecordStore, chartRecords } from './chart_records';
-import { recordJson } from './record_json';
 
 /** "merge" adds what isn't stored yet, "replace" leaves only the charts of the file. */
 export type ImportMode = 'merge' | 'replace';

@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import { MemoryStorage } from '../../app/stores/preference_storage';
+import { PreferenceStore } from '../../app/stores/preferences';
+import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { BirthRecordStore } from '../../people/birth_records';
+import { ChartRecord, ChartRecordStore } from './chart_records';
+import { RecordListState } from './record_list_state';
+import { ShuShuType } from './shu_shu_type';
+
+test('saved charts are found by what their card says, by method and by group', async () => {
+  const preferences = new PreferenceStore();
+  await preferences.load(new MemoryStorage());
+  const charts = new ChartRecordStore(preferences);
+  const kinds = [ShuShuType.qiZhengSiYu, ShuShuType.jiangShiXiaoLiuRen, ShuShuType.daoJiaXiaoLiuRen, ShuShuType.baZhai];
+  for (const [i, shuShuType] of kinds.entries()) {
+    const qiGuaTime = LocalDateTime.of(2024, 5, i + 1);
+    const savedTime = LocalDateTime.of(2025, 1, i + 1);
+    const guaZhu = i === 3 ? '朋友甲' : undefined;
+    await charts.save(new ChartRecord({ shuShuType, qiGuaTime, savedTime, guaZhu, paiPanParams: {} }));
+  }
+  const list = new RecordListState(charts, new BirthRecordStore(preferences));
+  const shown = () => list.shown.map(({ shuShuType }) => shuShuType.code);
+  list.setFilter({ method: '政余' });
+  expect(shown()).toEqual(['QiZhengSiYu']);
+  list.setFilter({ method: '小六' });
+  expect(shown()).toEqual(['DaoJiaXiaoLiuRen', 'JiangShiXiaoLiuRen']);
+  list.setFilter({ group: '朋友' });
+  expect(shown()).toEqual(['BaZhai']);
+  list.setFilter({});
+  for (const query of ['2024年05月01日', '2025-01-01', '七政']) {
+    list.setSearch(query);
+    expect(shown()).toEqual(['QiZhengSiYu']);
+  }
+});
