@@ -2,25 +2,24 @@ import { expect, test } from 'vitest';
 import { Ganzhi } from '../../../calendar_core/core/cycle';
 import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { astrolabeFromBodyPalace, astrolabeFromSpiritPalace, buildAstrolabe } from './astrolabe';
-import { defaultZiweiConfig, type ZiweiEngineConfig } from './config';
+import type { ZiweiEngineConfig } from './config';
 import type { AstrolabeInput, ChartFrame } from './frame';
 import type { Astrolabe, Palace } from './model';
 import { type GenderName, type StarName, starNameFromText, translateKey } from './names';
 import { branchOfPalaceIndex, palaceOf } from './palaces';
-import { ziweiTimeIndex } from './pillars';
 import { ziweiTianfuIndex } from './stars';
 
 /** As the chart page computes when nothing was set. */
 const appConfig: ZiweiEngineConfig = {
-  ...defaultZiweiConfig,
-  yearDivide: 'normal',
-  horoscopeDivide: 'normal',
-  dayDivide: 'current',
+  ...{ yearDivide: 'normal', horoscopeDivide: 'normal', algorithm: 'normal' },
+  ...{ dayDivide: 'current', leapMonthMode: 'split' },
 };
 
+const exactConfig: ZiweiEngineConfig = { ...appConfig, yearDivide: 'exact', horoscopeDivide: 'exact' };
+
 function inputOf(moment: string, gender: GenderName = 'male'): AstrolabeInput {
-  const time = LocalDateTime.parse(moment);
-  return { date: time.date, timeIndex: ziweiTimeIndex(time.hour), gender };
+  const birth = LocalDateTime.parse(moment);
+  return { birth, sunTime: birth, gender };
 }
 
 const allStars = ({ majorStars, minorStars, adjectiveStars }: Palace) => [
@@ -91,7 +90,7 @@ test('the lesser stars and the rings of the same chart', () => {
   expect(zhongZhou.palaces[8].suiqian12).toBe('suiPo');
 });
 
-test.each<[string, Partial<ZiweiEngineConfig> & { fixLeap?: boolean }, string]>([
+test.each<[string, Partial<ZiweiEngineConfig>, string]>([
   // The evening half of 子 counts to its own day or to the next one.
   ['2024-02-10 00:30', {}, '寅火六局 紫微酉'],
   ['2024-02-10 23:30', {}, '寅火六局 紫微酉'],
@@ -99,16 +98,19 @@ test.each<[string, Partial<ZiweiEngineConfig> & { fixLeap?: boolean }, string]>(
   // 闰二月 of 2023 began on 22 March; its 16th day is 6 April.
   ['2023-04-05 12:00', {}, '酉木三局 紫微午'],
   ['2023-04-06 12:00', {}, '戌水二局 紫微酉'],
-  ['2023-04-06 12:00', { fixLeap: false }, '酉木三局 紫微酉'],
-  ['2023-04-05 12:00', { fixLeap: false, leapMonthMode: 'next' }, '戌水二局 紫微申'],
+  ['2023-04-06 12:00', { leapMonthMode: 'current' }, '酉木三局 紫微酉'],
+  ['2023-04-05 12:00', { leapMonthMode: 'next' }, '戌水二局 紫微申'],
   // Between 立春 and the lunar new year 癸卯 still lasts, or 甲辰 has begun.
   ['2024-02-05 12:00', {}, '未火六局 紫微戌'],
   ['2024-02-05 12:00', { yearDivide: 'exact' }, '未土五局 紫微亥'],
+  // 立春 of 2024 was on 4 February at 16:27: 命宫 is 丁巳 before it and 己巳 after it.
+  ['2024-02-04 16:20', { yearDivide: 'exact' }, '巳土五局 紫微午'],
+  ['2024-02-04 16:30', { yearDivide: 'exact' }, '巳木三局 紫微子'],
   // A day that the next years lack, and one that summer time would move.
   ['2024-02-29 12:00', {}, '申金四局 紫微午'],
   ['1988-04-17 00:30', {}, '辰土五局 紫微亥'],
-])('%s with %o: %s', (moment, { fixLeap, ...options }, summary) => {
-  expect(summaryOf(buildAstrolabe({ ...inputOf(moment), fixLeap }, { ...appConfig, ...options }))).toBe(summary);
+])('%s with %o: %s', (moment, options, summary) => {
+  expect(summaryOf(buildAstrolabe(inputOf(moment), { ...appConfig, ...options }))).toBe(summary);
 });
 
 test.each([
@@ -129,10 +131,10 @@ test('every chart has each name, mark, age and major star once', () => {
   const birthdays = Array.from({ length: 180 }, (_, i) =>
     LocalDateTime.of(1964, 2, 13, (i * 5) % 24).plusDays(i * 131),
   );
-  for (const [i, { date, hour }] of birthdays.entries()) {
-    const input = { date, timeIndex: ziweiTimeIndex(hour), gender: i % 2 ? 'male' : 'female' } as const;
+  for (const [i, birth] of birthdays.entries()) {
+    const input = inputOf(birth.secondText, i % 2 ? 'male' : 'female');
     for (const build of [buildAstrolabe, astrolabeFromBodyPalace, astrolabeFromSpiritPalace]) {
-      const { palaces } = build(input, i % 3 ? appConfig : defaultZiweiConfig);
+      const { palaces } = build(input, i % 3 ? appConfig : exactConfig);
       const ages = Array.from({ length: 120 }, (_, age) => age + 1);
       const sorted = (lists: readonly (readonly number[])[]) => lists.flat().sort((a, b) => a - b);
       expect(new Set(palaces.map(({ name }) => name)).size).toBe(12);
@@ -147,12 +149,10 @@ test('every chart has each name, mark, age and major star once', () => {
 });
 
 test.each([
-  [{ date: '2024-02-10' }, {}, 'date is not a solar date: 2024-02-10'],
-  [{ timeIndex: 13 }, {}, 'timeIndex is not a whole number from 0 to 12: 13'],
-  [{ timeIndex: undefined }, {}, 'timeIndex'],
+  [{ sunTime: '2024-02-10' }, {}, 'sunTime is not a moment: 2024-02-10'],
   [{ gender: '男' }, {}, 'unknown gender: 男'],
   [{}, { dayDivide: 'later' }, 'unknown dayDivide: later'],
 ])('refuses %o with %o', (request, options, message) => {
-  const input = { ...inputOf('2024-02-10 12:00'), ...request } as AstrolabeInput;
-  expect(() => buildAstrolabe(input, { ...defaultZiweiConfig, ...options } as ZiweiEngineConfig)).toThrow(message);
+  const input = { ...inputOf('2024-02-10 12:00'), ...request } as unknown as AstrolabeInput;
+  expect(() => buildAstrolabe(input, { ...appConfig, ...options } as ZiweiEngineConfig)).toThrow(message);
 });

@@ -1,7 +1,7 @@
 import type { SolarDate } from '../../../calendar_core/core/civil';
 import { twoDigits } from '../../../calendar_core/core/numbers';
 import { adjectiveStarsOf } from './adjective_stars';
-import { defaultZiweiConfig, type ZiweiEngineConfig } from './config';
+import type { ZiweiEngineConfig } from './config';
 import {
   type AstrolabeInput,
   branchKeyOf,
@@ -15,7 +15,7 @@ import type { Astrolabe, Palace } from './model';
 import { HOUR_TEXTS, SIGN_TEXTS, type StarName, translateKey } from './names';
 import { branchOfPalaceIndex, palaceNamesFrom, palaceOf } from './palaces';
 import { agesOf, boshi12Of, changsheng12Of, decadalsOf, jiangqian12Of, suiqian12Of, yearliesOf } from './periods';
-import { chineseDateOf, chineseDateText } from './pillars';
+import { chineseDateOf, pillarsOf, ziweiTimeIndex } from './pillars';
 import { majorStarsOf, minorStarsOf } from './stars';
 
 /** 命主 by the branch of 命宫 and 身主 by the year of birth, from 子 on. */
@@ -30,21 +30,24 @@ const BODY_STARS: readonly StarName[] = [
 /** The day of each month, January first, on which the sun enters the next sign. */
 const SIGN_DAYS = [20, 19, 21, 20, 21, 22, 23, 23, 23, 24, 23, 22];
 
-export function buildAstrolabe(input: AstrolabeInput, config: ZiweiEngineConfig = defaultZiweiConfig): Astrolabe {
+export function buildAstrolabe(input: AstrolabeInput, config: ZiweiEngineConfig): Astrolabe {
   const frame = frameOf(input, config);
-  const { date, timeIndex } = input;
+  const { sunTime } = input;
+  const pillars = pillarsOf(input, config);
   const { year, lunar, soul, body } = frame;
-  const rawDates = chineseDateOf(date, timeIndex, config.yearDivide, config.horoscopeDivide);
+  const timeIndex = ziweiTimeIndex(sunTime.hour);
   const soulBranch = palacePillar(year, soul).branch;
   return {
+    config,
     gender: translateKey(frame.gender),
-    solarDate: lunar.solar.dateText,
+    birthYear: frame.yearNumber,
+    solarDate: sunTime.dateText,
     lunarDate: lunar.text,
-    chineseDate: chineseDateText(rawDates),
-    rawDates,
+    chineseDate: pillars.text,
+    rawDates: chineseDateOf(pillars),
     time: Object.values(HOUR_TEXTS)[timeIndex],
     timeRange: timeRangeOf(timeIndex),
-    sign: signOfSolarDate(date),
+    sign: signOfSolarDate(sunTime.date),
     zodiac: year.branch.zodiac,
     earthlyBranchOfSoulPalace: branchOfPalaceIndex(soul),
     earthlyBranchOfBodyPalace: branchOfPalaceIndex(body),
@@ -56,18 +59,18 @@ export function buildAstrolabe(input: AstrolabeInput, config: ZiweiEngineConfig 
 }
 
 /** The 地 chart: the palace of 身宫 becomes 命宫. */
-export const astrolabeFromBodyPalace = (input: AstrolabeInput, config?: ZiweiEngineConfig) =>
+export const astrolabeFromBodyPalace = (input: AstrolabeInput, config: ZiweiEngineConfig) =>
   rotatedAstrolabe(input, 'bodyPalace', config);
 
 /** The 人 chart: the palace of 福德 becomes 命宫. */
-export const astrolabeFromSpiritPalace = (input: AstrolabeInput, config?: ZiweiEngineConfig) =>
+export const astrolabeFromSpiritPalace = (input: AstrolabeInput, config: ZiweiEngineConfig) =>
   rotatedAstrolabe(input, 'spiritPalace', config);
 
 /** Names, major stars, 长生 and decades follow the new 命宫; all else, also the mark of 身宫, stays as in the natal chart. */
 function rotatedAstrolabe(
   input: AstrolabeInput,
   root: 'bodyPalace' | 'spiritPalace',
-  config: ZiweiEngineConfig = defaultZiweiConfig,
+  config: ZiweiEngineConfig,
 ): Astrolabe {
   const natal = buildAstrolabe(input, config);
   const soul = palaceOf(natal, root).index;

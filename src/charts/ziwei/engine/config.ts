@@ -2,18 +2,16 @@ import { needOneOf } from '../../common/rules/request_checks';
 import type { BrightnessEnum, HeavenlyStemName, StarName } from './names';
 
 const CHOICES = {
-  /** Whether the year of birth begins at the lunar new year or on the day of 立春. */
+  /** Whether the year of birth begins at the lunar new year or at the moment of 立春. */
   yearDivide: ['normal', 'exact'],
-  /** The same for the stars and spirits of the year and for periods. "exact" also begins months at the exact moment. */
+  /** The same for the lesser stars and spirits of the year. */
   horoscopeDivide: ['normal', 'exact'],
-  /** Whether an age is reached at the new year or at the birthday. */
-  ageDivide: ['normal', 'birthday'],
   /** The school: some stars and spirits stand elsewhere in the one of 中州. */
   algorithm: ['normal', 'zhongZhou'],
   /** Whether a birth from 23:00 counts to the next day or to its own. */
   dayDivide: ['forward', 'current'],
-  /** Where leap months aren't split: a leap month counts as the month that it repeats, or as the one after it. */
-  leapMonthMode: ['current', 'next'],
+  /** A leap month counts as the month that it repeats, as the one after it, or as both, parted after its 15th day. */
+  leapMonthMode: ['split', 'current', 'next'],
 } as const;
 
 type Choices = { readonly [Option in keyof typeof CHOICES]: (typeof CHOICES)[Option][number] };
@@ -26,15 +24,6 @@ export interface ZiweiEngineConfig extends Choices {
 }
 
 export type DivideType = Choices['yearDivide'];
-
-export const defaultZiweiConfig: ZiweiEngineConfig = {
-  yearDivide: 'exact',
-  horoscopeDivide: 'exact',
-  ageDivide: 'normal',
-  algorithm: 'normal',
-  dayDivide: 'forward',
-  leapMonthMode: 'current',
-};
 
 export function needZiweiConfig(config: ZiweiEngineConfig) {
   for (const [name, choices] of Object.entries(CHOICES)) {

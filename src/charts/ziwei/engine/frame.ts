@@ -1,8 +1,9 @@
-import type { AlmanacLunarDate } from '../../../calendar_core/almanac/lunar_date';
-import type { SolarDate } from '../../../calendar_core/core/civil';
+import { AlmanacLunarDate } from '../../../calendar_core/almanac/lunar_date';
 import { Ganzhi } from '../../../calendar_core/core/cycle';
-import { needOneOf } from '../../common/rules/request_checks';
-import { defaultZiweiConfig, needZiweiConfig, type ZiweiEngineConfig } from './config';
+import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
+import { pillarYearAt } from '../../../calendar_core/core/pillars';
+import { needMoment, needOneOf } from '../../common/rules/request_checks';
+import { type DivideType, needZiweiConfig, type ZiweiEngineConfig } from './config';
 import {
   type EarthlyBranchName,
   earthlyBranchNames,
@@ -13,15 +14,14 @@ import {
   heavenlyStemNames,
 } from './names';
 import { fixIndex } from './palaces';
-import { almanacDateOf, LATE_ZI, yearPillarOf } from './pillars';
+import { ziweiTimeIndex } from './pillars';
 
 export interface AstrolabeInput {
-  readonly date: SolarDate;
-  /** The two-hour period, 0 to 12; `ziweiTimeIndex` gives that of an hour. */
-  readonly timeIndex: number;
+  /** The clock time of birth. */
+  readonly birth: LocalDateTime;
+  /** What days and hours go by: the sun's clock in a chart of true solar time, else the same. */
+  readonly sunTime: LocalDateTime;
   readonly gender: GenderName;
-  /** From its 16th day on a leap month counts as the next month; true when left out. */
-  readonly fixLeap?: boolean;
 }
 
 /** What all rules of a chart read. */
@@ -29,8 +29,10 @@ export interface ChartFrame {
   readonly config: ZiweiEngineConfig;
   readonly gender: GenderName;
   readonly lunar: AlmanacLunarDate;
-  /** The year of birth; `starYear` is that of the lesser stars and spirits, which have an option of their own. */
+  /** The number of the year of birth, and its pillar. */
+  readonly yearNumber: number;
   readonly year: Ganzhi;
+  /** That of the lesser stars and spirits, which have an option of their own. */
   readonly starYear: Ganzhi;
   /** 0 for 正月. */
   readonly month: number;
@@ -51,36 +53,41 @@ const ELEMENT_CLASSES: Readonly<Record<string, FiveElementsFormat>> = {
   火: 'fire6th',
 };
 
-export function frameOf(input: AstrolabeInput, config: ZiweiEngineConfig = defaultZiweiConfig): ChartFrame {
+export function frameOf(input: AstrolabeInput, config: ZiweiEngineConfig): ChartFrame {
   const { yearDivide, horoscopeDivide, dayDivide } = needZiweiConfig(config);
-  const countsToOwnDay = dayDivide === 'current' && input.timeIndex === LATE_ZI;
-  const timeIndex = countsToOwnDay ? 0 : input.timeIndex;
-  const lunar = almanacDateOf(input.date, timeIndex);
-  const month = lunarMonthIndexOf(lunar, timeIndex, input.fixLeap ?? true, config);
-  const hour = timeIndex % 12;
+  const birth = needMoment(input.birth, 'birth');
+  const { hour: clockHour } = needMoment(input.sunTime, 'sunTime');
+  const lunar = AlmanacLunarDate.ofTime(input.sunTime);
+  const countsToNextDay = clockHour === 23 && dayDivide === 'forward';
+  const month = lunarMonthIndexOf(lunar, countsToNextDay, config);
+  const hour = ziweiTimeIndex(clockHour) % 12;
+  const yearNumberBy = (divide: DivideType) => (divide === 'normal' ? lunar.year : pillarYearAt(birth));
+  const yearNumber = yearNumberBy(yearDivide);
   return {
     config,
     gender: needOneOf(input.gender, genderNames, 'gender'),
     lunar,
-    year: yearPillarOf(lunar, yearDivide),
-    starYear: yearPillarOf(lunar, horoscopeDivide),
+    yearNumber,
+    year: Ganzhi.ofYearNumber(yearNumber),
+    starYear: Ganzhi.ofYearNumber(yearNumberBy(horoscopeDivide)),
     month,
-    day: lunar.day + (timeIndex === LATE_ZI ? 1 : 0),
+    day: lunar.day + (countsToNextDay ? 1 : 0),
     hour,
     soul: fixIndex(month - hour),
     body: fixIndex(month + hour),
   };
 }
 
-function lunarMonthIndexOf(lunar: AlmanacLunarDate, timeIndex: number, fixLeap: boolean, config: ZiweiEngineConfig) {
-  const countsAsNext = fixLeap ? lunar.day > 15 && timeIndex !== LATE_ZI : config.leapMonthMode === 'next';
+function lunarMonthIndexOf(lunar: AlmanacLunarDate, countsToNextDay: boolean, { leapMonthMode }: ZiweiEngineConfig) {
+  const isInSecondHalf = lunar.day > 15 && !countsToNextDay;
+  const countsAsNext = leapMonthMode === 'next' || (leapMonthMode === 'split' && isInSecondHalf);
   return fixIndex(Math.abs(lunar.month) - 1 + (lunar.isLeapMonth && countsAsNext ? 1 : 0));
 }
 
 /** Stem and branch of a palace: the year gives 寅 its stem, the others follow. */
 export const palacePillar = (year: Ganzhi, index: number) => Ganzhi.of(12 * year.stem.index + 2 + fixIndex(index));
 
-export const stemKeyOf = ({ stem }: Ganzhi): HeavenlyStemName => heavenlyStemNames[stem.index];
+export const stemKeyOf = ({ stem }: Pick<Ganzhi, 'stem'>): HeavenlyStemName => heavenlyStemNames[stem.index];
 export const branchKeyOf = ({ branch }: Ganzhi): EarthlyBranchName => earthlyBranchNames[branch.index];
 
 /** 五行局, by the 纳音 of 命宫. */

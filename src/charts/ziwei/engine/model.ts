@@ -1,3 +1,4 @@
+import type { ZiweiEngineConfig } from './config';
 import type {
   BrightnessEnum,
   EarthlyBranchName,
@@ -5,7 +6,6 @@ import type {
   HeavenlyStemName,
   Mutagen,
   PalaceName,
-  PeriodName,
   StarName,
 } from './names';
 
@@ -66,7 +66,11 @@ export interface Palace {
 }
 
 export interface Astrolabe {
+  /** The options by which it was cast; everything that is derived from it goes by them too. */
+  readonly config: ZiweiEngineConfig;
   readonly gender: string;
+  /** The year in which the nominal age is 1. */
+  readonly birthYear: number;
   /** 2024-02-10 */
   readonly solarDate: string;
   /** 二〇二四年正月初一 */
@@ -88,34 +92,4 @@ export interface Astrolabe {
   readonly fiveElementsClass: FiveElementsFormat;
   /** Twelve, 寅 first. */
   readonly palaces: readonly Palace[];
-}
-
-/** A period of life and the palace in which it stands. */
-export interface HoroscopeItem {
-  /** -1 when no palace holds the age. */
-  readonly index: number;
-  readonly name: PeriodName;
-  readonly heavenlyStem: HeavenlyStemName;
-  readonly earthlyBranch: EarthlyBranchName;
-  /** The names that the palaces take when this one is 命宫. */
-  readonly palaceNames: readonly PalaceName[];
-  /** The stars that receive 禄 权 科 忌. */
-  readonly mutagen: readonly StarName[];
-  readonly stars: PalaceStars | null;
-}
-
-export interface AgeHoroscope extends HoroscopeItem {
-  readonly nominalAge: number;
-}
-
-export interface Horoscope {
-  readonly lunarDate: string;
-  /** 2024-3-5 */
-  readonly solarDate: string;
-  readonly decadal: HoroscopeItem;
-  readonly age: AgeHoroscope;
-  readonly yearly: HoroscopeItem;
-  readonly monthly: HoroscopeItem;
-  readonly daily: HoroscopeItem;
-  readonly hourly: HoroscopeItem;
 }

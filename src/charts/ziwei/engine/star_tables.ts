@@ -1,4 +1,4 @@
-import { defaultZiweiConfig, type ZiweiEngineConfig } from './config';
+import type { ZiweiEngineConfig } from './config';
 import {
   type BrightnessEnum,
   brightnessFromText,
@@ -82,23 +82,14 @@ const BRIGHTNESS: Partial<Record<StarName, string>> = {
   huaGai: '——庙——陷——平——陷',
 };
 
-export const mutagenStarsOfStem = (
-  stem: HeavenlyStemName,
-  config: ZiweiEngineConfig = defaultZiweiConfig,
-): readonly StarName[] => config.mutagens?.[stem] ?? MUTAGEN_STARS[heavenlyStemNames.indexOf(stem)];
+export const mutagenStarsOfStem = (stem: HeavenlyStemName, config: ZiweiEngineConfig): readonly StarName[] =>
+  config.mutagens?.[stem] ?? MUTAGEN_STARS[heavenlyStemNames.indexOf(stem)];
 
 /** What a stem gives a star, if anything. */
-export const mutagenIndexOfStar = (
-  star: StarName,
-  stem: HeavenlyStemName,
-  config?: ZiweiEngineConfig,
-): Mutagen | null => mutagenNames[mutagenStarsOfStem(stem, config).indexOf(star)] ?? null;
+export const mutagenIndexOfStar = (star: StarName, stem: HeavenlyStemName, config: ZiweiEngineConfig): Mutagen | null =>
+  mutagenNames[mutagenStarsOfStem(stem, config).indexOf(star)] ?? null;
 
-export function starBrightness(
-  star: StarName,
-  palaceIndex: number,
-  config: ZiweiEngineConfig = defaultZiweiConfig,
-): BrightnessEnum | null {
+export function starBrightness(star: StarName, palaceIndex: number, config: ZiweiEngineConfig): BrightnessEnum | null {
   const index = fixIndex(palaceIndex);
   const own = config.brightness?.[star];
   if (own) return own[index];

@@ -1,0 +1,44 @@
+import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { LuckStart } from '../../calendar_core/core/luck';
+import type { FourPillars } from '../../calendar_core/core/pillars';
+import { trueSolarTime } from '../../calendar_core/solar_calc/true_solar_time';
+import type { ChartOwner } from '../common/owner_section';
+import { astrolabeFromBodyPalace, astrolabeFromSpiritPalace, buildAstrolabe } from './engine/astrolabe';
+import type { ZiweiEngineConfig } from './engine/config';
+import type { Astrolabe } from './engine/model';
+import { pillarsOf } from './engine/pillars';
+
+/** The charts 天, 地 and 人: 命宫 stands where it does at birth, in 身宫 or in 福德. */
+const BUILDERS = [buildAstrolabe, astrolabeFromBodyPalace, astrolabeFromSpiritPalace];
+
+/** A chart and what is shown with it. */
+export interface ZiweiCast {
+  chart: Astrolabe;
+  /** The clock time, and what a sundial showed then where the chart goes by it. */
+  time: LocalDateTime;
+  solarTime?: LocalDateTime;
+  pillars: FourPillars;
+  luck: LuckStart;
+}
+
+/** `time` is another moment than the birth when the user moved it, `root` tells 天 0, 地 1 and 人 2. */
+export function castZiwei(
+  owner: ChartOwner,
+  config: ZiweiEngineConfig,
+  { time = owner.birthTime, root = 0 }: { time?: LocalDateTime; root?: number } = {},
+): ZiweiCast {
+  const { useTrueSolarTime, latitude, longitude } = owner;
+  // True solar time needs a place; without one the clock counts.
+  const followsSun = useTrueSolarTime && latitude !== undefined && longitude !== undefined;
+  const solarTime = followsSun ? trueSolarTime(time, longitude) : undefined;
+  const gender = owner.gender === '男' ? 'male' : 'female';
+  const input = { birth: time, sunTime: solarTime ?? time, gender } as const;
+  const pillars = pillarsOf(input, config);
+  return {
+    chart: BUILDERS[root](input, config),
+    time,
+    solarTime,
+    pillars,
+    luck: LuckStart.of(time, owner.gender, pillars),
+  };
+}
