@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, Suspense, useEffect, useState, useTransition } from 'react';
-import { FaultBoundary } from '../ui/fault_boundary';
+import { PageBoundary } from '../ui/fault_boundary';
 import { Loading } from '../ui/status';
 import { isWide, useLayout } from '../ui/use_layout';
 import { PageStack } from './layers';
@@ -94,9 +94,9 @@ function RootPage({ shown, covered, shift, children }: RootPageProps) {
       style={{ '--shift': Math.sign(shift) } as React.CSSProperties}
     >
       {loading && <Loading />}
-      <FaultBoundary>
+      <PageBoundary>
         <Suspense>{built && children}</Suspense>
-      </FaultBoundary>
+      </PageBoundary>
     </div>
   );
 }

@@ -3,31 +3,42 @@ import { Button } from './button';
 import { EmptyState } from './status';
 
 interface FaultBoundaryProps {
-  /** Leaves what is shown; absent where there is nothing to go back to. */
-  onBack?: () => void;
+  /** What stands in place of a part that failed; `retry` shows the part anew. */
+  fallback: (retry: () => void) => ReactNode;
   children: ReactNode;
 }
 
-/**
- * Keeps a page that fails from taking the whole application with it. Mostly its code could not be loaded: the network
- * is away, or the server has a newer version by now.
- */
+/** Keeps a part that fails while it is drawn from taking what stands around it with it. */
 export class FaultBoundary extends Component<FaultBoundaryProps, { failed: boolean }> {
   override state = { failed: false };
 
   static getDerivedStateFromError = () => ({ failed: true });
 
   override render() {
-    const { onBack, children } = this.props;
-    if (!this.state.failed) return children;
-    const action = (
-      <>
-        <Button kind="primary" onClick={() => location.reload()}>
-          重新加载
-        </Button>
-        {onBack && <Button onClick={onBack}>返回</Button>}
-      </>
-    );
-    return <EmptyState icon="warning" title="页面加载失败" text="请检查网络连接后重试" action={action} />;
+    const { fallback, children } = this.props;
+    return this.state.failed ? fallback(() => this.setState({ failed: false })) : children;
   }
+}
+
+interface PageBoundaryProps {
+  /** Leaves what is shown; absent where there is nothing to go back to. */
+  onBack?: () => void;
+  children: ReactNode;
+}
+
+/**
+ * Around a whole page. Mostly its code could not be loaded: the network is away, or the server has a newer version by
+ * now.
+ */
+export function PageBoundary({ onBack, children }: PageBoundaryProps) {
+  const action = (
+    <>
+      <Button kind="primary" onClick={() => location.reload()}>
+        重新加载
+      </Button>
+      {onBack && <Button onClick={onBack}>返回</Button>}
+    </>
+  );
+  const failure = <EmptyState icon="warning" title="页面加载失败" text="请检查网络连接后重试" action={action} />;
+  return <FaultBoundary fallback={() => failure}>{children}</FaultBoundary>;
 }

@@ -12,6 +12,7 @@ export const bazhaiMethod = chartMethod({
   createState: (input: BazhaiInput, chart) => new BazhaiPageState(input, chart),
   ChartView: BazhaiPage,
   momentOf: (state) => state.input.time,
+  texts: { duplicate: '卦象已保存，无需重复保存' },
 
   toRecord({ input, chart }) {
     if (!chart.house) return '请先完成八宅排盘';

@@ -1,31 +1,62 @@
-import { makeAutoObservable } from 'mobx';
+import { makeAutoObservable, observableRef } from 'mobx';
+import type { Gender } from '../../calendar_core/core/cycle';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import type { BirthRecord } from '../../people/birth_records';
+import { pillarYearAt } from '../../calendar_core/core/pillars';
+import { type BirthRecord, birthRecords } from '../../people/birth_records';
 
-export type Choices = Record<string, string | number | boolean | undefined>;
-
-/** One setting of a method as its input page offers it. */
-export interface FormOption<C extends Choices> {
+interface OptionRow<C> {
   key: keyof C & string;
   label: string;
-  /** What can be chosen; without it the row takes a year. */
-  options?: readonly string[] | ((choices: C) => readonly string[]);
   shown?(choices: C): boolean;
 }
 
-/** What the input page of an event chart holds: when, for whom, about what, and how the method is to be applied. */
-export class ChartFormState<C extends Choices> {
+/** One setting of a method as its input page offers it: one of several texts, a year, digits to type, or a switch. */
+export type FormOption<C> = OptionRow<C> &
+  (
+    | { kind?: undefined; options: readonly string[] | ((choices: C) => readonly string[]) }
+    | { kind: 'year' }
+    | { kind: 'switch' }
+    | ({ kind: 'digits' } & DigitsOption)
+  );
+
+/** Digits are kept as they are typed, so that 0012 stays 0012. */
+export interface DigitsOption {
+  placeholder?: string;
+  longest?: number;
+}
+
+interface FormRules<C> {
+  options?: readonly FormOption<C>[];
+  /** The choices that fit each other after a change: of the setting just chosen, or of the person. */
+  adapt?(choices: C, change: (keyof C & string) | BirthRecord): C;
+}
+
+/**
+ * What the input page of an event chart holds: when, for whom, about what, and how the method is to be applied. The
+ * choices are plain data, mostly the engine's own options, and are replaced as a whole.
+ */
+export class ChartFormState<C extends object> {
   time = LocalDateTime.now();
-  owner?: BirthRecord;
   matter = '';
   choices: C;
+  readonly options: readonly FormOption<C>[];
+  private readonly adapt: NonNullable<FormRules<C>['adapt']>;
+  private picked?: BirthRecord;
 
-  constructor(
-    choices: C,
-    readonly options: readonly FormOption<C>[] = [],
-  ) {
+  constructor(choices: C, { options = [], adapt = (choices) => choices }: FormRules<C> = {}) {
     this.choices = choices;
-    makeAutoObservable(this, { options: false }, { autoBind: true });
+    this.options = options;
+    this.adapt = adapt;
+    makeAutoObservable<this, 'adapt'>(
+      this,
+      { options: false, adapt: false, choices: observableRef },
+      { autoBind: true },
+    );
+  }
+
+  /** The person as the library knows them now. */
+  get owner(): BirthRecord | undefined {
+    return this.picked && (birthRecords.findById(this.picked.id) ?? this.picked);
   }
 
   get shownOptions() {
@@ -34,9 +65,11 @@ export class ChartFormState<C extends Choices> {
 
   /** Every setting that has a value, for the user to check. */
   get summary(): string[] {
-    return this.shownOptions
-      .filter(({ key }) => this.choices[key] !== undefined && this.choices[key] !== '')
-      .map(({ key, label }) => `${label}：${this.choices[key]}`);
+    return this.shownOptions.flatMap(({ key, label }) => {
+      const value = this.choices[key];
+      if (value === undefined || value === null || value === '' || value === false) return [];
+      return `${label}：${value === true ? '开启' : value}`;
+    });
   }
 
   setTime(time: LocalDateTime) {
@@ -44,14 +77,23 @@ export class ChartFormState<C extends Choices> {
   }
 
   setOwner(owner: BirthRecord) {
-    this.owner = owner;
+    this.picked = owner;
+    this.choices = this.adapt(this.choices, owner);
   }
 
   setMatter(matter: string) {
     this.matter = matter;
   }
 
-  choose<K extends keyof C>(key: K, value: C[K]) {
-    this.choices[key] = value;
+  choose<K extends keyof C & string>(key: K, value: C[K]) {
+    this.choices = this.adapt({ ...this.choices, [key]: value }, key);
   }
+}
+
+/** What a person sets in a form that asks for both; a year of birth begins at 立春. */
+export function genderAndYearOf({ gender, birthDate }: BirthRecord): { gender?: Gender; year?: number } {
+  return {
+    ...((gender === '男' || gender === '女') && { gender }),
+    ...(birthDate && { year: pillarYearAt(birthDate) }),
+  };
 }

@@ -11,12 +11,12 @@ import type { DisplaySettings, SettingsSpec } from './display_settings';
  * 1. `<method>/engine/`: a pure function from a plain request to a plain chart, with its tests.
  * 2. `<method>/method.ts` exports one `ChartMethod`, made with `chartMethod({…})`. Look at `bazhai/method.ts`, the
  *    smallest one. Input pages are built from `form_kit.tsx` (a moment, an owner, a matter and option rows) or from
- *    `owner_section.tsx` (a person with a birth time).
+ *    `owner_input_page.tsx` (a person with a birth time).
  * 3. The method's line in `../methods.ts` gets its `load`.
  *
  * Tabs, title bar, notes, settings, saving, the question before leaving, reopening and record cards come from here
- * (`second_tabbar.tsx`); a method draws nothing of them. Blocks that several charts show stand in `header_blocks.tsx`
- * and `shensha_sheet.tsx`.
+ * (`second_tabbar.tsx`); a method draws nothing of them. A chart arranges itself with `ChartPanes`; blocks that several
+ * charts show stand in `header_blocks.tsx`, `nine_palaces.tsx` and `shensha_line.tsx`.
  */
 export interface ChartMethod<Input = unknown, Chart = unknown, State = unknown> {
   kind: ShuShuType;
@@ -26,7 +26,7 @@ export interface ChartMethod<Input = unknown, Chart = unknown, State = unknown> 
 
   /** Collects an input and hands it to `start`; keeps what was entered while the chart is open above it. */
   InputPage(props: InputPageProps<Input>): ReactNode;
-  /** Computes the chart; the same input always gives the same chart. What it throws is shown to the user. */
+  /** Computes the chart; the same input always gives the same chart. A `CastingRefusal` is shown to the user. */
   cast(input: Input): Chart | Promise<Chart>;
   /** What the open chart holds: selections and steps. Its `start()` and `life`, if it has them, work as with every screen. */
   createState(input: Input, chart: Chart, settings: DisplaySettings): State;
@@ -48,11 +48,11 @@ export interface ChartMethod<Input = unknown, Chart = unknown, State = unknown> 
 
   settings?: SettingsSpec;
   texts?: Partial<SaveTexts>;
-  /** Names of several drawings of one chart; in a wide window each has a tab. `useChartShell().style` is the index. */
+  /** Names of several drawings of one chart, chosen in the bar of its page. `useChartShell().style` is the index. */
   styles?: readonly string[];
   /** Where the first shown style isn't the first one. */
   firstStyle?: (layout: Layout) => number;
-  /** "保存" in the question before leaving also leaves. */
+  /** "保存" in the question before leaving also leaves on a phone, as it does in a wide window. */
   leavesAfterSaving?: boolean;
 }
 
@@ -84,8 +84,8 @@ export interface Reopened<Input, Chart> {
 export interface SaveTexts {
   saved: string;
   failed: string;
-  /** Said when the chart is stored just so already. */
-  duplicate: string;
+  /** Said when the chart is stored just so already; without it the same as after saving. */
+  duplicate?: string;
 }
 
 /** Forgets the types of a method's own data, which the frame only passes on. */

@@ -11,11 +11,13 @@ export interface SettingRow {
   /** The key under which the device keeps the value. */
   key: string;
   label: string;
-  hint?: string;
+  hint?: string | ((settings: DisplaySettings) => string);
   default: PerForm<SettingValue>;
   /** What a choice offers; without it the row is a switch. */
   options?: readonly { value: string; label: string }[];
   phoneOnly?: boolean;
+  /** Whether the row is there at all, where other settings decide it. */
+  shown?(settings: DisplaySettings): boolean;
 }
 
 export interface SettingsSection {

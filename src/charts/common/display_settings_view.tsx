@@ -29,7 +29,10 @@ export const DisplaySettingsView = observer(function DisplaySettingsView(props: 
 }) {
   const { settings, phone } = props;
   return settings.spec
-    .map(({ title, rows }) => ({ title, rows: rows.filter((row) => phone || !row.phoneOnly) }))
+    .map(({ title, rows }) => ({
+      title,
+      rows: rows.filter((row) => (phone || !row.phoneOnly) && row.shown?.(settings) !== false),
+    }))
     .filter(({ rows }) => rows.length > 0)
     .map(({ title, rows }) => (
       <section key={title} className={styles.section}>
@@ -44,7 +47,8 @@ export const DisplaySettingsView = observer(function DisplaySettingsView(props: 
 });
 
 const SettingView = observer(function SettingView({ row, settings }: { row: SettingRow; settings: DisplaySettings }) {
-  const { key, label, hint, options } = row;
+  const { key, label, options } = row;
+  const hint = typeof row.hint === 'function' ? row.hint(settings) : row.hint;
   if (!options) {
     return (
       <SwitchRow label={label} hint={hint} checked={settings.isOn(key)} onChange={(on) => settings.set(key, on)} />

@@ -72,7 +72,7 @@ describe('an open chart', () => {
     const ask = vi.fn();
     const chart = openBazhai();
     expect(await chart.confirmLeave(ask.mockResolvedValueOnce(undefined))).toBe(false);
-    expect(await chart.confirmLeave(ask.mockResolvedValueOnce('save'))).toBe(false);
+    expect(await chart.confirmLeave(ask.mockResolvedValueOnce('save'))).toBe(true);
     expect(chart.recordId).toBe(records.loadAll()[0].id);
     expect(await chart.confirmLeave(ask)).toBe(true);
     chart.notes.edit(noteOf('新'));
@@ -81,8 +81,9 @@ describe('an open chart', () => {
     expect(await openBazhai({ readOnly: true }).confirmLeave(ask)).toBe(true);
   });
 
-  test('on a phone goes back to its chart first', async () => {
+  test('on a phone goes back to its chart first, and stays after it was saved from the question', async () => {
     vi.stubGlobal('window', PHONE);
+    expect(await openBazhai().confirmLeave(vi.fn().mockResolvedValueOnce('save'))).toBe(false);
     const chart = openBazhai({ recordId: 'r' });
     chart.selectTab('notes');
     expect([await chart.confirmLeave(vi.fn()), chart.tab]).toEqual([false, 'chart']);

@@ -2,6 +2,7 @@ import { log } from '../../app/log';
 import { openDialog, openPage } from '../../app/shell/open';
 import { ToastService } from '../../app/ui/toast';
 import type { ChartMethod } from './chart_method';
+import { CastingRefusal } from './rules/casting_refusal';
 import { SavePrompt } from './save_prompt';
 import { SecondTabbar } from './second_tabbar';
 import { type LeaveAnswer, type OpenOptions, SecondTabbarState } from './second_tabbar_state';
@@ -17,7 +18,8 @@ export async function openChart(
     state = new SecondTabbarState(method, input, chart ?? (await method.cast(input)), options);
   } catch (error) {
     log.warn(`排盘失败: ${method.title}`, error);
-    ToastService.error(`排盘失败：${error instanceof Error ? error.message : error}`);
+    if (error instanceof CastingRefusal) ToastService[error.kind](error.message);
+    else ToastService.error('排盘失败，请检查所填内容');
     return false;
   }
   void openPage(<SecondTabbar state={state} />, {

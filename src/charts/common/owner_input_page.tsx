@@ -1,21 +1,11 @@
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useState } from 'react';
 import { Card } from '../../app/ui/card';
-import { SwitchRow } from '../../app/ui/choice';
 import { isWide, useLayout } from '../../app/ui/use_layout';
 import { pickRegion } from '../../people/region_field';
-import {
-  ChoiceRow,
-  FormColumns,
-  FormPage,
-  FormRow,
-  FormSummary,
-  FormTextRow,
-  FormTitle,
-  OwnerRow,
-  TimeRow,
-} from './form_kit';
+import { FormPage, FormSummary, FormTitle } from './form_kit';
 import styles from './form_kit.module.css';
+import { ChoiceRow, FormRow, FormSwitch, FormTextRow, OwnerRow, TimeRow } from './form_rows';
 import { type ChartOwner, ChartOwnerSection, UNNAMED } from './owner_section';
 
 interface OwnerInputPageProps {
@@ -32,53 +22,36 @@ export const OwnerInputPage = observer(function OwnerInputPage({ start, children
     const owner = await section.confirmOwner();
     if (owner) await start(owner);
   };
-  const person = (
-    <Card>
-      <ModeSwitch section={section} />
-      {section.selectMode ? (
-        <OwnerRow
-          label="命主信息"
-          owner={section.pickedPerson}
-          onPick={(person) => section.set('pickedPerson', person)}
-        />
-      ) : (
-        <TypedPerson section={section} />
-      )}
-    </Card>
-  );
-  const settings = (
-    <Card title={<FormTitle icon="settings">排盘设置</FormTitle>}>
-      <FormSwitch label="真太阳时" checked={section.usesSolarTime} onChange={section.setUsesSolarTime} />
-      {!section.selectMode && (
-        <FormSwitch
-          label="存入命库"
-          checked={section.saveToLibrary}
-          onChange={(on) => section.set('saveToLibrary', on)}
-        />
-      )}
-      {children}
-    </Card>
-  );
-  const summary = <FormSummary lines={linesOf(section)} help={helpOf(section)} />;
+  const help = helpOf(section);
   return (
-    <FormPage onStart={onStart} label={wide ? '开始分析' : '排盘'}>
-      {wide ? (
-        <FormColumns
-          left={summary}
-          right={
-            <>
-              {person}
-              {settings}
-            </>
-          }
-        />
-      ) : (
-        <>
-          {person}
-          {settings}
-          <p className={styles.phoneHelp}>{helpOf(section)}</p>
-        </>
-      )}
+    <FormPage
+      onStart={onStart}
+      label={wide ? '开始分析' : '排盘'}
+      aside={wide ? <FormSummary lines={linesOf(section)} help={help} /> : <p className={styles.phoneHelp}>{help}</p>}
+    >
+      <Card>
+        <ModeSwitch section={section} />
+        {section.selectMode ? (
+          <OwnerRow
+            label="命主信息"
+            owner={section.pickedPerson}
+            onPick={(person) => section.set('pickedPerson', person)}
+          />
+        ) : (
+          <TypedPerson section={section} />
+        )}
+      </Card>
+      <Card title={<FormTitle icon="settings">排盘设置</FormTitle>}>
+        <FormSwitch label="真太阳时" checked={section.usesSolarTime} onChange={section.setUsesSolarTime} />
+        {!section.selectMode && (
+          <FormSwitch
+            label="存入命库"
+            checked={section.saveToLibrary}
+            onChange={(on) => section.set('saveToLibrary', on)}
+          />
+        )}
+        {children}
+      </Card>
     </FormPage>
   );
 });
@@ -129,14 +102,6 @@ const TypedPerson = observer(function TypedPerson({ section }: { section: ChartO
     </>
   );
 });
-
-function FormSwitch(props: { label: string; checked: boolean; onChange: (on: boolean) => void }) {
-  return (
-    <div className={styles.switch}>
-      <SwitchRow {...props} />
-    </div>
-  );
-}
 
 function linesOf(section: ChartOwnerSection): string[] {
   const { selectMode, pickedPerson, name, gender, birthTime, place, usesSolarTime, saveToLibrary } = section;

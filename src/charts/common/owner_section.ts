@@ -84,7 +84,7 @@ export class ChartOwnerSection {
   }
 
   private pickedOwner(): ChartOwner | undefined {
-    const person = this.pickedPerson;
+    const person = this.pickedPerson && (this.people.findById(this.pickedPerson.id) ?? this.pickedPerson);
     if (!person) {
       ToastService.warning('请先选择命主');
       return undefined;

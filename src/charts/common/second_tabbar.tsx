@@ -1,8 +1,11 @@
 import { observer } from 'mobx-react-lite';
+import type { ReactNode } from 'react';
 import { haptic } from '../../app/platform/haptic';
+import { FaultBoundary } from '../../app/ui/fault_boundary';
 import { Icon, type IconName } from '../../app/ui/icon';
 import { Page } from '../../app/ui/page';
 import { PillTabs } from '../../app/ui/pill_tabs';
+import { LoadFailure } from '../../app/ui/status';
 import { isWide, useLayout } from '../../app/ui/use_layout';
 import { useScreen } from '../../app/ui/use_screen';
 import { ChartActions } from './chart_actions';
@@ -26,7 +29,8 @@ export const SecondTabbar = observer(function SecondTabbar({ state: created }: {
   const wide = isWide(layout);
   const { method } = state;
   const notesTitle = method.notesTitle ?? `${method.title}笔记`;
-  const phoneTitle = { reading: '解读', chart: method.title, notes: notesTitle }[state.tab];
+  const chartTitle = method.styles ? <StyleSwitch state={state} styles={method.styles} /> : method.title;
+  const phoneTitle = { reading: '解读', chart: chartTitle, notes: notesTitle }[state.tab];
   return (
     <ChartShellContext.Provider value={state}>
       <Page
@@ -40,15 +44,38 @@ export const SecondTabbar = observer(function SecondTabbar({ state: created }: {
           onTurn={(page) => state.selectTab(TABS[page].id)}
           turnable={!wide && !state.readOnly && !(state.swipeLocked && state.tab === 'chart')}
         >
-          <KnowledgeCard />
-          <div className={styles.chart}>
-            <method.ChartView state={state.chart} settings={state.settings} layout={layout} />
-          </div>
-          <ChartNotesPage state={state.notes} title={notesTitle} readOnly={state.readOnly} />
+          <TabBoundary>
+            <KnowledgeCard />
+          </TabBoundary>
+          <TabBoundary>
+            <div className={styles.chart}>
+              <method.ChartView state={state.chart} settings={state.settings} layout={layout} />
+            </div>
+          </TabBoundary>
+          <TabBoundary>
+            <ChartNotesPage state={state.notes} title={notesTitle} readOnly={state.readOnly} />
+          </TabBoundary>
         </Pager>
         {!wide && !state.readOnly && <TabBar state={state} />}
       </Page>
     </ChartShellContext.Provider>
+  );
+});
+
+/** A tab that fails leaves the others and the bar as they are, so that nothing written is lost. */
+const TabBoundary = ({ children }: { children: ReactNode }) => (
+  <FaultBoundary fallback={(retry) => <LoadFailure text="此页暂时无法显示，其他内容不受影响" onRetry={retry} />}>
+    {children}
+  </FaultBoundary>
+);
+
+/** On a phone the drawings of one chart are chosen where others have their title. */
+const StyleSwitch = observer(function StyleSwitch(props: { state: SecondTabbarState; styles: readonly string[] }) {
+  const { state, styles: names } = props;
+  return (
+    <span className={styles.styles}>
+      <PillTabs tabs={names} selected={state.style} onSelect={state.selectStyle} />
+    </span>
   );
 });
 

@@ -19,7 +19,7 @@ export interface OpenOptions {
   readOnly?: boolean;
 }
 
-const TEXTS: SaveTexts = { saved: '卦象保存成功', failed: '卦象保存失败', duplicate: '卦象已保存，无需重复保存' };
+const TEXTS: SaveTexts = { saved: '卦象保存成功', failed: '卦象保存失败' };
 
 /** An open chart with its three tabs: what is shown, what is saved, and whether it may be left. */
 export class SecondTabbarState {
@@ -93,7 +93,7 @@ export class SecondTabbarState {
     const answer = await ask();
     if (answer !== 'save') return answer === 'leave';
     const saved = await this.save();
-    return saved && this.method.leavesAfterSaving === true;
+    return saved && (isWide(currentLayout()) || this.method.leavesAfterSaving === true);
   }
 
   /** The chart as it would be stored; a warning says why it can't be. */
@@ -117,7 +117,7 @@ export class SecondTabbarState {
         return false;
       }
       const nothingNew = result === 'duplicate' && !this.notes.changed;
-      if (nothingNew) ToastService.info(texts.duplicate);
+      if (nothingNew && texts.duplicate) ToastService.info(texts.duplicate);
       else ToastService.success(texts.saved);
       runInAction(() => (this.recordId = record.id));
       return !this.notes.changed || (await this.notes.store());

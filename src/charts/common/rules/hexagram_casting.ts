@@ -1,6 +1,7 @@
 import { EarthlyBranch } from '../../../calendar_core/core/cycle';
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { LunarDate } from '../../../calendar_core/core/lunar';
+import { CastingRefusal } from './casting_refusal';
 import { type Lines, trigramOfNumber } from './hexagrams';
 import type { Trace } from './trace';
 
@@ -8,16 +9,6 @@ export interface HexagramCast {
   lines: Lines;
   /** 1 to 6, counted from the bottom. */
   movingLine: number;
-}
-
-/** An entry that can't be cast, with the words that the user is to read. */
-export class CastingRefusal extends Error {
-  constructor(
-    message: string,
-    readonly kind: 'info' | 'error',
-  ) {
-    super(message);
-  }
 }
 
 const LARGEST_NUMBER = 2n ** 63n - 1n;

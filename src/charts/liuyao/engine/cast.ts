@@ -1,6 +1,6 @@
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
+import { CastingRefusal } from '../../common/rules/casting_refusal';
 import {
-  CastingRefusal,
   type HexagramCast,
   hexagramByNumber,
   hexagramByTime,

@@ -1,8 +1,8 @@
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { dayPillar, hourPillar } from '../../../calendar_core/core/pillars';
+import { CastingRefusal } from '../../common/rules/casting_refusal';
 import { collectShenshaGroups } from '../../common/rules/divination_shensha';
 import {
-  CastingRefusal,
   castingLunarDate,
   type HexagramCast,
   hexagramByNumber,

@@ -1,0 +1,237 @@
+import { observer } from 'mobx-react-lite';
+import { type ReactNode, useState } from 'react';
+import { useClose } from '../../app/shell/layers';
+import { openDialog } from '../../app/shell/open';
+import { Button } from '../../app/ui/button';
+import { Choice, SwitchRow } from '../../app/ui/choice';
+import { DialogCard, pickOption } from '../../app/ui/dialogs';
+import { TextArea } from '../../app/ui/field';
+import { Icon } from '../../app/ui/icon';
+import { currentLayout, isWide, useLayout } from '../../app/ui/use_layout';
+import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { openYearPicker, pickDateTimeByCalendarSettings, showDateTimePickerDialog } from '../../date_entry/pick';
+import type { BirthRecord } from '../../people/birth_records';
+import { pickPerson } from '../../people/person_picker';
+import type { ChartFormState, DigitsOption, FormOption } from './chart_form_state';
+import styles from './form_kit.module.css';
+
+interface FormRowProps {
+  label: string;
+  value?: ReactNode;
+  placeholder?: string;
+  onClick?: () => void;
+}
+
+/** A value of the form; a tap changes it. */
+export function FormRow({ label, value, placeholder, onClick }: FormRowProps) {
+  return (
+    <button type="button" className={styles.row} onClick={onClick}>
+      <span className={styles.label}>{label}</span>
+      <span className={styles.value} data-empty={value ? undefined : true}>
+        {value || placeholder}
+      </span>
+      <Icon name="forward" size={14} />
+    </button>
+  );
+}
+
+interface FormTextRowProps {
+  label: string;
+  value: string;
+  placeholder?: string;
+  onChange: (text: string) => void;
+  inputMode?: 'numeric';
+  /** Stands behind the text, such as a button that fills it. */
+  after?: ReactNode;
+}
+
+/** A text typed in its row. */
+export function FormTextRow({ label, value, onChange, after, ...input }: FormTextRowProps) {
+  return (
+    <label className={styles.row} data-field>
+      <span className={styles.label}>{label}</span>
+      <input className={styles.text} {...input} value={value} onChange={({ target }) => onChange(target.value)} />
+      {after}
+    </label>
+  );
+}
+
+type DigitsRowProps = Omit<FormTextRowProps, 'inputMode'> & DigitsOption;
+
+/** A number typed in its row; what is no digit is left out. */
+export const DigitsRow = ({ placeholder = '请输入数字', longest, onChange, ...row }: DigitsRowProps) => (
+  <FormTextRow
+    {...row}
+    placeholder={placeholder}
+    inputMode="numeric"
+    onChange={(text) => onChange(text.normalize('NFKC').replace(/\D/g, '').slice(0, longest))}
+  />
+);
+
+/** A row that is on or off. */
+export function FormSwitch(props: { label: string; hint?: string; checked: boolean; onChange: (on: boolean) => void }) {
+  return (
+    <div className={styles.switch}>
+      <SwitchRow {...props} />
+    </div>
+  );
+}
+
+/** A row with a control of its own at the right end. */
+export function FormField({ label, children }: { label: string; children: ReactNode }) {
+  return (
+    <div className={styles.row} data-field>
+      <span className={styles.label}>{label}</span>
+      <div className={styles.control}>{children}</div>
+    </div>
+  );
+}
+
+interface OwnerRowProps {
+  label?: string;
+  placeholder?: string;
+  owner?: BirthRecord;
+  onPick: (owner: BirthRecord) => void;
+}
+
+export function OwnerRow({ label = '卦主信息', placeholder = `请选择${label}`, owner, onPick }: OwnerRowProps) {
+  return (
+    <FormRow
+      label={label}
+      placeholder={placeholder}
+      value={
+        owner && (
+          <span className={styles.owner} data-male={owner.gender === '男' || undefined}>
+            {owner.name}
+          </span>
+        )
+      }
+      onClick={async () => {
+        const picked = await pickPerson();
+        if (picked) onPick(picked);
+      }}
+    />
+  );
+}
+
+export function TimeRow(props: { label: string; time: LocalDateTime; onPick: (time: LocalDateTime) => void }) {
+  const { label, time, onPick } = props;
+  return (
+    <FormRow
+      label={label}
+      value={time.secondText}
+      onClick={async () => {
+        const picked = await openChartTimePicker(time);
+        if (picked) onPick(picked);
+      }}
+    />
+  );
+}
+
+/** The row of one of the form's options. */
+export const OptionRow = observer(function OptionRow(props: {
+  form: ChartFormState<Record<string, unknown>>;
+  option: FormOption<Record<string, unknown>>;
+}) {
+  const { form, option } = props;
+  const { key, label } = option;
+  const value = form.choices[key];
+  const onChange = (next: unknown) => form.choose(key, next);
+  if (option.kind === 'year') return <YearRow label={label} year={value as number} onChange={onChange} />;
+  if (option.kind === 'switch') return <FormSwitch label={label} checked={value === true} onChange={onChange} />;
+  if (option.kind === 'digits') return <DigitsRow {...option} value={value as string} onChange={onChange} />;
+  const offered = typeof option.options === 'function' ? option.options(form.choices) : option.options;
+  return <ChoiceRow label={label} options={offered} value={value as string} onChange={onChange} />;
+});
+
+interface ChoiceRowProps {
+  label: string;
+  options: readonly string[];
+  value: string;
+  onChange: (value: string) => void;
+}
+
+/** Chips at once in a wide window or where two fit beside the label; otherwise a tap opens the list. */
+export function ChoiceRow({ label, options, value, onChange }: ChoiceRowProps) {
+  const wide = isWide(useLayout());
+  if (wide || options.join('').length <= 6) {
+    return (
+      <FormField label={label}>
+        <Choice look="chips" label={label} options={options} value={value} onChange={onChange} />
+      </FormField>
+    );
+  }
+  return <FormRow label={label} value={value} onClick={() => showOptionDialog(label, options, value, onChange)} />;
+}
+
+/** Typed in a wide window, turned on a wheel on the phone. A field without a year counts as the one before. */
+export function YearRow({ label, year, onChange }: { label: string; year: number; onChange: (year: number) => void }) {
+  const [typed, setTyped] = useState<string>();
+  if (isWide(useLayout())) {
+    return (
+      <DigitsRow
+        label={label}
+        placeholder="请输入年份"
+        longest={4}
+        value={typed !== undefined && Number(typed || year) === year ? typed : String(year)}
+        onChange={(digits) => {
+          setTyped(digits);
+          if (Number(digits)) onChange(Number(digits));
+        }}
+      />
+    );
+  }
+  return (
+    <FormRow
+      label={label}
+      value={String(year)}
+      onClick={async () => {
+        const picked = await openYearPicker(year);
+        if (picked) onChange(picked);
+      }}
+    />
+  );
+}
+
+export async function showOptionDialog(
+  title: string,
+  options: readonly string[],
+  current: string | undefined,
+  onSelected: (option: string) => void,
+) {
+  const chosen = await pickOption(
+    title,
+    options.map((option) => ({ value: option, label: option })),
+    current,
+  );
+  if (chosen !== undefined) onSelected(chosen);
+}
+
+/** On the phone the calendar's settings choose the picker; a wide window has its own. */
+export const openChartTimePicker = (time: LocalDateTime) =>
+  isWide(currentLayout()) ? showDateTimePickerDialog(time) : pickDateTimeByCalendarSettings(time);
+
+/** Completes with the new text, or nothing when the user gave up. */
+export const openMatterInputDialog = (matter: string, title = '输入分析事项') =>
+  openDialog<string>(<MatterInputDialog title={title} matter={matter} />, { label: title });
+
+function MatterInputDialog({ title, matter }: { title: string; matter: string }) {
+  const close = useClose();
+  const [text, setText] = useState(matter);
+  return (
+    <DialogCard
+      title={title}
+      width={420}
+      buttons={
+        <>
+          <Button onClick={() => close()}>取消</Button>
+          <Button kind="primary" onClick={() => close(text)}>
+            确定
+          </Button>
+        </>
+      }
+    >
+      <TextArea aria-label={title} placeholder="请输入您要分析的事项" value={text} onChange={setText} autoFocus />
+    </DialogCard>
+  );
+}
