@@ -1,13 +1,16 @@
 import type { EarthlyBranch, Ganzhi } from '../../../calendar_core/core/cycle';
 import { mod } from '../../../calendar_core/core/numbers';
 import { elementSteps, overcomes } from '../../common/rules/elements';
+import { type DaliurenOptions, HARM_METHODS } from './request';
 import { findTransmissions, fourLessons, isAttack, isTheft, kinOf, type Transmissions } from './transmissions';
 
-/** What is said of one of the 720 lessons: a heading and sections of text under their titles. */
+/** What is said of one of the 720 lessons: what stands over the day's stem, and sections of text under their titles. */
 export interface LessonEntry {
-  KeMing: { GanZhi: string; JuShu: number; GanShang: string };
-  NeiRong: Record<string, string>;
+  overStem: string;
+  sections: Record<string, string>;
 }
+
+type HarmMethod = DaliurenOptions['harmMethod'];
 
 /** How the first transmission was found, and what such a lesson is like. */
 const FORMS = {
@@ -69,20 +72,19 @@ const STEPS: Record<number, string> = {
   10: '三传隔位而退，名逆间传，事多退转，中间有隔。',
 };
 
-/** The entry of a day and a number of the plate; 1 is the plate on which every branch stands over itself. */
-export function lessonEntry(day: Ganzhi, palaceCount: number): LessonEntry {
-  const turn = mod(1 - palaceCount, 12);
+/** The heaven plate is `turn` branches ahead of the earth plate. */
+export function lessonEntry(day: Ganzhi, turn: number, harmMethod: HarmMethod): LessonEntry {
   const [, { upper: overBranch }, , { upper: overStem }] = fourLessons(day, turn);
-  const found = findTransmissions(day, turn, '涉害深度法');
+  const found = findTransmissions(day, turn, harmMethod);
   const form = formOf(day, turn, found);
   const stemSteps = elementSteps(day.stem.element, overStem.element);
   const branchSteps = elementSteps(day.branch.element, overBranch.element);
   return {
-    KeMing: { GanZhi: day.name, JuShu: palaceCount, GanShang: `干上${overStem.name}` },
-    NeiRong: {
+    overStem: overStem.name,
+    sections: {
       课体: `${form}。${FORMS[form]}`,
       干支: `干上${overStem.name}${OVER_STEM[stemSteps]}；支上${overBranch.name}${OVER_BRANCH[branchSteps]}。`,
-      三传: transmissionText(day, turn, found.branches),
+      三传: transmissionText(day, found.branches) + otherReading(day, turn, harmMethod, found.branches),
     },
   };
 }
@@ -105,15 +107,20 @@ function formOf(day: Ganzhi, turn: number, { method, branches }: Transmissions):
   return method === '比用' ? '知一' : method;
 }
 
-function transmissionText(day: Ganzhi, turn: number, branches: EarthlyBranch[]) {
-  const other = findTransmissions(day, turn, '直取孟仲季').branches;
+function transmissionText(day: Ganzhi, branches: EarthlyBranch[]) {
   const voids = VOID_TRANSMISSIONS.filter((_, i) => day.xunKong.includes(branches[i]));
   return [
     `${branches.map((branch) => branch.name + kinOf(branch, day)).join('，')}。`,
     shapeOf(branches),
     `${[...voids, ENDINGS[kinOf(branches[2], day)]].join('；')}。`,
-    namesOf(other) === namesOf(branches) ? '' : `若直取孟仲季，三传为${namesOf(other)}。`,
   ].join('');
+}
+
+/** The schools weigh harm in two ways; says so where the other one leads elsewhere. */
+function otherReading(day: Ganzhi, turn: number, harmMethod: HarmMethod, branches: EarthlyBranch[]) {
+  const otherMethod = HARM_METHODS.find((method) => method !== harmMethod)!;
+  const other = namesOf(findTransmissions(day, turn, otherMethod).branches);
+  return other === namesOf(branches) ? '' : `若用${otherMethod}，三传为${other}。`;
 }
 
 function shapeOf(branches: EarthlyBranch[]) {

@@ -1,18 +1,37 @@
 import { expect, test } from 'vitest';
 import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { castDaliuren } from './cast';
-import { imperialReference } from './reference';
+import { computePalaceCount, imperialReference, lessonDay } from './reference';
 import { initialDaliurenOptions } from './request';
 
+const cast = (moment: string, harmMethod = initialDaliurenOptions.harmMethod) =>
+  castDaliuren({
+    ...initialDaliurenOptions,
+    ...{ characterName: '', characterBirthTime: null, selectedYear: 0, selectedGender: '', question: '' },
+    harmMethod,
+    divineTime: LocalDateTime.parse(moment),
+  });
+
 test.each([
-  ['2024-12-26 18:00', '甲子 9 干上午', '元首', '辰财，申官，子父。三传会成水局'],
-  ['2025-01-16 16:00', '乙酉 8 干上酉', '知一', '未财，子父，巳子。初传旬空'],
-  ['2025-01-16 23:30', '丙戌 12 干上午', '重审', '亥官，子官，丑子。三传逐位而进'], // the next day's from 23:00 on
-])('the entry of %s: %s, %s', (moment, heading, form, transmissions) => {
-  const person = { characterName: '', characterBirthTime: null, selectedYear: 0, selectedGender: '', question: '' };
-  const chart = castDaliuren({ ...initialDaliurenOptions, ...person, divineTime: LocalDateTime.parse(moment) });
-  const { KeMing, NeiRong } = imperialReference(chart);
-  expect(Object.values(KeMing).join(' ')).toBe(heading);
-  expect(NeiRong.课体.startsWith(`${form}。`)).toBe(true);
-  expect(NeiRong.三传.startsWith(transmissions)).toBe(true);
+  ['2024-12-26 18:00', '甲子 9 午', '元首', '辰财，申官，子父。三传会成水局'],
+  ['2025-01-16 16:00', '乙酉 8 酉', '知一', '未财，子父，巳子。初传旬空'],
+  ['2025-01-16 23:30', '丙戌 12 巳', '重审', '亥父，子父，丑财。三传逐位而进'], // named after the next day
+])('the text of %s: %s, %s', (moment, heading, form, transmissions) => {
+  const chart = cast(moment);
+  const { overStem, sections } = imperialReference(chart);
+  expect(`${lessonDay(chart).name} ${computePalaceCount(chart)} ${overStem}`).toBe(heading);
+  expect(sections.课体.startsWith(`${form}。`)).toBe(true);
+  expect(sections.三传.startsWith(transmissions)).toBe(true);
+});
+
+test('at every hour of ten days the text tells the transmissions that the chart shows', () => {
+  for (const harmMethod of ['涉害深度法', '直取孟仲季'] as const) {
+    for (let hour = 0; hour < 10 * 24; hour++) {
+      const chart = cast(LocalDateTime.parse('2025-01-01 00:30').plusMinutes(hour * 60).secondText, harmMethod);
+      const shown = chart.sanChuanData.map(({ dizhi, liuqin }) => dizhi + liuqin).join('，');
+      const { overStem, sections } = imperialReference(chart);
+      expect(sections.三传.startsWith(`${shown}。`), chart.divineTime).toBe(true);
+      expect(overStem).toBe(chart.siKeData[3].tianpan);
+    }
+  }
 });

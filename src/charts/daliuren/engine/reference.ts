@@ -1,7 +1,7 @@
 import { EarthlyBranch } from '../../../calendar_core/core/cycle';
 import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { mod } from '../../../calendar_core/core/numbers';
-import { FourPillars } from '../../../calendar_core/core/pillars';
+import { dayPillar, FourPillars } from '../../../calendar_core/core/pillars';
 import type { DaliurenChart } from './chart_data';
 import { lessonEntry } from './lesson_entry';
 import { EARTH_PLATE } from './plate';
@@ -11,9 +11,12 @@ export function computePalaceCount({ tianDiPan }: Pick<DaliurenChart, 'tianDiPan
   return mod(EARTH_PLATE[0].index - EarthlyBranch.named(tianDiPan[0].dizhi).index, 12) + 1;
 }
 
-/** The day under which a chart is looked up. It changes at 23:00, an hour before the lessons do. */
+/** The day that names a chart. It changes at 23:00, an hour before the lessons do. */
 export const lessonDay = ({ divineTime }: Pick<DaliurenChart, 'divineTime'>) =>
   FourPillars.of(LocalDateTime.parse(divineTime)).dayPillar;
 
-/** What is said of a chart's lesson. */
-export const imperialReference = (chart: DaliurenChart) => lessonEntry(lessonDay(chart), computePalaceCount(chart));
+/** What is said of the lessons and transmissions that the chart shows. */
+export function imperialReference(chart: DaliurenChart) {
+  const day = dayPillar(LocalDateTime.parse(chart.divineTime).date);
+  return lessonEntry(day, mod(1 - computePalaceCount(chart), 12), chart.harmMethod);
+}
