@@ -9,6 +9,7 @@ import { Page } from '../app/ui/page';
 import { PillTabs } from '../app/ui/pill_tabs';
 import { EmptyState } from '../app/ui/status';
 import { isWide, useLayout } from '../app/ui/use_layout';
+import { LiurenBoardPage } from '../charts/daliuren/liuren_board_page';
 import { MethodEmblem } from '../charts/method_emblem';
 import { chartMethods, type MethodEntry } from '../charts/methods';
 import { openMethod } from '../charts/open_method';
@@ -23,7 +24,12 @@ interface ToolEntry {
 }
 
 const TOOLS: ToolEntry[] = [
-  { name: '六壬式盘', blurb: '天中作斗杓，天列十二星，地列十二辰', icon: 'taiji' },
+  {
+    name: '六壬式盘',
+    blurb: '天中作斗杓，天列十二星，地列十二辰',
+    icon: 'taiji',
+    page: <LiurenBoardPage />,
+  },
   { name: '罗经二十四山', blurb: '司南之勺掷之于地，其柢指南', icon: 'compass', phoneOnly: true },
   { name: '签文灵示', blurb: '孔明、关帝、吕祖之签', icon: 'quote' },
 ];

@@ -1,0 +1,41 @@
+import { makeAutoObservable } from 'mobx';
+import { mod } from '../../calendar_core/core/numbers';
+
+/** How far the dipper is turned, in radians, when a branch from 子 on stands above. */
+const DIPPER_ANGLES = [3.3, 2.8, 2.2, 1.7, 1.3, 0.7, 0.2, -0.3, -0.9, -1.3, -1.8, -2.4];
+
+/** The diviner's board: the heaven plate is turned until the month general stands over the hour. */
+export class LiurenBoardState {
+  /** Branches, 子 is 0. */
+  general = 0;
+  hour = 0;
+  /** The branch above, 午 at first; goes on past 亥 and 子, so that the plate takes the short way. */
+  turn = 6;
+
+  constructor() {
+    makeAutoObservable(this, {}, { autoBind: true });
+  }
+
+  get top() {
+    return mod(this.turn, 12);
+  }
+
+  get dipperAngle() {
+    return DIPPER_ANGLES[this.top] - 2 * Math.PI * Math.floor(this.turn / 12);
+  }
+
+  setGeneral(general: number) {
+    this.general = general;
+    this.turnPlate();
+  }
+
+  setHour(hour: number) {
+    this.hour = hour;
+    this.turnPlate();
+  }
+
+  private turnPlate() {
+    const steps = mod(this.general - this.hour + 6 - this.turn, 12);
+    this.turn += steps > 6 ? steps - 12 : steps;
+  }
+}
