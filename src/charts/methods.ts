@@ -10,7 +10,7 @@ export interface MethodEntry {
 
 /** The methods in the order of the catalogue. The two schools of 小六壬 share a name and an input page. */
 export const chartMethods: readonly MethodEntry[] = [
-  { kind: ShuShuType.qiMenDunJia },
+  { kind: ShuShuType.qiMenDunJia, load: () => import('./qimen/method').then((module) => module.qimenMethod) },
   { kind: ShuShuType.daLiuRen },
   { kind: ShuShuType.liuYao },
   { kind: ShuShuType.meiHuaYiShu },

@@ -1,4 +1,4 @@
-import type { ReactElement, ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import styles from './card.module.css';
 import { Icon, type IconName } from './icon';
 
@@ -26,62 +26,31 @@ export function Card({ title, actions, flush, className, children }: CardProps) 
   );
 }
 
-interface SectionProps {
-  title: ReactNode;
-  /** At the right end of the title. */
-  actions?: ReactNode;
-  className?: string;
-  children?: ReactNode;
-}
-
-/** A group of cards or a list under a heading. */
-export function Section({ title, actions, className, children }: SectionProps) {
-  return (
-    <section className={[styles.section, className].filter(Boolean).join(' ')}>
-      <header className={styles.head}>
-        <h2>{title}</h2>
-        {actions}
-      </header>
-      {children}
-    </section>
-  );
-}
-
 interface RowProps {
-  /** The name of an icon, or a picture of its own. */
-  icon?: IconName | ReactElement;
+  icon?: IconName;
   label: ReactNode;
   hint?: ReactNode;
   /** What the row says at its right end. */
   value?: ReactNode;
   onClick?: () => void;
-  /** In a list of choices: whether this is the one taken. */
-  chosen?: boolean;
   danger?: boolean;
 }
 
 /** A line of a list of entries; with a step to take it is a button and shows that it leads on. */
-export function Row({ icon, label, hint, value, onClick, chosen, danger }: RowProps) {
+export function Row({ icon, label, hint, value, onClick, danger }: RowProps) {
   const content = (
     <>
-      {typeof icon === 'string' ? <Icon name={icon} size={22} /> : icon}
+      {icon && <Icon name={icon} size={22} />}
       <span className={styles.label}>
         {label}
         {hint && <small>{hint}</small>}
       </span>
       {value !== undefined && <span className={styles.value}>{value}</span>}
-      {chosen && <Icon name="check" size={20} style={{ color: 'var(--link)' }} />}
-      {onClick && chosen === undefined && <Icon name="forward" size={16} style={{ color: 'var(--grey)' }} />}
+      {onClick && <Icon name="forward" size={16} style={{ color: 'var(--grey)', flex: 'none' }} />}
     </>
   );
   return onClick ? (
-    <button
-      type="button"
-      className={styles.row}
-      data-danger={danger || undefined}
-      aria-pressed={chosen}
-      onClick={onClick}
-    >
+    <button type="button" className={styles.row} data-danger={danger || undefined} onClick={onClick}>
       {content}
     </button>
   ) : (

@@ -1,3 +1,4 @@
+import { initialQimenOptions, qimenMethodTexts } from '../qimen/engine/options';
 import { xuankongPeriodTexts } from '../xuankong/engine/options';
 import type { ChartRecord } from './chart_records';
 import { ShuShuType } from './shu_shu_type';
@@ -65,14 +66,8 @@ function daliuren(params: Params) {
 }
 
 function qimen(params: Params) {
-  const definition = params.text('definitionMethod');
-  const chosen = definition === '自选局数' ? params.text('selectedJuShu') : undefined;
-  return [
-    ...['school', 'panMethod', 'panType'].map((key) => params.text(key)),
-    chosen ?? definition,
-    params.text(params.text('panType') === '飞盘' ? 'feiGongMethod' : 'jiGongMethod'),
-    params.text('anGanMethod'),
-  ];
+  const keys = Object.keys(initialQimenOptions);
+  return qimenMethodTexts(Object.fromEntries(keys.map((key) => [key, params.text(key)])));
 }
 
 /** The name of one of the nine periods of the three eras; another number counts as the ninth. */

@@ -9,8 +9,7 @@ import {
   type QimenRequest,
   qimenParams,
   readQimenOptions,
-  selectPanMethod,
-  selectSchool,
+  withFittingMethod,
 } from './options';
 
 const cast = (moment: string, options: Partial<QimenOptions> = {}) =>
@@ -66,6 +65,8 @@ test.each<[string, Partial<QimenOptions>, string]>([
   ['2024-02-10 00:00', { school: '年家奇门' }, '阴遁7 '],
   ['2024-02-10 00:00', { school: '月家奇门' }, '阴遁4 '], // 甲辰, 下元
   ['2024-02-10 00:00', { definitionMethod: '自选局数', selectedJuShu: '阴遁五局' }, '阴遁5 '],
+  ['2024-02-10 00:00', { school: '年家奇门', definitionMethod: '自选局数', selectedJuShu: '阳遁三局' }, '阳遁3 '],
+  ['2024-02-10 00:00', { school: '月家奇门', definitionMethod: '自选局数', selectedJuShu: '阳遁三局' }, '阳遁3 '],
 ])('局 at %s with %o: %s', (moment, options, ju) => {
   const chart = cast(moment, options);
   expect(`${chart.yinYangDun}${chart.juShu} ${chart.currentJieQi ?? ''}`).toBe(ju);
@@ -116,21 +117,23 @@ test('a stored chart is cast again as it was', () => {
   // Records of old versions hold less; without a method there are no hidden stems.
   const old = castQimen({ ...readQimenOptions({ school: '' }), divineTime });
   expect([old.school, old.definitionMethod, old.gridData[0].anTianGan]).toEqual(['时家奇门', '拆补法', '']);
+  expect(readQimenOptions({ definitionMethod: '自选局数' }).definitionMethod).toBe('拆补法');
 });
 
-test('a change of school or plate keeps only a method that fits', () => {
-  const yearly = selectSchool(initialQimenOptions, '年家奇门');
-  expect(yearly.definitionMethod).toBe('默认');
-  expect(selectPanMethod(selectPanMethod(yearly, '阴盘'), '传统').definitionMethod).toBe('默认');
-  expect(selectSchool(yearly, '日家奇门').definitionMethod).toBe('拆补法');
-  const chosen = { ...initialQimenOptions, definitionMethod: '自选局数' } as const;
-  expect(selectPanMethod(chosen, '阴盘').definitionMethod).toBe('自选局数');
+test.each<[Partial<QimenOptions>, string]>([
+  [{ school: '年家奇门' }, '默认'],
+  [{ panMethod: '阴盘', definitionMethod: '茅山法' }, '默认'],
+  [{ school: '月家奇门', definitionMethod: '自选局数' }, '自选局数'],
+  [{ school: '日家奇门', definitionMethod: '默认' }, '拆补法'],
+  [{ school: '日家奇门', definitionMethod: '置闰法' }, '置闰法'],
+])('with %o the 局 goes by %s', (change, method) => {
+  expect(withFittingMethod({ ...initialQimenOptions, ...change }).definitionMethod).toBe(method);
 });
 
 test.each([
   [{ divineTime: undefined }, 'divineTime'],
   [{ school: '刻家奇门' }, '刻家奇门'],
-  [{ definitionMethod: undefined }, 'definitionMethod'],
+  [{ definitionMethod: undefined }, '定局方法'],
   [{ definitionMethod: '自选局数', selectedJuShu: '阳遁十局' }, '阳遁十局'],
   [{ anGanMethod: '天盘起' }, '天盘起'],
 ])('refuses %o', (part, message) => {

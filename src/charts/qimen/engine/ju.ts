@@ -19,9 +19,9 @@ const DAY_CYCLES = 3;
 /** The direction and the number from which the plates follow. The day changes at midnight here. */
 export function determineJu(moment: LocalDateTime, options: QimenOptions): Ju {
   const { school, panMethod, definitionMethod } = options;
+  if (definitionMethod === '自选局数') return chosenJu(options.selectedJuShu!);
   if (school === '年家奇门') return juOfYear(moment);
   if (school === '月家奇门') return juOfMonth(moment);
-  if (definitionMethod === '自选局数') return chosenJu(options.selectedJuShu!);
   if (school === '日家奇门') return definitionMethod === '茅山法' ? juOfDayByMaoShan(moment) : juOfDay(moment);
 
   const term = SolarTerm.inForceAt(moment);

@@ -1,5 +1,6 @@
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
-import { needMoment, needOneOf } from '../../common/rules/request_checks';
+import { CastingRefusal } from '../../common/rules/casting_refusal';
+import { needMoment } from '../../common/rules/request_checks';
 
 /** In the order of the pillars that drive their charts. */
 export const SCHOOLS = ['年家奇门', '月家奇门', '日家奇门', '时家奇门'] as const;
@@ -52,20 +53,28 @@ export const initialQimenOptions: QimenOptions = {
   qiGuaMethod: '时间起卦',
 };
 
-/** The first one is taken when a change of school or plate leaves the method without meaning. */
-export function definitionMethodChoices(panMethod: PanMethod, school: School): readonly DefinitionMethod[] {
+export function definitionMethodChoices({ panMethod, school }: QimenOptions): readonly DefinitionMethod[] {
   const hasOwnRule = panMethod === '阴盘' || school === '年家奇门' || school === '月家奇门';
   return hasOwnRule ? ['默认', '自选局数'] : ['拆补法', '置闰法', '茅山法', '自选局数'];
 }
 
-export const selectSchool = (options: QimenOptions, school: School) => withFittingMethod({ ...options, school });
-
-export const selectPanMethod = (options: QimenOptions, panMethod: PanMethod) =>
-  withFittingMethod({ ...options, panMethod });
-
-function withFittingMethod(options: QimenOptions): QimenOptions {
-  const choices = definitionMethodChoices(options.panMethod, options.school);
+/** After a change of school or plate a method without meaning gives way to the first one that has some. */
+export function withFittingMethod(options: QimenOptions): QimenOptions {
+  const choices = definitionMethodChoices(options);
   return choices.includes(options.definitionMethod) ? options : { ...options, definitionMethod: choices[0] };
+}
+
+/** How a chart is cast, as its header and its card say it; an old record may leave out some. */
+export function qimenMethodTexts(options: { readonly [Key in keyof QimenOptions]?: string | null }): string[] {
+  const { school, panMethod, panType, definitionMethod, selectedJuShu, anGanMethod } = options;
+  return [
+    school,
+    panMethod,
+    panType,
+    (definitionMethod === '自选局数' && selectedJuShu) || definitionMethod,
+    panType === '飞盘' ? options.feiGongMethod : options.jiGongMethod,
+    anGanMethod,
+  ].filter((text) => text != null);
 }
 
 const KNOWN_AN_GAN_METHODS: readonly QimenOptions['anGanMethod'][] = [...AN_GAN_METHODS, '值符宫起', null];
@@ -76,20 +85,27 @@ export function qimenParams(request: QimenRequest) {
   return {
     divineTime: needMoment(request.divineTime, 'divineTime').toIso(),
     qiGuaMethod: request.qiGuaMethod ?? '',
-    school: needOneOf(request.school, SCHOOLS, 'school'),
-    panMethod: needOneOf(request.panMethod, PAN_METHODS, 'panMethod'),
-    panType: needOneOf(request.panType, PAN_TYPES, 'panType'),
-    definitionMethod: needOneOf(request.definitionMethod, DEFINITION_METHODS, 'definitionMethod'),
-    selectedJuShu: isChosen ? needOneOf(request.selectedJuShu, JU_CHOICES, 'selectedJuShu') : null,
-    jiGongMethod: needOneOf(request.jiGongMethod, JI_GONG_METHODS, 'jiGongMethod'),
-    anGanMethod: needOneOf(request.anGanMethod ?? null, KNOWN_AN_GAN_METHODS, 'anGanMethod'),
-    feiGongMethod: needOneOf(request.feiGongMethod, FEI_GONG_METHODS, 'feiGongMethod'),
+    school: needChoice(request.school, SCHOOLS, '时间范围'),
+    panMethod: needChoice(request.panMethod, PAN_METHODS, '排盘方式'),
+    panType: needChoice(request.panType, PAN_TYPES, '排盘类型'),
+    definitionMethod: needChoice(request.definitionMethod, DEFINITION_METHODS, '定局方法'),
+    selectedJuShu: isChosen ? needChoice(request.selectedJuShu, JU_CHOICES, '局数') : null,
+    jiGongMethod: needChoice(request.jiGongMethod, JI_GONG_METHODS, '寄宫方法'),
+    anGanMethod: needChoice(request.anGanMethod ?? null, KNOWN_AN_GAN_METHODS, '暗干起法'),
+    feiGongMethod: needChoice(request.feiGongMethod, FEI_GONG_METHODS, '飞宫方式'),
   };
+}
+
+function needChoice<T>(value: T, choices: readonly T[], label: string): T {
+  if (choices.includes(value)) return value;
+  throw new CastingRefusal(`无法排盘，不认识的${label}：${value ?? '未填'}`, 'error');
 }
 
 /** The options of a stored chart. What it doesn't say is as in a new chart, but it has no hidden stems then. */
 export function readQimenOptions(params: Readonly<Record<string, unknown>>): QimenOptions {
   const unsaid = { ...initialQimenOptions, selectedJuShu: null, anGanMethod: null, qiGuaMethod: '' };
   const entries = Object.entries(unsaid).map(([key, value]) => [key, String(params[key] ?? '') || value]);
-  return Object.fromEntries(entries) as QimenOptions;
+  const options: QimenOptions = Object.fromEntries(entries);
+  const lacksJu = options.definitionMethod === '自选局数' && !options.selectedJuShu;
+  return lacksJu ? { ...options, definitionMethod: definitionMethodChoices(options)[0] } : options;
 }

@@ -1,0 +1,47 @@
+import { type FiveElement, HeavenlyStem } from '../../calendar_core/core/cycle';
+import { smallElementColour } from '../common/element_colour';
+import { DOORS, ELEMENTS_OF_PALACES, STARS } from './engine/palaces';
+
+const VIOLET = 'var(--violet)';
+const SPIRIT_ELEMENTS: Partial<Record<string, FiveElement>> = {
+  蛇: '火',
+  阴: '金',
+  六: '木',
+  虎: '金',
+  玄: '水',
+  地: '土',
+  天: '金',
+};
+
+/** Bars under a text, and the same colours in the facts beside the board. */
+export const MARK_COLOURS = {
+  zhiFu: 'var(--accent)',
+  zhiShi: VIOLET,
+  maStar: 'var(--link)',
+  xing: 'var(--link)',
+  mu: 'var(--caution)',
+  menPo: 'var(--warning)',
+};
+
+/** Stars and doors have the element of the palace in which they are at home. What has no colour takes the text's. */
+export function starColour(star: string) {
+  if (star === '任禽') return VIOLET;
+  return ofElement(ELEMENTS_OF_PALACES[STARS.indexOf(star === '芮禽' ? '天芮' : star)]);
+}
+
+export const doorColour = (door: string) =>
+  door === '中门' ? undefined : ofElement(ELEMENTS_OF_PALACES[DOORS.indexOf(door)]);
+
+/** A spirit by its name or by the one character that the earth plate shows. */
+export function spiritColour(spirit: string) {
+  if (spirit.endsWith('符')) return VIOLET;
+  return ofElement([...spirit].map((character) => SPIRIT_ELEMENTS[character]).find(Boolean));
+}
+
+/** Where two stems stand together, that of the palace's own, the second, decides. */
+export function stemsColour(stems: readonly string[]) {
+  const stem = stems[1] ?? stems[0];
+  return stem ? smallElementColour(HeavenlyStem.named(stem).element) : undefined;
+}
+
+const ofElement = (element?: FiveElement) => element && smallElementColour(element);

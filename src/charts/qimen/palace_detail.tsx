@@ -1,0 +1,91 @@
+import type { ReactNode } from 'react';
+import { Card } from '../../app/ui/card';
+import type { QimenPalace } from './engine/chart_data';
+import {
+  qimenDoorPairText,
+  qimenDoorStemText,
+  qimenDoorText,
+  qimenPalaceText,
+  qimenSpiritText,
+  qimenStarText,
+  qimenStemPairText,
+  qimenStemText,
+} from './engine/knowledge';
+import { DOORS, PALACE_NAMES } from './engine/palaces';
+import styles from './palace_detail.module.css';
+
+/** What stands in a palace, what comes together there, and what each of it means. */
+export function PalaceDetail({ palace }: { palace: QimenPalace }) {
+  const name = PALACE_NAMES[palace.gong];
+  const combinations = combinationsIn(palace);
+  return (
+    <>
+      <Card title={<span aria-live="polite">本宫位：{name}</span>}>
+        <p className={styles.text}>{qimenPalaceText(name)}</p>
+      </Card>
+      {combinations.length > 0 && (
+        <Card title="组合含义">
+          <Entries entries={combinations} />
+        </Card>
+      )}
+      <Card title="元素含义">
+        <Entries entries={elementsIn(palace)} />
+      </Card>
+    </>
+  );
+}
+
+type Entry = readonly [name: string, text: string];
+
+function Entries({ entries }: { entries: readonly Entry[] }): ReactNode {
+  return (
+    <dl className={styles.entries}>
+      {entries.map(([name, text]) => (
+        <div key={name}>
+          <dt>{name}</dt>
+          {text && <dd className={styles.text}>{text}</dd>}
+        </div>
+      ))}
+    </dl>
+  );
+}
+
+function combinationsIn({ gong, baMen, tianGan1, tianGan2, anTianGan }: QimenPalace): Entry[] {
+  const door = baMen[0];
+  const homeDoor = DOORS[gong][0];
+  const over = (upper: string, label = '') =>
+    tianGan2.map((lower): Entry => [`${label}${upper}+${lower}`, qimenStemPairText(upper, lower)]);
+  return [
+    ...tianGan1.flatMap((stem) => over(stem)),
+    ...(anTianGan ? over(anTianGan, '暗干') : []),
+    ...(door ? [[`${door}+${homeDoor}`, qimenDoorPairText(door, homeDoor)] as const] : []),
+    ...(door ? tianGan1.map((stem): Entry => [`${door}+${stem}`, qimenDoorStemText(door, stem)]) : []),
+  ];
+}
+
+function elementsIn(palace: QimenPalace): Entry[] {
+  const { jiuXing, baShen, baMen } = palace;
+  // The centre's star lodges with another one and is read by itself.
+  const stars = jiuXing.endsWith('禽') && jiuXing !== '天禽' ? [`天${jiuXing[0]}`, '天禽'] : [jiuXing];
+  const entries: Entry[] = [
+    ...stars.map((star): Entry => [`九星: ${star}`, qimenStarText(star)]),
+    [`八神: ${baShen}`, qimenSpiritText(baShen)],
+    [`八门: ${baMen}`, qimenDoorText(baMen)],
+    ...stemsIn(palace),
+  ];
+  return entries.filter(([name]) => !name.endsWith(': '));
+}
+
+/** Each stem is explained once, with all the plates on which it stands here. */
+function stemsIn({ tianGan1, tianGan2, anTianGan }: QimenPalace): Entry[] {
+  const plates: [string, readonly string[]][] = [
+    ['地盘天干', tianGan2],
+    ['天盘天干', tianGan1],
+    ['暗干', [anTianGan]],
+  ];
+  const stems = new Set(plates.flatMap(([, names]) => names).filter(Boolean));
+  return [...stems].map((stem) => {
+    const places = plates.filter(([, names]) => names.includes(stem)).map(([plate]) => plate);
+    return [`${places.join('、')}: ${stem}`, qimenStemText(stem)];
+  });
+}

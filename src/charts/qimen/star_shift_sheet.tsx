@@ -1,0 +1,23 @@
+import { DialogCard } from '../../app/ui/dialogs';
+import { chineseNumeral } from '../../calendar_core/core/text';
+import type { DisplaySettings } from '../common/display_settings';
+import type { QimenChart } from './engine/chart_data';
+import { starShiftBoard, starShifts } from './engine/star_shift';
+import { PalaceBoard } from './palace_board';
+import styles from './star_shift_sheet.module.css';
+
+/** Every board that the chart gives when its contents move on together. */
+export function StarShiftSheet({ chart, settings }: { chart: QimenChart; settings: DisplaySettings }) {
+  const { gridData, panType } = chart;
+  const way = panType === '飞盘' ? '顺飞' : '顺转';
+  return (
+    <DialogCard title="移星换斗" closable width={520}>
+      {starShifts(panType).map((steps) => (
+        <section key={steps} className={styles.board}>
+          <h3>{`${way}${chineseNumeral(steps)}宫`}</h3>
+          <PalaceBoard palaces={starShiftBoard(gridData, panType, steps)} settings={settings} />
+        </section>
+      ))}
+    </DialogCard>
+  );
+}
