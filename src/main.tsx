@@ -5,7 +5,11 @@ import { followBrowserBack } from './app/shell/browser_back';
 import { followSession, RootView } from './app/shell/root_view';
 import { preferences } from './app/stores/preferences';
 import { themeStore } from './app/stores/theme_store';
+import { openPerpetualCalendar } from './calendar_pages/tools';
+import { chartLinks } from './charts/common/chart_links';
 import { legalPages, loginPage, rootPages } from './pages';
+
+chartLinks.openCalendar = openPerpetualCalendar;
 
 await preferences.load();
 themeStore.start();

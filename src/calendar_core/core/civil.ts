@@ -180,6 +180,12 @@ export class SolarDate extends CalendarValue {
     return SolarWeek.of(this.year, this.month, Math.floor(daysBefore / 7));
   }
 
+  /** The week of the year from 1 on, beginning on Monday; the first one holds 1 January. */
+  get weekOfYear() {
+    const newYear = SolarDate.of(this.year, 1, 1);
+    return Math.floor((daysAfterMonday(newYear) + this.daysSince(newYear)) / 7) + 1;
+  }
+
   get dayName() {
     return `${this.day}日`;
   }

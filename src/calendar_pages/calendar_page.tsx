@@ -1,0 +1,106 @@
+import { observer } from 'mobx-react-lite';
+import type { ReactNode } from 'react';
+import { IconButton } from '../app/ui/button';
+import { Page } from '../app/ui/page';
+import { LunarDate } from '../calendar_core/core/lunar';
+import { FourPillars, type PillarRule } from '../calendar_core/core/pillars';
+import { lunarMonthDisplayName } from '../calendar_core/core/text';
+import { pickDateTimeByCalendarSettings } from '../date_entry/pick';
+import styles from './calendar_page.module.css';
+import type { ShownMoment, StepUnit } from './shown_moment';
+
+interface CalendarPageProps {
+  title: string;
+  at: ShownMoment;
+  /** To which day 23:00 to 23:59 belongs in the pillars of the header. */
+  rule?: PillarRule;
+  /** At the right end of the bar. */
+  actions?: ReactNode;
+  /** The picture or the grid. */
+  board: ReactNode;
+  /** What is read beside the board, or below it in one column. */
+  children?: ReactNode;
+}
+
+/** A page of the calendar: which moment it shows, how to get to another one, a board and what belongs to it. */
+export const CalendarPage = observer(function CalendarPage(props: CalendarPageProps) {
+  const { title, at, rule = 'same day', actions, board, children } = props;
+  return (
+    <Page title={title} actions={actions} width="full" scroll={false}>
+      <div className={styles.page}>
+        <div className={styles.panes} data-single={children ? undefined : true}>
+          <DayHeader at={at} rule={rule} />
+          <div className={styles.board}>{board}</div>
+          {children && <div className={styles.side}>{children}</div>}
+        </div>
+      </div>
+    </Page>
+  );
+});
+
+const STEP_NAMES: Record<StepUnit, [string, string]> = {
+  hour: ['上一小时', '下一小时'],
+  day: ['前一天', '后一天'],
+  month: ['上一流月', '下一流月'],
+  year: ['上一流年', '下一流年'],
+  page: ['上个月', '下个月'],
+};
+
+const DayHeader = observer(function DayHeader({ at, rule }: { at: ShownMoment; rule: PillarRule }) {
+  const { time, unit } = at;
+  const [previous, next] = STEP_NAMES[unit];
+  const back = (
+    <IconButton icon="back" label={previous} size={20} disabled={!at.after(-1)} onClick={() => at.step(-1)} />
+  );
+  const on = <IconButton icon="forward" label={next} size={20} disabled={!at.after(1)} onClick={() => at.step(1)} />;
+  return (
+    <header className={styles.header} data-grid={unit === 'page' || undefined}>
+      <div className={styles.date}>
+        <b>{time.year}</b>
+        <b>{time.month}</b>
+        <i>/</i>
+        <b>{time.day}</b>
+        <time>{time.clockText}</time>
+      </div>
+      {unit === 'page' ? (
+        <div className={styles.steps}>
+          {back}
+          {on}
+        </div>
+      ) : (
+        <div className={styles.lunar}>
+          {back}
+          <LunarDay at={at} rule={rule} />
+          {on}
+        </div>
+      )}
+      <div className={styles.now}>
+        <button type="button" className={styles.today} onClick={at.showNow}>
+          今
+        </button>
+        <IconButton
+          icon="calendar"
+          label="选择日期时间"
+          size={22}
+          onClick={async () => {
+            const picked = await pickDateTimeByCalendarSettings(time);
+            if (picked) at.show(picked);
+          }}
+        />
+      </div>
+    </header>
+  );
+});
+
+const LunarDay = observer(function LunarDay({ at: { time }, rule }: { at: ShownMoment; rule: PillarRule }) {
+  const lunar = LunarDate.ofSolarDate(time.date);
+  return (
+    <p>
+      <b>
+        {lunarMonthDisplayName(lunar.lunarMonth.name)}
+        {lunar.dayName}
+      </b>
+      <span>{FourPillars.of(time, rule).text}</span>
+    </p>
+  );
+});

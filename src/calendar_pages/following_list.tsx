@@ -1,0 +1,37 @@
+import { type ReactNode, useLayoutEffect, useRef } from 'react';
+import styles from './following_list.module.css';
+
+interface FollowingListProps {
+  label: string;
+  rows: readonly ReactNode[];
+  /** The row in the middle. */
+  current: number;
+  /** Whether that row is tinted, too. */
+  marked?: boolean;
+  onSelect?: (row: number) => void;
+}
+
+/** A list with a scroller of its own that keeps its current row in the middle. */
+export function FollowingList({ label, rows, current, marked = true, onSelect }: FollowingListProps) {
+  const list = useRef<HTMLUListElement>(null);
+  useLayoutEffect(() => {
+    const element = list.current!;
+    const row = element.children[current] as HTMLElement | undefined;
+    if (row) element.scrollTo({ top: row.offsetTop - (element.clientHeight - row.offsetHeight) / 2 });
+  }, [current]);
+  return (
+    <ul ref={list} className={styles.list} aria-label={label}>
+      {rows.map((row, i) => (
+        <li key={i} aria-current={(marked && i === current) || undefined}>
+          {onSelect ? (
+            <button type="button" onClick={() => onSelect(i)}>
+              {row}
+            </button>
+          ) : (
+            row
+          )}
+        </li>
+      ))}
+    </ul>
+  );
+}

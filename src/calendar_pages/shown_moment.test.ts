@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest';
+import { LocalDateTime } from '../calendar_core/core/local_date_time';
+import { ShownMoment, type StepUnit } from './shown_moment';
+
+test.each<[string, StepUnit, number, string | undefined]>([
+  ['2025-01-31 10:20', 'page', 1, '2025-02-01 10:20'],
+  ['2025-12-09 10:20', 'page', 1, '2026-01-01 10:20'],
+  ['2025-01-31 10:20', 'month', 1, '2025-03-03 10:20'],
+  ['2024-01-31 10:20', 'month', 1, '2024-03-02 10:20'],
+  ['2025-03-31 10:20', 'month', -1, '2025-03-03 10:20'],
+  ['2024-02-29 10:20', 'year', 1, '2025-03-01 10:20'],
+  ['1582-10-04 23:20', 'hour', 1, '1582-10-15 00:20'],
+  ['0001-01-09 10:20', 'page', -1, undefined],
+  ['9999-12-31 23:30', 'day', 1, undefined],
+])('from %s a %s by %d leads to %s', (from, unit, steps, to) => {
+  const at = new ShownMoment(LocalDateTime.parse(from), unit);
+  expect(at.after(steps)?.minuteText).toBe(to);
+  at.step(steps);
+  expect(at.time.minuteText).toBe(to ?? LocalDateTime.parse(from).minuteText);
+});
+
+test.each([
+  ['2024-12-30', 53],
+  ['2025-01-01', 1],
+  ['2025-01-05', 1],
+  ['2025-01-06', 2],
+  ['2012-12-31', 54],
+])('%s lies in week %d of its year', (date, week) => {
+  expect(LocalDateTime.parse(date).date.weekOfYear).toBe(week);
+});

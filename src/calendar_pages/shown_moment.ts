@@ -1,0 +1,59 @@
+import { makeAutoObservable } from 'mobx';
+import { dayNumberOf, SolarDate } from '../calendar_core/core/civil';
+import { LocalDateTime } from '../calendar_core/core/local_date_time';
+
+/** How far an arrow leads; "page" is the first day of another month, as in month grids. */
+export type StepUnit = 'hour' | 'day' | 'month' | 'year' | 'page';
+
+/** The moment that a calendar page shows, and every way to another one. */
+export class ShownMoment {
+  constructor(
+    public time: LocalDateTime,
+    public unit: StepUnit = 'day',
+  ) {
+    makeAutoObservable(this, {}, { autoBind: true });
+  }
+
+  /** Where so many steps lead; nowhere beyond the years 1 to 9999. */
+  after(steps: number): LocalDateTime | undefined {
+    try {
+      return stepped(this.time, this.unit, steps);
+    } catch {
+      return undefined;
+    }
+  }
+
+  step(steps: number) {
+    this.time = this.after(steps) ?? this.time;
+  }
+
+  show(time: LocalDateTime) {
+    this.time = time;
+  }
+
+  /** Another day at the same time of day. */
+  showDate(date: SolarDate) {
+    this.time = atDate(this.time, date);
+  }
+
+  showNow() {
+    this.time = LocalDateTime.nowOnDevice();
+  }
+
+  setUnit(unit: StepUnit) {
+    this.unit = unit;
+  }
+}
+
+/** A day that the other month lacks runs on into the next one. */
+function stepped(time: LocalDateTime, unit: StepUnit, steps: number): LocalDateTime {
+  const { day, date } = time;
+  if (unit === 'hour') return time.plusSeconds(steps * 3600);
+  if (unit === 'day') return time.plusDays(steps);
+  if (unit === 'page') return atDate(time, date.solarMonth.step(steps).firstDay);
+  const target = date.solarMonth.step(unit === 'year' ? steps * 12 : steps);
+  return atDate(time, SolarDate.ofDayNumber(dayNumberOf(target.year, target.month, day)));
+}
+
+const atDate = (time: LocalDateTime, date: SolarDate) =>
+  LocalDateTime.ofDate(date, time.hour, time.minute, time.second);
