@@ -30,7 +30,7 @@ test('no module leads back to itself through its imports', () => {
 
 function mayImport(from: string, to: string): boolean {
   const [fromArea, fromMethod, fromPart] = from.split('/');
-  const [toArea, toMethod] = to.split('/');
+  const [toArea, toMethod, toPart] = to.split('/');
   if (fromArea === 'calendar_core') return toArea === 'calendar_core';
   if (fromArea === 'app') return toArea === 'app' || toArea === 'calendar_core';
   if (fromArea === 'people') return toArea !== 'charts';
@@ -38,9 +38,10 @@ function mayImport(from: string, to: string): boolean {
   const isRule = to.startsWith('charts/common/rules/') || toArea === 'calendar_core';
   if (from.startsWith('charts/common/rules/')) return isRule;
   if (fromPart === 'engine') return isRule || toMethod === fromMethod;
-  // `charts/methods`, the pages of saved charts and their like stand above the methods; the other folders beside them.
-  if (!fromPart || fromMethod === 'records') return true;
-  return toArea !== 'charts' || toMethod === fromMethod || ['common', 'drawing', 'records'].includes(toMethod);
+  if (!fromPart || toArea !== 'charts') return true; // `charts/methods` and its like stand above the methods
+  const isShared = ['common', 'drawing', 'records', fromMethod].includes(toMethod);
+  if (fromMethod === 'records') return isShared || !toPart || toPart === 'summary'; // a card waits for no engine
+  return isShared;
 }
 
 function sourceFiles(): string[] {

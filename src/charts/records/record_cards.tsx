@@ -10,7 +10,7 @@ import { methodNamed } from '../methods';
 import { openChartFromRecordCard, openChartRecord } from '../open_method';
 import { type ChartRecord, chartRecords } from './chart_records';
 import styles from './record_cards.module.css';
-import { matterOrDefault, recordSummary } from './record_summary';
+import { recordSummary, recordTitle } from './record_summary';
 import type { ShuShuType } from './shu_shu_type';
 
 /** A saved chart in a list: a tap opens it, the button deletes it after a question. */
@@ -76,14 +76,11 @@ interface RecordFace {
 const faceOf = (record: ChartRecord): RecordFace => ({
   kind: record.shuShuType,
   label: record.shuShuType.label,
-  title: titleOf(record),
+  title: recordTitle(record),
   chips: recordSummary(record),
   moment: record.qiGuaTime,
   note: record.savedTime.minuteText,
 });
-
-/** The matter asked; the chart of a birth has none and is known by its owner. */
-const titleOf = (record: ChartRecord) => record.qiGuaShiXiang || record.guaZhu || matterOrDefault(record);
 
 interface RecordCardProps extends RecordFace {
   corner?: ReactNode;
@@ -132,7 +129,7 @@ function RecordCard({ kind, label, title, chips, moment, note, corner, pressed, 
 }
 
 async function confirmDeleteChartRecord(record: ChartRecord) {
-  const text = `确定要删除"${titleOf(record)}"记录吗？此操作无法撤销。`;
+  const text = `确定要删除"${recordTitle(record)}"记录吗？此操作无法撤销。`;
   if (!(await confirmDialog({ title: '确认删除', text, yes: '删除', danger: true }))) return;
   if (await chartRecords.delete(record.id)) ToastService.success('记录已删除');
   else ToastService.error(chartRecords.failureText('删除失败'));

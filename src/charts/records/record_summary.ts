@@ -1,90 +1,44 @@
-import { initialQimenOptions, qimenMethodTexts } from '../qimen/engine/options';
-import { xuankongPeriodTexts } from '../xuankong/engine/options';
+import { bazhaiSummary } from '../bazhai/summary';
+import { baziSummary } from '../bazi/summary';
+import { daliurenSummary } from '../daliuren/summary';
+import { liuyaoSummary } from '../liuyao/summary';
+import { meihuaSummary } from '../meihua/summary';
+import { qimenSummary } from '../qimen/summary';
+import { qizhengSummary } from '../qizheng/summary';
+import { daojiaSummary, jiangshiSummary } from '../xiaoliuren/summary';
+import { xuankongSummary } from '../xuankong/summary';
+import { ziweiSummary } from '../ziwei/summary';
 import type { ChartRecord } from './chart_records';
+import { RecordParams, type RecordSummary } from './record_params';
 import { ShuShuType } from './shu_shu_type';
 
-const XIAOLIUREN_METHODS: Record<string, string> = { time: '时间起卦', manual: '手动起卦', number: '数字起卦' };
+/** Each stands in the folder of its method and needs no engine, so that cards show at once. */
+const SUMMARIES = new Map<ShuShuType, RecordSummary>([
+  [ShuShuType.meiHuaYiShu, meihuaSummary],
+  [ShuShuType.liuYao, liuyaoSummary],
+  [ShuShuType.daLiuRen, daliurenSummary],
+  [ShuShuType.qiMenDunJia, qimenSummary],
+  [ShuShuType.siZhuBaZi, baziSummary],
+  [ShuShuType.ziWeiDouShu, ziweiSummary],
+  [ShuShuType.qiZhengSiYu, qizhengSummary],
+  [ShuShuType.xuanKongFeiXing, xuankongSummary],
+  [ShuShuType.daoJiaXiaoLiuRen, daojiaSummary],
+  [ShuShuType.jiangShiXiaoLiuRen, jiangshiSummary],
+  [ShuShuType.baZhai, bazhaiSummary],
+]);
 
 /** How a saved chart was cast, in a few short texts. */
 export function recordSummary(record: ChartRecord): string[] {
-  const texts = (SUMMARIES.get(record.shuShuType)?.(new Params(record)) ?? []).filter((text) => text !== undefined);
-  return texts.length > 0 ? texts : ['查看详情'];
+  const texts = SUMMARIES.get(record.shuShuType)?.(new RecordParams(record)).filter((text) => !!text) as string[];
+  return texts?.length ? texts : ['查看详情'];
 }
 
-export const matterOrDefault = ({ qiGuaShiXiang }: ChartRecord) => qiGuaShiXiang || '未设置起卦事项';
+const BIRTH_CHARTS = [ShuShuType.siZhuBaZi, ShuShuType.ziWeiDouShu, ShuShuType.qiZhengSiYu];
 
-/** Reads the parameters of a record; values of an unexpected kind are left out. */
-class Params {
-  constructor(readonly record: ChartRecord) {}
-
-  text(key: string): string | undefined {
-    const value = this.record.paiPanParams[key];
-    return typeof value === 'string' ? value : undefined;
-  }
-
-  filled = (key: string) => this.text(key) || undefined;
-
-  year(key: string) {
-    const value = this.record.paiPanParams[key];
-    return typeof value === 'number' ? `${value}年` : undefined;
-  }
-
-  get trueSolarTime() {
-    return this.record.paiPanParams.useTrueSolarTime === true ? '真太阳时' : undefined;
-  }
-}
-
-type Summary = (params: Params) => (string | undefined)[];
-
-const casting: Summary = (params) => [params.text('qiGuaMethod')];
-const person: Summary = (params) => [params.text('gender'), params.record.guaZhu || undefined, params.trueSolarTime];
-const xiaoliuren =
-  (school: string): Summary =>
-  (params) => {
-    const method = params.text('method');
-    return [method && (XIAOLIUREN_METHODS[method] ?? method), params.text('timeType'), school];
-  };
-
-const SUMMARIES = new Map<ShuShuType, Summary>([
-  [ShuShuType.meiHuaYiShu, casting],
-  [ShuShuType.liuYao, casting],
-  [ShuShuType.daLiuRen, daliuren],
-  [ShuShuType.qiMenDunJia, qimen],
-  [ShuShuType.siZhuBaZi, (params) => [params.text('gender'), params.trueSolarTime]],
-  [ShuShuType.ziWeiDouShu, person],
-  [ShuShuType.qiZhengSiYu, person],
-  [ShuShuType.xuanKongFeiXing, xuankong],
-  [ShuShuType.daoJiaXiaoLiuRen, xiaoliuren('道家')],
-  [ShuShuType.jiangShiXiaoLiuRen, xiaoliuren('江氏')],
-  [ShuShuType.baZhai, bazhai],
-]);
-
-function daliuren(params: Params) {
-  const methods = ['selectedGender', 'changeMethod', 'nobleMethod', 'nobleType', 'harmMethod'];
-  const activeTime = params.filled('activeTime');
-  return [params.year('selectedYear'), ...methods.map((key) => params.text(key)), activeTime && `活时(${activeTime})`];
-}
-
-function qimen(params: Params) {
-  const keys = Object.keys(initialQimenOptions);
-  return qimenMethodTexts(Object.fromEntries(keys.map((key) => [key, params.text(key)])));
-}
-
-/** The name of one of the nine periods of the three eras; another number counts as the ninth. */
-const periodText = (period: number) => xuankongPeriodTexts[period - 1] ?? xuankongPeriodTexts[8];
-
-function xuankong(params: Params) {
-  const period = params.record.paiPanParams.sanYuanJiuYun;
-  return [
-    typeof period === 'number' ? periodText(period) : undefined,
-    params.text('shanXiang'),
-    params.text('paipanType'),
-    params.filled('shuiKou'),
-  ];
-}
-
-function bazhai(params: Params) {
-  const [type, group] = [params.text('houseType'), params.filled('houseGroup')];
-  const house = type && group ? `${type}(${group})` : type;
-  return [params.text('orientation'), house, params.text('gender'), params.year('year')];
+/** The matter asked. The chart of a birth has none: it is known by its owner, or by the time that stands beside it. */
+export function recordTitle({ qiGuaShiXiang, guaZhu, shuShuType }: ChartRecord): string {
+  if (qiGuaShiXiang) return qiGuaShiXiang;
+  const isBirth = BIRTH_CHARTS.includes(shuShuType);
+  if (guaZhu && !(isBirth && guaZhu === '未设置')) return guaZhu;
+  return isBirth ? '未命名' : '未设置起卦事项';
 }

@@ -8,6 +8,9 @@ export const xuankongPeriodTexts: readonly string[] = [
   ...['下元·七赤兑金运', '下元·八白艮土运', '下元·九紫离火运'],
 ];
 
+/** The text of a stored period, 1 to 9; any other number counts as the ninth. */
+export const xuankongPeriodText = (period: number) => xuankongPeriodTexts[period - 1] ?? xuankongPeriodTexts[8];
+
 /** 子山午向: the mountain at the back of the house and the one that it faces. */
 export const xuankongMountainFacingTexts: readonly string[] = mountainsFrom('子').map(
   (mountain) => `${mountain.name}山${oppositeMountain(mountain).name}向`,

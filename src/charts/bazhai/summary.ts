@@ -1,0 +1,7 @@
+import type { RecordSummary } from '../records/record_params';
+
+export const bazhaiSummary: RecordSummary = (params) => {
+  const [type, group] = [params.text('houseType'), params.text('houseGroup')];
+  const house = type && group ? `${type}(${group})` : type;
+  return [params.text('orientation'), house, params.text('gender'), params.year('year')];
+};

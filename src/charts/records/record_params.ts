@@ -1,0 +1,29 @@
+import type { ChartRecord } from './chart_records';
+
+/** How a method tells in a few short texts how one of its saved charts was cast; missing texts are left out. */
+export type RecordSummary = (params: RecordParams) => (string | undefined)[];
+
+/** Reads what a saved chart keeps of its method; a value of an unexpected kind counts as missing. */
+export class RecordParams {
+  constructor(readonly record: ChartRecord) {}
+
+  text(key: string): string | undefined {
+    const value = this.record.paiPanParams[key];
+    return typeof value === 'string' ? value : undefined;
+  }
+
+  number(key: string): number | undefined {
+    const value = this.record.paiPanParams[key];
+    return typeof value === 'number' ? value : undefined;
+  }
+
+  /** 1990年 */
+  year(key: string): string | undefined {
+    const year = this.number(key);
+    return year === undefined ? undefined : `${year}年`;
+  }
+
+  get trueSolarTime(): string | undefined {
+    return this.record.paiPanParams.useTrueSolarTime === true ? '真太阳时' : undefined;
+  }
+}
