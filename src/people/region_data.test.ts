@@ -23,6 +23,23 @@ test('a place is picked in three steps, and going back marks what was chosen', a
   expect(place?.longitude).toBeCloseTo(104, 0);
 });
 
+test.each([
+  ['420000', '429000', '429004', '省直辖县级行政区划', '湖北省 仙桃市', 113.4],
+  ['650000', '659000', '659001', '自治区直辖县级行政区划', '新疆维吾尔自治区 石河子市', 86.0],
+])(
+  'a district under no city has its own point and a short address: %s',
+  async (province, city, district, group, address, longitude) => {
+    const pick = new RegionPick({}, async () => table);
+    await pick.start();
+    pick.choose(province);
+    expect(new Map(pick.rows).get(city)).toBe(group);
+    pick.choose(city);
+    const place = pick.choose(district)!;
+    expect(place.fullAddress).toBe(address);
+    expect(Math.abs(place.longitude - longitude)).toBeLessThan(0.2);
+  },
+);
+
 test('every province leads to a district with coordinates in China', () => {
   for (const [code, cities] of Object.entries(table.c)) {
     expect(table.p[code]).toBeTruthy();

@@ -26,6 +26,9 @@ export interface RegionSelection {
   fullAddress: string;
 }
 
+/** So ends the name under which districts are listed that belong to no city; addresses leave it out. */
+const NO_CITY = '直辖县级行政区划';
+
 let loading: Promise<RegionTable> | undefined;
 
 /** The table, fetched when a place is picked for the first time. */
@@ -123,7 +126,7 @@ export class RegionPick {
       districtCode,
       latitude: lat,
       longitude: lon,
-      fullAddress: `${this.provinceName} ${this.cityName} ${name}`,
+      fullAddress: [this.provinceName, this.cityName, name].filter((part) => !part.endsWith(NO_CITY)).join(' '),
     };
   }
 }
