@@ -31,10 +31,26 @@ test('damaged texts keep their place through every change, and the rest is shown
   const store = new BirthRecordStore(await tab(storage));
   expect(store.loadAll().map(({ id }) => id)).toEqual(['a', 'b']);
   await store.save(person('c'));
-  await store.update('b', person('b', { notes: 'new' }));
+  await store.update('b', { notes: 'new' });
   await store.delete('a');
   const stored = (await storage.readAll()).get(key) as string[];
   expect(stored.map((text) => /"id":"(.)"/.exec(text)?.[1] ?? text)).toEqual(['{"id":1}', 'c', 'b', 'not json']);
+});
+
+test('a second person with the same id gets one of its own, and a value that is no list is kept', async () => {
+  const key = 'user_characters_list';
+  const texts = [person('a'), person('a', { name: '乙' })].map((one) => JSON.stringify(one.toJson()));
+  const storage = new MemoryStorage(new Map<string, string | string[]>([[key, texts]]));
+  const store = new BirthRecordStore(await tab(storage));
+  const listed = () => store.loadAll().map(({ id, name }) => `${id} ${name}`);
+  expect(listed()).toEqual(['a a', 'a_2 乙']);
+  await store.update('a_2', { name: '丙' });
+  await store.delete('a');
+  expect(listed()).toEqual(['a_2 丙']);
+
+  const damaged = new MemoryStorage(new Map([[key, 'half a li']]));
+  await new BirthRecordStore(await tab(damaged)).save(person('b'));
+  expect((await damaged.readAll()).get(key)).toEqual(['half a li', expect.stringContaining('"id":"b"')]);
 });
 
 test('saves of two tabs and saves without waiting are all kept', async () => {

@@ -35,6 +35,8 @@ interface BirthRecordFields extends BirthPlace {
   updatedAt?: LocalDateTime;
 }
 
+type PersonChanges = Partial<Omit<BirthRecordFields, 'id' | 'createdAt' | 'updatedAt'>>;
+
 /** One person's birth data. */
 export class BirthRecord implements BirthRecordFields {
   readonly id: string;
@@ -120,7 +122,7 @@ export class BirthRecord implements BirthRecordFields {
   }
 
   /** The same person with other data, changed now. */
-  copyWith(changes: Partial<Omit<BirthRecordFields, 'id' | 'createdAt' | 'updatedAt'>>): BirthRecord {
+  copyWith(changes: PersonChanges): BirthRecord {
     return new BirthRecord({ ...this, ...changes, updatedAt: undefined });
   }
 }
@@ -154,17 +156,19 @@ export class BirthRecordStore {
 
   /** A person with a new id comes first; a known one is replaced in place. */
   save(record: BirthRecord): Promise<boolean> {
-    return this.list.change((all) =>
-      all.some(({ id }) => id === record.id) ? replaced(all, record.id, record) : [record, ...all],
-    );
+    return this.list.change((all) => {
+      const at = all.findIndex(({ id }) => id === record.id);
+      return at < 0 ? [record, ...all] : all.with(at, record);
+    });
   }
 
-  /** Yields false as well when no such person is stored any more. */
-  async update(id: string, record: BirthRecord): Promise<boolean> {
+  /** Changes only the given data of a person as stored now. Yields false as well when they are stored no more. */
+  async update(id: string, changes: PersonChanges): Promise<boolean> {
     let found = false;
     const kept = await this.list.change((all) => {
-      found = all.some((one) => one.id === id);
-      return found ? replaced(all, id, record) : all;
+      const at = all.findIndex((record) => record.id === id);
+      found = at >= 0;
+      return found ? all.with(at, all[at].copyWith(changes)) : all;
     });
     return kept && found;
   }
@@ -197,11 +201,6 @@ export class BirthRecordStore {
       return false;
     }
   }
-}
-
-function replaced(all: BirthRecord[], id: string, record: BirthRecord): BirthRecord[] {
-  const at = all.findIndex((one) => one.id === id);
-  return all.with(at, record);
 }
 
 function readNames(text?: string): string[] | undefined {

@@ -48,6 +48,12 @@ test('a person is saved once name, birth time and group are there, and edited in
   const edited = store.loadAll()[1];
   expect(edited).toMatchObject({ id: saved.id, createdAt: saved.createdAt, latitude: 30.6, name: '李明' });
 
+  const later = new PersonFormState(edited, store);
+  await store.update(saved.id, { notes: '别处写的' });
+  later.set('name', '李小明');
+  await later.save();
+  expect(store.findById(saved.id)).toMatchObject({ name: '李小明', notes: '别处写的' });
+
   await store.delete(saved.id);
   expect(await edit.save()).toBe(false);
   expect(birthPillarsText(birth)).toBe(saved.BaZi);

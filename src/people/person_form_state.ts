@@ -58,12 +58,18 @@ export class PersonFormState {
     if (!this.canSave || this.saving) return false;
     this.saving = true;
     const { edited, store } = this;
-    const done = edited ? await store.update(edited.id, edited.copyWith(this.values)) : await store.save(this.created);
+    const done = edited ? await store.update(edited.id, this.changesOf(edited)) : await store.save(this.created);
     runInAction(() => (this.saving = false));
     const verb = edited ? '更新' : '保存';
     if (done) ToastService.success(`${verb}成功`);
     else ToastService.error(store.failureText(`${verb}失败，请重试`));
     return done;
+  }
+
+  /** Only what differs from the person as opened: the rest may have been edited elsewhere meanwhile. */
+  private changesOf(edited: BirthRecord) {
+    const values = Object.entries(this.values) as [keyof BirthRecord, unknown][];
+    return Object.fromEntries(values.filter(([key, value]) => value !== edited[key]));
   }
 
   private get created() {

@@ -53,9 +53,12 @@ export class PreferenceStore {
     return this.write(key, undefined);
   }
 
-  /** Changes a stored list as one step: entries that another tab or an earlier save wrote meanwhile are in `list`. */
+  /**
+   * Changes a stored list as one step: entries that another tab or an earlier save wrote meanwhile are in `list`.
+   * A damaged value that is no list becomes its only entry, so that no write loses it.
+   */
   async changeList(key: string, change: (list: string[]) => string[]): Promise<string[]> {
-    const list = await this.storage.change(key, (old) => change(Array.isArray(old) ? old : []));
+    const list = await this.storage.change(key, (old) => change(listOf(old)));
     runInAction(() => this.values.set(key, list as string[]));
     this.tabs?.postMessage(key);
     return list as string[];
@@ -90,6 +93,11 @@ export class PreferenceStore {
     const value = this.values.get(key);
     return fits(value) ? value : undefined;
   }
+}
+
+function listOf(value?: PreferenceValue): string[] {
+  if (Array.isArray(value)) return value;
+  return value === undefined ? [] : [String(value)];
 }
 
 export const preferences = new PreferenceStore();

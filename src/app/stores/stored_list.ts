@@ -1,11 +1,17 @@
 import { type JsonObject, objectOf } from '../json';
 import { log } from '../log';
 import { type PreferenceStore, preferences } from './preferences';
+import { recordJson } from './record_json';
 
-/** What a list of texts reads as; a damaged text has no entry. */
+/** A stored text and what it reads as; a damaged text has no entry. */
+interface Slot<T> {
+  text: string;
+  entry?: T;
+}
+
 interface Reading<T> {
   texts: string[];
-  slots: { text: string; entry?: T }[];
+  slots: Slot<T>[];
   entries: T[];
 }
 
@@ -75,13 +81,19 @@ export class StoredList<T extends { id: string }> {
   private reading(texts: string[]): Reading<T> {
     if (texts === this.last.texts) return this.last;
     const known = new Map(this.last.slots.map((slot) => [slot.text, slot]));
-    const slots = texts.map((text) => known.get(text) ?? this.slotOf(text));
+    const ids = new Set<string>();
+    const slots = texts.map((text) => {
+      let slot = known.get(text) ?? this.slotOf(text);
+      if (slot.entry && ids.has(slot.entry.id)) slot = this.slotOf(withFreeId(text, ids));
+      if (slot.entry) ids.add(slot.entry.id);
+      return slot;
+    });
     const entries = slots.flatMap(({ entry }) => (entry ? [entry] : []));
     this.last = { texts, slots, entries };
     return this.last;
   }
 
-  private slotOf(text: string) {
+  private slotOf(text: string): Slot<T> {
     try {
       return { text, entry: this.read(objectOf(JSON.parse(text))) };
     } catch (error) {
@@ -89,4 +101,12 @@ export class StoredList<T extends { id: string }> {
       return { text };
     }
   }
+}
+
+/** Damaged storage can hold two records with one id: the later one gets an id of its own, the same in every tab. */
+function withFreeId(text: string, taken: Set<string>): string {
+  const json = JSON.parse(text);
+  let number = 2;
+  while (taken.has(`${json.id}_${number}`)) number++;
+  return recordJson({ ...json, id: `${json.id}_${number}` });
 }
