@@ -27,7 +27,7 @@ beforeEach(async () => {
 
 test('an exported file read into an empty store gives the same charts in the same order', async () => {
   const before = store.loadAll();
-  const file = exportChartRecords(store);
+  const file = await exportChartRecords(store);
   expect(file.split('\n').slice(0, 2)).toEqual(['{', '  "version": "1.0",']);
   expect(await importChartRecords(file, 'merge', store)).toMatchObject({ success: true, imported: 0, skipped: 3 });
   for (const { id } of before) await store.delete(id);
@@ -36,11 +36,35 @@ test('an exported file read into an empty store gives the same charts in the sam
   expect(exportFileName(LocalDateTime.parse('2024-05-01 13:45:30'))).toBe('排盘记录_20240501_134530.json');
 });
 
+test('pictures and recordings of notes travel with the file, and a damaged one is told', async () => {
+  const deviceWith = (files: [string, string][]) => {
+    const kept = new Map(files);
+    return {
+      kept,
+      export: async (address: string) => kept.get(address),
+      import: async (address: string, file: string) => void kept.set(address, atob(file) && file),
+    };
+  };
+  const notes = '[{"url":"local:one"},{"url":"local:two"},{"url":"local:gone"}]';
+  await store.save(chart(4, { notes }));
+  const files: [string, string][] = [
+    ['local:one', 'AAAA'],
+    ['local:two', 'BBBB'],
+  ];
+  const file = await exportChartRecords(store, deviceWith([...files, ['local:unused', 'CCCC']]));
+  const other = deviceWith([]);
+  expect(await importChartRecords(file, 'merge', store, other)).toMatchObject({ success: true });
+  expect([...other.kept]).toEqual(files);
+
+  const damaged = file.replace('BBBB', '?');
+  expect(await importChartRecords(damaged, 'merge', store, deviceWith([]))).toMatchObject({ lostFiles: 1 });
+});
+
 test('a file replaces the stored charts, takes an id once and says what it could not read', async () => {
   const json = chart(9).toJson();
   const file = JSON.stringify({ records: [json, { ...json, notes: 'again' }, 'no record'] });
   const result = await importChartRecords(file, 'replace', store);
-  expect(result).toEqual({ success: true, imported: 1, skipped: 1, failed: 1 });
+  expect(result).toEqual({ success: true, imported: 1, skipped: 1, failed: 1, lostFiles: 0 });
   expect(store.loadAll()).toEqual([chart(9, { savedTime: store.loadAll()[0].savedTime })]);
 });
 

@@ -1,31 +1,51 @@
-import { objectOf } from '../../app/json';
+import { isObject, type JsonObject, objectOf } from '../../app/json';
 import { log } from '../../app/log';
 import { recordJson } from '../../app/stores/record_json';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { localAddresses, localMedia } from '../../community/document/local_media';
 import { ChartRecord, type ChartRecordStore, chartRecords } from './chart_records';
 
 /** "merge" adds what isn't stored yet, "replace" leaves only the charts of the file. */
 export type ImportMode = 'merge' | 'replace';
 
 type ImportResult =
-  { success: true; imported: number; skipped: number; failed: number } | { success: false; message: string };
+  | { success: true; imported: number; skipped: number; failed: number; lostFiles: number }
+  | { success: false; message: string };
 
-/** All saved charts as the text of a file. */
-export function exportChartRecords(store: ChartRecordStore = chartRecords): string {
+type Media = Pick<typeof localMedia, 'export' | 'import'>;
+
+/** All saved charts as the text of a file, with the pictures and recordings of their notes. */
+export async function exportChartRecords(
+  store: ChartRecordStore = chartRecords,
+  media: Media = localMedia,
+): Promise<string> {
   const records = store.loadAll().map((record) => record.toJson());
+  const files: Record<string, string> = {};
+  for (const address of mediaOf(records)) {
+    const file = await media.export(address);
+    if (file) files[address] = file;
+  }
   const exportTime = LocalDateTime.now().toIso();
-  return recordJson({ version: '1.0', exportTime, recordCount: records.length, records }, 2);
+  const content = { version: '1.0', exportTime, recordCount: records.length, records };
+  return recordJson(Object.keys(files).length ? { ...content, files } : content, 2);
 }
+
+const mediaOf = (records: { notes?: string | null }[]) =>
+  new Set(records.flatMap(({ notes }) => localAddresses(notes ?? '')));
 
 /** 排盘记录_20240501_134530.json */
 export const exportFileName = (now = LocalDateTime.now()) =>
   `排盘记录_${now.secondText.replace(/[-:]/g, '').replace(' ', '_')}.json`;
 
-/** Takes the charts of a file into the store, in one step; whatever fails leaves the store as it was. */
+/**
+ * Takes the charts of a file into the store, in one step; whatever fails leaves the store as it was. A picture that
+ * can't be kept doesn't hold up the charts.
+ */
 export async function importChartRecords(
   text: string,
   mode: ImportMode,
   store: ChartRecordStore = chartRecords,
+  media: Media = localMedia,
 ): Promise<ImportResult> {
   let file: unknown;
   try {
@@ -33,7 +53,7 @@ export async function importChartRecords(
   } catch {
     return failure('文件已损坏，或不是导出的记录文件');
   }
-  const entries = (file as { records?: unknown } | null)?.records;
+  const { records: entries, files } = isObject(file) ? file : {};
   if (!Array.isArray(entries)) return failure('无效的导入文件格式');
   const records = entries.flatMap(readable);
   if (!records.length) return failure('导入文件中没有有效的记录');
@@ -47,7 +67,23 @@ export async function importChartRecords(
     return [...before, ...added];
   });
   if (!kept) return failure(store.failureText('保存导入记录失败'));
-  return { success: true, imported, skipped: records.length - imported, failed: entries.length - records.length };
+  const lostFiles = await importMedia(records, isObject(files) ? files : {}, media);
+  const skipped = records.length - imported;
+  return { success: true, imported, skipped, failed: entries.length - records.length, lostFiles };
+}
+
+/** Yields how many files could not be kept. */
+async function importMedia(records: ChartRecord[], files: JsonObject, media: Media): Promise<number> {
+  let lost = 0;
+  for (const address of [...mediaOf(records)].filter((address) => address in files)) {
+    try {
+      await media.import(address, String(files[address]));
+    } catch (error) {
+      log.warn('保存图片或录音失败:', error);
+      lost++;
+    }
+  }
+  return lost;
 }
 
 const failure = (message: string): ImportResult => ({ success: false, message });

@@ -8,11 +8,11 @@ import styles from './chart_record_transfer.module.css';
 import { chartRecords } from './chart_records';
 
 /** Writes all saved charts into a file of the user's. */
-export function runExport() {
+export async function runExport() {
   const { length } = chartRecords.loadAll();
   if (!length) return ToastService.info('暂无记录可导出');
   try {
-    saveTextFile(exportFileName(), exportChartRecords());
+    saveTextFile(exportFileName(), await exportChartRecords());
     ToastService.success(`导出成功：${length} 条记录`);
   } catch (error) {
     ToastService.error(`导出失败：${(error as Error).message}`);
@@ -31,6 +31,7 @@ export async function runImport() {
   if (!result.success) return ToastService.error(`导入失败：${result.message}`);
   const lines = ['导入成功！', `新增: ${result.imported} 条`, `跳过: ${result.skipped} 条`];
   if (result.failed) lines.push(`失败: ${result.failed} 条`);
+  if (result.lostFiles) lines.push(`未能恢复的图片和录音: ${result.lostFiles} 个`);
   ToastService.success(lines.join('\n'));
 }
 

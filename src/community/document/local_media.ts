@@ -37,12 +37,34 @@ class LocalMedia {
     return url;
   }
 
+  /** A file as text, to go along with a copy of the notes that name it. */
+  async export(address: string): Promise<string | undefined> {
+    const file = await this.read(address);
+    if (!file) return undefined;
+    return new Promise((resolve, reject) => {
+      const reader = new FileReader();
+      reader.onload = () => resolve(reader.result as string);
+      reader.onerror = () => reject(reader.error);
+      reader.readAsDataURL(file);
+    });
+  }
+
+  /** Brings an exported file back under its address, unless the device still has it. */
+  async import(address: string, dataUrl: string) {
+    if (await this.read(address)) return;
+    const [head, data] = dataUrl.split(';base64,');
+    const bytes = Uint8Array.from(atob(data), (letter) => letter.charCodeAt(0));
+    const stored: StoredFile = { file: new Blob([bytes], { type: head.replace('data:', '') }), addedAt: Date.now() };
+    await this.files.run('readwrite', (table) => table.put(stored, address));
+    this.urls.delete(address);
+  }
+
   /** Removes the files that no text names any more. Those of the last day may belong to a text not saved yet. */
   async removeUnused(texts: Iterable<string>, now = Date.now()) {
     try {
       const addresses = (await this.files.run('readonly', (table) => table.getAllKeys())) as string[];
       const used = new Set<string>();
-      for (const text of texts) for (const [address] of text.matchAll(/local:[\w-]+/g)) used.add(address);
+      for (const text of texts) for (const address of localAddresses(text)) used.add(address);
       for (const address of addresses.filter((address) => !used.has(address))) {
         const { addedAt } = await this.files.run<StoredFile>('readonly', (table) => table.get(address));
         if (now - addedAt > DAY) await this.files.run('readwrite', (table) => table.delete(address));
@@ -52,6 +74,9 @@ class LocalMedia {
     }
   }
 }
+
+/** The files on this device that a text names. */
+export const localAddresses = (text: string) => text.match(/local:[\w-]+/g) ?? [];
 
 export const localMedia = new LocalMedia();
 
