@@ -12,10 +12,11 @@ export interface Surroundings {
   print: (line: string) => void;
 }
 
-export function createApplication({ settings, database, print }: Surroundings) {
+export function createApplication(surroundings: Surroundings) {
+  const { settings } = surroundings;
   const { hosts } = settings;
   const application = new Hono();
-  const ownBackend = backend(database, print);
+  const ownBackend = backend(surroundings);
 
   if (hosts.api) {
     application.all('/api/*', forwardTo(hosts.api));

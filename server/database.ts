@@ -35,6 +35,19 @@ const migrations = [
   ) WITHOUT ROWID;
   CREATE INDEX access_tokens_of_session ON access_tokens (session_id);
   CREATE INDEX sessions_of_user ON sessions (user_id);`,
+  `DROP TABLE access_tokens;
+  DROP TABLE sessions;
+  CREATE TABLE sessions (
+    id INTEGER PRIMARY KEY,
+    user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    name TEXT NOT NULL UNIQUE,
+    access_hash TEXT NOT NULL,
+    access_until INTEGER NOT NULL,
+    refresh_hash TEXT NOT NULL,
+    replaced_hash TEXT,
+    until INTEGER NOT NULL
+  );
+  CREATE INDEX sessions_of_user ON sessions (user_id);`,
 ];
 
 export function openDatabase(folder: string): Database {

@@ -12,6 +12,7 @@ async function forward(c: Context, host: string, path: string) {
   try {
     const reply = await proxy(host + path + new URL(c.req.url).search, {
       raw: c.req.raw,
+      redirect: 'manual', // where it leads is for the browser to follow, not for a server with a way into the inner network
       headers: { ...c.req.header(), host: undefined, cookie: undefined },
     });
     reply.headers.delete('set-cookie');

@@ -9,9 +9,14 @@ export interface RunningServer {
   stop(): Promise<void>;
 }
 
+const LONGEST_REQUEST = 60_000; // clients give up after 45 seconds
+
 export async function startServer(settings: Settings, print: (line: string) => void): Promise<RunningServer> {
   const database = openDatabase(settings.dataFolder);
-  const server = createAdaptorServer({ fetch: createApplication({ settings, database, print }).fetch });
+  const server = createAdaptorServer({
+    fetch: createApplication({ settings, database, print }).fetch,
+    serverOptions: { requestTimeout: LONGEST_REQUEST },
+  });
   try {
     await new Promise<void>((resolve, reject) => {
       server.once('error', reject);

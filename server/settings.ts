@@ -4,6 +4,8 @@ export interface Settings {
   webFolder: string;
   /** Hosts that requests are forwarded to. Without an API host this server answers itself. */
   hosts: Hosts;
+  /** Another server stands in front and names the clients. */
+  behindProxy?: boolean;
 }
 
 export interface Hosts {
@@ -29,6 +31,7 @@ export function readSettings(environment: NodeJS.ProcessEnv): Settings {
       asset: hostOf(environment, 'ASSET_HOST'),
       update: hostOf(environment, 'UPDATE_HOST'),
     },
+    behindProxy: environment.BEHIND_PROXY === '1',
   };
 }
 

@@ -1,26 +1,16 @@
 import { type Context, Hono } from 'hono';
-import { demandStrongPassword, hashPassword, isPassword, PasswordTries } from './passwords';
+import type { BackendParts } from './backend';
+import { Guesses } from './guesses';
+import { demandStrongPassword, hashPassword, isPassword } from './passwords';
 import { type Body, phoneOf, Refusal, readBody, success, textOf } from './reply';
-import type { Sessions } from './sessions';
-import type { SmsCodes } from './sms_codes';
-import { ownProfile, publicProfile, type User, type Users } from './users';
+import { ownProfile, publicProfile, type User } from './users';
 
-export interface AccountParts {
-  users: Users;
-  sessions: Sessions;
-  smsCodes: SmsCodes;
-}
+const QUARTER = 15 * 60_000;
+const MOST_WRONG_PASSWORDS = 10;
 
-export function accountRoutes({ users, sessions, smsCodes }: AccountParts) {
+export function accountRoutes({ users, sessions, smsCodes, visitors }: BackendParts) {
   const routes = new Hono();
-  const passwordTries = new PasswordTries();
-
-  const signedIn = (c: Context): User => {
-    const [, token = ''] = (c.req.header('Authorization') ?? '').split(' ');
-    const user = users.byId(sessions.userOf(token));
-    if (!user) throw new Refusal(4001, '请先登录');
-    return user;
-  };
+  const passwordGuesses = new Guesses(MOST_WRONG_PASSWORDS, QUARTER);
 
   const signIn = (c: Context, { id }: User) =>
     success(c, { ...sessions.start(id), user_profile: ownProfile(users.noteLogin(id)) }, '登录成功');
@@ -37,14 +27,15 @@ export function accountRoutes({ users, sessions, smsCodes }: AccountParts) {
     }
   });
 
-  function withSmsCode(c: Context, body: Body) {
+  async function withSmsCode(c: Context, body: Body) {
     const phone = phoneOf(body);
     const code = textOf(body, 'code');
+    const client = visitors.clientOf(c);
     if (code === undefined) {
-      smsCodes.send(phone);
+      smsCodes.send(phone, client);
       return success(c, undefined, '验证码已发送');
     }
-    smsCodes.check(phone, code);
+    await smsCodes.check(phone, code, client);
     return signIn(c, users.byPhone(phone) ?? users.add(phone));
   }
 
@@ -53,28 +44,29 @@ export function accountRoutes({ users, sessions, smsCodes }: AccountParts) {
     const phone = phoneOf(body);
     const password = textOf(body, 'password') ?? '';
     const code = textOf(body, 'code');
+    const client = visitors.clientOf(c);
     const user = users.byPhone(phone);
     if (user) {
-      await demandPassword(user, password);
+      await demandPassword(client, user, password);
       return signIn(c, user);
     }
+    demandStrongPassword(password);
     if (code === undefined) {
-      smsCodes.send(phone);
+      if (!smsCodes.isOnItsWay(phone)) smsCodes.send(phone, client);
       return c.json({ code: 1, msg: '验证码已发送' });
     }
-    smsCodes.check(phone, code);
-    demandStrongPassword(password);
+    await smsCodes.check(phone, code, client);
     const hash = await hashPassword(password);
     if (users.byPhone(phone)) throw new Refusal(20, '该手机号已被使用');
     return signIn(c, users.add(phone, hash));
   }
 
-  async function demandPassword(user: User, password: string) {
-    const name = String(user.id);
-    passwordTries.demandFew(name);
-    passwordTries.addWrong(name); // before the slow check, so that guesses sent at once count too
+  async function demandPassword(client: string, user: User, password: string) {
+    const account = `user ${user.id}`;
+    if (!passwordGuesses.allows(client, account)) throw new Refusal(429, '请求过于频繁，请稍后再试');
+    await passwordGuesses.begin(client, account);
     if (!user.password || !(await isPassword(password, user.password))) throw new Refusal(22, '密码错误');
-    passwordTries.forget(name);
+    passwordGuesses.right(client, account);
   }
 
   routes.post('/security/token/refresh', async (c) => {
@@ -87,23 +79,23 @@ export function accountRoutes({ users, sessions, smsCodes }: AccountParts) {
     return success(c);
   });
 
-  routes.get('/user/profile', (c) => success(c, { user_profile: ownProfile(signedIn(c)) }));
+  routes.get('/user/profile', (c) => success(c, { user_profile: ownProfile(visitors.signedIn(c).user) }));
 
   routes.put('/user/profile/update', async (c) => {
-    const { id } = signedIn(c);
+    const { id } = visitors.signedIn(c).user;
     users.change(id, await readBody(c));
     return success(c, { user_profile: ownProfile(users.byId(id)!) });
   });
 
   routes.get('/user/:id/profile', (c) => {
-    signedIn(c);
+    visitors.signedIn(c);
     const user = users.byId(c.req.param('id'));
     if (!user) throw new Refusal(404, '用户不存在');
     return success(c, { user_profile: publicProfile(user) });
   });
 
   routes.delete('/users/:id', (c) => {
-    const { id } = signedIn(c);
+    const { id } = visitors.signedIn(c).user;
     if (c.req.param('id') !== String(id)) throw new Refusal(403, '没有权限执行此操作');
     users.remove(id);
     return c.json({ code: 0, message: '账户已注销' });

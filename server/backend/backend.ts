@@ -1,23 +1,33 @@
 import { type Context, Hono } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
-import type { Database } from '../database';
+import type { Surroundings } from '../application';
 import { accountRoutes } from './accounts';
 import { Refusal, refuse } from './reply';
 import { Sessions } from './sessions';
 import { SmsCodes } from './sms_codes';
 import { Users } from './users';
+import { Visitors } from './visitors';
+
+export interface BackendParts {
+  users: Users;
+  sessions: Sessions;
+  smsCodes: SmsCodes;
+  visitors: Visitors;
+}
+
+const LONGEST_BODY = 64_000;
 
 /**
  * Stands in for the back end. Every refusal is a reply with status 200 and a code of its own: clients take 404 for a
  * missing path, and 500 for a network fault.
  */
-export function backend(database: Database, print: (line: string) => void) {
+export function backend({ settings, database, print }: Surroundings) {
+  const [users, sessions] = [new Users(database), new Sessions(database)];
+  const visitors = new Visitors(sessions, settings.behindProxy ?? false);
   const routes = new Hono();
-  routes.use(bodyLimit({ maxSize: 1_000_000, onError: tooLarge }));
-  routes.route(
-    '/',
-    accountRoutes({ users: new Users(database), sessions: new Sessions(database), smsCodes: new SmsCodes(print) }),
-  );
+  const limit = bodyLimit({ maxSize: LONGEST_BODY, onError: tooLarge });
+  routes.use((c, next) => (c.req.method === 'GET' ? next() : limit(c, next)));
+  routes.route('/', accountRoutes({ users, sessions, smsCodes: new SmsCodes(print), visitors }));
   routes.all('*', (c) => refuse(c, new Refusal(400, '暂不支持此操作')));
   routes.onError((error, c) => {
     if (error instanceof Refusal) return refuse(c, error);

@@ -1,65 +1,99 @@
 import { createHash, randomBytes } from 'node:crypto';
 import type { Database } from '../database';
 import { Refusal } from './reply';
+import type { User } from './users';
 
 const HOUR = 3_600_000;
 const ACCESS_FOR = 2 * HOUR;
 const SESSION_FOR = 30 * 24 * HOUR;
 
+export interface SignedIn {
+  user: User;
+  sessionId: number;
+}
+
+interface SessionTokens {
+  session_id: number;
+  access_hash: string;
+  access_until: number;
+  refresh_hash: string;
+  replaced_hash: string | null;
+}
+
 /**
- * Signed-in devices. Tokens are random and kept as hashes only. A refresh gives a new access token and keeps the
- * refresh token, so that a lost reply or two tabs refreshing at once sign nobody out.
+ * Signed-in devices. Each has a name, which both its tokens begin with, and keeps the tokens as hashes only. A refresh
+ * replaces both. The refresh token before still counts until the new access token is used, since a reply may get lost;
+ * an older one is in strange hands and ends the session.
  */
 export class Sessions {
+  private readonly find;
+  private readonly replaceTokens;
+
   constructor(
     private readonly database: Database,
     private readonly now = Date.now,
-  ) {}
+  ) {
+    this.find = database.prepare<[string, number], SessionTokens & User>(
+      `SELECT s.id AS session_id, access_hash, access_until, refresh_hash, replaced_hash, u.*
+       FROM sessions s JOIN users u ON u.id = user_id WHERE name = ? AND until > ?`,
+    );
+    this.replaceTokens = database.prepare(
+      `UPDATE sessions SET access_hash = ?, access_until = ?, refresh_hash = ?, replaced_hash = ?, until = ?
+       WHERE id = ?`,
+    );
+  }
 
   start(userId: number) {
-    this.forgetOld();
-    const refreshToken = newToken();
+    this.database.prepare('DELETE FROM sessions WHERE until <= ?').run(this.now());
+    const name = randomText();
     const { lastInsertRowid } = this.database
-      .prepare('INSERT INTO sessions (user_id, refresh_hash, expires_at) VALUES (?, ?, ?)')
-      .run(userId, hashOf(refreshToken), this.now() + SESSION_FOR);
-    return { access_token: this.addAccessToken(Number(lastInsertRowid)), refresh_token: refreshToken };
+      .prepare(`INSERT INTO sessions (user_id, name, access_hash, access_until, refresh_hash, until)
+                VALUES (?, ?, '', 0, '', 0)`)
+      .run(userId, name);
+    return this.giveTokens(Number(lastInsertRowid), name, null);
   }
 
   refresh(refreshToken: string) {
-    const session = this.database
-      .prepare('UPDATE sessions SET expires_at = ? WHERE refresh_hash = ? AND expires_at > ? RETURNING id')
-      .get(this.now() + SESSION_FOR, hashOf(refreshToken), this.now()) as { id: number } | undefined;
-    if (!session) throw new Refusal(4003, '登录已失效，请重新登录');
-    return { access_token: this.addAccessToken(session.id), refresh_token: refreshToken };
+    const session = this.named(refreshToken);
+    const hash = hashOf(refreshToken);
+    if (session?.refresh_hash === hash || session?.replaced_hash === hash) {
+      return this.giveTokens(session.session_id, nameIn(refreshToken), hash);
+    }
+    this.end(refreshToken);
+    throw new Refusal(4003, '登录已失效，请重新登录');
   }
 
-  /** The user whom an access token belongs to. */
-  userOf(accessToken: string): number {
-    const token = this.database
-      .prepare(`SELECT user_id, t.expires_at FROM access_tokens t JOIN sessions s ON s.id = session_id WHERE hash = ?`)
-      .get(hashOf(accessToken)) as { user_id: number; expires_at: number } | undefined;
-    if (!token) throw new Refusal(4001, '请先登录');
-    if (token.expires_at <= this.now()) throw new Refusal(4002, '登录信息已过期');
-    return token.user_id;
+  /** Whom an access token belongs to. */
+  of(accessToken: string): SignedIn {
+    const session = this.named(accessToken);
+    if (!session) throw new Refusal(4001, '请先登录');
+    const { session_id: sessionId, access_hash, access_until, refresh_hash, replaced_hash, ...user } = session;
+    if (access_hash !== hashOf(accessToken) || access_until <= this.now()) throw new Refusal(4002, '登录信息已过期');
+    if (replaced_hash) this.database.prepare('UPDATE sessions SET replaced_hash = NULL WHERE id = ?').run(sessionId);
+    return { user, sessionId };
   }
 
-  end(refreshToken: string) {
-    this.database.prepare('DELETE FROM sessions WHERE refresh_hash = ?').run(hashOf(refreshToken));
+  end(token: string) {
+    this.database.prepare('DELETE FROM sessions WHERE name = ?').run(nameIn(token));
   }
 
-  private addAccessToken(sessionId: number) {
-    const token = newToken();
-    this.database
-      .prepare('INSERT INTO access_tokens (hash, session_id, expires_at) VALUES (?, ?, ?)')
-      .run(hashOf(token), sessionId, this.now() + ACCESS_FOR);
-    return token;
+  /** Signs a user out everywhere, but for the session that is to go on. */
+  endOthers(userId: number, except?: number) {
+    this.database.prepare('DELETE FROM sessions WHERE user_id = ? AND id IS NOT ?').run(userId, except ?? null);
   }
 
-  private forgetOld() {
-    this.database.prepare('DELETE FROM sessions WHERE expires_at <= ?').run(this.now());
-    this.database.prepare('DELETE FROM access_tokens WHERE expires_at <= ?').run(this.now() - SESSION_FOR);
+  private named(token: string) {
+    return this.find.get(nameIn(token), this.now());
+  }
+
+  private giveTokens(id: number, name: string, replaced: string | null) {
+    const [access, refresh] = [`${name}.${randomText()}`, `${name}.${randomText()}`];
+    const now = this.now();
+    this.replaceTokens.run(hashOf(access), now + ACCESS_FOR, hashOf(refresh), replaced, now + SESSION_FOR, id);
+    return { access_token: access, refresh_token: refresh };
   }
 }
 
-const newToken = () => randomBytes(32).toString('base64url');
+const randomText = () => randomBytes(24).toString('base64url');
+const nameIn = (token: string) => token.split('.')[0];
 const hashOf = (token: string) => createHash('sha256').update(token).digest('base64');
