@@ -14,16 +14,18 @@ import { ToastService } from '../app/ui/toast';
  * user or without tokens has failed and leaves nothing behind.
  */
 export async function completeLogin(data: JsonObject | undefined, text: string, section: 'home' | 'me') {
+  navigator.entry = section;
+  let isKept: boolean;
   try {
     const profile = profileIn(data) ?? (await UserService.getMyProfile()).data;
     if (!TokenStorage.accessToken || !profile?.userId) throw new ApiException(24, '登录失败，请重试');
-    await session.setUser(profile);
+    isKept = await session.setUser(profile);
   } catch (error) {
     await session.logout();
     throw error;
   }
-  navigator.selectSection(section);
-  ToastService.success(text);
+  if (isKept) ToastService.success(text);
+  else ToastService.error('设备存储空间不足，关闭页面后需要重新登录');
 }
 
 function profileIn(data: JsonObject = {}): UserProfile | undefined {
@@ -46,12 +48,25 @@ export async function loadOwnProfile() {
   }
 }
 
-/** Signs out on this device at once; the server learns of it in the background. */
+/** Signs out on this device at once; the server learns of it in the background, or when the network is back. */
 export async function signOut(text = '已退出登录') {
   const { accessToken, refreshToken } = TokenStorage;
+  if (refreshToken) await TokenStorage.addLeft({ accessToken, refreshToken }).catch(() => undefined);
   await session.logout();
+  navigator.signOut();
   ToastService.success(text);
-  if (!refreshToken) return;
-  const request = { method: 'POST', path: '/security/token/revoke', body: { refresh_token: refreshToken } } as const;
-  ApiClient.shared.send({ ...request, token: accessToken }).catch((error) => log.warn('❌ Token 未能注销', error));
+  void endLeftSessions();
+}
+
+/** Tells the server of the sessions that were left on this device. */
+export async function endLeftSessions() {
+  for (const tokens of TokenStorage.left) {
+    const body = { refresh_token: tokens.refreshToken };
+    try {
+      await ApiClient.shared.send({ method: 'POST', path: '/security/token/revoke', body, token: tokens.accessToken });
+      await TokenStorage.removeLeft(tokens);
+    } catch (error) {
+      log.warn('❌ Token 未能注销', error);
+    }
+  }
 }

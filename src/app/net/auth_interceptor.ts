@@ -1,5 +1,6 @@
 import { isObject } from '../json';
 import { log } from '../log';
+import { oneTabAtATime } from '../platform/tab_lock';
 import { session } from '../stores/session_store';
 import { TokenStorage } from '../stores/token_storage';
 import type { ApiReply, ApiRequest } from './api_client';
@@ -16,13 +17,18 @@ export class AuthInterceptor {
 
   /** True when there is another access token than the one that was refused. */
   async renew(refused?: string): Promise<boolean> {
-    const { accessToken, refreshToken } = TokenStorage;
-    if (accessToken && accessToken !== refused) return true;
-    if (!refreshToken) throw new RefreshTokenExpiredException('请重新登录');
-    this.pendingRefresh ??= this.refreshTokens(refreshToken).finally(() => {
+    this.pendingRefresh ??= oneTabAtATime('tokens', () => this.renewAlone(refused)).finally(() => {
       this.pendingRefresh = undefined;
     });
     return this.pendingRefresh;
+  }
+
+  private async renewAlone(refused?: string): Promise<boolean> {
+    await TokenStorage.reread(); // another tab may have renewed them while this one waited
+    const { accessToken, refreshToken } = TokenStorage;
+    if (accessToken && accessToken !== refused) return true;
+    if (!refreshToken) throw new RefreshTokenExpiredException('请重新登录');
+    return this.refreshTokens(refreshToken);
   }
 
   private async refreshTokens(refreshToken: string): Promise<boolean> {

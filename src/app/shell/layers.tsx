@@ -74,12 +74,12 @@ const Overlay = observer(function Overlay({ layer }: { layer: Layer }) {
   }, [layer]);
   return (
     <Dialog.Root
-      open={!layer.closing}
+      open={navigator.openOverlays.includes(layer)}
       onOpenChange={(open) => !open && navigator.top === layer && void navigator.back()}
-      onOpenChangeComplete={(open) => !open && navigator.remove(layer.id)}
+      onOpenChangeComplete={(open) => !open && layer.closing && navigator.remove(layer.id)}
       disablePointerDismissal={!dismissible || isPage}
     >
-      <Dialog.Portal>
+      <Dialog.Portal keepMounted>
         {!isPage && <Dialog.Backdrop className={styles.backdrop} forceRender />}
         <Dialog.Viewport className={styles.viewport} data-kind={layer.kind}>
           <Dialog.Popup

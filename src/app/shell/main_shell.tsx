@@ -27,10 +27,10 @@ interface MainShellProps {
  */
 export const MainShell = observer(function MainShell({ pages, searchPage }: MainShellProps) {
   const wide = isWide(useLayout());
-  const section = navigator.section as ShellSection;
+  const section = navigator.shellSection;
 
   // The settings have no tab of their own in a narrow window: there they stand above "我的".
-  const settingsMoveUp = !wide && section === 'settings';
+  const settingsMoveUp = !wide && section === 'settings' && !navigator.isGuest;
 
   useEffect(() => {
     if (!settingsMoveUp) return;
@@ -40,7 +40,8 @@ export const MainShell = observer(function MainShell({ pages, searchPage }: Main
 
   useEffect(() => {
     const openSearch = (event: KeyboardEvent) => {
-      if (!searchPage || event.key.toLowerCase() !== 'k' || !(event.ctrlKey || event.metaKey)) return;
+      if (!searchPage || navigator.isGuest || event.key.toLowerCase() !== 'k' || !(event.ctrlKey || event.metaKey))
+        return;
       event.preventDefault();
       if (navigator.openPages.at(-1)?.view !== searchPage) void openPage(searchPage, { title: '搜索' });
     };

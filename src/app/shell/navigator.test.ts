@@ -3,7 +3,7 @@ import { Navigator } from './navigator';
 
 function signedIn() {
   const navigator = new Navigator();
-  navigator.reset('home');
+  navigator.signIn('anna');
   return navigator;
 }
 
@@ -47,7 +47,24 @@ test('each section keeps its pages; a layer completes with the value it is close
 test('signing out closes everything, and whoever waits for an answer goes on', async () => {
   const navigator = signedIn();
   const answers = [navigator.open('page', 'page'), navigator.open('dialog', 'dialog')];
-  navigator.reset('guest');
+  navigator.signOut();
   expect(await Promise.all(answers)).toEqual([undefined, undefined]);
   expect(navigator.top).toBeUndefined();
+});
+
+test('what a user had open waits behind the login for them, and for nobody else', () => {
+  const navigator = signedIn();
+  navigator.selectSection('tools');
+  navigator.open('page', 'half-filled form');
+  navigator.open('dialog', 'question');
+  for (const [user, open] of [
+    ['anna', ['half-filled form', 'question']],
+    ['berta', []],
+  ] as const) {
+    navigator.coverByLogin();
+    expect(navigator.top).toBeUndefined();
+    navigator.open('dialog', 'registration');
+    navigator.signIn(user);
+    expect(views([...navigator.openPages, ...navigator.openOverlays])).toEqual(open);
+  }
 });

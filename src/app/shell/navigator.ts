@@ -30,6 +30,8 @@ export class Layer {
     readonly kind: 'page' | 'dialog' | 'sheet',
     readonly view: ReactNode,
     readonly options: PageOptions & DialogOptions,
+    /** Whether it was opened before signing in. */
+    readonly isGuest: boolean,
     readonly finish: (value: unknown) => void,
   ) {
     makeObservable(this, { closing: observable });
@@ -41,7 +43,13 @@ export class Layer {
  * one. Every layer completes with the value it is closed with.
  */
 export class Navigator {
-  section: Section = 'guest';
+  /** Where somebody begins who signs in. */
+  entry: ShellSection = 'home';
+  /** The section of the signed-in user, also while the login stands before it. */
+  shellSection: ShellSection = 'home';
+  isGuest = true;
+  /** Whose pages are open. They stay when a session ends by itself, and go on when the same user signs in again. */
+  owner?: string;
   readonly stacks: Record<Section, Layer[]> = { home: [], community: [], tools: [], me: [], settings: [], guest: [] };
   readonly overlays: Layer[] = [];
   private nextId = 1;
@@ -54,6 +62,10 @@ export class Navigator {
     return [...Object.values(this.stacks), this.overlays];
   }
 
+  get section(): Section {
+    return this.isGuest ? 'guest' : this.shellSection;
+  }
+
   get pages(): Layer[] {
     return this.stacks[this.section];
   }
@@ -63,7 +75,7 @@ export class Navigator {
   }
 
   get openOverlays(): Layer[] {
-    return this.overlays.filter((layer) => !layer.closing);
+    return this.overlays.filter((layer) => !layer.closing && layer.isGuest === this.isGuest);
   }
 
   /** The layer that back closes. */
@@ -75,7 +87,7 @@ export class Navigator {
     const above = kind !== 'page' || this.openOverlays.length > 0;
     const list = above ? this.overlays : this.pages;
     return new Promise((finish) => {
-      runInAction(() => list.push(new Layer(this.nextId++, kind, view, options, finish)));
+      runInAction(() => list.push(new Layer(this.nextId++, kind, view, options, this.isGuest, finish)));
     });
   }
 
@@ -85,6 +97,7 @@ export class Navigator {
     if (!layer || layer.closing) return;
     layer.closing = true;
     layer.finish(value);
+    if (layer.isGuest !== this.isGuest) this.remove(id); // not in sight, so it can't leave the screen
   }
 
   remove(id: number) {
@@ -103,15 +116,38 @@ export class Navigator {
     return true;
   }
 
-  selectSection(section: Section) {
-    this.section = section;
+  selectSection(section: ShellSection) {
+    this.shellSection = section;
   }
 
-  /** Signing in or out begins with nothing open. */
-  reset(section: Section) {
-    for (const layer of this.lists.flat()) if (!layer.closing) layer.finish(undefined);
-    for (const list of this.lists) list.length = 0;
-    this.section = section;
+  /** Signing in closes what was open before, unless it belongs to the same user. */
+  signIn(userId: string) {
+    const goesOn = userId === this.owner;
+    this.closeAll((layer) => layer.isGuest || !goesOn);
+    if (!goesOn) this.shellSection = this.entry;
+    this.owner = userId;
+    this.isGuest = false;
+  }
+
+  /** Shows the login before everything that is open. */
+  coverByLogin() {
+    this.isGuest = true;
+  }
+
+  /** Signing out on purpose leaves nothing open. */
+  signOut() {
+    this.closeAll(() => true);
+    this.owner = undefined;
+    this.isGuest = true;
+  }
+
+  private closeAll(isMeant: (layer: Layer) => boolean) {
+    for (const list of this.lists) {
+      for (const layer of list.filter(isMeant)) {
+        if (!layer.closing) layer.finish(undefined);
+        this.remove(layer.id);
+      }
+    }
   }
 }
 

@@ -2,7 +2,6 @@ import { type ReactNode, useState } from 'react';
 import { Button } from '../ui/button';
 import { DialogCard } from '../ui/dialogs';
 import { Icon } from '../ui/icon';
-import { ToastService } from '../ui/toast';
 import { useClose } from './layers';
 import { openPage } from './open';
 import styles from './privacy_dialog.module.css';
@@ -39,12 +38,8 @@ export function PrivacyConsentDialog({ legalPages, onAgree }: PrivacyConsentDial
   const [refused, setRefused] = useState(false);
 
   const agree = async () => {
-    try {
-      await onAgree();
-      close();
-    } catch {
-      ToastService.error('无法保存您的选择，请重试');
-    }
+    await onAgree();
+    close();
   };
 
   if (refused) {

@@ -5,6 +5,7 @@ import { session } from '../stores/session_store';
 import { ToastView } from '../ui/toast';
 import { runFirstFrame } from './first_frame';
 import { Overlays, PageStack } from './layers';
+import layers from './layers.module.css';
 import { MainShell, type RootPages } from './main_shell';
 import { navigator } from './navigator';
 import type { LegalPages } from './privacy_dialog';
@@ -17,11 +18,11 @@ interface RootViewProps {
   legalPages: LegalPages;
 }
 
-/** Shows the shell to a signed-in user; signing in or out, here or in another tab, begins with nothing open. */
+/** Keeps what is open in step with who is signed in, here or in another tab. */
 export function followSession() {
   reaction(
     () => session.userId,
-    () => navigator.reset(session.isSignedIn ? 'home' : 'guest'),
+    (userId) => (userId ? navigator.signIn(userId) : navigator.coverByLogin()),
     { fireImmediately: true },
   );
 }
@@ -32,15 +33,18 @@ export const RootView = observer(function RootView({ pages, loginPage, searchPag
 
   return (
     <>
-      {navigator.section === 'guest' ? (
-        <>
+      {navigator.owner && (
+        <div key={navigator.owner} inert={navigator.isGuest} style={{ display: 'contents' }}>
+          <MainShell pages={pages} searchPage={searchPage} />
+        </div>
+      )}
+      {navigator.isGuest && (
+        <div className={layers.login}>
           <div inert={navigator.openPages.length > 0} style={{ display: 'contents' }}>
             {loginPage}
           </div>
           <PageStack pages={navigator.stacks.guest} shown />
-        </>
-      ) : (
-        <MainShell pages={pages} searchPage={searchPage} />
+        </div>
       )}
       <Overlays />
       <ToastView />

@@ -12,6 +12,8 @@ export class PreferenceStore {
   private storage: PreferenceStorage = new MemoryStorage();
   private tabs?: BroadcastChannel;
   private writes = 0;
+  /** Keys whose value only this page knows. */
+  private readonly held = new Set<string>();
 
   async load(storage?: PreferenceStorage) {
     try {
@@ -24,7 +26,7 @@ export class PreferenceStore {
     }
     if (typeof BroadcastChannel === 'undefined') return;
     this.tabs = new BroadcastChannel('preferences');
-    this.tabs.onmessage = ({ data }) => this.follow(data);
+    this.tabs.onmessage = ({ data }) => this.reread(data);
   }
 
   /** False when all of it is gone with the page, since the browser offers no storage. */
@@ -49,6 +51,19 @@ export class PreferenceStore {
     return this.write(key, value);
   }
 
+  /** Keeps a value for this visit at least. False when the device, mostly for want of space, will not keep it longer. */
+  async hold(key: string, value: PreferenceValue): Promise<boolean> {
+    try {
+      await this.set(key, value);
+      return true;
+    } catch (error) {
+      log.warn('❌ [Preferences] kept for this visit only', error);
+      this.put(key, value);
+      this.held.add(key);
+      return false;
+    }
+  }
+
   remove(key: string): Promise<void> {
     return this.write(key, undefined);
   }
@@ -64,12 +79,22 @@ export class PreferenceStore {
     return list as string[];
   }
 
+  /** Takes over what another tab wrote; reads again when something was written here meanwhile, perhaps the same key. */
+  async reread(key: string): Promise<void> {
+    if (this.held.has(key)) return;
+    const { writes } = this;
+    const value = await this.storage.read(key);
+    if (writes !== this.writes) return this.reread(key);
+    this.put(key, value);
+  }
+
   private async write(key: string, value: PreferenceValue | undefined) {
     const before = this.values.get(key);
     this.writes++;
     this.put(key, value);
     try {
       await this.storage.change(key, () => value);
+      this.held.delete(key);
       this.tabs?.postMessage(key);
     } catch (error) {
       if (this.values.get(key) === value) this.put(key, before);
@@ -79,14 +104,6 @@ export class PreferenceStore {
 
   private put(key: string, value: PreferenceValue | undefined) {
     runInAction(() => (value === undefined ? this.values.delete(key) : this.values.set(key, value)));
-  }
-
-  /** Takes over what another tab wrote; reads again when something was written here meanwhile, perhaps the same key. */
-  private async follow(key: string): Promise<void> {
-    const { writes } = this;
-    const value = await this.storage.read(key);
-    if (writes !== this.writes) return this.follow(key);
-    this.put(key, value);
   }
 
   private read(key: string, fits: (value: unknown) => boolean) {

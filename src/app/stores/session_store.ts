@@ -36,17 +36,21 @@ export class SessionStore {
     return !!this.userId;
   }
 
-  /** Signs this user in, or notes what has changed of them. A phone or avatar that is not told stays as it was. */
-  async setUser(profile: UserProfile) {
+  /**
+   * Signs this user in, or notes what has changed of them. A phone or avatar that is not told stays as it was. False
+   * when the device keeps it for this visit only.
+   */
+  async setUser(profile: UserProfile): Promise<boolean> {
     const { userId, phone, avatar } = profile;
-    await runInAction(() =>
+    const kept = await runInAction(() =>
       Promise.all([
-        preferences.set('user_id', userId),
-        phone && preferences.set('phone', phone),
-        avatar && preferences.set('avatar', avatar),
-        preferences.set('user_profile', JSON.stringify(UserProfile.toJson(profile))),
+        preferences.hold('user_id', userId),
+        !phone || preferences.hold('phone', phone),
+        !avatar || preferences.hold('avatar', avatar),
+        preferences.hold('user_profile', JSON.stringify(UserProfile.toJson(profile))),
       ]),
     );
+    return kept.every(Boolean);
   }
 
   async logout() {
