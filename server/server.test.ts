@@ -15,7 +15,7 @@ beforeAll(async () => {
   mkdirSync(join(folder, 'web/assets'), { recursive: true });
   writeFileSync(join(folder, 'web/index.html'), '<title>app</title>');
   writeFileSync(join(folder, 'web/assets/app-1a2b.js'), 'let a = 1;\n'.repeat(300));
-  server = await start({});
+  server = await start({ BEHIND_PROXY: '1' });
 });
 
 afterAll(async () => {
@@ -29,58 +29,82 @@ const start = (environment: NodeJS.ProcessEnv, print = (line: string) => void pr
     print,
   );
 
-async function ask(method: string, path: string, body?: unknown, token?: string) {
+async function ask(method: string, path: string, body?: unknown, token?: string, client = '192.0.2.1') {
   const reply = await fetch(`${server.url}/api${path}`, {
     method,
-    headers: { 'Content-Type': 'application/json', ...(token && { Authorization: `Bearer ${token}` }) },
+    headers: {
+      'Content-Type': 'application/json',
+      'X-Forwarded-For': `203.0.113.9, ${client}`,
+      ...(token && { Authorization: `Bearer ${token}` }),
+    },
     body: typeof body === 'string' ? body : JSON.stringify(body),
   });
   return reply.json();
 }
 
+const codeFor = (phone: string) => printed.findLast((line) => line.includes(phone))!.slice(-6);
+const refresh = (refresh_token: string) => ask('POST', '/security/token/refresh', { refresh_token });
+
 async function signIn(phone: string) {
   await ask('POST', '/user/login', { login_type: 'sms-code', phone });
-  const code = printed.findLast((line) => line.includes(phone))!.slice(-6);
-  return (await ask('POST', '/user/login', { login_type: 'sms-code', phone, code })).data;
+  return (await ask('POST', '/user/login', { login_type: 'sms-code', phone, code: codeFor(phone) })).data;
 }
 
 test('an SMS code signs a new number in, and the session goes on after a refresh until it is revoked', async () => {
   const session = await signIn('13800138000');
   expect(session.user_profile).toMatchObject({ phone: '13800138000', phone_verified: true, wechat_bound: false });
 
-  const fresh = (await ask('POST', '/security/token/refresh', { refresh_token: session.refresh_token })).data;
+  const fresh = (await refresh(session.refresh_token)).data;
   const profile = await ask('GET', '/user/profile?mask=false', undefined, fresh.access_token);
   expect(profile.data.user_profile.user_id).toBe(session.user_profile.user_id);
 
   await ask('POST', '/security/token/revoke', { refresh_token: fresh.refresh_token });
   expect((await ask('GET', '/user/profile', undefined, fresh.access_token)).code).toBe(4001);
-  expect((await ask('POST', '/security/token/refresh', { refresh_token: fresh.refresh_token })).code).toBe(4003);
+  expect((await refresh(fresh.refresh_token)).code).toBe(4003);
 });
 
-test('a second code within a minute is refused, and five wrong tries end a code', async () => {
-  const phone = '13800138001';
-  await ask('POST', '/user/login', { login_type: 'sms-code', phone });
-  expect((await ask('POST', '/user/login', { login_type: 'sms-code', phone })).code).toBe(10);
+test('a lost reply to a refresh signs nobody out; a refresh token that was replaced and used ends the session', async () => {
+  const { refresh_token: old } = await signIn('13800138005');
+  await refresh(old); // this reply never arrived
+  const { access_token, refresh_token } = (await refresh(old)).data;
+  expect((await ask('GET', '/user/profile', undefined, access_token)).code).toBe(0);
 
-  const code = printed.at(-1)!.slice(-6);
+  expect((await refresh(old)).code).toBe(4003);
+  expect((await refresh(refresh_token)).code).toBe(4003);
+  expect((await ask('GET', '/user/profile', undefined, access_token)).code).toBe(4001);
+});
+
+test('a code signs in once, another is sent after a minute, and who guesses keeps only himself out', async () => {
+  const phone = '13800138001';
+  const login = (code?: string, client?: string) =>
+    ask('POST', '/user/login', { login_type: 'sms-code', phone, code }, undefined, client);
+  await login();
+  expect((await login()).code).toBe(10);
+
+  const code = codeFor(phone);
   const wrong = code === '000000' ? '000001' : '000000';
-  const tryCode = async (code: string) =>
-    (await ask('POST', '/user/login', { login_type: 'sms-code', phone, code })).code;
-  expect([await tryCode(wrong), await tryCode(wrong), await tryCode(wrong), await tryCode(wrong)]).toEqual([
-    29, 29, 29, 29,
-  ]);
-  expect([await tryCode(wrong), await tryCode(code)]).toEqual([29, 12]);
+  const stranger = '198.51.100.7';
+  for (let i = 0; i < 5; i++) expect((await login(wrong, stranger)).code).toBe(29);
+  expect((await login(code, stranger)).code).toBe(12);
+  expect((await login(code)).code).toBe(0);
+  expect((await login(code)).code).toBe(12);
 });
 
 test('a password login registers an unknown number with its code, then only the right password signs in', async () => {
   const phone = '13800138002';
-  const login = (more: object) => ask('POST', '/user/login', { login_type: 'password', phone, ...more });
-  expect(await login({ password: 'Abcdefg1-' })).toEqual({ code: 1, msg: '验证码已发送' });
-  const code = printed.at(-1)!.slice(-6);
-  expect((await login({ password: 'abcdefg1', code })).code).toBe(23);
-  expect((await login({ password: 'Abcdefg1-', code })).data.user_profile.password_set).toBe(true);
+  const login = (more: object, client?: string) =>
+    ask('POST', '/user/login', { login_type: 'password', phone, ...more }, undefined, client);
+  const sent = { code: 1, msg: '验证码已发送' };
+  expect((await login({ password: 'abcdefg1' })).code).toBe(23);
+  expect(printed.at(-1)).not.toContain(phone);
+  expect([await login({ password: 'Abcdefg1-' }), await login({ password: 'Abcdefg1-' })]).toEqual([sent, sent]);
+  const signedIn = await login({ password: 'Abcdefg1-', code: codeFor(phone) });
+  expect(signedIn.data.user_profile.password_set).toBe(true);
+
+  const stranger = '2001:db8::';
+  for (let i = 0; i < 10; i++) expect((await login({ password: 'Abcdefg1_' }, stranger + i)).code).toBe(22);
+  expect((await login({ password: 'Abcdefg1-' }, `${stranger}a`)).code).toBe(429);
   expect((await login({ password: 'Abcdefg1-' })).data.access_token).toBeTypeOf('string');
-  expect((await login({ password: 'Abcdefg1_' })).code).toBe(22);
 });
 
 test('nobody sees the phone of another user, changes or deletes them', async () => {
@@ -116,6 +140,8 @@ test('serves the application with a strict policy, compressed, and its page for 
   expect(script.headers.get('cache-control')).toContain('immutable');
   expect(script.headers.get('content-encoding')).toBe('gzip');
   expect((await fetch(`${server.url}/assets/gone.js`)).status).toBe(404);
+  const beyond = { Range: 'bytes=9999-', 'Accept-Encoding': 'identity' };
+  expect((await fetch(`${server.url}/assets/app-1a2b.js`, { headers: beyond })).status).toBe(416);
   expect(await (await fetch(`${server.url}/..%2fdata%2flumivar.db`)).text()).toBe('<title>app</title>');
 });
 
@@ -123,6 +149,7 @@ test('forwards to the configured hosts, and says so when one is away', async () 
   const textOf = async (request: IncomingMessage) => Buffer.concat(await request.toArray()).toString();
   const host = createServer(async (request, reply) => {
     const { method, url, headers } = request;
+    if (url === '/moved') return void reply.writeHead(302, { Location: 'http://localhost:1/inner' }).end();
     reply.end(JSON.stringify({ method, url, token: headers.authorization, body: await textOf(request) }));
   }).listen(0);
   const hostUrl = `http://localhost:${(host.address() as AddressInfo).port}`;
@@ -139,6 +166,7 @@ test('forwards to the configured hosts, and says so when one is away', async () 
   const file = await fetch(`${forwarding.url}/fi%6Ces/user/a.png`);
   expect((await file.json()).url).toBe('/user/a.png');
   expect(file.headers.get('content-security-policy')).toBe('sandbox');
+  expect((await fetch(`${forwarding.url}/files/moved`, { redirect: 'manual' })).status).toBe(302);
 
   host.close();
   host.closeAllConnections();

@@ -5,6 +5,7 @@ import { promisify } from 'node:util';
 import { brotliCompress, constants, gzip as gzipCompress } from 'node:zlib';
 import { serveStatic } from '@hono/node-server/serve-static';
 import { type Handler, Hono } from 'hono';
+import { except } from 'hono/combine';
 import { compress } from 'hono/compress';
 import { etag } from 'hono/etag';
 import { secureHeaders } from 'hono/secure-headers';
@@ -25,7 +26,9 @@ export function staticFiles({ webFolder, hosts }: Settings) {
     if ((error as NodeJS.ErrnoException).code !== 'ERR_OUT_OF_RANGE') throw error;
     return c.body(null, 416); // a part was asked for that begins behind the end of the file
   });
-  files.use(contentPolicy(hosts.asset));
+  // Pages that the application brings along stand in a frame of it; it does not itself stand in any.
+  files.use('/assets/*', contentPolicy("'self'", hosts.asset));
+  files.use(except('/assets/*', contentPolicy("'none'", hosts.asset)));
   files.get('/assets/:name{[\\w.-]+\\.(?:js|css|json)}', compressedOnce(join(webFolder, 'assets')));
   files.use('/assets/*', serveStatic({ root: webFolder, onFound: keepFor(FOR_GOOD) }));
   files.get('/assets/*', (c) => c.text('Not found', 404));
@@ -63,10 +66,11 @@ const keepFor = (rule: string) => (_path: string, c: { header(name: string, valu
   c.header('Cache-Control', rule);
 
 /** Scripts come from here only, so that nothing foreign can read the tokens which the page keeps. */
-function contentPolicy(assetHost?: string) {
+function contentPolicy(frameAncestors: string, assetHost?: string) {
   const media = ["'self'", 'data:', 'blob:', ...(assetHost ? [new URL(assetHost).origin] : [])];
   return secureHeaders({
     strictTransportSecurity: false,
+    xFrameOptions: false, // the policy says it
     contentSecurityPolicy: {
       defaultSrc: ["'self'"],
       scriptSrc: ["'self'"],
@@ -78,7 +82,7 @@ function contentPolicy(assetHost?: string) {
       workerSrc: ["'self'"],
       manifestSrc: ["'self'"],
       frameSrc: ["'self'", 'https:'],
-      frameAncestors: ["'self'"],
+      frameAncestors: [frameAncestors],
       objectSrc: ["'none'"],
       baseUri: ["'none'"],
       formAction: ["'self'"],

@@ -15,9 +15,15 @@ export function LogoutButton() {
 export async function confirmLogout() {
   const agreed = await confirmDialog({
     title: '确认退出',
-    text: hasUnsaved()
-      ? '有卦象或笔记尚未保存，退出后将会丢失。您确定要退出登录吗？'
-      : '您确定要退出登录吗？退出后需要重新登录才能使用完整功能。',
+    text: (
+      <>
+        {hasUnsaved()
+          ? '有卦象或笔记尚未保存，退出后将会丢失。您确定要退出登录吗？'
+          : '您确定要退出登录吗？退出后需要重新登录才能使用完整功能。'}
+        <br />
+        命库和命盘仍会保留在此设备上，之后在这里登录的人也能看到。
+      </>
+    ),
     yes: '退出',
     danger: true,
   });

@@ -13,7 +13,7 @@ import { ResendCountdown } from '../app/ui/resend_countdown';
 import { ToastService } from '../app/ui/toast';
 import { useScreen } from '../app/ui/use_screen';
 import { AuthService } from './auth_service';
-import { checkPasswordStrength, digitsOf, maskPhone } from './form_checks';
+import { digitsOf, maskPhone } from './form_checks';
 import styles from './login.module.css';
 import { useWideLogin } from './login_frame';
 
@@ -42,9 +42,7 @@ export class RegistrationState {
   async confirm(): Promise<JsonObject | undefined> {
     if (this.submitting) return undefined;
     this.error = this.code.length === 6 ? '' : '请输入6位验证码';
-    const weakness = checkPasswordStrength(this.password);
-    if (!this.error && weakness) ToastService.error(weakness);
-    if (this.error || weakness) return undefined;
+    if (this.error) return undefined;
     this.submitting = true;
     try {
       const { data } = await AuthService.login('password', this.phone, { password: this.password, code: this.code });

@@ -12,6 +12,8 @@ export const config = {
   updateBase: '/update',
   version: import.meta.env?.VITE_VERSION ?? '0.1.0',
   build: import.meta.env?.VITE_BUILD ?? '1',
+  /** Origins of web pages that may open pages and show messages here, separated by blanks. */
+  webOrigins: (import.meta.env?.VITE_WEB_ORIGINS ?? '').split(' ').filter(Boolean),
   productSite: import.meta.env?.VITE_PRODUCT_SITE ?? '',
   debug: debugSwitch(),
 };

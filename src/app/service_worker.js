@@ -18,9 +18,18 @@ addEventListener('fetch', (event) => {
   const { request } = event;
   const { origin, pathname } = new URL(request.url);
   if (request.method !== 'GET' || origin !== location.origin) return;
-  if (request.mode === 'navigate') event.respondWith(fetch(request).catch(() => caches.match('/')));
+  if (request.mode === 'navigate' && pathname === '/') event.respondWith(freshPage(request));
   else if (pathname.startsWith('/assets/')) event.respondWith(kept(request));
 });
+
+/** The page as the server has it; the kept one when the server is away, at fault or silent. */
+async function freshPage(request) {
+  const stored = () => caches.match('/');
+  const silence = new Promise((resolve) => setTimeout(resolve, 3000)).then(stored);
+  const fresh = fetch(request);
+  const answer = fresh.then((reply) => (reply.status < 500 ? reply : stored()), stored);
+  return (await Promise.race([answer, silence])) ?? fresh;
+}
 
 async function kept(request) {
   const stored = await caches.match(request);

@@ -25,6 +25,7 @@ export function TaiJiRefreshView({ onRefresh, children }: TaiJiRefreshViewProps)
     setPull(Math.max(0, Math.min(FURTHEST, way / (list.current!.clientHeight / 6))));
   };
   const letGo = async () => {
+    if (startY.current === undefined) return;
     startY.current = undefined;
     if (pull < 1) return setPull(0);
     setPull(1);
@@ -47,7 +48,7 @@ export function TaiJiRefreshView({ onRefresh, children }: TaiJiRefreshViewProps)
       onTouchStart={begin}
       onTouchMove={move}
       onTouchEnd={letGo}
-      onTouchCancel={() => setPull(0)}
+      onTouchCancel={() => !loading && setPull(0)}
     >
       <div className={styles.place} style={{ height: pull * 80 }}>
         <span

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { config } from '../config';
 import { useClose } from '../shell/layers';
 import { IconButton } from '../ui/button';
 import { Page } from '../ui/page';
@@ -14,11 +15,11 @@ interface InAppWebPageProps {
 }
 
 const NO_ROUTES: WebRoutes = {};
-const SANDBOX = 'allow-scripts allow-forms allow-popups allow-popups-to-escape-sandbox';
+const SANDBOX = 'allow-scripts allow-same-origin allow-forms allow-popups allow-popups-to-escape-sandbox';
 
 /**
- * A web page inside the application. It runs in a frame of its own that cannot reach ours; what it may ask of the
- * application goes through messages.
+ * A web page inside the application: a foreign one, or one that the application brings along. What it may ask of the
+ * application goes through messages, and only pages of ours and of configured origins are heard.
  */
 export function InAppWebPage({ url = '', title, routes = NO_ROUTES }: InAppWebPageProps) {
   const close = useClose();
@@ -30,7 +31,8 @@ export function InAppWebPage({ url = '', title, routes = NO_ROUTES }: InAppWebPa
   useEffect(() => {
     const bridge = new WebBridge(routes, () => close());
     const hear = (event: MessageEvent) => {
-      if (event.source === frame.current?.contentWindow && typeof event.data === 'string') bridge.onMessage(event.data);
+      if (event.source !== frame.current?.contentWindow || !isTrusted(event.origin)) return;
+      if (typeof event.data === 'string') bridge.onMessage(event.data);
     };
     window.addEventListener('message', hear);
     return () => window.removeEventListener('message', hear);
@@ -56,7 +58,7 @@ export function InAppWebPage({ url = '', title, routes = NO_ROUTES }: InAppWebPa
           className={styles.frame}
           title={title ?? address.hostname}
           src={address.href}
-          sandbox={isForeign(address) ? `${SANDBOX} allow-same-origin` : SANDBOX}
+          sandbox={SANDBOX}
           onLoad={() => setLoading(false)}
         />
       ) : (
@@ -66,8 +68,7 @@ export function InAppWebPage({ url = '', title, routes = NO_ROUTES }: InAppWebPa
   );
 }
 
-/** A foreign page may keep its own data, without which few shops work; one of our origin would get at ours with it. */
-const isForeign = (address: URL) => address.origin !== location.origin;
+const isTrusted = (origin: string) => origin === location.origin || config.webOrigins.includes(origin);
 
 /** Secure web addresses, and pages that the application brings along. */
 function addressOf(url: string): URL | undefined {
