@@ -60,3 +60,40 @@ test('a new number registers with a password, and what was typed survives the tu
   await dialog.getByRole('button', { name: '确定' }).click();
   await page.getByText('注册成功').waitFor();
 });
+
+test('signing out in one tab keeps what is typed in another, for the same person', async () => {
+  const phone = '13800000010';
+  const [password, ownPassword] = ['密码', 'Abcdefg1-'];
+  const page = await openLogin(DESKTOP);
+  const login = (more: object) =>
+    page.request.post(`${application.url}/api/user/login`, {
+      data: { login_type: 'password', phone, password: ownPassword, ...more },
+    });
+  await login({});
+  await login({ code: application.smsCode(phone) });
+  const signIn = async (tab: Page) => {
+    await button(tab, '密码登录').click();
+    const form = tab.getByRole('region', { name: '密码登录' });
+    await form.getByLabel('手机号').fill(phone);
+    await form.getByLabel(password, { exact: true }).fill(ownPassword);
+    await form.getByLabel('已阅读并同意').check();
+    await form.getByRole('button', { name: '立即登录' }).click();
+    await button(tab, '设置').waitFor();
+  };
+  await signIn(page);
+  await button(page, '我的').click();
+  await page.getByRole('button', { name: '我的命库' }).click();
+  await button(page, '添加人物').click();
+  await page.getByLabel('姓名').fill('林黛玉');
+
+  const other = await page.context().newPage();
+  await other.goto(application.url);
+  await button(other, '设置').click();
+  await button(other, '退出登录').click();
+  await button(other, '退出').click();
+  await page.getByLabel('手机号').click();
+  await signIn(other);
+  await expect.poll(() => page.getByLabel('手机号').count()).toBe(0);
+  expect(await page.getByLabel('姓名').inputValue()).toBe('林黛玉');
+  await page.getByLabel('姓名').click();
+});

@@ -2,6 +2,7 @@ import { createServer, type IncomingMessage } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { config } from '../config';
+import type { MemoryStorage } from '../stores/preference_storage';
 import { preferences } from '../stores/preferences';
 import { session } from '../stores/session_store';
 import { TokenStorage } from '../stores/token_storage';
@@ -53,6 +54,14 @@ test('three requests with an expired token cause one refresh and are each sent o
   expect(seen.filter((line) => line.includes('refresh'))).toEqual(['POST /api/security/token/refresh']);
   expect(seen.filter((line) => line === 'GET /api/a new')).toHaveLength(3);
   expect([TokenStorage.accessToken, TokenStorage.refreshToken]).toEqual(['new', 'refresh']);
+});
+
+test('tokens that another tab has renewed are used instead of renewing them again', async () => {
+  const { values } = (preferences as unknown as { storage: MemoryStorage }).storage;
+  values.set('access_token', 'new');
+  answer = (_, token) => (token === 'new' ? { body: { code: 0 } } : expired);
+  expect((await getA()).body).toEqual({ code: 0 });
+  expect(seen).toEqual(['GET /api/a old', 'GET /api/a new']);
 });
 
 test('a request is repeated only once, and the refresh moves to its second path', async () => {

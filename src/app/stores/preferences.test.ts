@@ -36,12 +36,15 @@ test('what another tab wrote does not undo a change made here while it is read',
   expect(two.getInt('size')).toBe(2);
 });
 
-test('a value that the device refuses is not shown as kept', async () => {
+test('a value that the device refuses is not shown as kept, unless it is to be held for this visit', async () => {
   const storage = new MemoryStorage(new Map([['theme_mode', 'dark']]));
   const [store] = await storesOver(storage, 1);
   storage.change = () => Promise.reject(new Error('full'));
   await expect(store.set('theme_mode', 'light')).rejects.toThrow('full');
   expect(store.getText('theme_mode')).toBe('dark');
+  expect(await store.hold('theme_mode', 'light')).toBe(false);
+  await store.reread('theme_mode');
+  expect(store.getText('theme_mode')).toBe('light');
 });
 
 test('a view follows a value; a value of another type reads as none', async () => {
