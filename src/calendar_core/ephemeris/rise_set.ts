@@ -20,6 +20,8 @@ export interface RiseSetTexts {
   readonly apparent: readonly string[];
   /** What a clock in China shows. */
   readonly clock: readonly string[];
+  /** The sun doesn't set on that day. */
+  readonly hasMidnightSun: boolean;
 }
 
 interface Observer {
@@ -41,6 +43,8 @@ const SUN_ALTITUDE = -0.01454441043328608;
 const ABERRATION = 9.938680462745487e-5;
 const MOON_TURN = TURN * 0.966;
 const CHINA_OFFSET_DAYS = 1 / 3;
+/** A day of the sun can be half a minute shorter than 24 hours. */
+const ALL_DAY = 0.9995;
 
 /** `clockDays` counts from 2000-01-01 12:00 of the same clock; latitude and longitude in degrees. */
 export function riseSetTexts(latitude: number, clockDays: number, longitude: number): RiseSetTexts {
@@ -57,6 +61,7 @@ export function riseSetTexts(latitude: number, clockDays: number, longitude: num
   return {
     apparent: moments.map((moment) => apparentSolarTimeText(moment, observer.longitude)),
     clock: moments.map((moment) => dateTimeText(moment + CHINA_OFFSET_DAYS)),
+    hasMidnightSun: sun.set - sun.rise > ALL_DAY,
   };
 }
 
@@ -124,9 +129,9 @@ function hourAngles(
   const { latitude } = observer;
   const cosine =
     (Math.sin(altitude) - Math.sin(latitude) * Math.sin(declination)) / (Math.cos(latitude) * Math.cos(declination));
-  // Above or below that altitude all day: half a day from the transit.
   return {
     now: wrapRadians(siderealTime - rightAscension),
-    setting: Math.abs(cosine) > 1 ? Math.PI : Math.acos(cosine),
+    // Half a day from the transit when the body stays up all day, the transit itself when it stays down.
+    setting: Math.acos(Math.max(-1, Math.min(1, cosine))),
   };
 }

@@ -88,7 +88,7 @@ interface Surroundings {
   settings: QizhengSettings;
   moment: LocalDateTime;
   terms: SolarTermInfo;
-  /** Degrees of the sun as placed. */
+  /** Degrees of the sun in the sky, without the offsets of the user. */
   sun: number;
   /** Degrees at birth. */
   precession: number;

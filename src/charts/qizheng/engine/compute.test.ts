@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
 import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
+import { mod } from '../../../calendar_core/core/numbers';
 import { computeQizhengChart } from './compute';
 import type { QizhengChartRequest } from './request';
 import { DEFAULT_QIZHENG_SETTINGS, type QizhengSettings } from './settings';
-import { BODIES, MANSIONS } from './tables';
+import { BODIES, MANSIONS, PALACES } from './tables';
 
 type Changes = Partial<Omit<QizhengChartRequest, 'settings'>>;
 
@@ -138,6 +139,16 @@ test('offsets and the direction of the nodes act on the bodies', () => {
   expect(difference(7, 8)).toBeCloseTo(2, 3);
 });
 
+test('in 果老星宗, whose sun follows the terms, offsets act alike', () => {
+  const degrees = (starOffsets: number[]) => {
+    const { gong } = mapOf('1990-05-20 08:30', { chartSystem: 0, starOffsets });
+    return gong.map(([, , palace, inPalace]) => 30 * PALACES.indexOf(palace) + Number(inPalace));
+  };
+  const plain = degrees(new Array(12).fill(0));
+  const moved = degrees([1, ...new Array(10).fill(0), 2]).map((degree, i) => mod(degree - plain[i], 360));
+  expect(moved).toEqual(plain.map((_, i) => expect.closeTo(i === 0 ? 3 : 2, 1)));
+});
+
 test('points that are switched on follow the eleven bodies, with their own names', () => {
   const displayItems = { 0: true, 1: true, 2: true, 3: true, 32: true };
   const { gong, zhu, xingdu, shangS } = mapOf('1990-05-20 08:30', { displayItems });
@@ -154,13 +165,34 @@ test('a chart is plain data and comes out the same every time', () => {
 });
 
 test.each([
-  [{}, { latitude: 91 }, 'latitude'],
-  [{}, { longitude: Number.NaN }, 'longitude'],
-  [{}, { secondMoment: undefined }, 'secondMoment'],
-  [{ coordinateSystem: 2 }, {}, 'coordinateSystem'],
-  [{ lifePalaceMethod: undefined }, {}, 'lifePalaceMethod'],
-  [{ customMansionWidths: [360] }, {}, 'customMansionWidths'],
-])('a request with %o %o is refused by name', (settings, changes, name) => {
-  const request = requestOf('1990-05-20 08:30', settings as Partial<QizhengSettings>, changes as Changes);
+  [{ latitude: 91 }, 'latitude'],
+  [{ longitude: Number.NaN }, 'longitude'],
+  [{ secondMoment: undefined }, 'secondMoment'],
+])('a request with %o is refused by name', (changes, name) => {
+  const request = requestOf('1990-05-20 08:30', {}, changes as Changes);
   expect(() => computeQizhengChart(request)).toThrow(name);
+});
+
+test('settings that no chart knows take their defaults, the others stay', () => {
+  const damaged = { coordinateSystem: 2, lifePalaceMethod: undefined, customMansionWidths: [360], displayItems: null };
+  const stored = { ...damaged, splitZiHour: true } as unknown as Partial<QizhengSettings>;
+  expect(mapOf('1990-05-20 23:30', stored)).toEqual(mapOf('1990-05-20 23:30', { splitZiHour: true }));
+});
+
+test('a second moment before the birth counts as the birth', () => {
+  const secondMoment = LocalDateTime.parse('1980-01-01 12:00');
+  expect(mapOf('1990-05-20 08:30', {}, { secondMoment })).toEqual(mapOf('1990-05-20 08:30'));
+});
+
+// On Svalbard, midnight and noon by the sun.
+test.each([
+  ['2000-06-21 06:58', '昼'],
+  ['2000-06-21 18:58', '昼'],
+  ['2000-12-21 06:58', '夜'],
+  ['2000-12-21 18:58', '夜'],
+])('north of the polar circle, %s is %s', (birth, dayOrNight) => {
+  for (const dayNightRule of [0, 1]) {
+    const { shendu } = mapOf(birth, { dayNightRule }, { latitude: 78.2, longitude: 15.6 });
+    expect(shendu.zhouye).toBe(dayOrNight);
+  }
 });

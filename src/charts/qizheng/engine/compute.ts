@@ -11,7 +11,7 @@ import { computeMountainArrival } from './mountains';
 import { palaceShensha } from './palace_shensha';
 import { evaluatePatterns } from './patterns';
 import { type ChartBodyPlacement, placeBodies } from './placement';
-import { checkRequest, type QizhengChartRequest } from './request';
+import { type QizhengChartRequest, soundRequest } from './request';
 import { skyAt } from './sky';
 import { fixed4, PALACES } from './tables';
 import { computeTopStars } from './top_stars';
@@ -26,8 +26,7 @@ export interface QizhengChartResult {
 
 /** The 七政四余 chart of a request; the same request always gives the same chart. */
 export function computeQizhengChart(request: QizhengChartRequest, trace?: Trace): QizhengChartResult {
-  checkRequest(request);
-  const model = chartModel(request);
+  const model = chartModel(soundRequest(request));
   const map = toChartMap(model);
   const { xian, ding } = map;
   trace?.(`限宫 ${PALACES[xian.dingg]} ${fixed4(xian.dingd)} 顶星 ${ding.dx.join('')} 流年 ${ding.ldx.join('')}`);
@@ -43,7 +42,7 @@ function chartModel(request: QizhengChartRequest): QizhengChartModel {
   const isNight = !isDayByRiseSet(birth.riseSet, birth.solarClock);
   const placement = placeBodies(settings, birth.longitudes, birth.ascendant, isNight);
   const secondPlacement = placeBodies(settings, second.longitudes, second.ascendant, isNight, shift);
-  const system = computeChartSystem({ ...birth, settings, sun: placement.base[0] });
+  const system = computeChartSystem({ ...birth, settings, sun: birth.longitudes.main[0] });
   const placesOf = ({ displayed }: ChartBodyPlacement) =>
     placeDegrees(
       system,

@@ -74,6 +74,7 @@ function isDayBirth({ settings, pillars, riseSet, solarClock }: BirthFacts) {
     case BY_SUNRISE:
       return isDayByRiseSet(riseSet, solarClock);
     case BY_HOUR_OF_SUNRISE: {
+      if (riseSet.hasMidnightSun) return true;
       const [sunrise, sunset] = riseSet.apparent.map((text) => branchOfClock(text, false));
       return sunrise <= hour && hour < sunset;
     }
@@ -82,8 +83,8 @@ function isDayBirth({ settings, pillars, riseSet, solarClock }: BirthFacts) {
   }
 }
 
-export function isDayByRiseSet({ apparent: [sunrise, sunset] }: RiseSetTexts, solarClock: string) {
-  return solarClock > sunrise.slice(-8) && solarClock < sunset.slice(-8);
+export function isDayByRiseSet({ apparent: [sunrise, sunset], hasMidnightSun }: RiseSetTexts, solarClock: string) {
+  return hasMidnightSun || (solarClock > sunrise.slice(-8) && solarClock < sunset.slice(-8));
 }
 
 /** 天盘时分转动: the plate turns with the minutes, in one theme only. */

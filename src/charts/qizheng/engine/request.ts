@@ -1,6 +1,6 @@
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
-import { needMoment, needWholeNumber } from '../../common/rules/request_checks';
-import { DEFAULT_QIZHENG_SETTINGS, LAST_CHOICES, type QizhengSettings } from './settings';
+import { needMoment } from '../../common/rules/request_checks';
+import { type QizhengSettings, soundSettings } from './settings';
 
 export interface QizhengChartRequest {
   /** 女 for a woman. */
@@ -17,30 +17,22 @@ export interface QizhengChartRequest {
   readonly settings: QizhengSettings;
 }
 
-/** Fails with a message that names the value that is missing, unknown or out of range. */
-export function checkRequest(request: QizhengChartRequest) {
+/**
+ * The request as a chart can be cast from it. Fails with a message that names the value that is missing or out of range;
+ * a setting that no chart knows takes its default, and a second moment before the birth counts as the birth.
+ */
+export function soundRequest(request: QizhengChartRequest): QizhengChartRequest {
   const { gender, birthMoment, secondMoment, latitude, longitude, settings } = request;
   if (typeof gender !== 'string') throw new RangeError('missing gender');
   needMoment(birthMoment, 'birthMoment');
   needMoment(secondMoment, 'secondMoment');
   needDegrees(latitude, 90, 'latitude');
   needDegrees(longitude, 180, 'longitude');
-  if (!settings) throw new RangeError('missing settings');
-  for (const [name, last] of Object.entries(LAST_CHOICES)) {
-    needWholeNumber(settings[name as keyof QizhengSettings], 0, last, name);
-  }
-  for (const name of ['topStarOrb', 'facingMountainDegree', 'magneticDeclination'] as const) {
-    needDegrees(settings[name], 360, name);
-  }
-  for (const name of ['starOffsets', 'customPalaceWidths', 'customMansionWidths'] as const) {
-    const values = settings[name];
-    const count = DEFAULT_QIZHENG_SETTINGS[name].length;
-    if (values?.length !== count) throw new RangeError(`${name} has not ${count} values`);
-    for (const value of values) needDegrees(value, 360, name);
-  }
-  for (const name of ['displayItems', 'natalShensha', 'yearShensha', 'heavenPlateShensha'] as const) {
-    if (!settings[name]) throw new RangeError(`missing ${name}`);
-  }
+  return {
+    ...request,
+    secondMoment: secondMoment.isBefore(birthMoment) ? birthMoment : secondMoment,
+    settings: soundSettings(settings),
+  };
 }
 
 function needDegrees(value: unknown, largest: number, name: string) {

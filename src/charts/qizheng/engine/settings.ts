@@ -105,7 +105,7 @@ export type QizhengSettings = Readonly<typeof DEFAULT_QIZHENG_SETTINGS>;
 export const THEME = { sevenGovernors: 0, dateSelection: 1, renDun: 2, starOfficials: 3 } as const;
 
 /** The largest value of the settings that stand for a choice. */
-export const LAST_CHOICES: Partial<Record<keyof QizhengSettings, number>> = {
+const LAST_CHOICES: Partial<Record<string, number>> = {
   chartSystem: 8,
   coordinateSystem: 1,
   theme: 3,
@@ -131,6 +131,28 @@ export const LAST_CHOICES: Partial<Record<keyof QizhengSettings, number>> = {
   compassMountainPlate: 2,
   compassNorthReference: 1,
 };
+
+const LARGEST_ANGLE = 360;
+
+/** The settings with the default in place of each that is missing or that no chart knows, as storage may hold them. */
+export const soundSettings = (stored: Readonly<Record<string, unknown>>) =>
+  Object.fromEntries(
+    Object.entries(DEFAULT_QIZHENG_SETTINGS).map(([name, initial]) => {
+      const value = stored[name];
+      return [name, isSound(value, initial, LAST_CHOICES[name]) ? value : initial];
+    }),
+  ) as QizhengSettings;
+
+function isSound(value: unknown, initial: unknown, lastChoice?: number): boolean {
+  if (Array.isArray(initial)) {
+    const matches = Array.isArray(value) && value.length === initial.length;
+    return matches && value.every((item) => isSound(item, 0));
+  }
+  if (typeof value !== typeof initial || value === null) return false;
+  if (typeof value !== 'number') return true;
+  if (lastChoice === undefined) return Math.abs(value) <= LARGEST_ANGLE;
+  return Number.isInteger(value) && value >= 0 && value <= lastChoice;
+}
 
 export const displayFlag = (settings: QizhengSettings, id: string) => settings.displayItems[id] ?? false;
 
