@@ -2,9 +2,10 @@ import { observer } from 'mobx-react-lite';
 import type { CSSProperties, ReactNode } from 'react';
 import { Icon } from '../../app/ui/icon';
 import type { EarthlyBranch, HeavenlyStem } from '../../calendar_core/core/cycle';
-import { elementColour } from '../common/element_colour';
+import { elementColour, smallElementColour } from '../common/element_colour';
 import styles from './board.module.css';
 import type { BaziChartState, BoardColumn } from './chart_state';
+import { TEN_GOD_LETTERS } from './ten_god_letters';
 
 interface BoardProps {
   state: BaziChartState;
@@ -52,8 +53,10 @@ export const PillarCard = observer(function PillarCard({ state, pinnable }: Boar
         {({ details }) =>
           details.hiddenStems.map(({ stem, tenGod }) => (
             <span key={stem.name}>
-              <Coloured item={stem} />
-              {tenGod}
+              <b style={{ color: smallElementColour(stem.element) }}>{stem.name}</b>
+              <span className={styles.tenGod} data-letter={TEN_GOD_LETTERS[tenGod]}>
+                {tenGod}
+              </span>
             </span>
           ))
         }
@@ -77,7 +80,7 @@ export const StageCard = observer(function StageCard({ state }: BoardProps) {
         {({ details }) => details.voidBranches}
       </BoardRow>
       <BoardRow label="纳音" columns={columns} className={styles.nayin}>
-        {({ details }) => details.nayin}
+        {({ details }) => <span>{details.nayin}</span>}
       </BoardRow>
       <BoardRow label="神煞" columns={columns} className={styles.shensha}>
         {({ details }) => details.shensha.map((name) => <span key={name}>{name}</span>)}

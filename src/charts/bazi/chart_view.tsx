@@ -1,7 +1,9 @@
 import { observer } from 'mobx-react-lite';
+import type { CSSProperties } from 'react';
 import { isWide } from '../../app/ui/use_layout';
+import { genderTone } from '../../people/person_marks';
 import type { ChartViewProps } from '../common/chart_method';
-import { elementColour } from '../common/element_colour';
+import { smallElementColour } from '../common/element_colour';
 import { PillarCard, StageCard } from './board';
 import type { BaziChartState } from './chart_state';
 import styles from './chart_view.module.css';
@@ -59,11 +61,11 @@ const HeaderCard = observer(function HeaderCard({ state }: { state: BaziChartSta
         </button>
       </span>
       <p>{privacyMasked ? '*'.repeat(19) : state.gregorianText}</p>
-      <span className={styles.mark} style={{ background: owner.gender === '男' ? '#3b82f6' : '#ec4899' }}>
+      <span className={styles.mark} style={genderTone(owner.gender)}>
         {owner.gender}
       </span>
       <p>{privacyMasked ? '*'.repeat(13) : state.lunarText}</p>
-      <span className={styles.mark} style={{ background: elementColour(branch.element) }}>
+      <span className={styles.mark} style={{ '--tone': smallElementColour(branch.element) } as CSSProperties}>
         {privacyMasked ? '***' : branch.zodiac}
       </span>
     </section>

@@ -1,15 +1,11 @@
 import { observer } from 'mobx-react-lite';
 import { useLayoutEffect, useRef } from 'react';
-import type { TenGod } from '../../calendar_core/core/cycle';
-import { elementColour } from '../common/element_colour';
+import { useMouseScroll } from '../../app/ui/mouse_scroll';
+import { smallElementColour } from '../common/element_colour';
 import type { BaziChartState } from './chart_state';
 import type { LuckRow } from './engine/model';
 import styles from './strips.module.css';
-
-const ABBREVIATIONS: Record<TenGod, string> = {
-  ...{ 比肩: '比', 劫财: '劫', 食神: '食', 伤官: '伤', 偏财: '才' },
-  ...{ 正财: '财', 七杀: '杀', 正官: '官', 偏印: '枭', 正印: '印' },
-};
+import { TEN_GOD_LETTERS } from './ten_god_letters';
 
 /** 大运, 流年, 流月 and 流日 from top to bottom; a tap on one opens the next below it. */
 export const LuckStrips = observer(function LuckStrips({ state }: { state: BaziChartState }) {
@@ -67,6 +63,7 @@ interface StripProps<Row extends LuckRow> {
 
 function Strip<Row extends LuckRow>({ name, colour, rows, linesOf, selected, pick, idle }: StripProps<Row>) {
   const list = useRef<HTMLDivElement>(null);
+  useMouseScroll(list);
   const [first] = rows;
   const start = typeof first === 'object' ? first.pillar.name : first;
 
@@ -130,10 +127,10 @@ function Period({ row: { pillar, stemGod, branchGod }, lines }: { row: LuckRow; 
         <small key={line}>{line}</small>
       ))}
       <span className={styles.pillar}>
-        <b style={{ '--element': elementColour(stem.element) } as React.CSSProperties}>{stem.name}</b>
-        <i>{ABBREVIATIONS[stemGod]}</i>
-        <b style={{ '--element': elementColour(branch.element) } as React.CSSProperties}>{branch.name}</b>
-        <i>{ABBREVIATIONS[branchGod]}</i>
+        <b style={{ '--element': smallElementColour(stem.element) } as React.CSSProperties}>{stem.name}</b>
+        <i>{TEN_GOD_LETTERS[stemGod]}</i>
+        <b style={{ '--element': smallElementColour(branch.element) } as React.CSSProperties}>{branch.name}</b>
+        <i>{TEN_GOD_LETTERS[branchGod]}</i>
       </span>
     </>
   );

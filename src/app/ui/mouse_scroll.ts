@@ -1,0 +1,40 @@
+import { type RefObject, useEffect } from 'react';
+import { Lifetime } from './lifetime';
+
+const DRAG_FROM = 5;
+const LINE_HEIGHT = 40;
+
+/** Lets a strip that scrolls sideways follow a mouse, its wheel and dragging, as it follows a finger. */
+export function useMouseScroll(strip: RefObject<HTMLElement | null>) {
+  useEffect(() => {
+    const element = strip.current!;
+    const life = new Lifetime();
+    life.listen<WheelEvent>(element, 'wheel', (event) => turn(element, event), { passive: false });
+    life.listen<PointerEvent>(element, 'pointerdown', (event) => {
+      if (event.pointerType === 'mouse' && event.button === 0) drag(element, event);
+    });
+    return () => life.end();
+  }, [strip]);
+}
+
+/** At its end the strip leaves the wheel to the page. */
+function turn(element: HTMLElement, event: WheelEvent) {
+  if (event.ctrlKey || Math.abs(event.deltaX) > Math.abs(event.deltaY)) return;
+  const before = element.scrollLeft;
+  element.scrollLeft += event.deltaY * (event.deltaMode === WheelEvent.DOM_DELTA_LINE ? LINE_HEIGHT : 1);
+  if (element.scrollLeft !== before) event.preventDefault();
+}
+
+function drag(element: HTMLElement, { clientX, pointerId }: PointerEvent) {
+  const life = new Lifetime();
+  const start = element.scrollLeft;
+  let dragged = false;
+  life.listen<PointerEvent>(element, 'pointermove', (event) => {
+    dragged ||= Math.abs(event.clientX - clientX) > DRAG_FROM;
+    if (!dragged) return;
+    element.setPointerCapture(pointerId);
+    element.scrollLeft = start + clientX - event.clientX;
+  });
+  // Once dragged, the strip has the pointer, so that no cell is clicked.
+  for (const end of ['pointerup', 'pointercancel']) life.listen(window, end, () => life.end());
+}
