@@ -15,7 +15,7 @@ export const chartMethods: readonly MethodEntry[] = [
   { kind: ShuShuType.liuYao },
   { kind: ShuShuType.meiHuaYiShu },
   { kind: ShuShuType.siZhuBaZi, load: () => import('./bazi/method').then((module) => module.baziMethod) },
-  { kind: ShuShuType.ziWeiDouShu },
+  { kind: ShuShuType.ziWeiDouShu, load: () => import('./ziwei/method').then((module) => module.ziweiMethod) },
   { kind: ShuShuType.qiZhengSiYu },
   { kind: ShuShuType.daoJiaXiaoLiuRen },
   { kind: ShuShuType.jiangShiXiaoLiuRen },

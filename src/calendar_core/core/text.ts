@@ -19,6 +19,12 @@ export function lunarMonthDisplayName(monthName: string) {
 export const lunarTimeText = (time: LocalDateTime) =>
   `${LunarDate.ofSolarDate(time.date).text}${hourPillar(time).name}时`;
 
+/** 一九九〇年 四月十二 辰时 */
+export function lunarClockText(time: LocalDateTime) {
+  const { year, lunarMonth, dayName } = LunarDate.ofSolarDate(time.date);
+  return `${chineseYearDigits(year)}年 ${lunarMonth.name}${dayName} ${hourPillar(time).branch.name}时`;
+}
+
 /** 1990 as 一九九〇 */
 export const chineseYearDigits = (year: number) => [...String(year)].map((digit) => CHINESE_DIGITS[+digit]).join('');
 

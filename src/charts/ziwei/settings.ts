@@ -1,6 +1,7 @@
 import { preferences } from '../../app/stores/preferences';
 import type { DisplaySettings, SettingsSpec } from '../common/display_settings';
 import type { ZiweiEngineConfig } from './engine/config';
+import { type Mutagen, mutagenNames } from './engine/names';
 
 export const ZIWEI_SETTINGS: SettingsSpec = [
   {
@@ -66,4 +67,26 @@ export function takeOverLeapBoundaryDay(store = preferences) {
   if (day !== undefined && !store.has('ziwei_leap_boundary_enabled')) {
     return store.set('ziwei_leap_boundary_enabled', day >= 1);
   }
+}
+
+/** 禄 权 科 忌: the usual colour and the one that is easier to tell, which the user may change. */
+export const MARK_COLOURS = {
+  siHuaLu: { usual: '#4caf50', key: 'ziwei_custom_color_weak_lu', distinct: '#008b45' },
+  siHuaQuan: { usual: '#9c27b0', key: 'ziwei_custom_color_weak_quan', distinct: '#483d8b' },
+  siHuaKe: { usual: '#2196f3', key: 'ziwei_custom_color_weak_ke', distinct: '#1565c0' },
+  siHuaJi: { usual: '#f44336', key: 'ziwei_custom_color_weak_ji', distinct: '#b22222' },
+} as const satisfies Record<Mutagen, unknown>;
+
+/** The colour that the user chose for a mark; stored as a number with the opacity in its highest byte. */
+export function distinctColourOf(mark: Mutagen, store = preferences) {
+  const { key, distinct } = MARK_COLOURS[mark];
+  const stored = store.getInt(key);
+  return stored === undefined ? distinct : `#${(stored & 0xffffff).toString(16).padStart(6, '0')}`;
+}
+
+/** The colours of 禄 权 科 忌 as styles of a board. */
+export function markColours(settings: DisplaySettings) {
+  const isDistinct = settings.isOn('ziwei_color_weak_mode');
+  const colourOf = (mark: Mutagen) => (isDistinct ? distinctColourOf(mark) : MARK_COLOURS[mark].usual);
+  return Object.fromEntries(mutagenNames.map((mark) => [`--${mark}`, colourOf(mark)]));
 }

@@ -87,7 +87,7 @@ function lunarMonthIndexOf(lunar: AlmanacLunarDate, countsToNextDay: boolean, { 
 /** Stem and branch of a palace: the year gives 寅 its stem, the others follow. */
 export const palacePillar = (year: Ganzhi, index: number) => Ganzhi.of(12 * year.stem.index + 2 + fixIndex(index));
 
-export const stemKeyOf = ({ stem }: Pick<Ganzhi, 'stem'>): HeavenlyStemName => heavenlyStemNames[stem.index];
+export const stemKeyOf = ({ stem }: Ganzhi): HeavenlyStemName => heavenlyStemNames[stem.index];
 export const branchKeyOf = ({ branch }: Ganzhi): EarthlyBranchName => earthlyBranchNames[branch.index];
 
 /** 五行局, by the 纳音 of 命宫. */

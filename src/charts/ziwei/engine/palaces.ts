@@ -1,6 +1,6 @@
 import { mod } from '../../../calendar_core/core/numbers';
 import type { Astrolabe, Palace } from './model';
-import { type EarthlyBranchName, earthlyBranchNames, type PalaceName, type StarName } from './names';
+import { type EarthlyBranchName, earthlyBranchNames, type PalaceName, type StarName, translateKey } from './names';
 
 /** Palaces are counted from 寅: 0 is 寅, 11 is 丑. */
 
@@ -49,6 +49,9 @@ export const isEmptyPalace = (palace: Palace, alsoCount: readonly StarName[] = [
 
 export const palaceHasOneOf = ({ majorStars, minorStars, adjectiveStars }: Palace, stars: readonly StarName[]) =>
   [...majorStars, ...minorStars, ...adjectiveStars].some(({ name }) => stars.includes(name));
+
+/** 命 兄 夫 子 财 疾 迁 友 官 田 福 父 */
+export const shortPalaceName = (name: PalaceName) => (name === 'friendsPalace' ? '友' : translateKey(name)[0]);
 
 const withoutGong = (name: string) => name.replaceAll('宫', '');
 

@@ -1,0 +1,79 @@
+import { type CSSProperties, type KeyboardEvent, type ReactNode, useLayoutEffect, useRef } from 'react';
+import { useMouseScroll } from '../../app/ui/mouse_scroll';
+import styles from './period_strip.module.css';
+
+interface PeriodStripProps<Period> {
+  name: string;
+  colour: string;
+  /** A new list brings its chosen period into sight; a choice among the same periods moves nothing. */
+  periods: readonly Period[];
+  children: (period: Period) => ReactNode;
+  selected?: number;
+  onPick: (index: number) => void;
+  /** Said where there are no periods. */
+  hint?: string;
+  /** Periods below one another, for strips that stand side by side. */
+  upright?: boolean;
+}
+
+/** Periods of luck in a row that scrolls, one of them chosen. Fingers, mouse and arrow keys move it. */
+export function PeriodStrip<Period>(props: PeriodStripProps<Period>) {
+  const { name, colour, periods, children, selected = -1, onPick, hint, upright } = props;
+  const list = useRef<HTMLDivElement>(null);
+  useMouseScroll(list);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: see `periods`
+  useLayoutEffect(() => {
+    const element = list.current!;
+    const cell = element.children[Math.max(selected, 0)] as HTMLElement | undefined;
+    if (!cell) return;
+    element.scrollLeft = cell.offsetLeft - (element.clientWidth - cell.offsetWidth) / 2;
+    element.scrollTop = cell.offsetTop - (element.clientHeight - cell.offsetHeight) / 2;
+  }, [periods]);
+
+  return (
+    <section
+      className={styles.strip}
+      data-upright={upright || undefined}
+      aria-label={name}
+      style={{ '--strip': colour } as CSSProperties}
+    >
+      <h2>{name}</h2>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys belong to the buttons inside */}
+      <div ref={list} className={styles.list} onKeyDown={walk}>
+        {periods.length === 0 && <p className={styles.hint}>{hint}</p>}
+        {periods.map((period, i) => (
+          <button
+            key={i}
+            type="button"
+            className={styles.cell}
+            aria-pressed={i === selected}
+            tabIndex={i === Math.max(selected, 0) ? 0 : -1}
+            onClick={() => onPick(i)}
+          >
+            {children(period)}
+          </button>
+        ))}
+      </div>
+    </section>
+  );
+}
+
+/** Along a strip the arrow keys choose the next period, across it they lead to the next strip. */
+function walk(event: KeyboardEvent) {
+  const cell = event.target as HTMLElement;
+  const strip = cell.closest('section')!;
+  const upright = 'upright' in strip.dataset;
+  const isAlong = /Up|Down/.test(event.key) === upright;
+  const forward = /Down|Right/.test(event.key);
+  if (!/^Arrow/.test(event.key)) return;
+  event.preventDefault();
+  if (isAlong) {
+    const next = (forward ? cell.nextElementSibling : cell.previousElementSibling) as HTMLElement | null;
+    next?.focus();
+    next?.click();
+  } else {
+    const next = forward ? strip.nextElementSibling : strip.previousElementSibling;
+    next?.querySelector<HTMLElement>('button[tabindex="0"]')?.focus();
+  }
+}

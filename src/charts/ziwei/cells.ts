@@ -1,0 +1,82 @@
+import type { PeriodName, ZiweiBoardState } from './chart_state';
+import type { Palace, Star } from './engine/model';
+import { type Mutagen, mutagenNames, translateKey } from './engine/names';
+import { palaceNamesFrom, relatedPalaceIndexes, shortPalaceName } from './engine/palaces';
+
+// What the palaces of a board say. It follows from the chart, the chosen periods and the palace looked at.
+
+/** 飞星 and 四化: the roles of a palace in decade and year; before a year is chosen, the one of the decade that falls here. */
+export function periodTextsOf({ layers, years, months }: ZiweiBoardState, index: number) {
+  const { decade, year } = layers;
+  const month = months.find(({ palace }) => palace === index);
+  return {
+    decade: decade && `大${shortPalaceName(decade.names[index])}`,
+    year: year && `年${shortPalaceName(year.names[index])}`,
+    month: month && month.lines[0] + month.pillar.stem.name,
+    flowYear: year ? undefined : years.find(({ palace }) => palace === index),
+  };
+}
+
+interface NameRow {
+  /** None for the name at birth. */
+  period?: PeriodName;
+  name: string;
+  aside?: { period?: PeriodName; text: string };
+}
+
+/**
+ * 三合: the names of a palace at birth and in the chosen periods, the first one lowest. Those of month, day and hour
+ * stand beside them, then what the palace is to the one looked at.
+ */
+export function nameRowsOf(board: ZiweiBoardState, index: number): NameRow[] {
+  const named = (...periods: PeriodName[]) =>
+    periods.flatMap((period) => {
+      const name = board.layers[period]?.names[index];
+      return name ? [{ period, name: translateKey(name) }] : [];
+    });
+  const asides: NameRow['aside'][] = named('month', 'day', 'hour').map(({ period, name }) => ({ period, text: name }));
+  const relation = relationOf(board, index);
+  if (relation) asides.push({ text: relation });
+  const rows: NameRow[] = [{ name: translateKey(board.chart.palaces[index].name) }, ...named('decade', 'year', 'age')];
+  return rows.map((row, i) => ({ ...row, aside: asides[i] })).reverse();
+}
+
+/** 命之父: the role of the palace looked at in the shortest chosen period, and what this one is to it. */
+function relationOf({ palace, layers, chart }: ZiweiBoardState, index: number) {
+  if (palace === undefined || palace === index) return undefined;
+  const { hour, day, month, year, decade } = layers;
+  const role = (hour ?? day ?? month ?? year ?? decade)?.names[palace] ?? chart.palaces[palace].name;
+  return `${shortPalaceName(role)}之${shortPalaceName(palaceNamesFrom(palace)[index])}`;
+}
+
+/** 三方四正 of the palace looked at. */
+export const relatedPalaces = ({ palace }: ZiweiBoardState) =>
+  palace === undefined ? [] : relatedPalaceIndexes(palace);
+
+export const starsOf = ({ majorStars, minorStars, adjectiveStars }: Palace): readonly Star[] => [
+  ...majorStars,
+  ...minorStars,
+  ...adjectiveStars,
+];
+
+/** 自化, what the stem of its own palace makes of a star, and 飞化, what that of the opposite palace does. */
+export const stemMarksOf = ({ stemMarks }: ZiweiBoardState, index: number, { name }: Star) => ({
+  own: stemMarks[index].get(name),
+  opposite: stemMarks[(index + 6) % 12].get(name),
+});
+
+export interface Flight {
+  from: number;
+  to: number;
+  marks: readonly Mutagen[];
+}
+
+/** 四化: what the stems of palaces make of stars in the opposite ones. */
+export function flightsOf({ chart, stemMarks }: ZiweiBoardState): Flight[] {
+  return chart.palaces.flatMap((_, from) => {
+    const to = (from + 6) % 12;
+    const found = starsOf(chart.palaces[to]).map(({ name }) => stemMarks[from].get(name));
+    const marks = mutagenNames.filter((mark) => found.includes(mark));
+    return marks.length > 0 ? [{ from, to, marks }] : [];
+  });
+}

@@ -1,0 +1,248 @@
+import { computedStruct, makeAutoObservable, observableRef } from 'mobx';
+import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { type ZoomKeeper, ZoomPlace } from '../common/board_zoom';
+import type { DisplaySettings } from '../common/display_settings';
+import type { ChartOwner } from '../common/owner_section';
+import { castZiwei } from './cast';
+import {
+  ageFlow,
+  childhoodFlow,
+  daysOf,
+  decadesOf,
+  type FlowLayer,
+  hoursOf,
+  layerOf,
+  marksOfStem,
+  monthsOf,
+  yearsOf,
+} from './flows';
+import { ziweiConfigOf } from './settings';
+
+/** The drawings of a chart, with the number of levels of periods that can be laid over each. */
+export const STYLES = ['飞星', '三合', '四化'] as const;
+const LEVELS = { 飞星: 2, 三合: 5, 四化: 2 };
+
+export type ZiweiStyle = (typeof STYLES)[number];
+
+/** The circles of the legend: 本 is the chart itself, the others are the chosen periods of the five levels. */
+export const LAYERS = ['本', '限', '年', '月', '日', '时'] as const;
+const LAST_LAYER = LAYERS.length - 1;
+const LAYERS_AT_ONCE = 3;
+
+/** An open 紫微斗数 chart. Each drawing keeps its own moment and choices. */
+export class ZiweiChartState {
+  readonly boards: readonly ZiweiBoardState[];
+
+  constructor(
+    readonly owner: ChartOwner,
+    readonly settings: DisplaySettings,
+  ) {
+    this.boards = STYLES.map((style) => new ZiweiBoardState(owner, settings, style));
+  }
+}
+
+/** What the user has tapped on a board. */
+interface Choice {
+  palace?: number;
+  /** The chosen entry of 大限, 流年, 流月, 流日 and 流时, as far as they are chosen. */
+  path: readonly number[];
+  /** The last of the layers whose marks are shown. */
+  lastLayer: number;
+}
+
+const NOTHING: Choice = { path: [], lastLayer: 0 };
+
+/** One drawing of a chart: the moment it is cast for, the periods laid over it and the palace looked at. */
+export class ZiweiBoardState {
+  time: LocalDateTime;
+  /** 天 0, 地 1, 人 2: where 命宫 stands. */
+  root = 0;
+  masked = false;
+  readonly zoom: ZoomKeeper = { place: new ZoomPlace() };
+  private kept = { key: '', choice: NOTHING };
+  private palaceBefore?: number;
+
+  constructor(
+    readonly owner: ChartOwner,
+    private readonly settings: DisplaySettings,
+    readonly style: ZiweiStyle,
+  ) {
+    this.time = owner.birthTime;
+    makeAutoObservable<this, 'settings' | 'config' | 'kept' | 'palaceBefore'>(
+      this,
+      {
+        ...{ owner: false, settings: false, style: false, zoom: false, palaceBefore: false },
+        kept: observableRef,
+        config: computedStruct,
+      },
+      { autoBind: true },
+    );
+  }
+
+  private get config() {
+    return ziweiConfigOf(this.settings);
+  }
+
+  get cast() {
+    return castZiwei(this.owner, this.config, this);
+  }
+
+  get chart() {
+    return this.cast.chart;
+  }
+
+  /** What was chosen belongs to one chart; another moment or other rules leave nothing of it. */
+  private get key() {
+    return JSON.stringify([this.time, this.root, this.config]);
+  }
+
+  private get choice() {
+    return this.kept.key === this.key ? this.kept.choice : NOTHING;
+  }
+
+  private change(changes: Partial<Choice>) {
+    this.kept = { key: this.key, choice: { ...this.choice, ...changes } };
+  }
+
+  get palace() {
+    return this.choice.palace;
+  }
+
+  get path() {
+    return this.choice.path;
+  }
+
+  get levels() {
+    return LEVELS[this.style];
+  }
+
+  /** Looks at a palace, or no longer at the one looked at. */
+  tapPalace(index: number) {
+    this.palaceBefore = this.palace;
+    this.change({ palace: index === this.palace ? undefined : index });
+  }
+
+  /** The tap was the first half of a double one. */
+  takeBackTap() {
+    this.change({ palace: this.palaceBefore });
+  }
+
+  /** Chooses a period, or clears the chosen one; what was chosen below it goes. */
+  choosePeriod(level: number, index: number) {
+    const isChosen = this.path[level] === index;
+    const path = [...this.path.slice(0, level), ...(isChosen ? [] : [index])];
+    this.change({ path, lastLayer: path.length });
+  }
+
+  /** Shows a layer between its neighbours, and chooses the first periods where that needs some. */
+  focusLayer(layer: number) {
+    const lastLayer = Math.min(Math.max(layer + 1, LAYERS_AT_ONCE - 1), LAST_LAYER);
+    const missing = Math.min(lastLayer, this.levels) - this.path.length;
+    this.change({ lastLayer, path: [...this.path, ...Array(Math.max(missing, 0)).fill(0)] });
+  }
+
+  isShown(layer: number) {
+    const { lastLayer } = this.choice;
+    return layer <= lastLayer && layer > lastLayer - LAYERS_AT_ONCE;
+  }
+
+  /** 上日, 下日, 上时 and 下时 cast the chart for another moment. */
+  moveTime(hours: number) {
+    this.time = this.time.plusMinutes(60 * hours);
+  }
+
+  turnRoot() {
+    this.root = (this.root + 1) % 3;
+  }
+
+  toggleMask() {
+    this.masked = !this.masked;
+  }
+
+  get decades() {
+    return decadesOf(this.chart);
+  }
+
+  get decade() {
+    return this.decades[this.path[0]];
+  }
+
+  get years() {
+    return this.decade ? yearsOf(this.chart, this.decade) : [];
+  }
+
+  get year() {
+    return this.years[this.path[1]];
+  }
+
+  get months() {
+    return this.year ? monthsOf(this.chart, this.year) : [];
+  }
+
+  get month() {
+    return this.months[this.path[2]];
+  }
+
+  get days() {
+    return this.month ? daysOf(this.month) : [];
+  }
+
+  get day() {
+    return this.days[this.path[3]];
+  }
+
+  get hours() {
+    return this.day ? hoursOf(this.day) : [];
+  }
+
+  /** The chosen periods as they lie over the chart; 小限 comes with the year. */
+  get layers(): PeriodLayers {
+    const { chart, decade, year, month, day } = this;
+    const hour = this.hours[this.path[4]];
+    return {
+      decade: decade && layerOf(chart, decade.isChildhood ? childhoodFlow(chart, year?.age) : decade, 'decadal'),
+      year: year && layerOf(chart, year, 'yearly'),
+      age: year && layerOf(chart, ageFlow(chart, year.age)),
+      month: month && layerOf(chart, month, 'monthly'),
+      day: day && layerOf(chart, day, 'daily'),
+      hour: hour && layerOf(chart, hour, 'hourly'),
+    };
+  }
+
+  /** Those whose marks and stars are shown. */
+  get shownLayers(): [PeriodName, FlowLayer][] {
+    return PERIODS.flatMap(([name, layer]) => {
+      const flow = this.isShown(layer) && this.layers[name];
+      return flow ? [[name, flow] as [PeriodName, FlowLayer]] : [];
+    });
+  }
+
+  /** What the stem of each palace marks. */
+  get stemMarks() {
+    return this.chart.palaces.map((palace) => marksOfStem(this.chart, palace.heavenlyStem));
+  }
+
+  get soulPalace() {
+    return this.chart.palaces.findIndex(({ name }) => name === 'soulPalace');
+  }
+
+  /** What the stem of the palace looked at marks, all over the board. */
+  get flownMarks() {
+    return this.palace === undefined ? undefined : this.stemMarks[this.palace];
+  }
+}
+
+export type PeriodName = 'decade' | 'year' | 'age' | 'month' | 'day' | 'hour';
+export type PeriodLayers = Readonly<Record<PeriodName, FlowLayer | undefined>>;
+
+/** The periods with the circles that show them. */
+const PERIODS: readonly (readonly [PeriodName, layer: number])[] = [
+  ...([
+    ['decade', 1],
+    ['year', 2],
+    ['age', 2],
+    ['month', 3],
+    ['day', 4],
+    ['hour', 5],
+  ] as const),
+];

@@ -1,0 +1,51 @@
+import { chartMethod } from '../common/chart_method';
+import { OwnerInputPage } from '../common/owner_input_page';
+import { type ChartOwner, ownerOfRecord, ownerParams, UNNAMED } from '../common/owner_section';
+import { ShuShuType } from '../records/shu_shu_type';
+import { castZiwei } from './cast';
+import { STYLES, ZiweiChartState } from './chart_state';
+import { ZiweiChartView } from './chart_view';
+import { translateKey } from './engine/names';
+import { takeOverLeapBoundaryDay, ZIWEI_SETTINGS, ziweiConfigOf } from './settings';
+
+export const ziweiMethod = chartMethod({
+  kind: ShuShuType.ziWeiDouShu,
+  title: '紫微斗数',
+  InputPage: OwnerInputPage,
+  // The chart follows the settings, so the state computes it.
+  async cast(owner: ChartOwner) {
+    await takeOverLeapBoundaryDay();
+    return owner;
+  },
+  createState: (owner, _chart, settings) => new ZiweiChartState(owner, settings),
+  ChartView: ZiweiChartView,
+  momentOf: (state) => state.owner.birthTime,
+
+  toRecord: ({ owner, settings }) => ({
+    owner: owner.name === UNNAMED ? undefined : owner.name,
+    time: owner.birthTime,
+    params: paramsOf(owner, castZiwei(owner, ziweiConfigOf(settings))),
+  }),
+  fromRecord: (record) => ({ input: ownerOfRecord(record) }),
+
+  settings: ZIWEI_SETTINGS,
+  styles: STYLES,
+  firstStyle: () => STYLES.indexOf('三合'),
+  texts: { saved: '紫微斗数保存成功', failed: '保存失败，请重试' },
+});
+
+/** The birth with what a card shows of its chart. */
+function paramsOf(owner: ChartOwner, { chart }: ReturnType<typeof castZiwei>) {
+  const { city: _, ...params } = ownerParams(owner);
+  const { yearly, monthly, daily, hourly } = chart.rawDates;
+  return {
+    ...params,
+    chartType: 'ZiWeiDouShu',
+    chineseDate: chart.chineseDate,
+    fiveElementsClass: translateKey(chart.fiveElementsClass),
+    ...{ yearGan: yearly[0], monthGan: monthly[0], dayGan: daily[0], hourGan: hourly[0] },
+    ...{ yearZhi: yearly[1], monthZhi: monthly[1], dayZhi: daily[1], hourZhi: hourly[1] },
+    soul: translateKey(chart.soul),
+    body: translateKey(chart.body),
+  };
+}
