@@ -6,7 +6,6 @@ import { Page } from '../app/ui/page';
 import { LoadFailure, Loading } from '../app/ui/status';
 import { ToastService } from '../app/ui/toast';
 import type { ChartMethod } from './common/chart_method';
-import { loadChartFonts } from './common/fonts/load_fonts';
 import { openChart } from './common/open_chart';
 import { type MethodEntry, methodNamed, methodOf } from './methods';
 import { type ChartRecord, chartRecords } from './records/chart_records';
@@ -25,7 +24,6 @@ function InputPage({ load }: { load: () => Promise<ChartMethod> }) {
     load().then(setMethod, () => setFailed(true));
   }, [load]);
   useEffect(start, [start]);
-  useEffect(loadChartFonts, []);
 
   if (method) return <method.InputPage start={(input, other = method) => openChart(other, input)} />;
   return <Page>{failed ? <LoadFailure text="请检查网络后重试" onRetry={start} /> : <Loading />}</Page>;

@@ -1,11 +1,10 @@
 import { observer } from 'mobx-react-lite';
-import { type CSSProperties, useEffect, useState } from 'react';
+import { type CSSProperties, useState } from 'react';
 import { Choice } from '../../app/ui/choice';
 import { Page } from '../../app/ui/page';
 import { useLayout } from '../../app/ui/use_layout';
 import { BRANCHES } from '../../calendar_core/core/cycle';
 import { WheelColumn } from '../../date_entry/wheel_column';
-import { loadChartFonts } from '../common/fonts/load_fonts';
 import styles from './liuren_board_page.module.css';
 import { LiurenBoardState } from './liuren_board_state';
 
@@ -34,7 +33,6 @@ const DIPPER = [
 export function LiurenBoardPage() {
   const [state] = useState(() => new LiurenBoardState());
   const layout = useLayout();
-  useEffect(loadChartFonts, []);
   return (
     <Page>
       <div className={styles.page}>
