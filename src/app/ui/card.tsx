@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import type { ReactElement, ReactNode } from 'react';
 import styles from './card.module.css';
 import { Icon, type IconName } from './icon';
 
@@ -26,31 +26,62 @@ export function Card({ title, actions, flush, className, children }: CardProps) 
   );
 }
 
+interface SectionProps {
+  title: ReactNode;
+  /** At the right end of the title. */
+  actions?: ReactNode;
+  className?: string;
+  children?: ReactNode;
+}
+
+/** A group of cards or a list under a heading. */
+export function Section({ title, actions, className, children }: SectionProps) {
+  return (
+    <section className={[styles.section, className].filter(Boolean).join(' ')}>
+      <header className={styles.head}>
+        <h2>{title}</h2>
+        {actions}
+      </header>
+      {children}
+    </section>
+  );
+}
+
 interface RowProps {
-  icon?: IconName;
+  /** The name of an icon, or a picture of its own. */
+  icon?: IconName | ReactElement;
   label: ReactNode;
   hint?: ReactNode;
   /** What the row says at its right end. */
   value?: ReactNode;
   onClick?: () => void;
+  /** In a list of choices: whether this is the one taken. */
+  chosen?: boolean;
   danger?: boolean;
 }
 
 /** A line of a list of entries; with a step to take it is a button and shows that it leads on. */
-export function Row({ icon, label, hint, value, onClick, danger }: RowProps) {
+export function Row({ icon, label, hint, value, onClick, chosen, danger }: RowProps) {
   const content = (
     <>
-      {icon && <Icon name={icon} size={22} />}
+      {typeof icon === 'string' ? <Icon name={icon} size={22} /> : icon}
       <span className={styles.label}>
         {label}
         {hint && <small>{hint}</small>}
       </span>
       {value !== undefined && <span className={styles.value}>{value}</span>}
-      {onClick && <Icon name="forward" size={16} style={{ color: 'var(--grey)', flex: 'none' }} />}
+      {chosen && <Icon name="check" size={20} style={{ color: 'var(--link)' }} />}
+      {onClick && chosen === undefined && <Icon name="forward" size={16} style={{ color: 'var(--grey)' }} />}
     </>
   );
   return onClick ? (
-    <button type="button" className={styles.row} data-danger={danger || undefined} onClick={onClick}>
+    <button
+      type="button"
+      className={styles.row}
+      data-danger={danger || undefined}
+      aria-pressed={chosen}
+      onClick={onClick}
+    >
       {content}
     </button>
   ) : (

@@ -1,4 +1,4 @@
-import { type InputHTMLAttributes, type ReactNode, type TextareaHTMLAttributes, useId } from 'react';
+import { type InputHTMLAttributes, type ReactNode, type TextareaHTMLAttributes, useId, useState } from 'react';
 import { IconButton } from './button';
 import styles from './field.module.css';
 import { Icon, type IconName } from './icon';
@@ -121,18 +121,25 @@ export function PickField({ label, icon, value, placeholder, hint, onClick }: Pi
 
 interface SearchFieldProps {
   value: string;
+  /** Told only of chosen characters, not of the letters that spell them. */
   onChange: (value: string) => void;
   placeholder?: string;
   autoFocus?: boolean;
 }
 
 export function SearchField({ value, onChange, placeholder = '搜索', autoFocus }: SearchFieldProps) {
+  const [spelt, setSpelt] = useState<string>(); // what stands in the field while characters are being chosen
   return (
     <TextField
       type="search"
       icon="search"
-      value={value}
-      onChange={onChange}
+      value={spelt ?? value}
+      onChange={(text) => (spelt === undefined ? onChange(text) : setSpelt(text))}
+      onCompositionStart={() => setSpelt(value)}
+      onCompositionEnd={({ currentTarget }) => {
+        setSpelt(undefined);
+        onChange(currentTarget.value);
+      }}
       placeholder={placeholder}
       aria-label={placeholder}
       autoFocus={autoFocus}

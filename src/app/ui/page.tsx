@@ -13,7 +13,7 @@ interface PageProps {
   header?: ReactNode;
   /** Stays in place below the content: the main button. */
   footer?: ReactNode;
-  /** How wide the content may grow in a wide window; "full" for boards and grids. */
+  /** How wide bar and content may grow: texts, settings and forms; lists; boards. */
   width?: 'text' | 'wide' | 'full';
   /** False when the content scrolls by itself. */
   scroll?: boolean;
@@ -27,7 +27,7 @@ export function Page({ title, actions, header, footer, width = 'wide', scroll = 
   return (
     <div className={styles.frame}>
       {(layer || shownTitle) && (
-        <header className={styles.bar}>
+        <header className={styles.bar} data-width={width}>
           <div className={styles.side}>{layer && <BackButton />}</div>
           <h1 className={styles.title}>{shownTitle}</h1>
           <div className={styles.side}>{actions}</div>

@@ -6,7 +6,7 @@ import styles from './status.module.css';
 /** Shown while something longer than a moment is under way. */
 export function Loading({ text = '加载中…' }: { text?: string }) {
   return (
-    <div className={styles.status} role="status">
+    <div className={`${styles.status} ${styles.loading}`} role="status">
       <span className={styles.turning}>
         <Icon name="taiji" size={40} />
       </span>

@@ -1,5 +1,5 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
-import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactNode, useCallback, useLayoutEffect, useRef, useState } from 'react';
 
 interface VirtualListProps<T> {
   items: readonly T[];
@@ -7,22 +7,32 @@ interface VirtualListProps<T> {
   /** About how high an item is; each is measured once it is shown. */
   itemHeight: number;
   gap?: number;
+  /** Lets items stand side by side where each gets at least this width. */
+  columnWidth?: number;
   /** What the items were searched by: with every change the list begins at its top again. */
   query?: string;
   children: (item: T) => ReactNode;
 }
 
 /** A list of thousands that builds only what is in sight. It scrolls with the page or panel in which it stands. */
-export function VirtualList<T>({ items, keyOf, itemHeight, gap = 0, query, children }: VirtualListProps<T>) {
-  const list = useRef<HTMLUListElement>(null);
-  const [place, setPlace] = useState<{ scroller: HTMLElement | null; top: number }>({ scroller: null, top: 0 });
+export function VirtualList<T>(props: VirtualListProps<T>) {
+  const { items, keyOf, itemHeight, gap = 0, columnWidth, query, children } = props;
+  const list = useRef<HTMLDivElement>(null);
+  const [place, setPlace] = useState<Place>({ scroller: null, top: 0, width: 0 });
+  const columns = columnWidth ? Math.max(1, Math.floor((place.width + gap) / (columnWidth + gap))) : 1;
 
-  // What stands above the list may have changed its height with any drawing.
+  const measure = useCallback(() => {
+    const now = placeOf(list.current!);
+    setPlace((before) => (isSamePlace(before, now) ? before : now));
+  }, []);
+
+  useLayoutEffect(measure); // what stands above the list may have changed its height with any drawing
+
   useLayoutEffect(() => {
-    const scroller = scrollerOf(list.current!);
-    const top = list.current!.getBoundingClientRect().top - scroller.getBoundingClientRect().top + scroller.scrollTop;
-    if (scroller !== place.scroller || Math.abs(top - place.top) > 1) setPlace({ scroller, top });
-  });
+    const observer = new ResizeObserver(measure);
+    observer.observe(list.current!);
+    return () => observer.disconnect();
+  }, [measure]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only another search moves the list
   useLayoutEffect(() => {
@@ -30,32 +40,62 @@ export function VirtualList<T>({ items, keyOf, itemHeight, gap = 0, query, child
   }, [query]);
 
   const virtual = useVirtualizer({
-    count: items.length,
+    count: Math.ceil(items.length / columns),
     getScrollElement: () => place.scroller,
     estimateSize: () => itemHeight,
-    getItemKey: (i) => keyOf(items[i]),
+    getItemKey: (row) => `${columns} ${keyOf(items[row * columns])}`,
     scrollMargin: place.top,
     overscan: 4,
     gap,
   });
 
   return (
-    <ul ref={list} style={{ position: 'relative', height: virtual.getTotalSize() }}>
-      {virtual.getVirtualItems().map(({ key, index, start }) => (
-        <li
+    <div ref={list} style={{ position: 'relative', height: virtual.getTotalSize() }}>
+      {virtual.getVirtualItems().map(({ key, index: row, start }) => (
+        <ul
           key={key}
           ref={virtual.measureElement}
-          data-index={index}
-          aria-posinset={index + 1}
-          aria-setsize={items.length}
-          style={{ position: 'absolute', insetInline: 0, top: start - place.top }}
+          data-index={row}
+          style={{
+            position: 'absolute',
+            insetInline: 0,
+            top: start - place.top,
+            display: 'grid',
+            gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))`,
+            gap,
+          }}
         >
-          {children(items[index])}
-        </li>
+          {items.slice(row * columns, (row + 1) * columns).map((item, column) => (
+            <li
+              key={keyOf(item)}
+              aria-posinset={row * columns + column + 1}
+              aria-setsize={items.length}
+              style={{ display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)' }}
+            >
+              {children(item)}
+            </li>
+          ))}
+        </ul>
       ))}
-    </ul>
+    </div>
   );
 }
+
+/** Where a list begins in what it scrolls with, and how wide it is. */
+interface Place {
+  scroller: HTMLElement | null;
+  top: number;
+  width: number;
+}
+
+function placeOf(list: HTMLElement): Place {
+  const scroller = scrollerOf(list);
+  const top = list.getBoundingClientRect().top - scroller.getBoundingClientRect().top + scroller.scrollTop;
+  return { scroller, top, width: list.clientWidth };
+}
+
+const isSamePlace = (a: Place, b: Place) =>
+  a.scroller === b.scroller && Math.abs(a.top - b.top) <= 1 && a.width === b.width;
 
 function scrollerOf(element: HTMLElement): HTMLElement {
   let parent = element.parentElement!;
