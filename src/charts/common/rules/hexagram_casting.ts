@@ -14,7 +14,7 @@ export interface HexagramCast {
 const LARGEST_NUMBER = 2n ** 63n - 1n;
 
 /** Castings count from 23:00 on as the next day. */
-export function castingLunarDate(moment: LocalDateTime) {
+function castingLunarDate(moment: LocalDateTime) {
   const date = LunarDate.ofSolarDate(moment.date);
   return moment.hour === 23 ? date.nextDay : date;
 }

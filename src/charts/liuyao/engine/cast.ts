@@ -16,6 +16,8 @@ export type LiuyaoRequest = {
   dateTime: LocalDateTime;
   guestInfo?: string | null;
   questionData?: string | null;
+  /** The label that a stored cast has, whatever way of casting it is made again by. */
+  qiGuaMethod?: string;
 } & (
   | { method: '指定'; lines: Lines; dongYao: readonly number[] }
   | { method: '摇卦'; throws: readonly CoinThrow[] }
@@ -36,7 +38,7 @@ export function castLiuyao(request: LiuyaoRequest, trace?: Trace): LiuyaoChartDa
     guestInfo: request.guestInfo || null,
     questionData: request.questionData || null,
     qiGuaTime: dateTime.toIso(),
-    qiGuaMethod: castingMethodLabel(request),
+    qiGuaMethod: request.qiGuaMethod ?? castingMethodLabel(request),
   };
 }
 
