@@ -1,0 +1,43 @@
+import { isObject } from '../../app/json';
+import { hexagramNamed, hexagrams, type Lines } from '../common/rules/hexagrams';
+import { storedLines, storedText, storedTime } from '../common/stored_cast';
+import type { ChartParams, ChartRecord } from '../records/chart_records';
+import type { LiuyaoRequest } from './engine/cast';
+import type { LiuyaoChartData } from './engine/chart_data';
+
+/** Lines that the user set or threw are kept as they are; with every other cast goes the whole chart. */
+export function paramsOf(chart: LiuyaoChartData): ChartParams {
+  const { guestInfo, questionData, qiGuaTime, qiGuaMethod, zhuGua, dongYao } = chart;
+  const cast = /指定|摇卦/.test(qiGuaMethod ?? '')
+    ? { mainGua: hexagramNamed(zhuGua.Name).lines, dongYao }
+    : { _legacy_full_data: chart };
+  return { guestInfo, questionData, qiGuaTime, qiGuaMethod, ...cast };
+}
+
+/** The request that makes a stored chart anew. */
+export function requestOf({ paiPanParams: params, qiGuaTime, guaZhu, qiGuaShiXiang }: ChartRecord): LiuyaoRequest {
+  return {
+    ...castOf(params),
+    dateTime: storedTime(params.qiGuaTime) ?? qiGuaTime,
+    guestInfo: storedText(params.guestInfo) ?? guaZhu,
+    questionData: storedText(params.questionData) ?? qiGuaShiXiang,
+    qiGuaMethod: storedText(params.qiGuaMethod) ?? '时间起卦',
+  };
+}
+
+function castOf(params: ChartParams) {
+  const { zhuGua, mainGua, dongYao, _legacy_full_data: chart } = params;
+  if (isObject(zhuGua)) return castOfLines(linesNamed(zhuGua.Name), dongYao);
+  if (mainGua != null && dongYao != null) return castOfLines(storedLines(mainGua), dongYao);
+  if (isObject(chart)) return castOfLines(isObject(chart.zhuGua) && linesNamed(chart.zhuGua.Name), chart.dongYao);
+  return { method: '时间' } as const;
+}
+
+function castOfLines(lines: Lines | false | undefined, dongYao: unknown) {
+  if (!lines || !Array.isArray(dongYao)) throw new Error('参数不完整');
+  return { method: '指定', lines, dongYao: dongYao.filter((position) => POSITIONS.includes(position)) } as const;
+}
+
+const POSITIONS: unknown[] = [1, 2, 3, 4, 5, 6];
+
+const linesNamed = (name: unknown) => hexagrams.find((hexagram) => hexagram.name === name)?.lines;

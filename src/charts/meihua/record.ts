@@ -1,0 +1,48 @@
+import { isObject } from '../../app/json';
+import { storedLines, storedText, storedTime } from '../common/stored_cast';
+import type { ChartParams, ChartRecord } from '../records/chart_records';
+import type { MeihuaPromptContext, MeihuaRequest } from './engine/cast';
+
+/** Lines that the user set are kept as they are; with every other cast goes the whole chart. */
+export function paramsOf(chart: MeihuaPromptContext): ChartParams {
+  const { guaZhu, qiGuaMethod, qiGuaShiXiang, qiGuaTime, guaList, dongYaoPosition } = chart;
+  const cast = qiGuaMethod.includes('指定')
+    ? { mainGua: guaList[0].yao, dongYaoPosition }
+    : { _legacy_full_data: chart };
+  return { guaZhu, qiGuaMethod, qiGuaShiXiang, qiGuaTime, ...cast };
+}
+
+/** Labels of the first records, and what stood there in place of a name. */
+const OLD_LABELS: Record<string, string> = { 指定: '指定起卦', 时间: '农历起卦', 数字: '数字起卦' };
+const NO_OWNER = ['请选择卦主信息', '未设置'];
+
+/** The request that makes a stored chart anew. */
+export function requestOf({ paiPanParams: params, qiGuaTime, guaZhu, qiGuaShiXiang }: ChartRecord): MeihuaRequest {
+  const label = storedText(params.qiGuaMethod);
+  const owner = storedText(params.guaZhu) ?? guaZhu;
+  return {
+    ...castOf(params, label),
+    qiGuaTime: storedTime(params.qiGuaTime) ?? qiGuaTime,
+    guaZhu: owner && NO_OWNER.includes(owner) ? undefined : owner,
+    qiGuaShiXiang: storedText(params.qiGuaShiXiang) ?? qiGuaShiXiang,
+    qiGuaMethod: label && (OLD_LABELS[label] ?? label),
+  };
+}
+
+function castOf(params: ChartParams, label = '') {
+  const { mainGua, dongYaoPosition, _legacy_full_data: chart } = params;
+  const cast = castOfChart(params) ?? castOfChart(chart) ?? castOfLines(mainGua, dongYaoPosition);
+  if (cast) return cast;
+  if (/时间|农历/.test(label)) return { method: '时间' } as const;
+  throw new Error('无法恢复数据');
+}
+
+function castOfChart(chart: unknown) {
+  if (!isObject(chart) || !Array.isArray(chart.guaList) || !isObject(chart.guaList[0])) return undefined;
+  return castOfLines(chart.guaList[0].yao, chart.dongYaoPosition);
+}
+
+function castOfLines(yao: unknown, movingLine: unknown) {
+  const lines = storedLines(yao);
+  return lines && typeof movingLine === 'number' ? ({ method: '指定', lines, movingLine } as const) : undefined;
+}
