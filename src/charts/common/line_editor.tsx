@@ -23,7 +23,7 @@ export function LineEditor({ lines, moving, single, onChange }: LineEditorProps)
     onChange?.(lines, others.length < moving.length ? others : [...(single ? [] : others), position]);
   };
   return (
-    <ol className={styles.rows}>
+    <ol className={styles.rows} data-shown={!onChange || undefined}>
       {LINE_NAMES.map((name, index) => (
         <li key={name} className={styles.row}>
           <span className={styles.name}>{name}</span>
