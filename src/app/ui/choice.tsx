@@ -38,6 +38,7 @@ interface ChoiceProps<T extends string> {
   label: string;
   options: readonly (T | Option<T>)[];
   value: T;
+  /** Also hears of a tap on what is chosen already. */
   onChange: (value: T) => void;
 }
 
@@ -54,7 +55,7 @@ export function Choice<T extends string>({
       className={styles[look]}
       aria-label={label}
       value={[value]}
-      onValueChange={([next]) => next !== undefined && onChange(next as T)}
+      onValueChange={([next = value]) => onChange(next as T)}
     >
       {options.map((option) => {
         const { value: name, label: text } = typeof option === 'string' ? { value: option, label: option } : option;
