@@ -12,8 +12,8 @@ export interface MethodEntry {
 export const chartMethods: readonly MethodEntry[] = [
   { kind: ShuShuType.qiMenDunJia, load: () => import('./qimen/method').then((module) => module.qimenMethod) },
   { kind: ShuShuType.daLiuRen },
-  { kind: ShuShuType.liuYao },
-  { kind: ShuShuType.meiHuaYiShu },
+  { kind: ShuShuType.liuYao, load: () => import('./liuyao/method').then((module) => module.liuyaoMethod) },
+  { kind: ShuShuType.meiHuaYiShu, load: () => import('./meihua/method').then((module) => module.meihuaMethod) },
   { kind: ShuShuType.siZhuBaZi, load: () => import('./bazi/method').then((module) => module.baziMethod) },
   { kind: ShuShuType.ziWeiDouShu, load: () => import('./ziwei/method').then((module) => module.ziweiMethod) },
   { kind: ShuShuType.qiZhengSiYu },

@@ -47,6 +47,7 @@ function linesOf(request: LiuyaoRequest, trace?: Trace): { lines: Lines; dongYao
     case '指定':
       return { lines: request.lines, dongYao: needWholeNumbers(request.dongYao, 1, 6, 'dongYao') };
     case '摇卦':
+      if (needWholeNumbers(request.throws, 6, 9, 'throws').length < 6) throw new CastingRefusal('摇卦未完成', 'info');
       return linesOfThrows(request.throws);
     case '时间':
       return withOneMoving(hexagramByTime(request.dateTime, trace));
@@ -57,12 +58,11 @@ function linesOf(request: LiuyaoRequest, trace?: Trace): { lines: Lines; dongYao
   }
 }
 
-function linesOfThrows(throws: readonly CoinThrow[]) {
-  const values = needWholeNumbers(throws, 6, 9, 'throws');
-  if (values.length < 6) throw new CastingRefusal('摇卦未完成', 'info');
+/** The lines that these throws make, the first one at the bottom, and which of them move. */
+export function linesOfThrows(throws: readonly CoinThrow[]) {
   return {
-    lines: values.map((value) => value % 2),
-    dongYao: values.flatMap((value, index) => (value === 6 || value === 9 ? [index + 1] : [])),
+    lines: throws.map((value) => value % 2),
+    dongYao: throws.flatMap((value, index) => (value === 6 || value === 9 ? [index + 1] : [])),
   };
 }
 

@@ -1,0 +1,73 @@
+import { observer } from 'mobx-react-lite';
+import { Card } from '../../app/ui/card';
+import { Choice } from '../../app/ui/choice';
+import { isWide } from '../../app/ui/use_layout';
+import type { ChartViewProps } from '../common/chart_method';
+import { ChartPanes } from '../common/chart_panes';
+import { DateHeaderBlock, OwnerMethodMatterBlock } from '../common/header_blocks';
+import { HexagramText } from '../common/hexagram_text';
+import { solarTermNameOfDate } from '../common/rules/divination_shensha';
+import { ShenshaLine } from '../common/shensha_line';
+import { LiuyaoBoard } from './board';
+import type { LiuyaoChartState } from './chart_state';
+import styles from './chart_view.module.css';
+
+export const LiuyaoChartView = observer(function LiuyaoChartView(props: ChartViewProps<LiuyaoChartState>) {
+  const { state, settings, layout } = props;
+  const { guestInfo, questionData, qiGuaMethod } = state.chart;
+  const wide = isWide(layout);
+  const terms = <TermsCard state={state} short={!wide} />;
+  const termsFirst = !wide && settings.isOn('liuyao_show_cegui_shensha_at_top');
+  return (
+    <ChartPanes
+      split={[11, 9]}
+      head={
+        <>
+          <DateHeaderBlock time={state.time} />
+          <OwnerMethodMatterBlock
+            owner={guestInfo ?? undefined}
+            method={qiGuaMethod}
+            matter={questionData ?? undefined}
+          />
+          {termsFirst && terms}
+        </>
+      }
+      board={<LiuyaoBoard state={state} twoHidden={settings.isOn('show_shuangfushen')} />}
+      text={
+        <>
+          {!termsFirst && terms}
+          <TextCard state={state} />
+        </>
+      }
+    />
+  );
+});
+
+/** What belongs to the cast hexagram and its day as a whole. */
+function TermsCard({ state: { chart, time }, short }: { state: LiuyaoChartState; short: boolean }) {
+  const { GuaShen, ShiShen } = chart.zhuGua;
+  return (
+    <Card className={styles.terms}>
+      <ul>
+        <li>节气：{solarTermNameOfDate(time)}</li>
+        <li>卦身：{GuaShen}</li>
+        <li>世身：{ShiShen}</li>
+      </ul>
+      <ShenshaLine time={time} short={short} />
+    </Card>
+  );
+}
+
+const TextCard = observer(function TextCard({ state }: { state: LiuyaoChartState }) {
+  const { zhuGua, bianGua } = state.chart;
+  const { Name, Houses, Type, YaoCi } = state.shown;
+  const choice = bianGua && (
+    <Choice
+      label="卦辞"
+      options={[zhuGua.Name, bianGua.Name]}
+      value={Name}
+      onChange={(name) => state.show(name === bianGua.Name)}
+    />
+  );
+  return <HexagramText choice={choice} title={`${Name}（${Houses} · ${Type}）`} text={YaoCi} />;
+});

@@ -1,0 +1,83 @@
+import { observer } from 'mobx-react-lite';
+import { confirmDialog } from '../../app/ui/dialogs';
+import { useScreen } from '../../app/ui/use_screen';
+import { LineEditor } from '../common/line_editor';
+import { CoinToss } from './coin_toss';
+import styles from './coins.module.css';
+import { type CoinThrow, linesOfThrows } from './engine/cast';
+
+interface CoinsProps {
+  throws: readonly CoinThrow[];
+  onThrow: (value: CoinThrow) => void;
+  onRestart: () => void;
+}
+
+/** Three coins to throw six times; from the bottom up the throws make the hexagram. */
+export const Coins = observer(function Coins({ throws, onThrow, onRestart }: CoinsProps) {
+  const coins = useScreen(() => new CoinToss(onThrow));
+  const { lines, dongYao } = linesOfThrows(throws);
+  const tap = async () => {
+    if (throws.length < 6) coins.toss();
+    else if (await confirmDialog({ title: '已摇卦完成', text: '是否重新摇卦？', yes: '重新摇卦' })) onRestart();
+  };
+  return (
+    <div ref={bringIntoSight}>
+      <button type="button" className={styles.panel} data-tossing={coins.tossing || undefined} onClick={tap}>
+        <span aria-live="polite">在线摇卦（{throws.length}/6）</span>
+        <span className={styles.coins}>
+          {coins.turns.map((turns, coin) => (
+            <span key={coin} className={styles.arc}>
+              <span className={styles.coin} style={{ transform: `rotateX(${turns * 180}deg)` }}>
+                <Obverse />
+                <Reverse />
+              </span>
+            </span>
+          ))}
+        </span>
+      </button>
+      <LineEditor lines={lines} moving={dongYao} />
+    </div>
+  );
+});
+
+/** When the coins appear, so that every throw is seen to land among the lines below. */
+const bringIntoSight = (place: HTMLElement | null) => place?.scrollIntoView({ block: 'nearest' });
+
+/** The side with the inscription, read from the top to the bottom, then from the right to the left. */
+const Obverse = () => (
+  <svg viewBox="0 0 64 64" className={styles.obverse} aria-hidden>
+    <CoinShape />
+    <text x="32" y="15.5">
+      开
+    </text>
+    <text x="32" y="49.5">
+      元
+    </text>
+    <text x="49" y="32.5">
+      通
+    </text>
+    <text x="15" y="32.5">
+      宝
+    </text>
+  </svg>
+);
+
+const Reverse = () => (
+  <svg viewBox="0 0 64 64" className={styles.reverse} aria-hidden>
+    <CoinShape />
+    <path d="M25 13a8 8 0 0 0 14 0" />
+  </svg>
+);
+
+/** A disc with a rim and a square hole. */
+const CoinShape = () => (
+  <>
+    <path
+      className={styles.metal}
+      fillRule="evenodd"
+      d="M32 2a30 30 0 1 0 0 60a30 30 0 0 0 0-60zM24.500 24.500h15v15h-15z"
+    />
+    <circle cx="32" cy="32" r="27" />
+    <path d="M22.500 22.500h19v19h-19z" />
+  </>
+);

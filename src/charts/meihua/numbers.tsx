@@ -1,0 +1,69 @@
+import { useClose } from '../../app/shell/layers';
+import { openDialog } from '../../app/shell/open';
+import { Button } from '../../app/ui/button';
+import { DialogCard } from '../../app/ui/dialogs';
+import { isYangCastingDay } from '../common/rules/divination_shensha';
+import type { MeihuaChartState } from './chart_state';
+import { breakDownNumber } from './engine/number_breakdown';
+import styles from './numbers.module.css';
+
+/** 策数 and 轨数 of the cast hexagram; a tap tells what they hold. */
+export function Numbers({ state: { chart, time } }: { state: MeihuaChartState }) {
+  const [{ ce, gui }] = chart.guaList;
+  const isYangDay = isYangCastingDay(time);
+  return (
+    <div className={styles.numbers}>
+      <NumberButton kind="策" number={ce!} isYangDay={isYangDay} />
+      <NumberButton kind="轨" number={gui!} isYangDay={isYangDay} />
+    </div>
+  );
+}
+
+interface NumberProps {
+  kind: '策' | '轨';
+  number: number;
+  isYangDay: boolean;
+}
+
+function NumberButton(props: NumberProps) {
+  const { kind, number } = props;
+  const open = () => openDialog(<NumberDialog {...props} />, { label: `${kind}数详解` });
+  return (
+    <button type="button" data-kind={kind} onClick={open}>
+      {kind}：<b>{number}</b>
+    </button>
+  );
+}
+
+/** Place by place the trigrams and elements of a number. */
+function NumberDialog({ kind, number, isYangDay }: NumberProps) {
+  const close = useClose();
+  const places = breakDownNumber(kind === '策' ? 'ce' : 'gui', number, isYangDay);
+  const rows = [
+    ['数局', '万', '元', '会', '运', '世'],
+    [`${kind}数`, ...places.map(({ digit }) => digit)],
+    ['演卦', ...places.map(({ trigram }) => trigram)],
+    ['五行', ...places.map(({ element }) => element)],
+  ];
+  return (
+    <DialogCard title={`${kind}数详解`} width={520} buttons={<Button onClick={() => close()}>关闭</Button>}>
+      <div className={styles.details} data-kind={kind}>
+        <p>
+          {kind}数：<b>{number}</b>
+        </p>
+        <table>
+          <tbody>
+            {rows.map(([title, ...cells]) => (
+              <tr key={title}>
+                <th scope="row">{title}</th>
+                {cells.map((cell, place) => (
+                  <td key={place}>{cell}</td>
+                ))}
+              </tr>
+            ))}
+          </tbody>
+        </table>
+      </div>
+    </DialogCard>
+  );
+}
