@@ -11,7 +11,7 @@ export interface MethodEntry {
 /** The methods in the order of the catalogue. The two schools of 小六壬 share a name and an input page. */
 export const chartMethods: readonly MethodEntry[] = [
   { kind: ShuShuType.qiMenDunJia, load: () => import('./qimen/method').then((module) => module.qimenMethod) },
-  { kind: ShuShuType.daLiuRen },
+  { kind: ShuShuType.daLiuRen, load: () => import('./daliuren/method').then((module) => module.daliurenMethod) },
   { kind: ShuShuType.liuYao, load: () => import('./liuyao/method').then((module) => module.liuyaoMethod) },
   { kind: ShuShuType.meiHuaYiShu, load: () => import('./meihua/method').then((module) => module.meihuaMethod) },
   { kind: ShuShuType.siZhuBaZi, load: () => import('./bazi/method').then((module) => module.baziMethod) },

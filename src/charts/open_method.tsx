@@ -7,6 +7,7 @@ import { LoadFailure, Loading } from '../app/ui/status';
 import { ToastService } from '../app/ui/toast';
 import type { ChartMethod } from './common/chart_method';
 import { openChart } from './common/open_chart';
+import { CastingRefusal } from './common/rules/casting_refusal';
 import { type MethodEntry, methodNamed, methodOf } from './methods';
 import { type ChartRecord, chartRecords } from './records/chart_records';
 
@@ -39,10 +40,14 @@ export async function openChartRecord(record: ChartRecord, { readOnly = false } 
   try {
     const method = await load();
     const { input, chart } = await method.fromRecord(record);
-    return await openChart(method, input, { chart, recordId: record.id, readOnly });
+    return await openChart(method, input, {
+      chart: chart ?? (await method.cast(input)),
+      recordId: record.id,
+      readOnly,
+    });
   } catch (error) {
     log.warn('打开卦象失败', error);
-    ToastService.error(`打开卦象失败：${error instanceof Error ? error.message : error}`);
+    ToastService.error(`打开卦象失败：${error instanceof CastingRefusal ? error.message : '无法恢复数据'}`);
     return false;
   }
 }

@@ -10,11 +10,14 @@ interface OptionRow<C> {
   shown?(choices: C): boolean;
 }
 
-/** One setting of a method as its input page offers it: one of several texts, a year, digits to type, or a switch. */
+/**
+ * One setting of a method as its input page offers it: one of several texts, a year (0 where it may stay unknown),
+ * digits to type, or a switch.
+ */
 export type FormOption<C> = OptionRow<C> &
   (
     | { kind?: undefined; options: readonly string[] | ((choices: C) => readonly string[]) }
-    | { kind: 'year' }
+    | { kind: 'year'; unknown?: boolean }
     | { kind: 'switch' }
     | ({ kind: 'digits' } & DigitsOption)
   );
@@ -23,6 +26,8 @@ export type FormOption<C> = OptionRow<C> &
 export interface DigitsOption {
   placeholder?: string;
   longest?: number;
+  /** Offers a button that draws a number from 1 to this one. */
+  draw?: number;
 }
 
 interface FormRules<C> {

@@ -41,7 +41,7 @@ export interface ChartMethod<Input = unknown, Chart = unknown, State = unknown> 
 
   /** What is stored, or the reason why this chart can't be. */
   toRecord(state: State): RecordDraft | string;
-  /** Reads a stored record back, of any age; throws with a reason when it can't. A chart stored whole needs no cast. */
+  /** Reads a stored record back, of any age; a `CastingRefusal` says why it can't. A chart stored whole needs no cast. */
   fromRecord(record: ChartRecord): Reopened<Input, Chart> | Promise<Reopened<Input, Chart>>;
   /** The chart as text for the consultant. */
   aiPrompt?(record: ChartRecord): string | Promise<string>;

@@ -15,7 +15,7 @@ interface ChartPanesProps {
 
 /** One column, or two panes in a wide window: the board stays in sight at the left while the texts scroll. */
 export function ChartPanes({ head, board, text, split = [11, 7], square }: ChartPanesProps) {
-  const share = { '--board': split[0], '--text': split[1] } as React.CSSProperties;
+  const share = { '--board-share': split[0], '--text-share': split[1] } as React.CSSProperties;
   return (
     <div className={styles.panes} style={share} data-square={square || undefined}>
       {head && <div className={styles.head}>{head}</div>}

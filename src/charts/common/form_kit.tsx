@@ -9,10 +9,13 @@ import type { ChartFormState } from './chart_form_state';
 import styles from './form_kit.module.css';
 import { FormRow, OptionRow, OwnerRow, openMatterInputDialog, TimeRow } from './form_rows';
 
+/** What the matter is called, and what its row says while it is empty. */
+const MATTERS = { 分析事项: '请输入您要分析的事项', 起卦事项: '请输入您的起卦事项' };
+
 interface ChartFormPageProps<C extends object> {
   form: ChartFormState<C>;
   onStart: () => Promise<unknown>;
-  matterLabel?: string;
+  matterLabel?: keyof typeof MATTERS;
   /** The lines that repeat the settings; those of the form's options unless given. */
   summary?: readonly string[];
   /** Explains the chosen way of casting; lines part its points. */
@@ -35,9 +38,9 @@ const EventForm = observer(function EventForm(props: ChartFormPageProps<Record<s
         <FormRow
           label={matterLabel}
           value={form.matter}
-          placeholder="请输入您要分析的事项"
+          placeholder={MATTERS[matterLabel]}
           onClick={async () => {
-            const matter = await openMatterInputDialog(form.matter);
+            const matter = await openMatterInputDialog(form.matter, `输入${matterLabel}`);
             if (matter !== undefined) form.setMatter(matter);
           }}
         />

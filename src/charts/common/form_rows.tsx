@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { type ReactNode, useState } from 'react';
 import { useClose } from '../../app/shell/layers';
 import { openDialog } from '../../app/shell/open';
-import { Button } from '../../app/ui/button';
+import { Button, IconButton } from '../../app/ui/button';
 import { Choice, SwitchRow } from '../../app/ui/choice';
 import { DialogCard, pickOption } from '../../app/ui/dialogs';
 import { TextArea } from '../../app/ui/field';
@@ -13,6 +13,7 @@ import { openYearPicker, pickDateTimeByCalendarSettings, showDateTimePickerDialo
 import type { BirthRecord } from '../../people/birth_records';
 import { pickPerson } from '../../people/person_picker';
 import type { ChartFormState, DigitsOption, FormOption } from './chart_form_state';
+import { drawNumber } from './draw_number';
 import styles from './form_kit.module.css';
 
 interface FormRowProps {
@@ -50,7 +51,13 @@ export function FormTextRow({ label, value, onChange, after, ...input }: FormTex
   return (
     <label className={styles.row} data-field>
       <span className={styles.label}>{label}</span>
-      <input className={styles.text} {...input} value={value} onChange={({ target }) => onChange(target.value)} />
+      <input
+        className={styles.text}
+        aria-label={label}
+        {...input}
+        value={value}
+        onChange={({ target }) => onChange(target.value)}
+      />
       {after}
     </label>
   );
@@ -59,8 +66,11 @@ export function FormTextRow({ label, value, onChange, after, ...input }: FormTex
 type DigitsRowProps = Omit<FormTextRowProps, 'inputMode'> & DigitsOption;
 
 /** A number typed in its row; what is no digit is left out. */
-export const DigitsRow = ({ placeholder = '请输入数字', longest, onChange, ...row }: DigitsRowProps) => (
+export const DigitsRow = ({ placeholder = '请输入数字', longest, draw, onChange, ...row }: DigitsRowProps) => (
   <FormTextRow
+    after={
+      draw && <IconButton icon="dice" label="随机取数" size={20} onClick={() => onChange(String(drawNumber(draw)))} />
+    }
     {...row}
     placeholder={placeholder}
     inputMode="numeric"
@@ -137,9 +147,14 @@ export const OptionRow = observer(function OptionRow(props: {
   const { key, label } = option;
   const value = form.choices[key];
   const onChange = (next: unknown) => form.choose(key, next);
-  if (option.kind === 'year') return <YearRow label={label} year={value as number} onChange={onChange} />;
+  if (option.kind === 'year') {
+    return <YearRow label={label} unknown={option.unknown} year={value as number} onChange={onChange} />;
+  }
   if (option.kind === 'switch') return <FormSwitch label={label} checked={value === true} onChange={onChange} />;
-  if (option.kind === 'digits') return <DigitsRow {...option} value={value as string} onChange={onChange} />;
+  if (option.kind === 'digits') {
+    const { placeholder, longest, draw } = option;
+    return <DigitsRow {...{ label, placeholder, longest, draw, onChange }} value={value as string} />;
+  }
   const offered = typeof option.options === 'function' ? option.options(form.choices) : option.options;
   return <ChoiceRow label={label} options={offered} value={value as string} onChange={onChange} />;
 });
@@ -164,8 +179,16 @@ export function ChoiceRow({ label, options, value, onChange }: ChoiceRowProps) {
   return <FormRow label={label} value={value} onClick={() => showOptionDialog(label, options, value, onChange)} />;
 }
 
+interface YearRowProps {
+  label: string;
+  year: number;
+  onChange: (year: number) => void;
+  /** Whether 0 may be typed for a year that isn't known. */
+  unknown?: boolean;
+}
+
 /** Typed in a wide window, turned on a wheel on the phone. A field without a year counts as the one before. */
-export function YearRow({ label, year, onChange }: { label: string; year: number; onChange: (year: number) => void }) {
+export function YearRow({ label, year, onChange, unknown }: YearRowProps) {
   const [typed, setTyped] = useState<string>();
   if (isWide(useLayout())) {
     return (
@@ -176,7 +199,7 @@ export function YearRow({ label, year, onChange }: { label: string; year: number
         value={typed !== undefined && Number(typed || year) === year ? typed : String(year)}
         onChange={(digits) => {
           setTyped(digits);
-          if (Number(digits)) onChange(Number(digits));
+          if (Number(digits) || (unknown && digits)) onChange(Number(digits));
         }}
       />
     );

@@ -1,0 +1,108 @@
+import { observer } from 'mobx-react-lite';
+import { Card } from '../../app/ui/card';
+import { isWide } from '../../app/ui/use_layout';
+import { chineseNumeral } from '../../calendar_core/core/text';
+import type { ChartViewProps } from '../common/chart_method';
+import { ChartPanes } from '../common/chart_panes';
+import { DateHeaderBlock, OwnerMethodMatterBlock } from '../common/header_blocks';
+import { ShenshaLine } from '../common/shensha_line';
+import styles from './chart_view.module.css';
+import type { DaliurenChart } from './engine/chart_data';
+import { computePalaceCount, imperialReference, lessonDay } from './engine/reference';
+import type { DaliurenRequest } from './engine/request';
+import { LessonsTable, TransmissionsTable } from './lesson_tables';
+import { PlateBoard } from './plate_board';
+import { SAN_GONG, YEARS_FIRST } from './settings';
+
+export interface DaliurenState {
+  request: DaliurenRequest;
+  chart: DaliurenChart;
+}
+
+export const DaliurenChartView = observer(function DaliurenChartView(props: ChartViewProps<DaliurenState>) {
+  const { state, settings, layout } = props;
+  const { request, chart } = state;
+  const wide = isWide(layout);
+  const years = <YearsOfPerson state={state} short={!wide} />;
+  const yearsFirst = !wide && settings.isOn(YEARS_FIRST);
+  return (
+    <ChartPanes
+      split={[9, 11]}
+      head={
+        <>
+          <DateHeaderBlock time={request.divineTime} />
+          <OwnerMethodMatterBlock
+            owner={request.characterName}
+            method={methodText(request)}
+            matter={request.question}
+          />
+          {yearsFirst && years}
+        </>
+      }
+      board={
+        <div className={styles.board}>
+          <PlateBoard places={chart.tianDiPan} sanGong={settings.isOn(SAN_GONG)} />
+          <div className={styles.tables}>
+            <Card>
+              <TransmissionsTable transmissions={chart.sanChuanData} />
+            </Card>
+            <Card>
+              <LessonsTable lessons={chart.siKeData} />
+            </Card>
+          </div>
+        </div>
+      }
+      text={
+        <>
+          {!yearsFirst && years}
+          <Reference chart={chart} />
+        </>
+      }
+    />
+  );
+});
+
+const methodText = ({ changeMethod, nobleMethod, nobleType, harmMethod, activeTime }: DaliurenRequest) =>
+  [changeMethod, nobleMethod, nobleType, harmMethod, ...(activeTime ? [`活时(${activeTime})`] : [])].join(' + ');
+
+/** 年命: what the person's year and gender give, the month general and the day's shensha. */
+function YearsOfPerson({ state: { request, chart }, short }: { state: DaliurenState; short: boolean }) {
+  const facts = {
+    性别: chart.selectedGender || '未知',
+    本命: chart.nianMing,
+    行年: chart.xingNian,
+    月将: chart.currentYueJiangDiZhi,
+  };
+  return (
+    <Card>
+      <dl className={styles.facts}>
+        {Object.entries(facts).map(([name, value]) => (
+          <div key={name}>
+            <dt>{name}</dt>
+            <dd>{value}</dd>
+          </div>
+        ))}
+      </dl>
+      <ShenshaLine time={request.divineTime} short={short} />
+    </Card>
+  );
+}
+
+/** 课名 and what is said of the lesson. */
+function Reference({ chart }: { chart: DaliurenChart }) {
+  const { overStem, sections } = imperialReference(chart);
+  return (
+    <Card>
+      <h2 className={styles.lesson}>
+        课名：<span>{lessonDay(chart).name}日</span> <em>第{chineseNumeral(computePalaceCount(chart))}局</em> 干上
+        {overStem}
+      </h2>
+      {Object.entries(sections).map(([title, text]) => (
+        <section key={title} className={styles.section}>
+          <h3>{title}</h3>
+          <p>{text}</p>
+        </section>
+      ))}
+    </Card>
+  );
+}

@@ -1,0 +1,37 @@
+import type { DaliurenLesson, DaliurenTransmission } from './engine/chart_data';
+import styles from './lesson_tables.module.css';
+
+/** 三传: kin, stem, branch and general, and a mark where a branch is void or stands on a void place. */
+export const TransmissionsTable = ({ transmissions }: { transmissions: readonly DaliurenTransmission[] }) => (
+  <table className={styles.table} aria-label="三传">
+    <tbody>
+      {transmissions.map(({ liuqin, tiangan, dizhi, guishen, istakong, iskongwang }, i) => (
+        <tr key={i}>
+          <td />
+          <td className={styles.minor}>{liuqin}</td>
+          <td>{tiangan}</td>
+          <td className={styles.branch}>
+            <span data-void={iskongwang || undefined}>{dizhi}</span>
+          </td>
+          <td>{guishen}</td>
+          <td>{istakong ? '⊙' : tiangan ? '' : '〇'}</td>
+        </tr>
+      ))}
+    </tbody>
+  </table>
+);
+
+/** 四课, the first one at the right. */
+export const LessonsTable = ({ lessons }: { lessons: readonly DaliurenLesson[] }) => (
+  <table className={styles.table} aria-label="四课">
+    <tbody>
+      {(['guishen', 'tianpan', 'dipan'] as const).map((part) => (
+        <tr key={part} className={part === 'guishen' ? styles.minor : styles.lesson}>
+          {lessons.map((lesson, i) => (
+            <td key={i}>{lesson[part]}</td>
+          ))}
+        </tr>
+      ))}
+    </tbody>
+  </table>
+);

@@ -1,0 +1,101 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { DESKTOP, openSignedIn, PHONE, storePreferences } from './harness';
+
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
+const openSection = (page: Page, name: string) => page.getByRole('navigation').getByText(name, { exact: true }).click();
+const goBack = (page: Page) => button(page, '返回').last().click();
+const rowsOf = async (page: Page, table: string) =>
+  (await page.getByRole('table', { name: table }).getByRole('row').allInnerTexts()).map((row) =>
+    row.replace(/\s/g, ''),
+  );
+const plateOf = (page: Page) => page.getByRole('list', { name: '天地盘' }).getByRole('listitem').allTextContents();
+
+const woman = {
+  ...{ id: '1', name: '陈女士', gender: '女', birthDate: '1963-03-04T05:06:00.000', category: '家人', notes: '' },
+  ...{ createdAt: '2024-01-01T00:00:00.000', updatedAt: '2024-01-01T00:00:00.000' },
+};
+
+/** Opens the form at a moment of China's clock. */
+async function openFormAt(page: Page, moment: string) {
+  await page.clock.setFixedTime(new Date(`${moment}+08:00`));
+  await openSection(page, '工具');
+  await button(page, '大六壬').click();
+  await page.getByLabel('活时选择').last().waitFor();
+}
+
+test.each([
+  ['phone', PHONE],
+  ['desktop', DESKTOP],
+])('a 大六壬 chart is cast for a person, read, saved and opened again, on a %s', async (form, size) => {
+  const page = await openSignedIn(size);
+  await storePreferences(page, { user_characters_list: [JSON.stringify(woman)] });
+  await page.reload();
+  await openFormAt(page, '2025-01-16T16:00');
+  await button(page, /^卦主信息/).click();
+  await page.getByRole('dialog').getByText('陈女士').click();
+  await button(page, /^起卦事项/).click();
+  await page.getByRole('textbox', { name: '输入起卦事项' }).fill('出行');
+  await button(page, '确定').click();
+  await button(page, '开始分析').click();
+
+  const read = async () => {
+    await page.getByRole('heading', { name: '课名：乙酉日 第八局 干上酉' }).waitFor();
+    expect(await rowsOf(page, '三传')).toEqual(['财未龙〇', '父戊子贵⊙', '子癸巳虎']);
+    expect(await rowsOf(page, '四课')).toEqual(['龙阴阴合', '未寅寅酉', '寅酉酉乙']);
+    expect(await plateOf(page)).toEqual([
+      ...['戌雀丙', '亥蛇丁', '子贵戊', '丑后己', '酉合乙', '寅阴庚'],
+      ...['申勾甲', '卯玄辛', '未龙〇', '午空〇', '巳虎癸', '辰常壬'],
+    ]);
+    const years = page.getByRole('definition');
+    for (const text of ['女', '癸卯', '辛未', '丑']) await years.getByText(text, { exact: true }).waitFor();
+    await page.getByText('驿马-亥 华盖-丑 劫煞-寅').waitFor();
+  };
+  await read();
+  await button(page, '显示设置').click();
+  await page.getByText('三宫布局').click();
+  expect(await page.getByText('年命行年及神煞显示在上方').count()).toBe(form === 'phone' ? 1 : 0);
+  await (form === 'phone' ? goBack(page) : page.keyboard.press('Escape'));
+  await read();
+  for (let time = 0; time < 2; time++) {
+    await button(page, '保存卦象').click();
+    await page.getByText('保存成功').waitFor();
+  }
+  await goBack(page);
+  await goBack(page);
+  await openSection(page, '我的');
+  await page.getByText('学习记录').click();
+  await page.getByText('出行', { exact: true }).click();
+  await read();
+});
+
+/** Moment, 活时 and what the nine ways of the old rules lead to. */
+const LESSONS = [
+  ['2024-12-26T12:00', '2', '寅巳申', '自任'], // 甲子, every branch over itself: what 寅 punishes, and on
+  ['2024-12-26T12:00', '12', '辰午申', '重审'], // 甲子, 辰 over 寅: 甲 overcomes it
+  ['2024-12-26T12:00', '9', '子巳戌', '知一'], // 甲子, two clashes, one of them yang like the day
+  ['2024-12-29T12:00', '10', '亥卯未', '涉害'], // 丁卯
+  ['2024-12-28T12:00', '5', '亥申巳', '蒿矢'], // 丙寅, no clash; 亥 overcomes 丙 from afar
+  ['2024-12-30T12:00', '1', '寅午午', '别责'], // 戊辰, three lessons; 癸 joins 戊
+  ['2025-01-01T12:00', '1', '戌未酉', '虎视'], // 庚午, four lessons without a clash: what is over 酉
+  ['2025-02-14T12:00', '9', '申午午', '八专'], // 甲寅, stem and branch in one place
+  ['2025-01-20T12:00', '7', '亥未丑', '无亲'], // 己丑, every branch over its opposite
+];
+
+test('each kind of lesson shows the transmissions that the old rules give', async () => {
+  const page = await openSignedIn(DESKTOP);
+  for (const [moment, hour, branches, name] of LESSONS) {
+    await openFormAt(page, moment);
+    await page.getByLabel('活时选择').last().fill(hour);
+    await button(page, '开始分析').click();
+    await page.getByRole('table', { name: '三传' }).waitFor();
+    const shown = (await rowsOf(page, '三传')).map((row) => row.slice(1).match(/[子丑寅卯辰巳午未申酉戌亥]/));
+    expect([moment, hour, shown.join('')]).toEqual([moment, hour, branches]);
+    await page.getByText(new RegExp(`^${name}。`)).waitFor();
+    await goBack(page);
+    await button(page, '不保存').click();
+    await page.getByRole('table', { name: '三传' }).waitFor({ state: 'detached' });
+    await goBack(page);
+    await page.getByLabel('活时选择').waitFor({ state: 'detached' });
+  }
+});
