@@ -143,16 +143,21 @@ test('a search among hundreds of people begins with the first it finds', async (
   await expect.poll(() => page.getByRole('button', { name: '第1位' }).count()).toBe(1);
 });
 
-test('a group is dragged to another place, and its tab follows', async () => {
+test('a group is carried to another place by a long press, and its tab follows', async () => {
   const page = await openSignedIn(PHONE);
   await tap(page, '我的');
   await tap(page, '我的命库');
   await tap(page, '管理分组');
-  const grip = (name: string) => page.getByRole('button', { name: `移动 ${name}` });
-  await grip('其他').hover();
-  await page.mouse.down();
-  await grip('朋友').hover();
-  await page.mouse.up();
+  const client = await page.context().newCDPSession(page);
+  const touch = async (type: 'touchStart' | 'touchMove', group: string) => {
+    const { x, y } = (await page.locator('li', { hasText: group }).boundingBox())!;
+    await client.send('Input.dispatchTouchEvent', { type, touchPoints: [{ x: x + 100, y: y + 20 }] });
+  };
+  await touch('touchStart', '其他');
+  await page.locator('li[data-held]').waitFor();
+  await touch('touchMove', '朋友');
+  await expect.poll(() => page.locator('li', { hasText: '朋友' }).getAttribute('style')).toMatch(/[1-9]/);
+  await client.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
   await tap(page, '保存');
   const tabs = page.getByRole('navigation', { name: '分组' }).getByRole('button');
   await expect.poll(() => tabs.allTextContents()).toEqual(['全部', '家人', '其他', '朋友', '同学', '同事', '客户']);

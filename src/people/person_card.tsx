@@ -17,12 +17,14 @@ export function PersonCard({ person, onOpen }: PersonCardProps) {
   return (
     <article className={styles.card}>
       <header className={styles.head}>
-        <button type="button" className={styles.open} onClick={() => onOpen(person)}>
-          {name}
-        </button>
-        <GenderBadge gender={gender} />
-        <span className={styles.tools}>
+        <div className={styles.who}>
+          <button type="button" className={styles.open} onClick={() => onOpen(person)}>
+            {name}
+          </button>
+          <GenderBadge gender={gender} />
           <GroupBadge name={category} />
+        </div>
+        <span className={styles.tools}>
           <IconButton icon="edit" size={18} label="编辑" onClick={() => openPersonForm(person)} />
           <IconButton icon="trash" size={18} label="删除" onClick={() => confirmDeletePerson(person)} />
         </span>

@@ -97,7 +97,8 @@ function placeOf(list: HTMLElement): Place {
 const isSamePlace = (a: Place, b: Place) =>
   a.scroller === b.scroller && Math.abs(a.top - b.top) <= 1 && a.width === b.width;
 
-function scrollerOf(element: HTMLElement): HTMLElement {
+/** What an element scrolls with. */
+export function scrollerOf(element: HTMLElement): HTMLElement {
   let parent = element.parentElement!;
   while (parent.parentElement && !/auto|scroll/.test(getComputedStyle(parent).overflowY)) parent = parent.parentElement;
   return parent;
