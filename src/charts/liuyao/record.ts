@@ -1,7 +1,8 @@
 import { isObject } from '../../app/json';
-import { hexagramNamed, hexagrams, type Lines } from '../common/rules/hexagrams';
-import { storedLines, storedText, storedTime } from '../common/stored_cast';
+import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { hexagramNamed, hexagrams, type Lines, readLines } from '../common/rules/hexagrams';
 import type { ChartParams, ChartRecord } from '../records/chart_records';
+import { RecordParams } from '../records/record_params';
 import type { LiuyaoRequest } from './engine/cast';
 import type { LiuyaoChartData } from './engine/chart_data';
 
@@ -15,20 +16,21 @@ export function paramsOf(chart: LiuyaoChartData): ChartParams {
 }
 
 /** The request that makes a stored chart anew. */
-export function requestOf({ paiPanParams: params, qiGuaTime, guaZhu, qiGuaShiXiang }: ChartRecord): LiuyaoRequest {
+export function requestOf(record: ChartRecord): LiuyaoRequest {
+  const params = new RecordParams(record);
   return {
-    ...castOf(params),
-    dateTime: storedTime(params.qiGuaTime) ?? qiGuaTime,
-    guestInfo: storedText(params.guestInfo) ?? guaZhu,
-    questionData: storedText(params.questionData) ?? qiGuaShiXiang,
-    qiGuaMethod: storedText(params.qiGuaMethod) ?? '时间起卦',
+    ...castOf(record.paiPanParams),
+    dateTime: LocalDateTime.tryParse(params.text('qiGuaTime') ?? '') ?? record.qiGuaTime,
+    guestInfo: params.text('guestInfo') || record.guaZhu,
+    questionData: params.text('questionData') || record.qiGuaShiXiang,
+    qiGuaMethod: params.text('qiGuaMethod') || '时间起卦',
   };
 }
 
 function castOf(params: ChartParams) {
   const { zhuGua, mainGua, dongYao, _legacy_full_data: chart } = params;
   if (isObject(zhuGua)) return castOfLines(linesNamed(zhuGua.Name), dongYao);
-  if (mainGua != null && dongYao != null) return castOfLines(storedLines(mainGua), dongYao);
+  if (mainGua != null && dongYao != null) return castOfLines(readLines(mainGua), dongYao);
   if (isObject(chart)) return castOfLines(isObject(chart.zhuGua) && linesNamed(chart.zhuGua.Name), chart.dongYao);
   return { method: '时间' } as const;
 }

@@ -1,6 +1,8 @@
 import { isObject } from '../../app/json';
-import { storedLines, storedText, storedTime } from '../common/stored_cast';
+import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { readLines } from '../common/rules/hexagrams';
 import type { ChartParams, ChartRecord } from '../records/chart_records';
+import { RecordParams } from '../records/record_params';
 import type { MeihuaPromptContext, MeihuaRequest } from './engine/cast';
 
 /** Lines that the user set are kept as they are; with every other cast goes the whole chart. */
@@ -17,14 +19,15 @@ const OLD_LABELS: Record<string, string> = { 指定: '指定起卦', 时间: '�
 const NO_OWNER = ['请选择卦主信息', '未设置'];
 
 /** The request that makes a stored chart anew. */
-export function requestOf({ paiPanParams: params, qiGuaTime, guaZhu, qiGuaShiXiang }: ChartRecord): MeihuaRequest {
-  const label = storedText(params.qiGuaMethod);
-  const owner = storedText(params.guaZhu) ?? guaZhu;
+export function requestOf(record: ChartRecord): MeihuaRequest {
+  const params = new RecordParams(record);
+  const label = params.text('qiGuaMethod') || undefined;
+  const owner = params.text('guaZhu') || record.guaZhu;
   return {
-    ...castOf(params, label),
-    qiGuaTime: storedTime(params.qiGuaTime) ?? qiGuaTime,
+    ...castOf(record.paiPanParams, label),
+    qiGuaTime: LocalDateTime.tryParse(params.text('qiGuaTime') ?? '') ?? record.qiGuaTime,
     guaZhu: owner && NO_OWNER.includes(owner) ? undefined : owner,
-    qiGuaShiXiang: storedText(params.qiGuaShiXiang) ?? qiGuaShiXiang,
+    qiGuaShiXiang: params.text('qiGuaShiXiang') || record.qiGuaShiXiang,
     qiGuaMethod: label && (OLD_LABELS[label] ?? label),
   };
 }
@@ -43,6 +46,6 @@ function castOfChart(chart: unknown) {
 }
 
 function castOfLines(yao: unknown, movingLine: unknown) {
-  const lines = storedLines(yao);
+  const lines = readLines(yao);
   return lines && typeof movingLine === 'number' ? ({ method: '指定', lines, movingLine } as const) : undefined;
 }

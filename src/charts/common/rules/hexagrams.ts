@@ -73,6 +73,11 @@ export function hexagramOfLines(lines: Lines) {
   return hexagram;
 }
 
+/** Lines as stored data holds them; everything but 1 is a yin line, and without six there are none. */
+export function readLines(value: unknown): Lines | undefined {
+  return Array.isArray(value) && value.length === 6 ? value.map((line) => (line === 1 ? 1 : 0)) : undefined;
+}
+
 export const hexagramNameOfLines = (lines: Lines) => hexagramOfLines(lines).name;
 
 /** The trigram of a remainder: 0 stands for the eighth. */

@@ -1,0 +1,61 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { DESKTOP, openSignedIn, PHONE } from './harness';
+import {
+  button,
+  chooseCasting,
+  enterMatter,
+  openFormAt,
+  readChart,
+  reopenCharts,
+  saveAndLeave,
+} from './hexagram_steps';
+
+async function markLines(page: Page) {
+  for (const line of ['五爻', '二爻']) await button(page, `${line}为动爻`).press('Space');
+}
+
+/** Five throws are refused and kept; after the sixth the coins rest until the user wants to begin anew. */
+async function throwCoins(page: Page) {
+  for (let count = 1; count <= 6; count++) {
+    await button(page, /^在线摇卦/).click();
+    await page.getByText(`在线摇卦（${count}/6）`).waitFor();
+    if (count !== 5) continue;
+    await button(page, '开始分析').click();
+    await page.getByText('摇卦未完成').waitFor();
+  }
+  await button(page, /^在线摇卦/).click();
+  await page.getByRole('dialog').getByText('是否重新摇卦？').waitFor();
+  await button(page, '取消').click();
+}
+
+test.each([
+  ['phone', PHONE],
+  ['desktop', DESKTOP],
+])('六爻 is cast in every way, read, saved and opened again, on a %s', async (_form, size) => {
+  const page = await openSignedIn(size);
+  await openFormAt(page, '2025-01-16T16:00:00', '六爻');
+  const cast = async (way: string, enter?: (page: Page) => Promise<unknown>) => {
+    await chooseCasting(page, way);
+    await enterMatter(page, `以${way}问事`);
+    await enter?.(page);
+    await button(page, '开始分析').click();
+    const chart = await readChart(page);
+    await saveAndLeave(page);
+    return chart;
+  };
+  const charts = [
+    await cast('指定', markLines),
+    await cast('时间'),
+    await cast('数字', () => page.getByLabel('数字输入').fill('0012')),
+    await cast('摇卦', throwCoins),
+  ];
+  expect(charts.slice(0, 3)).toEqual([
+    '乾为天 离为火 指定起卦',
+    '泽火革 泽山咸 农历起卦',
+    '天泽履 兑为泽 数字起卦(0012)',
+  ]);
+  expect(charts[3]).toContain('在线摇卦');
+  const matters = ['指定', '时间', '数字', '摇卦'].map((way) => `以${way}问事`);
+  expect(await reopenCharts(page, matters)).toEqual(charts);
+});

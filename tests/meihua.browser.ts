@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest';
+import { DESKTOP, openSignedIn, PHONE } from './harness';
+import {
+  button,
+  chooseCasting,
+  enterMatter,
+  openFormAt,
+  readChart,
+  reopenCharts,
+  saveAndLeave,
+} from './hexagram_steps';
+
+test.each([
+  ['phone', PHONE],
+  ['desktop', DESKTOP],
+])('梅花易数 is cast in every way, read, saved and opened again, on a %s', async (_form, size) => {
+  const page = await openSignedIn(size);
+  await openFormAt(page, '2025-01-16T16:00:00', '梅花易数');
+  const cast = async (way: string, enter?: () => Promise<unknown>) => {
+    await chooseCasting(page, way);
+    await enterMatter(page, `以${way}问事`);
+    await enter?.();
+    await button(page, '开始分析').click();
+    const chart = await readChart(page);
+    await saveAndLeave(page);
+    return chart;
+  };
+  const charts = [
+    await cast('指定', async () => {
+      for (const line of ['五爻', '二爻', '初爻']) await button(page, `${line}：阳`).click();
+      await button(page, '开始分析').click();
+      await page.getByText('请选择动爻').waitFor();
+      for (const line of ['五爻', '初爻']) await button(page, `${line}为动爻`).click();
+    }),
+    await cast('时间'),
+    await cast('数字', async () => {
+      await page.getByLabel('数字输入').fill('2024');
+      await page.getByRole('switch', { name: '动爻加时辰' }).click();
+    }),
+  ];
+  expect(charts).toEqual([
+    '火山旅 泽风大过 离为火 水泽节 雷火丰 指定起卦',
+    '泽火革 天风姤 泽山咸 山水蒙 火风鼎 农历起卦',
+    '泽水困 风火家人 雷水解 山火贲 水风井 数字起卦(2024)+动爻加时辰',
+  ]);
+  const matters = ['指定', '时间', '数字'].map((way) => `以${way}问事`);
+  expect(await reopenCharts(page, matters)).toEqual(charts);
+});
