@@ -15,7 +15,7 @@ import {
   luckStartText,
   monthRows,
 } from './engine/luck_rows';
-import type { BaziChart, DayRow, PillarDetails, PillarPlace, YearRow } from './engine/model';
+import type { BaziChart, DayRow, DecadeRow, PillarDetails, PillarPlace, YearRow } from './engine/model';
 
 const NONE = -1;
 const PLACES: PillarPlace[] = ['year', 'month', 'day', 'hour'];
@@ -63,6 +63,11 @@ export class BaziChartState {
   /** The years before the first decade; when there are any, the decade strip begins with them. */
   get childhood(): YearRow[] {
     return childhoodYears(this.chart);
+  }
+
+  /** What the decade strip shows: the childhood, where there is one, and the decades. */
+  get decadeStrip(): ('childhood' | DecadeRow)[] {
+    return this.childhood.length > 0 ? ['childhood', ...this.decades] : this.decades;
   }
 
   get childhoodSelected() {

@@ -14,11 +14,13 @@ interface PeriodStripProps<Period> {
   hint?: string;
   /** Periods below one another, for strips that stand side by side. */
   upright?: boolean;
+  /** Shown in grey: none of them can be chosen now. */
+  idle?: boolean;
 }
 
 /** Periods of luck in a row that scrolls, one of them chosen. Fingers, mouse and arrow keys move it. */
 export function PeriodStrip<Period>(props: PeriodStripProps<Period>) {
-  const { name, colour, periods, children, selected = -1, onPick, hint, upright } = props;
+  const { name, colour, periods, children, selected = -1, onPick, hint, upright, idle } = props;
   const list = useRef<HTMLDivElement>(null);
   useMouseScroll(list);
 
@@ -36,11 +38,11 @@ export function PeriodStrip<Period>(props: PeriodStripProps<Period>) {
       className={styles.strip}
       data-upright={upright || undefined}
       aria-label={name}
-      style={{ '--strip': colour } as CSSProperties}
+      style={{ '--strip': idle ? 'var(--grey)' : colour } as CSSProperties}
     >
       <h2>{name}</h2>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys belong to the buttons inside */}
-      <div ref={list} className={styles.list} onKeyDown={walk}>
+      <div ref={list} className={styles.list} inert={idle} onKeyDown={walk}>
         {periods.length === 0 && <p className={styles.hint}>{hint}</p>}
         {periods.map((period, i) => (
           <button
