@@ -19,7 +19,10 @@ export const chartMethods: readonly MethodEntry[] = [
   { kind: ShuShuType.qiZhengSiYu },
   { kind: ShuShuType.daoJiaXiaoLiuRen },
   { kind: ShuShuType.jiangShiXiaoLiuRen },
-  { kind: ShuShuType.xuanKongFeiXing },
+  {
+    kind: ShuShuType.xuanKongFeiXing,
+    load: () => import('./xuankong/method').then((module) => module.xuankongMethod),
+  },
   { kind: ShuShuType.baZhai, load: () => import('./bazhai/method').then((module) => module.bazhaiMethod) },
 ];
 

@@ -3,9 +3,9 @@ import type { CSSProperties } from 'react';
 import { Icon } from '../../app/ui/icon';
 import type { DisplaySettings } from '../common/display_settings';
 import { NinePalaces } from '../common/nine_palaces';
+import { PALACE_NAMES } from '../common/rules/palaces';
 import { doorColour, MARK_COLOURS, spiritColour, starColour, stemsColour } from './colours';
 import type { QimenPalace } from './engine/chart_data';
-import { PALACE_NAMES } from './engine/palaces';
 import styles from './palace_board.module.css';
 
 interface PalaceBoardProps {
@@ -25,7 +25,7 @@ export function PalaceBoard({ palaces, settings, selected, onSelect }: PalaceBoa
 
 function spokenPalace(palace: QimenPalace) {
   const parts = [
-    PALACE_NAMES[palace.gong],
+    PALACE_NAMES[palace.visualIndex],
     palace.baShen,
     palace.jiuXing,
     palace.baMen,

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { Card } from '../../app/ui/card';
+import { PALACE_NAMES } from '../common/rules/palaces';
 import type { QimenPalace } from './engine/chart_data';
 import {
   qimenDoorPairText,
@@ -11,12 +12,12 @@ import {
   qimenStemPairText,
   qimenStemText,
 } from './engine/knowledge';
-import { DOORS, PALACE_NAMES } from './engine/palaces';
+import { DOORS } from './engine/palaces';
 import styles from './palace_detail.module.css';
 
 /** What stands in a palace, what comes together there, and what each of it means. */
 export function PalaceDetail({ palace }: { palace: QimenPalace }) {
-  const name = PALACE_NAMES[palace.gong];
+  const name = PALACE_NAMES[palace.visualIndex];
   const combinations = combinationsIn(palace);
   return (
     <>

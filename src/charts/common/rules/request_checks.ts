@@ -1,4 +1,5 @@
 import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
+import { CastingRefusal } from './casting_refusal';
 
 /** Engines refuse a request with these: the message names the value that is missing, unknown or out of range. */
 export function needMoment(value: unknown, name: string) {
@@ -9,6 +10,12 @@ export function needMoment(value: unknown, name: string) {
 export function needOneOf<T>(value: T, choices: readonly T[], name: string) {
   if (!choices.includes(value)) throw new RangeError(`unknown ${name}: ${value}`);
   return value;
+}
+
+/** The same for what a user or an old record has chosen: the refusal is for the user to read. */
+export function needChoice<T>(value: T, choices: readonly T[], label: string) {
+  if (choices.includes(value)) return value;
+  throw new CastingRefusal(`无法排盘，不认识的${label}：${value || '未填'}`, 'error');
 }
 
 export function needWholeNumber(value: unknown, smallest: number, largest: number, name: string) {

@@ -1,6 +1,5 @@
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
-import { CastingRefusal } from '../../common/rules/casting_refusal';
-import { needMoment } from '../../common/rules/request_checks';
+import { needChoice, needMoment } from '../../common/rules/request_checks';
 
 /** In the order of the pillars that drive their charts. */
 export const SCHOOLS = ['年家奇门', '月家奇门', '日家奇门', '时家奇门'] as const;
@@ -94,11 +93,6 @@ export function qimenParams(request: QimenRequest) {
     anGanMethod: needChoice(request.anGanMethod ?? null, KNOWN_AN_GAN_METHODS, '暗干起法'),
     feiGongMethod: needChoice(request.feiGongMethod, FEI_GONG_METHODS, '飞宫方式'),
   };
-}
-
-function needChoice<T>(value: T, choices: readonly T[], label: string): T {
-  if (choices.includes(value)) return value;
-  throw new CastingRefusal(`无法排盘，不认识的${label}：${value ?? '未填'}`, 'error');
 }
 
 /** The options of a stored chart. What it doesn't say is as in a new chart, but it has no hidden stems then. */

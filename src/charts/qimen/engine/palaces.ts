@@ -2,7 +2,6 @@ import { EarthlyBranch, type FiveElement } from '../../../calendar_core/core/cyc
 import { mod } from '../../../calendar_core/core/numbers';
 
 /** A palace is known by its number in the 洛书; its home star, home door and the like stand under this number. */
-export const PALACE_NAMES = ['', '坎宫', '坤宫', '震宫', '巽宫', '中宫', '乾宫', '兑宫', '艮宫', '离宫'];
 export const STARS = ['', '天蓬', '天芮', '天冲', '天辅', '天禽', '天心', '天柱', '天任', '天英'];
 export const DOORS = ['', '休门', '死门', '伤门', '杜门', '中门', '开门', '惊门', '生门', '景门'];
 export const ELEMENTS_OF_PALACES = [...' 水土木木土金金土火'] as FiveElement[];

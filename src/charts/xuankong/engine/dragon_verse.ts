@@ -1,7 +1,6 @@
 import { BRANCHES } from '../../../calendar_core/core/cycle';
 import { mod } from '../../../calendar_core/core/numbers';
 import { mountainsFrom } from '../../common/rules/mountains';
-import { needOneOf } from '../../common/rules/request_checks';
 
 /** 排龙诀: the stars around the house, laid from the mountain at which the water leaves. */
 export interface DragonVerseRing {
@@ -19,11 +18,14 @@ const STARS = [...['破军', '右弼', '廉贞', '破军', '武曲', '贪狼', '
 const innerCircle = mountainsFrom('午').map(({ name }) => name);
 const groupedMountains = STARS.map((_, pair) => innerCircle[2 * pair] + innerCircle[2 * pair + 1]);
 
-/** From a water exit on a branch the stars run clockwise, from one on a stem or trigram the other way. */
+/**
+ * From a water exit on a branch the stars run clockwise, from one on a stem or trigram the other way. Without one they
+ * run the other way from 午丁 on.
+ */
 export function computeDragonVerse(waterExit: string): DragonVerseRing {
-  const mountain = needOneOf(waterExit?.replace('水口在', ''), innerCircle, 'waterExit');
+  const mountain = waterExit.replace('水口在', '');
   const direction = (BRANCHES as readonly string[]).includes(mountain) ? 1 : -1;
-  const shuiKouIndex = Math.floor(innerCircle.indexOf(mountain) / 2);
+  const shuiKouIndex = Math.max(Math.floor(innerCircle.indexOf(mountain) / 2), 0);
   const outerStars = STARS.map((_, pair) => STARS[mod(direction * (pair - shuiKouIndex), 12)]);
   return { innerCircle, groupedMountains, outerStars, shuiKouIndex };
 }

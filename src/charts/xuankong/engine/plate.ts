@@ -1,6 +1,6 @@
 import { flyStarNumbers } from '../../../calendar_core/day/nine_stars';
 import { MOUNTAINS, type Mountain, mountainNamed } from '../../common/rules/mountains';
-import { needOneOf } from '../../common/rules/request_checks';
+import { needChoice } from '../../common/rules/request_checks';
 import { type XuankongChartType, xuankongChartTypes, xuankongMountainFacingTexts } from './options';
 
 export interface XuankongRequest {
@@ -36,7 +36,7 @@ const LUO_SHU = flyStarNumbers(5);
 export function buildXuankongPlate({ period, shanXiang, type }: XuankongRequest): XuankongPlate {
   const periodStars = flyStarNumbers(xuankongStarNumberByName(period));
   const { shan, xiang } = parseShanXiang(shanXiang);
-  const usesReplacements = needOneOf(type, xuankongChartTypes, 'type') === '替卦';
+  const usesReplacements = needChoice(type, xuankongChartTypes, '排盘类型') === '替卦';
   const starsOf = (mountain: Mountain) => flyMountainStars(periodStars[palaceOf(mountain)], mountain, usesReplacements);
   const [mountainStars, facingStars] = [starsOf(shan), starsOf(xiang)];
   return periodStars.map((star, palace) => ({
@@ -54,13 +54,12 @@ export const nameXuankongYunStars = (request: XuankongRequest): XuankongPlate =>
 
 /** 9 for 下元·九紫离火运. */
 export function xuankongStarNumberByName(period: string) {
-  const index = COLOUR_STARS.findIndex((name) => period?.includes(name));
-  if (index < 0) throw new RangeError(`unknown period: ${period}`);
-  return index + 1;
+  const name = COLOUR_STARS.find((star) => period.includes(star));
+  return COLOUR_STARS.indexOf(needChoice(name ?? period, COLOUR_STARS, '元运')) + 1;
 }
 
 function parseShanXiang(text: string) {
-  const [shan, , xiang] = needOneOf(text, xuankongMountainFacingTexts, 'shanXiang');
+  const [shan, , xiang] = needChoice(text, xuankongMountainFacingTexts, '山向');
   return { shan: mountainNamed(shan)!, xiang: mountainNamed(xiang)! };
 }
 

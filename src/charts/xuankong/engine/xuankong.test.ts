@@ -60,6 +60,7 @@ test('in every plate each of the three stars takes all nine numbers', () => {
 
 test.each([
   ['水口在壬', '亥壬', '贪狼 武曲 破军 廉贞 右弼 破军 禄存 巨门 破军 文曲 左辅 破军'],
+  ['', '午丁', '破军 禄存 巨门 破军 文曲 左辅 破军 贪狼 武曲 破军 廉贞 右弼'],
   ['水口在子', '子癸', '破军 左辅 文曲 破军 巨门 禄存 破军 右弼 廉贞 破军 武曲 贪狼'],
 ])('排龙诀, %s', (waterExit, pair, stars) => {
   const ring = computeDragonVerse(waterExit);
@@ -67,9 +68,9 @@ test.each([
 });
 
 test.each([
-  [{ period: '下元' }, 'unknown period: 下元'],
-  [{ shanXiang: '子山丁向' }, 'unknown shanXiang: 子山丁向'],
-  [{ type: undefined }, 'unknown type: undefined'],
+  [{ period: '下元' }, '不认识的元运：下元'],
+  [{ shanXiang: '子山丁向' }, '不认识的山向：子山丁向'],
+  [{ type: undefined }, '不认识的排盘类型：未填'],
 ])('refuses %o', (part, message) => {
   const request = { period: '下元·九紫离火运', shanXiang: '子山午向', type: '下卦', ...part };
   expect(() => buildXuankongPlate(request as XuankongRequest)).toThrow(message);

@@ -1,0 +1,76 @@
+import { makeAutoObservable } from 'mobx';
+import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { nineStarTable } from '../../calendar_core/data/nine_stars';
+import type { EnergyScale } from '../../calendar_core/day/energy';
+import { flyStarNumbers, nineStarNumberForScale } from '../../calendar_core/day/nine_stars';
+import type { XuankongPlate, XuankongRequest } from './engine/plate';
+import { doubleStarTexts, starImages } from './engine/star_texts';
+
+export interface XuankongInput extends XuankongRequest {
+  time: LocalDateTime;
+  owner?: string;
+  matter?: string;
+  /** 水口在壬; empty in charts that were cast without one. */
+  waterExit: string;
+}
+
+const CENTRE = 4;
+const SCALES: readonly EnergyScale[] = ['year', 'month', 'day', 'hour'];
+
+export const starNumeral = (star: string | number) => nineStarTable[Number(star) - 1].numeral;
+
+export class XuankongChartState {
+  selectedPalace = CENTRE;
+  /** The moment whose stars of year, month, day and hour stand on the board. */
+  starTime: LocalDateTime;
+
+  constructor(
+    readonly input: XuankongInput,
+    readonly plate: XuankongPlate,
+  ) {
+    this.starTime = input.time;
+    makeAutoObservable(this, { input: false, plate: false }, { autoBind: true });
+  }
+
+  select(palace: number) {
+    this.selectedPalace = palace;
+  }
+
+  setStarTime(time: LocalDateTime) {
+    this.starTime = time;
+  }
+
+  resetStarTime() {
+    this.starTime = this.input.time;
+  }
+
+  /** For each palace the stars of year, month, day and hour. */
+  get timeStars(): number[][] {
+    const boards = SCALES.map((scale) => flyStarNumbers(nineStarNumberForScale(this.starTime, scale)));
+    return this.plate.map((_, palace) => boards.map((stars) => stars[palace]));
+  }
+
+  get method() {
+    const { period, shanXiang, waterExit } = this.input;
+    return [period, shanXiang, waterExit].filter(Boolean).join('·');
+  }
+
+  /** 下元九运 */
+  get period() {
+    const [era, star] = this.input.period.split('·');
+    return `${era}${star[0]}运`;
+  }
+
+  /** What the stars of the selected palace mean. */
+  get meaning() {
+    const { shanXing, xiangXing, yunXing } = this.plate[this.selectedPalace];
+    const [mountain, facing] = [starNumeral(shanXing), starNumeral(xiangXing)];
+    return {
+      shanXing,
+      xiangXing,
+      yunXing,
+      pair: doubleStarTexts[`${mountain}_${facing}`],
+      images: starImages[yunXing[0]],
+    };
+  }
+}

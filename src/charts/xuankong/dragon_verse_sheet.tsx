@@ -1,0 +1,63 @@
+import { useState } from 'react';
+import { DialogCard } from '../../app/ui/dialogs';
+import styles from './dragon_verse_sheet.module.css';
+import { computeDragonVerse } from './engine/dragon_verse';
+
+const STAR_COLOURS = [
+  ...['#ff5252', '#ff4081', '#e040fb', '#9673ff', '#6f85ff', '#448aff'],
+  ...['#40c4ff', '#18ffff', '#7fffd4', '#00fa9a', '#7fff00', '#ffc125'],
+];
+const MOUNTAIN_COLOURS = ['#ff6f00', '#ff8f00', '#ffa000', '#ffb300', '#ffc107', '#ffca28', '#ffd54f', '#ffe082'];
+
+/** 排龙诀: the 24 mountains with south at the top, and round them the stars that run from the water exit. */
+export function DragonVerseSheet({ waterExit }: { waterExit: string }) {
+  const [ring] = useState(() => computeDragonVerse(waterExit));
+  const { innerCircle, groupedMountains, outerStars, shuiKouIndex } = ring;
+  const [raised, setRaised] = useState(shuiKouIndex);
+  const spoken = groupedMountains.map((pair, i) => `${pair}${outerStars[i]}`).join('，');
+  return (
+    <DialogCard title="排龙诀" closable width={520}>
+      <svg className={styles.ring} viewBox="-200 -200 400 400" role="img" aria-label={spoken}>
+        {outerStars.map((star, i) => (
+          <g
+            key={groupedMountains[i]}
+            onPointerEnter={() => setRaised(i)}
+            onPointerLeave={() => setRaised(shuiKouIndex)}
+          >
+            <path d={sector(115, i === raised ? 197 : 185, 30 * i - 7.5, 30)} fill={STAR_COLOURS[i]} />
+            <text {...pointAt(150, 30 * i + 7.5)} className={styles.star}>
+              {star}
+            </text>
+          </g>
+        ))}
+        {innerCircle.map((mountain, i) => (
+          <g key={mountain}>
+            <path d={sector(55, 107, 15 * i - 7.5, 15)} fill={MOUNTAIN_COLOURS[i % 8]} />
+            <text {...pointAt(83, 15 * i)}>{mountain}</text>
+          </g>
+        ))}
+        <circle r={53} className={styles.centre} />
+        <text className={styles.exit}>{waterExit}</text>
+      </svg>
+    </DialogCard>
+  );
+}
+
+/** Degrees run clockwise from the top. */
+function pointAt(radius: number, degrees: number) {
+  const angle = (degrees * Math.PI) / 180;
+  return { x: radius * Math.sin(angle), y: -radius * Math.cos(angle) };
+}
+
+function sector(inner: number, outer: number, start: number, width: number) {
+  const corner = (radius: number, degrees: number) => {
+    const { x, y } = pointAt(radius, degrees);
+    return `${x.toFixed(2)} ${y.toFixed(2)}`;
+  };
+  const end = start + width;
+  return [
+    `M${corner(inner, start)}L${corner(outer, start)}`,
+    `A${outer} ${outer} 0 0 1 ${corner(outer, end)}`,
+    `L${corner(inner, end)}A${inner} ${inner} 0 0 0 ${corner(inner, start)}Z`,
+  ].join('');
+}

@@ -1,0 +1,42 @@
+import { chartMethod } from '../common/chart_method';
+import { RecordParams } from '../records/record_params';
+import { ShuShuType } from '../records/shu_shu_type';
+import { XuankongChartState, type XuankongInput } from './chart_state';
+import { XuankongChartView } from './chart_view';
+import { type XuankongChartType, xuankongPeriodText } from './engine/options';
+import { nameXuankongYunStars, xuankongStarNumberByName } from './engine/plate';
+import { XuankongInputPage } from './input_page';
+import { xuankongSettings } from './settings';
+
+export const xuankongMethod = chartMethod({
+  kind: ShuShuType.xuanKongFeiXing,
+  title: '玄空飞星',
+  InputPage: XuankongInputPage,
+  cast: (input: XuankongInput) => nameXuankongYunStars(input),
+  createState: (input, plate) => new XuankongChartState(input, plate),
+  ChartView: XuankongChartView,
+  momentOf: ({ input }) => input.time,
+  settings: xuankongSettings,
+
+  toRecord({ input }) {
+    const { time, owner, matter, period, shanXiang, type, waterExit } = input;
+    const sanYuanJiuYun = xuankongStarNumberByName(period);
+    return { owner, matter, time, params: { sanYuanJiuYun, shanXiang, paipanType: type, shuiKou: waterExit } };
+  },
+
+  fromRecord(record) {
+    const params = new RecordParams(record);
+    const period = params.number('sanYuanJiuYun');
+    return {
+      input: {
+        time: record.qiGuaTime,
+        owner: record.guaZhu,
+        matter: record.qiGuaShiXiang,
+        period: period === undefined ? '' : xuankongPeriodText(period),
+        shanXiang: params.text('shanXiang') ?? '',
+        type: (params.text('paipanType') || '下卦') as XuankongChartType,
+        waterExit: params.text('shuiKou') ?? '',
+      },
+    };
+  },
+});

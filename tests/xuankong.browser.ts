@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest';
+import { button, choose, goBack, openForm, saveAndReopen } from './chart_form';
+import { DESKTOP, openSignedIn, PHONE } from './harness';
+
+test.each([
+  ['phone', PHONE],
+  ['desktop', DESKTOP],
+])('玄空飞星 is cast, read at another time, saved and opened again, on a %s', async (_form, size) => {
+  const page = await openSignedIn(size);
+  await openForm(page, '玄空飞星', { moment: '2024-07-01T12:00', matter: '新房好不好' });
+  await choose(page, '三元九运', '下元·九紫离火运');
+  await choose(page, '排盘类型', '替卦');
+  await button(page, '开始分析').click();
+  // The facing star is replaced by 六 and runs from there.
+  await button(page, /^离宫，午向，运星四\(文昌\)，山星一，向星一/).waitFor();
+  await goBack(page);
+  await button(page, '不保存').click();
+  await choose(page, '排盘类型', '下卦');
+  await button(page, '开始分析').click();
+
+  const chart = page.getByRole('region', { name: '玄空飞星' });
+  const read = async () => {
+    await chart.getByText('下元·九紫离火运·子山午向·水口在壬').waitFor();
+    await chart.getByText('五黄最忌三碧四绿').waitFor();
+    await button(page, /^中宫，运星九\(右弼\)，山星五，向星四，年月日时三一七六/).waitFor();
+    await button(page, /^坎宫，子山，运星五\(廉贞\)，山星九，向星九/).click();
+    await chart.getByText('目疾。').waitFor();
+  };
+  await read();
+  await button(page, '选择飞星时间').click();
+  await page.getByRole('listbox', { name: '年', exact: true }).press('ArrowDown');
+  await button(page, '确定').click();
+  await button(page, /^中宫.*年月日时二/).waitFor();
+  await button(page, '今，回到起卦时间').click();
+  await button(page, /^中宫.*年月日时三一七六/).waitFor();
+  await button(page, '排龙诀').click();
+  expect(await page.getByRole('img', { name: /亥壬破军/ }).getAttribute('aria-label')).toContain('戌乾右弼，亥壬破军');
+  await page.keyboard.press('Escape');
+
+  await saveAndReopen(page, '新房好不好');
+  await read();
+});
