@@ -1,4 +1,5 @@
-import { useState } from 'react';
+import { lazy, Suspense, useState } from 'react';
+import { config } from '../app/config';
 import { openPage } from '../app/shell/open';
 import { IconButton } from '../app/ui/button';
 import { Card, Row } from '../app/ui/card';
@@ -7,7 +8,7 @@ import { SearchField } from '../app/ui/field';
 import type { IconName } from '../app/ui/icon';
 import { Page } from '../app/ui/page';
 import { PillTabs } from '../app/ui/pill_tabs';
-import { EmptyState } from '../app/ui/status';
+import { EmptyState, Loading } from '../app/ui/status';
 import { isWide, useLayout } from '../app/ui/use_layout';
 import { LiurenBoardPage } from '../charts/daliuren/liuren_board_page';
 import { MethodEmblem } from '../charts/method_emblem';
@@ -33,6 +34,19 @@ const TOOLS: ToolEntry[] = [
   { name: '罗经二十四山', blurb: '司南之勺掷之于地，其柢指南', icon: 'compass', phoneOnly: true },
   { name: '签文灵示', blurb: '孔明、关帝、吕祖之签', icon: 'quote' },
 ];
+
+const SampleBaziChart = lazy(async () => ({
+  default: (await import('../charts/bazi/test_page')).BaziTestChartPage,
+}));
+/** Developers look at a board of made-up data here. */
+if (config.debug) {
+  const page = (
+    <Suspense fallback={<Loading />}>
+      <SampleBaziChart />
+    </Suspense>
+  );
+  TOOLS.push({ name: '测试八字', blurb: '示例命盘', icon: 'taiji', page });
+}
 
 /** One tile for each name: both schools of a method share it. */
 const METHODS = chartMethods.filter(
