@@ -1,4 +1,5 @@
 import { type Handler, Hono } from 'hono';
+import { avatarFiles } from './backend/avatars';
 import { backend } from './backend/backend';
 import type { Database } from './database';
 import { forwardBelow, forwardTo } from './forward';
@@ -23,6 +24,7 @@ export function createApplication(surroundings: Surroundings) {
     application.all('/security/*', forwardTo(hosts.api));
   } else {
     application.route('/api', ownBackend);
+    application.route('/files', avatarFiles(surroundings.database));
   }
   const communityHost = hosts.community ?? hosts.api;
   if (communityHost) application.all('/community/*', forwardBelow(communityHost));

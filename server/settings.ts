@@ -6,6 +6,8 @@ export interface Settings {
   hosts: Hosts;
   /** Another server stands in front and names the clients. */
   behindProxy?: boolean;
+  /** Takes codes of WeChat that anybody can write: for tests only. */
+  wechatTest?: boolean;
 }
 
 export interface Hosts {
@@ -32,6 +34,7 @@ export function readSettings(environment: NodeJS.ProcessEnv): Settings {
       update: hostOf(environment, 'UPDATE_HOST'),
     },
     behindProxy: environment.BEHIND_PROXY === '1',
+    wechatTest: environment.WECHAT_TEST === '1',
   };
 }
 

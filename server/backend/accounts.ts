@@ -1,16 +1,12 @@
 import { type Context, Hono } from 'hono';
 import type { BackendParts } from './backend';
-import { Guesses } from './guesses';
-import { demandStrongPassword, hashPassword, isPassword } from './passwords';
+import { demandStrongPassword, hashPassword } from './passwords';
 import { type Body, phoneOf, Refusal, readBody, success, textOf } from './reply';
 import { ownProfile, publicProfile, type User } from './users';
+import { wechatUserOf } from './wechat';
 
-const QUARTER = 15 * 60_000;
-const MOST_WRONG_PASSWORDS = 10;
-
-export function accountRoutes({ users, sessions, smsCodes, visitors }: BackendParts) {
+export function accountRoutes({ users, sessions, smsCodes, passwords, visitors, settings }: BackendParts) {
   const routes = new Hono();
-  const passwordGuesses = new Guesses(MOST_WRONG_PASSWORDS, QUARTER);
 
   const signIn = (c: Context, { id }: User) =>
     success(c, { ...sessions.start(id), user_profile: ownProfile(users.noteLogin(id)) }, '登录成功');
@@ -22,6 +18,8 @@ export function accountRoutes({ users, sessions, smsCodes, visitors }: BackendPa
         return withSmsCode(c, body);
       case 'password':
         return withPassword(c, body);
+      case 'wechat':
+        return withWechat(c, body);
       default:
         throw new Refusal(24, '暂不支持这种登录方式');
     }
@@ -35,7 +33,7 @@ export function accountRoutes({ users, sessions, smsCodes, visitors }: BackendPa
       smsCodes.send(phone, client);
       return success(c, undefined, '验证码已发送');
     }
-    await smsCodes.check(phone, code, client);
+    await smsCodes.use(phone, code, client);
     return signIn(c, users.byPhone(phone) ?? users.add(phone));
   }
 
@@ -47,7 +45,7 @@ export function accountRoutes({ users, sessions, smsCodes, visitors }: BackendPa
     const client = visitors.clientOf(c);
     const user = users.byPhone(phone);
     if (user) {
-      await demandPassword(client, user, password);
+      await passwords.demandRight(client, user, password);
       return signIn(c, user);
     }
     demandStrongPassword(password);
@@ -55,18 +53,16 @@ export function accountRoutes({ users, sessions, smsCodes, visitors }: BackendPa
       if (!smsCodes.isOnItsWay(phone)) smsCodes.send(phone, client);
       return c.json({ code: 1, msg: '验证码已发送' });
     }
-    await smsCodes.check(phone, code, client);
+    await smsCodes.use(phone, code, client);
     const hash = await hashPassword(password);
     if (users.byPhone(phone)) throw new Refusal(20, '该手机号已被使用');
     return signIn(c, users.add(phone, hash));
   }
 
-  async function demandPassword(client: string, user: User, password: string) {
-    const account = `user ${user.id}`;
-    if (!passwordGuesses.allows(client, account)) throw new Refusal(429, '请求过于频繁，请稍后再试');
-    await passwordGuesses.begin(client, account);
-    if (!user.password || !(await isPassword(password, user.password))) throw new Refusal(22, '密码错误');
-    passwordGuesses.right(client, account);
+  function withWechat(c: Context, body: Body) {
+    const user = users.byWechat(wechatUserOf(body, settings.wechatTest ?? false));
+    if (!user) throw new Refusal(24, '该微信尚未绑定账号');
+    return signIn(c, user);
   }
 
   routes.post('/security/token/refresh', async (c) => {

@@ -2,16 +2,21 @@ import { type Context, Hono } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
 import type { Surroundings } from '../application';
 import { accountRoutes } from './accounts';
+import { avatarRoutes } from './avatars';
+import { credentialRoutes } from './credentials';
+import { PasswordCheck } from './passwords';
 import { Refusal, refuse } from './reply';
 import { Sessions } from './sessions';
 import { SmsCodes } from './sms_codes';
 import { Users } from './users';
 import { Visitors } from './visitors';
+import { wechatRoutes } from './wechat';
 
-export interface BackendParts {
+export interface BackendParts extends Surroundings {
   users: Users;
   sessions: Sessions;
   smsCodes: SmsCodes;
+  passwords: PasswordCheck;
   visitors: Visitors;
 }
 
@@ -21,13 +26,22 @@ const LONGEST_BODY = 64_000;
  * Stands in for the back end. Every refusal is a reply with status 200 and a code of its own: clients take 404 for a
  * missing path, and 500 for a network fault.
  */
-export function backend({ settings, database, print }: Surroundings) {
-  const [users, sessions] = [new Users(database), new Sessions(database)];
-  const visitors = new Visitors(sessions, settings.behindProxy ?? false);
+export function backend(surroundings: Surroundings) {
+  const { settings, database, print } = surroundings;
+  const sessions = new Sessions(database);
+  const parts: BackendParts = {
+    ...surroundings,
+    sessions,
+    users: new Users(database),
+    smsCodes: new SmsCodes(print),
+    passwords: new PasswordCheck(),
+    visitors: new Visitors(sessions, settings.behindProxy ?? false),
+  };
   const routes = new Hono();
+  routes.route('/', avatarRoutes(parts)); // before the limit: a picture is larger than all else
   const limit = bodyLimit({ maxSize: LONGEST_BODY, onError: tooLarge });
   routes.use((c, next) => (c.req.method === 'GET' ? next() : limit(c, next)));
-  routes.route('/', accountRoutes({ users, sessions, smsCodes: new SmsCodes(print), visitors }));
+  for (const routesOf of [accountRoutes, credentialRoutes, wechatRoutes]) routes.route('/', routesOf(parts));
   routes.all('*', (c) => refuse(c, new Refusal(400, '暂不支持此操作')));
   routes.onError((error, c) => {
     if (error instanceof Refusal) return refuse(c, error);
@@ -37,7 +51,7 @@ export function backend({ settings, database, print }: Surroundings) {
   return routes;
 }
 
-function tooLarge(c: Context) {
+export function tooLarge(c: Context) {
   c.header('Connection', 'close'); // the rest of the body is still on its way
   return refuse(c, new Refusal(413, '提交的内容过大'));
 }

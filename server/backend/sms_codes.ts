@@ -12,7 +12,6 @@ const MOST_TRIES = 5;
 interface SentCode {
   code: string;
   sentAt: number;
-  /** A code signs in once; binding a phone then sends it once more. */
   used: boolean;
 }
 
@@ -53,14 +52,15 @@ export class SmsCodes {
     return !!sent && !sent.used && this.now() - sent.sentAt < MINUTE;
   }
 
-  /** Refuses all but the code that was sent last, and that one when it was used. */
-  async check(phone: string, code: string, client: string, purpose = 'login') {
+  /** Refuses all but the code that was sent last, and that one when it was used before. */
+  async use(phone: string, code: string, client: string, purpose = 'login') {
     const sent = await this.demandRight(phone, code, client, purpose);
     if (sent.used) throw new Refusal(12, '验证码无效，请重新获取');
     sent.used = true;
   }
 
-  private async demandRight(phone: string, code: string, client: string, purpose: string): Promise<SentCode> {
+  /** The same for steps that send a code once more. */
+  async demandRight(phone: string, code: string, client: string, purpose = 'login'): Promise<SentCode> {
     const key = `${purpose} ${phone}`;
     const sent = this.codes.get(key);
     const guessed = `${key} ${sent?.sentAt}`;

@@ -1,0 +1,201 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { startBackend } from './test_server';
+
+let backend: Awaited<ReturnType<typeof startBackend>>;
+beforeAll(async () => {
+  backend = await startBackend({ behindProxy: true, wechatTest: true });
+});
+afterAll(() => backend.stop());
+
+const refresh = (refresh_token: string) => backend.ask('POST', '/security/token/refresh', { refresh_token });
+const profileOf = (token: string) => backend.ask('GET', '/user/profile', undefined, token);
+
+test('an SMS code signs a new number in, and the session goes on after a refresh until it is revoked', async () => {
+  const session = await backend.signIn('13800138000');
+  expect(session.user_profile).toMatchObject({ phone: '13800138000', phone_verified: true, wechat_bound: false });
+
+  const fresh = (await refresh(session.refresh_token)).data;
+  const profile = await backend.ask('GET', '/user/profile?mask=false', undefined, fresh.access_token);
+  expect(profile.data.user_profile.user_id).toBe(session.user_profile.user_id);
+
+  await backend.ask('POST', '/security/token/revoke', { refresh_token: fresh.refresh_token });
+  expect((await backend.ask('GET', '/user/profile', undefined, fresh.access_token)).code).toBe(4001);
+  expect((await refresh(fresh.refresh_token)).code).toBe(4003);
+});
+
+test('a lost reply to a refresh signs nobody out; a refresh token that was replaced and used ends the session', async () => {
+  const { refresh_token: old } = await backend.signIn('13800138005');
+  await refresh(old); // this reply never arrived
+  const { access_token, refresh_token } = (await refresh(old)).data;
+  expect((await backend.ask('GET', '/user/profile', undefined, access_token)).code).toBe(0);
+
+  expect((await refresh(old)).code).toBe(4003);
+  expect((await refresh(refresh_token)).code).toBe(4003);
+  expect((await backend.ask('GET', '/user/profile', undefined, access_token)).code).toBe(4001);
+});
+
+test('a code signs in once, another is sent after a minute, and who guesses keeps only himself out', async () => {
+  const phone = '13800138001';
+  const login = (code?: string, client?: string) =>
+    backend.ask('POST', '/user/login', { login_type: 'sms-code', phone, code }, undefined, client);
+  await login();
+  expect((await login()).code).toBe(10);
+
+  const code = backend.codeFor(phone);
+  const wrong = code === '000000' ? '000001' : '000000';
+  const stranger = '198.51.100.7';
+  for (let i = 0; i < 5; i++) expect((await login(wrong, stranger)).code).toBe(29);
+  expect((await login(code, stranger)).code).toBe(12);
+  expect((await login(code)).code).toBe(0);
+  expect((await login(code)).code).toBe(12);
+});
+
+test('a password login registers an unknown number with its code, then only the right password signs in', async () => {
+  const phone = '13800138002';
+  const login = (more: object, client?: string) =>
+    backend.ask('POST', '/user/login', { login_type: 'password', phone, ...more }, undefined, client);
+  const sent = { code: 1, msg: '验证码已发送' };
+  expect((await login({ password: 'abcdefg1' })).code).toBe(23);
+  expect(backend.printed.at(-1)).not.toContain(phone);
+  expect([await login({ password: 'Abcdefg1-' }), await login({ password: 'Abcdefg1-' })]).toEqual([sent, sent]);
+  const signedIn = await login({ password: 'Abcdefg1-', code: backend.codeFor(phone) });
+  expect(signedIn.data.user_profile.password_set).toBe(true);
+
+  const stranger = '2001:db8::';
+  for (let i = 0; i < 10; i++) expect((await login({ password: 'Abcdefg1_' }, stranger + i)).code).toBe(22);
+  expect((await login({ password: 'Abcdefg1-' }, `${stranger}a`)).code).toBe(429);
+  expect((await login({ password: 'Abcdefg1-' })).data.access_token).toBeTypeOf('string');
+});
+
+test('nobody sees the phone of another user, changes or deletes them', async () => {
+  const [anna, berta] = [await backend.signIn('13800138003'), await backend.signIn('13800138004')];
+  const annasId = anna.user_profile.user_id;
+  const seen = await backend.ask('GET', `/user/${annasId}/profile`, undefined, berta.access_token);
+  expect(seen.data.user_profile).toMatchObject({ user_id: annasId });
+  expect(JSON.stringify(seen)).not.toContain('13800138003');
+  expect((await backend.ask('DELETE', `/users/${annasId}`, undefined, berta.access_token)).code).toBe(403);
+
+  const change = { nickname: '安娜', user_id: annasId, id: annasId, phone: '1' };
+  await backend.ask('PUT', '/user/profile/update', change, berta.access_token);
+  expect((await backend.ask('GET', '/user/profile', undefined, anna.access_token)).data.user_profile).toEqual(
+    anna.user_profile,
+  );
+});
+
+test.each([
+  ['no JSON', '{"phone"', 400],
+  ['a list', '[]', 400],
+  ['too much', JSON.stringify({ phone: 'x'.repeat(2_000_000) }), 413],
+  ['a number as phone', '{"login_type":"sms-code","phone":13800138000}', 400],
+])('a body that is %s is refused', async (_, body, code) => {
+  expect((await backend.ask('POST', '/user/login', body)).code).toBe(code);
+});
+
+const passwords = (password: string) => ({ new_password: password, confirm_password: password });
+const captchaAnswer = () => backend.printed.findLast((line) => line.startsWith('Captcha'))!.slice(-4);
+
+async function askForResetCode(phone: string, client?: string) {
+  const { captcha_id } = (await backend.ask('GET', '/user/captcha')).data;
+  const body = { phone, captcha_id, captcha_code: captchaAnswer().toUpperCase() };
+  const send = () => backend.ask('POST', '/user/password/forgot/send-code', body, undefined, client);
+  return [(await send()).code, (await send()).code];
+}
+
+test('a forgotten password is replaced by SMS code after a captcha, which is good for one answer', async () => {
+  const phone = '13800138010';
+  const [first, second] = [await backend.signIn(phone), await backend.ask('GET', '/user/captcha')];
+  expect(second.data.image_b64).toMatch(/^R0lGOD/);
+  expect(await askForResetCode(phone)).toEqual([0, 11]);
+  expect(await askForResetCode('13800138999')).toEqual([21, 11]);
+
+  const reset = (password: string, sms_code = backend.codeFor(phone), token = first.access_token) =>
+    backend.ask('POST', '/user/password/forgot/reset', { phone, sms_code, ...passwords(password) }, token);
+  const [wrong, ...others] = [await reset('abcdef', '00000x'), await reset('12345'), await reset('password1')];
+  expect([wrong.code, ...others.map(({ code }) => code)]).toEqual([29, 23, 23]);
+  expect((await reset('abcdef ')).code).toBe(0);
+  expect((await reset('abcdef ')).code).toBe(12);
+  expect((await profileOf(first.access_token)).code).toBe(0);
+
+  const login = (password: string) => backend.ask('POST', '/user/login', { login_type: 'password', phone, password });
+  expect([(await login('abcdef')).code, (await login('abcdef ')).code]).toEqual([22, 0]);
+});
+
+test('a new password signs out the other devices of its account, and only those', async () => {
+  const phone = '13800138011';
+  const { access_token: here } = await backend.signIn(phone);
+  const { access_token: stranger } = await backend.signIn('13800138012');
+  const set = (body: object) => backend.ask('POST', '/user/password/set', { phone, ...body }, here);
+  expect([(await set(passwords('abcdefg1'))).code, (await set(passwords('Abcdefg1-'))).code]).toEqual([23, 0]);
+  expect((await set(passwords('Abcdefg1_'))).code).toBe(403);
+
+  const other = (await backend.ask('POST', '/user/login', { login_type: 'password', phone, password: 'Abcdefg1-' }))
+    .data;
+  const change = (old_password: string) =>
+    backend.ask('POST', '/user/password/reset', { old_password, ...passwords('new one') }, here);
+  expect([(await change('wrong')).code, (await change('Abcdefg1-')).code]).toEqual([22, 0]);
+  const codes = [here, other.access_token, stranger].map(async (token) => (await profileOf(token)).code);
+  expect(await Promise.all(codes)).toEqual([0, 4001, 0]);
+});
+
+test('a phone number changes with a code from the old and one from the new, which serve no other account', async () => {
+  const [phone, next, taken] = ['13800138013', '13800138014', '13800138015'];
+  const [{ access_token: own }, { access_token: other }] = [await backend.signIn(phone), await backend.signIn(taken)];
+  const step = async (name: string, body: object, token = own) =>
+    (await backend.ask('POST', `/user/phone/rebind/${name}`, body, token)).code;
+  expect(await step('send-origin-code', { origin_phone: phone }, other)).toBe(403);
+  expect(await step('send-origin-code', { origin_phone: phone })).toBe(0);
+
+  const proof = { origin_phone: phone, origin_code: backend.codeFor(phone) };
+  expect(await step('send-target-code', { ...proof, target_phone: taken })).toBe(20);
+  expect(await step('send-target-code', { ...proof, origin_code: 'x', target_phone: next })).toBe(29);
+  expect(await step('send-target-code', { ...proof, target_phone: next })).toBe(0);
+  const target = { target_phone: next, target_code: backend.codeFor(next) };
+  expect([await step('confirm', target, other), await step('confirm', target)]).toEqual([12, 0]);
+  expect((await profileOf(own)).data.user_profile.phone).toBe(next);
+});
+
+test('a picture replaces the one before, and what is no picture is refused', async () => {
+  const { access_token: token } = await backend.signIn('13800138016');
+  const upload = (content: BlobPart) => {
+    const form = new FormData();
+    form.append('avatar', new Blob([content]), 'avatar.jpg');
+    return backend.ask('POST', '/user/avatar', form, token);
+  };
+  expect((await upload('<svg onload="alert(1)">')).code).toBe(400);
+  expect((await upload(new Uint8Array(950_000))).code).toBe(413);
+  const addressOf = async (content: BlobPart) => `${backend.url}/files/user/${(await upload(content)).data.object_key}`;
+  const first = await addressOf(new Uint8Array([0xff, 0xd8, 0xff, 1]));
+  expect((await fetch(first)).headers.get('content-type')).toBe('image/jpeg');
+  const second = await addressOf('GIF89a');
+  expect((await profileOf(token)).data.user_profile.avatar).toBe(second.split('/').at(-1));
+  expect([(await fetch(first)).status, await (await fetch(second)).text()]).toEqual([404, 'GIF89a']);
+});
+
+test('a WeChat user signs in to the account that bound them, and to one account only', async () => {
+  const [anna, berta] = [await backend.signIn('13800138017'), await backend.signIn('13800138018')];
+  const login = async () =>
+    (await backend.ask('POST', '/user/login', { login_type: 'wechat', wechat_code: 'test-a' })).code;
+  const bind = async (token: string) =>
+    (await backend.ask('POST', '/user/wechat/bind', { wechat_code: 'test-a' }, token)).code;
+  expect([await login(), await bind(anna.access_token), await bind(berta.access_token)]).toEqual([24, 0, 4009]);
+  expect(await login()).toBe(0);
+});
+
+test('a deleted account leaves nothing behind, and its number registers anew', async () => {
+  const phone = '13800138019';
+  const { access_token: token, user_profile } = await backend.signIn(phone);
+  await backend.ask('PUT', '/user/profile/update', { nickname: '绛珠仙草' }, token);
+  const form = new FormData();
+  form.append('avatar', new Blob(['GIF89a of a flower']));
+  await backend.ask('POST', '/user/avatar', form, token);
+  const stored = () => readdirSync(backend.dataFolder).map((name) => readFileSync(join(backend.dataFolder, name)));
+  const isFound = (text: string) => stored().some((content) => content.includes(text));
+  const traces = [phone, '绛珠仙草', 'GIF89a of a flower'];
+  expect(traces.map(isFound)).toEqual([true, true, true]);
+
+  await backend.ask('DELETE', `/users/${user_profile.user_id}`, undefined, token);
+  expect(traces.map(isFound)).toEqual([false, false, false]);
+  expect((await profileOf(token)).code).toBe(4001);
+});

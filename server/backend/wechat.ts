@@ -1,0 +1,56 @@
+import { Hono } from 'hono';
+import type { BackendParts } from './backend';
+import { type Body, phoneOf, Refusal, readBody, success, textOf } from './reply';
+
+const TAKEN = 4009;
+
+/** Who stands behind a code of WeChat. There is no way to ask WeChat here; codes for tests name the user themselves. */
+export function wechatUserOf(body: Body, areTestsOn: boolean): string {
+  const code = textOf(body, 'wechat_code') ?? '';
+  if (!areTestsOn || !code.startsWith('test-')) throw new Refusal(24, '此服务器没有接入微信');
+  return code.slice('test-'.length);
+}
+
+export function wechatRoutes({ users, smsCodes, visitors, settings }: BackendParts) {
+  const routes = new Hono();
+  const wechatUser = (body: Body) => wechatUserOf(body, settings.wechatTest ?? false);
+
+  function bind(userId: number, wechat: string) {
+    const owner = users.byWechat(wechat);
+    if (owner && owner.id !== userId) throw new Refusal(TAKEN, '该微信已被其他用户绑定');
+    users.setWechat(userId, wechat);
+  }
+
+  routes.post('/user/wechat/bind', async (c) => {
+    const { user } = visitors.signedIn(c);
+    const body = await readBody(c);
+    const wechat = wechatUser(body);
+    if (body.phone !== undefined) {
+      // The code that signed the user in a moment ago comes once more.
+      await smsCodes.demandRight(phoneOf(body), textOf(body, 'sms_code') ?? '', visitors.clientOf(c));
+      if (body.phone !== user.phone) throw new Refusal(403, '没有权限执行此操作');
+    }
+    bind(user.id, wechat);
+    return success(c, undefined, '绑定成功');
+  });
+
+  routes.post('/user/wechat/rebind/send-origin-code', async (c) => {
+    const { user } = visitors.signedIn(c);
+    const phone = phoneOf(await readBody(c), 'origin_phone');
+    if (phone !== user.phone) throw new Refusal(403, '没有权限执行此操作');
+    smsCodes.send(phone, visitors.clientOf(c), `wechat ${user.id}`);
+    return success(c, undefined, '验证码已发送');
+  });
+
+  routes.post('/user/wechat/rebind/confirm', async (c) => {
+    const { user } = visitors.signedIn(c);
+    const body = await readBody(c);
+    const wechat = wechatUser(body);
+    const code = textOf(body, 'origin_code') ?? '';
+    await smsCodes.use(user.phone ?? '', code, visitors.clientOf(c), `wechat ${user.id}`);
+    bind(user.id, wechat);
+    return success(c, undefined, '换绑成功');
+  });
+
+  return routes;
+}

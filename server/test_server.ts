@@ -1,0 +1,48 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { startServer } from './serving';
+import type { Settings } from './settings';
+
+/** A server of its own with an empty data folder, and what a client of its back end does. */
+export async function startBackend(settings: Partial<Settings> = {}) {
+  const dataFolder = mkdtempSync(join(tmpdir(), 'lumivar-'));
+  const printed: string[] = [];
+  const server = await startServer({ port: 0, dataFolder, webFolder: 'none', hosts: {}, ...settings }, (line) =>
+    printed.push(line),
+  );
+
+  /** `client` is the address that a proxy in front would name. */
+  async function ask(method: string, path: string, body?: unknown, token?: string, client = '192.0.2.1') {
+    const isForm = body instanceof FormData;
+    const reply = await fetch(`${server.url}/api${path}`, {
+      method,
+      headers: {
+        ...(!isForm && { 'Content-Type': 'application/json' }),
+        'X-Forwarded-For': `203.0.113.9, ${client}`,
+        ...(token && { Authorization: `Bearer ${token}` }),
+      },
+      body: isForm || typeof body === 'string' ? body : JSON.stringify(body),
+    });
+    return reply.json();
+  }
+
+  const codeFor = (phone: string) => printed.findLast((line) => line.includes(phone))?.slice(-6) ?? '';
+
+  return {
+    url: server.url,
+    dataFolder,
+    printed,
+    ask,
+    /** The last SMS code sent to a phone number. */
+    codeFor,
+    async signIn(phone: string) {
+      await ask('POST', '/user/login', { login_type: 'sms-code', phone });
+      return (await ask('POST', '/user/login', { login_type: 'sms-code', phone, code: codeFor(phone) })).data;
+    },
+    async stop() {
+      await server.stop();
+      rmSync(dataFolder, { recursive: true });
+    },
+  };
+}
