@@ -19,6 +19,8 @@ interface Application {
   url: string;
   /** The last SMS code sent to a phone number. */
   smsCode(phone: string): string;
+  /** What the last captcha shows. */
+  captcha(): string;
   stop(): Promise<void>;
 }
 
@@ -43,6 +45,7 @@ async function startApplication(): Promise<Application> {
   return {
     url: server.url,
     smsCode: (phone) => lines.findLast((line) => line.includes(phone))?.match(/\d{6}$/)?.[0] ?? '',
+    captcha: () => lines.findLast((line) => line.startsWith('Captcha'))?.slice(-4) ?? '',
     async stop() {
       await server.stop();
       rmSync(dataFolder, { recursive: true, force: true });
@@ -66,8 +69,7 @@ export async function openWindow(size = DESKTOP): Promise<Page> {
 let users = 0;
 
 /** A window in which a new user is signed in already; signing in by hand has tests of its own. */
-export async function openSignedIn(size = DESKTOP): Promise<Page> {
-  const phone = String(13900000000 + ++users);
+export async function openSignedIn(size = DESKTOP, phone = String(13900000000 + ++users)): Promise<Page> {
   const page = await openWindow(size);
   const login = (code?: string) =>
     page.evaluate(

@@ -56,7 +56,6 @@ export const AuthService = {
     if (!smsCode || !newPassword || !confirmPassword) throw new ApiException(400, '短信验证码与新密码均为必填');
     return post('重置密码', '/user/password/forgot/reset', {
       body: { phone, sms_code: smsCode, new_password: newPassword, confirm_password: confirmPassword },
-      omitAuth: true,
     });
   },
 

@@ -15,6 +15,14 @@ export function passwordProblem(password: string): string {
   return password.length >= 6 ? '' : '密码长度至少为6位';
 }
 
+/** The same for forms that ask for a number or code beside others. */
+export const numberProblem = (phone: string) => (phone.length === 11 ? '' : '请输入正确的手机号');
+export const sentCodeProblem = (code: string) => (code.length === 6 ? '' : '请输入6位验证码');
+
+/** What is wrong with a new password or with its repetition. */
+export const newPasswordProblem = (password: string) => (password.length >= 6 ? '' : '密码至少6位');
+export const repetitionProblem = (password: string, again: string) => (password === again ? '' : '两次输入不一致');
+
 const STRENGTH_RULES: [RegExp, string][] = [
   [/./s, '请设置密码'],
   [/.{8}/s, '密码至少需要8位'],

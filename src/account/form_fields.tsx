@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { Button, IconButton } from '../app/ui/button';
 import { TextField } from '../app/ui/field';
 import styles from './login.module.css';
@@ -9,16 +9,31 @@ interface FieldProps {
   error: string;
 }
 
-export function PhoneField(props: FieldProps) {
+export function PhoneField({ label = '手机号', ...props }: FieldProps & { label?: string; readOnly?: boolean }) {
   return (
     <TextField
       {...props}
-      label="手机号"
+      label={label}
       icon="phone"
       placeholder="11位手机号"
       type="tel"
       inputMode="numeric"
       autoComplete="tel-national"
+    />
+  );
+}
+
+/** The field of an SMS code, with the button that asks for it. */
+export function CodeField({ label = '验证码', ...props }: FieldProps & { label?: string; after: ReactNode }) {
+  return (
+    <TextField
+      {...props}
+      label={label}
+      icon="chat"
+      placeholder="6位数字"
+      inputMode="numeric"
+      autoComplete="one-time-code"
+      enterKeyHint="go"
     />
   );
 }

@@ -42,7 +42,7 @@ async function askForCode(phone: string, wide = true) {
 
 test('signs in by code and out without a network; the session ends on the server when that is back', async () => {
   const state = await askForCode('138 0013 8000');
-  expect(state.countdown.secondsLeft).toBe(60);
+  expect(state.request.countdown.secondsLeft).toBe(60);
   state.setCode(printed.at(-1)!.slice(-6));
   await state.submit();
   expect(session.profile).toMatchObject({ phone: '13800138000' });
@@ -68,7 +68,7 @@ test('a code asked for too early is refused with its reason, and no countdown st
   await askForCode('13800138001');
   const state = await askForCode('13800138001');
   expect(errors).toHaveBeenLastCalledWith('发送频率过高，请稍后再试');
-  expect(state.countdown.isRunning).toBe(false);
+  expect(state.request.countdown.isRunning).toBe(false);
 });
 
 test.each([

@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { navigator } from '../app/shell/navigator';
 import { openDialog, openPage } from '../app/shell/open';
 import { session } from '../app/stores/session_store';
+import { Avatar } from '../app/ui/avatar';
 import { Card, Row } from '../app/ui/card';
 import { NotBuiltYetPage } from '../app/ui/coming_soon_page';
 import { DialogCard } from '../app/ui/dialogs';
@@ -56,7 +57,7 @@ const PhoneMe = observer(function PhoneMe({ state }: { state: MeState }) {
         <ThemeModeButton iconOnly />
       </header>
       <button type="button" className={styles.user} onClick={openSettings}>
-        <Avatar size={80} />
+        <Avatar src={session.avatar} size={80} />
         <span>
           <strong>{state.name}</strong>
           <small>会员</small>
@@ -75,7 +76,7 @@ const WideMe = observer(function WideMe({ state }: { state: MeState }) {
         <div>
           <Card className={styles.profile}>
             <button type="button" aria-label="账号设置" onClick={openSettings}>
-              <Avatar size={72} />
+              <Avatar src={session.avatar} size={72} />
             </button>
             <strong>{state.name}</strong>
             <button type="button" className={styles.bio} onClick={() => showBio(state.bio)}>
@@ -124,14 +125,6 @@ function Menus() {
 }
 
 const SectionTitle = ({ children }: { children: string }) => <h2 className={styles.title}>{children}</h2>;
-
-const Avatar = observer(function Avatar({ size }: { size: number }) {
-  return (
-    <span className={styles.avatar} style={{ width: size, height: size }}>
-      {session.avatar ? <img src={session.avatar} alt="" /> : <Icon name="person" size={size / 2} />}
-    </span>
-  );
-});
 
 function Count({ label, value = 0 }: { label: string; value?: number }) {
   return (

@@ -2,11 +2,11 @@ import { observer } from 'mobx-react-lite';
 import { useClose } from '../app/shell/layers';
 import { IconButton } from '../app/ui/button';
 import { Icon } from '../app/ui/icon';
-import { ToastService } from '../app/ui/toast';
 import { useScreen } from '../app/ui/use_screen';
 import { PasswordField, PhoneField, SubmitButton } from './form_fields';
 import styles from './login.module.css';
 import { AgreementRow, isWideLogin, LoginFrame, LoginGreeting, useWideLogin } from './login_frame';
+import { openForgotPassword } from './new_password_pages';
 import { PasswordLoginState } from './password_login_state';
 import { askForRegistration } from './registration_dialog';
 
@@ -15,7 +15,7 @@ export const PasswordLoginPage = observer(function PasswordLoginPage() {
   const wide = useWideLogin();
   const close = useClose();
   const forgot = (
-    <button type="button" className={styles.forgot} onClick={() => ToastService.info('请先用验证码登录')}>
+    <button type="button" className={styles.forgot} onClick={openForgotPassword}>
       {wide ? '忘记密码？' : '忘记密码'}
     </button>
   );

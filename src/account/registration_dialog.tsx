@@ -93,43 +93,36 @@ const FirstLoginRegistrationDialog = observer(function FirstLoginRegistrationDia
     if (data) close(data);
   };
   return (
-    <form
-      noValidate
-      onSubmit={(event) => {
-        event.preventDefault();
-        void confirm();
-      }}
+    <DialogCard
+      onSubmit={confirm}
+      title={wide ? '首次登录，完成注册' : '验证手机号'}
+      width={420}
+      buttons={
+        <>
+          <Button onClick={() => close()} disabled={state.submitting}>
+            取消
+          </Button>
+          <Button kind="primary" type="submit" busy={state.submitting}>
+            {wide ? '确认注册' : '确定'}
+          </Button>
+        </>
+      }
     >
-      <DialogCard
-        title={wide ? '首次登录，完成注册' : '验证手机号'}
-        width={420}
-        buttons={
-          <>
-            <Button onClick={() => close()} disabled={state.submitting}>
-              取消
-            </Button>
-            <Button kind="primary" type="submit" busy={state.submitting}>
-              {wide ? '确认注册' : '确定'}
-            </Button>
-          </>
-        }
-      >
-        <p className={styles.sentTo}>验证码已发送至 {wide ? maskPhone(state.phone) : state.phone}</p>
-        <TextField
-          label="验证码"
-          icon="chat"
-          placeholder="请输入6位验证码"
-          inputMode="numeric"
-          autoComplete="one-time-code"
-          autoFocus
-          value={state.code}
-          onChange={state.setCode}
-          error={state.error}
-        />
-        <button type="button" className={styles.resend} onClick={state.resend} disabled={isRunning}>
-          {isRunning ? `重新发送 (${secondsLeft}s)` : '重新发送'}
-        </button>
-      </DialogCard>
-    </form>
+      <p className={styles.sentTo}>验证码已发送至 {wide ? maskPhone(state.phone) : state.phone}</p>
+      <TextField
+        label="验证码"
+        icon="chat"
+        placeholder="请输入6位验证码"
+        inputMode="numeric"
+        autoComplete="one-time-code"
+        autoFocus
+        value={state.code}
+        onChange={state.setCode}
+        error={state.error}
+      />
+      <button type="button" className={styles.resend} onClick={state.resend} disabled={isRunning}>
+        {isRunning ? `重新发送 (${secondsLeft}s)` : '重新发送'}
+      </button>
+    </DialogCard>
   );
 });

@@ -1,13 +1,16 @@
 import { isObject, type JsonObject } from '../app/json';
 import { log } from '../app/log';
 import { ApiClient } from '../app/net/api_client';
-import { ApiException } from '../app/net/api_response';
-import { UserService } from '../app/net/user_service';
+import { ApiException, type ApiResponse } from '../app/net/api_response';
+import { errorText } from '../app/net/error_text';
+import { type ProfileUpdateRequest, UserService } from '../app/net/user_service';
 import { navigator } from '../app/shell/navigator';
 import { session } from '../app/stores/session_store';
 import { TokenStorage } from '../app/stores/token_storage';
 import { UserProfile } from '../app/stores/user_profile';
 import { ToastService } from '../app/ui/toast';
+
+const SESSION_ENDED = '登录已失效，请重新登录';
 
 /**
  * The end of every login: notes who signed in, and with that the application shows its shell. A login without a
@@ -34,18 +37,37 @@ function profileIn(data: JsonObject = {}): UserProfile | undefined {
   return json && UserProfile.fromJson(json);
 }
 
-/** Brings the signed-in user's profile up to date. Signs out when the session no longer counts. */
+/** Brings the signed-in user's profile up to date. */
 export async function loadOwnProfile() {
   try {
-    const { data } = await UserService.getMyProfile();
-    // Signed out meanwhile: storing the reply would sign the user in again.
-    if (data && data.userId === session.userId) await session.setUser(data);
+    await keepProfile(await UserService.getMyProfile());
   } catch (error) {
     log.warn('加载个人资料失败', error);
-    if (!(error instanceof ApiException) || ![4001, 4003].includes(error.code)) return;
-    await session.logout();
-    ToastService.warning('登录已失效，请重新登录');
+    await endExpiredSession(error);
   }
+}
+
+/** Changes the signed-in user's profile. The reason when that failed, else the empty text. */
+export async function saveProfile(change: ProfileUpdateRequest): Promise<string> {
+  try {
+    await keepProfile(await UserService.updateProfile(change));
+    return '';
+  } catch (error) {
+    return (await endExpiredSession(error)) ? SESSION_ENDED : errorText(error);
+  }
+}
+
+/** Storing the reply for a user who has signed out meanwhile would sign them in again. */
+async function keepProfile({ data }: ApiResponse<UserProfile>) {
+  if (data && data.userId === session.userId) await session.setUser(data);
+}
+
+/** Signs out when an error says that the session no longer counts. */
+async function endExpiredSession(error: unknown): Promise<boolean> {
+  if (!(error instanceof ApiException) || ![4001, 4003].includes(error.code)) return false;
+  await session.logout();
+  ToastService.warning(SESSION_ENDED);
+  return true;
 }
 
 /** Signs out on this device at once; the server learns of it in the background, or when the network is back. */

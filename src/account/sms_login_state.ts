@@ -2,9 +2,9 @@ import { makeAutoObservable } from 'mobx';
 import { showErrorToast } from '../app/net/error_text';
 import { isWechatInstalled } from '../app/platform/wechat';
 import { Lifetime } from '../app/ui/lifetime';
-import { ResendCountdown } from '../app/ui/resend_countdown';
 import { ToastService } from '../app/ui/toast';
 import { AuthService } from './auth_service';
+import { CodeRequest } from './code_request';
 import { Consent } from './consent';
 import { codeProblem, digitsOf, phoneProblem } from './form_checks';
 import { completeLogin } from './session_flow';
@@ -15,14 +15,13 @@ export class SmsLoginState {
   code = '';
   phoneError = '';
   codeError = '';
-  sendingCode = false;
   loggingIn = false;
   readonly life = new Lifetime();
   readonly consent = new Consent(this.life);
-  readonly countdown = new ResendCountdown(this.life);
+  readonly request = new CodeRequest(this.life);
 
   constructor(private readonly isWide: () => boolean) {
-    makeAutoObservable<this, 'isWide'>(this, { life: false, isWide: false }, { autoBind: true });
+    makeAutoObservable<this, 'isWide'>(this, { life: false, request: false, isWide: false }, { autoBind: true });
   }
 
   setPhone(text: string) {
@@ -36,19 +35,10 @@ export class SmsLoginState {
   }
 
   async requestCode() {
-    if (this.sendingCode || this.countdown.isRunning || !this.demandConsent()) return;
+    if (!this.request.isReady || !this.demandConsent()) return;
     this.phoneError = phoneProblem(this.phone);
     if (this.phoneError) return ToastService.error(this.phoneError, 'short');
-    this.sendingCode = true;
-    try {
-      await AuthService.sendSmsCode(this.phone);
-      this.countdown.start();
-      ToastService.success('验证码已发送，请注意查收');
-    } catch (error) {
-      if (!this.life.ended) showErrorToast(error);
-    } finally {
-      this.endSending();
-    }
+    await this.request.ask(() => AuthService.sendSmsCode(this.phone), '验证码已发送，请注意查收');
   }
 
   async submit() {
@@ -82,10 +72,6 @@ export class SmsLoginState {
     return this.isWide()
       ? this.consent.demand(600, '请先同意用户协议和隐私政策')
       : this.consent.demand(2000, '请勾选用户协议');
-  }
-
-  private endSending() {
-    this.sendingCode = false;
   }
 
   private endLogin() {

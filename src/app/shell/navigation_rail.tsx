@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { session } from '../stores/session_store';
+import { Avatar } from '../ui/avatar';
 import { Icon } from '../ui/icon';
 import { ThemeModeButton } from '../ui/theme_mode_button';
 import styles from './navigation_rail.module.css';
@@ -43,10 +44,9 @@ export const NavigationRail = observer(function NavigationRail() {
 });
 
 const UserHeader = observer(function UserHeader() {
-  const { avatar } = session;
   return (
     <button type="button" className={styles.user} onClick={() => navigator.selectSection('me')}>
-      <span className={styles.avatar}>{avatar ? <img src={avatar} alt="" /> : <Icon name="person" size={22} />}</span>
+      <Avatar src={session.avatar} size={44} />
       <span className={styles.name}>{session.profile?.nickname || 'Lumivar'}</span>
     </button>
   );

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import type { FormEvent, ReactNode } from 'react';
 import { useClose } from '../shell/layers';
 import { openDialog, openSheet } from '../shell/open';
 import { Button, IconButton } from './button';
@@ -14,14 +14,25 @@ interface DialogCardProps {
   /** At the right end of the title. */
   actions?: ReactNode;
   width?: number;
+  /** Makes it a form: taken by Enter and by its button of the type "submit". */
+  onSubmit?: () => unknown;
   children?: ReactNode;
 }
 
 /** The inside of a dialog or sheet: title, content that scrolls, buttons that stay. */
-export function DialogCard({ title, buttons, closable, actions, width = 400, children }: DialogCardProps) {
+export function DialogCard({ title, buttons, closable, actions, width = 400, onSubmit, children }: DialogCardProps) {
   const close = useClose();
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    onSubmit?.();
+  };
+  const Frame = onSubmit ? 'form' : 'div';
   return (
-    <div className={styles.card} style={{ '--width': `${width}px` } as React.CSSProperties}>
+    <Frame
+      className={styles.card}
+      style={{ '--width': `${width}px` } as React.CSSProperties}
+      {...(onSubmit && { noValidate: true, onSubmit: submit })}
+    >
       {(title || closable || actions) && (
         <header className={styles.head}>
           <h2>{title}</h2>
@@ -31,7 +42,7 @@ export function DialogCard({ title, buttons, closable, actions, width = 400, chi
       )}
       <div className={styles.body}>{children}</div>
       {buttons && <footer className={styles.buttons}>{buttons}</footer>}
-    </div>
+    </Frame>
   );
 }
 

@@ -1,0 +1,59 @@
+import type { JsonObject } from '../app/json';
+import { parseFlexibleBool } from '../app/stores/user_profile';
+
+/** What the back end takes as a picture of a user. */
+export interface AvatarRules {
+  maxBytes: number;
+  maxSide: number;
+  allowGif: boolean;
+}
+
+export function avatarRules(json: JsonObject = {}): AvatarRules {
+  const first = (...keys: string[]) => keys.map((key) => json[key] ?? undefined).find((value) => value !== undefined);
+  return {
+    maxBytes: wholeNumber(first('max_bytes', 'max_size_bytes', 'maxSizeBytes')) ?? 2_097_152,
+    maxSide: wholeNumber(first('max_side', 'max_dimension', 'maxDimension', 'maxWidth', 'maxHeight')) ?? 4096,
+    allowGif: parseFlexibleBool(first('allow_gif', 'allowAnimated', 'animated', 'supportsGif')) ?? false,
+  };
+}
+
+function wholeNumber(value: unknown): number | undefined {
+  if (typeof value === 'string') return /^\d+$/.test(value) ? Number(value) : undefined;
+  return typeof value === 'number' ? Math.trunc(value) : undefined;
+}
+
+/** The size of a picture whose longer side is at most `side`. */
+export function fitWithin(width: number, height: number, side: number): [width: number, height: number] {
+  const scale = Math.min(1, side / Math.max(width, height));
+  return [Math.round(width * scale), Math.round(height * scale)];
+}
+
+export interface Part {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+/** Draws part of a picture on white, since transparent places would turn black as JPEG. */
+export function drawPart(picture: CanvasImageSource, part: Part, side: number): HTMLCanvasElement {
+  const canvas = document.createElement('canvas');
+  [canvas.width, canvas.height] = fitWithin(part.width, part.height, side);
+  const pen = canvas.getContext('2d')!;
+  pen.imageSmoothingQuality = 'high';
+  pen.fillStyle = '#fff';
+  pen.fillRect(0, 0, canvas.width, canvas.height);
+  pen.drawImage(picture, part.x, part.y, part.width, part.height, 0, 0, canvas.width, canvas.height);
+  return canvas;
+}
+
+/** The picture as JPEG, in the best of three qualities that fits; the back end decides about one that never does. */
+export async function toJpeg(canvas: HTMLCanvasElement, maxBytes: number): Promise<Blob> {
+  let jpeg: Blob | null = null;
+  for (const quality of [0.9, 0.8, 0.7]) {
+    jpeg = await new Promise((resolve) => canvas.toBlob(resolve, 'image/jpeg', quality));
+    if (jpeg && jpeg.size <= maxBytes) break;
+  }
+  if (!jpeg) throw new Error('无法读取图片');
+  return jpeg;
+}

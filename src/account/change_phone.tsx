@@ -1,0 +1,119 @@
+import { makeAutoObservable } from 'mobx';
+import { observer } from 'mobx-react-lite';
+import { useClose } from '../app/shell/layers';
+import { openSheet } from '../app/shell/open';
+import { session } from '../app/stores/session_store';
+import { Button } from '../app/ui/button';
+import { DialogCard } from '../app/ui/dialogs';
+import { Lifetime } from '../app/ui/lifetime';
+import { ToastService } from '../app/ui/toast';
+import { useScreen } from '../app/ui/use_screen';
+import { AuthService } from './auth_service';
+import styles from './change_phone.module.css';
+import { CodeRequest, SendCodeButton } from './code_request';
+import { CredentialForm } from './credential_form';
+import { CodeField, PhoneField } from './form_fields';
+import { loadOwnProfile } from './session_flow';
+
+const lengthProblem = (text: string, length: number, problem: string) => (text.length === length ? '' : problem);
+
+/** Moves an account to another phone number: first a code from the old one, then one from the new. */
+export class ChangePhoneState {
+  readonly life = new Lifetime();
+  readonly form = new CredentialForm(this.life);
+  readonly originRequest = new CodeRequest(this.life);
+  readonly request = new CodeRequest(this.life);
+
+  constructor(readonly originPhone: string) {
+    makeAutoObservable(
+      this,
+      { life: false, form: false, originRequest: false, request: false, originPhone: false },
+      { autoBind: true },
+    );
+  }
+
+  async sendOriginCode() {
+    if (this.originPhone.length !== 11) return ToastService.error('当前账户未设置有效手机号', 'short');
+    await this.originRequest.ask(
+      () => AuthService.sendPhoneRebindOriginCode(this.originPhone),
+      '验证码已发送到原手机号',
+      (error) => this.form.refuse(error, null),
+    );
+  }
+
+  async sendCode() {
+    const { originCode, phone } = this.form.values;
+    const isReady = this.form.check({
+      originCode: lengthProblem(originCode, 6, '请输入6位原机验证码'),
+      phone: lengthProblem(phone, 11, '请输入11位新手机号'),
+    });
+    if (!isReady) return;
+    await this.request.ask(
+      () => AuthService.sendPhoneRebindTargetCode(this.originPhone, originCode, phone),
+      '验证码已发送到新手机号',
+      (error) => this.form.refuse(error, 'originCode'),
+    );
+  }
+
+  /** True when the account has the new number. */
+  async submit(): Promise<boolean> {
+    const { phone, code } = this.form.values;
+    const isReady = this.form.check({
+      phone: lengthProblem(phone, 11, '请输入11位新手机号'),
+      code: lengthProblem(code, 6, '请输入6位新机验证码'),
+    });
+    return isReady && this.form.submit(() => AuthService.confirmPhoneRebind(phone, code));
+  }
+}
+
+export const changePhone = () => openSheet(<ChangePhoneSheet />, { label: '换绑手机号' });
+
+const ChangePhoneSheet = observer(function ChangePhoneSheet() {
+  const state = useScreen(() => new ChangePhoneState(session.phone ?? ''));
+  const { form } = state;
+  const close = useClose();
+  const submit = async () => {
+    if (!(await state.submit())) return;
+    ToastService.success('手机号换绑成功');
+    close();
+    await loadOwnProfile();
+  };
+  return (
+    <DialogCard
+      onSubmit={submit}
+      title="换绑手机号"
+      width={640}
+      closable
+      buttons={
+        <Button kind="primary" type="submit" busy={form.submitting}>
+          {form.submitting ? '提交中...' : '确认换绑'}
+        </Button>
+      }
+    >
+      <div className={styles.steps}>
+        <h3>步骤一：验证原手机号</h3>
+        <PhoneField label="原手机号" value={state.originPhone} onChange={() => {}} error="" readOnly />
+        <CodeField
+          label="原机验证码"
+          {...form.field('originCode')}
+          after={
+            <SendCodeButton request={state.originRequest} onClick={state.sendOriginCode}>
+              发送验证码
+            </SendCodeButton>
+          }
+        />
+        <h3>步骤二：验证并发送新机验证码</h3>
+        <PhoneField label="新手机号" {...form.field('phone')} />
+        <CodeField
+          label="新机验证码"
+          {...form.field('code')}
+          after={
+            <SendCodeButton request={state.request} onClick={state.sendCode}>
+              发送新机验证码
+            </SendCodeButton>
+          }
+        />
+      </div>
+    </DialogCard>
+  );
+});

@@ -1,0 +1,89 @@
+import { makeAutoObservable } from 'mobx';
+import { ApiException } from '../app/net/api_response';
+import { errorText, showErrorToast } from '../app/net/error_text';
+import type { Lifetime } from '../app/ui/lifetime';
+import { ToastService } from '../app/ui/toast';
+import { digitsOf } from './form_checks';
+
+export type Entry = 'phone' | 'code' | 'originCode' | 'oldPassword' | 'password' | 'confirmation';
+
+const NUMBERS: Entry[] = ['phone', 'code', 'originCode'];
+
+/** Which entry the back end refuses with a code. */
+const REFUSED: Record<number, Entry> = {
+  11: 'code',
+  12: 'code',
+  29: 'code',
+  20: 'phone',
+  21: 'phone',
+  22: 'oldPassword',
+  23: 'password',
+};
+
+/** What is typed into a form about phone numbers and passwords, and what is wrong with it. */
+export class CredentialForm {
+  readonly values: Record<Entry, string> = {
+    phone: '',
+    code: '',
+    originCode: '',
+    oldPassword: '',
+    password: '',
+    confirmation: '',
+  };
+  errors: Partial<Record<Entry, string>> = {};
+  submitting = false;
+
+  constructor(private readonly life: Lifetime) {
+    makeAutoObservable<this, 'life'>(this, { life: false }, { autoBind: true });
+  }
+
+  set(entry: Entry, text: string) {
+    this.values[entry] = NUMBERS.includes(entry) ? digitsOf(text) : text;
+    this.errors = { ...this.errors, [entry]: undefined };
+  }
+
+  /** What a field of the form is shown with. */
+  field(entry: Entry) {
+    return {
+      value: this.values[entry],
+      error: this.errors[entry] ?? '',
+      onChange: (text: string) => this.set(entry, text),
+    };
+  }
+
+  /** Points to the first entry with a problem. True when there is none. */
+  check(problems: Partial<Record<Entry, string>>): boolean {
+    const first = Object.entries(problems).find(([, problem]) => problem);
+    this.errors = first ? { [first[0]]: first[1] } : {};
+    if (first) ToastService.error(first[1], 'short');
+    return !first;
+  }
+
+  /** Takes one step at a time. True when it succeeded; a refusal is shown at the entry it is about. */
+  async submit(step: () => Promise<unknown>): Promise<boolean> {
+    if (this.submitting) return false;
+    this.submitting = true;
+    try {
+      await step();
+      return true;
+    } catch (error) {
+      this.refuse(error);
+      return false;
+    } finally {
+      this.endSubmitting();
+    }
+  }
+
+  /** `code` names the entry whose SMS code was sent; none when a refused code is no fault of an entry. */
+  refuse(error: unknown, code: Entry | null = 'code') {
+    if (this.life.ended) return;
+    const refused = error instanceof ApiException ? REFUSED[error.code] : undefined;
+    const entry = refused === 'code' ? code : refused;
+    if (entry) this.errors = { [entry]: refused === 'password' ? (error as ApiException).message : errorText(error) };
+    else showErrorToast(error);
+  }
+
+  private endSubmitting() {
+    this.submitting = false;
+  }
+}

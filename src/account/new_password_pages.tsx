@@ -1,0 +1,79 @@
+import { observer } from 'mobx-react-lite';
+import type { FormEvent, ReactNode } from 'react';
+import { useClose } from '../app/shell/layers';
+import { openPage } from '../app/shell/open';
+import { session } from '../app/stores/session_store';
+import { Card } from '../app/ui/card';
+import { Choice } from '../app/ui/choice';
+import { Page } from '../app/ui/page';
+import { ToastService } from '../app/ui/toast';
+import { useScreen } from '../app/ui/use_screen';
+import { askForCaptcha } from './captcha_dialog';
+import { SendCodeButton } from './code_request';
+import { CodeField, PasswordField, PhoneField, SubmitButton } from './form_fields';
+import styles from './new_password_pages.module.css';
+import { NewPasswordState, type Proof } from './new_password_state';
+
+export const openForgotPassword = () => openPage(<ForgotPasswordPage />, { title: '忘记密码' });
+export const openResetPassword = () => openPage(<ResetPasswordPage />, { title: '重置密码' });
+
+/** For somebody who can't sign in: the number, a code sent to it and the new password. */
+const ForgotPasswordPage = observer(function ForgotPasswordPage() {
+  const state = useScreen(() => new NewPasswordState(askForCaptcha));
+  return <NewPasswordForm state={state} done="密码已重置，请使用新密码登录" />;
+});
+
+const PROOFS: { value: Proof; label: string }[] = [
+  { value: 'code', label: '忘记密码' },
+  { value: 'old', label: '更改密码' },
+];
+
+const ResetPasswordPage = observer(function ResetPasswordPage() {
+  const state = useScreen(() => new NewPasswordState(askForCaptcha, session.phone));
+  return (
+    <NewPasswordForm state={state} done={state.proof === 'code' ? '密码重置成功' : '密码修改成功'}>
+      <Choice label="验证方式" options={PROOFS} value={state.proof} onChange={state.setProof} />
+    </NewPasswordForm>
+  );
+});
+
+interface NewPasswordFormProps {
+  state: NewPasswordState;
+  /** What a success is told with. */
+  done: string;
+  children?: ReactNode;
+}
+
+const NewPasswordForm = observer(function NewPasswordForm({ state, done, children }: NewPasswordFormProps) {
+  const { form, proof } = state;
+  const close = useClose();
+  const submit = async (event: FormEvent) => {
+    event.preventDefault();
+    if (!(await state.submit())) return;
+    ToastService.success(done);
+    close();
+  };
+  return (
+    <Page width="text">
+      <form noValidate className={styles.form} onSubmit={submit}>
+        {children}
+        <Card className={styles.fields}>
+          {proof === 'code' ? (
+            <>
+              <PhoneField {...form.field('phone')} readOnly={!!state.boundPhone} />
+              <CodeField
+                {...form.field('code')}
+                after={<SendCodeButton request={state.request} onClick={state.sendCode} />}
+              />
+            </>
+          ) : (
+            <PasswordField {...form.field('oldPassword')} label="旧密码" autoComplete="current-password" />
+          )}
+          <PasswordField {...form.field('password')} label="新密码" autoComplete="new-password" />
+          <PasswordField {...form.field('confirmation')} label="确认新密码" autoComplete="new-password" />
+        </Card>
+        <SubmitButton busy={form.submitting}>{proof === 'code' ? '重置密码' : '更改密码'}</SubmitButton>
+      </form>
+    </Page>
+  );
+});

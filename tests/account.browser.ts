@@ -1,0 +1,116 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { application, DESKTOP, openSignedIn, openWindow, PHONE } from './harness';
+
+const FORMS = [
+  ['phone', PHONE],
+  ['desktop', DESKTOP],
+] as const;
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+const row = (page: Page, label: string) => page.getByRole('button', { name: new RegExp(`^${label}`) });
+
+async function openSettings(size: typeof PHONE, phone?: string) {
+  const page = await openSignedIn(size, phone);
+  if (size === PHONE) {
+    await button(page, '我的').click();
+    await page.getByText('会员').click();
+  } else {
+    await button(page, '设置').click();
+  }
+  await page.getByRole('heading', { name: '用户信息' }).waitFor();
+  return page;
+}
+
+test.each(FORMS)('on a %s a user changes the profile and its picture', async (_, size) => {
+  const page = await openSettings(size);
+  await row(page, '昵称').click();
+  await page.getByRole('textbox', { name: '昵称' }).fill('潇湘妃子');
+  await page.context().setOffline(true);
+  await button(page, '保存').click();
+  await page.getByText(/^昵称更新失败/).waitFor();
+  await page.context().setOffline(false);
+  await button(page, '保存').click();
+  await page.getByText('昵称更新成功').waitFor();
+
+  await row(page, '喜好').click();
+  await page.getByRole('textbox', { name: '新标签' }).fill('风水，八字,紫微');
+  await button(page, '删除风水').click();
+  await button(page, '保存').click();
+  await page.getByText('八字,紫微').waitFor();
+
+  const choosing = page.waitForEvent('filechooser');
+  await row(page, '头像').click();
+  await (await choosing).setFiles('public/icons/app-512.png');
+  await button(page, '完成').click();
+  await page.getByText('头像更新成功').waitFor();
+  await page.waitForFunction(() =>
+    [...document.images].some(({ src, naturalWidth }) => src.includes('/files/') && naturalWidth),
+  );
+});
+
+test.each(FORMS)(
+  'on a %s a user moves to another number, sets a password, and deletes the account',
+  async (form, size) => {
+    const [phone, next] = form === 'phone' ? ['13700000001', '13700000002'] : ['13700000003', '13700000004'];
+    const page = await openSettings(size, phone);
+    await row(page, '手机号').click();
+    await button(page, '发送验证码').click();
+    await page.getByText('验证码已发送到原手机号').waitFor();
+    await page.getByLabel('原机验证码').fill(application.smsCode(phone));
+    await page.getByLabel('新手机号').fill(next);
+    await button(page, '发送新机验证码').click();
+    await page.getByText('验证码已发送到新手机号').waitFor();
+    await page.getByLabel('新机验证码').fill('000000');
+    await button(page, '确认换绑').click();
+    await page.getByText('验证码错误，请检查后重试').waitFor();
+    await page.getByLabel('新机验证码').fill(application.smsCode(next));
+    await button(page, '确认换绑').click();
+    await page.getByText('手机号换绑成功').waitFor();
+
+    await row(page, '密码').click();
+    await setPassword(page, next, '重置密码');
+    await page.getByText('密码重置成功').waitFor();
+
+    await button(page, '注销账户').click();
+    await page.getByLabel(/^同时清除此设备上的/).check();
+    await button(page, '确认注销').click();
+    await page.getByText('隐私保护提示').first().waitFor();
+  },
+);
+
+test.each(FORMS)('on a %s a forgotten password is replaced with a code', async (form, size) => {
+  const phone = form === 'phone' ? '13700000005' : '13700000006';
+  await openSignedIn(size, phone);
+  const page = await openWindow(size);
+  await button(page, '同意').click();
+  await button(page, '密码登录').click();
+  await page.getByRole('button', { name: /^忘记密码/ }).click();
+  await page.getByLabel('手机号').last().fill(phone);
+  await setPassword(page, phone, '重置密码');
+  await page.getByText('密码已重置，请使用新密码登录').waitFor();
+  await expect.poll(() => page.getByLabel('确认新密码').count()).toBe(0);
+
+  await page.getByLabel('手机号').last().fill(phone);
+  await page.getByLabel('密码', { exact: true }).fill('abcdef');
+  await page.getByLabel('已阅读并同意').last().check();
+  await button(page, '立即登录').last().click();
+  await page.getByText('登录成功').waitFor();
+});
+
+async function setPassword(page: Page, phone: string, submit: string) {
+  const form = page.locator('form').filter({ hasText: '确认新密码' });
+  await form.getByRole('button', { name: '获取验证码' }).click();
+  await page.getByLabel('图形验证码', { exact: true }).waitFor();
+  await expect.poll(application.captcha).not.toBe('');
+  await page.getByLabel('图形验证码', { exact: true }).fill(application.captcha());
+  await button(page, '确定').click();
+  await page.getByText('验证码已发送，请注意查收').waitFor();
+  await form.getByLabel('验证码').fill(application.smsCode(phone));
+  await form.getByLabel('新密码', { exact: true }).fill('abcdef');
+  await form.getByLabel('确认新密码').fill('abcdefg');
+  await form.getByRole('button', { name: submit }).click();
+  await form.getByText('两次输入不一致').waitFor();
+  await form.getByLabel('确认新密码').fill('abcdef');
+  await form.getByRole('button', { name: submit }).click();
+}
