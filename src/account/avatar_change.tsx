@@ -98,7 +98,8 @@ function AvatarCropPage({ picture, rules }: { picture: HTMLCanvasElement; rules:
     setBusy(true);
     const part = convertToPixelCrop(crop, width, height);
     const image = await toJpeg(drawPart(picture, part, rules.maxSide), rules.maxBytes);
-    const isSent = await send(image, 'avatar.jpg');
+    if (!image) ToastService.error('裁剪失败');
+    const isSent = image && (await send(image, 'avatar.jpg'));
     setBusy(false);
     if (isSent) close();
   };

@@ -48,12 +48,11 @@ export function drawPart(picture: CanvasImageSource, part: Part, side: number): 
 }
 
 /** The picture as JPEG, in the best of three qualities that fits; the back end decides about one that never does. */
-export async function toJpeg(canvas: HTMLCanvasElement, maxBytes: number): Promise<Blob> {
+export async function toJpeg(canvas: HTMLCanvasElement, maxBytes: number): Promise<Blob | null> {
   let jpeg: Blob | null = null;
   for (const quality of [0.9, 0.8, 0.7]) {
     jpeg = await new Promise((resolve) => canvas.toBlob(resolve, 'image/jpeg', quality));
     if (jpeg && jpeg.size <= maxBytes) break;
   }
-  if (!jpeg) throw new Error('无法读取图片');
   return jpeg;
 }
