@@ -15,16 +15,18 @@ interface MonthGridProps {
   at: ShownMoment;
   /** What a cell shows of its day, from the top down. */
   day: (date: SolarDate) => ReactNode;
+  /** The ground of the tags in the cells. */
+  tag?: string;
 }
 
 /** The month of the shown moment; a swipe, wherever it is let go, leads to the next one at once. */
-export const MonthGrid = observer(function MonthGrid({ at, day }: MonthGridProps) {
+export const MonthGrid = observer(function MonthGrid({ at, day, tag }: MonthGridProps) {
   const strip = useRef<HTMLDivElement>(null);
   const month = at.time.date.solarMonth;
   const drag = useMonthDrag(strip, at, month.firstDay.dayNumber);
   const neighbour = (step: number) => at.after(step)?.date.solarMonth;
   return (
-    <section className={styles.card} aria-label={month.text}>
+    <section className={styles.card} aria-label={month.text} style={{ '--tag': tag } as React.CSSProperties}>
       <div className={styles.weekdays} aria-hidden="true">
         {WEEKDAYS.map((name) => (
           <span key={name}>{name}</span>

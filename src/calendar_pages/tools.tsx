@@ -15,7 +15,24 @@ interface ToolEntry {
 }
 
 /** The tools of the calendar in the order of its tiles. */
-export const CALENDAR_TOOLS: readonly ToolEntry[] = [];
+export const CALENDAR_TOOLS: readonly ToolEntry[] = [
+  { title: '节日', icon: 'star', page: lazy(async () => ({ default: (await import('./festivals')).FestivalPage })) },
+  {
+    title: '道历',
+    icon: 'taiji',
+    page: lazy(async () => ({ default: (await import('./taoist')).TaoistCalendarPage })),
+  },
+  {
+    title: '佛历',
+    icon: 'heart',
+    page: lazy(async () => ({ default: (await import('./buddhist')).BuddhistCalendarPage })),
+  },
+  {
+    title: '藏历',
+    icon: 'moon',
+    page: lazy(async () => ({ default: (await import('./tibetan')).TibetanCalendarPage })),
+  },
+];
 
 /** Opens a page of the calendar; its code comes with the first use. */
 export function openCalendarPage(title: string, CalendarPage: CalendarTool, time: LocalDateTime) {

@@ -91,3 +91,6 @@ export class DaoliDay {
     return days.includes(this.date.festivalKey);
   }
 }
+
+/** 天腊之辰[天腊，此日五帝会于东方九炁青天] */
+export const taoistFestivalText = ({ name, remark }: TaoistFestival) => (remark ? `${name}[${remark}]` : name);

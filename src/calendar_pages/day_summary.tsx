@@ -1,0 +1,34 @@
+import type { ReactNode } from 'react';
+import { Card } from '../app/ui/card';
+import type { LocalDateTime } from '../calendar_core/core/local_date_time';
+import { FourPillars, type PillarRule } from '../calendar_core/core/pillars';
+import styles from './day_summary.module.css';
+
+interface DaySummaryProps {
+  /** The year in the calendar of the page, in its colour. */
+  year: ReactNode;
+  /** Month and day in that calendar. */
+  day?: ReactNode;
+  note?: ReactNode;
+  time: LocalDateTime;
+  /** What the four pillars are called here. */
+  label?: string;
+  rule?: PillarRule;
+}
+
+/** The chosen day as the page's own calendar writes it, and its four pillars. */
+export function DaySummary({ year, day, note, time, label, rule }: DaySummaryProps) {
+  return (
+    <Card>
+      <h2 className={styles.title}>
+        {year} <span>{day}</span> {note && <small>{note}</small>}
+      </h2>
+      <p className={styles.pillars}>
+        {label && <small>{label}</small>}
+        {FourPillars.of(time, rule).all.map((pillar, i) => (
+          <b key={i}>{pillar.name}</b>
+        ))}
+      </p>
+    </Card>
+  );
+}

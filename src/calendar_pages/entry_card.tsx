@@ -1,0 +1,29 @@
+import type { ReactNode } from 'react';
+import { Card } from '../app/ui/card';
+import styles from './entry_card.module.css';
+
+interface EntryCardProps {
+  title: ReactNode;
+  /** Festivals and observances, first those of the main source. */
+  main: readonly string[];
+  further?: readonly string[];
+}
+
+/** What falls on a day, a row each. */
+export function EntryCard({ title, main, further = [] }: EntryCardProps) {
+  return (
+    <Card title={title}>
+      <ul className={styles.entries}>
+        {main.map((text, i) => (
+          <li key={i}>{text}</li>
+        ))}
+        {further.map((text, i) => (
+          <li key={`further ${i}`} data-further>
+            {text}
+          </li>
+        ))}
+      </ul>
+      {main.length + further.length === 0 && <p className={styles.none}>今日无节日</p>}
+    </Card>
+  );
+}
