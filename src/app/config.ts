@@ -15,6 +15,8 @@ export const config = {
   /** Origins of web pages that may open pages and show messages here, separated by blanks. */
   webOrigins: (import.meta.env?.VITE_WEB_ORIGINS ?? '').split(' ').filter(Boolean),
   productSite: import.meta.env?.VITE_PRODUCT_SITE ?? '',
+  /** The word that opens 九宫法 in a chart of 小六壬. */
+  ninePalacesWord: import.meta.env?.VITE_NINE_PALACES_WORD ?? 'qomtev',
   debug: debugSwitch(),
 };
 

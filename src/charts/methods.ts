@@ -17,8 +17,14 @@ export const chartMethods: readonly MethodEntry[] = [
   { kind: ShuShuType.siZhuBaZi, load: () => import('./bazi/method').then((module) => module.baziMethod) },
   { kind: ShuShuType.ziWeiDouShu, load: () => import('./ziwei/method').then((module) => module.ziweiMethod) },
   { kind: ShuShuType.qiZhengSiYu },
-  { kind: ShuShuType.daoJiaXiaoLiuRen },
-  { kind: ShuShuType.jiangShiXiaoLiuRen },
+  {
+    kind: ShuShuType.daoJiaXiaoLiuRen,
+    load: () => import('./xiaoliuren/method').then((module) => module.daojiaMethod),
+  },
+  {
+    kind: ShuShuType.jiangShiXiaoLiuRen,
+    load: () => import('./xiaoliuren/method').then((module) => module.jiangshiMethod),
+  },
   {
     kind: ShuShuType.xuanKongFeiXing,
     load: () => import('./xuankong/method').then((module) => module.xuankongMethod),

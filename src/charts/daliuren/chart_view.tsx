@@ -4,6 +4,7 @@ import { isWide } from '../../app/ui/use_layout';
 import { chineseNumeral } from '../../calendar_core/core/text';
 import type { ChartViewProps } from '../common/chart_method';
 import { ChartPanes } from '../common/chart_panes';
+import { FactRow } from '../common/fact_row';
 import { DateHeaderBlock, OwnerMethodMatterBlock } from '../common/header_blocks';
 import { ShenshaLine } from '../common/shensha_line';
 import styles from './chart_view.module.css';
@@ -74,15 +75,8 @@ function YearsOfPerson({ state: { request, chart }, short }: { state: DaliurenSt
     月将: chart.currentYueJiangDiZhi,
   };
   return (
-    <Card>
-      <dl className={styles.facts}>
-        {Object.entries(facts).map(([name, value]) => (
-          <div key={name}>
-            <dt>{name}</dt>
-            <dd>{value}</dd>
-          </div>
-        ))}
-      </dl>
+    <Card className={styles.years}>
+      <FactRow facts={facts} />
       <ShenshaLine time={request.divineTime} short={short} />
     </Card>
   );

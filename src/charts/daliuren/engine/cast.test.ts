@@ -113,6 +113,13 @@ test('a stored request gives the same chart, also with the misprinted verse', ()
   expect(castDaliuren(readDaliurenRequest({ ...chart, nobleMethod: '甲羊午戊牛（壬兔癸蛇）' }))).toEqual(chart);
 });
 
+test('an old record that lacks options is read with the usual ones', () => {
+  const old = { divineTime: '2025-01-16T16:00:00.000', selectedYear: 1990, selectedGender: '男', harmMethod: null };
+  expect(castDaliuren(readDaliurenRequest(old))).toEqual(
+    castDaliuren(request('2025-01-16 16:00', { selectedYear: 1990 })),
+  );
+});
+
 test.each([
   [{ divineTime: undefined }, 'divineTime'],
   [{ nobleMethod: '甲羊' }, '甲羊'],

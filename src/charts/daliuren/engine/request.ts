@@ -66,17 +66,22 @@ export function daliurenParams(request: DaliurenRequest): DaliurenParams {
   };
 }
 
-/** The request of a stored chart; `castDaliuren` refuses it where it lacks something. */
+/** The request of a stored chart. What an old one lacks is what forms open with; the person's year stays unknown. */
 export function readDaliurenRequest(params: Readonly<Record<string, unknown>>): DaliurenRequest {
-  const { characterName, characterBirthTime, question, divineTime, nobleMethod, activeTime } = params;
+  const stored: Record<string, unknown> = {
+    ...initialDaliurenOptions,
+    ...{ selectedYear: 0, selectedGender: '' },
+    ...Object.fromEntries(Object.entries(params).filter(([, value]) => value != null)),
+  };
+  const { characterName, characterBirthTime, question, divineTime, nobleMethod, activeTime } = stored;
   return {
-    ...(params as unknown as DaliurenRequest),
+    ...(stored as unknown as DaliurenRequest),
     characterName: String(characterName ?? ''),
     characterBirthTime: characterBirthTime ? readMoment(characterBirthTime, 'characterBirthTime') : null,
     question: String(question ?? ''),
     divineTime: readMoment(divineTime, 'divineTime'),
     nobleMethod: nobleMethod === MISPRINTED_VERSE ? NOBLE_METHODS[2] : (nobleMethod as DaliurenRequest['nobleMethod']),
-    activeTime: String(activeTime ?? ''),
+    activeTime: String(activeTime),
   };
 }
 

@@ -20,27 +20,31 @@ export type DaojiaRequest = Occasion & ({ method: 'time'; timeType: '月日时' 
 export type JiangshiRequest = Occasion & ({ method: 'time'; timeType: '日时' | '时刻' } | NumberCast);
 
 export function castDaojiaXiaoliuren(request: DaojiaRequest, trace?: Trace) {
-  const moment = needMoment(request.qiGuaTime, 'qiGuaTime');
   const numbers = daojiaNumbers(request);
   trace?.(`道家小六壬: ${numbers}`);
-  return computeDaojiaResult(numbers, {
-    ...detailsOf(request),
-    qiGuaTime: moment.instant,
-    qiGuaMethod: request.method === 'number' ? '道家+数字' : `道家+时间+${request.timeType}`,
-  });
+  return computeDaojiaResult(numbers, daojiaDetails(request));
 }
 
 export function castJiangshiXiaoliuren(request: JiangshiRequest, trace?: Trace) {
-  const moment = needMoment(request.qiGuaTime, 'qiGuaTime');
   const [first, hour] = jiangshiNumbers(request);
   trace?.(`江氏小六壬: ${first},${hour}`);
-  const timeInfo = { ...chartHeader(moment), dateTime: moment.instant };
-  return computeJiangshiResult(first, hour, { ...detailsOf(request), timeInfo });
+  return computeJiangshiResult(first, hour, jiangshiDetails(request));
 }
 
-/** A leap month comes with its number made negative and is counted like that. */
-function daojiaNumbers(request: DaojiaRequest) {
-  const { date, hour, minute } = request.qiGuaTime;
+export const daojiaDetails = (request: DaojiaRequest) => ({
+  ...detailsOf(request),
+  qiGuaTime: needMoment(request.qiGuaTime, 'qiGuaTime').instant,
+  qiGuaMethod: request.method === 'number' ? '道家+数字' : `道家+时间+${request.timeType}`,
+});
+
+export function jiangshiDetails(request: JiangshiRequest) {
+  const moment = needMoment(request.qiGuaTime, 'qiGuaTime');
+  return { ...detailsOf(request), timeInfo: { ...chartHeader(moment), dateTime: moment.instant } };
+}
+
+/** What is counted for 天宫, 地宫 and 人宫, and the hour. A leap month counts with its number made negative. */
+export function daojiaNumbers(request: DaojiaRequest) {
+  const { date, hour, minute } = needMoment(request.qiGuaTime, 'qiGuaTime');
   const hourNumber = shichenNumberOfHour(hour);
   if (request.method === 'number') {
     return [...typedNumbers(request, 3).map((number) => number || 10), hourNumber];
@@ -57,7 +61,7 @@ function daojiaNumbers(request: DaojiaRequest) {
 }
 
 function jiangshiNumbers(request: JiangshiRequest) {
-  const { date, hour, minute } = request.qiGuaTime;
+  const { date, hour, minute } = needMoment(request.qiGuaTime, 'qiGuaTime');
   const hourNumber = shichenNumberOfHour(hour);
   if (request.method === 'number') return [typedNumbers(request, 1)[0] % 6 || 6, hourNumber];
   if (request.timeType === '日时') return [LunarDate.ofSolarDate(date).day, hourNumber];

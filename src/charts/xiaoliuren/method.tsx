@@ -1,0 +1,56 @@
+import { type ChartMethod, chartMethod, type InputPageProps } from '../common/chart_method';
+import { ShuShuType } from '../records/shu_shu_type';
+import { DaojiaChartState, JiangshiChartState } from './chart_states';
+import { DaojiaChartView } from './daojia_view';
+import { castDaojiaXiaoliuren, castJiangshiXiaoliuren, type DaojiaRequest, type JiangshiRequest } from './engine/cast';
+import { type School, XiaoliurenInputPage } from './input_page';
+import { JiangshiChartView } from './jiangshi_view';
+import { type Reread, reopenDaojia, reopenJiangshi } from './record';
+import { DAOJIA_SETTINGS, JIANGSHI_SETTINGS } from './settings';
+
+const DaojiaInputPage = ({ start }: InputPageProps<DaojiaRequest | JiangshiRequest>) => (
+  <XiaoliurenInputPage school="道家" start={(request, school) => start(request, METHODS[school])} />
+);
+
+const JiangshiInputPage = ({ start }: InputPageProps<DaojiaRequest | JiangshiRequest>) => (
+  <XiaoliurenInputPage school="江氏" start={(request, school) => start(request, METHODS[school])} />
+);
+
+const texts = { failed: '保存失败，请重试' };
+
+const toRecord = ({ chart, time, params }: DaojiaChartState | JiangshiChartState) => ({
+  owner: chart.guestInfo ?? undefined,
+  matter: chart.questionData ?? undefined,
+  time,
+  params,
+});
+
+export const daojiaMethod = chartMethod({
+  kind: ShuShuType.daoJiaXiaoLiuRen,
+  title: '小六壬',
+  InputPage: DaojiaInputPage,
+  cast: (request: Reread<DaojiaRequest>) => castDaojiaXiaoliuren(request),
+  createState: (request: Reread<DaojiaRequest>, chart) => new DaojiaChartState(request, chart),
+  ChartView: DaojiaChartView,
+  momentOf: (state) => state.time,
+  toRecord,
+  fromRecord: reopenDaojia,
+  settings: DAOJIA_SETTINGS,
+  texts,
+});
+
+export const jiangshiMethod = chartMethod({
+  kind: ShuShuType.jiangShiXiaoLiuRen,
+  title: '小六壬',
+  InputPage: JiangshiInputPage,
+  cast: (request: Reread<JiangshiRequest>) => castJiangshiXiaoliuren(request),
+  createState: (request: Reread<JiangshiRequest>, chart) => new JiangshiChartState(request, chart),
+  ChartView: JiangshiChartView,
+  momentOf: (state) => state.time,
+  toRecord,
+  fromRecord: reopenJiangshi,
+  settings: JIANGSHI_SETTINGS,
+  texts,
+});
+
+const METHODS: Record<School, ChartMethod> = { 道家: daojiaMethod, 江氏: jiangshiMethod };

@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest';
+import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { type ChartParams, ChartRecord } from '../records/chart_records';
+import { ShuShuType } from '../records/shu_shu_type';
+import { DaojiaChartState } from './chart_states';
+import { castDaojiaXiaoliuren, castJiangshiXiaoliuren } from './engine/cast';
+import { paramsOf, reopenDaojia, reopenJiangshi } from './record';
+
+const qiGuaTime = LocalDateTime.parse('2024-04-13 08:00');
+const recordOf = (paiPanParams: ChartParams) =>
+  new ChartRecord({ shuShuType: ShuShuType.daoJiaXiaoLiuRen, qiGuaTime, paiPanParams });
+
+test.each([
+  { method: 'time', timeType: '月日时' },
+  { method: 'time', timeType: '时刻分' },
+  { method: 'number', timeType: '数字', originalNumbers: [3, 8, 5] },
+])('a 道家 chart with %o is stored as it was read', (params) => {
+  const { input, chart } = reopenDaojia(recordOf(params));
+  expect(chart).toBe(undefined);
+  expect(paramsOf(castDaojiaXiaoliuren(input))).toEqual(params);
+});
+
+test('too few numbers give no chart', () => {
+  expect(() =>
+    castDaojiaXiaoliuren(reopenDaojia(recordOf({ method: 'number', originalNumbers: [3, 5] })).input),
+  ).toThrow();
+  expect(() => castJiangshiXiaoliuren(reopenJiangshi(recordOf({ method: 'number' })).input)).toThrow();
+});
+
+test.each([(chart: object) => chart, JSON.stringify])(
+  'old records open with the chart they hold and keep it',
+  (write) => {
+    const numbers = { method: 'number', originalNumbers: [3, 8, 5], qiGuaTime } as const;
+    const { tianGong, diGong, renGong, shiChen, tiYongRelation, zhuanTaiJi } = castDaojiaXiaoliuren(numbers);
+    const params = { method: 'manual', guaXiangResult: write({ tianGong, diGong, renGong, shiChen }) };
+    const daojia = reopenDaojia(recordOf(params));
+    expect(daojia.chart).toMatchObject({ tianGong, diGong, renGong, shiChen, tiYongRelation, zhuanTaiJi });
+    expect(new DaojiaChartState(daojia.input, daojia.chart!).params).toBe(params);
+
+    const { firstKe, selfDiZhi, palaces } = castJiangshiXiaoliuren({
+      method: 'number',
+      originalNumbers: [3],
+      qiGuaTime,
+    });
+    const jiangshi = reopenJiangshi(recordOf({ xiaoLiuRenResult: write({ firstKe, selfDiZhi }) }));
+    expect(jiangshi.chart?.palaces).toEqual(palaces);
+  },
+);
+
+test('six quick taps on the selected palace ask for the nine palaces', () => {
+  const request = { method: 'time', timeType: '月日时', qiGuaTime } as const;
+  const state = new DaojiaChartState(request, castDaojiaXiaoliuren(request));
+  const taps = (palaces: string, pause: number) =>
+    [...palaces].map((palace, i) => state.press(Number(palace), i * pause));
+  expect(taps('0120120120', 100)).not.toContain(true);
+  expect(taps('000000', 3000)).not.toContain(true);
+  expect(taps('1111111', 2900)).toEqual([...Array(6).fill(false), true]);
+});

@@ -1,0 +1,72 @@
+import { isObject, type JsonObject } from '../../app/json';
+import { BRANCHES } from '../../calendar_core/core/cycle';
+import type { Reopened } from '../common/chart_method';
+import type { ChartParams, ChartRecord } from '../records/chart_records';
+import { type DaojiaRequest, daojiaDetails, type JiangshiRequest, jiangshiDetails } from './engine/cast';
+import { computeDaojiaResult, type XiaoliurenDaojiaResult } from './engine/daojia';
+import { computeJiangshiResult, type XiaoliurenJiangshiResult } from './engine/jiangshi';
+import { PALACES } from './engine/palaces';
+
+/** A request; one that was read from an old record, which holds a whole chart, brings along what was stored. */
+export type Reread<Request> = Request & { stored?: ChartParams };
+
+/** Enough to cast the chart again. */
+export const paramsOf = (chart: XiaoliurenDaojiaResult | XiaoliurenJiangshiResult): ChartParams => ({
+  method: chart.method,
+  timeType: chart.timeType,
+  ...(chart.originalNumbers && { originalNumbers: chart.originalNumbers }),
+});
+
+export function reopenDaojia(record: ChartRecord): Reopened<Reread<DaojiaRequest>, XiaoliurenDaojiaResult> {
+  const input = requestOf<DaojiaRequest>(record, '月日时', 3);
+  const old = oldChart(record, 'guaXiangResult');
+  if (!old) return { input };
+  const [heaven, earth, man] = [old.tianGong, old.diGong, old.renGong].map((name) => placeIn(PALACES, name));
+  const numbers = [heaven, earth - heaven + 1, man - earth + 1, placeIn(BRANCHES, String(old.shiChen)[0])];
+  return {
+    input: { ...input, stored: record.paiPanParams },
+    chart: computeDaojiaResult(numbers, daojiaDetails(input)),
+  };
+}
+
+export function reopenJiangshi(record: ChartRecord): Reopened<Reread<JiangshiRequest>, XiaoliurenJiangshiResult> {
+  const input = requestOf<JiangshiRequest>(record, '日时', 1);
+  const old = oldChart(record, 'xiaoLiuRenResult');
+  if (!old) return { input };
+  const chart = computeJiangshiResult(
+    placeIn(PALACES, old.firstKe),
+    placeIn(BRANCHES, old.selfDiZhi),
+    jiangshiDetails(input),
+  );
+  return { input: { ...input, stored: record.paiPanParams }, chart };
+}
+
+function requestOf<Request>({ paiPanParams, ...record }: ChartRecord, usualTimeType: string, count: number) {
+  const { method, timeType, originalNumbers } = paiPanParams;
+  return {
+    qiGuaTime: record.qiGuaTime,
+    guestInfo: record.guaZhu,
+    questionData: record.qiGuaShiXiang,
+    method: method ?? 'time',
+    timeType: timeType ?? usualTimeType,
+    originalNumbers: Array.isArray(originalNumbers) ? originalNumbers.slice(0, count) : [],
+  } as Request;
+}
+
+/** Old records hold the chart itself, some of them as a text. One that can't be read is cast again. */
+function oldChart({ paiPanParams }: ChartRecord, name: string): JsonObject | undefined {
+  const value = paiPanParams[name];
+  try {
+    const chart = typeof value === 'string' ? JSON.parse(value) : value;
+    return isObject(chart) ? chart : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** Counted from 1. */
+function placeIn(names: readonly string[], name: unknown) {
+  const index = names.indexOf(name as string);
+  if (index < 0) throw new RangeError(`unknown name: ${name}`);
+  return index + 1;
+}

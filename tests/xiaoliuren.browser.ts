@@ -1,0 +1,78 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { DESKTOP, openSignedIn, PHONE } from './harness';
+
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
+const openSection = (page: Page, name: string) => page.getByRole('navigation').getByText(name, { exact: true }).click();
+const goBack = (page: Page) => button(page, '返回').last().click();
+
+/** The palaces in the order of the board, 江氏 with the lessons that fall on them. */
+async function readChart(page: Page) {
+  const cells = page.getByRole('region', { name: /^[三六]宫$/ }).getByRole('button');
+  await cells.first().waitFor();
+  const texts = await cells.allTextContents();
+  return texts
+    .map((text) => text.slice(0, 2) + (texts.length === 6 ? (text.match(/^..([日时刻数/]*)/)?.[1] ?? '') : ''))
+    .join(' ');
+}
+
+/** Cast on the fifth day of the third month at 辰: school, time type or numbers, and what the fingers count to. */
+const CASTS = [
+  ['道家', '月日时', '速喜 大安 小吉'],
+  ['道家', '时刻分', '小吉 留连 留连'],
+  ['道家', '3 8 5', '速喜 赤口 留连'],
+  ['江氏', '日时', '留连 速喜时 赤口 大安 空亡 小吉日'],
+  ['江氏', '时刻', '留连 速喜 赤口 大安 空亡 小吉时/刻'],
+  ['江氏', '7', '留连 速喜 赤口 大安数 空亡 小吉时'],
+];
+
+test.each([
+  ['phone', PHONE],
+  ['desktop', DESKTOP],
+])('小六壬 is cast in every way of both schools, read, saved and opened again, on a %s', async (form, size) => {
+  const page = await openSignedIn(size);
+  await page.clock.setFixedTime(new Date('2024-04-13T08:00+08:00'));
+  await openSection(page, '工具');
+  await button(page, '小六壬').click();
+
+  for (const [school, way, chart] of CASTS) {
+    await button(page, school).click();
+    const numbers = /\d/.test(way) ? way.split(' ') : [];
+    await button(page, numbers.length ? '数字' : '时间').click();
+    if (numbers.length) {
+      await button(page, '开始分析').click();
+      await page.getByText('请填写数字').waitFor();
+    } else await button(page, way).click();
+    for (const [i, number] of numbers.entries()) await page.getByLabel(`数字${'一二三'[i]}`).fill(number);
+    await button(page, '开始分析').click();
+    expect(await readChart(page)).toBe(chart);
+    await button(page, '保存卦象').click();
+    await page.getByText('卦象保存成功').waitFor();
+    await goBack(page);
+    await page.getByRole('region', { name: /^[三六]宫$/ }).waitFor({ state: 'detached' });
+  }
+
+  await goBack(page);
+  await openSection(page, '我的');
+  await page.getByText('学习记录').click();
+  for (const [i, [, , chart]] of [...CASTS].reverse().entries()) {
+    await page.getByText('未设置起卦事项').nth(i).click();
+    expect(await readChart(page)).toBe(chart);
+    if (i === 5) break;
+    await goBack(page);
+    await page.getByRole('region', { name: /^[三六]宫$/ }).waitFor({ state: 'detached' });
+  }
+
+  // The first chart is open: its palaces, what they turn to, and the panel for those who know its word.
+  await button(page, /^小吉/).click();
+  await page.getByText('小吉在北方').waitFor();
+  await button(page, '八卦八方').click();
+  await page.getByText('天盘在外 人盘在内').waitFor();
+  if (form === 'phone') await button(page, '关闭').click();
+  for (let tap = 0; tap < 6; tap++) await button(page, /^小吉/).click();
+  await page.getByPlaceholder('请输入密码').fill('qomtev');
+  await button(page, '确定').click();
+  const nine = page.getByRole('region', { name: '九宫' });
+  await nine.waitFor();
+  expect(await nine.locator('> *').first().textContent()).toBe('速喜离文臣巨门巽');
+});
