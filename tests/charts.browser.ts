@@ -149,7 +149,7 @@ test('signing out with an unsaved chart says that it would be lost', async () =>
   await page.getByText('有卦象或笔记尚未保存').waitFor();
 });
 
-test('the arrow keys walk through the luck, and every day of it can be reached above the tab bar of a phone', async () => {
+test('arrow keys and mouse walk through the luck, and every day of it can be reached above the tab bar of a phone', async () => {
   const page = await openSignedIn(PHONE);
   await openMethod(page, '四柱八字');
   await button(page, '排盘').click();
@@ -161,6 +161,14 @@ test('the arrow keys walk through the luck, and every day of it can be reached a
   await page.keyboard.press('ArrowRight');
   expect(await chosen('流年')).toContain('2岁');
   await strip('流月').getByRole('button').nth(10).click();
+  const firstDay = strip('流日').getByRole('button').first();
+  const { x, y } = (await firstDay.boundingBox())!;
+  await page.mouse.move(x + 200, y + 10);
+  await page.mouse.down();
+  await page.mouse.move(x, y + 10, { steps: 4 });
+  await page.mouse.up();
+  expect((await firstDay.boundingBox())!.x).toBeCloseTo(x - 200, 0);
+  expect(await strip('流日').locator('[aria-pressed=true]').count()).toBe(0);
   await strip('流日').getByRole('button').nth(20).focus();
   await page.keyboard.press('ArrowRight');
   expect(await rowOf(page, '日期')).toContain('流日');

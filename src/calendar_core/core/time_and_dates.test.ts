@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { SolarDate, SolarMonth, SolarWeek } from './civil';
 import { LocalDateTime } from './local_date_time';
 
@@ -41,6 +41,20 @@ test.each([
   ['1990-04-15 02:30', '1990-04-15T02:30:00.000'], // this clock time was skipped by summer time
 ])('reads %s', (text, stored) => {
   expect(LocalDateTime.parse(text).toIso()).toBe(stored);
+});
+
+test.each([
+  ['America/New_York', '2023-12-31 21:00'],
+  ['Asia/Kolkata', '2024-01-01 07:30'],
+])('a chart is cast now by the clock of China, also in %s, where the device has its own day', (zone, own) => {
+  vi.stubEnv('TZ', zone);
+  vi.setSystemTime(Date.UTC(2024, 0, 1, 2));
+  expect([LocalDateTime.now(), LocalDateTime.nowOnDevice()].map(String)).toEqual(['2024-01-01 10:00', own]);
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllEnvs();
 });
 
 test('counts in time across midnight and years', () => {
