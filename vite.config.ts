@@ -23,7 +23,12 @@ const ownServer = `http://localhost:${process.env.PORT || 8080}`;
 
 export default defineConfig({
   plugins: [react(), serviceWorker()],
-  build: { outDir: 'dist/web', chunkSizeWarningLimit: 1500 },
+  build: {
+    outDir: 'dist/web',
+    chunkSizeWarningLimit: 1500,
+    // What the first page needs comes as one script and one style sheet.
+    rolldownOptions: { output: { codeSplitting: { groups: [{ name: 'start', tags: ['$initial'] }] } } },
+  },
   server: { proxy: Object.fromEntries(OWN_PATHS.map((path) => [path, ownServer])) },
   test: {
     projects: testProjects.map((test) => ({ extends: true, test: { ...test, exclude: ['node_modules', 'dist'] } })),

@@ -20,7 +20,7 @@ const MARKS = ' ·•—…“”‘’、。〈〉《》「」『』【】！�
 const sources = readdirSync('src', { recursive: true, encoding: 'utf8' })
   .filter((file) => /\.tsx?$/.test(file) && !/\.test\.|\/data\//.test(file))
   .map((file) => join('src', file));
-const screens = sources.filter((file) => file.endsWith('.tsx') && !/agreement|privacy/.test(file));
+const screens = sources.filter((file) => file.endsWith('.tsx') && !file.includes('agreement'));
 const basics = sources.filter((file) =>
   /calendar_core\/core|people|date_entry|charts\/(common\/|records\/|\w+\.ts)/.test(file),
 );
