@@ -3,7 +3,7 @@ import { navigator } from '../app/shell/navigator';
 import { openDialog, openPage } from '../app/shell/open';
 import { session } from '../app/stores/session_store';
 import { Avatar } from '../app/ui/avatar';
-import { Card, Row } from '../app/ui/card';
+import { Card, Row, Section } from '../app/ui/card';
 import { NotBuiltYetPage } from '../app/ui/coming_soon_page';
 import { DialogCard } from '../app/ui/dialogs';
 import { Icon, type IconName } from '../app/ui/icon';
@@ -89,12 +89,11 @@ const WideMe = observer(function WideMe({ state }: { state: MeState }) {
           </Card>
           <Menus />
         </div>
-        <section className={styles.posts}>
-          <SectionTitle>我的发布</SectionTitle>
-          <Card className={styles.noPosts}>
+        <Section title="我的发布">
+          <Card>
             <EmptyState icon="note" title="还没有发布任何内容" text="去社区分享你的见解吧" />
           </Card>
-        </section>
+        </Section>
       </div>
     </Page>
   );
@@ -105,26 +104,26 @@ const openSettings = () => navigator.selectSection('settings');
 function Menus() {
   return (
     <>
-      <SectionTitle>我的内容</SectionTitle>
-      <Card className={styles.tiles}>
-        {CONTENT.map((entry) => (
-          <button key={entry.label} type="button" onClick={() => openEntry(entry)}>
-            <Icon name={entry.icon} size={28} />
-            {entry.label}
-          </button>
-        ))}
-      </Card>
-      <SectionTitle>其他相关</SectionTitle>
-      <Card flush>
-        {OTHERS.map((entry) => (
-          <Row key={entry.label} icon={entry.icon} label={entry.label} onClick={() => openEntry(entry)} />
-        ))}
-      </Card>
+      <Section title="我的内容">
+        <Card className={styles.tiles}>
+          {CONTENT.map((entry) => (
+            <button key={entry.label} type="button" onClick={() => openEntry(entry)}>
+              <Icon name={entry.icon} size={28} />
+              {entry.label}
+            </button>
+          ))}
+        </Card>
+      </Section>
+      <Section title="其他相关">
+        <Card flush>
+          {OTHERS.map((entry) => (
+            <Row key={entry.label} icon={entry.icon} label={entry.label} onClick={() => openEntry(entry)} />
+          ))}
+        </Card>
+      </Section>
     </>
   );
 }
-
-const SectionTitle = ({ children }: { children: string }) => <h2 className={styles.title}>{children}</h2>;
 
 function Count({ label, value = 0 }: { label: string; value?: number }) {
   return (

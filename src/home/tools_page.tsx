@@ -2,7 +2,7 @@ import { lazy, Suspense, useState } from 'react';
 import { config } from '../app/config';
 import { openPage } from '../app/shell/open';
 import { IconButton } from '../app/ui/button';
-import { Card, Row } from '../app/ui/card';
+import { Card, Row, Section } from '../app/ui/card';
 import { NotBuiltYetPage } from '../app/ui/coming_soon_page';
 import { SearchField } from '../app/ui/field';
 import type { IconName } from '../app/ui/icon';
@@ -116,21 +116,25 @@ function SearchResults({ query, tools }: { query: string; tools: ToolEntry[] }) 
   return (
     <>
       {methods.length > 0 && (
-        <section className={styles.results}>
-          <h2>术数</h2>
-          {methods.map((method) => (
-            <button key={method.kind.code} type="button" className={styles.result} onClick={() => openMethod(method)}>
-              <MethodEmblem kind={method.kind} size={44} />
-              <b>{method.kind.label}</b>
-            </button>
-          ))}
-        </section>
+        <Section title="术数">
+          <Card flush>
+            {methods.map((method) => (
+              <Row
+                key={method.kind.code}
+                icon={<MethodEmblem kind={method.kind} size={44} />}
+                label={method.kind.label}
+                hint="术数"
+                value={method.load ? undefined : '即将上线'}
+                onClick={() => openMethod(method)}
+              />
+            ))}
+          </Card>
+        </Section>
       )}
       {found.length > 0 && (
-        <section className={styles.results}>
-          <h2>工具</h2>
+        <Section title="工具">
           <ToolRows tools={found} />
-        </section>
+        </Section>
       )}
     </>
   );

@@ -34,33 +34,31 @@ export const PersonInfoPage = observer(function PersonInfoPage({ id, more }: Per
   const { name, gender, category, latitude, longitude, notes } = person;
   return (
     <Page width="text" actions={<IconButton icon="edit" label="编辑" onClick={edit} />}>
-      <div className={styles.page}>
-        <Card>
-          <div className={styles.person}>
-            <GenderMark gender={gender} size={70} />
-            <div>
-              <h2>{name || '未知'}</h2>
-              <GenderBadge gender={gender || '男'} /> <GroupBadge name={category || '其他'} />
-            </div>
+      <Card>
+        <div className={styles.person}>
+          <GenderMark gender={gender} size={70} />
+          <div>
+            <h2>{name || '未知'}</h2>
+            <GenderBadge gender={gender || '男'} /> <GroupBadge name={category || '其他'} />
           </div>
+        </div>
+      </Card>
+      <Card title="详细信息">
+        <dl className={styles.facts}>
+          <Fact icon="clock" label="出生时间" value={person.birthTimeText || '未设置'} />
+          {person.BaZi && <Fact icon="taiji" label="八字" value={person.BaZi} />}
+          <Fact icon="location" label="出生地点" value={person.fullAddress ?? '未设置'} />
+          {latitude != null && longitude != null && (
+            <Fact icon="compass" label="经纬度" value={`${latitude.toFixed(6)}, ${longitude.toFixed(6)}`} />
+          )}
+        </dl>
+      </Card>
+      {notes && (
+        <Card title="备注信息">
+          <p className={styles.notes}>{notes}</p>
         </Card>
-        <Card title="详细信息">
-          <dl className={styles.facts}>
-            <Fact icon="clock" label="出生时间" value={person.birthTimeText || '未设置'} />
-            {person.BaZi && <Fact icon="taiji" label="八字" value={person.BaZi} />}
-            <Fact icon="location" label="出生地点" value={person.fullAddress ?? '未设置'} />
-            {latitude != null && longitude != null && (
-              <Fact icon="compass" label="经纬度" value={`${latitude.toFixed(6)}, ${longitude.toFixed(6)}`} />
-            )}
-          </dl>
-        </Card>
-        {notes && (
-          <Card title="备注信息">
-            <p className={styles.notes}>{notes}</p>
-          </Card>
-        )}
-        {more?.(person)}
-      </div>
+      )}
+      {more?.(person)}
     </Page>
   );
 });

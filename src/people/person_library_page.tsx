@@ -106,7 +106,7 @@ const GroupTabs = observer(function GroupTabs({ state }: { state: PersonListStat
 const WideLibrary = observer(function WideLibrary({ state, more }: LibraryProps) {
   const { groups, group, counts, shown } = state;
   return (
-    <Page>
+    <Page width="full">
       <PanelLayout
         icon="people"
         title="分组"
@@ -141,7 +141,14 @@ const People = observer(function People({ state, more }: LibraryProps) {
   if (!state.shown.length) return <EmptyState icon="people" title="暂无人物数据" />;
   const open = ({ id }: BirthRecord) => openPage(<PersonInfoPage id={id} more={more} />, { title: '人物信息' });
   return (
-    <VirtualList items={state.shown} keyOf={(person) => person.id} itemHeight={150} query={state.query} gap={12}>
+    <VirtualList
+      items={state.shown}
+      keyOf={(person) => person.id}
+      itemHeight={150}
+      columnWidth={340}
+      query={state.query}
+      gap={12}
+    >
       {(person) => <PersonCard person={person} onOpen={open} />}
     </VirtualList>
   );

@@ -54,7 +54,7 @@ async function openMore() {
 const WideRecords = observer(function WideRecords({ state }: { state: RecordListState }) {
   const { shown, filter, filtered } = state;
   return (
-    <Page>
+    <Page width="full">
       <PanelLayout
         icon="filter"
         title="筛选"
@@ -84,7 +84,14 @@ const WideRecords = observer(function WideRecords({ state }: { state: RecordList
 const Records = observer(function Records({ state }: { state: RecordListState }) {
   if (!state.shown.length) return <EmptyState icon="book" title="这里啥也没有啊" />;
   return (
-    <VirtualList items={state.shown} keyOf={(record) => record.id} itemHeight={160} query={state.query} gap={12}>
+    <VirtualList
+      items={state.shown}
+      keyOf={(record) => record.id}
+      itemHeight={160}
+      columnWidth={340}
+      query={state.query}
+      gap={12}
+    >
       {(record) => <SavedRecordCard record={record} />}
     </VirtualList>
   );
