@@ -100,9 +100,7 @@ export function toChartMap(model: QizhengChartModel) {
     bzjs: notes,
     xushi: pillarShiXu(birth.pillars),
     liuren: isRenDun ? buildLiurenPanel(birth.pillars, places[0].palace, notes.kw) : null,
-    qimen: isRenDun
-      ? computeQimenPanel(birth.pillarTime, birth.pillars, birth.terms.previous.name, settings.leapMethod)
-      : null,
+    qimen: isRenDun ? computeQimenPanel(birth, settings.leapMethod) : null,
   };
 }
 

@@ -1,8 +1,8 @@
 import { BRANCHES, Ganzhi } from '../../../calendar_core/core/cycle';
-import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { mod } from '../../../calendar_core/core/numbers';
 import { SolarTerm } from '../../../calendar_core/core/solar_term';
 import { juByChaiBu, juByZhiRun, type QimenJu } from '../../common/rules/qimen_ju';
+import type { MomentSky } from './sky';
 
 /** Lists of twelve go by the branch, 子 to 亥. */
 export interface QimenPanel {
@@ -43,15 +43,13 @@ const ringIndex = (number: number) => RING.indexOf(number === 5 ? 2 : number);
 
 /** `leapMethod` 0 is 置闰法, 1 拆补法. */
 export function computeQimenPanel(
-  moment: LocalDateTime,
-  pillars: readonly string[],
-  termName: string,
+  { standardTime, pillarTime, pillars, terms }: MomentSky,
   leapMethod: number,
 ): QimenPanel {
   const ju =
     leapMethod === CHAI_BU
-      ? juByChaiBu(SolarTerm.named(moment.year, termName), Ganzhi.named(pillars[4] + pillars[5]))
-      : juByZhiRun(moment);
+      ? juByChaiBu(SolarTerm.named(standardTime.year, terms.previous.name), Ganzhi.named(pillars[4] + pillars[5]))
+      : juByZhiRun(standardTime, pillarTime.date);
   return buildQimenPanel(ju, Ganzhi.named(pillars[6] + pillars[7]), pillars[4]);
 }
 

@@ -25,6 +25,8 @@ export interface MomentSky {
   /** On the clock. */
   readonly moment: LocalDateTime;
   readonly ephemeris: Ephemeris;
+  /** The same without summer time, where the chart converts it. */
+  readonly standardTime: LocalDateTime;
   /** The time by which day and hour go. */
   readonly pillarTime: LocalDateTime;
   readonly lunar: ChartLunarDate;
@@ -67,6 +69,7 @@ export function skyAt(request: QizhengChartRequest, moment: LocalDateTime): Mome
   return {
     moment,
     ephemeris,
+    standardTime,
     pillarTime,
     lunar: chartLunarDate(pillarTime),
     terms: solarTermInfoAt(standardTime, settings.solarTermMethod),
