@@ -40,6 +40,7 @@ export function CodeField({ label = '验证码', ...props }: FieldProps & { labe
 
 interface PasswordFieldProps extends FieldProps {
   label?: string;
+  placeholder?: string;
   autoComplete: 'current-password' | 'new-password';
 }
 

@@ -33,7 +33,10 @@ afterAll(async () => {
 });
 
 async function askForCode(phone: string, wide = true) {
-  const state = new SmsLoginState(() => wide);
+  const state = new SmsLoginState(
+    () => wide,
+    () => {},
+  );
   state.setPhone(phone);
   state.consent.setAgreed(true);
   await state.requestCode();
@@ -75,7 +78,10 @@ test.each([
   ['narrow', false, '请勾选用户协议', ['请输入手机号', '请输入验证码']],
   ['wide', true, '请先同意用户协议和隐私政策', ['', '']],
 ])('an empty %s form without consent sends nothing and says why', async (_, wide, text, fieldErrors) => {
-  const state = new SmsLoginState(() => wide);
+  const state = new SmsLoginState(
+    () => wide,
+    () => {},
+  );
   await state.submit();
   expect(errors).toHaveBeenLastCalledWith(text, 'short');
   expect([state.phoneError, state.codeError]).toEqual(fieldErrors);

@@ -3,6 +3,7 @@ import { openPage } from '../app/shell/open';
 import { Button } from '../app/ui/button';
 import { Icon } from '../app/ui/icon';
 import { useScreen } from '../app/ui/use_screen';
+import { openBindPhone } from './bind_phone';
 import { SendCodeButton } from './code_request';
 import { CodeField, PhoneField, SubmitButton } from './form_fields';
 import styles from './login.module.css';
@@ -12,7 +13,7 @@ import { SmsLoginState } from './sms_login_state';
 
 /** What a user who is not signed in sees: the login by SMS code and the ways to the others. */
 export const LoginPage = observer(function LoginPage() {
-  const state = useScreen(() => new SmsLoginState(isWideLogin));
+  const state = useScreen(() => new SmsLoginState(isWideLogin, openBindPhone));
   const wide = useWideLogin();
   const openPasswordLogin = () => openPage(<PasswordLoginPage />, { title: '密码登录' });
 

@@ -20,7 +20,7 @@ export async function completeLogin(data: JsonObject | undefined, text: string, 
   navigator.entry = section;
   let isKept: boolean;
   try {
-    const profile = profileIn(data) ?? (await UserService.getMyProfile()).data;
+    const profile = await profileOfLogin(data);
     if (!TokenStorage.accessToken || !profile?.userId) throw new ApiException(24, '登录失败，请重试');
     isKept = await session.setUser(profile);
   } catch (error) {
@@ -31,10 +31,11 @@ export async function completeLogin(data: JsonObject | undefined, text: string, 
   else ToastService.error('设备存储空间不足，关闭页面后需要重新登录');
 }
 
-function profileIn(data: JsonObject = {}): UserProfile | undefined {
+/** Who signed in, as the reply to the login tells, or as the back end tells when asked. */
+export async function profileOfLogin(data: JsonObject = {}): Promise<UserProfile | undefined> {
   const inner = isObject(data.data) ? data.data : {};
   const json = [data.user_profile, data.profile, inner.user_profile, inner.profile].find(isObject);
-  return json && UserProfile.fromJson(json);
+  return json ? UserProfile.fromJson(json) : (await UserService.getMyProfile()).data;
 }
 
 /** Brings the signed-in user's profile up to date. */

@@ -16,6 +16,7 @@ import { openResetPassword } from './new_password_pages';
 import { editBio, editBirthday, editGender, editInterests, editNickname, GENDERS } from './profile_editors';
 import { loadOwnProfile } from './session_flow';
 import styles from './settings_page.module.css';
+import { openWechatBinding } from './wechat_binding';
 
 const UNSET = '未设置';
 
@@ -48,6 +49,7 @@ export const AccountSettingsPage = observer(function AccountSettingsPage() {
           <Section title="账户安全">
             <Card flush>
               <Row label="手机号" value={(wide ? maskPhone(phone ?? '') : phone) || UNSET} onClick={changePhone} />
+              <Row label="微信" value={profile?.wechatBound ? '已绑定' : '未绑定'} onClick={openWechatBinding} />
               <Row label="密码" value="重置密码" onClick={openResetPassword} />
               <Row label="注销账户" onClick={deleteAccount} danger />
             </Card>

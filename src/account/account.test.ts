@@ -1,0 +1,127 @@
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { startBackend } from '../../server/test_server';
+import { config } from '../app/config';
+import { session } from '../app/stores/session_store';
+import { TokenStorage } from '../app/stores/token_storage';
+import { ToastService } from '../app/ui/toast';
+import { LocalDateTime } from '../calendar_core/core/local_date_time';
+import { avatarRules, fitWithin } from './avatar_image';
+import { BindPhoneState } from './bind_phone';
+import { birthdayOf, birthdayText } from './birthday_text';
+import { NewPasswordState } from './new_password_state';
+import { TagListState } from './profile_editors';
+import { signOut } from './session_flow';
+import { SmsLoginState } from './sms_login_state';
+import { WechatBindingState } from './wechat_binding';
+
+const messages = vi.spyOn(ToastService, 'error');
+let backend: Awaited<ReturnType<typeof startBackend>>;
+
+beforeAll(async () => {
+  backend = await startBackend({ wechatTest: true });
+  config.apiBase = `${backend.url}/api`;
+  vi.stubGlobal('localStorage', { getItem: (key: string) => (key === 'wechat' ? 'anna' : null) });
+});
+afterEach(() => messages.mockClear());
+afterAll(() => backend.stop());
+
+function loginState(openBindPhone = vi.fn()) {
+  const state = new SmsLoginState(() => false, openBindPhone);
+  state.consent.setAgreed(true);
+  return state;
+}
+
+test('a WeChat user binds a phone number at the first login; the second needs only WeChat', async () => {
+  const openBindPhone = vi.fn();
+  await loginState(openBindPhone).loginWithWechat();
+  expect(openBindPhone).toHaveBeenCalledWith('test-anna');
+  expect(messages).not.toHaveBeenCalled();
+
+  const state = new BindPhoneState('test-anna');
+  state.form.set('phone', '138 0013 8030');
+  await state.sendCode();
+  for (const [entry, text] of [
+    ['code', backend.codeFor('13800138030')],
+    ['password', 'Abcdefg1-'],
+    ['confirmation', 'Abcdefg1- '],
+  ] as const) {
+    state.form.set(entry, text);
+  }
+  await state.submit();
+  expect(state.form.errors.confirmation).toBe('两次输入不一致');
+  state.form.set('confirmation', 'Abcdefg1-');
+  await state.submit();
+  state.life.end();
+  expect(session.profile).toMatchObject({ phone: '13800138030', wechatBound: true, passwordSet: true });
+
+  await signOut();
+  await loginState().loginWithWechat();
+  expect(session.phone).toBe('13800138030');
+});
+
+test('a WeChat user who belongs to another account can not be bound, and the page says what to do', async () => {
+  await signOut();
+  const login = loginState();
+  login.setPhone('13800138031');
+  await login.requestCode();
+  login.setCode(backend.codeFor('13800138031'));
+  await login.submit();
+  const state = new WechatBindingState(false);
+  expect(await state.submit()).toBe(false);
+  await state.authorize();
+  expect(await state.submit()).toBe(false);
+  expect(messages.mock.calls.map(([text]) => text.split('\n')[0])).toEqual([
+    '请先获取微信授权',
+    '该微信账号已被其他账号绑定',
+  ]);
+});
+
+test('a page that was left before the phone was bound keeps no tokens', async () => {
+  await session.logout();
+  const state = new BindPhoneState('test-berta');
+  await TokenStorage.saveTokens('of a stranger', 'of a stranger');
+  state.life.end();
+  expect(TokenStorage.refreshToken).toBeUndefined();
+});
+
+test('no code is asked for when the captcha is given up, and a refused one is no fault of an entry', async () => {
+  const answers = [undefined, { captchaId: 'old', code: 'abcd' }];
+  const state = new NewPasswordState(async () => answers.shift());
+  state.form.set('phone', '13800138030');
+  await state.sendCode();
+  expect([state.request.isReady, messages.mock.calls.length]).toEqual([true, 0]);
+  await state.sendCode();
+  expect(messages).toHaveBeenLastCalledWith('验证码已过期，请重新获取');
+  expect(state.form.errors).toEqual({});
+});
+
+test('tags are parted by commas of both kinds, each is there once', () => {
+  const state = new TagListState('a, ,b');
+  expect(state.tags).toEqual(['a', 'b']);
+  state.setInput('风水，八字,紫微');
+  state.setInput('八字');
+  state.add();
+  state.remove('a');
+  expect([state.text, state.input]).toEqual(['b,风水,八字,紫微', '']);
+});
+
+test.each([
+  ['1990/03/07 08:05:00', '1990年03月07日08:05:00'],
+  ['1990/5/3', '1990/5/3'],
+  ['', '未设置'],
+])('the stored birthday "%s" reads %s', (stored, text) => {
+  expect(birthdayText(stored, { withTime: true })).toBe(text);
+  expect(birthdayOf('1990/03/07 08:05:00')).toEqual(LocalDateTime.of(1990, 3, 7, 8, 5));
+});
+
+test('pictures keep their shape within the side that the back end allows', () => {
+  expect(avatarRules({ max_size_bytes: '500000', maxWidth: 1024.9, allow_gif: 'yes' })).toEqual({
+    maxBytes: 500000,
+    maxSide: 1024,
+    allowGif: true,
+  });
+  expect([fitWithin(5000, 3000, 4096), fitWithin(4097, 100, 4096)]).toEqual([
+    [4096, 2458],
+    [4096, 100],
+  ]);
+});

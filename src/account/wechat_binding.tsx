@@ -1,0 +1,144 @@
+import { makeAutoObservable } from 'mobx';
+import { observer } from 'mobx-react-lite';
+import type { ReactNode } from 'react';
+import { ApiException } from '../app/net/api_response';
+import { authorizeWechat, isWechatInstalled } from '../app/platform/wechat';
+import { useClose } from '../app/shell/layers';
+import { openPage } from '../app/shell/open';
+import { session } from '../app/stores/session_store';
+import { Button } from '../app/ui/button';
+import { Card, Row } from '../app/ui/card';
+import { pickOption } from '../app/ui/dialogs';
+import { Lifetime } from '../app/ui/lifetime';
+import { Page } from '../app/ui/page';
+import { ToastService } from '../app/ui/toast';
+import { useScreen } from '../app/ui/use_screen';
+import { CodeRequest, SendCodeButton } from './code_request';
+import { CredentialForm } from './credential_form';
+import { numberProblem } from './form_checks';
+import { CodeField, PhoneField, SubmitButton } from './form_fields';
+import styles from './new_password_pages.module.css';
+import { loadOwnProfile } from './session_flow';
+import { WechatBindService } from './wechat_service';
+
+const ALREADY_BOUND = `该微信账号已被其他账号绑定
+
+可能原因：
+1. 您之前用此微信创建过账号
+2. 换绑手机号后旧账号仍占用此微信
+
+建议：请直接使用微信登录`;
+
+/** Ties the account to a user of WeChat, or to another one than before. */
+export class WechatBindingState {
+  authCode = '';
+  readonly life = new Lifetime();
+  readonly form = new CredentialForm(this.life);
+  readonly request = new CodeRequest(this.life);
+
+  constructor(readonly isRebinding: boolean) {
+    this.form.set('phone', session.phone ?? '');
+    makeAutoObservable(this, { life: false, form: false, request: false, isRebinding: false }, { autoBind: true });
+  }
+
+  /** How the texts speak of the WeChat user that is meant. */
+  get subject() {
+    return this.isRebinding ? '新微信授权' : '微信授权';
+  }
+
+  async authorize() {
+    if (!(await isWechatInstalled())) return ToastService.error('未安装微信客户端');
+    const { errCode, code } = await authorizeWechat(this.isRebinding ? 'lumivar_change_bind' : 'lumivar_bind');
+    if (errCode === -2) ToastService.info('已取消微信授权');
+    else if (errCode === 0 && code) this.keep(code);
+    else ToastService.error('微信授权失败');
+  }
+
+  async sendCode() {
+    const { phone } = this.form.values;
+    if (!this.form.check({ phone: numberProblem(phone) })) return;
+    await this.request.ask(() => WechatBindService.sendRebindOriginCode(phone), '验证码已发送到原手机号');
+  }
+
+  /** True when the account is bound. */
+  async submit(): Promise<boolean> {
+    const { phone, code } = this.form.values;
+    if (this.isRebinding && !this.form.check({ code: code ? '' : '请输入原机验证码' })) return false;
+    if (!this.authCode) ToastService.error(`请先获取${this.subject}`, 'short');
+    return this.authCode !== '' && this.form.submit(() => this.bind(phone, code));
+  }
+
+  private async bind(phone: string, code: string) {
+    if (this.isRebinding) return WechatBindService.confirmRebind(code, phone, this.authCode);
+    try {
+      return await WechatBindService.bind(this.authCode, 'phone_to_wechat');
+    } catch (error) {
+      const isTaken = error instanceof ApiException && (error.code === 4009 || error.message.includes('已绑定'));
+      throw isTaken ? new ApiException(error.code, ALREADY_BOUND) : error;
+    }
+  }
+
+  private keep(code: string) {
+    this.authCode = code;
+    ToastService.success(`已获取${this.subject}`);
+  }
+}
+
+/** What the row 微信 of the settings does. */
+export async function openWechatBinding() {
+  if (!session.profile?.wechatBound) return openPage(<WechatBindingPage />, { title: '绑定微信' });
+  const choice = await pickOption('微信', [{ value: 'rebind', label: '换绑微信' }]);
+  return choice && openPage(<WechatBindingPage isRebinding />, { title: '换绑微信' });
+}
+
+const WechatBindingPage = observer(function WechatBindingPage({ isRebinding = false }: { isRebinding?: boolean }) {
+  const state = useScreen(() => new WechatBindingState(isRebinding));
+  const { form, request, authCode, subject } = state;
+  const close = useClose();
+  const submit = async () => {
+    if (!(await state.submit())) return;
+    ToastService.success(isRebinding ? '换绑成功' : '绑定成功');
+    close();
+    await loadOwnProfile();
+  };
+  const proof: ReactNode = isRebinding && (
+    <Card className={styles.fields}>
+      <PhoneField label="原绑定手机号" {...form.field('phone')} />
+      <CodeField
+        label="原机验证码"
+        {...form.field('code')}
+        after={
+          <SendCodeButton request={request} onClick={state.sendCode}>
+            发送验证码
+          </SendCodeButton>
+        }
+      />
+    </Card>
+  );
+  return (
+    <Page width="text">
+      <form
+        noValidate
+        className={styles.form}
+        onSubmit={(event) => {
+          event.preventDefault();
+          void submit();
+        }}
+      >
+        <Card flush>
+          <Row
+            icon={authCode ? 'check' : 'chat'}
+            label={`${authCode ? '已' : '未'}获取${subject}`}
+            value={
+              <Button kind="text" onClick={state.authorize}>
+                获取授权
+              </Button>
+            }
+          />
+        </Card>
+        {proof}
+        <SubmitButton busy={form.submitting}>{isRebinding ? '确认换绑' : '绑定'}</SubmitButton>
+      </form>
+    </Page>
+  );
+});

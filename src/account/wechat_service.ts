@@ -1,0 +1,31 @@
+import { callVariants, readEnvelope } from '../app/net/call_variants';
+
+const BIND_PATHS = ['/user/wechat/bind', '/wechat/bind', '/user/wechat/bind-account', '/wechat/bind-account'];
+const ORIGIN_PATHS = ['/user/wechat/rebind/send-origin-code', '/wechat/rebind/send-origin-code'];
+const CONFIRM_PATHS = ['/user/wechat/rebind/confirm', '/wechat/rebind/confirm'];
+
+const belowApiToo = (path: string) => [path, `/api${path}`];
+
+/** Ties accounts to users of WeChat. */
+export const WechatBindService = {
+  bind(code: string, provider: 'phone_to_wechat' | 'wechat_to_phone', phone?: string, smsCode?: string) {
+    const body = { code, wechat_code: code, provider, phone, sms_code: smsCode };
+    return post('绑定', BIND_PATHS.flatMap(belowApiToo), body);
+  },
+
+  sendRebindOriginCode(originPhone: string) {
+    const paths = ORIGIN_PATHS.flatMap(belowApiToo).flatMap((path) => [
+      path,
+      path.replace('send-origin-code', 'send_origin_code'),
+    ]);
+    return post('发送原机验证码', paths, { origin_phone: originPhone });
+  },
+
+  confirmRebind(originCode: string, originPhone: string, code: string) {
+    const body = { origin_code: originCode, origin_phone: originPhone || undefined, code, wechat_code: code };
+    return post('确认换绑', CONFIRM_PATHS.flatMap(belowApiToo), body);
+  },
+};
+
+const post = async (step: string, paths: string[], body: object) =>
+  readEnvelope(await callVariants('POST', paths, { body }), () => undefined, step);
