@@ -1,8 +1,9 @@
+import type { ReactNode } from 'react';
 import { log } from '../../app/log';
 import { preferences } from '../../app/stores/preferences';
 import { ToastService } from '../../app/ui/toast';
 
-type SettingValue = boolean | string;
+type SettingValue = boolean | string | number;
 
 /** A value for every form, or one for charts opened on a phone and one for charts opened in a wide window. */
 type PerForm<T> = T | { phone: T; wide: T };
@@ -15,6 +16,8 @@ export interface SettingRow {
   default: PerForm<SettingValue>;
   /** What a choice offers; without it the row is a switch. */
   options?: readonly { value: string; label: string }[];
+  /** Draws a row of its own, for values of another kind. */
+  Row?(props: { settings: DisplaySettings }): ReactNode;
   phoneOnly?: boolean;
   /** Whether the row is there at all, where other settings decide it. */
   shown?(settings: DisplaySettings): boolean;
@@ -51,6 +54,11 @@ export class DisplaySettings {
     const stored = this.store.getText(key);
     const offered = this.rows.get(key)?.options?.some(({ value }) => value === stored);
     return offered ? stored! : String(this.defaultOf(key));
+  }
+
+  /** A number that was stored, for rows of their own. */
+  number(key: string): number | undefined {
+    return this.store.getDouble(key);
   }
 
   set(key: string, value: SettingValue) {

@@ -47,7 +47,8 @@ export const DisplaySettingsView = observer(function DisplaySettingsView(props: 
 });
 
 const SettingView = observer(function SettingView({ row, settings }: { row: SettingRow; settings: DisplaySettings }) {
-  const { key, label, options } = row;
+  const { key, label, options, Row } = row;
+  if (Row) return <Row settings={settings} />;
   const hint = typeof row.hint === 'function' ? row.hint(settings) : row.hint;
   if (!options) {
     return (

@@ -6,8 +6,8 @@ import styles from './board.module.css';
 import { type Flight, flightsOf } from './cells';
 import { Centre } from './centre';
 import type { ZiweiBoardState } from './chart_state';
+import { markColours } from './mark_colours';
 import { PalaceCell } from './palace';
-import { markColours } from './settings';
 import { letterOf } from './stars';
 
 interface BoardProps {

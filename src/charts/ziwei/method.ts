@@ -6,17 +6,14 @@ import { castZiwei } from './cast';
 import { STYLES, ZiweiChartState } from './chart_state';
 import { ZiweiChartView } from './chart_view';
 import { translateKey } from './engine/names';
-import { takeOverLeapBoundaryDay, ZIWEI_SETTINGS, ziweiConfigOf } from './settings';
+import { ZIWEI_SETTINGS, ziweiConfigOf } from './settings';
 
 export const ziweiMethod = chartMethod({
   kind: ShuShuType.ziWeiDouShu,
   title: '紫微斗数',
   InputPage: OwnerInputPage,
   // The chart follows the settings, so the state computes it.
-  async cast(owner: ChartOwner) {
-    await takeOverLeapBoundaryDay();
-    return owner;
-  },
+  cast: (owner: ChartOwner) => owner,
   createState: (owner, _chart, settings) => new ZiweiChartState(owner, settings),
   ChartView: ZiweiChartView,
   momentOf: (state) => state.owner.birthTime,

@@ -1,7 +1,23 @@
 import { preferences } from '../../app/stores/preferences';
-import type { DisplaySettings, SettingsSpec } from '../common/display_settings';
+import type { DisplaySettings, SettingRow, SettingsSpec } from '../common/display_settings';
 import type { ZiweiEngineConfig } from './engine/config';
-import { type Mutagen, mutagenNames } from './engine/names';
+import { MarkColourRow } from './mark_colours';
+
+/** A switch whose hint tells what it does now. */
+const switchRow = (
+  key: string,
+  label: string,
+  isOnAtFirst: boolean,
+  texts: { on: string; off: string },
+): SettingRow => ({
+  key,
+  label,
+  default: isOnAtFirst,
+  hint: (settings) => (settings.isOn(key) ? texts.on : texts.off),
+});
+
+/** Older versions kept the day of the month at which a leap month was parted, 0 for none. */
+const partsLeapMonths = (preferences.getInt('ziwei_leap_boundary_day') ?? 1) >= 1;
 
 export const ZIWEI_SETTINGS: SettingsSpec = [
   {
@@ -10,7 +26,7 @@ export const ZIWEI_SETTINGS: SettingsSpec = [
       {
         key: 'ziwei_late_zishi_mode',
         label: '早晚子时',
-        hint: '23:00~24:00 算当日（早子时）或次日（晚子时）',
+        hint: (settings) => `23:00~24:00${settings.choice('ziwei_late_zishi_mode') === 'current' ? '当日' : '次日'}`,
         default: 'current',
         options: [
           { value: 'current', label: '早子时' },
@@ -22,29 +38,55 @@ export const ZIWEI_SETTINGS: SettingsSpec = [
   {
     title: '闰月规则',
     rows: [
-      { key: 'ziwei_leap_boundary_enabled', label: '闰月分界', hint: '将闰月从每月15日为分界点', default: true },
+      switchRow('ziwei_leap_boundary_enabled', '闰月分界', partsLeapMonths, {
+        on: '开启后，将闰月从每月15日为分界点',
+        off: '关闭后，闰月不再拆分处理',
+      }),
       {
         key: 'ziwei_leap_month_mode',
         label: '闰月视为',
+        hint: (settings) => `闰月按${settings.choice('ziwei_leap_month_mode') === 'current' ? '本' : '下'}月计算`,
         default: 'current',
         options: [
           { value: 'current', label: '本月' },
           { value: 'next', label: '下月' },
         ],
+        shown: (settings) => !settings.isOn('ziwei_leap_boundary_enabled'),
       },
     ],
   },
   {
     title: '命盘显示',
     rows: [
-      { key: 'ziwei_sanfang_highlight', label: '三方四正颜色突出', default: true },
-      { key: 'ziwei_color_weak_mode', label: '色弱模式', default: false },
-      { key: 'ziwei_palace_dotted', label: '虚线显示', default: true },
+      switchRow('ziwei_sanfang_highlight', '三方四正颜色突出', true, {
+        on: '命盘中三方四正宫位以高亮颜色标注。',
+        off: '关闭后，三方四正宫位恢复默认颜色。',
+      }),
+      switchRow('ziwei_color_weak_mode', '色弱模式', false, {
+        on: '开启后，四化色将切换为更易区分的配色。',
+        off: '关闭后，恢复默认四化配色。',
+      }),
+      {
+        key: 'ziwei_custom_color_weak',
+        label: '自定义四化色',
+        default: '',
+        Row: MarkColourRow,
+        shown: (settings) => settings.isOn('ziwei_color_weak_mode'),
+      },
+      switchRow('ziwei_palace_dotted', '虚线显示', true, {
+        on: '命盘宫位之间显示虚线。',
+        off: '关闭后，命盘宫位之间不再显示虚线。',
+      }),
     ],
   },
   {
     title: '排盘规则',
-    rows: [{ key: 'ziwei_use_solar_terms', label: '使用节气四柱', default: false }],
+    rows: [
+      switchRow('ziwei_use_solar_terms', '使用节气四柱', false, {
+        on: '开启后，排盘使用节气四柱（立春分界）。',
+        off: '关闭后，排盘使用非节气四柱（正月初一分界）。',
+      }),
+    ],
   },
 ];
 
@@ -59,34 +101,4 @@ export function ziweiConfigOf(settings: DisplaySettings): ZiweiEngineConfig {
     dayDivide: settings.choice('ziwei_late_zishi_mode') === 'current' ? 'current' : 'forward',
     leapMonthMode: settings.isOn('ziwei_leap_boundary_enabled') ? 'split' : leapMonthMode,
   };
-}
-
-/** Older versions kept the day of the month at which a leap month was parted. */
-export function takeOverLeapBoundaryDay(store = preferences) {
-  const day = store.getInt('ziwei_leap_boundary_day');
-  if (day !== undefined && !store.has('ziwei_leap_boundary_enabled')) {
-    return store.set('ziwei_leap_boundary_enabled', day >= 1);
-  }
-}
-
-/** 禄 权 科 忌: the usual colour and the one that is easier to tell, which the user may change. */
-export const MARK_COLOURS = {
-  siHuaLu: { usual: '#4caf50', key: 'ziwei_custom_color_weak_lu', distinct: '#008b45' },
-  siHuaQuan: { usual: '#9c27b0', key: 'ziwei_custom_color_weak_quan', distinct: '#483d8b' },
-  siHuaKe: { usual: '#2196f3', key: 'ziwei_custom_color_weak_ke', distinct: '#1565c0' },
-  siHuaJi: { usual: '#f44336', key: 'ziwei_custom_color_weak_ji', distinct: '#b22222' },
-} as const satisfies Record<Mutagen, unknown>;
-
-/** The colour that the user chose for a mark; stored as a number with the opacity in its highest byte. */
-export function distinctColourOf(mark: Mutagen, store = preferences) {
-  const { key, distinct } = MARK_COLOURS[mark];
-  const stored = store.getInt(key);
-  return stored === undefined ? distinct : `#${(stored & 0xffffff).toString(16).padStart(6, '0')}`;
-}
-
-/** The colours of 禄 权 科 忌 as styles of a board. */
-export function markColours(settings: DisplaySettings) {
-  const isDistinct = settings.isOn('ziwei_color_weak_mode');
-  const colourOf = (mark: Mutagen) => (isDistinct ? distinctColourOf(mark) : MARK_COLOURS[mark].usual);
-  return Object.fromEntries(mutagenNames.map((mark) => [`--${mark}`, colourOf(mark)]));
 }

@@ -1,0 +1,79 @@
+import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
+import { HexColorInput, HexColorPicker } from 'react-colorful';
+import { useClose } from '../../app/shell/layers';
+import { openDialog } from '../../app/shell/open';
+import { Button } from '../../app/ui/button';
+import { DialogCard } from '../../app/ui/dialogs';
+import type { DisplaySettings } from '../common/display_settings';
+import { type Mutagen, mutagenNames, translateKey } from './engine/names';
+import styles from './mark_colours.module.css';
+
+/** The usual colour of each mark, and the one that is easier to tell from the others, which the user may change. */
+const COLOURS: Readonly<Record<Mutagen, { usual: string; key: string; distinct: string }>> = {
+  siHuaLu: { usual: '#4caf50', key: 'ziwei_custom_color_weak_lu', distinct: '#008b45' },
+  siHuaQuan: { usual: '#9c27b0', key: 'ziwei_custom_color_weak_quan', distinct: '#483d8b' },
+  siHuaKe: { usual: '#2196f3', key: 'ziwei_custom_color_weak_ke', distinct: '#1565c0' },
+  siHuaJi: { usual: '#f44336', key: 'ziwei_custom_color_weak_ji', distinct: '#b22222' },
+};
+
+/** Colours are stored as numbers, with the opacity in the highest byte. */
+const OPAQUE = 0xff000000;
+
+function distinctColourOf(settings: DisplaySettings, mark: Mutagen) {
+  const { key, distinct } = COLOURS[mark];
+  const stored = settings.number(key);
+  return stored === undefined ? distinct : `#${(stored & ~OPAQUE).toString(16).padStart(6, '0')}`;
+}
+
+/** The colours of 禄 权 科 忌 as styles of a board. */
+export function markColours(settings: DisplaySettings) {
+  const isDistinct = settings.isOn('ziwei_color_weak_mode');
+  const colourOf = (mark: Mutagen) => (isDistinct ? distinctColourOf(settings, mark) : COLOURS[mark].usual);
+  return Object.fromEntries(mutagenNames.map((mark) => [`--${mark}`, colourOf(mark)]));
+}
+
+export const MarkColourRow = observer(function MarkColourRow({ settings }: { settings: DisplaySettings }) {
+  const pick = async (mark: Mutagen) => {
+    const dialog = <ColourDialog mark={mark} colour={distinctColourOf(settings, mark)} />;
+    const colour = await openDialog<string>(dialog, { label: `选择${translateKey(mark)}的颜色` });
+    if (colour) settings.set(COLOURS[mark].key, OPAQUE + Number.parseInt(colour.slice(1), 16));
+  };
+  return (
+    <div className={styles.row}>
+      自定义四化色
+      {mutagenNames.map((mark) => (
+        <button key={mark} type="button" onClick={() => pick(mark)}>
+          <i style={{ background: distinctColourOf(settings, mark) }} />
+          {translateKey(mark)}
+        </button>
+      ))}
+    </div>
+  );
+});
+
+function ColourDialog({ mark, colour }: { mark: Mutagen; colour: string }) {
+  const close = useClose();
+  const [picked, setPicked] = useState(colour);
+  return (
+    <DialogCard
+      title={`选择${translateKey(mark)}的颜色`}
+      buttons={
+        <>
+          <Button onClick={() => close()}>取消</Button>
+          <Button kind="primary" onClick={() => close(picked)}>
+            确定
+          </Button>
+        </>
+      }
+    >
+      <div className={styles.picker}>
+        <HexColorPicker color={picked} onChange={setPicked} />
+        <HexColorInput color={picked} onChange={setPicked} prefixed aria-label="颜色代码" />
+        <Button kind="text" onClick={() => setPicked(COLOURS[mark].distinct)}>
+          还原默认颜色
+        </Button>
+      </div>
+    </DialogCard>
+  );
+}
