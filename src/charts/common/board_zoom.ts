@@ -2,6 +2,8 @@ import { Lifetime } from '../../app/ui/lifetime';
 
 const LARGEST = 3;
 const DOUBLE_TAP = { scale: 2, milliseconds: 300, distance: 24 };
+/** Fingers seldom stop at a round number. */
+const NEARLY = 0.95;
 const GLIDE_MILLISECONDS = 300;
 const REST_MILLISECONDS = 150;
 const DRAG_FROM = 5;
@@ -152,7 +154,7 @@ export class BoardZoom {
     const { place } = this.keeper;
     const point = this.pointOf(event);
     this.sheet.dataset.gliding = '';
-    this.show(place.moved(point, point, place.scale < DOUBLE_TAP.scale ? DOUBLE_TAP.scale : 1));
+    this.show(place.moved(point, point, place.scale < NEARLY * DOUBLE_TAP.scale ? DOUBLE_TAP.scale : 1));
     this.layOutAfter(GLIDE_MILLISECONDS);
   }
 

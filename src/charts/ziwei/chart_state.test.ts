@@ -1,0 +1,88 @@
+import { expect, test } from 'vitest';
+import { PreferenceStore } from '../../app/stores/preferences';
+import type { Gender } from '../../calendar_core/core/cycle';
+import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { DisplaySettings } from '../common/display_settings';
+import { flightsOf, nameRowsOf } from './cells';
+import { LAYERS, ZiweiBoardState, type ZiweiStyle } from './chart_state';
+import { translateKey } from './engine/names';
+import { ZIWEI_SETTINGS } from './settings';
+
+function openBoard(style: ZiweiStyle, birth = '2024-02-10 12:00', gender: Gender = '男') {
+  const store = new PreferenceStore();
+  const owner = { name: '某人', gender, birthTime: LocalDateTime.parse(birth), useTrueSolarTime: false };
+  return { store, board: new ZiweiBoardState(owner, new DisplaySettings(ZIWEI_SETTINGS, false, store), style) };
+}
+
+const shown = (board: ZiweiBoardState) =>
+  LAYERS.filter((_, layer) => layer <= board.levels && board.isShown(layer)).join('');
+
+test('a circle of the legend brings its layer with its neighbours and chooses first periods where it needs them', () => {
+  const { board } = openBoard('三合');
+  expect(shown(board)).toBe('本');
+  board.focusLayer(4);
+  expect([shown(board), board.path]).toEqual(['月日时', [0, 0, 0, 0, 0]]);
+  board.focusLayer(0);
+  expect([shown(board), board.path.length]).toEqual(['本限年', 5]);
+  board.choosePeriod(4, 0);
+  expect([shown(board), board.path.length]).toEqual(['年月日', 4]);
+  board.choosePeriod(0, 3);
+  expect([shown(board), board.path]).toEqual(['本限', [3]]);
+  expect([board.years.length, board.months.length]).toEqual([10, 0]);
+
+  const flying = openBoard('飞星').board;
+  flying.focusLayer(2);
+  expect([shown(flying), flying.path]).toEqual(['限年', [0, 0]]);
+});
+
+test('another moment, another 命宫 and another rule leave no choice behind; the way of drawing does', async () => {
+  const { board, store } = openBoard('三合', '2024-02-10 23:30');
+  const choices = () => [board.palace, board.path.length];
+  const choose = () => {
+    board.tapPalace(3);
+    board.choosePeriod(0, 1);
+    expect(choices()).toEqual([3, 1]);
+  };
+  choose();
+  await store.set('ziwei_palace_dotted', false);
+  expect(choices()).toEqual([3, 1]);
+  const day = board.cast.pillars.dayPillar;
+  await store.set('ziwei_late_zishi_mode', 'next');
+  expect(choices()).toEqual([undefined, 0]);
+  expect(board.cast.pillars.dayPillar).toBe(day.step(1));
+  choose();
+  board.turnRoot();
+  expect(choices()).toEqual([undefined, 0]);
+  choose();
+  board.moveTime(-2);
+  expect([board.time.toString(), ...choices()]).toEqual(['2024-02-10 21:30', undefined, 0]);
+});
+
+test('the palace looked at marks stars and tells what the others are to it', () => {
+  const { board } = openBoard('三合');
+  const relationAt = (index: number) => nameRowsOf(board, index).at(-1)!.aside?.text;
+  board.tapPalace(6);
+  expect([...board.flownMarks!].map(([star, mark]) => translateKey(star) + translateKey(mark))).toEqual([
+    ...['天梁禄', '紫微权', '左辅科', '武曲忌'],
+  ]);
+  expect([relationAt(7), relationAt(5), relationAt(6)]).toEqual(['命之父', '命之兄', undefined]);
+  board.choosePeriod(0, 0);
+  board.choosePeriod(1, 0);
+  expect(relationAt(7)).toBe('官之父');
+  expect(nameRowsOf(board, 7).map(({ name }) => name)).toEqual(['兄弟', '交友', '父母', '父母']);
+
+  board.tapPalace(2);
+  board.takeBackTap();
+  expect(board.palace).toBe(6);
+  board.tapPalace(6);
+  expect(board.palace).toBeUndefined();
+});
+
+test('stems mark stars of the opposite palaces', () => {
+  const { board } = openBoard('四化');
+  const branch = (index: number) => '寅卯辰巳午未申酉戌亥子丑'[index];
+  const flights = flightsOf(board).map(
+    ({ from, to, marks }) => branch(from) + branch(to) + marks.map(translateKey).join(''),
+  );
+  expect(flights).toEqual(['辰戌科忌', '酉卯禄', '子午禄']);
+});
