@@ -1,35 +1,79 @@
+import { bazhaiSummary } from './bazhai/summary';
+import { baziSummary } from './bazi/summary';
 import type { ChartMethod } from './common/chart_method';
+import { daliurenSummary } from './daliuren/summary';
+import { liuyaoSummary } from './liuyao/summary';
+import { meihuaSummary } from './meihua/summary';
+import { qimenSummary } from './qimen/summary';
+import { qizhengSummary } from './qizheng/summary';
+import type { RecordSummary } from './records/record_params';
 import { ShuShuType } from './records/shu_shu_type';
+import { daojiaSummary, jiangshiSummary } from './xiaoliuren/summary';
+import { xuankongSummary } from './xuankong/summary';
+import { ziweiSummary } from './ziwei/summary';
 
 /** A method as catalogue and cards know it. */
 export interface MethodEntry {
   kind: ShuShuType;
+  /** Needs no engine, so that the cards of saved charts show at once. */
+  summary: RecordSummary;
   /** Its code comes with the first use. Missing while the method isn't built. */
   load?: () => Promise<ChartMethod>;
 }
 
 /** The methods in the order of the catalogue. The two schools of 小六壬 share a name and an input page. */
 export const chartMethods: readonly MethodEntry[] = [
-  { kind: ShuShuType.qiMenDunJia, load: () => import('./qimen/method').then((module) => module.qimenMethod) },
-  { kind: ShuShuType.daLiuRen, load: () => import('./daliuren/method').then((module) => module.daliurenMethod) },
-  { kind: ShuShuType.liuYao, load: () => import('./liuyao/method').then((module) => module.liuyaoMethod) },
-  { kind: ShuShuType.meiHuaYiShu, load: () => import('./meihua/method').then((module) => module.meihuaMethod) },
-  { kind: ShuShuType.siZhuBaZi, load: () => import('./bazi/method').then((module) => module.baziMethod) },
-  { kind: ShuShuType.ziWeiDouShu, load: () => import('./ziwei/method').then((module) => module.ziweiMethod) },
-  { kind: ShuShuType.qiZhengSiYu },
+  {
+    kind: ShuShuType.qiMenDunJia,
+    summary: qimenSummary,
+    load: () => import('./qimen/method').then((module) => module.qimenMethod),
+  },
+  {
+    kind: ShuShuType.daLiuRen,
+    summary: daliurenSummary,
+    load: () => import('./daliuren/method').then((module) => module.daliurenMethod),
+  },
+  {
+    kind: ShuShuType.liuYao,
+    summary: liuyaoSummary,
+    load: () => import('./liuyao/method').then((module) => module.liuyaoMethod),
+  },
+  {
+    kind: ShuShuType.meiHuaYiShu,
+    summary: meihuaSummary,
+    load: () => import('./meihua/method').then((module) => module.meihuaMethod),
+  },
+  {
+    kind: ShuShuType.siZhuBaZi,
+    summary: baziSummary,
+    load: () => import('./bazi/method').then((module) => module.baziMethod),
+  },
+  {
+    kind: ShuShuType.ziWeiDouShu,
+    summary: ziweiSummary,
+    load: () => import('./ziwei/method').then((module) => module.ziweiMethod),
+  },
+  { kind: ShuShuType.qiZhengSiYu, summary: qizhengSummary },
   {
     kind: ShuShuType.daoJiaXiaoLiuRen,
+    summary: daojiaSummary,
     load: () => import('./xiaoliuren/method').then((module) => module.daojiaMethod),
   },
   {
     kind: ShuShuType.jiangShiXiaoLiuRen,
+    summary: jiangshiSummary,
     load: () => import('./xiaoliuren/method').then((module) => module.jiangshiMethod),
   },
   {
     kind: ShuShuType.xuanKongFeiXing,
+    summary: xuankongSummary,
     load: () => import('./xuankong/method').then((module) => module.xuankongMethod),
   },
-  { kind: ShuShuType.baZhai, load: () => import('./bazhai/method').then((module) => module.bazhaiMethod) },
+  {
+    kind: ShuShuType.baZhai,
+    summary: bazhaiSummary,
+    load: () => import('./bazhai/method').then((module) => module.bazhaiMethod),
+  },
 ];
 
 export const methodOf = (kind: ShuShuType) => chartMethods.find((method) => method.kind === kind)!;

@@ -32,13 +32,13 @@ function InputPage({ load }: { load: () => Promise<ChartMethod> }) {
 
 /** Opens a saved chart as it was, bound to its record. Says why when it can't be opened. */
 export async function openChartRecord(record: ChartRecord, { readOnly = false } = {}): Promise<boolean> {
-  const { kind, load } = methodOf(record.shuShuType);
-  if (!load) {
-    openMethod({ kind });
+  const entry = methodOf(record.shuShuType);
+  if (!entry.load) {
+    openMethod(entry);
     return true;
   }
   try {
-    const method = await load();
+    const method = await entry.load();
     const { input, chart } = await method.fromRecord(record);
     return await openChart(method, input, {
       chart: chart ?? (await method.cast(input)),

@@ -19,7 +19,7 @@ export const baziMethod = chartMethod({
   toRecord: ({ owner }) => ({
     owner: owner.name === UNNAMED ? undefined : owner.name,
     time: owner.birthTime,
-    params: { ...ownerParams(owner), calendarType: '公历' },
+    params: { ...ownerParams(owner), city: owner.city ?? null, calendarType: '公历' },
   }),
   fromRecord: (record) => ({ input: ownerOfRecord(record) }),
 

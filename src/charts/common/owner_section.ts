@@ -146,15 +146,14 @@ export const ownerParams = (owner: ChartOwner): ChartParams => ({
   useTrueSolarTime: owner.useTrueSolarTime,
   latitude: owner.latitude ?? null,
   longitude: owner.longitude ?? null,
-  city: owner.city ?? null,
 });
 
 /** Reads the owner back. A value that is missing or unreadable takes what the record itself says, or the default. */
-export function ownerOfRecord({ paiPanParams: params, guaZhu, qiGuaTime }: ChartRecord): ChartOwner {
+export function ownerOfRecord({ paiPanParams: params, guaZhu, qiGuaTime, shuShuType }: ChartRecord): ChartOwner {
   const text = (key: string) => (typeof params[key] === 'string' ? (params[key] as string) : undefined);
   const number = (key: string) => (typeof params[key] === 'number' ? (params[key] as number) : undefined);
   const birthTime = LocalDateTime.tryParse(text('birthTime') ?? '');
-  if (!birthTime) log.warn(`八字记录没有可读的出生时间，使用记录的时间`);
+  if (!birthTime) log.warn(`${shuShuType.label}记录没有可读的出生时间，使用记录的时间`);
   return {
     name: text('name') ?? guaZhu ?? UNNAMED,
     gender: genderOf(params.gender),

@@ -33,10 +33,9 @@ export const ziweiMethod = chartMethod({
 
 /** The birth with what a card shows of its chart. */
 function paramsOf(owner: ChartOwner, { chart }: ReturnType<typeof castZiwei>) {
-  const { city: _, ...params } = ownerParams(owner);
   const { yearly, monthly, daily, hourly } = chart.rawDates;
   return {
-    ...params,
+    ...ownerParams(owner),
     chartType: 'ZiWeiDouShu',
     chineseDate: chart.chineseDate,
     fiveElementsClass: translateKey(chart.fiveElementsClass),
