@@ -21,7 +21,7 @@ export const Coins = observer(function Coins({ throws, onThrow, onRestart }: Coi
     else if (await confirmDialog({ title: '已摇卦完成', text: '是否重新摇卦？', yes: '重新摇卦' })) onRestart();
   };
   return (
-    <div ref={bringIntoSight}>
+    <div ref={bringIntoSight} className={styles.toss}>
       <button type="button" className={styles.panel} data-tossing={coins.tossing || undefined} onClick={tap}>
         <span aria-live="polite">在线摇卦（{throws.length}/6）</span>
         <span className={styles.coins}>
