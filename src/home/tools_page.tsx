@@ -22,6 +22,8 @@ interface ToolEntry {
   icon: IconName;
   phoneOnly?: boolean;
   page?: React.ReactNode;
+  /** In place of a page, for what opens in a way of its own. */
+  open?: () => Promise<unknown>;
 }
 
 const TOOLS: ToolEntry[] = [
@@ -38,14 +40,20 @@ const TOOLS: ToolEntry[] = [
 const SampleBaziChart = lazy(async () => ({
   default: (await import('../charts/bazi/test_page')).BaziTestChartPage,
 }));
-/** Developers look at a board of made-up data here. */
+/** Developers look at boards of made-up data here. */
 if (config.debug) {
   const page = (
     <Suspense fallback={<Loading />}>
       <SampleBaziChart />
     </Suspense>
   );
-  TOOLS.push({ name: '测试八字', blurb: '示例命盘', icon: 'taiji', page });
+  const openLiuyao = async () => (await import('../charts/liuyao/test_page')).openLiuyaoTestPage();
+  const openMeihua = async () => (await import('../charts/meihua/test_page')).openMeihuaTestPage();
+  TOOLS.push(
+    { name: '测试八字', blurb: '示例命盘', icon: 'taiji', page },
+    { name: '测试六爻', blurb: '示例卦象', icon: 'taiji', open: openLiuyao },
+    { name: '测试梅花易数', blurb: '示例卦象', icon: 'taiji', open: openMeihua },
+  );
 }
 
 /** One tile for each name: both schools of a method share it. */
@@ -163,13 +171,13 @@ function MethodGrid({ methods }: { methods: readonly MethodEntry[] }) {
 function ToolRows({ tools }: { tools: readonly ToolEntry[] }) {
   return (
     <Card flush>
-      {tools.map(({ name, blurb, icon, page }) => (
+      {tools.map(({ name, blurb, icon, page = <NotBuiltYetPage title={name} />, open }) => (
         <Row
           key={name}
           icon={icon}
           label={name}
           hint={blurb}
-          onClick={() => openPage(page ?? <NotBuiltYetPage title={name} />, { title: name })}
+          onClick={open ?? (() => openPage(page, { title: name }))}
         />
       ))}
     </Card>
