@@ -1,5 +1,6 @@
 import { isObject } from '../../app/json';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { CastingRefusal } from '../common/rules/casting_refusal';
 import { hexagramNamed, hexagrams, type Lines, readLines } from '../common/rules/hexagrams';
 import type { ChartParams, ChartRecord } from '../records/chart_records';
 import { RecordParams } from '../records/record_params';
@@ -36,7 +37,7 @@ function castOf(params: ChartParams) {
 }
 
 function castOfLines(lines: Lines | false | undefined, dongYao: unknown) {
-  if (!lines || !Array.isArray(dongYao)) throw new Error('参数不完整');
+  if (!lines || !Array.isArray(dongYao)) throw new CastingRefusal('参数不完整', 'error');
   return { method: '指定', lines, dongYao: dongYao.filter((position) => POSITIONS.includes(position)) } as const;
 }
 

@@ -1,5 +1,6 @@
 import { isObject } from '../../app/json';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { CastingRefusal } from '../common/rules/casting_refusal';
 import { readLines } from '../common/rules/hexagrams';
 import type { ChartParams, ChartRecord } from '../records/chart_records';
 import { RecordParams } from '../records/record_params';
@@ -37,7 +38,7 @@ function castOf(params: ChartParams, label = '') {
   const cast = castOfChart(params) ?? castOfChart(chart) ?? castOfLines(mainGua, dongYaoPosition);
   if (cast) return cast;
   if (/时间|农历/.test(label)) return { method: '时间' } as const;
-  throw new Error('无法恢复数据');
+  throw new CastingRefusal('无法恢复数据', 'error');
 }
 
 function castOfChart(chart: unknown) {
