@@ -1,7 +1,7 @@
 import { useClose } from '../app/shell/layers';
 import { openDialog } from '../app/shell/open';
 import { Row } from '../app/ui/card';
-import { DialogCard } from '../app/ui/dialogs';
+import { DialogCard, DialogRows } from '../app/ui/dialogs';
 import { knowledgeEntries } from './knowledge';
 
 /** Lets the user choose an article; completes with its id, or nothing. */
@@ -11,11 +11,11 @@ function KnowledgeBaseList() {
   const close = useClose();
   return (
     <DialogCard title="知识库" closable width={560}>
-      <div>
+      <DialogRows>
         {knowledgeEntries.map(({ id, title, summary }) => (
           <Row key={id} icon="book" label={title} hint={summary} onClick={() => close(id)} />
         ))}
-      </div>
+      </DialogRows>
     </DialogCard>
   );
 }

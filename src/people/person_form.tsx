@@ -43,83 +43,45 @@ const PersonForm = observer(function PersonForm({ person }: { person?: BirthReco
     if (await state.save()) close(true);
   };
 
-  const name = (
-    <TextField
-      label="姓名"
-      placeholder="请输入姓名"
-      autoComplete="off"
-      value={state.name}
-      onChange={(text) => state.set('name', text)}
-      error={state.nameError}
-    />
-  );
-  const gender = <GenderChoice value={state.gender} onChange={(value) => state.set('gender', value)} />;
-  const time = (
-    <PickField
-      label="出生时间"
-      icon="calendar"
-      placeholder="请选择出生时间"
-      value={state.birthDate?.secondText}
-      onClick={pickTime}
-    />
-  );
-  const place = <RegionField label="出生地点" place={state.place} onChange={(value) => state.set('place', value)} />;
-  const tag = (
-    <PickField
-      label={wide ? '分组标签' : '标签'}
-      icon="tag"
-      placeholder={wide ? '请选择分组' : '请选择标签'}
-      value={state.tag}
-      onClick={pickTag}
-    />
-  );
-  const notes = (
-    <TextArea
-      label="备注（选填）"
-      placeholder="添加备注信息..."
-      value={state.notes}
-      onChange={(text) => state.set('notes', text)}
-    />
-  );
-  const button = (
-    <Button className={styles.save} kind="primary" disabled={!state.canSave} busy={state.saving} onClick={save}>
-      保存人物信息
-    </Button>
-  );
-
   return (
-    <Page width={wide ? 'wide' : 'text'}>
-      {wide ? (
-        <div className={styles.columns}>
-          <Card>
-            <div className={styles.form}>
-              {name}
-              {time}
-              {place}
-              {notes}
-            </div>
-          </Card>
-          <Card>
-            <div className={styles.form}>
-              {gender}
-              {tag}
-              {button}
-            </div>
-          </Card>
+    <Page width="text">
+      <Card>
+        <div className={styles.form}>
+          <TextField
+            label="姓名"
+            placeholder="请输入姓名"
+            autoComplete="off"
+            value={state.name}
+            onChange={(text) => state.set('name', text)}
+            error={state.nameError}
+          />
+          <GenderChoice value={state.gender} onChange={(value) => state.set('gender', value)} />
+          <PickField
+            label="出生时间"
+            icon="calendar"
+            placeholder="请选择出生时间"
+            value={state.birthDate?.secondText}
+            onClick={pickTime}
+          />
+          <RegionField label="出生地点" place={state.place} onChange={(value) => state.set('place', value)} />
+          <PickField
+            label={wide ? '分组标签' : '标签'}
+            icon="tag"
+            placeholder={wide ? '请选择分组' : '请选择标签'}
+            value={state.tag}
+            onClick={pickTag}
+          />
+          <TextArea
+            label="备注（选填）"
+            placeholder="添加备注信息..."
+            value={state.notes}
+            onChange={(text) => state.set('notes', text)}
+          />
+          <Button kind="primary" disabled={!state.canSave} busy={state.saving} onClick={save}>
+            保存人物信息
+          </Button>
         </div>
-      ) : (
-        <Card>
-          <div className={styles.form}>
-            {name}
-            {gender}
-            {time}
-            {place}
-            {tag}
-            {notes}
-            {button}
-          </div>
-        </Card>
-      )}
+      </Card>
     </Page>
   );
 });

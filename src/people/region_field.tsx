@@ -3,7 +3,8 @@ import { useEffect, useRef } from 'react';
 import { useClose } from '../app/shell/layers';
 import { openDialog } from '../app/shell/open';
 import { Button } from '../app/ui/button';
-import { DialogCard } from '../app/ui/dialogs';
+import { Row } from '../app/ui/card';
+import { DialogCard, DialogRows } from '../app/ui/dialogs';
 import { PickField } from '../app/ui/field';
 import { LoadFailure, Loading } from '../app/ui/status';
 import { useScreen } from '../app/ui/use_screen';
@@ -48,7 +49,7 @@ export function pickRegion(current: RegionCodes = {}): Promise<RegionSelection |
 const RegionDialog = observer(function RegionDialog({ current }: { current: RegionCodes }) {
   const state = useScreen(() => new RegionPick(current));
   const close = useClose();
-  const list = useRef<HTMLUListElement>(null);
+  const list = useRef<HTMLDivElement>(null);
   const { step, table } = state;
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each step begins at its marked row
@@ -75,18 +76,14 @@ const RegionDialog = observer(function RegionDialog({ current }: { current: Regi
         </>
       }
     >
-      <div className={styles.rows}>
+      <div ref={list} className={styles.rows}>
         {state.failed && <LoadFailure text="地区数据加载失败，请稍后再试" onRetry={state.start} />}
         {!state.failed && !table && <Loading />}
-        <ul ref={list}>
+        <DialogRows>
           {state.rows.map(([code, name]) => (
-            <li key={code}>
-              <button type="button" aria-pressed={code === state.currentCode} onClick={() => choose(code)}>
-                {name}
-              </button>
-            </li>
+            <Row key={code} label={name} chosen={code === state.currentCode} onClick={() => choose(code)} />
           ))}
-        </ul>
+        </DialogRows>
       </div>
     </DialogCard>
   );

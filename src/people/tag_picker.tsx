@@ -1,9 +1,8 @@
 import { useState } from 'react';
 import { useClose } from '../app/shell/layers';
 import { Button } from '../app/ui/button';
-import { DialogCard } from '../app/ui/dialogs';
-import { Icon } from '../app/ui/icon';
-import styles from './tag_picker.module.css';
+import { Row } from '../app/ui/card';
+import { DialogCard, DialogRows } from '../app/ui/dialogs';
 
 /** Closes with the chosen group; nothing changes before "确定". */
 export function TagPickerDialog({ tags, current }: { tags: string[]; current?: string }) {
@@ -21,16 +20,11 @@ export function TagPickerDialog({ tags, current }: { tags: string[]; current?: s
         </>
       }
     >
-      <ul className={styles.tags}>
+      <DialogRows>
         {tags.map((tag) => (
-          <li key={tag}>
-            <button type="button" aria-pressed={tag === chosen} onClick={() => choose(tag)}>
-              {tag}
-              <Icon name="check" size={20} />
-            </button>
-          </li>
+          <Row key={tag} label={tag} chosen={tag === chosen} onClick={() => choose(tag)} />
         ))}
-      </ul>
+      </DialogRows>
     </DialogCard>
   );
 }

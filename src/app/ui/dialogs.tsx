@@ -2,8 +2,8 @@ import type { FormEvent, ReactNode } from 'react';
 import { useClose } from '../shell/layers';
 import { openDialog, openSheet } from '../shell/open';
 import { Button, IconButton } from './button';
+import { Row } from './card';
 import styles from './dialogs.module.css';
-import { Icon } from './icon';
 
 interface DialogCardProps {
   title?: ReactNode;
@@ -45,6 +45,9 @@ export function DialogCard({ title, buttons, closable, actions, width = 400, onS
     </Frame>
   );
 }
+
+/** Rows to choose from in a dialog; their texts stand below the title. */
+export const DialogRows = ({ children }: { children: ReactNode }) => <div className={styles.rows}>{children}</div>;
 
 interface Question {
   title: string;
@@ -93,19 +96,11 @@ function OptionList<T>({ title, options, current }: { title: string; options: re
   const close = useClose();
   return (
     <DialogCard title={title} closable width={640}>
-      <ul className={styles.options}>
+      <DialogRows>
         {options.map(({ value, label, hint }, i) => (
-          <li key={i}>
-            <button type="button" aria-pressed={value === current} onClick={() => close(value)}>
-              <span>
-                {label}
-                {hint && <small>{hint}</small>}
-              </span>
-              {value === current && <Icon name="check" size={20} />}
-            </button>
-          </li>
+          <Row key={i} label={label} hint={hint} chosen={value === current} onClick={() => close(value)} />
         ))}
-      </ul>
+      </DialogRows>
     </DialogCard>
   );
 }
