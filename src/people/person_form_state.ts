@@ -62,6 +62,7 @@ export class PersonFormState {
     runInAction(() => (this.saving = false));
     const verb = edited ? '更新' : '保存';
     if (done) ToastService.success(`${verb}成功`);
+    else if (edited && !store.findById(edited.id)) ToastService.error('该人物已被删除，无法更新');
     else ToastService.error(store.failureText(`${verb}失败，请重试`));
     return done;
   }
