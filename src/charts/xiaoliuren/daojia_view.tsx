@@ -15,7 +15,6 @@ import type { DaojiaChartState } from './chart_states';
 import { DAOJIA_PANELS } from './daojia_panels';
 import styles from './daojia_view.module.css';
 import { daojiaPalaceLore } from './engine/palace_lore';
-import type { Palace } from './engine/palaces';
 import { methodText } from './method_text';
 import { openNinePalaces } from './nine_palaces_panel';
 import { PalaceBoard, PalaceCell } from './palace_board';
@@ -23,7 +22,7 @@ import { daojiaPalaceColours } from './palace_colours';
 
 export const DaojiaChartView = observer(function DaojiaChartView(props: ChartViewProps<DaojiaChartState>) {
   const { state, settings, layout } = props;
-  const { chart, palaces, selected } = state;
+  const { chart } = state;
   const { board, answer, show } = useAnswerInSight();
   const wide = isWide(layout);
   const press = (palace: number) => {
@@ -63,7 +62,7 @@ export const DaojiaChartView = observer(function DaojiaChartView(props: ChartVie
           </Card>
           {!wide && <PanelButtons state={state} />}
           <div ref={answer}>
-            <PalaceText palace={palaces[selected]} />
+            <PalaceText state={state} />
           </div>
         </>
       }
@@ -157,8 +156,11 @@ const PanelBeside = observer(function PanelBeside({ state }: { state: DaojiaChar
   );
 });
 
-const PalaceText = ({ palace }: { palace: Palace }) => (
-  <Card title={palace}>
-    <p className={styles.text}>{daojiaPalaceLore[palace].message}</p>
-  </Card>
-);
+const PalaceText = observer(function PalaceText({ state }: { state: DaojiaChartState }) {
+  const palace = state.palaces[state.selected];
+  return (
+    <Card title={palace}>
+      <p className={styles.text}>{daojiaPalaceLore[palace].message}</p>
+    </Card>
+  );
+});

@@ -19,15 +19,18 @@ import { branchColour, jiangshiPalaceColours, spiritColour } from './palace_colo
 /** As the palaces lie on the fingers of a hand. */
 const HAND: Palace[] = ['留连', '速喜', '赤口', '大安', '空亡', '小吉'];
 
-export const JiangshiChartView = observer(function JiangshiChartView(props: ChartViewProps<JiangshiChartState>) {
-  const { state, settings } = props;
-  const { chart, selected } = state;
+export function JiangshiChartView({ state, settings }: ChartViewProps<JiangshiChartState>) {
+  const { chart, time } = state;
   const { board, answer, show } = useAnswerInSight();
+  const select = (palace: Palace) => {
+    state.select(palace);
+    show();
+  };
   return (
     <ChartPanes
       head={
         <>
-          <DateHeaderBlock time={state.time} />
+          <DateHeaderBlock time={time} />
           <OwnerMethodMatterBlock
             owner={chart.guestInfo ?? undefined}
             method={methodText('江氏', chart)}
@@ -37,29 +40,44 @@ export const JiangshiChartView = observer(function JiangshiChartView(props: Char
       }
       board={
         <div ref={board} className={styles.board}>
-          <PalaceBoard name="六宫">
-            {HAND.map((palace) => (
-              <PalaceCell
-                key={palace}
-                {...faceOf(chart, palace, settings)}
-                selected={palace === selected}
-                onPress={() => {
-                  state.select(palace);
-                  show();
-                }}
-              />
-            ))}
-          </PalaceBoard>
+          <SixPalaces state={state} settings={settings} onSelect={select} />
         </div>
       }
       text={
         <div ref={answer}>
-          <Card title={selected}>
-            <p className={styles.text}>{jiangshiPalaceLore[selected].message}</p>
-          </Card>
+          <PalaceText state={state} />
         </div>
       }
     />
+  );
+}
+
+interface SixPalacesProps {
+  state: JiangshiChartState;
+  settings: DisplaySettings;
+  onSelect: (palace: Palace) => void;
+}
+
+const SixPalaces = observer(function SixPalaces({ state, settings, onSelect }: SixPalacesProps) {
+  return (
+    <PalaceBoard name="六宫">
+      {HAND.map((palace) => (
+        <PalaceCell
+          key={palace}
+          {...faceOf(state.chart, palace, settings)}
+          selected={palace === state.selected}
+          onPress={() => onSelect(palace)}
+        />
+      ))}
+    </PalaceBoard>
+  );
+});
+
+const PalaceText = observer(function PalaceText({ state: { selected } }: { state: JiangshiChartState }) {
+  return (
+    <Card title={selected}>
+      <p className={styles.text}>{jiangshiPalaceLore[selected].message}</p>
+    </Card>
   );
 });
 
