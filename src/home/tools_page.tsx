@@ -14,6 +14,7 @@ import { LiurenBoardPage } from '../charts/daliuren/liuren_board_page';
 import { MethodEmblem } from '../charts/method_emblem';
 import { chartMethods, type MethodEntry } from '../charts/methods';
 import { openMethod } from '../charts/open_method';
+import { LotsPage } from './lots/lots_page';
 import styles from './tools_page.module.css';
 
 interface ToolEntry {
@@ -34,7 +35,7 @@ const TOOLS: ToolEntry[] = [
     page: <LiurenBoardPage />,
   },
   { name: '罗经二十四山', blurb: '司南之勺掷之于地，其柢指南', icon: 'compass', phoneOnly: true },
-  { name: '签文灵示', blurb: '孔明、关帝、吕祖之签', icon: 'quote' },
+  { name: '签文灵示', blurb: '孔明、关帝、吕祖之签', icon: 'quote', page: <LotsPage /> },
 ];
 
 const SampleBaziChart = lazy(async () => ({

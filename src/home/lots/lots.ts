@@ -1,0 +1,56 @@
+/** A temple lot as it was handed down; keys that are missing or empty have no old text. */
+export type Lot = Partial<Record<string, string>> & { name: string };
+
+export interface LotSet {
+  name: string;
+  /** Its lots come with the first draw. */
+  load: () => Promise<readonly Lot[]>;
+  /** Keys and headings of the texts after the verse. */
+  sections: readonly [key: string, heading: string][];
+  /** Its titles name the lot and, after a colon, its story. */
+  tellsStory?: boolean;
+}
+
+export const LOT_SETS: readonly LotSet[] = [
+  {
+    name: '吕祖灵签',
+    load: async () => (await import('./data/lvzulingqian.json')).default,
+    sections: [
+      ['gaishu', '概述'],
+      ['shiyue', '诗曰'],
+      ['jieyue', '解曰'],
+      ['yuncheng', '运程'],
+    ],
+    tellsStory: true,
+  },
+  {
+    name: '关帝灵签',
+    load: async () => (await import('./data/guandilingqian.json')).default,
+    sections: [
+      ['shengyi', '事宜'],
+      ['jieyue', '解曰'],
+      ['jieqian', '解签'],
+      ['dongpojie', '东坡解'],
+      ['bixianzhu', '碧仙注'],
+    ],
+    tellsStory: true,
+  },
+  {
+    name: '诸葛灵签',
+    load: async () => (await import('./data/zhugelingqian.json')).default,
+    sections: [['jieqian', '解签']],
+  },
+];
+
+/** "第一签：" above "王母祝寿" */
+export function titleLines({ tellsStory }: LotSet, { name }: Lot): string[] {
+  const [number, ...story] = name.split(/[：:]/);
+  return tellsStory && story.length > 0 ? [`${number}：`, story.join('：')] : [name];
+}
+
+/** The verse, a line for each of its clauses, and whatever old texts explain it. */
+export function lotTexts({ sections }: LotSet, lot: Lot): { heading: string; text: string }[] {
+  const verse = { heading: '签诗', text: lot.qianwen?.replace(/[，。；？！]/g, '$&\n').trim() ?? '' };
+  const notes = sections.map(([key, heading]) => ({ heading, text: lot[key] ?? '' }));
+  return [verse, ...notes].filter(({ text }) => text !== '');
+}

@@ -1,0 +1,22 @@
+import { expect, test, vi } from 'vitest';
+import { LOT_SETS } from './lots';
+import { LotsState } from './lots_state';
+
+vi.stubGlobal('matchMedia', () => ({ matches: false }));
+
+test('a lot falls from the set that is chosen when the shaking ends; a second tap meanwhile changes nothing', async () => {
+  vi.useFakeTimers();
+  const state = new LotsState();
+  state.draw();
+  await vi.advanceTimersByTimeAsync(1500);
+  state.draw();
+  state.switchSet(-1);
+  await vi.advanceTimersByTimeAsync(499);
+  expect([state.set.name, state.shaking, state.lot]).toEqual(['诸葛灵签', true, undefined]);
+  await vi.advanceTimersByTimeAsync(1);
+  vi.useRealTimers();
+  await vi.waitFor(() => expect(state.shaking).toBe(false));
+  expect(await LOT_SETS[2].load()).toContainEqual(state.lot);
+  state.switchSet(1);
+  expect([state.set.name, state.lot]).toEqual(['吕祖灵签', undefined]);
+});
