@@ -11,13 +11,17 @@ interface FollowingListProps {
   onSelect?: (row: number) => void;
 }
 
-/** A list with a scroller of its own that keeps its current row in the middle. */
+/** A list with a scroller of its own that keeps its current row in the middle. It shows beside a board only. */
 export function FollowingList({ label, rows, current, marked = true, onSelect }: FollowingListProps) {
   const list = useRef<HTMLUListElement>(null);
   useLayoutEffect(() => {
     const element = list.current!;
-    const row = element.children[current] as HTMLElement | undefined;
-    if (row) element.scrollTo({ top: row.offsetTop - (element.clientHeight - row.offsetHeight) / 2 });
+    const row = element.children[current] as HTMLElement;
+    const follow = () => element.scrollTo({ top: row.offsetTop - (element.clientHeight - row.offsetHeight) / 2 });
+    follow();
+    const follower = new ResizeObserver(follow); // what stands above it takes more or less room
+    follower.observe(element);
+    return () => follower.disconnect();
   }, [current]);
   return (
     <ul ref={list} className={styles.list} aria-label={label}>

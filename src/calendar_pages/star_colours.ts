@@ -5,12 +5,12 @@ export interface MarkColours {
 }
 
 const PLAIN: MarkColours = { text: '#000000', fill: '#e0e0e0' };
-const BLUE: MarkColours = { text: '#1976d2', fill: '#e3f2fd' };
-const RED: MarkColours = { text: '#d32f2f', fill: '#ffebee' };
+const BLUE: MarkColours = { text: '#166abb', fill: '#e3f2fd' };
+const RED: MarkColours = { text: '#c33131', fill: '#ffebee' };
 
 const ELEMENTS: Record<string, MarkColours> = {
-  金: { text: '#ff8f00', fill: '#fff8e1' },
-  木: { text: '#388e3c', fill: '#e8f5e9' },
+  金: { text: '#876300', fill: '#fff8e1' },
+  木: { text: '#007942', fill: '#e8f5e9' },
   土: { text: '#5d4037', fill: '#efebe9' },
   火: RED,
   水: BLUE,
@@ -28,14 +28,14 @@ const TRIGRAM_ELEMENTS: Record<string, string> = {
 };
 
 const HOUSE_POSITIONS: Record<string, MarkColours> = {
-  桃花位: { text: '#ec407a', fill: '#fce4ec' },
-  偏财位: { text: '#ffb300', fill: '#fffde7' },
-  正财位: { text: '#ff8f00', fill: '#fff9c4' },
-  喜神位: { text: '#7e57c2', fill: '#f3e5f5' },
+  桃花位: { text: '#c2185b', fill: '#fce4ec' },
+  偏财位: { text: '#876300', fill: '#fffde7' },
+  正财位: { text: '#876300', fill: '#fff9c4' },
+  喜神位: { text: '#6a3fb5', fill: '#f3e5f5' },
   病符位: { text: '#616161', fill: '#f5f5f5' },
-  文昌位: { text: '#1e88e5', fill: '#e3f2fd' },
-  五黄煞: { text: '#f57c00', fill: '#fff3e0' },
-  破财位: { text: '#d32f2f', fill: '#ffebee' },
+  文昌位: BLUE,
+  五黄煞: { text: '#a84300', fill: '#fff3e0' },
+  破财位: RED,
   是非位: { text: '#3f51b5', fill: '#e8eaf6' },
 };
 

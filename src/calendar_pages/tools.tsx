@@ -16,7 +16,14 @@ interface ToolEntry {
 
 /** The tools of the calendar in the order of its tiles. */
 export const CALENDAR_TOOLS: readonly ToolEntry[] = [
+  { title: '黄历', icon: 'book', page: lazy(async () => ({ default: (await import('./almanac')).AlmanacPage })) },
   { title: '节日', icon: 'star', page: lazy(async () => ({ default: (await import('./festivals')).FestivalPage })) },
+  {
+    title: '节气',
+    icon: 'leaf',
+    page: lazy(async () => ({ default: (await import('./solar_terms')).SolarTermsPage })),
+  },
+  { title: '月相', icon: 'moon', page: lazy(async () => ({ default: (await import('./moon_phase')).MoonPhasePage })) },
   {
     title: '道历',
     icon: 'taiji',
@@ -29,8 +36,19 @@ export const CALENDAR_TOOLS: readonly ToolEntry[] = [
   },
   {
     title: '藏历',
-    icon: 'moon',
+    icon: 'mountain',
     page: lazy(async () => ({ default: (await import('./tibetan')).TibetanCalendarPage })),
+  },
+  { title: '天气', icon: 'sun', page: lazy(async () => ({ default: (await import('./energy_map')).EnergyMapPage })) },
+  {
+    title: '子午流注',
+    icon: 'clock',
+    page: lazy(async () => ({ default: (await import('./meridian_clock')).MeridianClockPage })),
+  },
+  {
+    title: '九宫飞星',
+    icon: 'chart',
+    page: lazy(async () => ({ default: (await import('./nine_stars')).NineStarsPage })),
   },
 ];
 

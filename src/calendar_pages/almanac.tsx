@@ -1,0 +1,192 @@
+import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
+import { Card } from '../app/ui/card';
+import {
+  clashDirection,
+  clashText,
+  mansionVerse,
+  pentad,
+  pentadName,
+  salaryText,
+} from '../calendar_core/almanac/day_texts';
+import { AlmanacLunarDate } from '../calendar_core/almanac/lunar_date';
+import { BRANCHES, EarthlyBranch, type Ganzhi } from '../calendar_core/core/cycle';
+import { LocalDateTime } from '../calendar_core/core/local_date_time';
+import { LunarDate } from '../calendar_core/core/lunar';
+import { FourPillars, GanzhiDay, hourPillar } from '../calendar_core/core/pillars';
+import { activitiesOfDay, activitiesOfHour, spiritsOfDay } from '../calendar_core/day/activities';
+import { dayGodOf, dutyOfficerOf, fetalGodPosition, mansionOfDay, pengzuTaboos } from '../calendar_core/day/attributes';
+import {
+  type DirectedGod,
+  dayDirection,
+  godDirection,
+  monthDirection,
+  yearDirection,
+} from '../calendar_core/day/directions';
+import { dogDay, nineNinesDay } from '../calendar_core/day/seasons';
+import { FactRow } from '../charts/common/fact_row';
+import styles from './almanac.module.css';
+import { CalendarPage } from './calendar_page';
+import { ShownMoment } from './shown_moment';
+
+/** 黄历: what a day and its hours favour and forbid, and everything else that the almanac reads from them. */
+export function AlmanacPage({ time }: { time: LocalDateTime }) {
+  const [at] = useState(() => new ShownMoment(time));
+  return (
+    <CalendarPage title="黄历" at={at} board={<Advice at={at} />}>
+      <DayFacts at={at} />
+    </CalendarPage>
+  );
+}
+
+/** Each list stands with the spirits that are its reason; the hours stand above what they favour. */
+const Advice = observer(function Advice({ at }: { at: ShownMoment }) {
+  const { time } = at;
+  const day = GanzhiDay.of(time.date);
+  const ofDay = activitiesOfDay(day);
+  const ofHour = activitiesOfHour(time);
+  const spirits = spiritsOfDay(day);
+  return (
+    <div className={styles.advice}>
+      <Card>
+        <Names title="日宜" names={ofDay.lucky} />
+        <Names title="吉神宜趋" names={spirits.good} reason />
+      </Card>
+      <Card>
+        <Names title="日忌" names={ofDay.unlucky} bad />
+        <Names title="凶煞宜忌" names={spirits.bad} bad reason />
+      </Card>
+      <Card title="时辰" className={styles.wide}>
+        <Hours at={at} />
+      </Card>
+      <Card>
+        <Names title="时宜" names={ofHour.lucky} />
+      </Card>
+      <Card>
+        <Names title="时忌" names={ofHour.unlucky} bad />
+      </Card>
+    </div>
+  );
+});
+
+interface NamesProps {
+  title: string;
+  names: readonly string[];
+  bad?: boolean;
+  /** Why the list above it is as it is. */
+  reason?: boolean;
+}
+
+function Names({ title, names, bad, reason }: NamesProps) {
+  return (
+    <section className={styles.names} data-bad={bad || undefined} data-reason={reason || undefined}>
+      <h2>{title}</h2>
+      <ul>
+        {names.map((name) => (
+          <li key={name}>{name}</li>
+        ))}
+        {names.length === 0 && <li data-none>无</li>}
+      </ul>
+    </section>
+  );
+}
+
+/** The twelve double hours of the day, each judged by the god that rules it. */
+const Hours = observer(function Hours({ at }: { at: ShownMoment }) {
+  const { date, hour } = at.time;
+  const { dayPillar } = GanzhiDay.of(date);
+  const current = EarthlyBranch.ofHour(hour).index;
+  return (
+    <div className={styles.hours}>
+      {BRANCHES.map((branch, i) => {
+        const start = LocalDateTime.ofDate(date, 2 * i);
+        const pillar = hourPillar(start);
+        const { luck } = dayGodOf(dayPillar.branch, pillar.branch);
+        return (
+          <button
+            key={branch}
+            type="button"
+            aria-label={`${branch}时，${pillar.name}，${luck}`}
+            aria-pressed={i === current}
+            onClick={() => at.show(start)}
+          >
+            <b>{branch}</b>
+            <span>{pillar.stem.name}</span>
+            <span>{pillar.branch.name}</span>
+            <i data-luck={luck}>{luck}</i>
+          </button>
+        );
+      })}
+    </div>
+  );
+});
+
+const GODS: readonly DirectedGod[] = ['财神', '喜神', '福神', '阳贵', '阴贵'];
+
+const DayFacts = observer(function DayFacts({ at: { time } }: { at: ShownMoment }) {
+  const { date } = time;
+  const { monthPillar, dayPillar } = GanzhiDay.of(date);
+  const pillars = FourPillars.of(time);
+  const { year, lunarMonth } = LunarDate.ofSolarDate(date);
+  const almanac = AlmanacLunarDate.ofTime(time);
+  const god = dayGodOf(monthPillar.branch, dayPillar.branch);
+  const mansion = mansionOfDay(date.dayNumber);
+  return (
+    <>
+      <Facts
+        rows={[
+          Object.fromEntries(GODS.map((name) => [name, godDirection(name, dayPillar.stem)])),
+          {
+            日冲: clashText(dayPillar),
+            日煞: clashDirection(dayPillar),
+            时冲: clashText(pillars.hourPillar),
+            时煞: clashDirection(pillars.hourPillar),
+          },
+          {
+            年旬空: voidText(pillars.yearPillar),
+            月旬空: voidText(pillars.monthPillar),
+            日旬空: voidText(dayPillar),
+            时旬空: voidText(pillars.hourPillar),
+          },
+        ]}
+      />
+      <Facts
+        rows={[
+          {
+            太岁: `年:${yearDirection(year)} 月:${monthDirection(lunarMonth)} 日:${dayDirection(dayPillar, year)}`,
+            胎神: fetalGodPosition(dayPillar),
+          },
+          {
+            十二值星: dutyOfficerOf(monthPillar.branch, dayPillar.branch),
+            十二天神: `${god.name} ${god.path} ${god.luck}`,
+          },
+          { 日禄: salaryText(dayPillar), 物候: `${pentadName(almanac)} ${pentad(almanac)}` },
+          {
+            数九: nineNinesDay(date)?.name ?? '无',
+            三伏: dogDay(date)?.name ?? '无',
+            星宿: `${mansion.name}(${mansion.animal})`,
+            吉凶: mansion.luck,
+          },
+        ]}
+      />
+      <Facts
+        rows={[{ 彭祖百忌: pengzuTaboos(dayPillar).join('\n') }, { 星宿歌诀: verseLines(mansionVerse(almanac)) }]}
+      />
+    </>
+  );
+});
+
+const Facts = ({ rows }: { rows: readonly Record<string, string>[] }) => (
+  <Card className={styles.facts}>
+    {rows.map((facts, i) => (
+      <FactRow key={i} facts={facts} />
+    ))}
+  </Card>
+);
+
+/** The ten that a pillar belongs to, and the branches that it leaves out. */
+const voidText = (pillar: Ganzhi) =>
+  `${pillar.xunShou.name}旬\n${pillar.xunKong.map((branch) => branch.name).join('')}空`;
+
+/** Two clauses a line. */
+const verseLines = (verse: string) => verse.replace(/([^，。]+)，([^，。]+)[，。]/g, '$1 $2\n').trim();

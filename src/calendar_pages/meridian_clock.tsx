@@ -1,0 +1,108 @@
+import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
+import { Card } from '../app/ui/card';
+import { Icon } from '../app/ui/icon';
+import { EarthlyBranch } from '../calendar_core/core/cycle';
+import type { LocalDateTime } from '../calendar_core/core/local_date_time';
+import { meridians } from '../calendar_core/data/meridians';
+import { CalendarPage } from './calendar_page';
+import { FollowingList } from './following_list';
+import styles from './meridian_clock.module.css';
+import { ShownMoment } from './shown_moment';
+
+const LAST_SECOND = 86399;
+
+/** 子午流注: which channel of the body rules the hour. */
+export function MeridianClockPage({ time }: { time: LocalDateTime }) {
+  const [at] = useState(() => new ShownMoment(time, 'hour'));
+  return (
+    <CalendarPage title="子午流注" at={at} rule="next day" board={<Dial at={at} />}>
+      <RulingMeridian at={at} />
+    </CalendarPage>
+  );
+}
+
+/** The day as a ring: midnight and 子 at the bottom, noon at the top. */
+const Dial = observer(function Dial({ at: { time } }: { at: ShownMoment }) {
+  const percent = (time.secondOfDay / LAST_SECOND) * 100;
+  return (
+    <svg
+      className={styles.dial}
+      viewBox="-50 -50 100 100"
+      role="img"
+      aria-label={`一天的进度：${Math.floor(percent)}%`}
+    >
+      <circle className={styles.track} r={36} />
+      <circle
+        className={styles.passed}
+        r={36}
+        pathLength={100}
+        transform="rotate(90)"
+        style={{ strokeDasharray: `${percent} 100` }}
+      />
+      {meridians.map(({ branch, name }, i) => (
+        <g key={branch} data-current={i === EarthlyBranch.ofHour(time.hour).index || undefined}>
+          <DialLabel text={name} hour={i} radius={42} className={styles.meridian} />
+          <DialLabel text={branch} hour={i} radius={25.6} className={styles.branch} />
+        </g>
+      ))}
+      <text className={styles.percent} y={1}>
+        {Math.floor(percent)}%
+      </text>
+      <text className={styles.caption} y={9}>
+        一天的进度
+      </text>
+    </svg>
+  );
+});
+
+interface DialLabelProps {
+  text: string;
+  /** 0 for 子. */
+  hour: number;
+  radius: number;
+  className: string;
+}
+
+/** Written along the circle; in the lower part of the dial turned over, so that it can be read. */
+function DialLabel({ text, hour, radius, className }: DialLabelProps) {
+  const isLow = hour <= 2 || hour >= 10;
+  const place = `rotate(${180 + 30 * hour}) translate(0 ${-radius})`;
+  return (
+    <text className={className} transform={isLow ? `${place} rotate(180)` : place}>
+      {text}
+    </text>
+  );
+}
+
+const RulingMeridian = observer(function RulingMeridian({ at: { time } }: { at: ShownMoment }) {
+  const current = EarthlyBranch.ofHour(time.hour).index;
+  const { branch, name, hours, description, tip } = meridians[current];
+  const rows = meridians.map((meridian) => (
+    <>
+      <span>
+        {meridian.branch} <b className={styles.name}>{meridian.name}</b>
+      </span>
+      <span className={styles.hours}>{meridian.hours}</span>
+    </>
+  ));
+  return (
+    <>
+      <Card
+        title={`${name}当令`}
+        actions={
+          <span className={styles.when}>
+            {branch}时 {hours}
+          </span>
+        }
+      >
+        <p>{description}</p>
+        <p className={styles.tip}>
+          <Icon name="info" size={18} />
+          {tip}
+        </p>
+      </Card>
+      <FollowingList label="十二时辰" rows={rows} current={current} />
+    </>
+  );
+});

@@ -1,0 +1,62 @@
+import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
+import { Card } from '../app/ui/card';
+import { moonPhase, moonPhasePercent, moonProgress, moonRotationAngle } from '../calendar_core/almanac/moon_phase';
+import type { LocalDateTime } from '../calendar_core/core/local_date_time';
+import { LunarDate } from '../calendar_core/core/lunar';
+import { moonPhases } from '../calendar_core/data/moon_phases';
+import { CalendarPage } from './calendar_page';
+import { FollowingList } from './following_list';
+import styles from './moon_phase.module.css';
+import { MoonPicture } from './moon_picture';
+import { ShownMoment } from './shown_moment';
+
+/** 月相: the moon of the night, and the name that its day has. */
+export function MoonPhasePage({ time }: { time: LocalDateTime }) {
+  const [at] = useState(() => new ShownMoment(time));
+  return (
+    <CalendarPage title="月相" at={at} board={<Moon at={at} />}>
+      <PhaseOfDay at={at} />
+    </CalendarPage>
+  );
+}
+
+const Moon = observer(function Moon({ at: { time } }: { at: ShownMoment }) {
+  return (
+    <div className={styles.sky} role="img" aria-label={`${moonPhase(time.date).name}月`}>
+      <div className={styles.moon}>
+        <MoonPicture progress={moonProgress(time.date)} angle={moonRotationAngle(time.date)} />
+      </div>
+    </div>
+  );
+});
+
+const PhaseOfDay = observer(function PhaseOfDay({ at: { time } }: { at: ShownMoment }) {
+  const phase = moonPhase(time.date);
+  const progress = moonProgress(time.date);
+  const percent = moonPhasePercent(progress);
+  const { day, lunarMonth } = LunarDate.ofSolarDate(time.date);
+  const rows = moonPhases.map(({ name, description }) => (
+    <>
+      <b className={styles.name}>{name}</b>
+      <span className={styles.description}>{description}</span>
+    </>
+  ));
+  return (
+    <>
+      <Card title={`${phase.name}月`} actions={<span className={styles.angle}>日月黄经差值：{phase.angle}</span>}>
+        <p>{phase.description}</p>
+        <div className={styles.half}>
+          <span>{progress > 1 ? '下半月（渐亏）' : '上半月（渐盈）'}</span>
+          <b>{percent}%</b>
+          <i style={{ '--share': percent / 100 } as React.CSSProperties} />
+          <span>农历日</span>
+          <span>
+            {day} / {lunarMonth.dayCount} 天
+          </span>
+        </div>
+      </Card>
+      <FollowingList label="月相" rows={rows} current={moonPhases.indexOf(phase)} />
+    </>
+  );
+});
