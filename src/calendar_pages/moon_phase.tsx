@@ -1,7 +1,13 @@
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { Card } from '../app/ui/card';
-import { moonPhase, moonPhasePercent, moonProgress, moonRotationAngle } from '../calendar_core/almanac/moon_phase';
+import {
+  moonInEvening,
+  moonPhase,
+  moonPhasePercent,
+  moonProgress,
+  moonRotationAngle,
+} from '../calendar_core/almanac/moon_phase';
 import type { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { LunarDate } from '../calendar_core/core/lunar';
 import { moonPhases } from '../calendar_core/data/moon_phases';
@@ -25,7 +31,7 @@ const Moon = observer(function Moon({ at: { time } }: { at: ShownMoment }) {
   return (
     <div className={styles.sky} role="img" aria-label={`${moonPhase(time.date).name}月`}>
       <div className={styles.moon}>
-        <MoonPicture progress={moonProgress(time.date)} angle={moonRotationAngle(time.date)} />
+        <MoonPicture phase={moonInEvening(time.date)} angle={moonRotationAngle(time.date)} />
       </div>
     </div>
   );

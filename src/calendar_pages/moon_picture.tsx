@@ -14,27 +14,30 @@ const SEAS = [
   [18, -57, 15],
   [5, -45, 14],
   [40, -55, 10],
+  [-5, -25, 9],
+  [12, 4, 6],
+  [56, 0, 6],
 ];
 /** Craters with bright rays. */
 const CRATERS = [
   [-43, -11, 4],
-  [10, -20, 3],
+  [10, -20, 2.5],
 ];
 
 interface MoonPictureProps {
-  /** 0 new moon, 1 full moon, 2 the next new moon. */
-  progress: number;
+  /** 0 new, 1 full, 2 new again. */
+  phase: number;
   /** How far the face is turned, in radians. */
   angle: number;
 }
 
 /** The moon as it is seen from the northern half of the earth. */
-export const MoonPicture = ({ progress, angle }: MoonPictureProps) => (
+export const MoonPicture = ({ phase, angle }: MoonPictureProps) => (
   <div className={styles.moon}>
     <div className={styles.face} style={{ transform: `rotate(${angle}rad)` }}>
       <MoonFace />
     </div>
-    <Shadow progress={progress} />
+    <Shadow phase={phase} />
   </div>
 );
 
@@ -43,18 +46,18 @@ function MoonFace() {
     <svg viewBox="-100 -100 200 200" aria-hidden="true">
       <defs>
         <radialGradient id="moon-disc">
-          <stop offset="0.5" stopColor="#f4f1e6" />
-          <stop offset="0.9" stopColor="#dcd7c8" />
-          <stop offset="1" stopColor="#b9b4a6" />
+          <stop offset="0.4" stopColor="#f3f0e6" />
+          <stop offset="0.85" stopColor="#dfdacb" />
+          <stop offset="1" stopColor="#aaa598" />
         </radialGradient>
         <filter id="moon-seas" x="-20%" y="-20%" width="140%" height="140%">
-          <feTurbulence type="fractalNoise" baseFrequency="0.035" numOctaves="4" seed="5" />
-          <feDisplacementMap in="SourceGraphic" scale="26" xChannelSelector="R" yChannelSelector="G" />
-          <feGaussianBlur stdDeviation="1.6" />
+          <feTurbulence type="fractalNoise" baseFrequency="0.045" numOctaves="5" seed="5" />
+          <feDisplacementMap in="SourceGraphic" scale="30" xChannelSelector="R" yChannelSelector="G" />
+          <feGaussianBlur stdDeviation="1.8" />
         </filter>
         <filter id="moon-ground" x="0" y="0" width="100%" height="100%">
-          <feTurbulence type="fractalNoise" baseFrequency="0.09" numOctaves="4" seed="11" />
-          <feColorMatrix values="0 0 0 0 0.25  0 0 0 0 0.23  0 0 0 0 0.2  1.6 0 0 0 -0.68" />
+          <feTurbulence type="fractalNoise" baseFrequency="0.04" numOctaves="5" seed="11" />
+          <feColorMatrix values="0 0 0 0 0.25  0 0 0 0 0.23  0 0 0 0 0.2  1.6 0 0 0 -0.6" />
           <feComposite in2="SourceGraphic" operator="in" />
         </filter>
         <clipPath id="moon-rim">
@@ -63,12 +66,12 @@ function MoonFace() {
       </defs>
       <g clipPath="url(#moon-rim)">
         <circle r={100} fill="url(#moon-disc)" />
-        <circle r={100} filter="url(#moon-ground)" opacity={0.5} />
-        <g fill="#6f6e70" opacity={0.62} filter="url(#moon-seas)">
+        <g fill="#5b5d66" fillOpacity={0.5} filter="url(#moon-seas)">
           {SEAS.map((sea) => (
             <Spot key={sea.join()} place={sea} />
           ))}
         </g>
+        <circle r={100} filter="url(#moon-ground)" opacity={0.4} />
         <g fill="#fffdf4" opacity={0.9} filter="url(#moon-seas)">
           {CRATERS.map((crater) => (
             <Spot key={crater.join()} place={crater} />
@@ -91,34 +94,28 @@ function Spot({ place }: { place: readonly number[] }) {
 }
 
 const MOVE_MS = 500;
-/** The edge of the shadow is soft: three shadows, each a little further on. */
-const EDGE = [-0.012, 0, 0.012];
 
-function Shadow({ progress }: { progress: number }) {
-  const layers = useRef<SVGSVGElement>(null);
-  const seen = useRef(progress);
+function Shadow({ phase }: { phase: number }) {
+  const path = useRef<SVGPathElement>(null);
+  const seen = useRef(phase);
   useLayoutEffect(() => {
     const draw = (value: number) => {
       seen.current = value;
-      EDGE.forEach((shift, i) => {
-        layers.current!.children[i].setAttribute('d', shadowPath(value + shift));
-      });
+      path.current!.setAttribute('d', shadowPath(value));
     };
-    return glide(seen.current, progress, draw);
-  }, [progress]);
+    return glide(seen.current, phase, draw);
+  }, [phase]);
   return (
-    <svg ref={layers} className={styles.shadow} viewBox="-100 -100 200 200" aria-hidden="true">
-      {EDGE.map((shift) => (
-        <path key={shift} />
-      ))}
+    <svg className={styles.shadow} viewBox="-100 -100 200 200" aria-hidden="true">
+      <path ref={path} />
     </svg>
   );
 }
 
 /** The unlit part: half the disc, more or less the half of an ellipse that is the edge of the light. */
-function shadowPath(progress: number) {
-  const edge = Math.cos(Math.PI * progress); // 1 at the new moon, -1 at the full moon
-  const side = progress < 1 ? 0 : 1; // dark at the left while the moon grows
+function shadowPath(phase: number) {
+  const edge = Math.cos(Math.PI * phase); // 1 at the new moon, -1 at the full moon
+  const side = phase < 1 ? 0 : 1; // dark at the left while the moon grows
   const bulge = edge > 0 ? side : 1 - side;
   return `M0-100A100 100 0 0 ${side} 0 100A${Math.abs(100 * edge).toFixed(2)} 100 0 0 ${bulge} 0-100Z`;
 }

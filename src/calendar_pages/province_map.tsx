@@ -49,6 +49,7 @@ export const ProvinceMap = observer(function ProvinceMap({ score, reach, colours
 
 function mapOption({ score, reach, colours }: ProvinceMapProps, text: string) {
   return {
+    animation: false,
     tooltip: { trigger: 'item', formatter: tooltipText },
     visualMap: {
       min: -reach,

@@ -1,5 +1,5 @@
 import { ARCSECONDS_PER_RADIAN, earthSeries, moonSeries, nutationShort } from '../ephemeris/series';
-import { evaluatePolynomial } from './numbers';
+import { evaluatePolynomial, mod } from './numbers';
 import { remember } from './remember';
 
 // When the sun reaches a solar term and when the moon is new. A moment is a Julian day on a clock at UTC+8; t counts
@@ -107,6 +107,13 @@ function moonRate(t: number) {
 /** Nutation is left out: it moves both alike. */
 function elongation(moonTerms: number, sunTerms: number, t: number) {
   return moonSeries(0, moonTerms, t) - 0.0000034 - sunLongitude(sunTerms, t);
+}
+
+/** How far the moon is ahead of the sun at a moment, to a tenth of a degree: 0 new moon, π full moon. */
+export function moonElongation(julianDay: number) {
+  const days = julianDay - CHINA_OFFSET_DAYS - J2000;
+  const t = (days + calendarDeltaT(days / 365.2425 + 2000) / 86400) / CENTURY_DAYS;
+  return mod(elongation(20, 10, t), FULL_TURN);
 }
 
 /** The moment at which the sun's apparent longitude reaches an angle. */
