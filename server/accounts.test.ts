@@ -156,6 +156,30 @@ test('a phone number changes with a code from the old and one from the new, whic
   expect((await profileOf(own)).data.user_profile.phone).toBe(next);
 });
 
+test('no request reaches into the account of another, and none is answered without a session', async () => {
+  const [phone, own] = ['13800138020', '13800138021'];
+  const { user_profile } = await backend.signIn(phone);
+  const { access_token: stranger } = await backend.signIn(own);
+  const codes = { code: backend.codeFor(phone), sms_code: backend.codeFor(phone), origin_code: backend.codeFor(phone) };
+  const requests: [string, string, object, number, number?][] = [
+    ['POST', '/user/password/set', { phone, ...passwords('Abcdefg1-') }, 403],
+    ['POST', '/user/phone/rebind/send-origin-code', { origin_phone: phone }, 403],
+    ['POST', '/user/phone/rebind/send-target-code', { ...codes, origin_phone: phone, target_phone: own }, 403],
+    ['POST', '/user/phone/rebind/confirm', { target_phone: phone, target_code: codes.code }, 12],
+    ['POST', '/user/wechat/bind', { ...codes, phone, wechat_code: 'test-x' }, 403],
+    ['POST', '/user/wechat/rebind/send-origin-code', { origin_phone: phone }, 403],
+    ['POST', '/user/wechat/rebind/confirm', { ...codes, origin_phone: phone, wechat_code: 'test-x' }, 12],
+    ['DELETE', `/users/${user_profile.user_id}`, {}, 403],
+    ['POST', '/user/password/forgot/reset', { ...codes, phone, ...passwords('Abcdefg1-') }, 12, 12],
+    ['POST', '/user/login', { ...codes, phone, login_type: 'sms-code' }, 12, 12],
+  ];
+  const answers = requests.map(async ([method, path, body]) => [
+    (await backend.ask(method, path, body, stranger)).code,
+    (await backend.ask(method, path, body)).code,
+  ]);
+  expect(await Promise.all(answers)).toEqual(requests.map(([, , , code, guest = 4001]) => [code, guest]));
+});
+
 test('a picture replaces the one before, and what is no picture is refused', async () => {
   const { access_token: token } = await backend.signIn('13800138016');
   const upload = (content: BlobPart) => {

@@ -10,9 +10,11 @@ export class Refusal extends Error {
   }
 }
 
-export const success = (c: Context, data?: unknown, msg = '成功') => c.json({ code: 0, msg, data });
+const PRIVATE = { 'Cache-Control': 'no-store' };
 
-export const refuse = (c: Context, { code, message }: Refusal) => c.json({ code, msg: message });
+export const success = (c: Context, data?: unknown, msg = '成功') => c.json({ code: 0, msg, data }, 200, PRIVATE);
+
+export const refuse = (c: Context, { code, message }: Refusal) => c.json({ code, msg: message }, 200, PRIVATE);
 
 export type Body = Record<string, unknown>;
 

@@ -94,6 +94,10 @@ export class Users {
   }
 }
 
+export function demandOwnPhone(user: User, phone: string) {
+  if (phone !== user.phone) throw new Refusal(403, '没有权限执行此操作');
+}
+
 function readChanges(body: Body) {
   const changes: Record<string, string | number> = {};
   for (const [name, most] of Object.entries(editableTexts)) {

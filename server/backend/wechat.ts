@@ -1,6 +1,7 @@
 import { Hono } from 'hono';
 import type { BackendParts } from './backend';
 import { type Body, phoneOf, Refusal, readBody, success, textOf } from './reply';
+import { demandOwnPhone } from './users';
 
 const TAKEN = 4009;
 
@@ -26,9 +27,9 @@ export function wechatRoutes({ users, smsCodes, visitors, settings }: BackendPar
     const body = await readBody(c);
     const wechat = wechatUser(body);
     if (body.phone !== undefined) {
+      demandOwnPhone(user, phoneOf(body));
       // The code that signed the user in a moment ago comes once more.
       await smsCodes.demandRight(phoneOf(body), textOf(body, 'sms_code') ?? '', visitors.clientOf(c));
-      if (body.phone !== user.phone) throw new Refusal(403, '没有权限执行此操作');
     }
     bind(user.id, wechat);
     return success(c, undefined, '绑定成功');
@@ -37,7 +38,7 @@ export function wechatRoutes({ users, smsCodes, visitors, settings }: BackendPar
   routes.post('/user/wechat/rebind/send-origin-code', async (c) => {
     const { user } = visitors.signedIn(c);
     const phone = phoneOf(await readBody(c), 'origin_phone');
-    if (phone !== user.phone) throw new Refusal(403, '没有权限执行此操作');
+    demandOwnPhone(user, phone);
     smsCodes.send(phone, visitors.clientOf(c), `wechat ${user.id}`);
     return success(c, undefined, '验证码已发送');
   });
