@@ -4,16 +4,14 @@ import { log } from '../app/log';
 import { openPage } from '../app/shell/open';
 import { session } from '../app/stores/session_store';
 import { TokenStorage } from '../app/stores/token_storage';
-import { Card } from '../app/ui/card';
 import { Lifetime } from '../app/ui/lifetime';
-import { Page } from '../app/ui/page';
 import { useScreen } from '../app/ui/use_screen';
 import { AuthService } from './auth_service';
 import { CodeRequest, SendCodeButton } from './code_request';
 import { CredentialForm } from './credential_form';
+import { CredentialPage, Fields } from './credential_page';
 import { checkPasswordStrength, numberProblem, repetitionProblem, sentCodeProblem } from './form_checks';
-import { CodeField, PasswordField, PhoneField, SubmitButton } from './form_fields';
-import styles from './new_password_pages.module.css';
+import { CodeField, PasswordField, PhoneField } from './form_fields';
 import { completeLogin } from './session_flow';
 import { WechatBindService } from './wechat_service';
 
@@ -75,33 +73,23 @@ const BindPhonePage = observer(function BindPhonePage({ wechatCode }: { wechatCo
   const state = useScreen(() => new BindPhoneState(wechatCode));
   const { form, request } = state;
   return (
-    <Page width="text">
-      <form
-        noValidate
-        className={styles.form}
-        onSubmit={(event) => {
-          event.preventDefault();
-          void state.submit();
-        }}
-      >
-        <Card className={styles.fields}>
-          <PhoneField {...form.field('phone')} />
-          <CodeField {...form.field('code')} after={<SendCodeButton request={request} onClick={state.sendCode} />} />
-          <PasswordField
-            {...form.field('password')}
-            label="设置密码"
-            placeholder="至少8位，需含大小写字母、数字、特殊字符"
-            autoComplete="new-password"
-          />
-          <PasswordField
-            {...form.field('confirmation')}
-            label="确认密码"
-            placeholder="请再次输入密码"
-            autoComplete="new-password"
-          />
-        </Card>
-        <SubmitButton busy={form.submitting}>确认并登录</SubmitButton>
-      </form>
-    </Page>
+    <CredentialPage submit="确认并登录" busy={form.submitting} onSubmit={state.submit}>
+      <Fields>
+        <PhoneField {...form.field('phone')} />
+        <CodeField {...form.field('code')} after={<SendCodeButton request={request} onClick={state.sendCode} />} />
+        <PasswordField
+          {...form.field('password')}
+          label="设置密码"
+          placeholder="至少8位，需含大小写字母、数字、特殊字符"
+          autoComplete="new-password"
+        />
+        <PasswordField
+          {...form.field('confirmation')}
+          label="确认密码"
+          placeholder="请再次输入密码"
+          autoComplete="new-password"
+        />
+      </Fields>
+    </CredentialPage>
   );
 });

@@ -1,17 +1,15 @@
 import { observer } from 'mobx-react-lite';
-import type { FormEvent, ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import { useClose } from '../app/shell/layers';
 import { openPage } from '../app/shell/open';
 import { session } from '../app/stores/session_store';
-import { Card } from '../app/ui/card';
 import { Choice } from '../app/ui/choice';
-import { Page } from '../app/ui/page';
 import { ToastService } from '../app/ui/toast';
 import { useScreen } from '../app/ui/use_screen';
 import { askForCaptcha } from './captcha_dialog';
 import { SendCodeButton } from './code_request';
-import { CodeField, PasswordField, PhoneField, SubmitButton } from './form_fields';
-import styles from './new_password_pages.module.css';
+import { CredentialPage, Fields } from './credential_page';
+import { CodeField, PasswordField, PhoneField } from './form_fields';
 import { NewPasswordState, type Proof } from './new_password_state';
 
 export const openForgotPassword = () => openPage(<ForgotPasswordPage />, { title: '忘记密码' });
@@ -47,33 +45,29 @@ interface NewPasswordFormProps {
 const NewPasswordForm = observer(function NewPasswordForm({ state, done, children }: NewPasswordFormProps) {
   const { form, proof } = state;
   const close = useClose();
-  const submit = async (event: FormEvent) => {
-    event.preventDefault();
+  const submit = async () => {
     if (!(await state.submit())) return;
     ToastService.success(done);
     close();
   };
   return (
-    <Page width="text">
-      <form noValidate className={styles.form} onSubmit={submit}>
-        {children}
-        <Card className={styles.fields}>
-          {proof === 'code' ? (
-            <>
-              <PhoneField {...form.field('phone')} readOnly={!!state.boundPhone} />
-              <CodeField
-                {...form.field('code')}
-                after={<SendCodeButton request={state.request} onClick={state.sendCode} />}
-              />
-            </>
-          ) : (
-            <PasswordField {...form.field('oldPassword')} label="旧密码" autoComplete="current-password" />
-          )}
-          <PasswordField {...form.field('password')} label="新密码" autoComplete="new-password" />
-          <PasswordField {...form.field('confirmation')} label="确认新密码" autoComplete="new-password" />
-        </Card>
-        <SubmitButton busy={form.submitting}>{proof === 'code' ? '重置密码' : '更改密码'}</SubmitButton>
-      </form>
-    </Page>
+    <CredentialPage submit={proof === 'code' ? '重置密码' : '更改密码'} busy={form.submitting} onSubmit={submit}>
+      {children}
+      <Fields>
+        {proof === 'code' ? (
+          <>
+            <PhoneField {...form.field('phone')} readOnly={!!state.boundPhone} />
+            <CodeField
+              {...form.field('code')}
+              after={<SendCodeButton request={state.request} onClick={state.sendCode} />}
+            />
+          </>
+        ) : (
+          <PasswordField {...form.field('oldPassword')} label="旧密码" autoComplete="current-password" />
+        )}
+        <PasswordField {...form.field('password')} label="新密码" autoComplete="new-password" />
+        <PasswordField {...form.field('confirmation')} label="确认新密码" autoComplete="new-password" />
+      </Fields>
+    </CredentialPage>
   );
 });

@@ -1,6 +1,5 @@
 import { makeAutoObservable } from 'mobx';
 import { observer } from 'mobx-react-lite';
-import type { ReactNode } from 'react';
 import { ApiException } from '../app/net/api_response';
 import { authorizeWechat, isWechatInstalled } from '../app/platform/wechat';
 import { useClose } from '../app/shell/layers';
@@ -10,14 +9,13 @@ import { Button } from '../app/ui/button';
 import { Card, Row } from '../app/ui/card';
 import { pickOption } from '../app/ui/dialogs';
 import { Lifetime } from '../app/ui/lifetime';
-import { Page } from '../app/ui/page';
 import { ToastService } from '../app/ui/toast';
 import { useScreen } from '../app/ui/use_screen';
 import { CodeRequest, SendCodeButton } from './code_request';
 import { CredentialForm } from './credential_form';
+import { CredentialPage, Fields } from './credential_page';
 import { numberProblem } from './form_checks';
-import { CodeField, PhoneField, SubmitButton } from './form_fields';
-import styles from './new_password_pages.module.css';
+import { CodeField, PhoneField } from './form_fields';
 import { loadOwnProfile } from './session_flow';
 import { WechatBindService } from './wechat_service';
 
@@ -101,44 +99,33 @@ const WechatBindingPage = observer(function WechatBindingPage({ isRebinding = fa
     close();
     await loadOwnProfile();
   };
-  const proof: ReactNode = isRebinding && (
-    <Card className={styles.fields}>
-      <PhoneField label="原绑定手机号" {...form.field('phone')} />
-      <CodeField
-        label="原机验证码"
-        {...form.field('code')}
-        after={
-          <SendCodeButton request={request} onClick={state.sendCode}>
-            发送验证码
-          </SendCodeButton>
-        }
-      />
-    </Card>
-  );
   return (
-    <Page width="text">
-      <form
-        noValidate
-        className={styles.form}
-        onSubmit={(event) => {
-          event.preventDefault();
-          void submit();
-        }}
-      >
-        <Card flush>
-          <Row
-            icon={authCode ? 'check' : 'chat'}
-            label={`${authCode ? '已' : '未'}获取${subject}`}
-            value={
-              <Button kind="text" onClick={state.authorize}>
-                获取授权
-              </Button>
+    <CredentialPage submit={isRebinding ? '确认换绑' : '绑定'} busy={form.submitting} onSubmit={submit}>
+      <Card flush>
+        <Row
+          icon={authCode ? 'check' : 'chat'}
+          label={`${authCode ? '已' : '未'}获取${subject}`}
+          value={
+            <Button kind="text" onClick={state.authorize}>
+              获取授权
+            </Button>
+          }
+        />
+      </Card>
+      {isRebinding && (
+        <Fields>
+          <PhoneField label="原绑定手机号" {...form.field('phone')} />
+          <CodeField
+            label="原机验证码"
+            {...form.field('code')}
+            after={
+              <SendCodeButton request={request} onClick={state.sendCode}>
+                发送验证码
+              </SendCodeButton>
             }
           />
-        </Card>
-        {proof}
-        <SubmitButton busy={form.submitting}>{isRebinding ? '确认换绑' : '绑定'}</SubmitButton>
-      </form>
-    </Page>
+        </Fields>
+      )}
+    </CredentialPage>
   );
 });

@@ -1,0 +1,34 @@
+import type { ReactNode } from 'react';
+import { Card } from '../app/ui/card';
+import { Page } from '../app/ui/page';
+import styles from './credential_page.module.css';
+import { SubmitButton } from './form_fields';
+
+interface CredentialPageProps {
+  /** What the button says that sends the form. */
+  submit: string;
+  busy: boolean;
+  onSubmit: () => unknown;
+  children: ReactNode;
+}
+
+/** A page that holds one form. */
+export function CredentialPage({ submit, busy, onSubmit, children }: CredentialPageProps) {
+  return (
+    <Page width="text">
+      <form
+        noValidate
+        className={styles.form}
+        onSubmit={(event) => {
+          event.preventDefault();
+          onSubmit();
+        }}
+      >
+        {children}
+        <SubmitButton busy={busy}>{submit}</SubmitButton>
+      </form>
+    </Page>
+  );
+}
+
+export const Fields = ({ children }: { children: ReactNode }) => <Card className={styles.fields}>{children}</Card>;
