@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { type ReactNode, useState, useSyncExternalStore } from 'react';
 import { config } from '../app/config';
 import { openUrl } from '../app/platform/open_url';
+import { navigator } from '../app/shell/navigator';
 import { openPage } from '../app/shell/open';
 import { Icon, type IconName } from '../app/ui/icon';
 import { PrivacyPolicyPage, UserAgreementPage } from './agreement_pages';
@@ -56,12 +57,15 @@ export function LoginFrame({ title, back, onSubmit, children }: LoginFrameProps)
   );
 }
 
-export const LoginGreeting = () => (
-  <div className={styles.greeting}>
-    <strong>你好,</strong>
-    <span>欢迎登录Lumivar</span>
-  </div>
-);
+export const LoginGreeting = observer(function LoginGreeting() {
+  return (
+    <div className={styles.greeting}>
+      <strong>你好,</strong>
+      <span>欢迎登录Lumivar</span>
+      {navigator.owner && <small>登录后可以继续刚才的内容</small>}
+    </div>
+  );
+});
 
 const FEATURES: [IconName, string][] = [
   ['calendar', '万年历与节气'],

@@ -58,9 +58,9 @@ export async function saveProfile(change: ProfileUpdateRequest): Promise<string>
   }
 }
 
-/** Storing the reply for a user who has signed out meanwhile would sign them in again. */
+/** A reply counts only while the same user is signed in. */
 async function keepProfile({ data }: ApiResponse<UserProfile>) {
-  if (data && data.userId === session.userId) await session.setUser(data);
+  if (data && data.userId === session.userId) await session.noteProfile(data);
 }
 
 /** Signs out when an error says that the session no longer counts. */

@@ -36,15 +36,22 @@ export class SessionStore {
     return !!this.userId;
   }
 
-  /**
-   * Signs this user in, or notes what has changed of them. A phone or avatar that is not told stays as it was. False
-   * when the device keeps it for this visit only.
-   */
+  /** Signs a user in. False when the device keeps it for this visit only. */
   async setUser(profile: UserProfile): Promise<boolean> {
-    const { userId, phone, avatar } = profile;
+    const kept = await runInAction(() =>
+      Promise.all([preferences.hold('user_id', profile.userId), this.noteProfile(profile)]),
+    );
+    return kept.every(Boolean);
+  }
+
+  /**
+   * Notes what has changed of the signed-in user; a phone or avatar that is not told stays as it was. It signs nobody
+   * in: another tab may have signed out a moment ago.
+   */
+  async noteProfile(profile: UserProfile): Promise<boolean> {
+    const { phone, avatar } = profile;
     const kept = await runInAction(() =>
       Promise.all([
-        preferences.hold('user_id', userId),
         !phone || preferences.hold('phone', phone),
         !avatar || preferences.hold('avatar', avatar),
         preferences.hold('user_profile', JSON.stringify(UserProfile.toJson(profile))),
