@@ -26,12 +26,11 @@ export async function enterMatter(page: Page, matter: string) {
   await button(page, '确定').click();
 }
 
-const board = (page: Page) => page.getByRole('region', { name: '卦象' });
-
 /** The names on the board of the open chart, and how it was cast. */
 export async function readChart(page: Page) {
-  await board(page).waitFor();
-  const names = await board(page).getByRole('button').allTextContents();
+  const board = page.getByRole('region', { name: '卦象' });
+  await board.waitFor();
+  const names = await board.getByRole('button').allTextContents();
   const way = await page.locator('dt:text-is("方式") + dd').textContent();
   return [...names, way].join(' ');
 }
@@ -54,7 +53,6 @@ export async function reopenCharts(page: Page, matters: readonly string[]) {
     await button(page, matter).click();
     charts.push(await readChart(page));
     await goBack(page);
-    await board(page).waitFor({ state: 'detached' });
   }
   return charts;
 }

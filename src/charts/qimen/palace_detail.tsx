@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { memo, type ReactNode } from 'react';
 import { Card } from '../../app/ui/card';
 import { PALACE_NAMES } from '../common/rules/palaces';
 import type { QimenPalace } from './engine/chart_data';
@@ -16,7 +16,7 @@ import { DOORS } from './engine/palaces';
 import styles from './palace_detail.module.css';
 
 /** What stands in a palace, what comes together there, and what each of it means. */
-export function PalaceDetail({ palace }: { palace: QimenPalace }) {
+export const PalaceDetail = memo(function PalaceDetail({ palace }: { palace: QimenPalace }) {
   const name = PALACE_NAMES[palace.visualIndex];
   const combinations = combinationsIn(palace);
   return (
@@ -34,7 +34,7 @@ export function PalaceDetail({ palace }: { palace: QimenPalace }) {
       </Card>
     </>
   );
-}
+});
 
 type Entry = readonly [name: string, text: string];
 

@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest';
+import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { ChartRecord } from '../records/chart_records';
+import { ShuShuType } from '../records/shu_shu_type';
+import { castQimen } from './engine/cast';
+import type { QimenRequest } from './engine/options';
+import { qimenMethod } from './method';
+
+const reopen = async (paiPanParams: Record<string, unknown>) => {
+  const qiGuaTime = LocalDateTime.parse('2024-12-26 12:00');
+  const record = new ChartRecord({ shuShuType: ShuShuType.qiMenDunJia, qiGuaTime, paiPanParams });
+  const { input } = await qimenMethod.fromRecord(record);
+  return castQimen(input as QimenRequest);
+};
+
+test('records of every age open; one of another method says what is wrong with it', async () => {
+  expect(await reopen({})).toMatchObject({ school: '时家奇门', juShu: 1, divineTime: '2024-12-26T12:00:00.000' });
+  expect(await reopen({ definitionMethod: '自选局数' })).toMatchObject({ definitionMethod: '拆补法', juShu: 1 });
+  expect(await reopen({ divineTime: '2025-07-25T10:00:00.000', anGanMethod: '值符宫起' })).toMatchObject({
+    ...{ divineTime: '2025-07-25T10:00:00.000', yinYangDun: '阴遁' },
+  });
+  await expect(reopen({ school: '刻家奇门' })).rejects.toThrow('不认识的时间范围：刻家奇门');
+});
