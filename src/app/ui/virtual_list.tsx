@@ -26,7 +26,8 @@ export function VirtualList<T>(props: VirtualListProps<T>) {
     setPlace((before) => (isSamePlace(before, now) ? before : now));
   }, []);
 
-  useLayoutEffect(measure); // what stands above the list may have changed its height with any drawing
+  // biome-ignore lint/correctness/useExhaustiveDependencies: new with each drawing of the page, which may have moved the list
+  useLayoutEffect(measure, [measure, children]);
 
   useLayoutEffect(() => {
     const observer = new ResizeObserver(measure);
@@ -39,11 +40,13 @@ export function VirtualList<T>(props: VirtualListProps<T>) {
     place.scroller?.scrollTo(0, 0);
   }, [query]);
 
+  // The same function until the items change: with another one the virtualizer measures thousands of rows anew.
+  const keyOfRow = useCallback((row: number) => `${columns} ${keyOf(items[row * columns])}`, [columns, items, keyOf]);
   const virtual = useVirtualizer({
     count: Math.ceil(items.length / columns),
     getScrollElement: () => place.scroller,
     estimateSize: () => itemHeight,
-    getItemKey: (row) => `${columns} ${keyOf(items[row * columns])}`,
+    getItemKey: keyOfRow,
     scrollMargin: place.top,
     overscan: 4,
     gap,
