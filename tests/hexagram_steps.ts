@@ -26,11 +26,12 @@ export async function enterMatter(page: Page, matter: string) {
   await button(page, '确定').click();
 }
 
+const board = (page: Page) => page.getByRole('region', { name: '卦象' });
+
 /** The names on the board of the open chart, and how it was cast. */
 export async function readChart(page: Page) {
-  const board = page.getByRole('region', { name: '卦象' });
-  await board.waitFor();
-  const names = await board.getByRole('button').allTextContents();
+  await board(page).waitFor();
+  const names = await board(page).getByRole('button').allTextContents();
   const way = await page.locator('dt:text-is("方式") + dd').textContent();
   return [...names, way].join(' ');
 }
@@ -53,6 +54,7 @@ export async function reopenCharts(page: Page, matters: readonly string[]) {
     await button(page, matter).click();
     charts.push(await readChart(page));
     await goBack(page);
+    await board(page).waitFor({ state: 'detached' });
   }
   return charts;
 }

@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest';
+import { MemoryStorage } from '../../app/stores/preference_storage';
+import { PreferenceStore } from '../../app/stores/preferences';
+import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { type DialUnit, QizhengChartState, stepped } from './chart_state';
+import { DEFAULT_QIZHENG_SETTINGS } from './engine/settings';
+import { changeSettings, changeSwitches, restoreSettings, storedSettings } from './stored_settings';
+
+const at = LocalDateTime.parse;
+
+test.each<[string, DialUnit, string]>([
+  ['2023-01-31 08:05:37', 'month', '2023-03-03 08:05:00'],
+  ['2023-01-31 08:05:37', 'day', '2023-02-01 08:05:37'],
+  ['2024-02-29 08:05:37', 'year', '2025-03-01 08:05:00'],
+])('%s and a %s is %s', (from, unit, to) => {
+  expect(stepped(at(from), unit, 1)?.secondText).toBe(to);
+});
+
+test('流年 begins now, never before the birth, and ends with another birth', () => {
+  const birthTime = at('1990-05-20 12:00');
+  const state = new QizhengChartState({ name: '', gender: '男', birthTime, useTrueSolarTime: false });
+  state.showFlow();
+  expect([state.flow, state.secondMoment.year >= 2026]).toEqual([true, true]);
+  state.setFlow(at('1980-01-01'));
+  expect(state.secondMoment).toEqual(birthTime);
+  state.showFlow();
+  state.showNatal();
+  expect([state.flow, state.secondMoment]).toEqual([false, birthTime]);
+  state.turnDial('year', -1);
+  expect([state.birthMoment.year, state.secondMoment.year]).toEqual([1989, 1989]);
+});
+
+test('stored settings are read as they were written, odd ones take their default', async () => {
+  const store = new PreferenceStore();
+  await store.load(new MemoryStorage());
+  expect(storedSettings(store)).toEqual(DEFAULT_QIZHENG_SETTINGS);
+  await changeSettings({ theme: 2, starOffsets: [0, 0, 0, 3, 0, 0, 0, 0, 0, 0, 0, 1.25] }, store);
+  await changeSwitches('natalShensha', { zhangsheng: false }, store);
+  expect(store.getTextList('qzsy_gong_xingdu')?.slice(-2)).toEqual(['0.0', '1.25']);
+  const { theme, starOffsets, natalShensha } = storedSettings(store);
+  expect([theme, starOffsets[11], natalShensha.zhangsheng]).toEqual([2, 1.25, false]);
+
+  await store.set('qzsy_zhuti3', 9);
+  await store.set('qzsy_gong_xiudu', ['13.39', 'x']);
+  await store.set('qzsy_gong_xingdu', ['0.0', '0.0', '0.0', '3.0', ...new Array(8).fill('0.0')]);
+  const { theme: odd, customMansionWidths, starOffsets: old } = storedSettings(store);
+  expect([odd, customMansionWidths.length, old[3]]).toEqual([0, 28, 0]);
+
+  await restoreSettings(store);
+  expect(Object.values(storedSettings(store).displayItems).filter(Boolean)).toHaveLength(13);
+});

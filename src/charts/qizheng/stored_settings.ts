@@ -1,0 +1,135 @@
+import { runInAction } from 'mobx';
+import { log } from '../../app/log';
+import type { PreferenceValue } from '../../app/stores/preference_storage';
+import { type PreferenceStore, preferences } from '../../app/stores/preferences';
+import { ToastService } from '../../app/ui/toast';
+import { DEFAULT_QIZHENG_SETTINGS, type QizhengSettings, soundSettings, type Toggles } from './engine/settings';
+
+/** Under which key the device keeps each setting; a change writes only its own. */
+const KEYS = {
+  chartSystem: 'pz',
+  coordinateSystem: 'hc',
+  theme: 'zhuti3',
+  layoutDirection: 'zhuti1',
+  chartMode: 'zhuti',
+  heavenPlateRotation: 'tianpan',
+  splitZiHour: 'zishi',
+  convertSummerTime: 'xialing',
+  solarTermMethod: 'qisuo',
+  lunarNodeMethod: 'nanbei',
+  lunarApsisMethod: 'yuany',
+  ziqiMethod: 'ziqi',
+  huayaoMethod: 'huayao',
+  huayaoTenGods: 'huayao_shishen',
+  childLimitMode: 'tongxian',
+  ageMode: 'suishu',
+  minorLimitChange: 'xiaoxian',
+  dayNightRule: 'zhouye',
+  lifePalaceMethod: 'liming',
+  bodyPalaceMethod: 'anshen',
+  luojiReversed: 'luoji',
+  dateSelectionLifeMethod: 'lplm',
+  fixedLifePalace: 'minggong',
+  leapMethod: 'runfa',
+  asterismMode: 'xingguan',
+  skyChartStyle: 'tiantu',
+  customMansionSource: 'pzxiu',
+  customPalaceSource: 'pzgong',
+  customPositioning: 'pzjie',
+  starOffsets: 'gong_xingdu',
+  customPalaceWidths: 'gong_gongdu',
+  customMansionWidths: 'gong_xiudu',
+  topStarOrb: 'dingd',
+  precessionCorrection: 'suicha',
+  renDunMode: 'rendun',
+  compassMovingPlate: 'lp',
+  compassSunCorrection: 'lpxt',
+  compassMountainPlate: 'lps',
+  compassNorthReference: 'lpz',
+  compassFiveElements: 'lpwx',
+  facingMountainDegree: 'lp_input',
+  magneticDeclination: 'lp_magnetic',
+  autoDeclination: 'lp_auto',
+} as const satisfies Partial<Record<keyof QizhengSettings, string>>;
+
+/** Each switch of these has a key of its own: this, and the id of the switch. */
+const SWITCH_KEYS = {
+  displayItems: 'xianshi_',
+  skyChartToggles: 'tuset_',
+  natalShensha: 'shensha_',
+  yearShensha: 'lnshensha_',
+  heavenPlateShensha: 'tpshensha_',
+} as const satisfies Partial<Record<keyof QizhengSettings, string>>;
+
+export type SettingField = keyof typeof KEYS;
+export type SwitchField = keyof typeof SWITCH_KEYS;
+
+const keyOf = (field: SettingField) => `qzsy_${KEYS[field]}`;
+const switchKey = (field: SwitchField, id: string) => `qzsy_${SWITCH_KEYS[field]}${id}`;
+
+/** An old default of the offsets, which stands for none. */
+const OLD_OFFSETS = [0, 0, 0, 3, 0, 0, 0, 0, 0, 0, 0, 0].join();
+
+/** What a chart is cast with; a stored value that is missing, odd or out of range counts as the default. */
+export function storedSettings(store: PreferenceStore = preferences): QizhengSettings {
+  const single = Object.keys(KEYS).map((field) => [field, readSetting(store, field as SettingField)]);
+  const switches = Object.keys(SWITCH_KEYS).map((field) => [field, readSwitches(store, field as SwitchField)]);
+  return soundSettings(Object.fromEntries([...single, ...switches]));
+}
+
+function readSetting(store: PreferenceStore, field: SettingField): unknown {
+  const key = keyOf(field);
+  const initial = DEFAULT_QIZHENG_SETTINGS[field];
+  if (typeof initial === 'boolean') return store.getBool(key);
+  if (typeof initial === 'number') return store.getDouble(key);
+  const list = store.getTextList(key)?.map((text) => (text.trim() ? Number(text) : Number.NaN));
+  return field === 'starOffsets' && list?.join() === OLD_OFFSETS ? undefined : list;
+}
+
+const readSwitches = (store: PreferenceStore, field: SwitchField): Toggles =>
+  Object.fromEntries(
+    Object.entries(DEFAULT_QIZHENG_SETTINGS[field]).map(([id, initial]) => [
+      id,
+      store.getBool(switchKey(field, id)) ?? initial,
+    ]),
+  );
+
+/** Keeps some settings; however many change, the chart is computed once. */
+export const changeSettings = (changes: Partial<Pick<QizhengSettings, SettingField>>, store = preferences) =>
+  writeAll(
+    Object.entries(changes).map(([field, value]) => [keyOf(field as SettingField), valueToStore(value)]),
+    store,
+  );
+
+export const changeSwitches = (field: SwitchField, changes: Toggles, store = preferences) =>
+  writeAll(
+    Object.entries(changes).map(([id, on]) => [switchKey(field, id), on]),
+    store,
+  );
+
+/** Everything as at first, but that 星耀参数 is on from then on. */
+export function restoreSettings(store = preferences) {
+  const single = Object.keys(KEYS).map((field) => keyOf(field as SettingField));
+  const switches = Object.keys(SWITCH_KEYS).flatMap((field) =>
+    Object.keys(DEFAULT_QIZHENG_SETTINGS[field as SwitchField]).map((id) => switchKey(field as SwitchField, id)),
+  );
+  const cleared = [...single, ...switches].filter(store.has).map((key) => [key, undefined] as const);
+  return writeAll([...cleared, [switchKey('displayItems', '6'), true]], store);
+}
+
+/** Numbers in lists are texts with a digit after the point: 30.0. */
+const valueToStore = (value: unknown) =>
+  Array.isArray(value)
+    ? value.map((number: number) => (Number.isInteger(number) ? number.toFixed(1) : String(number)))
+    : (value as PreferenceValue);
+
+async function writeAll(entries: readonly (readonly [string, PreferenceValue | undefined])[], store: PreferenceStore) {
+  try {
+    await runInAction(() =>
+      Promise.all(entries.map(([key, value]) => (value === undefined ? store.remove(key) : store.set(key, value)))),
+    );
+  } catch (error) {
+    log.warn('保存设置失败', error);
+    ToastService.error('设置保存失败');
+  }
+}
