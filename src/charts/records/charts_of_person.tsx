@@ -26,4 +26,4 @@ export const ChartsOfPerson = observer(function ChartsOfPerson({ person }: { per
 
 /** The saved charts whose owner names the person, last saved first. */
 const chartsOf = ({ name }: BirthRecord, all: ChartRecord[]) =>
-  all.filter(({ guaZhu }) => guaZhu?.includes(name)).sort((a, b) => b.savedTime.compareTo(a.savedTime));
+  all.filter(({ guaZhu }) => name && guaZhu?.includes(name)).sort((a, b) => b.savedTime.compareTo(a.savedTime));

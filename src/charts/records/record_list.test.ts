@@ -5,6 +5,7 @@ import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { BirthRecordStore } from '../../people/birth_records';
 import { ChartRecord, ChartRecordStore } from './chart_records';
 import { RecordListState } from './record_list_state';
+import { recordTitle } from './record_summary';
 import { ShuShuType } from './shu_shu_type';
 
 test('saved charts are found by what their card says, by method and by group', async () => {
@@ -31,4 +32,14 @@ test('saved charts are found by what their card says, by method and by group', a
     list.setSearch(query);
     expect(shown()).toEqual(['QiZhengSiYu']);
   }
+});
+
+test.each([
+  [ShuShuType.siZhuBaZi, undefined, '未命名'],
+  [ShuShuType.siZhuBaZi, '未设置', '未命名'],
+  [ShuShuType.ziWeiDouShu, '李明', '李明'],
+  [ShuShuType.liuYao, undefined, '未设置起卦事项'],
+])('%o for %s is titled "%s" without a matter', (shuShuType, guaZhu, title) => {
+  const qiGuaTime = LocalDateTime.of(1990, 5, 1);
+  expect(recordTitle(new ChartRecord({ shuShuType, guaZhu, qiGuaTime, paiPanParams: {} }))).toBe(title);
 });
