@@ -53,13 +53,17 @@ export class QizhengChartState {
   }
 
   get chart() {
+    return this.result.map;
+  }
+
+  get result() {
     const { owner, birthMoment, secondMoment, settings } = this;
     const { latitude = WITHOUT_PLACE.latitude, longitude = WITHOUT_PLACE.longitude } = owner;
     const { gender, useTrueSolarTime } = owner;
     return computeQizhengChart({
       ...{ gender, useTrueSolarTime, latitude, longitude },
       ...{ birthMoment, secondMoment, settings },
-    }).map;
+    });
   }
 
   /** Themes without 流年 show the birth alone. */

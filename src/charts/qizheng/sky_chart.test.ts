@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { computeQizhengChart } from './engine/compute';
 import { DEFAULT_QIZHENG_SETTINGS } from './engine/settings';
-import { buildSkyChartData, chartGlyphList } from './sky_chart';
+import { buildSkyChartData } from './sky_chart';
 
 const birthMoment = LocalDateTime.parse('2000-03-20 15:36');
 const { map } = computeQizhengChart({
@@ -44,11 +44,4 @@ test('a mirrored sky turns every y around', () => {
   const [plain, mirrored] = [false, true].map((mirror) => skyOf({ skyChartToggles: { ...toggles, 3: mirror } }));
   expect(mirrored.planets[1].point.y).toBeCloseTo(-plain.planets[1].point.y, 9);
   expect(mirrored.ring.layerRotation).toBeCloseTo(-plain.ring.layerRotation, 9);
-});
-
-test('names of the bodies that are shown', () => {
-  const displayItems = { 0: true, 1: true, 2: true, 32: true };
-  expect(chartGlyphList({ ...DEFAULT_QIZHENG_SETTINGS, displayItems }).join('')).toBe(
-    '日月水金火木土计罗孛炁凌天海冥顶升福',
-  );
 });

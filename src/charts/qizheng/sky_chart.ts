@@ -1,7 +1,7 @@
 import { mod, toRadians } from '../../calendar_core/core/numbers';
 import { toDegrees } from '../../calendar_core/ephemeris/frame';
 import type { QizhengChartMap } from './engine/chart_map';
-import { displayFlag, type QizhengSettings } from './engine/settings';
+import type { QizhengSettings } from './engine/settings';
 import { BODIES, TERMS_FROM_EQUINOX } from './engine/tables';
 import { buildAsterismGroups, type Point, type ProjectedGroup, projectSkyPoint } from './star_catalogue';
 
@@ -73,17 +73,6 @@ export const SKY_SECTORS = [
   ['降娄', '白羊', '戌', '徐州 · 鲁地'],
   ['娵訾', '双鱼', '亥', '并州 · 卫地'],
 ] as const;
-
-/** One-character names of the bodies, in the order of the chart's lists. */
-export function chartGlyphList(settings: QizhengSettings): string[] {
-  const points = [
-    ['32', '凌'],
-    ['0', '天海冥'],
-    ['1', '顶升'],
-    ['2', '福'],
-  ];
-  return [...BODIES, ...points.flatMap(([id, names]) => (displayFlag(settings, id) ? [...names] : []))];
-}
 
 export interface SkyChartRequest {
   readonly map: Pick<QizhengChartMap, 'xingX' | 'yueX' | 'juxing' | 'hcjj' | 'shangS'>;

@@ -22,6 +22,8 @@ export interface QizhengChartResult {
   readonly usedSecondMoment: LocalDateTime;
   /** Plain data: texts, numbers, lists and maps. */
   readonly map: QizhengChartMap;
+  /** The numbers that the map is written from. */
+  readonly model: QizhengChartModel;
 }
 
 /** The 七政四余 chart of a request; the same request always gives the same chart. */
@@ -30,7 +32,7 @@ export function computeQizhengChart(request: QizhengChartRequest, trace?: Trace)
   const map = toChartMap(model);
   const { xian, ding } = map;
   trace?.(`限宫 ${PALACES[xian.dingg]} ${fixed4(xian.dingd)} 顶星 ${ding.dx.join('')} 流年 ${ding.ldx.join('')}`);
-  return { usedMoment: model.birth.pillarTime, usedSecondMoment: model.second.pillarTime, map };
+  return { usedMoment: model.birth.pillarTime, usedSecondMoment: model.second.pillarTime, map, model };
 }
 
 function chartModel(request: QizhengChartRequest): QizhengChartModel {

@@ -1,7 +1,8 @@
 import { mod } from '../../../calendar_core/core/numbers';
-import type { QizhengChartMap } from '../engine/chart_map';
-import type { QizhengSettings } from '../engine/settings';
-import { branchAt, branchIndex, MANSIONS, PALACES } from '../engine/tables';
+import { turnsByMinutes } from '../engine/life_body';
+import type { QizhengChartModel } from '../engine/model';
+import { THEME } from '../engine/settings';
+import { branchAt, branchIndex, clockOf, MANSIONS, PALACES } from '../engine/tables';
 
 /** A part of a ring. Angles run clockwise from the right, in degrees; `to` is the border that time reaches last. */
 export interface Sector {
@@ -12,60 +13,91 @@ export interface Sector {
 }
 
 const sectorOf = (from: number, width: number): Sector => ({ from, to: from + width, width, centre: from + width / 2 });
+const turned = ({ from, width }: Sector, turn: number) => sectorOf(from + turn, width);
 
 /** How many years each palace rules, from 命宫 on; the first one depends on the birth. */
 const YEARS_OF_LIMITS = [10, 11, 15, 8, 7, 11, 4.5, 4.5, 4.5, 5, 5];
+const MAO = 3;
 
 /**
  * Where everything stands on the wheels of a chart; painters and fingers both ask here. The mansions and palaces follow
  * one another against the clock, the ages with it.
  */
 export class WheelFrame {
-  private readonly turn: number;
+  /** By which the layout is turned: 子午上下 or 午未左右. */
+  readonly layoutTurn: number;
   private readonly palaces: readonly Sector[];
+  private readonly isRenDun: boolean;
+  private readonly lifeBranch: number;
 
-  constructor(
-    private readonly map: QizhengChartMap,
-    private readonly settings: QizhengSettings,
-  ) {
-    this.turn = settings.layoutDirection === 1 ? 15 : 0;
-    this.palaces = against(30 + this.turn, map.qzcs.ggong);
+  constructor(private readonly model: QizhengChartModel) {
+    const { settings, system, life } = model;
+    this.layoutTurn = settings.layoutDirection === 1 ? 15 : 0;
+    this.isRenDun = settings.theme === THEME.renDun;
+    this.lifeBranch = branchIndex(life.palace);
+    this.palaces = against(30 + this.layoutTurn, system.palaceWidths);
   }
 
   /** A body of the sky by its longitude. */
   body(longitude: number) {
-    const { k, e } = this.map.qzcs;
-    return 30 + this.turn - k - e - longitude;
+    const { k, e } = this.model.system;
+    return 30 + this.layoutTurn - k - e - longitude;
   }
 
   /** A point that the chart gives in degrees of its own wheel, such as 命度. */
   point(degree: number) {
-    return 30 + this.turn + this.map.qzcs.k - degree;
+    return 30 + this.layoutTurn + this.model.system.k - degree;
   }
 
   /** From 壁 on. */
   get mansions() {
-    const { f, xd } = this.map.qzcs;
-    return against(30 + this.turn + f, xd).map((sector, i) => ({ ...sector, name: MANSIONS[i] }));
+    const { f, mansionWidths } = this.model.system;
+    return against(30 + this.layoutTurn + f, mansionWidths).map((sector, i) => ({ ...sector, name: MANSIONS[i] }));
   }
 
-  /** The palace on a branch, 子 being 0. */
+  /** The part of a branch, 子 being 0. */
   sector(branch: number): Sector {
     return this.palaces[PALACES.indexOf(branchAt(branch))];
   }
 
-  /** The branch whose palace is drawn at an angle. */
+  /** The part of one of the twelve palaces, 命宫 being 0. */
+  palace(place: number): Sector {
+    return this.sector(this.lifeBranch - place);
+  }
+
+  /** The branch whose part is drawn at an angle. */
   branchAt(angle: number): number {
     const place = this.palaces.findIndex(({ from, width }) => mod(angle - from, 360) < width);
     return branchIndex(PALACES[place]);
   }
 
+  /** By which 命宫 is turned to 卯. */
+  get turnToMao() {
+    return this.sector(MAO).centre - this.palace(0).centre;
+  }
+
+  /** By which the heaven plate is turned: by whole palaces, or with the minutes, so that the sun stands over its hour. */
+  get heavenTurn() {
+    const { settings, placement, birth, system } = this.model;
+    if (!turnsByMinutes(settings)) return this.turnToMao;
+    const { hour, minute } = clockOf(birth.clock);
+    return placement.base[0] + system.e + system.k + 45 + 15 * (hour + minute / 60);
+  }
+
+  /** The part in which a limit runs, from the first one on. */
+  limit(place: number): Sector {
+    const sector = this.sector(this.lifeBranch + place);
+    if (!this.isRenDun) return sector;
+    const width = place === 0 ? this.model.life.palaceDegree : sector.width;
+    return turned(sectorOf(sector.to - width, width), this.turnToMao);
+  }
+
   /** Where the limits stand so many years after the birth. */
   ageAngle(years: number): number {
     let rest = years;
-    for (const [i, length] of this.limitYears.entries()) {
-      const { from, width } = this.sector(this.map.mingdu.mgs + i);
-      if (rest < length || i === 11) return from + (rest / length) * width;
+    for (const [place, length] of this.limitYears.entries()) {
+      const { from, width } = this.limit(place);
+      if (rest < length || place === 11) return from + (rest / length) * width;
       rest -= length;
     }
     return 0;
@@ -73,16 +105,20 @@ export class WheelFrame {
 
   /** The years after the birth that an angle stands for. */
   ageAt(angle: number): number {
-    const palace = mod(this.branchAt(angle) - this.map.mingdu.mgs, 12);
-    const { from, width } = this.sector(this.map.mingdu.mgs + palace);
-    const years = this.limitYears;
-    const before = years.slice(0, palace).reduce((sum, length) => sum + length, 0);
-    return before + (mod(angle - from, 360) / width) * years[palace];
+    let before = 0;
+    for (const [place, length] of this.limitYears.entries()) {
+      const { from, width } = this.limit(place);
+      const covered = mod(angle - from, 360);
+      if (covered < width) return before + (covered / width) * length;
+      before += length;
+    }
+    return 0;
   }
 
-  private get limitYears() {
-    const { chuxian, yi } = this.map.xian;
-    return [this.settings.ageMode === 0 ? chuxian - yi : chuxian, ...YEARS_OF_LIMITS];
+  get limitYears() {
+    const { settings, limits } = this.model;
+    const first = settings.ageMode === 0 ? limits.childLimit - limits.birthYearFraction : limits.childLimit;
+    return [first, ...YEARS_OF_LIMITS];
   }
 }
 

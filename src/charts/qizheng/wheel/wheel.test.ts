@@ -29,8 +29,8 @@ const chartOf = (chartSystem: number, layoutDirection = 0) => {
   const settings = { ...DEFAULT_QIZHENG_SETTINGS, chartSystem, layoutDirection };
   const birthMoment = LocalDateTime.parse('1990-05-20 12:00');
   const place = { gender: '男', useTrueSolarTime: false, latitude: 39.9, longitude: 116.4 };
-  const { map } = computeQizhengChart({ ...place, settings, birthMoment, secondMoment: birthMoment });
-  return { map, frame: new WheelFrame(map, settings) };
+  const { map, model } = computeQizhengChart({ ...place, settings, birthMoment, secondMoment: birthMoment });
+  return { map, frame: new WheelFrame(model) };
 };
 
 test.each([0, 2, 3, 4, 5, 7])(

@@ -1,0 +1,38 @@
+import { observer } from 'mobx-react-lite';
+import type { QizhengChartState } from '../chart_state';
+import { polar, type Span, WHEEL_SIZE } from './pen';
+
+/** How far the thin spokes reach in each theme. */
+const REACH: readonly Span[] = [
+  [180, 320],
+  [190, 460],
+  [180, 420],
+];
+const OUTER: Span = [460, 500];
+/** 三合 and 对冲 of the first spoke. */
+const STRONG = [0, 4, 6, 8];
+const SPOKES = Array.from({ length: 12 }, (_, i) => i);
+
+const path = (spokes: readonly number[], [from, to]: Span) =>
+  spokes
+    .map((spoke) => [polar(spoke * 30, from), polar(spoke * 30, to)])
+    .map(([start, end]) => `M${start.x} ${start.y}L${end.x} ${end.y}`)
+    .join('');
+
+/** 角距线: twelve spokes that follow the finger, 30 degrees apart. */
+export const AngleLine = observer(function AngleLine({ state, className }: AngleLineProps) {
+  const half = WHEEL_SIZE / 2;
+  return (
+    <svg className={className} viewBox={`${-half} ${-half} ${WHEEL_SIZE} ${WHEEL_SIZE}`} aria-hidden="true">
+      <g transform={`rotate(${state.angleLine})`}>
+        <path d={path(SPOKES, REACH[state.settings.theme]) + path(SPOKES, OUTER)} />
+        <path d={path(STRONG, OUTER)} strokeWidth={4} />
+      </g>
+    </svg>
+  );
+});
+
+interface AngleLineProps {
+  state: QizhengChartState;
+  className?: string;
+}

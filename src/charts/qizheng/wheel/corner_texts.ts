@@ -1,0 +1,210 @@
+import { mountainsFrom } from '../../common/rules/mountains';
+import { type QizhengSettings, THEME } from '../engine/settings';
+import { branchLord, fixed2 } from '../engine/tables';
+import type { Span, TextStyle } from './pen';
+import type { Wheel } from './ring_steps';
+
+const SYSTEMS = [
+  ...['果老星宗', '星学大成', '回归今宿', '回归古宿', '古宿岁差'],
+  ...['郑案恒星', '郑案今宿', '自定义盘', '玄枣虚中'],
+];
+const MOVING_PLATES = ['相天动盘', '黄道动盘', '地平动盘'];
+
+export const systemName = ({ chartSystem, coordinateSystem }: QizhengSettings) =>
+  [SYSTEMS[chartSystem], coordinateSystem === 1 ? '黄道' : '赤道'] as const;
+
+/** Size in units of the wheel, and at least and at most so many pixels. */
+type Size = readonly [size: number, pixels: Span];
+const CAPTION: Size = [36, [11, 30]];
+const CAPTION_END: Size = [20, [8, 18]];
+const PILLARS: Size = [26, [9, 20]];
+const TEXT: Size = [22, [8, 18]];
+const TABLE: Size = [18, [7, 14]];
+
+/** One line of a corner: its texts stand one after the other. */
+type Line = readonly (readonly [text: string, size: Size])[];
+const line = (text: string, size = TEXT): Line => [[text, size]];
+
+const EDGE = 510;
+
+/** What the corners around a wheel say of the birth; each block can be switched off. */
+export function cornerTexts(wheel: Wheel) {
+  const isPlate = wheel.model.settings.theme === THEME.dateSelection;
+  const shown = (label: string, lines: () => Line[]) => (wheel.shows(label) ? lines() : []);
+  column(wheel, 'left', -EDGE, [
+    ...shown('盘制信息', () => [caption(wheel)]),
+    ...shown('八字信息', () => pillars(wheel)),
+    ...shown('左上岁限', () => (isPlate ? compass(wheel) : childLimit(wheel))),
+  ]);
+  if (wheel.shows('右上信息')) {
+    const end = column(wheel, 'right', -EDGE, lifeAndBody(wheel));
+    relations(wheel, end, isPlate ? mountainRelations(wheel) : lordRelations(wheel));
+  }
+  if (!isPlate)
+    upwards(
+      wheel,
+      'left',
+      shown('左下信息', () => limits(wheel)),
+    );
+  upwards(
+    wheel,
+    'right',
+    shown('右下信息', () => riseAndSet(wheel)),
+  );
+}
+
+const LINE_HEIGHT = 1.34;
+const heightOf = (texts: Line) => Math.max(...texts.map(([, [size]]) => size)) * LINE_HEIGHT;
+
+function column({ pen, colours }: Wheel, align: 'left' | 'right', top: number, lines: readonly Line[]) {
+  let y = top;
+  for (const texts of lines) {
+    const height = heightOf(texts);
+    let x = align === 'left' ? -EDGE : EDGE;
+    for (const [text, [size, pixels]] of texts) {
+      const style: TextStyle = { size, pixels, colour: colours.ink, align, bold: size > TEXT[0] };
+      pen.write(text, { x, y: y + height / 2 }, style);
+      x += (text.length + 0.4) * size;
+    }
+    y += height;
+  }
+  return y;
+}
+
+function upwards(wheel: Wheel, align: 'left' | 'right', lines: readonly Line[]) {
+  column(wheel, align, EDGE - lines.reduce((sum, texts) => sum + heightOf(texts), 0), lines);
+}
+
+function caption({ model }: Wheel): Line {
+  const { settings } = model;
+  const [system, coordinates] = systemName(settings);
+  if (settings.theme === THEME.dateSelection) {
+    return [
+      [MOVING_PLATES[settings.compassMovingPlate], CAPTION],
+      ['择日', CAPTION_END],
+    ];
+  }
+  const isRenDun = settings.theme === THEME.renDun;
+  return [
+    [isRenDun ? '壬遁七政' : system, CAPTION],
+    [isRenDun ? system + coordinates : coordinates, CAPTION_END],
+  ];
+}
+
+function pillars({ model, request }: Wheel): Line[] {
+  const texts = model.birth.pillars;
+  const row = (first: number) => [0, 2, 4, 6].map((pillar) => texts[pillar + first]).join(' ');
+  return [line(`${row(0)}  ${request.owner.gender === '女' ? '坤' : '乾'}`, PILLARS), line(row(1), PILLARS)];
+}
+
+/** Years with a fraction as years and months; twelve months are another year. */
+export function yearsAndMonths(years: number): readonly [number, number] {
+  const months = Math.round(years * 12);
+  return [Math.floor(months / 12), months % 12];
+}
+
+function childLimit({ model }: Wheel): Line[] {
+  const { limits, settings, second } = model;
+  const isSolarAge = settings.ageMode === 1;
+  const [years, months] = yearsAndMonths(limits.childLimit);
+  const length = isSolarAge ? `${years}年` : `${years + 1}岁`;
+  const age = isSolarAge ? Math.trunc(limits.age) : limits.nominalAge;
+  const year = second.pillars.slice(0, 2).join('');
+  return [line(`童限${length}${months}个月`), line(`${second.moment.year}${year}${age}岁`)];
+}
+
+/** Degrees, minutes and seconds; the setting counts to the west. */
+export function declinationText(degrees: number) {
+  const seconds = Math.round(Math.abs(degrees) * 3600);
+  const side = degrees < 0 ? 'E' : 'W';
+  return `${Math.floor(seconds / 3600)}${side}${Math.floor(seconds / 60) % 60}'${seconds % 60}`;
+}
+
+function compass({ model }: Wheel): Line[] {
+  const { name, degree } = model.mountains.seat;
+  return [line(`磁偏${declinationText(model.settings.magneticDeclination)}`), line(`${name}山${degree.toFixed(1)}°`)];
+}
+
+function lifeAndBody({ model }: Wheel): Line[] {
+  const place = ({ mansion, mansionDegree, palace, palaceDegree }: typeof model.life | typeof model.body) =>
+    `${mansion}${fixed2(mansionDegree)} ${palace}${fixed2(palaceDegree)}`;
+  return [line(`安身 ${place(model.body)}`), line(`立命 ${place(model.life)}`)];
+}
+
+function limits({ model, map }: Wheel): Line[] {
+  const { limitMansion, minorLimit, monthLimit } = model.limits;
+  return [
+    line(`大限：${limitMansion.join('')}`),
+    line(`太岁：${model.second.pillars.slice(0, 2).join('')}`),
+    line(`小限：${minorLimit}`),
+    line(`月限：${monthLimit}`),
+    ...(map.ding.dx.length > 0 ? [line(`顶星：${map.ding.dx.join(' ')}`)] : []),
+  ];
+}
+
+function riseAndSet({ model, request }: Wheel): Line[] {
+  const { latitude, longitude, city } = request.owner;
+  const times = ['日出', '日落', '月出', '月落'].map((name, i) => {
+    const time = model.birth.riseSet.apparent[i]?.slice(11, 16);
+    return time ? [line(`${name} ${time}`)] : [];
+  });
+  const hasPlace = latitude !== undefined && longitude !== undefined;
+  return [
+    line(`${model.body.dayOrNight}生`, [24, [8, 20]]),
+    line('真太阳时'),
+    ...times.flat(),
+    ...(hasPlace ? [line(`纬度 ${Math.trunc(latitude)}°  经度 ${Math.trunc(longitude)}°`)] : []),
+    ...(city ? [line(city)] : []),
+  ];
+}
+
+/** 难 仇 恩 用 of a body. */
+const RELATIONS: Readonly<Record<string, readonly string[]>> = {
+  日: ['木炁', '土计', '金水', '火罗'],
+  月: ['土计', '火罗', '金水', '木炁'],
+  水: ['土计', '火罗', '金', '木炁'],
+  金: ['火罗', '木炁', '土计', '水孛'],
+  火: ['水孛', '金', '木炁', '土计'],
+  木: ['金', '土计', '水孛', '火罗'],
+  土: ['木炁', '水孛', '火罗', '金'],
+};
+
+type RelationRow = readonly [name: string, body: string];
+
+function lordRelations(wheel: Wheel): RelationRow[] {
+  const { life, body } = wheel.model;
+  return [
+    ['度', wheel.centresOnBody ? body.lord : life.lord],
+    ['宫', branchLord(life.palace)],
+  ];
+}
+
+/** Elements of the mountains from 子 on in the other reckoning. */
+const JOINED_ELEMENTS = '土土土木木火火金金水水日日月月水水金金火火木木土';
+
+function mountainRelations({ model }: Wheel): RelationRow[] {
+  const { index, name } = model.mountains.seat;
+  const isJoined = model.settings.compassFiveElements === 1;
+  const element = isJoined ? JOINED_ELEMENTS[index] : mountainsFrom('子')[index].element;
+  return [[name + element, element]];
+}
+
+const CELL = 22;
+
+function relations({ pen, colours }: Wheel, top: number, rows: readonly RelationRow[]) {
+  const [size, pixels] = TABLE;
+  const style: TextStyle = { size, pixels, colour: colours.ink };
+  const step = size * 1.2;
+  const x = (column: number) => EDGE - (3.5 - column) * CELL;
+  let y = top + step / 2;
+  for (const [column, text] of [...'难仇恩用'].entries()) pen.write(text, { x: x(column), y }, style);
+  for (const [name, body] of rows) {
+    y += step;
+    pen.write(name, { x: EDGE - 4.3 * CELL, y }, { ...style, align: 'right' });
+    for (const [column, [first, second = '']] of RELATIONS[body].entries()) {
+      pen.write(first, { x: x(column), y }, style);
+      pen.write(second, { x: x(column), y: y + step }, style);
+    }
+    y += step;
+  }
+}

@@ -1,0 +1,86 @@
+/** The colours of a wheel. Those of the elements and of 吉凶 are the application's own. */
+export interface WheelPalette {
+  /** Texts: bodies and centre; branches and palaces; mansions and rulers; numbers. */
+  readonly ink: string;
+  readonly strong: string;
+  readonly soft: string;
+  readonly number: string;
+  readonly spirit: string;
+  readonly yearSpirit: string;
+  readonly qimen: string;
+  readonly redText: string;
+  /** Lines. */
+  readonly line: string;
+  readonly tick: string;
+  readonly red: string;
+  readonly blue: string;
+  /** Grounds of the rings. */
+  readonly ground: Readonly<Record<Ground, string>>;
+  /** 日 月 水 金 火 木 土 计 罗 孛 炁 */
+  readonly bodies: readonly string[];
+  /** Of the five planets by their motion: none, 伏, 留, 速, 迟, 逆. */
+  readonly motion: readonly string[];
+}
+
+export type Ground = 'outer' | 'plain' | 'bodies' | 'mansions' | 'spirits' | 'yearBodies';
+
+/** Mansions as coloured cells, by their lords; a text on them is dark in both themes. */
+export const MANSION_CELLS = ['#b0e2ff', '#54ff9f', '#ff8247', '#fffacd', '#c1ffc1', '#ffb6c1', '#ff6a6a'];
+export const ON_CELL = '#1e293b';
+
+const lines = { line: '#64748b', red: '#f44336' };
+
+const bodyColours = (sun: string, moon: string, elements: readonly string[]) => {
+  const [water, metal, fire, wood, earth] = elements;
+  return [sun, moon, water, metal, fire, wood, earth, earth, fire, water, wood];
+};
+
+const LIGHT: WheelPalette = {
+  ...lines,
+  ink: '#1e293b',
+  strong: '#334155',
+  soft: '#475569',
+  number: '#64748b',
+  spirit: '#2e7d32',
+  yearSpirit: '#1e40af',
+  qimen: '#0000ff',
+  redText: '#c81e1e',
+  tick: '#94a3b8',
+  blue: '#0055ff',
+  ground: {
+    outer: '#ffffff',
+    plain: '#f8fafc',
+    bodies: '#f1f5f9',
+    mansions: '#e2e8f0',
+    spirits: '#f1faf2',
+    yearBodies: '#f1f5ff',
+  },
+  bodies: bodyColours('#4d7c0f', '#be185d', ['#166abb', '#876300', '#c33131', '#007942', '#8b4500']),
+  motion: ['', '#64748b', '#0e7490', '#7c3aed', '#b45309', '#c81e1e'],
+};
+
+const DARK: WheelPalette = {
+  ...lines,
+  ink: '#e2e8f0',
+  strong: '#cbd5e1',
+  soft: '#94a3b8',
+  number: '#8494a8',
+  spirit: '#9ae6b4',
+  yearSpirit: '#93c5fd',
+  qimen: '#93c5fd',
+  redText: '#f87171',
+  tick: '#475569',
+  blue: '#4d8dff',
+  ground: {
+    outer: '#1e293b',
+    plain: '#0b1220',
+    bodies: '#1e293b',
+    mansions: '#111827',
+    spirits: '#0f1f1a',
+    yearBodies: '#0f172a',
+  },
+  bodies: bodyColours('#a3e635', '#f472b6', ['#4aa3ff', '#ffd700', '#ff6161', '#00ee76', '#d8904f']),
+  motion: ['', '#94a3b8', '#22d3ee', '#a78bfa', '#fbbf24', '#f87171'],
+};
+
+export const wheelPalette = (dark: boolean) => (dark ? DARK : LIGHT);

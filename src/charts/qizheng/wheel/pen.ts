@@ -1,0 +1,122 @@
+import { toRadians } from '../../../calendar_core/core/numbers';
+
+/** Wheels are drawn in units of their own: 1040 across, the centre is the origin, y grows downwards. */
+export const WHEEL_SIZE = 1040;
+
+export interface Point {
+  readonly x: number;
+  readonly y: number;
+}
+
+/** Angles run clockwise from the right, in degrees. */
+export const polar = (angle: number, radius: number): Point => ({
+  x: radius * Math.cos(toRadians(angle)),
+  y: radius * Math.sin(toRadians(angle)),
+});
+
+export type Span = readonly [from: number, to: number];
+
+/** A part of a ring. */
+interface Area {
+  colour: string;
+  radii: Span;
+  angles: Span;
+}
+
+export interface LineStyle {
+  colour: string;
+  width: number;
+  dash?: readonly number[];
+}
+
+interface Arc {
+  centre: Point;
+  radius: number;
+}
+
+/** All lines of one look; they are drawn as one path. */
+interface Lines extends LineStyle {
+  paths: (readonly Point[])[];
+  circles: Arc[];
+}
+
+interface Dot extends Arc {
+  colour: string;
+}
+
+export interface TextStyle {
+  size: number;
+  colour: string;
+  bold?: boolean;
+  align?: 'left' | 'right';
+  /** Degrees by which it is turned; else it stands upright. */
+  turn?: number;
+  /** A rim around the characters, so that no line crosses them. */
+  rim?: string;
+  /** On the screen it is at least and at most so many pixels high while the wheel has its usual size. */
+  pixels?: Span;
+}
+
+export interface Label extends TextStyle, Point {
+  text: string;
+}
+
+/** What is drawn one upon the other: grounds, lines, dots, texts. */
+export interface Layer {
+  areas: Area[];
+  lines: Map<string, Lines>;
+  dots: Dot[];
+  labels: Label[];
+}
+
+const emptyLayer = (): Layer => ({ areas: [], lines: new Map(), dots: [], labels: [] });
+
+/** Notes down what a painter draws, so that it can be painted at any size. */
+export class Pen {
+  readonly layers: Layer[] = [emptyLayer()];
+
+  /** What is drawn from now on covers what was drawn before. */
+  beginLayer() {
+    this.layers.push(emptyLayer());
+  }
+
+  private get layer() {
+    return this.layers[this.layers.length - 1];
+  }
+
+  area(radii: Span, angles: Span, colour: string) {
+    this.layer.areas.push({ colour, radii, angles });
+  }
+
+  disc(radius: number, colour: string) {
+    this.area([0, radius], [0, 360], colour);
+  }
+
+  dot(centre: Point, radius: number, colour: string) {
+    this.layer.dots.push({ centre, radius, colour });
+  }
+
+  circle(radius: number, style: LineStyle, centre: Point = { x: 0, y: 0 }) {
+    this.linesOf(style).circles.push({ centre, radius });
+  }
+
+  line(points: readonly Point[], style: LineStyle) {
+    this.linesOf(style).paths.push(points);
+  }
+
+  /** A line that points to the centre, at an angle. */
+  spoke(angle: number, [from, to]: Span, style: LineStyle) {
+    this.line([polar(angle, from), polar(angle, to)], style);
+  }
+
+  write(text: string, at: Point, style: TextStyle) {
+    if (text.trim()) this.layer.labels.push({ text, x: at.x, y: at.y, ...style });
+  }
+
+  private linesOf(style: LineStyle) {
+    const { lines } = this.layer;
+    const key = `${style.colour} ${style.width} ${style.dash}`;
+    if (!lines.has(key)) lines.set(key, { ...style, paths: [], circles: [] });
+    return lines.get(key)!;
+  }
+}

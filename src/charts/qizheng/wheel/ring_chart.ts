@@ -1,0 +1,212 @@
+import { BRANCHES, STEMS } from '../../../calendar_core/core/cycle';
+import { mod } from '../../../calendar_core/core/numbers';
+import { branchIndex, branchLord, stemIndex } from '../engine/tables';
+import { cornerTexts } from './corner_texts';
+import { polar } from './pen';
+import {
+  ages,
+  aroundBranches,
+  bodies,
+  bodyGap,
+  centre,
+  degreeTicks,
+  drawRings,
+  fullAndVoidMarks,
+  lifeMarks,
+  limitLine,
+  limitYears,
+  mansions,
+  PALACE_NAMES,
+  palaceBorders,
+  palaceNames,
+  type Ring,
+  spiritRow,
+  type Wheel,
+  word,
+} from './ring_steps';
+
+/** 七政四余: the classic wheel. With 流年 it has a ring more, for the bodies of the year. */
+export function drawRingChart(wheel: Wheel) {
+  cornerTexts(wheel);
+  yearLimits(wheel);
+  drawRings(wheel, wheel.flow ? FLOW_RINGS : BIRTH_RINGS, { dashed: 393 });
+  limitYears(wheel, 495);
+  limitLine(wheel, [460, 484], [220, 283]);
+  palaceBorders(wheel, [55, wheel.flow ? 170 : 220], [325, 460]);
+}
+
+const ageRing: Ring = [480, 'outer', (wheel) => ages(wheel, { at: 469.5, ticks: [460, 480], size: 16 })];
+
+const birthBodies: Ring = [
+  325,
+  'plain',
+  (wheel) => {
+    const { model, map } = wheel;
+    bodies(wheel, {
+      bodies: model.placement.displayed,
+      at: 293,
+      leader: [270, 279],
+      gap: bodyGap(wheel, 8),
+      motion: wheel.shows('顺逆颜色覆盖') ? model.birth.motion.codes : undefined,
+      circled: wheel.shows('顶星圈起') ? model.topStars.birth : undefined,
+      tags: { degrees: model.places, labels: map.huayao2, aside: 23 },
+    });
+  },
+];
+
+const mansionRing: Ring = [
+  270,
+  'mansions',
+  (wheel) => mansions(wheel, { at: 245, borders: [230, 260], ground: 'mansions', outerTicks: [460, 464.5] }),
+  (wheel) => degreeTicks(wheel, [220, 8], [270, -8]),
+  (wheel) =>
+    lifeMarks(wheel, [
+      [220, 235],
+      [255, 270],
+    ]),
+];
+
+const centreRing: Ring = [55, 'outer', (wheel) => centre(wheel)];
+
+const BIRTH_RINGS: Ring[] = [
+  ageRing,
+  [460, 'spirits', birthSpirits],
+  [393, 'spirits'],
+  birthBodies,
+  mansionRing,
+  [220, 'plain', (wheel) => palaces(wheel, 195)],
+  [
+    170,
+    'plain',
+    (wheel) => rulers(wheel, 150),
+    (wheel) => (wheel.shows('显示加盘') ? addedPlates(wheel) : trigramsOrStems(wheel, 115)),
+    (wheel) => branches(wheel, 78),
+  ],
+  centreRing,
+];
+
+const FLOW_RINGS: Ring[] = [
+  ageRing,
+  [460, 'spirits', birthSpirits],
+  [393, 'yearBodies', yearSpirits],
+  birthBodies,
+  mansionRing,
+  [220, 'yearBodies', yearBodies],
+  [170, 'plain', (wheel) => palaces(wheel, 150)],
+  [130, 'plain', (wheel) => rulers(wheel, 110), (wheel) => branches(wheel, 78)],
+  centreRing,
+];
+
+/** How many names stand in the outer row, by their number. */
+const outerRowOf = (count: number) => 6 + [11, 13, 16].filter((from) => count >= from).length;
+const MOST_SPIRITS = 17;
+
+function birthSpirits(wheel: Wheel) {
+  const colour = wheel.colours.spirit;
+  for (const [branch, all] of wheel.model.shensha.slice(0, 12).entries()) {
+    const names = all.slice(0, MOST_SPIRITS);
+    const inOuterRow = wheel.flow ? names.length : outerRowOf(names.length);
+    spiritRow(wheel, branch, { names: names.slice(0, inOuterRow), at: [443, 413], colour });
+    spiritRow(wheel, branch, { names: names.slice(inOuterRow), at: [375, 345], colour });
+  }
+}
+
+function yearSpirits(wheel: Wheel) {
+  for (const [branch, names] of wheel.map.lnshensa.slice(0, 12).entries()) {
+    const row = { at: [375, 345], colour: wheel.colours.yearSpirit, slots: [15, 30] } as const;
+    spiritRow(wheel, branch, { names: names.slice(0, 8), ...row });
+  }
+}
+
+function yearBodies(wheel: Wheel) {
+  const { model, map } = wheel;
+  bodies(wheel, {
+    bodies: model.secondPlacement.displayed,
+    at: 194,
+    leader: [220, 210],
+    gap: 12,
+    size: 24,
+    colour: wheel.colours.soft,
+    motion: wheel.shows('顺逆颜色覆盖') ? model.second.motion.codes : undefined,
+    circled: wheel.shows('顶星圈起') ? model.topStars.second : undefined,
+    tags: { degrees: model.secondPlaces, labels: map.huayao2, aside: -22 },
+  });
+}
+
+const SHORT_NAMES = '命财兄田子奴夫疾迁官福相';
+
+/** The names of the palaces, or what each is to one that was tapped: 财之兄. */
+function palaces(wheel: Wheel, at: number) {
+  const { turnedPalace } = wheel.request;
+  if (turnedPalace === undefined || !wheel.shows('点击转宫')) return palaceNames(wheel, at, 25);
+  const chosen = SHORT_NAMES[mod(branchIndex(wheel.model.life.palace) - turnedPalace, 12)];
+  const style = { size: at * 0.125, colour: wheel.colours.ink };
+  for (const place of PALACE_NAMES.keys()) {
+    word(wheel, `${chosen}之${SHORT_NAMES[place]}`, wheel.frame.sector(turnedPalace - place).centre, at, 8.18, style);
+  }
+}
+
+function rulers(wheel: Wheel, at: number) {
+  aroundBranches(wheel, BRANCHES.map(branchLord), at, { size: 23, colour: wheel.colours.soft });
+  fullAndVoidMarks(wheel, at);
+}
+
+const branches = (wheel: Wheel, at: number) =>
+  aroundBranches(wheel, BRANCHES, at, { size: 23, colour: wheel.colours.strong });
+
+export const TRIGRAMS = [...'坎艮艮震巽巽离坤坤兑乾乾'];
+
+/** The stems of the palaces follow from that of the year: 甲 has 丙 on 寅. */
+function stemsOfPalaces(yearStem: string) {
+  const ofYin = (stemIndex(yearStem) % 5) * 2 + 2;
+  return BRANCHES.map((_, branch) => STEMS[(ofYin + mod(branch - 2, 12)) % 10]);
+}
+
+function trigramsOrStems(wheel: Wheel, at: number) {
+  const texts = wheel.shows('显示宫干') ? stemsOfPalaces(wheel.model.birth.pillars[0]) : TRIGRAMS;
+  aroundBranches(wheel, texts, at, { size: 23, colour: wheel.colours.soft });
+}
+
+/** 加 counts the branches on from 命宫, 关 back from 卯. */
+function addedPlates(wheel: Wheel) {
+  const { frame, colours, pen } = wheel;
+  const style = { size: 18, colour: colours.strong };
+  const plate = (text: string, angle: number, mark: string) => {
+    pen.write(text, polar(angle, 125), style);
+    pen.write(mark, polar(angle, 102), style);
+  };
+  for (let step = 0; step < 12; step++) {
+    plate(BRANCHES[(3 + step) % 12], frame.palace(-step).centre + 7, '加');
+    plate(BRANCHES[mod(3 - step, 12)], frame.sector(step).centre - 7, '关');
+  }
+}
+
+const TRINE = [0, 4, 6, 8];
+
+/** 流年限宫: the parts of 太岁 and 小限 and those that belong to them, and the months of the year. */
+function yearLimits(wheel: Wheel) {
+  if (!wheel.shows('流年限宫')) return;
+  const { model, frame, pen, colours } = wheel;
+  const [year, age, month] = [model.second.pillars[1], model.limits.minorLimit, model.limits.monthLimit].map(
+    branchIndex,
+  );
+  const fill = (branch: number, colour: string) => {
+    const { from, to } = frame.sector(branch);
+    pen.area([480, 510], [from, to], colour);
+  };
+  for (const step of TRINE) fill(year + step, '#2196f34d');
+  fill(age, '#5555004d');
+  const name = (text: string, branch: number, part: number) => {
+    const { centre, width } = frame.sector(branch);
+    word(wheel, text, centre + part * width, 496, 2.5, { size: 20, colour: colours.ink, bold: true });
+  };
+  name('太岁', year, -1 / 4);
+  name('小限', age, 1 / 4);
+  name('月限', month, 0);
+  if (!wheel.shows('显示全年流月')) return;
+  const birthMonth = branchIndex(model.birth.pillars[3]);
+  for (const [branch, text] of BRANCHES.entries()) {
+    const place = mod(age + birthMonth - branch, 12);
+    if (place !== month) pen.write(text, polar(frame.sector(place).centre, 496), { size: 20, colour: colours.ink });
+  }
+}

@@ -1,0 +1,74 @@
+import { Lifetime } from '../../../app/ui/lifetime';
+import { type ZoomKeeper, ZoomPlace } from '../../common/board_zoom';
+import { paintWheel } from './paint';
+import type { Pen } from './pen';
+
+const REST_MILLISECONDS = 180;
+
+/** Filled by the view. */
+interface Place<E> {
+  current: E | null;
+}
+
+/**
+ * Keeps the picture of a wheel up to date. One canvas shows all of it at its usual size; while it is enlarged, a second
+ * one shows what is in sight, sharp. Fingers only move both; what they bring into sight is painted when they rest.
+ */
+export class WheelCanvas implements ZoomKeeper {
+  readonly life = new Lifetime();
+  /** Has the size of the wheel at its usual size, whatever the zoom. */
+  readonly frame: Place<HTMLElement> = { current: null };
+  readonly whole: Place<HTMLCanvasElement> = { current: null };
+  readonly part: Place<HTMLCanvasElement> = { current: null };
+  private pen?: Pen;
+  private zoom = new ZoomPlace();
+  private stopWaiting = () => {};
+
+  start() {
+    const observer = new ResizeObserver(() => this.paint());
+    observer.observe(this.frame.current!);
+    this.life.own(() => observer.disconnect());
+    this.life.listen(document.fonts, 'loadingdone', () => this.paint());
+  }
+
+  get place() {
+    return this.zoom;
+  }
+
+  set place(place: ZoomPlace) {
+    this.zoom = place;
+    this.stopWaiting();
+    this.stopWaiting = this.life.after(REST_MILLISECONDS, () => this.paintPart());
+  }
+
+  show(pen: Pen) {
+    this.pen = pen;
+    this.paint();
+  }
+
+  private paint() {
+    this.paintOn(this.whole.current!, new ZoomPlace());
+    this.paintPart();
+  }
+
+  private paintPart() {
+    const { zoom } = this;
+    const part = this.part.current!;
+    part.hidden = !zoom.isZoomed;
+    if (!zoom.isZoomed) return;
+    const percent = (share: number) => `${(100 * share) / zoom.scale}%`;
+    Object.assign(part.style, { left: percent(-zoom.x), top: percent(-zoom.y), width: percent(1), height: percent(1) });
+    this.paintOn(part, zoom);
+  }
+
+  private paintOn(canvas: HTMLCanvasElement, { scale, x, y }: ZoomPlace) {
+    const side = this.frame.current!.clientWidth;
+    if (!this.pen || !side) return;
+    const density = devicePixelRatio;
+    const pixels = Math.round(side * density);
+    if (canvas.width !== pixels) canvas.width = canvas.height = pixels;
+    const font = getComputedStyle(canvas).fontFamily;
+    const view = { side, zoom: scale, left: -x * side, top: -y * side, density, font };
+    paintWheel(canvas.getContext('2d')!, this.pen, view);
+  }
+}
