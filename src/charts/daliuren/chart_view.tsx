@@ -28,7 +28,7 @@ export const DaliurenChartView = observer(function DaliurenChartView(props: Char
   const yearsFirst = !wide && settings.isOn(YEARS_FIRST);
   return (
     <ChartPanes
-      split={[9, 11]}
+      split={[11, 9]}
       head={
         <>
           <DateHeaderBlock time={request.divineTime} />
