@@ -120,27 +120,58 @@ const storedList = (page: Page, key: string) =>
     key,
   );
 
-test('a search among hundreds of people begins with the first it finds', async () => {
-  const page = await openSignedIn(PHONE);
-  const person = (i: number) =>
-    JSON.stringify({
-      id: `${i}`,
-      name: `第${i}位`,
-      gender: '女',
-      category: '朋友',
-      createdAt: '2024-05-01',
-      updatedAt: '2024-05-01',
-    });
-  await storePreferences(page, { user_characters_list: Array.from({ length: 300 }, (_, i) => person(i)) });
+const manyPeople = (count: number) => {
+  const times = { createdAt: '2024-05-01', updatedAt: '2024-05-01' };
+  const people = Array.from({ length: count }, (_, i) =>
+    JSON.stringify({ id: `${i}`, name: `第${i}位`, gender: '女', category: '朋友', ...times }),
+  );
+  return { user_characters_list: people };
+};
+
+async function openLibrary(page: Page) {
   await page.reload();
   await tap(page, '我的');
   await tap(page, '我的命库');
-  await page.getByRole('button', { name: '第0位' }).hover();
+}
+
+test('a search among hundreds of people begins with the first it finds, and waits for chosen characters', async () => {
+  const page = await openSignedIn(PHONE);
+  await storePreferences(page, manyPeople(300));
+  await openLibrary(page);
+  const person = (name: string) => page.getByRole('button', { name, exact: true });
+  await person('第0位').hover();
   await page.mouse.wheel(0, 9000);
-  await expect.poll(() => page.getByRole('button', { name: '第0位' }).count()).toBe(0);
+  await expect.poll(() => person('第0位').count()).toBe(0);
   await tap(page, '搜索');
   for (const text of ['2', '1']) await page.getByPlaceholder('搜索人物...').fill(text);
-  await expect.poll(() => page.getByRole('button', { name: '第1位' }).count()).toBe(1);
+  await expect.poll(() => person('第1位').count()).toBe(1);
+
+  await page.getByPlaceholder('搜索人物...').fill('');
+  const client = await page.context().newCDPSession(page);
+  await client.send('Input.imeSetComposition', { text: 'di', selectionStart: 2, selectionEnd: 2 });
+  expect(await page.getByPlaceholder('搜索人物...').inputValue()).toBe('di');
+  expect(await person('第0位').count()).toBe(1);
+  await client.send('Input.insertText', { text: '第7位' });
+  await expect.poll(() => person('第0位').count()).toBe(0);
+  expect(await person('第7位').count()).toBe(1);
+});
+
+test('a message can be read above a question, and goes by itself', async () => {
+  const page = await openSignedIn(PHONE);
+  await storePreferences(page, manyPeople(2));
+  await openLibrary(page);
+  const message = page.getByText('删除成功');
+  await page.getByRole('button', { name: '删除' }).first().click();
+  await page.getByRole('dialog').getByRole('button', { name: '删除' }).click();
+  await message.waitFor();
+  await page.getByRole('button', { name: '删除' }).first().click();
+  await page.addStyleTag({ content: '* { pointer-events: auto !important }' });
+  const isOnTop = (element: Element) => {
+    const { x, y, width, height } = element.getBoundingClientRect();
+    return element.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+  };
+  expect(await message.evaluate(isOnTop)).toBe(true);
+  await message.waitFor({ state: 'detached' });
 });
 
 test('a group is carried to another place by a long press, and its tab follows', async () => {
