@@ -1,8 +1,14 @@
+import { drawCompassPlate } from './compass_plate';
+import type { Pen } from './pen';
+import { drawRenDunChart } from './rendun_chart';
 import { drawRingChart } from './ring_chart';
 import { Wheel, type WheelRequest } from './ring_steps';
 
-export function drawWheel(request: WheelRequest) {
+/** In the order of the themes. */
+const PAINTERS = [drawRingChart, drawCompassPlate, drawRenDunChart, drawRingChart];
+
+export function drawWheel(request: WheelRequest): Pen {
   const wheel = new Wheel(request);
-  drawRingChart(wheel);
+  PAINTERS[wheel.model.settings.theme](wheel);
   return wheel.pen;
 }

@@ -21,6 +21,7 @@ import {
   palaceNames,
   type Ring,
   spiritRow,
+  TRIGRAMS,
   type Wheel,
   word,
 } from './ring_steps';
@@ -153,8 +154,6 @@ function rulers(wheel: Wheel, at: number) {
 
 const branches = (wheel: Wheel, at: number) =>
   aroundBranches(wheel, BRANCHES, at, { size: 23, colour: wheel.colours.strong });
-
-export const TRIGRAMS = [...'坎艮艮震巽巽离坤坤兑乾乾'];
 
 /** The stems of the palaces follow from that of the year: 甲 has 丙 on 寅. */
 function stemsOfPalaces(yearStem: string) {

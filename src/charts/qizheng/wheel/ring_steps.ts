@@ -212,6 +212,9 @@ export function aroundBranches(wheel: Wheel, texts: readonly string[], at: numbe
   }
 }
 
+/** Of the branches. */
+export const TRIGRAMS = [...'坎艮艮震巽巽离坤坤兑乾乾'];
+
 /** A word along a ring, clockwise; its characters stand upright. */
 export function word({ pen }: Wheel, text: string, angle: number, at: number, apart: number, style: TextStyle) {
   const characters = [...text];

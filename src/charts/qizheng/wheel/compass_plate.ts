@@ -1,0 +1,141 @@
+import { BRANCHES } from '../../../calendar_core/core/cycle';
+import { mountainsFrom } from '../../common/rules/mountains';
+import { branchLord, clockOf } from '../engine/tables';
+import { cornerTexts } from './corner_texts';
+import { polar } from './pen';
+import {
+  aroundBranches,
+  bodies,
+  bodyGap,
+  degreeTicks,
+  drawRings,
+  fullAndVoidMarks,
+  lifeMarks,
+  mansions,
+  palaceBorders,
+  palaceNames,
+  type Ring,
+  spiritRow,
+  type Wheel,
+} from './ring_steps';
+
+/** 天星择日: the sky over the 24 mountains of a compass. */
+export function drawCompassPlate(wheel: Wheel) {
+  cornerTexts(wheel);
+  drawRings(wheel, RINGS, { dashed: 390 });
+  palaceBorders(wheel, [90, 190], [390, 460]);
+}
+
+const RINGS: Ring[] = [
+  [480, 'outer', compassDegrees],
+  [460, 'spirits', spirits],
+  [390, 'plain', mountains],
+  [340, 'plain', mountainBodies],
+  [
+    290,
+    'mansions',
+    (wheel) => mansions(wheel, { at: 268, borders: [248, 290], ground: 'mansions' }),
+    (wheel) =>
+      lifeMarks(wheel, [
+        [240, 254],
+        [279, 290],
+        [460, 470],
+      ]),
+  ],
+  [240, 'bodies', skyBodies, (wheel) => degreeTicks(wheel, [240, 8], [340, 8])],
+  [190, 'plain', (wheel) => palaceNames(wheel, 171, 25)],
+  [152, 'plain', branches],
+  [90, 'outer', arrow],
+];
+
+const SKY_DIAL = 0;
+
+/** Where 子 of the earth plate stands. */
+function north({ frame, model }: Wheel) {
+  const isSkyDial = model.settings.compassMovingPlate === SKY_DIAL;
+  return frame.layoutTurn + (isSkyDial ? 30 - model.mountains.dial : 75);
+}
+
+function compassDegrees(wheel: Wheel) {
+  const { pen, colours } = wheel;
+  degreeTicks(wheel, [460, 12]);
+  for (let degree = 0; degree < 360; degree += 15) {
+    const angle = north(wheel) + degree;
+    pen.write(String(degree), polar(angle, 495), { size: 22, colour: colours.number, turn: angle + 90 });
+  }
+}
+
+const MOST_SPIRITS = 17;
+
+function spirits(wheel: Wheel) {
+  for (const [branch, names] of wheel.model.shensha.slice(0, 12).entries()) {
+    spiritRow(wheel, branch, { names: names.slice(0, MOST_SPIRITS), at: [440, 410], colour: wheel.colours.spirit });
+  }
+}
+
+/** The heaven plate stands half a mountain on, the man plate half one back. */
+const plateTurn = ({ model }: Wheel) => (1 - model.settings.compassMountainPlate) * 7.5;
+
+function mountains(wheel: Wheel) {
+  const { pen, colours, model } = wheel;
+  const first = north(wheel) + plateTurn(wheel);
+  for (const [i, { name }] of mountainsFrom('子').entries()) {
+    const angle = first + i * 15;
+    pen.spoke(angle + 7.5, [340, 390], wheel.line(1));
+    pen.write(name, polar(angle, 366), { size: 23, colour: colours.soft });
+  }
+  const { hour, minute } = clockOf(model.birth.clock);
+  const handle = north(wheel) + 90 + model.placement.base[0];
+  pen.dot(polar(handle, 348), 5, colours.red);
+  pen.dot(polar(handle + 15 * (hour + minute / 60 - 20), 383), 5, colours.blue);
+}
+
+const birthRing = (wheel: Wheel) => ({
+  motion: wheel.shows('顺逆颜色覆盖') ? wheel.model.birth.motion.codes : undefined,
+  tags: { degrees: wheel.model.places, labels: wheel.map.huayao2, aside: 23 },
+});
+
+/** The bodies as they stand over the mountains. */
+function mountainBodies(wheel: Wheel) {
+  const { frame, model } = wheel;
+  const { placement, mountains, settings, system } = model;
+  const isSkyDial = settings.compassMovingPlate === SKY_DIAL;
+  const { layoutTurn } = frame;
+  bodies(wheel, {
+    ...birthRing(wheel),
+    bodies: mountains.values.map((longitude, i) => ({ name: placement.displayed[i].name, longitude })),
+    angleOf: (value) => layoutTurn + (isSkyDial ? 30 - system.k - value : 75 + value),
+    at: 311,
+    leader: [340, 329],
+    gap: bodyGap(wheel, 8),
+  });
+}
+
+function skyBodies(wheel: Wheel) {
+  bodies(wheel, {
+    ...birthRing(wheel),
+    bodies: wheel.model.placement.displayed,
+    at: 213,
+    leader: [240, 229],
+    gap: 12,
+    colour: wheel.colours.soft,
+  });
+}
+
+function branches(wheel: Wheel) {
+  const { colours } = wheel;
+  aroundBranches(wheel, BRANCHES.map(branchLord), 136, { size: 23, colour: colours.soft });
+  aroundBranches(wheel, BRANCHES, 108, { size: 23, colour: colours.strong });
+  fullAndVoidMarks(wheel, 138);
+}
+
+/** Points to the side that the house faces. */
+function arrow(wheel: Wheel) {
+  const { facingMountainDegree, magneticDeclination, compassNorthReference } = wheel.model.settings;
+  const declination = compassNorthReference === 0 ? magneticDeclination : 0;
+  const angle = north(wheel) + 180 + facingMountainDegree - declination;
+  const style = wheel.line(4, wheel.colours.red);
+  const tip = polar(angle, 86);
+  wheel.pen.line([polar(angle + 180, 86), tip], style);
+  wheel.pen.line([polar(angle - 12, 66), tip, polar(angle + 12, 66)], style);
+}

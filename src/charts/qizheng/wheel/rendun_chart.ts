@@ -1,0 +1,210 @@
+import { BRANCHES } from '../../../calendar_core/core/cycle';
+import { branchIndex, branchLord } from '../engine/tables';
+import { cornerTexts } from './corner_texts';
+import type { Span } from './pen';
+import {
+  ages,
+  aroundBranches,
+  bodies,
+  bodyGap,
+  centre,
+  drawRings,
+  fullAndVoidMarks,
+  lifeMarks,
+  limitLine,
+  limitYears,
+  mansions,
+  palaceBorders,
+  palaceNames,
+  type Ring,
+  spiritRow,
+  TRIGRAMS,
+  type Wheel,
+  word,
+} from './ring_steps';
+
+/** 壬遁七政: a heaven plate that turns over the birth chart, with the boards of 六壬 and 奇门. */
+export function drawRenDunChart(wheel: Wheel) {
+  cornerTexts(wheel);
+  drawRings(wheel, wheel.flow ? FLOW_RINGS : BIRTH_RINGS, { dashed: 410 });
+  limitYears(wheel, 495);
+  transmissions(wheel);
+  if (wheel.flow) {
+    palaceBorders(wheel, [48, 145], [245, 325], [410, 480]);
+    limitLine(wheel, [325, 345], [180, 212]);
+  } else {
+    palaceBorders(wheel, [48, 180], [255, 310], [410, 480]);
+    limitLine(wheel, [310, 335], [180, 216]);
+  }
+}
+
+const heavenRings: Ring[] = [
+  [480, 'outer', heavenSpirits],
+  [440, 'plain', heavenBranches],
+  [
+    410,
+    'mansions',
+    (wheel) => {
+      const turn = wheel.frame.heavenTurn;
+      mansions(wheel, { at: 395, borders: [380, 410], ground: 'mansions', size: 23, turn });
+      lifeMarks(
+        wheel,
+        [
+          [380, 386],
+          [404, 410],
+        ],
+        turn,
+      );
+    },
+  ],
+];
+
+const innerMansions: Ring = [
+  210,
+  'plain',
+  (wheel) => mansions(wheel, { at: 195, borders: [180, 210], ground: 'plain', size: 23 }),
+];
+
+const centreRing: Ring = [48, 'outer', (wheel) => centre(wheel, { size: 22, mark: qimenOf(wheel)?.zhong })];
+
+const BIRTH_RINGS: Ring[] = [
+  ...heavenRings,
+  [380, 'plain', (wheel) => heavenBodies(wheel, 353)],
+  [335, 'outer', (wheel) => ages(wheel, { at: 322.5, ticks: [310, 335], size: 16 })],
+  [310, 'spirits', (wheel) => birthSpirits(wheel, [295, 273])],
+  [255, 'plain', (wheel) => birthBodies(wheel, 232)],
+  innerMansions,
+  [180, 'plain', (wheel) => palaceNames(wheel, 165, 23, wheel.frame.turnToMao)],
+  [150, 'plain', (wheel) => innerTexts(wheel, [130, 100])],
+  centreRing,
+];
+
+const FLOW_RINGS: Ring[] = [
+  ...heavenRings,
+  [380, 'plain', (wheel) => heavenBodies(wheel, 359)],
+  [345, 'outer', (wheel) => ages(wheel, { at: 335, ticks: [325, 345], size: 16 })],
+  [325, 'spirits', (wheel) => birthSpirits(wheel, [314, 295])],
+  [285, 'yearBodies', yearSpirits],
+  [245, 'plain', (wheel) => birthBodies(wheel, 229)],
+  innerMansions,
+  [180, 'yearBodies', yearBodies],
+  [145, 'plain', (wheel) => palaceNames(wheel, 130, 23, wheel.frame.turnToMao)],
+  [115, 'plain', (wheel) => innerTexts(wheel, [100])],
+  centreRing,
+];
+
+/** 壬遁 shows both boards, then come 六壬, 奇门 and neither. */
+const liurenOf = ({ map, model }: Wheel) => (model.settings.renDunMode <= 1 ? map.liuren : null);
+const qimenOf = ({ map, model }: Wheel) => (model.settings.renDunMode % 2 === 0 ? map.qimen : null);
+
+const MOST_SPIRITS = 8;
+
+interface Leader {
+  name: string;
+  colour: string;
+}
+
+/** The generals of 六壬 and, over the heaven plate, the deities of 奇门 lead the spirits of a branch. */
+function leadersOf(wheel: Wheel, branch: number, withDeities: boolean): Leader[] {
+  const { model, colours } = wheel;
+  const place = (branch + 15 - branchIndex(model.life.palace)) % 12;
+  const general = liurenOf(wheel)?.helpMan[place];
+  const deity = withDeities && qimenOf(wheel)?.shen[place];
+  return [
+    ...(general ? [{ name: general, colour: colours.redText }] : []),
+    ...(deity ? [{ name: deity, colour: colours.qimen }] : []),
+  ];
+}
+
+function ledSpirits(wheel: Wheel, lists: readonly (readonly string[])[], at: Span, { slots, turn }: LedRing) {
+  for (const [branch, spirits] of lists.slice(0, 12).entries()) {
+    const leaders = leadersOf(wheel, branch, turn !== undefined);
+    const names = [...leaders.map(({ name }) => name), ...spirits].slice(0, MOST_SPIRITS);
+    const row = { names, at, colour: wheel.colours.spirit, size: 18, slots, turn };
+    spiritRow(wheel, branch, row, (place) => leaders[place] && { colour: leaders[place].colour, bold: true });
+  }
+}
+
+interface LedRing {
+  slots: Span;
+  turn?: number;
+}
+
+function heavenSpirits(wheel: Wheel) {
+  const lists = wheel.map.tpshensa ?? wheel.model.shensha;
+  ledSpirits(wheel, lists, [470, 450], { slots: [15, 30], turn: wheel.frame.heavenTurn });
+}
+
+const birthSpirits = (wheel: Wheel, at: Span) => ledSpirits(wheel, wheel.model.shensha, at, { slots: [20, 29] });
+
+function yearSpirits(wheel: Wheel) {
+  for (const [branch, all] of wheel.map.lnshensa.slice(0, 12).entries()) {
+    const row = { at: [275, 255], colour: wheel.colours.yearSpirit, size: 18, slots: [15, 30] } as const;
+    spiritRow(wheel, branch, { names: all.slice(0, MOST_SPIRITS), ...row });
+  }
+}
+
+/** Stem and star of 奇门 stand on both sides of a branch. */
+function heavenBranches(wheel: Wheel) {
+  const { frame, colours } = wheel;
+  const qimen = qimenOf(wheel);
+  aroundBranches(wheel, BRANCHES, 425, { size: 22, colour: colours.redText }, frame.turnToMao);
+  if (!qimen) return;
+  const style = { size: 22, colour: colours.qimen };
+  aroundBranches(wheel, qimen.tian, 425, style, -8.18);
+  aroundBranches(wheel, qimen.xing, 425, style, 8.18);
+}
+
+function heavenBodies(wheel: Wheel, at: number) {
+  const turn = wheel.frame.heavenTurn;
+  const angleOf = (longitude: number) => wheel.frame.body(longitude) + turn;
+  bodies(wheel, { ...birthRing(wheel), angleOf, at, leader: [380, 373], gap: bodyGap(wheel, 7) });
+}
+
+const birthBodies = (wheel: Wheel, at: number) =>
+  bodies(wheel, { ...birthRing(wheel), at, leader: [210, at - 14], gap: bodyGap(wheel, 9) });
+
+const birthRing = (wheel: Wheel) => ({
+  bodies: wheel.model.placement.displayed,
+  size: 26,
+  circled: wheel.shows('顶星圈起') ? wheel.model.topStars.birth : undefined,
+  tags: { degrees: wheel.model.places, labels: wheel.map.huayao2, aside: 22 },
+});
+
+function yearBodies(wheel: Wheel) {
+  bodies(wheel, {
+    bodies: wheel.model.secondPlacement.displayed,
+    at: 160,
+    leader: [180, 174],
+    gap: 12,
+    size: 24,
+    colour: wheel.colours.soft,
+  });
+}
+
+/** Doors and stems of the earth plate, or rulers and trigrams; the branches; the marks beside them. */
+function innerTexts(wheel: Wheel, radii: readonly number[]) {
+  const { colours, model } = wheel;
+  const qimen = qimenOf(wheel);
+  const texts = qimen ? [qimen.men, qimen.di] : [BRANCHES.map(branchLord), TRIGRAMS];
+  const colour = qimen ? colours.qimen : colours.soft;
+  for (const [i, at] of radii.entries()) aroundBranches(wheel, texts[i], at, { size: 22, colour });
+  fullAndVoidMarks(wheel, radii[0] + 7);
+  const [age, month] = [model.limits.minorLimit, model.limits.monthLimit];
+  for (const branch of BRANCHES) {
+    const limit = branch === age ? colours.redText : colours.strong;
+    const style = { size: 22, colour: branch === month ? colours.bodies[1] : limit };
+    word(wheel, branch, wheel.frame.sector(branchIndex(branch)).centre, 68, 0, style);
+  }
+}
+
+/** 三传 and 空亡 outside, from right to left above. */
+function transmissions(wheel: Wheel) {
+  const liuren = liurenOf(wheel);
+  if (!liuren) return;
+  for (const [branch, transmission] of liuren.chuan.entries()) {
+    const text = [transmission, liuren.kong[branch]].filter(Boolean).join(' ');
+    const style = { size: 20, colour: wheel.colours.ink, bold: true };
+    word(wheel, text, wheel.frame.sector(branch).centre, 495, -2.6, style);
+  }
+}
