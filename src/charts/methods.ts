@@ -53,7 +53,11 @@ export const chartMethods: readonly MethodEntry[] = [
     summary: ziweiSummary,
     load: () => import('./ziwei/method').then((module) => module.ziweiMethod),
   },
-  { kind: ShuShuType.qiZhengSiYu, summary: qizhengSummary },
+  {
+    kind: ShuShuType.qiZhengSiYu,
+    summary: qizhengSummary,
+    load: () => import('./qizheng/method').then((module) => module.qizhengMethod),
+  },
   {
     kind: ShuShuType.daoJiaXiaoLiuRen,
     summary: daojiaSummary,

@@ -1,0 +1,56 @@
+import { observer } from 'mobx-react-lite';
+import { Card } from '../../app/ui/card';
+import { EmptyState } from '../../app/ui/status';
+import { ChartPanes } from '../common/chart_panes';
+import type { QizhengChartState, Tab } from './chart_state';
+import styles from './chart_view.module.css';
+import { PeriodControls } from './period_controls';
+import { LabelsTab } from './tab_labels';
+import { LiurenTab } from './tab_liuren';
+import { PatternsTab } from './tab_patterns';
+import { PillarsTab } from './tab_pillars';
+import { PositionsTab } from './tab_positions';
+
+/** The wheel with the dials of its moments and what can be read from it, below it or beside it. */
+export const QizhengChartView = observer(function QizhengChartView({ state }: { state: QizhengChartState }) {
+  const { failure } = state;
+  return (
+    <ChartPanes
+      square
+      board={failure && <EmptyState icon="warning" title="排盘失败" text={failure} />}
+      text={
+        <>
+          <PeriodControls state={state} />
+          {!failure && <ResultTabs state={state} />}
+        </>
+      }
+    />
+  );
+});
+
+const TAB_VIEWS: Record<Tab, (props: { state: QizhengChartState }) => React.ReactNode> = {
+  四柱: PillarsTab,
+  化曜: LabelsTab,
+  相位: PositionsTab,
+  星格: PatternsTab,
+  六壬: LiurenTab,
+};
+
+const ResultTabs = observer(function ResultTabs({ state }: { state: QizhengChartState }) {
+  const { tab, tabs, selectTab } = state;
+  const TabView = TAB_VIEWS[tab];
+  return (
+    <Card>
+      <div className={styles.tabs} role="tablist">
+        {tabs.map((name) => (
+          <button key={name} type="button" role="tab" aria-selected={name === tab} onClick={() => selectTab(name)}>
+            {name}
+          </button>
+        ))}
+      </div>
+      <div role="tabpanel" aria-label={tab}>
+        <TabView state={state} />
+      </div>
+    </Card>
+  );
+});

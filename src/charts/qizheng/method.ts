@@ -1,0 +1,30 @@
+import { chartMethod } from '../common/chart_method';
+import { OwnerInputPage } from '../common/owner_input_page';
+import { type ChartOwner, ownerOfRecord, ownerParams, UNNAMED } from '../common/owner_section';
+import { ShuShuType } from '../records/shu_shu_type';
+import { QizhengChartState } from './chart_state';
+import { QizhengChartView } from './chart_view';
+
+export const qizhengMethod = chartMethod({
+  kind: ShuShuType.qiZhengSiYu,
+  title: '七政四余',
+  InputPage: OwnerInputPage,
+  // The chart follows the dials and the settings, so the state computes it.
+  cast: (owner: ChartOwner) => owner,
+  createState: (owner) => new QizhengChartState(owner),
+  ChartView: QizhengChartView,
+  momentOf: (state) => state.dialMoment,
+
+  toRecord: ({ owner, birthMoment }) => ({
+    owner: owner.name === UNNAMED ? undefined : owner.name,
+    time: birthMoment,
+    params: {
+      ...ownerParams({ ...owner, birthTime: birthMoment }),
+      city: owner.city ?? null,
+      chartType: 'QiZhengSiYu',
+    },
+  }),
+  fromRecord: (record) => ({ input: ownerOfRecord(record) }),
+
+  texts: { saved: '七政四余保存成功', duplicate: '七政四余保存成功', failed: '保存失败，请重试' },
+});

@@ -1,0 +1,70 @@
+import { observer } from 'mobx-react-lite';
+import { Button, IconButton } from '../../app/ui/button';
+import { Card } from '../../app/ui/card';
+import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { pickDateTimeByCalendarSettings } from '../../date_entry/pick';
+import type { DialUnit, QizhengChartState } from './chart_state';
+import { THEME } from './engine/settings';
+import styles from './period_controls.module.css';
+
+type Dial = readonly [label: string, unit: DialUnit, steps: number];
+
+const BIRTH_DIALS: readonly Dial[] = [
+  ['年', 'year', 1],
+  ['月', 'month', 1],
+  ['日', 'day', 1],
+  ['时', 'hour', 1],
+];
+const FLOW_DIALS: readonly Dial[] = [
+  ['十年', 'year', 10],
+  ['流年', 'year', 1],
+  ['流月', 'month', 1],
+  ['流日', 'day', 1],
+];
+
+/** Chooses between the birth and the moment it is compared with, and turns the chosen one. */
+export const PeriodControls = observer(function PeriodControls({ state }: { state: QizhengChartState }) {
+  const { dialsTurnFlow, dialMoment, turnDial, setDialMoment } = state;
+  const pick = async () => {
+    const time = await pickDateTimeByCalendarSettings(dialMoment);
+    if (time) setDialMoment(time);
+  };
+  return (
+    <Card className={styles.controls}>
+      <MomentSwitch state={state} />
+      <div className={styles.dials}>
+        {(dialsTurnFlow ? FLOW_DIALS : BIRTH_DIALS).map(([label, unit, steps]) => (
+          <div key={label} className={styles.dial}>
+            <span>{label}</span>
+            <IconButton icon="minus" size={16} label={`${label}减一`} onClick={() => turnDial(unit, -steps)} />
+            <IconButton icon="add" size={16} label={`${label}加一`} onClick={() => turnDial(unit, steps)} />
+          </div>
+        ))}
+      </div>
+      <Button icon="calendar" onClick={pick}>
+        {dialsTurnFlow ? '选择流年日期' : '选择出生日期'}
+      </Button>
+    </Card>
+  );
+});
+
+const MomentSwitch = observer(function MomentSwitch({ state }: { state: QizhengChartState }) {
+  const { birthMoment, secondMoment, flow, hasFlow, settings, showNatal, showFlow } = state;
+  if (settings.theme === THEME.dateSelection) return <time className={styles.moment}>{birthMoment.minuteText}</time>;
+  return (
+    <div className={styles.sides}>
+      <Side label="本命" time={birthMoment} chosen={!flow || !hasFlow} onClick={showNatal} />
+      {hasFlow && <Side label="流年" time={flow ? secondMoment : undefined} chosen={flow} onClick={showFlow} />}
+    </div>
+  );
+});
+
+function Side(props: { label: string; time?: LocalDateTime; chosen: boolean; onClick: () => void }) {
+  const { label, time, chosen, onClick } = props;
+  return (
+    <button type="button" aria-pressed={chosen} onClick={onClick}>
+      <b>{label}</b>
+      <time>{time?.minuteText ?? '现在'}</time>
+    </button>
+  );
+}

@@ -1,0 +1,58 @@
+import { observer } from 'mobx-react-lite';
+import { Button } from '../../app/ui/button';
+import type { QizhengChartState } from './chart_state';
+import { BODIES } from './engine/tables';
+import styles from './tabs.module.css';
+
+/** 化曜: what each body stands for, or each label with its bodies. */
+export const LabelsTab = observer(function LabelsTab({ state }: { state: QizhengChartState }) {
+  const { chart, flow, pairs, togglePairs } = state;
+  return (
+    <>
+      <header className={styles.head}>
+        <h3 className={styles.title}>天星化曜</h3>
+        <Button kind="text" aria-pressed={pairs} onClick={togglePairs}>
+          {pairs ? '按星曜排列' : '按化曜排列'}
+        </Button>
+      </header>
+      {pairs ? (
+        <ul className={styles.chips}>
+          {chart.huayao.map(([label, natal, passing]) => (
+            <li key={label}>{flow ? `${label} ${natal}—${passing}` : `${label} ${natal}`}</li>
+          ))}
+        </ul>
+      ) : (
+        <BodyLabels labels={chart.huayao2} />
+      )}
+      {flow && !pairs && (
+        <>
+          <h3 className={styles.title} data-flow>
+            流年化曜
+          </h3>
+          <BodyLabels labels={chart.huayao3} prefix="流" />
+        </>
+      )}
+    </>
+  );
+});
+
+const BodyLabels = ({ labels, prefix = '' }: { labels: readonly (readonly string[])[]; prefix?: string }) => (
+  <dl className={styles.bodies} data-flow={prefix ? true : undefined}>
+    {BODIES.map(
+      (body, i) =>
+        labels[i].length > 0 && (
+          <div key={body}>
+            <dt>
+              {prefix}
+              {body}
+            </dt>
+            <dd>
+              {labels[i].map((label) => (
+                <span key={label}>{label}</span>
+              ))}
+            </dd>
+          </div>
+        ),
+    )}
+  </dl>
+);

@@ -1,0 +1,36 @@
+import { observer } from 'mobx-react-lite';
+import type { QizhengChartState } from './chart_state';
+import styles from './tabs.module.css';
+
+/** 星格: the favourable and unfavourable patterns of the stars. */
+export const PatternsTab = observer(function PatternsTab({ state }: { state: QizhengChartState }) {
+  const { xi, ji } = state.chart.xingge;
+  return (
+    <>
+      <h3 className={styles.title}>政余星格</h3>
+      {xi.length + ji.length > 0 ? (
+        <>
+          <Patterns title="喜格" names={xi} tone="good" />
+          <Patterns title="忌格" names={ji} tone="bad" />
+        </>
+      ) : (
+        <p className={styles.nothing}>暂无星格信息</p>
+      )}
+    </>
+  );
+});
+
+const Patterns = ({ title, names, tone }: { title: string; names: readonly string[]; tone: 'good' | 'bad' }) => (
+  <section className={styles.patterns} style={{ '--tone': `var(--${tone})` } as React.CSSProperties}>
+    <h4>{title}</h4>
+    {names.length > 0 ? (
+      <ul>
+        {names.map((name, i) => (
+          <li key={i}>{name}</li>
+        ))}
+      </ul>
+    ) : (
+      <p className={styles.nothing}>暂无{title}</p>
+    )}
+  </section>
+);

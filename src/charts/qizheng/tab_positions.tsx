@@ -1,0 +1,84 @@
+import { observer } from 'mobx-react-lite';
+import type { CSSProperties } from 'react';
+import type { QizhengChartState } from './chart_state';
+import { BODIES } from './engine/tables';
+import styles from './tabs.module.css';
+
+/** How a body moves, by the code of the chart; the first word is for none. */
+export const MOTIONS = ['', '伏', '留', '速', '迟', '逆'];
+
+const TONES: Record<string, string> = {
+  逆: 'var(--bad)',
+  速: 'var(--violet)',
+  迟: 'var(--orange)',
+  留: 'var(--water-small)',
+  殿: 'var(--orange)',
+  垣: 'var(--good)',
+  旺: 'var(--bad)',
+};
+
+/** Sun, moon and the four remainders have no motion of this kind. */
+export const motionOf = (codes: readonly number[], body: number) => MOTIONS[codes[body - 2] ?? 0] ?? '';
+
+/** Where the bodies stand among mansions and palaces, and how. */
+export const PositionsTab = observer(function PositionsTab({ state }: { state: QizhengChartState }) {
+  const { chart, flow } = state;
+  const { mingdu, shendu } = chart;
+  return (
+    <>
+      <dl className={styles.points}>
+        <div>
+          <dt>立命</dt>
+          <dd>{`${mingdu.mgm}${mingdu.mgds}° ${mingdu.mdx}${mingdu.mdxs}°`}</dd>
+        </div>
+        <div>
+          <dt>安身</dt>
+          <dd>{`${shendu.sgm}${shendu.sgd}° ${shendu.sdx}${shendu.sds}°`}</dd>
+        </div>
+      </dl>
+      <Places title="星相位置" places={chart.gong} motions={chart.Xsnfl.xingL} marks={chart.zhu.dianyuan} />
+      {flow && <Places title="流年星相" places={chart.lngong} motions={chart.Xsnfln.xingL} flow />}
+    </>
+  );
+});
+
+interface PlacesProps {
+  title: string;
+  places: readonly (readonly string[])[];
+  motions: readonly number[];
+  marks?: readonly (readonly string[])[];
+  flow?: boolean;
+}
+
+const Places = ({ title, places, motions, marks, flow }: PlacesProps) => (
+  <table className={styles.places} data-flow={flow}>
+    <caption>{title}</caption>
+    <thead>
+      <tr>
+        <th scope="col">星</th>
+        <th scope="col">宿度</th>
+        <th scope="col">宫度</th>
+        <th scope="col">{marks ? '行度 庙旺' : '行度'}</th>
+      </tr>
+    </thead>
+    <tbody>
+      {BODIES.map((body, i) => {
+        const [mansion, mansionDegree, palace, palaceDegree] = places[i];
+        return (
+          <tr key={body}>
+            <th scope="row">{body}</th>
+            <td>{`${mansion}${mansionDegree}°`}</td>
+            <td>{`${palace}${palaceDegree}°`}</td>
+            <td>
+              {[motionOf(motions, i), ...(marks?.[i] ?? [])].filter(Boolean).map((word) => (
+                <span key={word} style={{ '--tone': TONES[word] } as CSSProperties}>
+                  {word}
+                </span>
+              ))}
+            </td>
+          </tr>
+        );
+      })}
+    </tbody>
+  </table>
+);
