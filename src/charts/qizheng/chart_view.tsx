@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { Card } from '../../app/ui/card';
 import { EmptyState } from '../../app/ui/status';
 import { ChartPanes } from '../common/chart_panes';
+import { QizhengBoard } from './board';
 import type { QizhengChartState, Tab } from './chart_state';
 import styles from './chart_view.module.css';
 import { PeriodControls } from './period_controls';
@@ -17,7 +18,7 @@ export const QizhengChartView = observer(function QizhengChartView({ state }: { 
   return (
     <ChartPanes
       square
-      board={failure && <EmptyState icon="warning" title="排盘失败" text={failure} />}
+      board={failure ? <EmptyState icon="warning" title="排盘失败" text={failure} /> : <QizhengBoard state={state} />}
       text={
         <>
           <PeriodControls state={state} />
