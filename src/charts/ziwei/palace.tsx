@@ -26,12 +26,15 @@ export const PalaceCell = observer(function PalaceCell({ board, palace, highligh
   const { index } = palace;
   const Content = { 飞星: FlyingPalace, 三合: TriadPalace, 四化: MutagenPalace }[board.style];
   return (
-    <div className={styles.cell} data-palace={index}>
+    <div
+      className={styles.cell}
+      data-palace={index}
+      data-related={(highlights && relatedPalaces(board).includes(index)) || undefined}
+    >
       <button
         type="button"
         className={styles.palace}
         aria-pressed={index === board.palace}
-        data-related={(highlights && relatedPalaces(board).includes(index)) || undefined}
         onClick={() => board.tapPalace(index)}
       >
         <Content board={board} palace={palace} />
@@ -104,8 +107,8 @@ const TriadPalace = observer(function TriadPalace({ board, palace }: PalaceProps
             </span>
           ))}
         </span>
-        {!hasPeriods && palace.isBodyPalace && <i className={styles.seal}>身宫</i>}
         <span className={styles.pillar}>
+          {!hasPeriods && palace.isBodyPalace && <i className={styles.seal}>身宫</i>}
           <span className={styles.stage}>{translateKey(changsheng12)}</span>
           <StemAndBranch palace={palace} />
         </span>

@@ -12,6 +12,9 @@ const KINDS: Readonly<Record<StarType, string>> = {
   ...{ soft: 'soft', luCun: 'soft', tianMa: 'soft' },
 };
 
+/** Where the ages below leave no room for a second row. */
+const MOST_IN_A_ROW = 14;
+
 interface StarsProps {
   board: ZiweiBoardState;
   palace: Palace;
@@ -21,12 +24,20 @@ interface StarsProps {
 /** The stars of a palace side by side, each name from top to bottom with its marks below it. */
 export const Stars = observer(function Stars({ board, palace, stars }: StarsProps) {
   const moving = board.style === '三合' ? board.shownLayers : [];
-  const movingStars = moving.flatMap(([period, { stars }]) =>
-    (stars?.[palace.index] ?? []).map((star) => ({ period, star })),
-  );
+  // They float to the right, the last one first.
+  const movingStars = moving
+    .flatMap(([period, { stars }]) => (stars?.[palace.index] ?? []).map((star) => ({ period, star })))
+    .reverse();
   const count = stars.length + movingStars.length;
+  const inTwoRows = count > (board.path.length > 0 ? 9 : MOST_IN_A_ROW);
+  const perRow = { '--per-row': inTwoRows ? Math.ceil(count / 2) : count } as CSSProperties;
   return (
-    <span className={styles.stars} data-dense={count > 14 || undefined} style={{ '--count': count } as CSSProperties}>
+    <span
+      className={styles.stars}
+      data-rows={inTwoRows ? 2 : 1}
+      data-dense={count > MOST_IN_A_ROW || undefined}
+      style={perRow}
+    >
       {stars.map((star) => (
         <span key={star.name} className={styles.star} data-kind={KINDS[star.type]}>
           <span className={styles.name} data-mark={board.flownMarks?.get(star.name)}>
@@ -60,11 +71,11 @@ const Marks = observer(function Marks({ board, palace, star }: MarksProps) {
       </>
     );
   }
-  const arrows = (
-    <>
+  const arrows = (own || opposite) && (
+    <span className={styles.arrows}>
       {own && <Arrow mark={own} />}
       {opposite && <Arrow mark={opposite} out />}
-    </>
+    </span>
   );
   if (board.style === '飞星') {
     const soul = board.stemMarks[board.soulPalace].get(star.name);
@@ -111,12 +122,12 @@ export function Arrow({ mark, out }: { mark?: Mutagen; out?: boolean }) {
     <svg
       className={styles.arrow}
       data-mark={mark}
-      viewBox="0 0 10 10"
+      viewBox="0 0 6 10"
       role={label ? 'img' : undefined}
       aria-label={label}
       aria-hidden={!label}
     >
-      <path d={out ? 'M5 9V1.500M2 4.500l3-3 3 3' : 'M5 1v7.500M2 5.500l3 3 3-3'} />
+      <path d={out ? 'M3 9V1.500M.8 4L3 1.500 5.200 4' : 'M3 1v7.500M.8 6L3 8.500 5.200 6'} />
     </svg>
   );
 }
@@ -129,7 +140,7 @@ function SelfArrow({ mark, palace }: { mark: Mutagen; palace: number }) {
   const turn = [180, -90, -90, 0, 0, 0, 0, 90, 90, 180, 180, 180][palace];
   return (
     <b className={styles.letter}>
-      <svg className={styles.arrow} viewBox="0 0 10 10" role="img" aria-label="自化">
+      <svg className={styles.leaving} viewBox="0 0 10 10" role="img" aria-label="自化">
         <path d="M5 9V1.500M2 4.500l3-3 3 3" transform={`rotate(${turn} 5 5)`} />
       </svg>
       {letterOf(mark)}
