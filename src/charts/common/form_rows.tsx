@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useState } from 'react';
+import { drawNumber } from '../../app/platform/draw_number';
 import { useClose } from '../../app/shell/layers';
 import { openDialog } from '../../app/shell/open';
 import { Button, IconButton } from '../../app/ui/button';
@@ -13,7 +14,6 @@ import { openYearPicker, pickDateTimeByCalendarSettings, showDateTimePickerDialo
 import type { BirthRecord } from '../../people/birth_records';
 import { pickPerson } from '../../people/person_picker';
 import type { ChartFormState, DigitsOption, FormOption } from './chart_form_state';
-import { drawNumber } from './draw_number';
 import styles from './form_kit.module.css';
 
 interface FormRowProps {

@@ -46,8 +46,9 @@ export class DaojiaChartState {
 
   /** Selects a palace. True when quick taps on the selected one ask for the nine palaces. */
   press(palace: number, now = Date.now()): boolean {
-    const again = palace === this.selected && now - this.lastTap < QUICK_MS;
-    this.taps = again ? this.taps + 1 : palace === this.selected ? 1 : 0;
+    const isQuick = now - this.lastTap < QUICK_MS;
+    if (palace !== this.selected) this.taps = 0;
+    else this.taps = isQuick ? this.taps + 1 : 1;
     this.lastTap = now;
     this.selected = palace;
     if (this.taps < TAPS_TO_NINE_PALACES) return false;

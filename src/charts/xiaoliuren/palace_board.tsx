@@ -48,6 +48,7 @@ export function PalaceCell({ name, colour, mark, corners, sides, tint, selected,
       className={styles.cell}
       style={{ '--tint': tint } as CSSProperties}
       aria-pressed={selected}
+      aria-label={[name, mark, ...[...corners, ...(sides ?? [])].map((tag) => tag?.text)].filter(Boolean).join(' ')}
       onClick={onPress}
     >
       {content}

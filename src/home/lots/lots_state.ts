@@ -1,10 +1,10 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import { log } from '../../app/log';
+import { drawNumber } from '../../app/platform/draw_number';
 import { haptic } from '../../app/platform/haptic';
 import { Lifetime } from '../../app/ui/lifetime';
 import { ToastService } from '../../app/ui/toast';
 import { mod } from '../../calendar_core/core/numbers';
-import { drawNumber } from '../../charts/common/draw_number';
 import { LOT_SETS, type Lot, type LotSet } from './lots';
 
 const SHAKE_MS = 2000;
