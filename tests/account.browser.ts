@@ -71,6 +71,21 @@ test.each(FORMS)(
     await row(page, '密码').click();
     await setPassword(page, next, '重置密码');
     await page.getByText('密码重置成功').waitFor();
+    await expect.poll(() => page.getByLabel('确认新密码').count()).toBe(0);
+    await row(page, '密码').click();
+    await button(page, '更改密码').first().click();
+    await page.getByLabel('旧密码').fill('abcdeg');
+    await page.getByLabel('新密码', { exact: true }).fill('12345678');
+    await page.getByLabel('确认新密码').fill('12345678');
+    await button(page, '更改密码').last().click();
+    await page.getByText('这个密码太常见，容易被猜中').waitFor();
+    await page.getByLabel('新密码', { exact: true }).fill('林妹妹2026');
+    await page.getByLabel('确认新密码').fill('林妹妹2026');
+    await button(page, '更改密码').last().click();
+    await page.getByText('密码错误').waitFor();
+    await page.getByLabel('旧密码').fill('abcdef');
+    await button(page, '更改密码').last().click();
+    await page.getByText('密码修改成功').waitFor();
 
     await button(page, '注销账户').click();
     await page.getByLabel(/^同时清除此设备上的/).check();
@@ -96,6 +111,39 @@ test.each(FORMS)('on a %s a forgotten password is replaced with a code', async (
   await page.getByLabel('已阅读并同意').last().check();
   await button(page, '立即登录').last().click();
   await page.getByText('登录成功').waitFor();
+});
+
+test('a WeChat user binds a phone number at the first login', async () => {
+  const phone = '13700000007';
+  const page = await openWindow(PHONE);
+  await page.evaluate(() => localStorage.setItem('wechat', 'anna'));
+  await button(page, '同意').click();
+  await page.getByLabel('已阅读并同意').check();
+  await button(page, '微信登录').click();
+  const form = page.locator('form').filter({ hasText: '设置密码' });
+  await form.getByLabel('手机号').fill(phone);
+  await form.getByRole('button', { name: '获取验证码' }).click();
+  await page.getByText('验证码已发送').waitFor();
+  await form.getByLabel('验证码').fill(application.smsCode(phone));
+  await form.getByLabel('设置密码').fill('Abcdefg1-');
+  await form.getByLabel('确认密码').fill('Abcdefg1-');
+  await form.getByRole('button', { name: '确认并登录' }).click();
+  await page.getByText('已绑定并登录').waitFor();
+  await page.getByText('会员').click();
+  await page.getByText('已绑定', { exact: true }).waitFor();
+});
+
+test('on a desktop a user binds WeChat in the settings', async () => {
+  const page = await openSettings(DESKTOP);
+  await page.evaluate(() => localStorage.setItem('wechat', 'berta'));
+  await row(page, '微信').click();
+  await button(page, '绑定').click();
+  await page.getByText('请先获取微信授权').waitFor();
+  await button(page, '获取授权').click();
+  await page.getByText('已获取微信授权').first().waitFor();
+  await button(page, '绑定').click();
+  await page.getByText('绑定成功').waitFor();
+  await page.getByText('已绑定', { exact: true }).waitFor();
 });
 
 async function setPassword(page: Page, phone: string, submit: string) {

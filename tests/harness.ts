@@ -40,7 +40,13 @@ afterAll(async () => {
 async function startApplication(): Promise<Application> {
   const dataFolder = mkdtempSync(join(tmpdir(), 'lumivar-'));
   const lines: string[] = [];
-  const settings = { port: 0, dataFolder, webFolder: process.env.WEB_FOLDER ?? 'dist/web', hosts: {} };
+  const settings = {
+    port: 0,
+    dataFolder,
+    webFolder: process.env.WEB_FOLDER ?? 'dist/web',
+    hosts: {},
+    wechatTest: true,
+  };
   const server = await startServer(settings, (line) => lines.push(line));
   return {
     url: server.url,

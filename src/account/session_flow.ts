@@ -51,7 +51,8 @@ export async function loadOwnProfile() {
 /** Changes the signed-in user's profile. The reason when that failed, else the empty text. */
 export async function saveProfile(change: ProfileUpdateRequest): Promise<string> {
   try {
-    await keepProfile(await UserService.updateProfile(change));
+    const reply = await UserService.updateProfile(change);
+    await keepProfile(reply.data ? reply : await UserService.getMyProfile());
     return '';
   } catch (error) {
     return (await endExpiredSession(error)) ? SESSION_ENDED : errorText(error);

@@ -24,7 +24,8 @@ export class AuthInterceptor {
   }
 
   private async renewAlone(refused?: string): Promise<boolean> {
-    await TokenStorage.reread(); // another tab may have renewed them while this one waited
+    // Another tab may have renewed them while this one waited.
+    await TokenStorage.reread().catch((error) => log.warn('❌ Token 未能读取', error));
     const { accessToken, refreshToken } = TokenStorage;
     if (accessToken && accessToken !== refused) return true;
     if (!refreshToken) throw new RefreshTokenExpiredException('请重新登录');
