@@ -1,24 +1,19 @@
 import { observer } from 'mobx-react-lite';
-import type { CSSProperties } from 'react';
+import { themeStore } from '../../app/stores/theme_store';
 import type { QizhengChartState } from './chart_state';
 import { BODIES } from './engine/tables';
 import styles from './tabs.module.css';
+import { type WheelPalette, wheelPalette } from './wheel/palette';
 
-/** How a body moves, by the code of the chart; the first word is for none. */
-export const MOTIONS = ['', '伏', '留', '速', '迟', '逆'];
+const MOTIONS = ['', '伏', '留', '速', '迟', '逆'];
 
-const TONES: Record<string, string> = {
-  逆: 'var(--bad)',
-  速: 'var(--violet)',
-  迟: 'var(--orange)',
-  留: 'var(--water-small)',
-  殿: 'var(--orange)',
-  垣: 'var(--good)',
-  旺: 'var(--bad)',
-};
+/** How a body moves, with its colour. Sun, moon and the four remainders have no motion of this kind. */
+export function motionOf(codes: readonly number[], body: number, { motion }: WheelPalette) {
+  const code = codes[body - 2] ?? 0;
+  return [MOTIONS[code] ?? '', motion[code]] as const;
+}
 
-/** Sun, moon and the four remainders have no motion of this kind. */
-export const motionOf = (codes: readonly number[], body: number) => MOTIONS[codes[body - 2] ?? 0] ?? '';
+const MARK_TONES: Record<string, string> = { 殿: 'var(--orange)', 垣: 'var(--good)', 旺: 'var(--bad)' };
 
 /** Where the bodies stand among mansions and palaces, and how. */
 export const PositionsTab = observer(function PositionsTab({ state }: { state: QizhengChartState }) {
@@ -50,35 +45,42 @@ interface PlacesProps {
   flow?: boolean;
 }
 
-const Places = ({ title, places, motions, marks, flow }: PlacesProps) => (
-  <table className={styles.places} data-flow={flow}>
-    <caption>{title}</caption>
-    <thead>
-      <tr>
-        <th scope="col">星</th>
-        <th scope="col">宿度</th>
-        <th scope="col">宫度</th>
-        <th scope="col">{marks ? '行度 庙旺' : '行度'}</th>
-      </tr>
-    </thead>
-    <tbody>
-      {BODIES.map((body, i) => {
-        const [mansion, mansionDegree, palace, palaceDegree] = places[i];
-        return (
-          <tr key={body}>
-            <th scope="row">{body}</th>
-            <td>{`${mansion}${mansionDegree}°`}</td>
-            <td>{`${palace}${palaceDegree}°`}</td>
-            <td>
-              {[motionOf(motions, i), ...(marks?.[i] ?? [])].filter(Boolean).map((word) => (
-                <span key={word} style={{ '--tone': TONES[word] } as CSSProperties}>
-                  {word}
-                </span>
-              ))}
-            </td>
-          </tr>
-        );
-      })}
-    </tbody>
-  </table>
-);
+const Places = observer(function Places({ title, places, motions, marks, flow }: PlacesProps) {
+  const palette = wheelPalette(themeStore.dark);
+  return (
+    <table className={styles.places} data-flow={flow}>
+      <caption>{title}</caption>
+      <thead>
+        <tr>
+          <th scope="col">星</th>
+          <th scope="col">宿度</th>
+          <th scope="col">宫度</th>
+          <th scope="col">{marks ? '行度 庙旺' : '行度'}</th>
+        </tr>
+      </thead>
+      <tbody>
+        {BODIES.map((body, i) => {
+          const [mansion, mansionDegree, palace, palaceDegree] = places[i];
+          const [motion, motionColour] = motionOf(motions, i, palette);
+          return (
+            <tr key={body}>
+              <th scope="row" style={{ color: palette.bodies[i] }}>
+                {body}
+              </th>
+              <td>{`${mansion}${mansionDegree}°`}</td>
+              <td>{`${palace}${palaceDegree}°`}</td>
+              <td>
+                {motion && <span style={{ color: motionColour }}>{motion}</span>}
+                {marks?.[i].map((mark) => (
+                  <span key={mark} style={{ color: MARK_TONES[mark] }}>
+                    {mark}
+                  </span>
+                ))}
+              </td>
+            </tr>
+          );
+        })}
+      </tbody>
+    </table>
+  );
+});

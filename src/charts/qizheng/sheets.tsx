@@ -1,0 +1,82 @@
+import { observer } from 'mobx-react-lite';
+import type { CSSProperties, ReactNode } from 'react';
+import { openDialog, openSheet } from '../../app/shell/open';
+import { themeStore } from '../../app/stores/theme_store';
+import { DialogCard } from '../../app/ui/dialogs';
+import { currentLayout, isWide } from '../../app/ui/use_layout';
+import { BRANCHES } from '../../calendar_core/core/cycle';
+import type { QizhengChartState } from './chart_state';
+import { BODIES } from './engine/tables';
+import styles from './sheets.module.css';
+import { shenshaNote } from './shensha_notes';
+import { motionOf } from './tab_positions';
+import { wheelPalette } from './wheel/palette';
+
+/** The rings of spirits: of the birth, of 流年 and of the heaven plate. */
+export const SHENSHA_RINGS = { 本命: 'shensa', 流年: 'lnshensa', 天盘: 'tpshensa' } as const;
+export type ShenshaRing = keyof typeof SHENSHA_RINGS;
+
+const open = (view: ReactNode, label: string) =>
+  void (isWide(currentLayout()) ? openDialog : openSheet)(view, { label });
+
+/** 神煞注解: the spirits of a palace, counted from 子, with what they stand for. */
+export function openPalaceShensha({ chart }: QizhengChartState, palace: number, ring: ShenshaRing) {
+  const title = `${BRANCHES[palace]}宫 ${ring}神煞`;
+  const names = chart[SHENSHA_RINGS[ring]]?.[palace] ?? [];
+  open(
+    <DialogCard title={title} closable width={480}>
+      {names.length > 0 ? (
+        <ul className={styles.spirits}>
+          {names.map((name, i) => (
+            <li key={i}>
+              <b>{name}</b>
+              <span>{shenshaNote(name)}</span>
+            </li>
+          ))}
+        </ul>
+      ) : (
+        <p className={styles.nothing}>该宫无神煞</p>
+      )}
+    </DialogCard>,
+    title,
+  );
+}
+
+/** 星耀参数: where each body stands, how it moves, what it stands for and with whom it shares a lord. */
+export const openBodySheet = (state: QizhengChartState) => open(<BodySheet state={state} />, '星耀参数');
+
+const BodySheet = observer(function BodySheet({ state: { chart } }: { state: QizhengChartState }) {
+  const palette = wheelPalette(themeStore.dark);
+  return (
+    <DialogCard title="星耀参数" closable width={480}>
+      <ul className={styles.bodies}>
+        {BODIES.map((body, i) => {
+          const [mansion, mansionDegree, palace, palaceDegree] = chart.gong[i];
+          const [motion, motionColour] = motionOf(chart.Xsnfl.xingL, i, palette);
+          return (
+            <li key={body} style={{ '--tone': palette.bodies[i] } as CSSProperties}>
+              <b className={styles.body}>{body}</b>
+              <span className={styles.place}>
+                {`${palace}宫 ${palaceDegree}°`}
+                <small>{`${mansion}宿 ${mansionDegree}°`}</small>
+              </span>
+              {motion && <span style={{ color: motionColour }}>{motion}</span>}
+              <Tags label="化曜" texts={chart.huayao2[i].slice(1)} />
+              <Tags label="同经" texts={chart.zhu.tongluo[i]} />
+            </li>
+          );
+        })}
+      </ul>
+    </DialogCard>
+  );
+});
+
+const Tags = ({ label, texts }: { label: string; texts: readonly string[] }) =>
+  texts.length > 0 && (
+    <p className={styles.tags}>
+      <small>{label}</small>
+      {texts.map((text) => (
+        <span key={text}>{text}</span>
+      ))}
+    </p>
+  );
