@@ -48,6 +48,7 @@ export const QimenChartView = observer(function QimenChartView(props: ChartViewP
           {chart.panMethod === '阴盘' && (
             <Button
               icon="refresh"
+              className={styles.shift}
               onClick={() => openSheet(<StarShiftSheet chart={chart} settings={settings} />, { label: '移星换斗' })}
             >
               移星换斗

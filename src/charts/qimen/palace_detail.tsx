@@ -56,37 +56,34 @@ function combinationsIn({ gong, baMen, tianGan1, tianGan2, anTianGan }: QimenPal
   const homeDoor = DOORS[gong][0];
   const over = (upper: string, label = '') =>
     tianGan2.map((lower): Entry => [`${label}${upper}+${lower}`, qimenStemPairText(upper, lower)]);
-  return [
+  return withoutRepeats([
     ...tianGan1.flatMap((stem) => over(stem)),
     ...(anTianGan ? over(anTianGan, '暗干') : []),
     ...(door ? [[`${door}+${homeDoor}`, qimenDoorPairText(door, homeDoor)] as const] : []),
     ...(door ? tianGan1.map((stem): Entry => [`${door}+${stem}`, qimenDoorStemText(door, stem)]) : []),
-  ];
+  ]);
 }
 
-function elementsIn(palace: QimenPalace): Entry[] {
-  const { jiuXing, baShen, baMen } = palace;
+function elementsIn({ jiuXing, baShen, baMen, tianGan1, tianGan2, anTianGan }: QimenPalace): Entry[] {
   // The centre's star lodges with another one and is read by itself.
   const stars = jiuXing.endsWith('禽') && jiuXing !== '天禽' ? [`天${jiuXing[0]}`, '天禽'] : [jiuXing];
-  const entries: Entry[] = [
-    ...stars.map((star): Entry => [`九星: ${star}`, qimenStarText(star)]),
-    [`八神: ${baShen}`, qimenSpiritText(baShen)],
-    [`八门: ${baMen}`, qimenDoorText(baMen)],
-    ...stemsIn(palace),
+  const all: [label: string, names: readonly string[], textOf: (name: string) => string][] = [
+    ['九星', stars, qimenStarText],
+    ['八神', [baShen], qimenSpiritText],
+    ['八门', [baMen], qimenDoorText],
+    ['地盘天干', tianGan2, qimenStemText],
+    ['天盘天干', tianGan1, qimenStemText],
+    ['暗干', [anTianGan], qimenStemText],
   ];
-  return entries.filter(([name]) => !name.endsWith(': '));
+  const entries = all.flatMap(([label, names, textOf]) =>
+    names.filter(Boolean).map((name): Entry => [`${label}: ${name}`, textOf(name)]),
+  );
+  return withoutRepeats(entries);
 }
 
-/** Each stem is explained once, with all the plates on which it stands here. */
-function stemsIn({ tianGan1, tianGan2, anTianGan }: QimenPalace): Entry[] {
-  const plates: [string, readonly string[]][] = [
-    ['地盘天干', tianGan2],
-    ['天盘天干', tianGan1],
-    ['暗干', [anTianGan]],
-  ];
-  const stems = new Set(plates.flatMap(([, names]) => names).filter(Boolean));
-  return [...stems].map((stem) => {
-    const places = plates.filter(([, names]) => names.includes(stem)).map(([plate]) => plate);
-    return [`${places.join('、')}: ${stem}`, qimenStemText(stem)];
-  });
+/** What says the same stands once, under all its names. */
+function withoutRepeats(entries: readonly Entry[]): Entry[] {
+  const names = new Map<string, string[]>();
+  for (const [name, text] of entries) names.set(text, [...(names.get(text) ?? []), name]);
+  return [...names].map(([text, all]) => [all.join('、'), text]);
 }
