@@ -153,7 +153,7 @@ const DayFacts = observer(function DayFacts({ at: { time } }: { at: ShownMoment 
       <Facts
         rows={[
           {
-            太岁: `年:${yearDirection(year)} 月:${monthDirection(lunarMonth)} 日:${dayDirection(dayPillar, year)}`,
+            太岁: `年:${yearDirection(year)} 月:${monthDirection(lunarMonth)}\n日:${dayDirection(dayPillar, year)}`,
             胎神: fetalGodPosition(dayPillar),
           },
           {

@@ -60,7 +60,7 @@ const DayHeader = observer(function DayHeader({ at, rule }: { at: ShownMoment; r
         <b>{time.month}</b>
         <i>/</i>
         <b>{time.day}</b>
-        <time>{time.clockText}</time>
+        {unit !== 'page' && <time>{time.clockText}</time>}
       </div>
       {unit === 'page' ? (
         <div className={styles.steps}>

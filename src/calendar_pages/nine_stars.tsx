@@ -83,7 +83,9 @@ const Palaces = observer(function Palaces({ state }: { state: NineStarState }) {
   });
   return (
     <div className={styles.board}>
-      <NinePalaces palaces={palaces} selected={palace} onSelect={setPalace} />
+      <div className={styles.square}>
+        <NinePalaces palaces={palaces} selected={palace} onSelect={setPalace} />
+      </div>
     </div>
   );
 });

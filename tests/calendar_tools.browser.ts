@@ -1,0 +1,60 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { button, goBack, openForm } from './chart_form';
+import { DESKTOP, openSignedIn, PHONE } from './harness';
+
+/** What each page says of 21 December 2025, 09:40, the day of the winter solstice. */
+const FACTS: Record<string, readonly string[]> = {
+  黄历: ['(戊午)马', '甲子旬\n戌亥空', '金匮 黄道 吉', '寅命互禄 癸命进禄', '蚯蚓结 冬至 初候', '一九', '虚(鼠)'],
+  节气: ['2025-12-21 23:03', '大雪 2025-12-07', '小寒 2026-01-05', '白昼最短，阴阳转化。'],
+  月相: ['既朔月', '上半月（渐盈）', '2 / 30 天'],
+  天气: ['全国平均能量: 1.50', '土(正常>阴晴)', '范围: -28 ~ 28'],
+  子午流注: ['脾经当令', '巳时 09:00~11:00', '40%'],
+  九宫飞星: ['巨门', '天璇 · 摄提 · 天芮'],
+};
+
+const see = (page: Page, text: string) =>
+  page.getByText(text, { exact: true }).filter({ visible: true }).first().waitFor();
+
+const openTool = (page: Page, name: string) =>
+  page.getByRole('navigation', { name: '历法工具' }).getByRole('button', { name, exact: true }).click();
+
+test.each([
+  ['phone', PHONE],
+  ['desktop', DESKTOP],
+])('the tools of the calendar tell of a day and lead to others, on a %s', async (_form, size) => {
+  const page = await openSignedIn(size);
+  await openForm(page, '玄空飞星', { moment: '2025-12-21T09:40', matter: '冬至' });
+  await button(page, '开始分析').click();
+  await button(page, '打开万年历').click();
+  for (const [name, facts] of Object.entries(FACTS)) {
+    await openTool(page, name);
+    for (const fact of facts) await see(page, fact);
+    await goBack(page);
+  }
+
+  await openTool(page, '黄历');
+  await button(page, '亥时，乙亥，凶').click();
+  await see(page, '22:00');
+  await goBack(page);
+
+  await openTool(page, '节气');
+  await button(page, '立春').click();
+  await see(page, '2026-02-04 04:02');
+  await goBack(page);
+
+  await openTool(page, '天气');
+  await page.getByRole('img', { name: '各省能量地图' }).locator('canvas').waitFor();
+  await button(page, '流年').click();
+  await see(page, '范围: -10 ~ 10');
+  await button(page, '下一流年').click();
+  await see(page, '全国平均能量: 7.50');
+  await goBack(page);
+
+  await openTool(page, '九宫飞星');
+  expect(await button(page, /宫，/).allTextContents()).toHaveLength(9);
+  await button(page, '下一流年').click();
+  await button(page, '中宫，贪狼，吉').waitFor();
+  await button(page, '奇门').click();
+  await button(page, '中宫，天蓬，大凶').waitFor();
+});
