@@ -6,7 +6,7 @@ import { application, DESKTOP, openSignedIn, openWindow, PHONE } from './harness
 test('who refuses the privacy terms leaves nothing behind and may look again', async () => {
   const page = await openWindow(PHONE);
   await page.keyboard.press('Escape');
-  await page.getByRole('button', { name: '《隐私政策》' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: '《隐私政策》' }).click();
   await page.getByRole('heading', { name: '隐私政策', level: 1 }).waitFor();
   await page.goBack();
   await page.getByRole('button', { name: '不同意并退出' }).click();
