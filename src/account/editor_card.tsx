@@ -1,0 +1,50 @@
+import { observer } from 'mobx-react-lite';
+import { type ReactNode, useState } from 'react';
+import type { ProfileUpdateRequest } from '../app/net/user_service';
+import { useClose } from '../app/shell/layers';
+import { Button } from '../app/ui/button';
+import { DialogCard } from '../app/ui/dialogs';
+import { ToastService } from '../app/ui/toast';
+import { saveProfile } from './session_flow';
+
+interface EditorCardProps {
+  label: string;
+  /** What is to be sent; nothing when all is as it was. */
+  change: () => ProfileUpdateRequest | undefined;
+  children: (error: string) => ReactNode;
+}
+
+/** The frame of an editor. It stays open with what was typed until the back end has taken it. */
+export const EditorCard = observer(function EditorCard({ label, change, children }: EditorCardProps) {
+  const close = useClose();
+  const [saving, setSaving] = useState(false);
+  const [error, setError] = useState('');
+  const save = async () => {
+    const request = change();
+    if (!request) return close();
+    setSaving(true);
+    const problem = await saveProfile(request);
+    setSaving(false);
+    setError(problem && `${label}更新失败：${problem}`);
+    if (problem) return;
+    ToastService.success(`${label}更新成功`);
+    close();
+  };
+  return (
+    <DialogCard
+      onSubmit={save}
+      title={`修改${label}`}
+      width={480}
+      buttons={
+        <>
+          <Button onClick={() => close()}>取消</Button>
+          <Button kind="primary" type="submit" busy={saving}>
+            保存
+          </Button>
+        </>
+      }
+    >
+      {children(error)}
+    </DialogCard>
+  );
+});

@@ -1,0 +1,81 @@
+import { makeAutoObservable } from 'mobx';
+import { observer } from 'mobx-react-lite';
+import { type KeyboardEvent, useState } from 'react';
+import { session } from '../app/stores/session_store';
+import { IconButton } from '../app/ui/button';
+import { TextField } from '../app/ui/field';
+import { EditorCard } from './editor_card';
+import styles from './interests_editor.module.css';
+
+/** A list of words, each in it once. */
+export class TagListState {
+  tags: string[];
+  input = '';
+
+  constructor(stored = '') {
+    this.tags = stored
+      .split(',')
+      .map((tag) => tag.trim())
+      .filter(Boolean);
+    makeAutoObservable(this, {}, { autoBind: true });
+  }
+
+  get text() {
+    return this.tags.join(',');
+  }
+
+  /** A comma ends a tag, as Enter does. */
+  setInput(text: string) {
+    this.input = text;
+    if (/[，,]/.test(text)) this.add();
+  }
+
+  add() {
+    const typed = this.input.split(/[，,]/).map((tag) => tag.trim());
+    this.tags = [...new Set([...this.tags, ...typed.filter(Boolean)])];
+    this.input = '';
+  }
+
+  remove(tag: string) {
+    this.tags = this.tags.filter((one) => one !== tag);
+  }
+}
+
+export const InterestsEditor = observer(function InterestsEditor() {
+  const [state] = useState(() => new TagListState(session.profile?.interests));
+  const change = () => {
+    state.add(); // what was typed and not yet added
+    return state.text === (session.profile?.interests ?? '') ? undefined : { interests: state.text };
+  };
+  const addOnEnter = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || event.nativeEvent.isComposing || !state.input) return;
+    event.preventDefault();
+    state.add();
+  };
+  return (
+    <EditorCard label="喜好" change={change}>
+      {(error) => (
+        <>
+          <ul className={styles.tags}>
+            {state.tags.map((tag) => (
+              <li key={tag}>
+                {tag}
+                <IconButton icon="close" size={16} label={`删除${tag}`} onClick={() => state.remove(tag)} />
+              </li>
+            ))}
+          </ul>
+          <TextField
+            aria-label="新标签"
+            placeholder="输入标签后按回车或逗号添加"
+            autoFocus
+            value={state.input}
+            onChange={state.setInput}
+            onKeyDown={addOnEnter}
+            error={error}
+            after={<IconButton icon="add" label="添加" onClick={state.add} />}
+          />
+        </>
+      )}
+    </EditorCard>
+  );
+});
