@@ -5,22 +5,12 @@ import { DEFAULT_QIZHENG_SETTINGS } from './engine/settings';
 import { buildSkyChartData } from './sky_chart';
 
 const birthMoment = LocalDateTime.parse('2000-03-20 15:36');
-const { map } = computeQizhengChart({
-  gender: '男',
-  birthMoment,
-  secondMoment: birthMoment,
-  useTrueSolarTime: false,
-  latitude: 30,
-  longitude: 120,
-  settings: DEFAULT_QIZHENG_SETTINGS,
-});
-const skyOf = (changes = {}) =>
-  buildSkyChartData({
-    map,
-    settings: { ...DEFAULT_QIZHENG_SETTINGS, ...changes },
-    julianDay: birthMoment.julianDay,
-    latitude: 30,
-  });
+const skyOf = (changes = {}) => {
+  const settings = { ...DEFAULT_QIZHENG_SETTINGS, ...changes };
+  const place = { latitude: 30, longitude: 120 };
+  const request = { gender: '男', birthMoment, secondMoment: birthMoment, useTrueSolarTime: false, settings, ...place };
+  return buildSkyChartData(computeQizhengChart(request).model, place.latitude);
+};
 
 test('the sky at the March equinox', () => {
   const { planets, solarTerms, asterisms, gridLines } = skyOf();

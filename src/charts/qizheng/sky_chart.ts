@@ -1,7 +1,8 @@
 import { mod, toRadians } from '../../calendar_core/core/numbers';
 import { toDegrees } from '../../calendar_core/ephemeris/frame';
-import type { QizhengChartMap } from './engine/chart_map';
+import type { QizhengChartModel } from './engine/model';
 import type { QizhengSettings } from './engine/settings';
+import type { MomentSky } from './engine/sky';
 import { BODIES, TERMS_FROM_EQUINOX } from './engine/tables';
 import { buildAsterismGroups, type Point, type ProjectedGroup, projectSkyPoint } from './star_catalogue';
 
@@ -74,35 +75,34 @@ export const SKY_SECTORS = [
   ['娵訾', '双鱼', '亥', '并州 · 卫地'],
 ] as const;
 
-export interface SkyChartRequest {
-  readonly map: Pick<QizhengChartMap, 'xingX' | 'yueX' | 'juxing' | 'hcjj' | 'shangS'>;
-  readonly settings: Pick<QizhengSettings, 'skyChartStyle' | 'skyChartToggles'>;
-  /** Of the clock at birth. */
-  readonly julianDay: number;
-  /** Of the place of birth, degrees. */
-  readonly latitude: number;
-}
-
-export function buildSkyChartData({ map, settings, julianDay, latitude }: SkyChartRequest): SkyChartData {
+/** `latitude` is that of the place of birth, in degrees. */
+export function buildSkyChartData({ settings, birth }: QizhengChartModel, latitude: number): SkyChartData {
   const { 0: showAsterisms, 1: showPlanets, 2: showMansions, 3: mirror } = settings.skyChartToggles;
   const showsHorizon = settings.skyChartStyle === HORIZON_STYLE;
   return {
     mirror,
-    planets: showPlanets ? planetMarks(map, mirror) : [],
-    solarTerms: solarTermMarks(toDegrees(map.hcjj), mirror),
-    asterisms: buildAsterismGroups(mirror, { showAsterisms, showMansions }, julianDay),
+    planets: showPlanets ? planetMarks(birth, mirror) : [],
+    solarTerms: solarTermMarks(toDegrees(birth.ephemeris.moment.meanObliquity), mirror),
+    asterisms: buildAsterismGroups(mirror, { showAsterisms, showMansions }, birth.moment.julianDay),
     gridLines: showsHorizon ? horizonGrid(mirror, latitude) : [],
-    ring: sectorRing(map, showsHorizon, mirror),
+    ring: sectorRing(birth, showsHorizon ? southernAscension(settings, birth) : undefined, mirror),
   };
 }
 
 /** The seven governors and the four remainders. */
-function planetMarks({ xingX, yueX }: SkyChartRequest['map'], mirror: boolean): PlanetMark[] {
-  return [...xingX.slice(0, 7), ...yueX].map((row, index) => {
-    const [rightAscension, declination] = [Number(row[2]), Number(row[3])];
+function planetMarks({ ephemeris }: MomentSky, mirror: boolean): PlanetMark[] {
+  return [...ephemeris.bodyPlaces.slice(0, 7), ...ephemeris.remainderPlaces].map((place, index) => {
+    const { rightAscension, declination } = place;
     const point = projectSkyPoint(mirror, declination, rightAscension);
     return { name: BODIES[index], point, rightAscension, declination };
   });
+}
+
+/** The right ascension that stands in the south. */
+function southernAscension({ coordinateSystem }: QizhengSettings, { ascendant, ephemeris }: MomentSky) {
+  const culminating = toRadians(ascendant.second);
+  const tilt = coordinateSystem === 1 ? Math.cos(ephemeris.moment.meanObliquity) : 1;
+  return toDegrees(Math.atan2(Math.sin(culminating), Math.cos(culminating) * tilt));
 }
 
 function solarTermMarks(obliquity: number, mirror: boolean): SolarTermMark[] {
@@ -116,11 +116,11 @@ function solarTermMarks(obliquity: number, mirror: boolean): SolarTermMark[] {
   });
 }
 
-function sectorRing({ juxing, shangS }: SkyChartRequest['map'], showsHorizon: boolean, mirror: boolean): SectorRing {
+function sectorRing({ ephemeris }: MomentSky, south: number | undefined, mirror: boolean): SectorRing {
   const sign = mirror ? -1 : 1;
-  const angles = juxing.map(([rightAscension]) => Number(rightAscension));
+  const angles = ephemeris.moment.mansionStars.map(({ rightAscension }) => rightAscension);
   const offset = mod(angles[XU] + SIX_OLD_DEGREES - 15, 30);
-  const turn = showsHorizon ? Number(shangS.td) + 45 - offset - (mirror ? 0 : 180) : 0;
+  const turn = south === undefined ? 0 : south + 45 - offset - (mirror ? 0 : 180);
   const at = (angle: number, radius: number): Point => ({
     x: Math.cos(toRadians(angle)) * radius,
     y: -Math.sin(toRadians(angle)) * radius * sign,

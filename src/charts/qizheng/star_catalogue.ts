@@ -39,6 +39,7 @@ export interface ProjectedStar {
 
 export interface ProjectedGroup {
   readonly group: CatalogueGroup;
+  readonly isMansion: boolean;
   readonly points: readonly ProjectedStar[];
 }
 
@@ -112,7 +113,7 @@ export function buildAsterismGroups(
       const { ra, dec } = toDate(entry);
       return { entry, point: projectSkyPoint(mirror, dec, ra) };
     });
-    return { group, points };
+    return { group, isMansion: MANSION_KEYS.includes(key), points };
   });
 }
 

@@ -1,14 +1,30 @@
+import { type QizhengSettings, THEME } from '../engine/settings';
 import { drawCompassPlate } from './compass_plate';
 import type { Pen } from './pen';
 import { drawRenDunChart } from './rendun_chart';
 import { drawRingChart } from './ring_chart';
 import { Wheel, type WheelRequest } from './ring_steps';
 
-/** In the order of the themes. */
-const PAINTERS = [drawRingChart, drawCompassPlate, drawRenDunChart, drawRingChart];
+/** What draws stars, and with them the catalogue; loaded only where they are shown. */
+export type SkyPainters = typeof import('./sky_map');
 
-export function drawWheel(request: WheelRequest): Pen {
+export const needsSky = ({ theme }: QizhengSettings) => theme === THEME.starOfficials;
+
+/** Notes down the wheel of a chart's theme. Until the painters of the sky are there, nothing is drawn in their place. */
+export function drawWheel(request: WheelRequest, sky?: SkyPainters): Pen {
   const wheel = new Wheel(request);
-  PAINTERS[wheel.model.settings.theme](wheel);
+  switch (wheel.model.settings.theme) {
+    case THEME.dateSelection:
+      drawCompassPlate(wheel);
+      break;
+    case THEME.renDun:
+      drawRenDunChart(wheel);
+      break;
+    case THEME.starOfficials:
+      sky?.drawSkyMap(wheel);
+      break;
+    default:
+      drawRingChart(wheel);
+  }
   return wheel.pen;
 }

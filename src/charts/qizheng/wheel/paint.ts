@@ -1,5 +1,6 @@
 import { toRadians } from '../../../calendar_core/core/numbers';
-import { type Label, type Layer, type Pen, type Span, WHEEL_SIZE } from './pen';
+import { fitLabels, spreadBalls } from './fit_sky';
+import { type Ball, type Label, type Layer, type Pen, type Span, WHEEL_SIZE } from './pen';
 
 /** Which part of a wheel a canvas shows. */
 export interface View {
@@ -56,7 +57,37 @@ function paintLayer(context: CanvasRenderingContext2D, layer: Layer, view: View)
     context.arc(centre.x, centre.y, radius, 0, 2 * Math.PI);
     context.fill();
   }
-  for (const label of layer.labels) paintLabel(context, label, view);
+  const radius = ballRadius(view);
+  const balls = spreadBalls(layer.balls, radius);
+  const labels = layer.labels.some(({ isSteady }) => isSteady)
+    ? fitLabels(layer, balls, radius, (label) => shownSize(label, view)!)
+    : layer.labels;
+  for (const label of labels) paintLabel(context, label, view);
+  for (const ball of balls) paintBall(context, ball, radius, view);
+}
+
+/** Large enough to be read on a phone; the same at every zoom. */
+const ballRadius = ({ side, zoom }: View) => {
+  const unit = side / WHEEL_SIZE;
+  return Math.min(Math.max(14 * unit, 8.5), 13) / unit / zoom;
+};
+
+function paintBall(context: CanvasRenderingContext2D, ball: Ball, radius: number, view: View) {
+  const { x, y, name, colour, isHidden } = ball;
+  const light = context.createRadialGradient(x - radius / 3, y - radius / 3, radius / 6, x, y, radius);
+  light.addColorStop(0, isHidden ? '#2c3a78' : '#ffffff');
+  light.addColorStop(isHidden ? 1 : 0.45, isHidden ? '#141a44' : colour);
+  context.fillStyle = light;
+  context.strokeStyle = colour;
+  context.lineWidth = radius / 8;
+  context.beginPath();
+  context.arc(x, y, radius, 0, 2 * Math.PI);
+  context.fill();
+  context.stroke();
+  context.font = `600 ${radius * 1.3}px ${view.font}`;
+  context.textAlign = 'center';
+  context.fillStyle = isHidden ? colour : '#10163a';
+  context.fillText(name, x, y + radius * 1.3 * BASELINE);
 }
 
 function ringPart(context: CanvasRenderingContext2D, [inner, outer]: Span, angles: Span) {
@@ -67,9 +98,10 @@ function ringPart(context: CanvasRenderingContext2D, [inner, outer]: Span, angle
 }
 
 /** The size of a text in units of the wheel, or nothing where it is too small to be read. */
-export function shownSize({ size, pixels }: Label, { side, zoom }: Pick<View, 'side' | 'zoom'>): number | undefined {
+export function shownSize(label: Label, { side, zoom }: Pick<View, 'side' | 'zoom'>): number | undefined {
+  const { size, pixels, isSteady } = label;
   const unit = side / WHEEL_SIZE;
-  if (pixels) return Math.min(Math.max(size * unit, pixels[0]), pixels[1]) / unit;
+  if (pixels) return Math.min(Math.max(size * unit, pixels[0]), pixels[1]) / unit / (isSteady ? zoom : 1);
   return size * unit * zoom < SMALLEST_TEXT ? undefined : size;
 }
 

@@ -55,21 +55,34 @@ export interface TextStyle {
   rim?: string;
   /** On the screen it is at least and at most so many pixels high while the wheel has its usual size. */
   pixels?: Span;
+  /** Doesn't grow with the wheel, and is left out where it would cover what was written before it. */
+  isSteady?: boolean;
+  /** In which direction a steady text stands beside its place. */
+  beside?: number;
 }
 
 export interface Label extends TextStyle, Point {
   text: string;
 }
 
-/** What is drawn one upon the other: grounds, lines, dots, texts. */
+/** A body in the sky: a ball with its name on it that doesn't grow with the wheel. */
+export interface Ball extends Point {
+  name: string;
+  colour: string;
+  /** Seen by no eye: only an outline. */
+  isHidden: boolean;
+}
+
+/** What is drawn one upon the other: grounds, lines, dots, texts, balls. */
 export interface Layer {
   areas: Area[];
   lines: Map<string, Lines>;
   dots: Dot[];
   labels: Label[];
+  balls: Ball[];
 }
 
-const emptyLayer = (): Layer => ({ areas: [], lines: new Map(), dots: [], labels: [] });
+const emptyLayer = (): Layer => ({ areas: [], lines: new Map(), dots: [], labels: [], balls: [] });
 
 /** Notes down what a painter draws, so that it can be painted at any size. */
 export class Pen {
@@ -111,6 +124,10 @@ export class Pen {
 
   write(text: string, at: Point, style: TextStyle) {
     if (text.trim()) this.layer.labels.push({ text, x: at.x, y: at.y, ...style });
+  }
+
+  ball(ball: Ball) {
+    this.layer.balls.push(ball);
   }
 
   private linesOf(style: LineStyle) {
