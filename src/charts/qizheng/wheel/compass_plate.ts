@@ -6,7 +6,6 @@ import { polar } from './pen';
 import {
   aroundBranches,
   bodies,
-  bodyGap,
   degreeTicks,
   drawRings,
   fullAndVoidMarks,
@@ -65,11 +64,9 @@ function compassDegrees(wheel: Wheel) {
   }
 }
 
-const MOST_SPIRITS = 17;
-
 function spirits(wheel: Wheel) {
   for (const [branch, names] of wheel.model.shensha.slice(0, 12).entries()) {
-    spiritRow(wheel, branch, { names: names.slice(0, MOST_SPIRITS), at: [440, 410], colour: wheel.colours.spirit });
+    spiritRow(wheel, branch, { names, at: [440, 410], colour: wheel.colours.spirit });
   }
 }
 
@@ -92,7 +89,7 @@ function mountains(wheel: Wheel) {
 
 const birthRing = (wheel: Wheel) => ({
   motion: wheel.shows('顺逆颜色覆盖') ? wheel.model.birth.motion.codes : undefined,
-  tags: { degrees: wheel.model.places, labels: wheel.map.huayao2, aside: 23 },
+  tags: { degrees: wheel.model.places, labels: wheel.map.huayao2 },
 });
 
 /** The bodies as they stand over the mountains. */
@@ -107,7 +104,7 @@ function mountainBodies(wheel: Wheel) {
     angleOf: (value) => layoutTurn + (isSkyDial ? 30 - system.k - value : 75 + value),
     at: 311,
     leader: [340, 329],
-    gap: bodyGap(wheel, 8),
+    gap: 8,
   });
 }
 

@@ -92,6 +92,11 @@ export class WheelFrame {
     return turned(sectorOf(sector.to - width, width), this.turnToMao);
   }
 
+  /** Where the palace of a limit begins. */
+  limitBorder(place: number): number {
+    return this.sector(this.lifeBranch + place).from + (this.isRenDun ? this.turnToMao : 0);
+  }
+
   /** Where the limits stand so many years after the birth. */
   ageAngle(years: number): number {
     let rest = years;

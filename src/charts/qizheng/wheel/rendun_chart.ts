@@ -6,7 +6,6 @@ import {
   ages,
   aroundBranches,
   bodies,
-  bodyGap,
   centre,
   drawRings,
   fullAndVoidMarks,
@@ -46,7 +45,7 @@ const heavenRings: Ring[] = [
     'mansions',
     (wheel) => {
       const turn = wheel.frame.heavenTurn;
-      mansions(wheel, { at: 395, borders: [380, 410], ground: 'mansions', size: 23, turn });
+      mansions(wheel, { at: 397, borders: [380, 410], ground: 'mansions', size: 23, turn });
       lifeMarks(
         wheel,
         [
@@ -62,7 +61,7 @@ const heavenRings: Ring[] = [
 const innerMansions: Ring = [
   210,
   'plain',
-  (wheel) => mansions(wheel, { at: 195, borders: [180, 210], ground: 'plain', size: 23 }),
+  (wheel) => mansions(wheel, { at: 194, borders: [180, 210], ground: 'plain', size: 22 }),
 ];
 
 const centreRing: Ring = [48, 'outer', (wheel) => centre(wheel, { size: 22, mark: qimenOf(wheel)?.zhong })];
@@ -71,7 +70,7 @@ const BIRTH_RINGS: Ring[] = [
   ...heavenRings,
   [380, 'plain', (wheel) => heavenBodies(wheel, 353)],
   [335, 'outer', (wheel) => ages(wheel, { at: 322.5, ticks: [310, 335], size: 16 })],
-  [310, 'spirits', (wheel) => birthSpirits(wheel, [295, 273])],
+  [310, 'spirits', (wheel) => birthSpirits(wheel, [296, 272])],
   [255, 'plain', (wheel) => birthBodies(wheel, 232)],
   innerMansions,
   [180, 'plain', (wheel) => palaceNames(wheel, 165, 23, wheel.frame.turnToMao)],
@@ -81,11 +80,11 @@ const BIRTH_RINGS: Ring[] = [
 
 const FLOW_RINGS: Ring[] = [
   ...heavenRings,
-  [380, 'plain', (wheel) => heavenBodies(wheel, 359)],
-  [345, 'outer', (wheel) => ages(wheel, { at: 335, ticks: [325, 345], size: 16 })],
-  [325, 'spirits', (wheel) => birthSpirits(wheel, [314, 295])],
+  [380, 'plain', (wheel) => heavenBodies(wheel, 363)],
+  [345, 'outer', (wheel) => ages(wheel, { at: 334.5, ticks: [325, 345], size: 16 })],
+  [325, 'spirits', (wheel) => birthSpirits(wheel, [316, 297])],
   [285, 'yearBodies', yearSpirits],
-  [245, 'plain', (wheel) => birthBodies(wheel, 229)],
+  [245, 'plain', (wheel) => birthBodies(wheel, 227)],
   innerMansions,
   [180, 'yearBodies', yearBodies],
   [145, 'plain', (wheel) => palaceNames(wheel, 130, 23, wheel.frame.turnToMao)],
@@ -132,14 +131,14 @@ interface LedRing {
 
 function heavenSpirits(wheel: Wheel) {
   const lists = wheel.map.tpshensa ?? wheel.model.shensha;
-  ledSpirits(wheel, lists, [470, 450], { slots: [15, 30], turn: wheel.frame.heavenTurn });
+  ledSpirits(wheel, lists, [471, 449], { slots: [15, 30], turn: wheel.frame.heavenTurn });
 }
 
 const birthSpirits = (wheel: Wheel, at: Span) => ledSpirits(wheel, wheel.model.shensha, at, { slots: [20, 29] });
 
 function yearSpirits(wheel: Wheel) {
   for (const [branch, all] of wheel.map.lnshensa.slice(0, 12).entries()) {
-    const row = { at: [275, 255], colour: wheel.colours.yearSpirit, size: 18, slots: [15, 30] } as const;
+    const row = { at: [277, 258], colour: wheel.colours.yearSpirit, size: 18, slots: [15, 30] } as const;
     spiritRow(wheel, branch, { names: all.slice(0, MOST_SPIRITS), ...row });
   }
 }
@@ -158,17 +157,17 @@ function heavenBranches(wheel: Wheel) {
 function heavenBodies(wheel: Wheel, at: number) {
   const turn = wheel.frame.heavenTurn;
   const angleOf = (longitude: number) => wheel.frame.body(longitude) + turn;
-  bodies(wheel, { ...birthRing(wheel), angleOf, at, leader: [380, 373], gap: bodyGap(wheel, 7) });
+  bodies(wheel, { ...birthRing(wheel), angleOf, at, leader: [380, 375], gap: 7 });
 }
 
 const birthBodies = (wheel: Wheel, at: number) =>
-  bodies(wheel, { ...birthRing(wheel), at, leader: [210, at - 14], gap: bodyGap(wheel, 9) });
+  bodies(wheel, { ...birthRing(wheel), at, leader: [210, at - 14], gap: 9 });
 
 const birthRing = (wheel: Wheel) => ({
   bodies: wheel.model.placement.displayed,
   size: 26,
   circled: wheel.shows('顶星圈起') ? wheel.model.topStars.birth : undefined,
-  tags: { degrees: wheel.model.places, labels: wheel.map.huayao2, aside: 22 },
+  tags: { degrees: wheel.model.places, labels: wheel.map.huayao2 },
 });
 
 function yearBodies(wheel: Wheel) {
@@ -204,7 +203,7 @@ function transmissions(wheel: Wheel) {
   if (!liuren) return;
   for (const [branch, transmission] of liuren.chuan.entries()) {
     const text = [transmission, liuren.kong[branch]].filter(Boolean).join(' ');
-    const style = { size: 20, colour: wheel.colours.ink, bold: true };
+    const style = { size: 19, colour: wheel.colours.ink, bold: true };
     word(wheel, text, wheel.frame.sector(branch).centre, 495, -2.6, style);
   }
 }

@@ -7,7 +7,6 @@ import {
   ages,
   aroundBranches,
   bodies,
-  bodyGap,
   centre,
   degreeTicks,
   drawRings,
@@ -47,10 +46,10 @@ const birthBodies: Ring = [
       bodies: model.placement.displayed,
       at: 293,
       leader: [270, 279],
-      gap: bodyGap(wheel, 8),
+      gap: 8,
       motion: wheel.shows('顺逆颜色覆盖') ? model.birth.motion.codes : undefined,
       circled: wheel.shows('顶星圈起') ? model.topStars.birth : undefined,
-      tags: { degrees: model.places, labels: map.huayao2, aside: 23 },
+      tags: { degrees: model.places, labels: map.huayao2 },
     });
   },
 ];
@@ -123,14 +122,14 @@ function yearBodies(wheel: Wheel) {
   const { model, map } = wheel;
   bodies(wheel, {
     bodies: model.secondPlacement.displayed,
-    at: 194,
+    at: 196,
     leader: [220, 210],
     gap: 12,
     size: 24,
     colour: wheel.colours.soft,
     motion: wheel.shows('顺逆颜色覆盖') ? model.second.motion.codes : undefined,
     circled: wheel.shows('顶星圈起') ? model.topStars.second : undefined,
-    tags: { degrees: model.secondPlaces, labels: map.huayao2, aside: -22 },
+    tags: { degrees: model.secondPlaces, labels: map.huayao2 },
   });
 }
 
@@ -197,7 +196,7 @@ function yearLimits(wheel: Wheel) {
   fill(age, '#5555004d');
   const name = (text: string, branch: number, part: number) => {
     const { centre, width } = frame.sector(branch);
-    word(wheel, text, centre + part * width, 496, 2.5, { size: 20, colour: colours.ink, bold: true });
+    word(wheel, text, centre + part * width, 496, 2.7, { size: 20, colour: colours.ink, bold: true });
   };
   name('太岁', year, -1 / 4);
   name('小限', age, 1 / 4);

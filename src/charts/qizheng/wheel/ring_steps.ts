@@ -1,4 +1,5 @@
-import { mod } from '../../../calendar_core/core/numbers';
+import { mod, toRadians } from '../../../calendar_core/core/numbers';
+import { toDegrees } from '../../../calendar_core/ephemeris/frame';
 import type { QizhengChartResult } from '../engine/compute';
 import type { PlacedBody } from '../engine/placement';
 import { qizhengDisplayItems } from '../engine/setting_items';
@@ -110,7 +111,7 @@ interface MansionRing {
 }
 
 const CELL_GAP = 0.46;
-const LETTER = 1.12;
+const LETTER = 1.15;
 
 export function mansions(wheel: Wheel, { at, borders, ground, size = 24, turn = 0, outerTicks }: MansionRing) {
   const { pen, frame, colours } = wheel;
@@ -120,7 +121,7 @@ export function mansions(wheel: Wheel, { at, borders, ground, size = 24, turn = 
     return wheel.shows('宿名彩色') ? colours.bodies[BODIES.indexOf(MANSION_LORDS[place % 7])] : colours.soft;
   };
   const parts = frame.mansions;
-  const letter = ((size * LETTER) / at) * (180 / Math.PI);
+  const letter = toDegrees((size * LETTER) / at);
   const places = spreadLabels(
     parts.map(({ centre }) => centre + turn),
     letter,
@@ -156,15 +157,15 @@ interface BodyRing {
 interface BodyTags {
   degrees: readonly { palaceDegree: number }[];
   labels: readonly (readonly string[])[];
-  /** How far beside the name, outwards. */
-  aside: number;
 }
 
 export function bodies(wheel: Wheel, ring: BodyRing) {
   const { pen, frame, colours } = wheel;
   const { angleOf = (longitude) => frame.body(longitude), at, leader, size = 27 } = ring;
   const angles = ring.bodies.map(({ longitude }) => angleOf(longitude));
-  const places = spreadLabels(angles, ring.gap);
+  const tags = ring.tags ? tagsOf(wheel, ring.tags) : [];
+  const room = tags.length > 0 ? toDegrees((2 * BESIDE) / at) : 0;
+  const places = spreadLabels(angles, Math.max(ring.gap, room));
   for (const [body, angle] of angles.entries()) {
     const place = polar(places[body], at);
     pen.line([polar(angle, leader[0]), polar(places[body], leader[1])], wheel.line(1.5));
@@ -174,28 +175,27 @@ export function bodies(wheel: Wheel, ring: BodyRing) {
     const own = (wheel.shows('行星彩色') && colours.bodies[body]) || plain;
     const colour = motion ? colours.motion[motion] : own;
     pen.write(ring.bodies[body].name, place, { size, colour, bold: motion > 0 });
-    if (ring.tags) bodyTags(wheel, ring.tags, body, place, plain);
+    for (const [i, tagOf] of tags.entries()) {
+      const radius = at + (tags.length > 1 ? BETWEEN * (i - 0.5) : 0);
+      const beside = polar(places[body] + toDegrees(BESIDE / at), radius);
+      pen.write(tagOf(body), beside, { size: 15, colour: plain, pixels: [6.4, 15] });
+    }
   }
 }
 
 /** 化曜 whose first character says more than the second. */
 const FIRST_CHARACTER = ['劫财', '比肩', '食神', '伤官', '枭神', '印绶'];
-const tagOf = (label: string) => (FIRST_CHARACTER.includes(label) ? label[0] : (label[1] ?? label[0]));
+const shortLabel = (label: string) => (FIRST_CHARACTER.includes(label) ? label[0] : (label[1] ?? label[0]));
 
-function bodyTags(wheel: Wheel, tags: BodyTags, body: number, { x, y }: { x: number; y: number }, colour: string) {
-  const style: TextStyle = { size: 15, colour, pixels: [7, 15] };
-  const side = { x: x + Math.sign(x || 1) * tags.aside };
-  const degree = tags.degrees[body]?.palaceDegree;
-  if (wheel.shows('度数角标') && degree !== undefined) {
-    wheel.pen.write(String(Math.trunc(degree)), { ...side, y: y + 8 }, style);
-  }
-  const label = body > 0 && tags.labels[body]?.[0];
-  if (wheel.shows('化曜角标') && label) wheel.pen.write(tagOf(label), { ...side, y: y - 8 }, style);
+/** From a name to its tags, which follow it clockwise, and from one tag to the other. */
+const BESIDE = 25;
+const BETWEEN = 21.5;
+
+function tagsOf(wheel: Wheel, { degrees, labels }: BodyTags): ((body: number) => string)[] {
+  const degreeOf = (body: number) => String(Math.trunc(degrees[body]?.palaceDegree ?? 0));
+  const labelOf = (body: number) => (body > 0 && labels[body]?.[0] ? shortLabel(labels[body][0]) : '');
+  return [...(wheel.shows('度数角标') ? [degreeOf] : []), ...(wheel.shows('化曜角标') ? [labelOf] : [])];
 }
-
-/** How far apart bodies stand, so that their tags have room. */
-export const bodyGap = (wheel: Wheel, gap: number) =>
-  wheel.shows('度数角标') && wheel.shows('化曜角标') ? Math.max(gap, 10) : gap;
 
 /** Red marks where 命度 and 身度 lie. */
 export function lifeMarks({ pen, frame, model, colours }: Wheel, spans: readonly Span[], turn = 0) {
@@ -235,7 +235,7 @@ export function palaceNames(wheel: Wheel, at: number, size: number, turn = 0) {
 }
 
 /** + beside the branches of the pillars, − beside the void ones. */
-export function fullAndVoidMarks(wheel: Wheel, at: number, size = 22) {
+export function fullAndVoidMarks(wheel: Wheel, at: number, size = 20) {
   if (!wheel.shows('显示虚实')) return;
   const { shi, xu } = wheel.map.xushi;
   const style = { size, colour: wheel.colours.strong };
@@ -245,8 +245,8 @@ export function fullAndVoidMarks(wheel: Wheel, at: number, size = 22) {
       wheel.pen.write(text, polar(centre + part * width, at), style);
     }
   };
-  mark(shi, '+', -1 / 3);
-  mark(xu, '−', 1 / 3);
+  mark(shi, '+', -0.36);
+  mark(xu, '−', 0.36);
 }
 
 interface SpiritRow {
@@ -260,6 +260,11 @@ interface SpiritRow {
   turn?: number;
 }
 
+/** How large characters can be that stand so far apart, also aslant. */
+const APART = 0.86;
+/** More can't be read beside one another. */
+const MOST_IN_ROW = 12;
+
 /** Names in the part of a branch, from its clockwise border on; never larger than their room. */
 export function spiritRow(
   wheel: Wheel,
@@ -267,13 +272,14 @@ export function spiritRow(
   row: SpiritRow,
   styleOf: (place: number) => object = () => ({}),
 ) {
-  const { names, at, colour, size = 24, slots = [20, 29], turn = 0 } = row;
+  const { at, colour, size = 24, slots = [20, 29], turn = 0 } = row;
+  const names = row.names.slice(0, MOST_IN_ROW);
   const { to, width } = wheel.frame.sector(branch);
   const slot = width / names.length;
-  const room = at[1] * slot * (Math.PI / 180);
+  const room = Math.min(at[1] * toRadians(slot) * (slots[1] / 30), at[0] - at[1]) * APART;
   for (const [place, name] of names.entries()) {
     const angle = to + turn - (slot * (slots[0] + slots[1] * place)) / 30;
-    const style = { size: Math.min(size, room * 0.96), colour, ...styleOf(place) };
+    const style = { size: Math.min(size, room), colour, ...styleOf(place) };
     for (const [i, character] of [...name].slice(0, 2).entries())
       wheel.pen.write(character, polar(angle, at[i]), style);
   }
@@ -285,39 +291,49 @@ interface AgeRing {
   size: number;
 }
 
-/** The ages of a life in their limits; the running one is red. Where cells are narrow, only some are written. */
+/** The ages of a life in their limits; the running one is red. Where cells are narrow, only some have room. */
 export function ages(wheel: Wheel, { at, ticks, size }: AgeRing) {
-  const { pen, frame, model, colours } = wheel;
-  const { limits, settings } = model;
-  const countsFromOne = settings.ageMode === 0;
-  const running = countsFromOne ? limits.nominalAge : Math.trunc(limits.age);
-  const life = frame.limitYears.reduce((sum, length) => sum + length, 0);
-  const endOf = (age: number) => (countsFromOne ? age - limits.birthYearFraction : age + 1);
-  for (let age = countsFromOne ? 1 : 0; endOf(age) <= life; age++) {
-    const end = frame.ageAngle(endOf(age));
-    const start = frame.ageAngle(Math.max(endOf(age) - 1, 0));
-    pen.spoke(end, ticks, wheel.line(1));
-    const cell = mod(end - start, 360) * (Math.PI / 180) * at;
-    const isRunning = age === running;
-    const every = Math.ceil((String(age).length * size * 0.62) / cell);
-    const isCovered = every > 1 && Math.abs(age - running) < every;
-    if (!isRunning && (age % every > 0 || isCovered)) continue;
-    const middle = start + mod(end - start, 360) / 2;
-    pen.write(String(age), polar(middle, at), {
-      size: isRunning ? 18 : size,
-      colour: isRunning ? colours.redText : colours.number,
-      bold: isRunning,
-      turn: middle + 90,
-      rim: isRunning ? colours.ground.outer : undefined,
-      pixels: [6, size],
-    });
+  const { pen, colours } = wheel;
+  const { cells, running } = ageCells(wheel);
+  for (const { to } of cells) pen.spoke(to, ticks, wheel.line(1));
+  const middleOf = ({ from, to }: AgeCell) => from + mod(to - from, 360) / 2;
+  const current = cells.find(({ age }) => age === running);
+  const taken = current ? [middleOf(current)] : [];
+  const write = (age: number, angle: number, style: Partial<TextStyle>) =>
+    pen.write(String(age), polar(angle, at), { size, colour: colours.number, turn: angle + 90, ...style });
+  if (current) write(running, taken[0], { size: 18, colour: colours.redText, bold: true, rim: colours.ground.outer });
+  for (const cell of cells) {
+    const angle = middleOf(cell);
+    const room = toDegrees((String(cell.age).length * size * 0.62 + 3) / at);
+    if (taken.some((other) => Math.abs(mod(angle - other + 180, 360) - 180) < room)) continue;
+    taken.push(angle);
+    write(cell.age, angle, { pixels: [6, size] });
   }
+}
+
+interface AgeCell {
+  age: number;
+  from: number;
+  to: number;
+}
+
+/** 虚岁 begin at one and change with the year, 周岁 at nought and with the birthday. */
+function ageCells({ frame, model }: Wheel) {
+  const { limits, settings } = model;
+  const isNominal = settings.ageMode === 0;
+  const life = frame.limitYears.reduce((sum, length) => sum + length, 0);
+  const endOf = (age: number) => (isNominal ? age - limits.birthYearFraction : age + 1);
+  const cells: AgeCell[] = [];
+  for (let age = isNominal ? 1 : 0; endOf(age) <= life; age++) {
+    cells.push({ age, from: frame.ageAngle(Math.max(endOf(age) - 1, 0)), to: frame.ageAngle(endOf(age)) });
+  }
+  return { cells, running: isNominal ? limits.nominalAge : Math.trunc(limits.age) };
 }
 
 /** The years in which the limits begin, outside on their borders. */
 export function limitYears({ pen, frame, model, colours }: Wheel, at: number) {
   for (const [place, year] of model.limits.starts.entries()) {
-    const angle = frame.limit(place).from;
+    const angle = frame.limitBorder(place);
     const style = { size: 22, colour: colours.number, bold: true, turn: angle + 90 };
     pen.write(String(Math.trunc(year)), polar(angle, at), style);
   }

@@ -1,0 +1,122 @@
+/**
+ * Draws random charts in every theme and lists the labels that touch one another, at the sizes of a phone and a desktop.
+ *   npx tsx scripts/wheel_labels.ts [charts of each theme] [theme]
+ */
+import { LocalDateTime } from '../src/calendar_core/core/local_date_time';
+import { toRadians } from '../src/calendar_core/core/numbers';
+import { computeQizhengChart } from '../src/charts/qizheng/engine/compute';
+import { DEFAULT_QIZHENG_SETTINGS } from '../src/charts/qizheng/engine/settings';
+import { drawWheel } from '../src/charts/qizheng/wheel/draw_wheel';
+import { fitLayer, textWidth } from '../src/charts/qizheng/wheel/fit_labels';
+import type { Label, Pen, Point } from '../src/charts/qizheng/wheel/pen';
+import * as sky from '../src/charts/qizheng/wheel/sky_map';
+
+const SIDES = [390, 800];
+/** How much of its square a character fills. */
+const INK = 0.9;
+const [, , count = '200', only] = process.argv;
+
+let seed = 1;
+function random(limit: number) {
+  seed = (seed * 48271) % 2147483647;
+  return seed % limit;
+}
+
+/** Every second chart with all that can be shown beside the bodies. */
+function drawRandom(theme: number, hasAll: boolean) {
+  const birthMoment = LocalDateTime.of(1930 + random(95), 1 + random(12), 1 + random(28), random(24), random(60));
+  const flow = random(2) === 1;
+  const secondMoment = flow ? birthMoment.plusDays(random(30000)) : birthMoment;
+  const items = { 0: true, 1: true, 2: true, 9: true, 11: true, 12: true, 20: true, 23: true, 24: true, 32: true };
+  const displayItems = { ...DEFAULT_QIZHENG_SETTINGS.displayItems, ...(hasAll ? items : {}) };
+  const settings = { ...DEFAULT_QIZHENG_SETTINGS, theme, displayItems, layoutDirection: random(2) };
+  const owner = {
+    gender: random(2) ? '男' : '女',
+    latitude: 20 + random(30),
+    longitude: 90 + random(40),
+    city: '北京市',
+  };
+  const chart = computeQizhengChart({ ...owner, useTrueSolarTime: false, birthMoment, secondMoment, settings });
+  return drawWheel({ chart, owner, flow: flow && theme % 2 === 0, dark: false }, sky);
+}
+
+interface Box {
+  label: Label;
+  corners: Point[];
+  reach: number;
+  /** Half its width and half its height. */
+  round: number;
+}
+
+function touching(pen: Pen, side: number): string[] {
+  const view = { side, zoom: 1 };
+  const boxes = pen.layers.flatMap((layer) => fitLayer(layer, view).labels.map(boxOf));
+  const pairs: string[] = [];
+  for (const [i, one] of boxes.entries()) {
+    for (const other of boxes.slice(i + 1)) if (touch(one, other)) pairs.push(nameOf(one, other));
+  }
+  return pairs;
+}
+
+const ringOf = ({ x, y }: Point) => Math.round(Math.hypot(x, y));
+const kindOf = ({ label }: Box) =>
+  `${/\d/.test(label.text) ? 'number' : label.text.length > 1 ? 'word' : 'character'} at ${ringOf(label)}`;
+const nameOf = (one: Box, other: Box) => [kindOf(one), kindOf(other)].sort().join(', ');
+
+const heightOf = (text: string) => {
+  if (text > '\u2e80') return INK;
+  return /\d/.test(text) ? 0.74 : 0.5;
+};
+
+function boxOf(label: Label): Box {
+  const { size } = label;
+  const halfWidth = (textWidth(label.text) * size * INK) / 2;
+  const halfHeight = (size * heightOf(label.text)) / 2;
+  const shift = { left: halfWidth, right: -halfWidth }[label.align as string] ?? 0;
+  const angle = toRadians(label.turn ?? 0);
+  const corners = [
+    [-1, -1],
+    [1, -1],
+    [1, 1],
+    [-1, 1],
+  ].map(([x, y]) => {
+    const [along, down] = [x * halfWidth + shift, y * halfHeight];
+    return {
+      x: label.x + along * Math.cos(angle) - down * Math.sin(angle),
+      y: label.y + along * Math.sin(angle) + down * Math.cos(angle),
+    };
+  });
+  return { label, corners, reach: Math.hypot(halfWidth, halfHeight) + Math.abs(shift), round: halfWidth + halfHeight };
+}
+
+const isCharacter = ({ label }: Box) => label.text.length <= 2 && label.turn === undefined;
+const roundness = 0.89;
+
+/** Two boxes are apart if a side of one of them parts them. Upright characters leave the corners of their boxes free. */
+function touch(one: Box, other: Box) {
+  const [x, y] = [Math.abs(one.label.x - other.label.x), Math.abs(one.label.y - other.label.y)];
+  if (Math.hypot(x, y) > one.reach + other.reach) return false;
+  if (isCharacter(one) && isCharacter(other) && x + y > roundness * (one.round + other.round)) return false;
+  return [one, other].every(({ corners }) =>
+    [0, 1].every((side) => {
+      const [from, to] = [corners[side], corners[side + 1]];
+      const along = ({ x, y }: Point) => x * (to.x - from.x) + y * (to.y - from.y);
+      const [a, b] = [one.corners.map(along), other.corners.map(along)];
+      return Math.max(...a) > Math.min(...b) && Math.max(...b) > Math.min(...a);
+    }),
+  );
+}
+
+for (const theme of only ? [Number(only)] : [0, 1, 2, 3]) {
+  const found = new Map<string, number>();
+  let charts = 0;
+  for (; charts < Number(count); charts++) {
+    const pen = drawRandom(theme, charts % 2 === 1);
+    for (const side of SIDES) {
+      for (const pair of touching(pen, side)) found.set(`${side} ${pair}`, (found.get(`${side} ${pair}`) ?? 0) + 1);
+    }
+  }
+  const total = [...found.values()].reduce((sum, times) => sum + times, 0);
+  console.log(`theme ${theme}: ${total} touching pairs in ${charts} charts`);
+  for (const [pair, times] of [...found].sort((a, b) => b[1] - a[1]).slice(0, 25)) console.log(`  ${times} × ${pair}`);
+}

@@ -1,0 +1,97 @@
+import { type Ball, type Label, type Layer, type Point, polar, WHEEL_SIZE } from './pen';
+
+/** How large a wheel is shown. */
+export interface Size {
+  /** Pixels of the screen that the whole wheel is wide at its usual size. */
+  side: number;
+  /** How often it is enlarged. */
+  zoom: number;
+}
+
+/** Pixels. Smaller texts can't be read; they appear as soon as the wheel is enlarged. */
+const SMALLEST_TEXT = 5;
+
+/** The size of a text in units of the wheel, or nothing where it is too small to be read. */
+export function shownSize({ size, pixels, isSteady }: Label, { side, zoom }: Size): number | undefined {
+  const unit = side / WHEEL_SIZE;
+  if (pixels) return clamp(size * unit, pixels[0], pixels[1]) / unit / (isSteady ? zoom : 1);
+  return size * unit * zoom < SMALLEST_TEXT ? undefined : size;
+}
+
+const clamp = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most);
+
+/** Large enough to be read on a phone; the same at every zoom. */
+function ballRadius({ side, zoom }: Size) {
+  const unit = side / WHEEL_SIZE;
+  return clamp(14 * unit, 8.5, 13) / unit / zoom;
+}
+
+/** What is seen of a layer at a size: balls side by side, and the texts that have room, in the order of their writing. */
+export function fitLayer(layer: Layer, size: Size) {
+  const radius = ballRadius(size);
+  const balls = spreadBalls(layer.balls, radius);
+  const taken: Box[] = balls.map(({ x, y }) => ({ x, y, halfWidth: radius, halfHeight: radius }));
+  const labels = layer.labels.flatMap((label) => {
+    const textSize = shownSize(label, size);
+    if (!textSize) return [];
+    if (!label.isSteady) return [{ ...label, size: textSize }];
+    const placed = moveAside({ ...label, size: textSize });
+    const box = boxOf(placed);
+    if (taken.some((other) => touches(box, other))) return [];
+    taken.push(box);
+    return [placed];
+  });
+  return { balls, radius, labels };
+}
+
+interface Box extends Point {
+  halfWidth: number;
+  halfHeight: number;
+}
+
+/** In parts of the size of the characters; figures and Latin letters are narrower. */
+export const textWidth = (text: string) =>
+  [...text].reduce((sum, character) => sum + (character > '\u2e80' ? 1 : 0.58), 0);
+
+const AIR = 1.1;
+const boxOf = ({ text, size, x, y }: Label): Box => ({
+  x,
+  y,
+  halfWidth: (textWidth(text) * size * AIR) / 2,
+  halfHeight: (size * AIR) / 2,
+});
+
+const touches = (one: Box, other: Box) =>
+  Math.abs(one.x - other.x) < one.halfWidth + other.halfWidth &&
+  Math.abs(one.y - other.y) < one.halfHeight + other.halfHeight;
+
+function moveAside(label: Label): Label {
+  if (label.beside === undefined) return label;
+  const { halfWidth, halfHeight } = boxOf(label);
+  const { x, y } = polar(label.beside, 1);
+  const away = label.size * 0.3;
+  return { ...label, x: label.x + x * (halfWidth + away), y: label.y + y * (halfHeight + away) };
+}
+
+const ROUNDS = 40;
+
+/** Moves balls apart until they lie side by side. */
+function spreadBalls(balls: readonly Ball[], radius: number): Ball[] {
+  const places = balls.map((ball) => ({ ...ball }));
+  for (let round = 0; round < ROUNDS; round++) {
+    for (const [i, one] of places.entries())
+      for (const other of places.slice(i + 1)) partBalls(one, other, radius * 2.1);
+  }
+  return places;
+}
+
+function partBalls(one: { x: number; y: number }, other: { x: number; y: number }, apart: number) {
+  const [x, y] = [other.x - one.x || 0.01, other.y - one.y];
+  const distance = Math.hypot(x, y);
+  if (distance >= apart) return;
+  const push = (apart - distance) / 2 / distance;
+  one.x -= x * push;
+  one.y -= y * push;
+  other.x += x * push;
+  other.y += y * push;
+}
