@@ -44,7 +44,13 @@ function Entries({ entries }: { entries: readonly Entry[] }): ReactNode {
       {entries.map(([name, text]) => (
         <div key={name}>
           <dt>{name}</dt>
-          {text && <dd className={styles.text}>{text}</dd>}
+          {text && (
+            <dd className={styles.text}>
+              {text.split('\n').map((paragraph) => (
+                <p key={paragraph}>{paragraph}</p>
+              ))}
+            </dd>
+          )}
         </div>
       ))}
     </dl>
