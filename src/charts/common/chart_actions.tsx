@@ -29,7 +29,7 @@ export const ChartActions = observer(function ChartActions({ state }: { state: S
       {openCalendar && (
         <IconButton icon="calendar" label="打开万年历" size={22} onClick={() => openCalendar(method.momentOf(chart))} />
       )}
-      {settings.spec.length > 0 && (
+      {(settings.spec.length > 0 || method.openSettings) && (
         <IconButton icon="settings" label="显示设置" size={22} onClick={() => openDisplaySettings(state)} />
       )}
       {!state.readOnly && (
@@ -40,7 +40,9 @@ export const ChartActions = observer(function ChartActions({ state }: { state: S
 });
 
 /** A page of its own on the phone; in a wide window a dialog, behind which the chart changes at once. */
-function openDisplaySettings({ settings }: SecondTabbarState) {
-  if (isWide(currentLayout())) void openDialog(<DisplaySettingsDialog settings={settings} />, { label: '显示设置' });
+function openDisplaySettings({ settings, method, chart }: SecondTabbarState) {
+  const layout = currentLayout();
+  if (method.openSettings) method.openSettings(chart, layout);
+  else if (isWide(layout)) void openDialog(<DisplaySettingsDialog settings={settings} />, { label: '显示设置' });
   else void openPage(<DisplaySettingsPage settings={settings} />, { title: '设置' });
 }

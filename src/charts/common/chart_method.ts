@@ -47,6 +47,8 @@ export interface ChartMethod<Input = unknown, Chart = unknown, State = unknown> 
   aiPrompt?(record: ChartRecord): string | Promise<string>;
 
   settings?: SettingsSpec;
+  /** Opens settings that the method keeps and shows itself, in place of `settings`. */
+  openSettings?(state: State, layout: Layout): void;
   texts?: Partial<SaveTexts>;
   /** Names of several drawings of one chart, chosen in the bar of its page. `useChartShell().style` is the index. */
   styles?: readonly string[];

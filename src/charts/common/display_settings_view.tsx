@@ -1,9 +1,10 @@
 import { observer } from 'mobx-react-lite';
+import type { ReactNode } from 'react';
 import { Card } from '../../app/ui/card';
 import { Choice, SwitchRow } from '../../app/ui/choice';
 import { DialogCard } from '../../app/ui/dialogs';
 import { Page } from '../../app/ui/page';
-import type { DisplaySettings, SettingRow } from './display_settings';
+import type { DisplaySettings, SettingRow as SettingSpec } from './display_settings';
 import styles from './display_settings_view.module.css';
 
 export function DisplaySettingsPage({ settings }: { settings: DisplaySettings }) {
@@ -35,18 +36,53 @@ export const DisplaySettingsView = observer(function DisplaySettingsView(props: 
     }))
     .filter(({ rows }) => rows.length > 0)
     .map(({ title, rows }) => (
-      <section key={title} className={styles.section}>
-        <h3>{title}</h3>
-        <Card flush className={styles.card}>
-          {rows.map((row) => (
-            <SettingView key={row.key} row={row} settings={settings} />
-          ))}
-        </Card>
-      </section>
+      <SettingsGroup key={title} title={title}>
+        {rows.map((row) => (
+          <SettingView key={row.key} row={row} settings={settings} />
+        ))}
+      </SettingsGroup>
     ));
 });
 
-const SettingView = observer(function SettingView({ row, settings }: { row: SettingRow; settings: DisplaySettings }) {
+interface SettingsGroupProps {
+  title: string;
+  /** At the right end of the title. */
+  actions?: ReactNode;
+  children: ReactNode;
+}
+
+/** Rows of settings under a heading. */
+export const SettingsGroup = ({ title, actions, children }: SettingsGroupProps) => (
+  <section className={styles.section}>
+    <h3>
+      {title}
+      {actions && <span className={styles.actions}>{actions}</span>}
+    </h3>
+    <Card flush className={styles.card}>
+      {children}
+    </Card>
+  </section>
+);
+
+interface SettingRowProps {
+  label: string;
+  hint?: string;
+  /** What sets the value. */
+  children: ReactNode;
+}
+
+/** A setting with its name at the left, or above where both don't fit. */
+export const SettingRow = ({ label, hint, children }: SettingRowProps) => (
+  <div className={styles.choice}>
+    <span>
+      {label}
+      {hint && <small>{hint}</small>}
+    </span>
+    {children}
+  </div>
+);
+
+const SettingView = observer(function SettingView({ row, settings }: { row: SettingSpec; settings: DisplaySettings }) {
   const { key, label, options, Row } = row;
   if (Row) return <Row settings={settings} />;
   const hint = typeof row.hint === 'function' ? row.hint(settings) : row.hint;
@@ -56,17 +92,13 @@ const SettingView = observer(function SettingView({ row, settings }: { row: Sett
     );
   }
   return (
-    <div className={styles.choice}>
-      <span>
-        {label}
-        {hint && <small>{hint}</small>}
-      </span>
+    <SettingRow label={label} hint={hint}>
       <Choice
         label={label}
         options={options}
         value={settings.choice(key)}
         onChange={(value) => settings.set(key, value)}
       />
-    </div>
+    </SettingRow>
   );
 });

@@ -41,6 +41,8 @@ export class QizhengChartState {
   turnedPalace?: number;
   /** How far the spokes of 角距线 are turned, in degrees. */
   angleLine = 0;
+  /** In a wide window the settings stand beside the wheel. */
+  settingsShown = false;
   private chosenTab: Tab = '四柱';
 
   constructor(readonly owner: ChartOwner) {
@@ -104,6 +106,10 @@ export class QizhengChartState {
 
   togglePairs() {
     this.pairs = !this.pairs;
+  }
+
+  toggleSettings() {
+    this.settingsShown = !this.settingsShown;
   }
 
   turnPalace(branch?: number) {

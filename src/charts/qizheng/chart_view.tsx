@@ -1,11 +1,14 @@
 import { observer } from 'mobx-react-lite';
 import { Card } from '../../app/ui/card';
 import { EmptyState } from '../../app/ui/status';
+import { isWide } from '../../app/ui/use_layout';
+import type { ChartViewProps } from '../common/chart_method';
 import { ChartPanes } from '../common/chart_panes';
 import { QizhengBoard } from './board';
 import type { QizhengChartState, Tab } from './chart_state';
 import styles from './chart_view.module.css';
 import { PeriodControls } from './period_controls';
+import { SettingsPanel } from './settings_view';
 import { LabelsTab } from './tab_labels';
 import { LiurenTab } from './tab_liuren';
 import { PatternsTab } from './tab_patterns';
@@ -13,17 +16,22 @@ import { PillarsTab } from './tab_pillars';
 import { PositionsTab } from './tab_positions';
 
 /** The wheel with the dials of its moments and what can be read from it, below it or beside it. */
-export const QizhengChartView = observer(function QizhengChartView({ state }: { state: QizhengChartState }) {
+export const QizhengChartView = observer(function QizhengChartView(props: ChartViewProps<QizhengChartState>) {
+  const { state, layout } = props;
   const { failure } = state;
   return (
     <ChartPanes
       square
       board={failure ? <EmptyState icon="warning" title="排盘失败" text={failure} /> : <QizhengBoard state={state} />}
       text={
-        <>
-          <PeriodControls state={state} />
-          {!failure && <ResultTabs state={state} />}
-        </>
+        isWide(layout) && state.settingsShown ? (
+          <SettingsPanel onClose={state.toggleSettings} />
+        ) : (
+          <>
+            <PeriodControls state={state} />
+            {!failure && <ResultTabs state={state} />}
+          </>
+        )
       }
     />
   );

@@ -1,9 +1,11 @@
+import { isWide } from '../../app/ui/use_layout';
 import { chartMethod } from '../common/chart_method';
 import { OwnerInputPage } from '../common/owner_input_page';
 import { type ChartOwner, ownerOfRecord, ownerParams, UNNAMED } from '../common/owner_section';
 import { ShuShuType } from '../records/shu_shu_type';
 import { QizhengChartState } from './chart_state';
 import { QizhengChartView } from './chart_view';
+import { openSettingsPage } from './settings_view';
 
 export const qizhengMethod = chartMethod({
   kind: ShuShuType.qiZhengSiYu,
@@ -26,5 +28,6 @@ export const qizhengMethod = chartMethod({
   }),
   fromRecord: (record) => ({ input: ownerOfRecord(record) }),
 
+  openSettings: (state, layout) => (isWide(layout) ? state.toggleSettings() : openSettingsPage()),
   texts: { saved: '七政四余保存成功', duplicate: '七政四余保存成功', failed: '保存失败，请重试' },
 });

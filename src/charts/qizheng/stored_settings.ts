@@ -63,6 +63,7 @@ const SWITCH_KEYS = {
 
 export type SettingField = keyof typeof KEYS;
 export type SwitchField = keyof typeof SWITCH_KEYS;
+export type SettingChanges = Partial<Pick<QizhengSettings, SettingField>>;
 
 const keyOf = (field: SettingField) => `qzsy_${KEYS[field]}`;
 const switchKey = (field: SwitchField, id: string) => `qzsy_${SWITCH_KEYS[field]}${id}`;
@@ -87,15 +88,14 @@ function readSetting(store: PreferenceStore, field: SettingField): unknown {
 }
 
 const readSwitches = (store: PreferenceStore, field: SwitchField): Toggles =>
-  Object.fromEntries(
-    Object.entries(DEFAULT_QIZHENG_SETTINGS[field]).map(([id, initial]) => [
-      id,
-      store.getBool(switchKey(field, id)) ?? initial,
-    ]),
-  );
+  Object.fromEntries(Object.keys(DEFAULT_QIZHENG_SETTINGS[field]).map((id) => [id, isSwitchedOn(field, id, store)]));
+
+/** One switch alone, for a view that follows no other. */
+export const isSwitchedOn = (field: SwitchField, id: string, store = preferences): boolean =>
+  store.getBool(switchKey(field, id)) ?? DEFAULT_QIZHENG_SETTINGS[field][id];
 
 /** Keeps some settings; however many change, the chart is computed once. */
-export const changeSettings = (changes: Partial<Pick<QizhengSettings, SettingField>>, store = preferences) =>
+export const changeSettings = (changes: SettingChanges, store = preferences) =>
   writeAll(
     Object.entries(changes).map(([field, value]) => [keyOf(field as SettingField), valueToStore(value)]),
     store,

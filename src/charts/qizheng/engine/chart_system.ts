@@ -37,14 +37,16 @@ const ZHENG_STARS = 5;
 const ZHENG_PRESENT_MANSIONS = 6;
 const CUSTOM = 7;
 const XUANZAO = 8;
-const CUSTOM_POSITIONING_BY_VERSE = 3;
+
+/** 宿星定位 of the user's own system; its last value leaves it to what else is set. */
+const POSITIONING = { byStars: 0, precessing: 1, fromEquinox: 2, byVerse: 3 };
 
 const XINGXUE_WIDTHS = [
   ...[9, 18, 13, 15, 11, 15.5, 0.5, 9, 30, 3, 13, 7, 17, 20],
   ...[19, 12, 10, 16, 6, 6, 17, 10, 22, 7, 11, 9, 16, 18],
 ];
 /** Equatorial, then ecliptic. */
-const STANDARD_WIDTHS = [
+export const STANDARD_WIDTHS = [
   [
     ...[8.48, 16.36, 11.63, 15.37, 11.14, 15.15, 2.05, 10.94, 32.82, 2.17, 13.11, 6.21, 17, 18.48],
     ...[17.05, 11.93, 9.07, 16.06, 5.52, 6.41, 18.82, 10.25, 24.84, 7.1, 11.19, 8.82, 15.18, 16.85],
@@ -98,26 +100,27 @@ interface Surroundings {
 export function computeChartSystem(surroundings: Surroundings): ChartSystem {
   const { settings, mansions } = surroundings;
   const ownWidths = settings.customPalaceWidths.slice(0, 12);
+  const isOwn = settings.chartSystem === CUSTOM && settings.customPalaceSource !== 0;
   return {
     ...offsets(surroundings),
-    palaceWidths: settings.chartSystem === CUSTOM && isRing(ownWidths) ? ownWidths : EQUAL_PALACES,
+    palaceWidths: isOwn && isRing(ownWidths) ? ownWidths : EQUAL_PALACES,
     mansionWidths: mansionWidths(settings, mansions.boundaries),
     boundaries: mansions.boundaries,
   };
 }
 
-function mansionWidths(
-  { chartSystem, coordinateSystem, customMansionWidths }: QizhengSettings,
-  starts: readonly number[],
-) {
+function mansionWidths(settings: QizhengSettings, starts: readonly number[]) {
+  const { chartSystem, coordinateSystem, customMansionSource, customMansionWidths } = settings;
+  const asTheStarsStand = () => starts.map((start, index) => mod(starts[(index + 1) % 28] - start, 360));
   switch (chartSystem) {
     case XINGXUE:
       return XINGXUE_WIDTHS;
     case TROPICAL_STARS:
     case ZHENG_PRESENT_MANSIONS:
     case XUANZAO:
-      return starts.map((start, index) => mod(starts[(index + 1) % 28] - start, 360));
+      return asTheStarsStand();
     case CUSTOM:
+      if (customMansionSource === 0) return asTheStarsStand();
       return isRing(customMansionWidths) ? customMansionWidths : CUSTOM_FALLBACK_WIDTHS[coordinateSystem];
     default:
       return STANDARD_WIDTHS[coordinateSystem];
@@ -145,19 +148,31 @@ function offsets({ settings, moment, terms, sun, precession, mansions }: Surroun
     case ZHENG_PRESENT_MANSIONS:
     case XUANZAO:
       return { e: 0, f: zeroPoint - firstStar, k: -zeroPoint };
-    case CUSTOM: {
-      const byVerse = settings.customPositioning === CUSTOM_POSITIONING_BY_VERSE;
-      const [equinox, startOfBi] = settings.customPalaceWidths.slice(12);
-      return {
-        e: 0,
-        f: (settings.precessionCorrection || byVerse ? -precession : 0) - startOfBi,
-        k: (settings.precessionCorrection && byVerse ? precession : 0) + equinox,
-      };
-    }
+    case CUSTOM:
+      return { e: 0, ...ownOffsets(settings, precession, firstStar) };
     default:
       return { e: 0, f, k: sinceEpoch - 13.765 };
   }
 }
+
+function ownOffsets(settings: QizhengSettings, precession: number, firstStar: number) {
+  const { customPositioning, precessionCorrection } = settings;
+  const [equinox, startOfBi] = settings.customPalaceWidths.slice(12);
+  switch (customPositioning) {
+    case POSITIONING.byStars:
+      return { f: -firstStar, k: 0 };
+    case POSITIONING.fromEquinox:
+      return { f: -startOfBi, k: 0 };
+    case POSITIONING.byVerse:
+      return { f: -precession - startOfBi, k: (precessionCorrection ? precession : 0) + equinox };
+    default:
+      return { f: (keepsToStars(settings) ? -precession : 0) - startOfBi, k: equinox };
+  }
+}
+
+/** Of the user's own system. */
+const keepsToStars = ({ customPositioning, precessionCorrection }: QizhengSettings) =>
+  customPositioning === POSITIONING.precessing || (precessionCorrection && customPositioning >= POSITIONING.byVerse);
 
 /** Where the old degrees of the terms put the sun, counted from the March equinox. */
 function guolaoSun({ previous, next }: SolarTermInfo, coordinateSystem: number) {
@@ -196,10 +211,11 @@ export function palaceCuspTable({ f, palaceWidths, mansionWidths: widths }: Char
 }
 
 /** Degrees by which the places of the second moment are taken back, so that the stars of the birth chart fit them. */
-export function epochShift({ chartSystem, precessionCorrection }: QizhengSettings, birth: number, second: number) {
+export function epochShift(settings: QizhengSettings, birth: number, second: number) {
+  const { chartSystem } = settings;
   const shifts =
     chartSystem === ZHENG_STARS ||
     chartSystem === ZHENG_PRESENT_MANSIONS ||
-    (chartSystem === CUSTOM && precessionCorrection);
+    (chartSystem === CUSTOM && keepsToStars(settings));
   return shifts ? second - birth : 0;
 }

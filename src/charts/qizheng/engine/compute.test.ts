@@ -27,6 +27,7 @@ const mapOf = (birth: string, settings?: Partial<QizhengSettings>, changes?: Cha
 const placeOf = (map: ReturnType<typeof mapOf>, body: string) => map.gong[BODIES.indexOf(body)];
 
 const BY_THE_STARS = { chartSystem: 2 };
+const BY_OWN_TABLES = { chartSystem: 7, customMansionSource: 6, customPalaceSource: 4, customPositioning: 4 };
 
 test('Jupiter meets Saturn in the first degree of 子 in December 2020', () => {
   const map = mapOf('2020-12-22 02:20', BY_THE_STARS);
@@ -44,7 +45,7 @@ test('the sun enters 戌 at the March equinox, six and a half degrees into 室',
 
 test('a chart system of the user starts where its table says', () => {
   const customPalaceWidths = [40, 20, ...new Array<number>(10).fill(30), 0, 9.18];
-  const map = mapOf('2000-03-20 15:36', { chartSystem: 7, customPalaceWidths });
+  const map = mapOf('2000-03-20 15:36', { ...BY_OWN_TABLES, customPalaceWidths });
   expect(placeOf(map, '日')).toEqual(['室', '6.50', '戌', '0.00']);
   expect(map.fengong.slice(0, 3)).toEqual(['戌室06.5000', '酉娄06.0100', '申昴00.5600']);
   expect(map.qzcs.ggong).toEqual(customPalaceWidths.slice(0, 12));
@@ -52,7 +53,7 @@ test('a chart system of the user starts where its table says', () => {
 
 test.each([[[60, 0]], [[90, -30]], [[30, 31]]])('palaces of the user that make no ring are not used: %j', (widths) => {
   const customPalaceWidths = [...widths, ...new Array<number>(10).fill(30), 0, 9.18];
-  const map = mapOf('2000-03-20 15:36', { chartSystem: 7, customPalaceWidths });
+  const map = mapOf('2000-03-20 15:36', { ...BY_OWN_TABLES, customPalaceWidths });
   expect(map.qzcs.ggong).toEqual(new Array(12).fill(30));
 });
 

@@ -137,7 +137,7 @@ const LAST_CHOICES: Partial<Record<string, number>> = {
   compassNorthReference: 1,
 };
 
-const LARGEST_ANGLE = 360;
+export const LARGEST_ANGLE = 360;
 
 /** The settings with the default in place of each that is missing or that no chart knows, as storage may hold them. */
 export const soundSettings = (stored: Readonly<Record<string, unknown>>) =>

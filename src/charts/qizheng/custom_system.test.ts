@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest';
+import {
+  type Anchor,
+  anchorPlace,
+  chooseChartSystem,
+  chooseCoordinates,
+  chooseCustomPart,
+  moveAnchor,
+} from './custom_system';
+import { DEFAULT_QIZHENG_SETTINGS, type QizhengSettings } from './engine/settings';
+import { MANSIONS } from './engine/tables';
+import type { SettingChanges } from './stored_settings';
+
+function settingsAfter(...steps: ((settings: QizhengSettings) => SettingChanges)[]) {
+  let settings = DEFAULT_QIZHENG_SETTINGS;
+  for (const step of steps) settings = { ...settings, ...step(settings) };
+  return settings;
+}
+const ownSystem = () => chooseChartSystem(7);
+
+const placeOf = (anchor: Anchor, settings: QizhengSettings) => {
+  const { mansion, degree } = anchorPlace(anchor, settings);
+  return `${MANSIONS[mansion]} ${degree.toFixed(2)}`;
+};
+
+test('郑案 changes its name with the coordinates; 量天尺 follows on the way there only', () => {
+  const equatorial = settingsAfter((settings) => chooseCoordinates(0, settings));
+  expect([equatorial.chartSystem, equatorial.customMansionSource]).toEqual([6, 3]);
+  const back = { ...equatorial, ...chooseCoordinates(1, equatorial) };
+  expect([back.chartSystem, back.customMansionSource]).toEqual([5, 3]);
+});
+
+test.each([
+  ['角', 6.5, '角 6.50', 210.37],
+  ['房', 6.5, '心 1.64', 249.46],
+  ['壁', 0, '壁 0.00', 9.18],
+  ['昴', 0, '昴 0.00', 59.44],
+])('the equinox put on %s %f lies in %s', (name, degree, place, fromXu) => {
+  const own = settingsAfter(ownSystem);
+  expect([placeOf('equinox', own), placeOf('startOfXu', own)]).toEqual(['室 6.50', '室 6.50']);
+  const moved = { ...own, ...moveAnchor('equinox', { mansion: MANSIONS.indexOf(name), degree }, own) };
+  expect([placeOf('equinox', moved), placeOf('startOfXu', moved)]).toEqual([place, '室 6.50']);
+  expect(moved.customPalaceWidths[12]).toBeCloseTo(fromXu, 2);
+});
+
+test('parts that make up a system with a name are that system; the verse stands for nothing alone', () => {
+  const named = settingsAfter(
+    ownSystem,
+    (settings) => chooseCustomPart({ customMansionSource: 3 }, settings),
+    (settings) => chooseCustomPart({ customPalaceSource: 1 }, settings),
+    (settings) => chooseCustomPart({ customPositioning: 3 }, settings),
+  );
+  expect([named.chartSystem, named.customPositioning, named.customMansionWidths[0]]).toEqual([0, 3, 8.48]);
+  const alone = settingsAfter(ownSystem, (settings) => chooseCustomPart({ customPositioning: 3 }, settings));
+  expect([alone.chartSystem, alone.customPositioning]).toEqual([7, 4]);
+});

@@ -1,0 +1,202 @@
+import { useRef } from 'react';
+import { Choice } from '../../app/ui/choice';
+import { pickOption } from '../../app/ui/dialogs';
+import { PickField } from '../../app/ui/field';
+import {
+  type Anchor,
+  anchorPlace,
+  CUSTOM_SYSTEM,
+  chooseCustomPart,
+  MANSIONS_AS_READ,
+  moveAnchor,
+} from './custom_system';
+import styles from './custom_system_view.module.css';
+import { DegreeField } from './degree_field';
+import type { QizhengSettings } from './engine/settings';
+import { BODIES, MANSIONS, PALACES } from './engine/tables';
+import { changeSettings } from './stored_settings';
+
+type EditorProps = { settings: QizhengSettings };
+
+const MANSION_SOURCES = ['今宿', '古宿（黄）', '开禧宿黄', '授时宿赤', '授时宿黄', undefined, '自定义'];
+const PALACE_SOURCES = ['今制等宫', '古制等宫', '黄道不等宫', '等宫+岁差校正'];
+const POSITIONINGS = ['天文计算', '岁差校正', '春分日躔戌零', '果老口诀校正', '自定义'];
+
+/** 自定义盘, and what of it acts in other chart systems too. */
+export function CustomSystemEditor({ settings }: EditorProps) {
+  const isChosen = settings.chartSystem === CUSTOM_SYSTEM;
+  if (!isChosen && !settings.starOffsets.some(Boolean)) return null;
+  return (
+    <div className={styles.editor}>
+      <OffsetFields settings={settings} />
+      {isChosen && <SystemParts settings={settings} />}
+    </div>
+  );
+}
+
+/** Mansions, palaces and how they lie to each other, from ready parts or typed width by width. */
+function SystemParts({ settings }: EditorProps) {
+  const { customMansionSource, customPalaceSource, customPositioning, precessionCorrection } = settings;
+  return (
+    <>
+      <PartChoice label="量天尺" names={MANSION_SOURCES} field="customMansionSource" settings={settings} />
+      {customMansionSource !== 0 && <MansionWidths settings={settings} />}
+      <PartChoice label="分宫" names={PALACE_SOURCES} field="customPalaceSource" settings={settings} />
+      {customPalaceSource !== 0 && <PalaceWidths settings={settings} />}
+      <PartChoice label="宿星定位" names={POSITIONINGS} field="customPositioning" settings={settings} />
+      {customPositioning === 4 && (
+        <>
+          <AnchorField label="2000年春分日躔" anchor="equinox" settings={settings} editable />
+          <Choice
+            label="春分"
+            options={['回归制', '恒星制']}
+            value={precessionCorrection ? '恒星制' : '回归制'}
+            onChange={(value) => changeSettings({ precessionCorrection: value === '恒星制' })}
+          />
+        </>
+      )}
+    </>
+  );
+}
+
+interface PartChoiceProps extends EditorProps {
+  label: string;
+  /** By their value; one that isn't offered has no name. */
+  names: readonly (string | undefined)[];
+  field: 'customMansionSource' | 'customPalaceSource' | 'customPositioning';
+}
+
+const PartChoice = ({ label, names, field, settings }: PartChoiceProps) => (
+  <section>
+    <h5>{label}</h5>
+    <Choice
+      label={label}
+      look="chips"
+      options={names.filter((name) => name !== undefined)}
+      value={names[settings[field]] ?? ''}
+      onChange={(name) => changeSettings(chooseCustomPart({ [field]: names.indexOf(name) }, settings))}
+    />
+  </section>
+);
+
+/** 本命星移: degrees added to the bodies, in every chart system. */
+function OffsetFields({ settings: { starOffsets } }: EditorProps) {
+  const names = [...BODIES, '整体'];
+  return (
+    <section>
+      <h5>本命星移</h5>
+      <DegreeFields
+        names={names}
+        values={starOffsets}
+        order={names.map((_, i) => i)}
+        onChange={(values) => changeSettings({ starOffsets: values })}
+      />
+    </section>
+  );
+}
+
+function MansionWidths({ settings: { customMansionWidths: widths, customMansionSource } }: EditorProps) {
+  const editable = customMansionSource === 6;
+  return (
+    <section>
+      <WidthsHead title={editable ? '自定义宿度' : '宿度明细'} widths={widths} />
+      <DegreeFields
+        names={MANSIONS}
+        values={widths}
+        order={MANSIONS_AS_READ}
+        onChange={editable && ((values) => changeSettings({ customMansionWidths: values }))}
+      />
+    </section>
+  );
+}
+
+/** 子 to 亥 in the stored list. */
+const PALACES_AS_READ = [...'子丑寅卯辰巳午未申酉戌亥'].map((palace) => PALACES.indexOf(palace));
+
+function PalaceWidths({ settings }: EditorProps) {
+  const { customPalaceWidths: widths, customPalaceSource } = settings;
+  const editable = customPalaceSource === 4;
+  return (
+    <section>
+      <WidthsHead title={editable ? '自定义宫度' : '宫度明细'} widths={widths.slice(0, 12)} />
+      <AnchorField label="戌宫初度" anchor="startOfXu" settings={settings} editable={editable} />
+      <DegreeFields
+        names={PALACES}
+        values={widths}
+        order={PALACES_AS_READ}
+        onChange={editable && ((values) => changeSettings({ customPalaceWidths: values }))}
+      />
+    </section>
+  );
+}
+
+/** Widths that make no full circle are kept, but the chart does without them. */
+function WidthsHead({ title, widths }: { title: string; widths: readonly number[] }) {
+  const sum = widths.reduce((total, width) => total + width, 0).toFixed(2);
+  const isWhole = sum === '360.00' && widths.every((width) => width > 0);
+  return (
+    <>
+      <h5>
+        {title} <b data-whole={isWhole}>{sum}</b>
+      </h5>
+      {!isWhole && <p role="alert">各度须大于0，合计须为360.00，否则不用于排盘</p>}
+    </>
+  );
+}
+
+interface DegreeFieldsProps {
+  names: readonly string[];
+  values: readonly number[];
+  /** The indices in the order in which they are read. */
+  order: readonly number[];
+  onChange: false | ((values: number[]) => void);
+}
+
+const DegreeFields = ({ names, values, order, onChange }: DegreeFieldsProps) => (
+  <div className={styles.degrees}>
+    {order.map((index) => (
+      <span key={index}>
+        {names[index]}
+        <DegreeField
+          label={names[index]}
+          value={values[index]}
+          onChange={onChange ? (degrees) => onChange(values.with(index, degrees)) : undefined}
+        />
+      </span>
+    ))}
+  </div>
+);
+
+interface AnchorFieldProps extends EditorProps {
+  label: string;
+  anchor: Anchor;
+  editable: boolean;
+}
+
+/** The mansion and the degree in it where a point of the chart is fixed. */
+function AnchorField({ label, anchor, settings, editable }: AnchorFieldProps) {
+  const place = anchorPlace(anchor, settings);
+  /** A degree that leads on into the next mansion is still typed from this one. */
+  const typedFrom = useRef(place.mansion);
+  const name = MANSIONS[place.mansion];
+  const pickMansion = async () => {
+    const options = MANSIONS_AS_READ.map((value) => ({ value, label: MANSIONS[value] }));
+    const mansion = await pickOption(label, options, place.mansion);
+    if (mansion !== undefined) changeSettings(moveAnchor(anchor, { ...place, mansion }, settings));
+  };
+  return (
+    <p className={styles.anchor} onFocus={() => (typedFrom.current = place.mansion)}>
+      {label}
+      {editable ? <PickField value={name} placeholder="" onClick={pickMansion} /> : name}
+      <DegreeField
+        label={`${label}度数`}
+        value={place.degree}
+        onChange={
+          editable
+            ? (degree) => changeSettings(moveAnchor(anchor, { mansion: typedFrom.current, degree }, settings))
+            : undefined
+        }
+      />
+    </p>
+  );
+}

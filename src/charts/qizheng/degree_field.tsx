@@ -1,0 +1,36 @@
+import { useState } from 'react';
+import styles from './degree_field.module.css';
+import { LARGEST_ANGLE } from './engine/settings';
+
+interface DegreeFieldProps {
+  label: string;
+  value: number;
+  /** Hears of every number that fits; without it the field is for reading. */
+  onChange?: (degrees: number) => void;
+}
+
+/** Degrees to type; what is no number, or beyond a full circle, is not taken. */
+export function DegreeField({ label, value, onChange }: DegreeFieldProps) {
+  const [typed, setTyped] = useState<string>();
+  const type = (text: string) => {
+    setTyped(text);
+    const degrees = Number(text);
+    if (text.trim() && Math.abs(degrees) <= LARGEST_ANGLE) onChange?.(degrees);
+  };
+  return (
+    <input
+      className={styles.field}
+      type="number"
+      step="any"
+      aria-label={label}
+      readOnly={!onChange}
+      value={typed ?? degreesText(value)}
+      onChange={(event) => type(event.target.value)}
+      onBlur={() => setTyped(undefined)}
+      // Else a wheel that scrolls the page would turn the number.
+      onWheel={(event) => event.currentTarget.blur()}
+    />
+  );
+}
+
+const degreesText = (value: number) => (Number.isInteger(value) ? String(value) : value.toFixed(2));
