@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { type PointerEvent, type ReactNode, useLayoutEffect, useRef } from 'react';
+import { wantsCalm } from '../app/ui/calm';
 import type { SolarDate, SolarMonth } from '../calendar_core/core/civil';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { SolarTerm } from '../calendar_core/core/solar_term';
@@ -81,7 +82,7 @@ function useMonthDrag(strip: React.RefObject<HTMLDivElement | null>, at: ShownMo
   const settle = (way: number) => {
     const element = strip.current!;
     element.style.transform = '';
-    const calm = matchMedia('(prefers-reduced-motion: reduce)').matches;
+    const calm = wantsCalm();
     if (way && !calm) {
       const frames = [{ transform: `translateX(${way}px)` }, { transform: 'none' }];
       element.animate(frames, { duration: 200, easing: 'cubic-bezier(0.215, 0.61, 0.355, 1)' });

@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef } from 'react';
+import { wantsCalm } from '../app/ui/calm';
 import styles from './moon_picture.module.css';
 
 /** The dark seas of the near side: latitude, longitude and radius in degrees. */
@@ -122,7 +123,7 @@ function shadowPath(phase: number) {
 
 /** Moves a value in a moment; at once when the new moon lies between, and for those who want no motion. */
 function glide(from: number, to: number, draw: (value: number) => void) {
-  const calm = matchMedia('(prefers-reduced-motion: reduce)').matches;
+  const calm = wantsCalm();
   if (calm || from === to || Math.abs(to - from) > 1) return draw(to);
   const start = performance.now();
   let frame = requestAnimationFrame(function next(now) {

@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { type CSSProperties, type FormEvent, useLayoutEffect, useRef } from 'react';
 import { useClose } from '../app/shell/layers';
 import { Button } from '../app/ui/button';
+import { wantsCalm } from '../app/ui/calm';
 import { Icon } from '../app/ui/icon';
 import { ToastService } from '../app/ui/toast';
 import { useScreen } from '../app/ui/use_screen';
@@ -190,7 +191,7 @@ function useSmoothHeight(shown: unknown) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the height changes with what is shown
   useLayoutEffect(() => {
     const height = element.current!.offsetHeight;
-    if (before.current !== undefined && before.current !== height) {
+    if (before.current !== undefined && before.current !== height && !wantsCalm()) {
       const heights = { height: [`${before.current}px`, `${height}px`] };
       element.current!.animate(heights, { duration: 320, easing: 'cubic-bezier(0.645, 0.045, 0.355, 1)' });
     }

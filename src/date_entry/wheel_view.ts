@@ -1,3 +1,4 @@
+import { wantsCalm } from '../app/ui/calm';
 import { Lifetime } from '../app/ui/lifetime';
 import { mod } from '../calendar_core/core/numbers';
 import { WheelMotion } from './wheel_motion';
@@ -134,7 +135,7 @@ export class WheelView {
   }
 
   private turnTo(row: number) {
-    if (matchMedia('(prefers-reduced-motion: reduce)').matches) this.motion.jumpTo(row);
+    if (wantsCalm()) this.motion.jumpTo(row);
     else this.motion.turnTo(row, performance.now());
     this.redraw();
   }

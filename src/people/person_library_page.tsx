@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { type ReactNode, useRef, useState } from 'react';
 import { openPage } from '../app/shell/open';
 import { Button, IconButton } from '../app/ui/button';
+import { scrollBehavior } from '../app/ui/calm';
 import { SearchField } from '../app/ui/field';
 import { Icon } from '../app/ui/icon';
 import { Page } from '../app/ui/page';
@@ -92,7 +93,8 @@ const GroupTabs = observer(function GroupTabs({ state }: { state: PersonListStat
           type="button"
           aria-pressed={group === state.group}
           ref={(tab) => {
-            if (group === state.group) tab?.scrollIntoView({ block: 'nearest', inline: 'center', behavior: 'smooth' });
+            if (group === state.group)
+              tab?.scrollIntoView({ block: 'nearest', inline: 'center', behavior: scrollBehavior() });
           }}
           onClick={() => state.setGroup(group)}
         >

@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { type CSSProperties, useEffect, useRef } from 'react';
+import { wantsCalm } from '../ui/calm';
 import { navigator } from './navigator';
 import { selectSection } from './select_section';
 import styles from './tab_bar.module.css';
@@ -89,6 +90,7 @@ function Block({ block, tab }: { block: number; tab: number }) {
   useEffect(() => {
     if (shownTab.current === tab) return;
     shownTab.current = tab;
+    if (wantsCalm()) return;
     const rest = `translate(0, 0) rotate(${turn}deg)`;
     element.current?.animate(
       [

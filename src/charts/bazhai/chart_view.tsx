@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { useRef } from 'react';
+import { scrollBehavior } from '../../app/ui/calm';
 import type { ChartViewProps } from '../common/chart_method';
 import { ChartPanes } from '../common/chart_panes';
 import { DateHeaderBlock, OwnerMethodMatterBlock } from '../common/header_blocks';
@@ -14,7 +15,7 @@ export const BazhaiPage = observer(function BazhaiPage({ state }: ChartViewProps
   const meaning = useRef<HTMLElement>(null);
   const select = (palace: number) => {
     state.select(palace);
-    requestAnimationFrame(() => meaning.current?.scrollIntoView({ block: 'nearest', behavior: 'smooth' }));
+    requestAnimationFrame(() => meaning.current?.scrollIntoView({ block: 'nearest', behavior: scrollBehavior() }));
   };
   return (
     <ChartPanes

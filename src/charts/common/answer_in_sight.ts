@@ -1,4 +1,5 @@
 import { useRef } from 'react';
+import { scrollBehavior } from '../../app/ui/calm';
 
 /**
  * Brings what a tap on a board tells into sight: beside the board to the top of its pane; in one column the board goes
@@ -14,8 +15,7 @@ export function useAnswerInSight() {
       const isBeside = text.left >= shape.right;
       const seen = isBeside ? window.innerHeight / 2 : window.innerHeight * 0.7;
       if (text.top >= 0 && text.top <= seen) return;
-      const behavior = matchMedia('(prefers-reduced-motion: reduce)').matches ? 'instant' : 'smooth';
-      (isBeside ? answer : board).current?.scrollIntoView({ block: 'start', behavior });
+      (isBeside ? answer : board).current?.scrollIntoView({ block: 'start', behavior: scrollBehavior() });
     });
   return { board, answer, show };
 }

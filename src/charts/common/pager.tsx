@@ -1,4 +1,5 @@
 import { type ReactNode, useCallback, useLayoutEffect, useRef, useState } from 'react';
+import { scrollBehavior } from '../../app/ui/calm';
 import styles from './pager.module.css';
 
 interface PagerProps {
@@ -35,7 +36,7 @@ export function Pager({ shown, onTurn, turnable, children }: PagerProps) {
   useLayoutEffect(() => {
     if (page.current === shown) return;
     page.current = shown;
-    moveTo('smooth');
+    moveTo(scrollBehavior());
   }, [shown, moveTo]);
 
   const follow = () => {

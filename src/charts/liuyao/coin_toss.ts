@@ -1,5 +1,6 @@
 import { makeAutoObservable } from 'mobx';
 import { haptic } from '../../app/platform/haptic';
+import { wantsCalm } from '../../app/ui/calm';
 import { Lifetime } from '../../app/ui/lifetime';
 import type { CoinThrow } from './engine/cast';
 
@@ -23,7 +24,7 @@ export class CoinToss {
     if (this.tossing) return;
     const chances = crypto.getRandomValues(new Uint8Array(3));
     this.turns = this.turns.map((turns, coin) => turns + 6 + 2 * coin + (chances[coin] % 2));
-    if (matchMedia('(prefers-reduced-motion: reduce)').matches) {
+    if (wantsCalm()) {
       this.finish();
       return;
     }

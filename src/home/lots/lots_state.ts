@@ -2,6 +2,7 @@ import { makeAutoObservable, runInAction } from 'mobx';
 import { log } from '../../app/log';
 import { drawNumber } from '../../app/platform/draw_number';
 import { haptic } from '../../app/platform/haptic';
+import { wantsCalm } from '../../app/ui/calm';
 import { Lifetime } from '../../app/ui/lifetime';
 import { ToastService } from '../../app/ui/toast';
 import { mod } from '../../calendar_core/core/numbers';
@@ -35,7 +36,7 @@ export class LotsState {
     haptic('medium');
     this.lot = undefined;
     this.shaking = true;
-    const isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches;
+    const isCalm = wantsCalm();
     this.life.after(isCalm ? 0 : SHAKE_MS, this.takeLot);
   }
 
