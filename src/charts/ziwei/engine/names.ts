@@ -143,6 +143,8 @@ const allTexts = new Map<string, string>(
   ].flatMap((texts) => Object.entries(texts)),
 );
 
+export const allKeys: readonly string[] = [...allTexts.keys()];
+
 /** The text of a key; anything else stays as it is. */
 export const translateKey = (key: string) => allTexts.get(key) ?? key;
 
