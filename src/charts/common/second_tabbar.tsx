@@ -42,7 +42,7 @@ export const SecondTabbar = observer(function SecondTabbar({ state: created }: {
         <Pager
           shown={TABS.findIndex(({ id }) => id === state.tab)}
           onTurn={(page) => state.selectTab(TABS[page].id)}
-          turnable={!wide && !state.readOnly && !(state.swipeLocked && state.tab === 'chart')}
+          turnable={!wide && !state.readOnly}
         >
           <TabBoundary>
             <KnowledgeCard />

@@ -26,8 +26,6 @@ export class SecondTabbarState {
   tab: ChartTab = 'chart';
   recordId?: string;
   saving = false;
-  /** Set by a chart that follows the finger, so that the tabs don't. */
-  swipeLocked = false;
   /** The shown drawing of a method that has several. */
   style: number;
   readonly readOnly: boolean;
@@ -70,16 +68,11 @@ export class SecondTabbarState {
 
   selectTab(tab: ChartTab) {
     this.tab = tab;
-    this.swipeLocked = false;
   }
 
   selectStyle(style: number) {
     this.style = style;
     this.selectTab('chart');
-  }
-
-  setChartSwipeLock(locked: boolean) {
-    this.swipeLocked = locked;
   }
 
   /** Whether the chart may be left; asks when something would be lost. On a phone, back leads to the chart first. */
