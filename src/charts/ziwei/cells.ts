@@ -1,7 +1,7 @@
 import type { PeriodName, ZiweiBoardState } from './chart_state';
-import type { Palace, Star } from './engine/model';
+import type { Star } from './engine/model';
 import { type Mutagen, mutagenNames, translateKey } from './engine/names';
-import { palaceNamesFrom, relatedPalaceIndexes, shortPalaceName } from './engine/palaces';
+import { palaceNamesFrom, relatedPalaceIndexes, shortPalaceName, starsOf } from './engine/palaces';
 
 // What the palaces of a board say. It follows from the chart, the chosen periods and the palace looked at.
 
@@ -52,12 +52,6 @@ function relationOf({ palace, layers, chart }: ZiweiBoardState, index: number) {
 /** 三方四正 of the palace looked at. */
 export const relatedPalaces = ({ palace }: ZiweiBoardState) =>
   palace === undefined ? [] : relatedPalaceIndexes(palace);
-
-export const starsOf = ({ majorStars, minorStars, adjectiveStars }: Palace): readonly Star[] => [
-  ...majorStars,
-  ...minorStars,
-  ...adjectiveStars,
-];
 
 /** 自化, what the stem of its own palace makes of a star, and 飞化, what that of the opposite palace does. */
 export const stemMarksOf = ({ stemMarks }: ZiweiBoardState, index: number, { name }: Star) => ({

@@ -62,9 +62,9 @@ test('the palace looked at marks stars and tells what the others are to it', () 
   const { board } = openBoard('三合');
   const relationAt = (index: number) => nameRowsOf(board, index).at(-1)!.aside?.text;
   board.tapPalace(6);
-  expect([...board.flownMarks!].map(([star, mark]) => translateKey(star) + translateKey(mark))).toEqual([
-    ...['天梁禄', '紫微权', '左辅科', '武曲忌'],
-  ]);
+  const marked = board.chart.palaces.flatMap(({ index }) => [...board.flownMarksIn(index)]);
+  const texts = marked.map(([star, mark]) => translateKey(star) + translateKey(mark));
+  expect(texts.sort()).toEqual(['天梁禄', '左辅科', '武曲忌', '紫微权']);
   expect([relationAt(7), relationAt(5), relationAt(6)]).toEqual(['命之父', '命之兄', undefined]);
   board.choosePeriod(0, 0);
   board.choosePeriod(1, 0);

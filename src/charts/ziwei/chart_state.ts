@@ -1,9 +1,10 @@
-import { computedStruct, makeAutoObservable, observableRef } from 'mobx';
+import { compareStructural, computed, computedStruct, makeAutoObservable, observableRef } from 'mobx';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { type ZoomKeeper, ZoomPlace } from '../common/board_zoom';
 import type { DisplaySettings } from '../common/display_settings';
 import type { ChartOwner } from '../common/owner_section';
 import { castZiwei } from './cast';
+import { starsOf } from './engine/palaces';
 import {
   ageFlow,
   childhoodFlow,
@@ -14,6 +15,7 @@ import {
   layerOf,
   marksOfStem,
   monthsOf,
+  type StemMarks,
   yearsOf,
 } from './flows';
 import { ziweiConfigOf } from './settings';
@@ -61,6 +63,10 @@ export class ZiweiBoardState {
   readonly zoom: ZoomKeeper = { place: new ZoomPlace() };
   private kept = { key: '', choice: NOTHING };
   private palaceBefore?: number;
+  /** One for each palace, so that a tap draws only those anew in which a star is marked. */
+  private readonly flownMarks = Array.from({ length: 12 }, (_, index) =>
+    computed(() => this.findFlownMarks(index), { equals: compareStructural }),
+  );
 
   constructor(
     readonly owner: ChartOwner,
@@ -68,10 +74,11 @@ export class ZiweiBoardState {
     readonly style: ZiweiStyle,
   ) {
     this.time = owner.birthTime;
-    makeAutoObservable<this, 'settings' | 'config' | 'kept' | 'palaceBefore'>(
+    makeAutoObservable<this, 'settings' | 'config' | 'kept' | 'palaceBefore' | 'flownMarks' | 'findFlownMarks'>(
       this,
       {
         ...{ owner: false, settings: false, style: false, zoom: false, palaceBefore: false },
+        ...{ flownMarks: false, flownMarksIn: false, findFlownMarks: false },
         kept: observableRef,
         config: computedStruct,
       },
@@ -222,13 +229,19 @@ export class ZiweiBoardState {
     return this.chart.palaces.map((palace) => marksOfStem(this.chart, palace.heavenlyStem));
   }
 
+  private findFlownMarks(index: number): StemMarks {
+    const marks = this.palace === undefined ? [] : [...this.stemMarks[this.palace]];
+    const stars = starsOf(this.chart.palaces[index]);
+    return new Map(marks.filter(([name]) => stars.some((star) => star.name === name)));
+  }
+
   get soulPalace() {
     return this.chart.palaces.findIndex(({ name }) => name === 'soulPalace');
   }
 
-  /** What the stem of the palace looked at marks, all over the board. */
-  get flownMarks() {
-    return this.palace === undefined ? undefined : this.stemMarks[this.palace];
+  /** The marks that the stem of the palace looked at gives to stars of a palace. */
+  flownMarksIn(index: number): StemMarks {
+    return this.flownMarks[index].get();
   }
 }
 

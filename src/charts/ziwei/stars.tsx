@@ -4,6 +4,7 @@ import { stemMarksOf } from './cells';
 import type { ZiweiBoardState } from './chart_state';
 import type { Palace, Star, StarType } from './engine/model';
 import { type Mutagen, mutagenNames, translateKey } from './engine/names';
+import { starsOf } from './engine/palaces';
 import styles from './stars.module.css';
 
 /** The colour of a star's name. */
@@ -18,12 +19,14 @@ const MOST_IN_A_ROW = 14;
 interface StarsProps {
   board: ZiweiBoardState;
   palace: Palace;
-  stars: readonly Star[];
 }
 
 /** The stars of a palace side by side, each name from top to bottom with its marks below it. */
-export const Stars = observer(function Stars({ board, palace, stars }: StarsProps) {
-  const moving = board.style === '三合' ? board.shownLayers : [];
+export const Stars = observer(function Stars({ board, palace }: StarsProps) {
+  const isTriad = board.style === '三合';
+  const stars = isTriad ? starsOf(palace) : [...palace.majorStars, ...palace.minorStars];
+  const moving = isTriad ? board.shownLayers : [];
+  const flown = board.flownMarksIn(palace.index);
   // They float to the right, the last one first.
   const movingStars = moving
     .flatMap(([period, { stars }]) => (stars?.[palace.index] ?? []).map((star) => ({ period, star })))
@@ -40,7 +43,7 @@ export const Stars = observer(function Stars({ board, palace, stars }: StarsProp
     >
       {stars.map((star) => (
         <span key={star.name} className={styles.star} data-kind={KINDS[star.type]}>
-          <span className={styles.name} data-mark={board.flownMarks?.get(star.name)}>
+          <span className={styles.name} data-mark={flown.get(star.name)}>
             {translateKey(star.name)}
           </span>
           <Marks board={board} palace={palace} star={star} />

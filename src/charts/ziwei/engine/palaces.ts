@@ -1,5 +1,5 @@
 import { mod } from '../../../calendar_core/core/numbers';
-import type { Astrolabe, Palace } from './model';
+import type { Astrolabe, Palace, Star } from './model';
 import { type EarthlyBranchName, earthlyBranchNames, type PalaceName, type StarName, translateKey } from './names';
 
 /** Palaces are counted from 寅: 0 is 寅, 11 is 丑. */
@@ -47,8 +47,14 @@ function isCalled(palace: Palace, name: PalaceName) {
 export const isEmptyPalace = (palace: Palace, alsoCount: readonly StarName[] = []) =>
   palace.majorStars.length === 0 && !palaceHasOneOf(palace, alsoCount);
 
-export const palaceHasOneOf = ({ majorStars, minorStars, adjectiveStars }: Palace, stars: readonly StarName[]) =>
-  [...majorStars, ...minorStars, ...adjectiveStars].some(({ name }) => stars.includes(name));
+export const palaceHasOneOf = (palace: Palace, stars: readonly StarName[]) =>
+  starsOf(palace).some(({ name }) => stars.includes(name));
+
+export const starsOf = ({ majorStars, minorStars, adjectiveStars }: Palace): readonly Star[] => [
+  ...majorStars,
+  ...minorStars,
+  ...adjectiveStars,
+];
 
 /** 命 兄 夫 子 财 疾 迁 友 官 田 福 父 */
 export const shortPalaceName = (name: PalaceName) => (name === 'friendsPalace' ? '友' : translateKey(name)[0]);
