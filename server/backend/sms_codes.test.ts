@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest';
+import { SmsCodes } from './sms_codes';
+
+const MINUTE = 60_000;
+
+test('a number that strangers ask codes for waits longer for the next, but always has one that counts', async () => {
+  let now = 0;
+  const sent: string[] = [];
+  const codes = new SmsCodes(
+    (line) => sent.push(line.slice(-6)),
+    () => now,
+  );
+  const minutes: number[] = [];
+  for (; now < 60 * MINUTE; now += MINUTE) {
+    try {
+      codes.send('13800138000', `client ${now}`);
+      minutes.push(now / MINUTE);
+    } catch {
+      await codes.demandRight('13800138000', sent.at(-1)!, 'owner');
+    }
+  }
+  const gaps = minutes.slice(1).map((minute, i) => minute - minutes[i]);
+  expect(gaps.slice(0, 10)).toEqual([1, 1, 1, 1, 1, 2, 3, 4, 5, 5]);
+  expect(Math.max(...gaps)).toBe(5);
+});
