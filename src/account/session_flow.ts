@@ -75,7 +75,7 @@ async function endExpiredSession(error: unknown): Promise<boolean> {
 /** Signs out on this device at once; the server learns of it in the background, or when the network is back. */
 export async function signOut(text = '已退出登录') {
   const { accessToken, refreshToken } = TokenStorage;
-  if (refreshToken) await TokenStorage.addLeft({ accessToken, refreshToken }).catch(() => undefined);
+  if (accessToken && refreshToken) await TokenStorage.addLeft({ accessToken, refreshToken });
   await session.logout();
   navigator.signOut();
   ToastService.success(text);
@@ -93,4 +93,15 @@ export async function endLeftSessions() {
       log.warn('❌ Token 未能注销', error);
     }
   }
+}
+
+/** Ends sessions when the network is back, and notices, whenever the window comes into sight, that this one was ended. */
+export function watchSessions() {
+  const look = () => {
+    if (document.visibilityState === 'visible' && session.isSignedIn) void loadOwnProfile();
+  };
+  look();
+  document.addEventListener('visibilitychange', look);
+  void endLeftSessions();
+  window.addEventListener('online', endLeftSessions);
 }

@@ -74,6 +74,7 @@ export class PreferenceStore {
    */
   async changeList(key: string, change: (list: string[]) => string[]): Promise<string[]> {
     const list = await this.storage.change(key, (old) => change(listOf(old)));
+    this.held.delete(key);
     runInAction(() => this.values.set(key, list as string[]));
     this.tabs?.postMessage(key);
     return list as string[];

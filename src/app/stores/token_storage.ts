@@ -6,7 +6,7 @@ const REFRESH = 'refresh_token';
 const LEFT = 'left_sessions';
 
 interface Tokens {
-  accessToken?: string;
+  accessToken: string;
   refreshToken: string;
 }
 
@@ -40,7 +40,7 @@ export const TokenStorage = {
     return (preferences.getTextList(LEFT) ?? []).map((text) => JSON.parse(text));
   },
   async addLeft(tokens: Tokens) {
-    await preferences.changeList(LEFT, (list) => [...list, JSON.stringify(tokens)]);
+    await preferences.hold(LEFT, [...(preferences.getTextList(LEFT) ?? []), JSON.stringify(tokens)]);
   },
   async removeLeft({ refreshToken }: Tokens) {
     await preferences.changeList(LEFT, (list) => list.filter((text) => JSON.parse(text).refreshToken !== refreshToken));
