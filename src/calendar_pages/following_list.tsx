@@ -17,9 +17,10 @@ export function FollowingList({ label, rows, current, marked = true, onSelect }:
   useLayoutEffect(() => {
     const element = list.current!;
     const row = element.children[current] as HTMLElement;
-    const follow = () => element.scrollTo({ top: row.offsetTop - (element.clientHeight - row.offsetHeight) / 2 });
-    follow();
-    const follower = new ResizeObserver(follow); // what stands above it takes more or less room
+    // Told at once, and again when what stands above the list takes more or less room.
+    const follower = new ResizeObserver(() => {
+      element.scrollTo({ top: row.offsetTop - (element.clientHeight - row.offsetHeight) / 2 });
+    });
     follower.observe(element);
     return () => follower.disconnect();
   }, [current]);

@@ -14,6 +14,9 @@ const provinces = JSON.parse(outlines);
 const NAMES: string[] = provinces.features.map(({ properties }: { properties: { name: string } }) => properties.name);
 registerMap('china', provinces);
 
+/** Drawing takes longer than a frame: the map waits until the slider rests for a moment. */
+const REST_MS = 50;
+
 interface ProvinceMapProps {
   /** Of the whole country. */
   score: number;
@@ -41,7 +44,8 @@ export const ProvinceMap = observer(function ProvinceMap({ score, reach, colours
   }, []);
 
   useEffect(() => {
-    chart.current!.setOption(mapOption({ score, reach, colours }, text));
+    const timer = setTimeout(() => chart.current!.setOption(mapOption({ score, reach, colours }, text)), REST_MS);
+    return () => clearTimeout(timer);
   }, [score, reach, colours, text]);
 
   return <div ref={box} role="img" aria-label="各省能量地图" style={{ height: '100%' }} />;

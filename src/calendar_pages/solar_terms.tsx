@@ -45,7 +45,11 @@ const TermRing = observer(function TermRing({ at }: { at: ShownMoment }) {
           aria-label={name}
           aria-current={name === today ? 'date' : undefined}
           onClick={() => showTerm(name)}
-          onKeyDown={({ key }) => key === 'Enter' && showTerm(name)}
+          onKeyDown={(event) => {
+            if (event.key !== 'Enter' && event.key !== ' ') return;
+            event.preventDefault();
+            showTerm(name);
+          }}
         >
           <path d={sectorPath(i, name === today ? 48 : 44)} fill={COLOURS[i]} />
           <text {...pointAt((i + 0.5) * SECTOR_DEGREES, name === today ? 35 : 33)}>{name}</text>
