@@ -9,7 +9,7 @@ import { DEFAULT_QIZHENG_SETTINGS } from '../src/charts/qizheng/engine/settings'
 import { drawWheel } from '../src/charts/qizheng/wheel/draw_wheel';
 import { fitLayer, textWidth } from '../src/charts/qizheng/wheel/fit_labels';
 import type { Label, Pen, Point } from '../src/charts/qizheng/wheel/pen';
-import * as sky from '../src/charts/qizheng/wheel/sky_map';
+import * as sky from '../src/charts/qizheng/wheel/sky_painters';
 
 const SIDES = [390, 800];
 /** How much of its square a character fills. */
@@ -29,7 +29,13 @@ function drawRandom(theme: number, hasAll: boolean) {
   const secondMoment = flow ? birthMoment.plusDays(random(30000)) : birthMoment;
   const items = { 0: true, 1: true, 2: true, 9: true, 11: true, 12: true, 20: true, 23: true, 24: true, 32: true };
   const displayItems = { ...DEFAULT_QIZHENG_SETTINGS.displayItems, ...(hasAll ? items : {}) };
-  const settings = { ...DEFAULT_QIZHENG_SETTINGS, theme, displayItems, layoutDirection: random(2) };
+  const settings = {
+    ...DEFAULT_QIZHENG_SETTINGS,
+    theme,
+    displayItems,
+    layoutDirection: random(2),
+    asterismMode: random(2),
+  };
   const owner = {
     gender: random(2) ? '男' : '女',
     latitude: 20 + random(30),

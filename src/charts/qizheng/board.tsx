@@ -8,7 +8,7 @@ import type { QizhengChartState } from './chart_state';
 import { THEME } from './engine/settings';
 import { AngleLine } from './wheel/angle_line';
 import { drawWheel, needsSky, type SkyPainters } from './wheel/draw_wheel';
-import { isShown } from './wheel/ring_steps';
+import { isShown } from './wheel/wheel';
 import { WheelCanvas } from './wheel/wheel_canvas';
 import { WheelTouch } from './wheel/wheel_touch';
 
@@ -18,7 +18,7 @@ export const QizhengBoard = observer(function QizhengBoard({ state }: { state: Q
   const sky = useSkyPainters(needsSky(settings));
   const pen = drawWheel({ chart: result, owner, flow, turnedPalace, dark: themeStore.dark }, sky);
   const canvas = useScreen(() => new WheelCanvas());
-  const touch = useScreen(() => new WheelTouch(state, () => canvas.place.isZoomed));
+  const touch = useScreen(() => new WheelTouch(state, canvas));
   useLayoutEffect(() => canvas.show(pen), [canvas, pen]);
   const isNight = settings.theme === THEME.starOfficials;
   const hasAngles = isShown(settings, '角距线') && !isNight;
@@ -39,7 +39,7 @@ function useSkyPainters(needed: boolean) {
   const [painters, setPainters] = useState<SkyPainters>();
   useEffect(() => {
     if (!needed) return;
-    import('./wheel/sky_map').then(setPainters, (error) =>
+    import('./wheel/sky_painters').then(setPainters, (error) =>
       setPainters(() => {
         throw error; // shown in place of the board
       }),

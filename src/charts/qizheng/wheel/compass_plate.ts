@@ -1,22 +1,14 @@
 import { BRANCHES } from '../../../calendar_core/core/cycle';
 import { mountainsFrom } from '../../common/rules/mountains';
 import { branchLord, clockOf } from '../engine/tables';
+import { bodies } from './body_ring';
 import { cornerTexts } from './corner_texts';
+import { lifeMarks, mansions } from './mansion_ring';
+import { aroundBranches, fullAndVoidMarks, palaceNames } from './palace_rings';
 import { polar } from './pen';
-import {
-  aroundBranches,
-  bodies,
-  degreeTicks,
-  drawRings,
-  fullAndVoidMarks,
-  lifeMarks,
-  mansions,
-  palaceBorders,
-  palaceNames,
-  type Ring,
-  spiritRow,
-  type Wheel,
-} from './ring_steps';
+import { degreeTicks, drawRings, palaceBorders, type Ring } from './rings';
+import { branchZones, spiritRow } from './spirit_ring';
+import type { Wheel } from './wheel';
 
 /** 天星择日: the sky over the 24 mountains of a compass. */
 export function drawCompassPlate(wheel: Wheel) {
@@ -65,6 +57,7 @@ function compassDegrees(wheel: Wheel) {
 }
 
 function spirits(wheel: Wheel) {
+  branchZones(wheel, '本命', [390, 460]);
   for (const [branch, names] of wheel.model.shensha.slice(0, 12).entries()) {
     spiritRow(wheel, branch, { names, at: [440, 410], colour: wheel.colours.spirit });
   }

@@ -2,7 +2,7 @@ import { mountainsFrom } from '../../common/rules/mountains';
 import { type QizhengSettings, THEME } from '../engine/settings';
 import { branchLord, fixed2 } from '../engine/tables';
 import type { Span, TextStyle } from './pen';
-import type { Wheel } from './ring_steps';
+import type { Wheel } from './wheel';
 
 const SYSTEMS = [
   ...['果老星宗', '星学大成', '回归今宿', '回归古宿', '古宿岁差'],

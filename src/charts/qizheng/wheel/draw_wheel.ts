@@ -3,12 +3,13 @@ import { drawCompassPlate } from './compass_plate';
 import type { Pen } from './pen';
 import { drawRenDunChart } from './rendun_chart';
 import { drawRingChart } from './ring_chart';
-import { Wheel, type WheelRequest } from './ring_steps';
+import { Wheel, type WheelRequest } from './wheel';
 
 /** What draws stars, and with them the catalogue; loaded only where they are shown. */
-export type SkyPainters = typeof import('./sky_map');
+export type SkyPainters = typeof import('./sky_painters');
 
-export const needsSky = ({ theme }: QizhengSettings) => theme === THEME.starOfficials;
+export const needsSky = ({ theme, asterismMode }: QizhengSettings) =>
+  theme === THEME.starOfficials || (theme === THEME.renDun && asterismMode > 0);
 
 /** Notes down the wheel of a chart's theme. Until the painters of the sky are there, nothing is drawn in their place. */
 export function drawWheel(request: WheelRequest, sky?: SkyPainters): Pen {
@@ -18,7 +19,7 @@ export function drawWheel(request: WheelRequest, sky?: SkyPainters): Pen {
       drawCompassPlate(wheel);
       break;
     case THEME.renDun:
-      drawRenDunChart(wheel);
+      drawRenDunChart(wheel, sky);
       break;
     case THEME.starOfficials:
       sky?.drawSkyMap(wheel);

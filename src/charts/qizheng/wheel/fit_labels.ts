@@ -30,17 +30,21 @@ function ballRadius({ side, zoom }: Size) {
 export function fitLayer(layer: Layer, size: Size) {
   const radius = ballRadius(size);
   const balls = spreadBalls(layer.balls, radius);
-  const taken: Box[] = balls.map(({ x, y }) => ({ x, y, halfWidth: radius, halfHeight: radius }));
-  const labels = layer.labels.flatMap((label) => {
+  const shown = layer.labels.flatMap((label) => {
     const textSize = shownSize(label, size);
-    if (!textSize) return [];
-    if (!label.isSteady) return [{ ...label, size: textSize }];
-    const placed = moveAside({ ...label, size: textSize });
-    const box = boxOf(placed);
-    if (taken.some((other) => touches(box, other))) return [];
-    taken.push(box);
-    return [placed];
+    return textSize ? [{ ...label, size: textSize }] : [];
   });
+  const steady = shown.filter(({ isSteady }) => isSteady);
+  if (steady.length === 0) return { balls, radius, labels: shown };
+
+  const labels = shown.filter(({ isSteady }) => !isSteady);
+  const taken = [...balls.map(({ x, y }) => ({ x, y, halfWidth: radius, halfHeight: radius })), ...labels.map(boxOf)];
+  for (const label of steady.map(moveAside)) {
+    const box = boxOf(label);
+    if (taken.some((other) => touches(box, other))) continue;
+    taken.push(box);
+    labels.push(label);
+  }
   return { balls, radius, labels };
 }
 

@@ -1,6 +1,6 @@
 import { toRadians } from '../../../calendar_core/core/numbers';
 import { fitLayer, type Size } from './fit_labels';
-import { type Ball, type Label, type Layer, type Pen, type Span, WHEEL_SIZE } from './pen';
+import { type Ball, type Label, type Layer, type Pen, type Point, type Span, WHEEL_SIZE } from './pen';
 
 /** Which part of a wheel a canvas shows. */
 export interface View extends Size {
@@ -31,15 +31,18 @@ function paintLayer(context: CanvasRenderingContext2D, layer: Layer, view: View)
     ringPart(context, radii, angles);
     context.fill();
   }
+  for (const { colour, outlines } of layer.shapes) {
+    context.fillStyle = colour;
+    context.beginPath();
+    trace(context, outlines);
+    context.fill('evenodd');
+  }
   for (const { colour, width, dash = [], paths, circles } of layer.lines.values()) {
     context.strokeStyle = colour;
     context.lineWidth = width;
     context.setLineDash([...dash]);
     context.beginPath();
-    for (const [first, ...rest] of paths) {
-      context.moveTo(first.x, first.y);
-      for (const { x, y } of rest) context.lineTo(x, y);
-    }
+    trace(context, paths);
     for (const { centre, radius } of circles) {
       context.moveTo(centre.x + radius, centre.y);
       context.arc(centre.x, centre.y, radius, 0, 2 * Math.PI);
@@ -73,6 +76,13 @@ function paintBall(context: CanvasRenderingContext2D, ball: Ball, radius: number
   context.textAlign = 'center';
   context.fillStyle = isHidden ? colour : '#10163a';
   context.fillText(name, x, y + radius * 1.3 * BASELINE);
+}
+
+function trace(context: CanvasRenderingContext2D, paths: readonly (readonly Point[])[]) {
+  for (const [first, ...rest] of paths) {
+    context.moveTo(first.x, first.y);
+    for (const { x, y } of rest) context.lineTo(x, y);
+  }
 }
 
 function ringPart(context: CanvasRenderingContext2D, [inner, outer]: Span, angles: Span) {

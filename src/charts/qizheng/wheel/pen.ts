@@ -1,4 +1,4 @@
-import { toRadians } from '../../../calendar_core/core/numbers';
+import { mod, toRadians } from '../../../calendar_core/core/numbers';
 
 /** Wheels are drawn in units of their own: 1040 across, the centre is the origin, y grows downwards. */
 export const WHEEL_SIZE = 1040;
@@ -21,6 +21,12 @@ interface Area {
   colour: string;
   radii: Span;
   angles: Span;
+}
+
+/** Closed outlines; one within another is a hole. */
+interface Shape {
+  colour: string;
+  outlines: readonly (readonly Point[])[];
 }
 
 export interface LineStyle {
@@ -76,17 +82,41 @@ export interface Ball extends Point {
 /** What is drawn one upon the other: grounds, lines, dots, texts, balls. */
 export interface Layer {
   areas: Area[];
+  shapes: Shape[];
   lines: Map<string, Lines>;
   dots: Dot[];
   labels: Label[];
   balls: Ball[];
 }
 
-const emptyLayer = (): Layer => ({ areas: [], lines: new Map(), dots: [], labels: [], balls: [] });
+const emptyLayer = (): Layer => ({ areas: [], shapes: [], lines: new Map(), dots: [], labels: [], balls: [] });
 
-/** Notes down what a painter draws, so that it can be painted at any size. */
+/** A part of a wheel that answers fingers. */
+export interface Zone {
+  radii: Span;
+  angles: Span;
+  of: 'ages' | 'palace' | 'centre' | '本命' | '流年' | '天盘';
+  /** From 子 on, where the part belongs to one. */
+  branch?: number;
+}
+
+const WHOLE: Span = [0, 360];
+
+/** Notes down what a painter draws, so that it can be painted at any size, and where fingers find it. */
 export class Pen {
   readonly layers: Layer[] = [emptyLayer()];
+  private readonly zones: Zone[] = [];
+
+  zone(of: Zone['of'], radii: Span, angles: Span = WHOLE, branch?: number) {
+    this.zones.push({ of, radii, angles, branch });
+  }
+
+  zoneAt(radius: number, angle: number): Zone | undefined {
+    return this.zones.find(
+      ({ radii: [inner, outer], angles: [from, to] }) =>
+        inner <= radius && radius < outer && mod(angle - from, 360) < to - from,
+    );
+  }
 
   /** What is drawn from now on covers what was drawn before. */
   beginLayer() {
@@ -101,8 +131,12 @@ export class Pen {
     this.layer.areas.push({ colour, radii, angles });
   }
 
+  shape(outlines: Shape['outlines'], colour: string) {
+    this.layer.shapes.push({ outlines, colour });
+  }
+
   disc(radius: number, colour: string) {
-    this.area([0, radius], [0, 360], colour);
+    this.area([0, radius], WHOLE, colour);
   }
 
   dot(centre: Point, radius: number, colour: string) {

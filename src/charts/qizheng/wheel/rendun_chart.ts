@@ -1,30 +1,21 @@
 import { BRANCHES } from '../../../calendar_core/core/cycle';
 import { branchIndex, branchLord } from '../engine/tables';
+import { ages, limitLine, limitYears } from './age_ring';
+import { bodies } from './body_ring';
 import { cornerTexts } from './corner_texts';
+import type { SkyPainters } from './draw_wheel';
+import { lifeMarks, mansions } from './mansion_ring';
+import { aroundBranches, centre, fullAndVoidMarks, palaceNames, TRIGRAMS, word } from './palace_rings';
 import type { Span } from './pen';
-import {
-  ages,
-  aroundBranches,
-  bodies,
-  centre,
-  drawRings,
-  fullAndVoidMarks,
-  lifeMarks,
-  limitLine,
-  limitYears,
-  mansions,
-  palaceBorders,
-  palaceNames,
-  type Ring,
-  spiritRow,
-  TRIGRAMS,
-  type Wheel,
-  word,
-} from './ring_steps';
+import { drawRings, palaceBorders, type Ring } from './rings';
+import { branchZones, spiritRow } from './spirit_ring';
+import type { Wheel } from './wheel';
 
 /** 壬遁七政: a heaven plate that turns over the birth chart, with the boards of 六壬 and 奇门. */
-export function drawRenDunChart(wheel: Wheel) {
+export function drawRenDunChart(wheel: Wheel, sky?: SkyPainters) {
+  const plate = wheel.model.settings.asterismMode;
   cornerTexts(wheel);
+  if (plate === ASTERISMS) return sky?.drawAsterismPlate(wheel);
   drawRings(wheel, wheel.flow ? FLOW_RINGS : BIRTH_RINGS, { dashed: 410 });
   limitYears(wheel, 495);
   transmissions(wheel);
@@ -35,7 +26,14 @@ export function drawRenDunChart(wheel: Wheel) {
     palaceBorders(wheel, [48, 180], [255, 310], [410, 480]);
     limitLine(wheel, [310, 335], [180, 216]);
   }
+  if (plate > ASTERISMS) sky?.drawEarth(wheel, (wheel.flow ? EARTH_IN_FLOW : EARTH)[plate - SMALL_EARTH]);
 }
+
+/** 星官, then 地球盘 in two sizes, each up to the border of a ring. */
+const ASTERISMS = 1;
+const SMALL_EARTH = 2;
+const EARTH = [150, 335];
+const EARTH_IN_FLOW = [115, 345];
 
 const heavenRings: Ring[] = [
   [480, 'outer', heavenSpirits],
@@ -130,13 +128,18 @@ interface LedRing {
 }
 
 function heavenSpirits(wheel: Wheel) {
+  branchZones(wheel, '天盘', [440, 480], wheel.frame.heavenTurn);
   const lists = wheel.map.tpshensa ?? wheel.model.shensha;
   ledSpirits(wheel, lists, [471, 449], { slots: [15, 30], turn: wheel.frame.heavenTurn });
 }
 
-const birthSpirits = (wheel: Wheel, at: Span) => ledSpirits(wheel, wheel.model.shensha, at, { slots: [20, 29] });
+function birthSpirits(wheel: Wheel, at: Span) {
+  branchZones(wheel, '本命', [wheel.flow ? 285 : 255, at[0] + 12]);
+  ledSpirits(wheel, wheel.model.shensha, at, { slots: [20, 29] });
+}
 
 function yearSpirits(wheel: Wheel) {
+  branchZones(wheel, '流年', [245, 285]);
   for (const [branch, all] of wheel.map.lnshensa.slice(0, 12).entries()) {
     const row = { at: [277, 258], colour: wheel.colours.yearSpirit, size: 18, slots: [15, 30] } as const;
     spiritRow(wheel, branch, { names: all.slice(0, MOST_SPIRITS), ...row });

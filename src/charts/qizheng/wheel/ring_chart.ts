@@ -1,29 +1,15 @@
 import { BRANCHES, STEMS } from '../../../calendar_core/core/cycle';
 import { mod } from '../../../calendar_core/core/numbers';
 import { branchIndex, branchLord, stemIndex } from '../engine/tables';
+import { ages, limitLine, limitYears } from './age_ring';
+import { bodies } from './body_ring';
 import { cornerTexts } from './corner_texts';
+import { lifeMarks, mansions } from './mansion_ring';
+import { aroundBranches, centre, fullAndVoidMarks, PALACE_NAMES, palaceNames, TRIGRAMS, word } from './palace_rings';
 import { polar } from './pen';
-import {
-  ages,
-  aroundBranches,
-  bodies,
-  centre,
-  degreeTicks,
-  drawRings,
-  fullAndVoidMarks,
-  lifeMarks,
-  limitLine,
-  limitYears,
-  mansions,
-  PALACE_NAMES,
-  palaceBorders,
-  palaceNames,
-  type Ring,
-  spiritRow,
-  TRIGRAMS,
-  type Wheel,
-  word,
-} from './ring_steps';
+import { degreeTicks, drawRings, palaceBorders, type Ring } from './rings';
+import { branchZones, spiritRow } from './spirit_ring';
+import type { Wheel } from './wheel';
 
 /** 七政四余: the classic wheel. With 流年 it has a ring more, for the bodies of the year. */
 export function drawRingChart(wheel: Wheel) {
@@ -103,6 +89,7 @@ const MOST_SPIRITS = 17;
 
 function birthSpirits(wheel: Wheel) {
   const colour = wheel.colours.spirit;
+  branchZones(wheel, '本命', [wheel.flow ? 393 : 325, 460]);
   for (const [branch, all] of wheel.model.shensha.slice(0, 12).entries()) {
     const names = all.slice(0, MOST_SPIRITS);
     const inOuterRow = wheel.flow ? names.length : outerRowOf(names.length);
@@ -112,6 +99,7 @@ function birthSpirits(wheel: Wheel) {
 }
 
 function yearSpirits(wheel: Wheel) {
+  branchZones(wheel, '流年', [325, 393]);
   for (const [branch, names] of wheel.map.lnshensa.slice(0, 12).entries()) {
     const row = { at: [375, 345], colour: wheel.colours.yearSpirit, slots: [15, 30] } as const;
     spiritRow(wheel, branch, { names: names.slice(0, 8), ...row });
@@ -138,6 +126,7 @@ const SHORT_NAMES = '命财兄田子奴夫疾迁官福相';
 /** The names of the palaces, or what each is to one that was tapped: 财之兄. */
 function palaces(wheel: Wheel, at: number) {
   const { turnedPalace } = wheel.request;
+  branchZones(wheel, 'palace', [at - 45, at + 45]);
   if (turnedPalace === undefined || !wheel.shows('点击转宫')) return palaceNames(wheel, at, 25);
   const chosen = SHORT_NAMES[mod(branchIndex(wheel.model.life.palace) - turnedPalace, 12)];
   const style = { size: at * 0.125, colour: wheel.colours.ink };

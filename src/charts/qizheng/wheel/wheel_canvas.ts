@@ -20,7 +20,8 @@ export class WheelCanvas implements ZoomKeeper {
   readonly frame: Place<HTMLElement> = { current: null };
   readonly whole: Place<HTMLCanvasElement> = { current: null };
   readonly part: Place<HTMLCanvasElement> = { current: null };
-  private pen?: Pen;
+  /** What is shown. */
+  pen?: Pen;
   private zoom = new ZoomPlace();
   private stopWaiting = () => {};
 

@@ -3,9 +3,11 @@ import { mod } from '../../../calendar_core/core/numbers';
 import { toDegrees } from '../../../calendar_core/ephemeris/frame';
 import type { QizhengChartState } from '../chart_state';
 import { THEME } from '../engine/settings';
+import { openBodySheet, openPalaceShensha } from '../sheets';
 import { WheelFrame } from './frame';
 import { WHEEL_SIZE } from './pen';
-import { isShown } from './ring_steps';
+import { isShown } from './wheel';
+import type { WheelCanvas } from './wheel_canvas';
 
 /** A place on the wheel: the distance from the centre in the wheel's own units, and the angle. */
 interface Spot {
@@ -16,7 +18,10 @@ interface Spot {
 const DOUBLE_TAP_MILLISECONDS = 250;
 const HOLD_MILLISECONDS = 500;
 const STILL = 8;
+/** Distances from the centre. */
 const TURNS_FROM = 180;
+const PALACES_WITHIN = 240;
+const BODIES_WITHIN = 390;
 
 function spotOf({ clientX, clientY }: MouseEvent, wheel: Element): Spot {
   const { left, top, width } = wheel.getBoundingClientRect();
@@ -38,7 +43,7 @@ export class WheelTouch {
 
   constructor(
     private readonly state: QizhengChartState,
-    private readonly isZoomed: () => boolean,
+    private readonly canvas: WheelCanvas,
   ) {}
 
   start() {
@@ -64,7 +69,7 @@ export class WheelTouch {
     this.pressed = event;
     this.cancelHold = this.life.after(HOLD_MILLISECONDS, () => this.hold(event));
     const { settings } = this.state;
-    if (!isShown(settings, '角距线') || settings.theme === THEME.starOfficials || this.isZoomed()) return;
+    if (!isShown(settings, '角距线') || settings.theme === THEME.starOfficials || this.canvas.place.isZoomed) return;
     const { radius, angle } = this.spotOf(event);
     if (radius < TURNS_FROM) return;
     this.turns = true;
@@ -88,7 +93,7 @@ export class WheelTouch {
   private tap(event: MouseEvent) {
     if (this.held) return;
     const spot = this.spotOf(event);
-    this.cancelTap = this.life.after(DOUBLE_TAP_MILLISECONDS, () => tapWheel(this.state, spot));
+    this.cancelTap = this.life.after(DOUBLE_TAP_MILLISECONDS, () => this.answerTap(spot));
   }
 
   /** The right button of a mouse holds at once; for a finger the menu would only be in the way. */
@@ -97,27 +102,31 @@ export class WheelTouch {
     if (event.button === 2 && !this.pressed) this.hold(event);
   }
 
-  private hold(_event: MouseEvent) {
+  private hold(event: MouseEvent) {
+    const { state, canvas } = this;
+    const { radius, angle } = this.spotOf(event);
+    const zone = canvas.pen?.zoneAt(radius, angle);
     this.held = true;
+    if (zone?.of === '本命' || zone?.of === '流年' || zone?.of === '天盘') {
+      if (isShown(state.settings, '神煞注解')) openPalaceShensha(state, zone.branch!, zone.of);
+    } else if (isShown(state.settings, '星耀参数') && zone?.of !== 'centre' && radius < BODIES_WITHIN) {
+      openBodySheet(state);
+    }
   }
-}
 
-const isWithin = ({ radius }: Spot, from: number, to: number) => from <= radius && radius <= to;
-
-/** Turns the names of the palaces, or leads to an age of the life and back to the birth. */
-function tapWheel(state: QizhengChartState, spot: Spot) {
-  const { settings, flow, result } = state;
-  const isRenDun = settings.theme === THEME.renDun;
-  if (!isRenDun && settings.theme !== THEME.sevenGovernors) return;
-  const frame = new WheelFrame(result.model);
-  if (!isRenDun && isShown(settings, '点击转宫') && spot.radius <= 240) {
-    const isNearer = spot.radius < (flow ? 130 : 150);
-    return state.turnPalace(isNearer ? undefined : frame.branchAt(spot.angle));
+  /** Turns the names of the palaces, or leads to an age of the life and back to the birth. */
+  private answerTap({ radius, angle }: Spot) {
+    const { state, canvas } = this;
+    const { settings, result, birthMoment } = state;
+    const zone = canvas.pen?.zoneAt(radius, angle);
+    if (isShown(settings, '点击转宫') && settings.theme === THEME.sevenGovernors && radius < PALACES_WITHIN) {
+      state.turnPalace(zone?.branch);
+    } else if (!isShown(settings, '流年切换')) {
+      return;
+    } else if (zone?.of === 'ages') {
+      const days = Math.round(new WheelFrame(result.model).ageAt(angle) * 365.25);
+      state.turnPalace();
+      state.setFlow(birthMoment.plusDays(days));
+    } else if (zone?.of === 'centre') state.showNatal();
   }
-  if (!isShown(settings, '流年切换')) return;
-  const isOnAges = isRenDun && (flow ? isWithin(spot, 325, 345) : isWithin(spot, 310, 335));
-  if (isOnAges || isWithin(spot, 460, 520)) {
-    state.turnPalace();
-    state.setFlow(state.birthMoment.plusDays(Math.round(frame.ageAt(spot.angle) * 365.25)));
-  } else if (spot.radius < 55) state.showNatal();
 }

@@ -1,0 +1,67 @@
+import { mod } from '../../../calendar_core/core/numbers';
+import { toDegrees } from '../../../calendar_core/ephemeris/frame';
+import { polar, type Span, type TextStyle, WHEEL_SIZE } from './pen';
+import type { Wheel } from './wheel';
+
+interface AgeRing {
+  at: number;
+  ticks: Span;
+  size: number;
+}
+
+/** The ages of a life in their limits; the running one is red. Where cells are narrow, only some have room. */
+export function ages(wheel: Wheel, { at, ticks, size }: AgeRing) {
+  const { pen, colours } = wheel;
+  const { cells, running } = ageCells(wheel);
+  pen.zone('ages', ticks);
+  for (const { to } of cells) pen.spoke(to, ticks, wheel.line(1));
+  const middleOf = ({ from, to }: AgeCell) => from + mod(to - from, 360) / 2;
+  const current = cells.find(({ age }) => age === running);
+  const taken = current ? [middleOf(current)] : [];
+  const write = (age: number, angle: number, style: Partial<TextStyle>) =>
+    pen.write(String(age), polar(angle, at), { size, colour: colours.number, turn: angle + 90, ...style });
+  if (current) write(running, taken[0], { size: 18, colour: colours.redText, bold: true, rim: colours.ground.outer });
+  for (const cell of cells) {
+    const angle = middleOf(cell);
+    const room = toDegrees((String(cell.age).length * size * 0.62 + 3) / at);
+    if (taken.some((other) => Math.abs(mod(angle - other + 180, 360) - 180) < room)) continue;
+    taken.push(angle);
+    write(cell.age, angle, { pixels: [6, size] });
+  }
+}
+
+interface AgeCell {
+  age: number;
+  from: number;
+  to: number;
+}
+
+/** 虚岁 begin at one and change with the year, 周岁 at nought and with the birthday. */
+function ageCells({ frame, model }: Wheel) {
+  const { limits, settings } = model;
+  const isNominal = settings.ageMode === 0;
+  const life = frame.limitYears.reduce((sum, length) => sum + length, 0);
+  const endOf = (age: number) => (isNominal ? age - limits.birthYearFraction : age + 1);
+  const cells: AgeCell[] = [];
+  for (let age = isNominal ? 1 : 0; endOf(age) <= life; age++) {
+    cells.push({ age, from: frame.ageAngle(Math.max(endOf(age) - 1, 0)), to: frame.ageAngle(endOf(age)) });
+  }
+  return { cells, running: isNominal ? limits.nominalAge : Math.trunc(limits.age) };
+}
+
+/** The years in which the limits begin, outside on their borders. */
+export function limitYears({ pen, frame, model, colours }: Wheel, at: number) {
+  pen.zone('ages', [480, WHEEL_SIZE / 2]);
+  for (const [place, year] of model.limits.starts.entries()) {
+    const angle = frame.limitBorder(place);
+    const style = { size: 22, colour: colours.number, bold: true, turn: angle + 90 };
+    pen.write(String(Math.trunc(year)), polar(angle, at), style);
+  }
+}
+
+/** 大限: how far the limits have run. */
+export function limitLine(wheel: Wheel, ...spans: Span[]) {
+  if (!wheel.shows('大限标线')) return;
+  const angle = wheel.frame.ageAngle(wheel.model.limits.age);
+  for (const span of spans) wheel.pen.spoke(angle, span, wheel.line(3, wheel.colours.red));
+}

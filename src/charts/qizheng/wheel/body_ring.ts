@@ -1,0 +1,66 @@
+import { toDegrees } from '../../../calendar_core/ephemeris/frame';
+import type { PlacedBody } from '../engine/placement';
+import { polar, type Span } from './pen';
+import { spreadLabels } from './spread_labels';
+import type { Wheel } from './wheel';
+
+interface BodyRing {
+  bodies: readonly PlacedBody[];
+  /** Where a degree lies, if the ring isn't that of the sky. */
+  angleOf?: (longitude: number) => number;
+  at: number;
+  /** From the true place to the label. */
+  leader: Span;
+  gap: number;
+  colour?: string;
+  size?: number;
+  /** Motion of 水 金 火 木 土, where it colours them. */
+  motion?: readonly number[];
+  circled?: readonly number[];
+  tags?: BodyTags;
+  /** Colour of the rim around the names, where something lies under them. */
+  rim?: string;
+}
+
+interface BodyTags {
+  degrees: readonly { palaceDegree: number }[];
+  labels: readonly (readonly string[])[];
+}
+
+export function bodies(wheel: Wheel, ring: BodyRing) {
+  const { pen, frame, colours } = wheel;
+  const { angleOf = (longitude) => frame.body(longitude), at, leader, size = 27 } = ring;
+  const angles = ring.bodies.map(({ longitude }) => angleOf(longitude));
+  const tags = ring.tags ? tagsOf(wheel, ring.tags) : [];
+  const room = tags.length > 0 ? toDegrees((2 * BESIDE) / at) : 0;
+  const places = spreadLabels(angles, Math.max(ring.gap, room));
+  for (const [body, angle] of angles.entries()) {
+    const place = polar(places[body], at);
+    pen.line([polar(angle, leader[0]), polar(places[body], leader[1])], wheel.line(1.5));
+    if (ring.circled?.includes(body)) pen.circle(16, wheel.line(1.5), place);
+    const motion = ring.motion?.[body - 2] ?? 0;
+    const plain = ring.colour ?? colours.ink;
+    const own = (wheel.shows('行星彩色') && colours.bodies[body]) || plain;
+    const colour = motion ? colours.motion[motion] : own;
+    pen.write(ring.bodies[body].name, place, { size, colour, bold: motion > 0, rim: ring.rim });
+    for (const [i, tagOf] of tags.entries()) {
+      const radius = at + (tags.length > 1 ? BETWEEN * (i - 0.5) : 0);
+      const beside = polar(places[body] + toDegrees(BESIDE / at), radius);
+      pen.write(tagOf(body), beside, { size: 15, colour: plain, pixels: [6.4, 15] });
+    }
+  }
+}
+
+/** 化曜 whose first character says more than the second. */
+const FIRST_CHARACTER = ['劫财', '比肩', '食神', '伤官', '枭神', '印绶'];
+const shortLabel = (label: string) => (FIRST_CHARACTER.includes(label) ? label[0] : (label[1] ?? label[0]));
+
+/** From a name to its tags, which follow it clockwise, and from one tag to the other. */
+const BESIDE = 25;
+const BETWEEN = 21.5;
+
+function tagsOf(wheel: Wheel, { degrees, labels }: BodyTags): ((body: number) => string)[] {
+  const degreeOf = (body: number) => String(Math.trunc(degrees[body]?.palaceDegree ?? 0));
+  const labelOf = (body: number) => (body > 0 && labels[body]?.[0] ? shortLabel(labels[body][0]) : '');
+  return [...(wheel.shows('度数角标') ? [degreeOf] : []), ...(wheel.shows('化曜角标') ? [labelOf] : [])];
+}

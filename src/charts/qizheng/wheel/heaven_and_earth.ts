@@ -1,0 +1,84 @@
+import { LAND } from '../data/earth.generated';
+import { buildAsterismGroups } from '../star_catalogue';
+import { drawStars, type SkyField, writeNames } from './asterisms';
+import { bodies } from './body_ring';
+import { mansions } from './mansion_ring';
+import { type Point, polar, type Span } from './pen';
+import type { Wheel } from './wheel';
+
+const MANSION_RING: Span = [330, 365];
+
+/** 星官: the asterisms in place of the heaven plate, under one ring of mansions and the bodies. */
+export function drawAsterismPlate(wheel: Wheel) {
+  const { pen, frame, colours, model } = wheel;
+  const turn = frame.heavenTurn;
+  const field: SkyField = {
+    pen,
+    look: {
+      star: colours.ink,
+      glow: `${colours.line}40`,
+      figure: colours.tick,
+      ground: colours.ground.outer,
+      names: { wall: colours.redText, mansion: colours.redText, asterism: colours.soft, star: colours.number },
+    },
+    equator: 346,
+    edge: 480,
+    covered: MANSION_RING,
+    turn: frame.body(0) + turn,
+  };
+  pen.disc(480, colours.ground.outer);
+  const shown = { showAsterisms: true, showMansions: true };
+  const groups = buildAsterismGroups(false, shown, model.birth.moment.julianDay);
+  drawStars(field, groups);
+
+  pen.beginLayer();
+  pen.area(MANSION_RING, [0, 360], colours.ground.mansions);
+  if (wheel.shows('显示宫环')) for (const radius of [480, ...MANSION_RING]) pen.circle(radius, wheel.line(1.5));
+  mansions(wheel, { at: 347.5, borders: MANSION_RING, ground: 'mansions', size: 23, turn });
+  bodies(wheel, {
+    bodies: model.placement.displayed,
+    angleOf: (longitude) => frame.body(longitude) + turn,
+    at: 304,
+    leader: [330, 319],
+    gap: 9,
+    size: 26,
+    rim: colours.ground.outer,
+  });
+  writeNames(field, groups, ['wall', 'asterism', 'star']);
+}
+
+const LAND_EQUATOR = 1000;
+/** Where no place of birth is known. */
+const MERIDIAN_OF_CHINA = 120;
+const NOON = 6;
+
+/** 地球盘: the Earth from above the north pole. The place of birth lies towards 午, where the sun stands at noon. */
+export function drawEarth(wheel: Wheel, radius: number) {
+  const { pen, frame, request } = wheel;
+  const { sea, shallow, land } = request.dark ? BY_NIGHT : BY_DAY;
+  const turn = frame.sector(NOON).centre + (request.owner.longitude ?? MERIDIAN_OF_CHINA);
+  pen.beginLayer();
+  pen.disc(radius, sea);
+  for (const part of [0.93, 0.82, 0.66, 0.46]) pen.disc(radius * part, shallow);
+  pen.shape(outlines(turn, radius / LAND_EQUATOR), land);
+  const grid = { colour: '#ffffff55', width: 0.75 };
+  for (const latitude of [30, 60]) pen.circle(radius * Math.cos((latitude * Math.PI) / 180), grid);
+  for (let meridian = 0; meridian < 360; meridian += 30) pen.spoke(turn - meridian, [0, radius], grid);
+  pen.circle(radius, wheel.line(1.5));
+}
+
+const BY_DAY = { sea: '#2f6ea8', shallow: '#ffffff12', land: '#7fa86a' };
+const BY_NIGHT = { sea: '#12304f', shallow: '#ffffff0a', land: '#4c6b45' };
+
+function outlines(turn: number, scale: number): Point[][] {
+  return LAND.trim()
+    .split('\n')
+    .map((line) => {
+      const numbers = line.split(' ').map(Number);
+      return numbers.flatMap((x, i) => {
+        if (i % 2 === 1) return [];
+        const y = numbers[i + 1];
+        return [polar((Math.atan2(y, x) * 180) / Math.PI + turn, Math.hypot(x, y) * scale)];
+      });
+    });
+}

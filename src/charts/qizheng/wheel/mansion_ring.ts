@@ -1,0 +1,52 @@
+import { toDegrees } from '../../../calendar_core/ephemeris/frame';
+import { BODIES, MANSION_LORDS } from '../engine/tables';
+import { type Ground, MANSION_CELLS, ON_CELL } from './palette';
+import { polar, type Span } from './pen';
+import { spreadLabels } from './spread_labels';
+import type { Wheel } from './wheel';
+
+interface MansionRing {
+  /** Radius of the names. */
+  at: number;
+  borders: Span;
+  ground: Ground;
+  size?: number;
+  turn?: number;
+  outerTicks?: Span;
+}
+
+const CELL_GAP = 0.46;
+const LETTER = 1.15;
+
+export function mansions(wheel: Wheel, { at, borders, ground, size = 24, turn = 0, outerTicks }: MansionRing) {
+  const { pen, frame, colours } = wheel;
+  const hasCells = wheel.shows('宿度彩色');
+  const colourOf = (place: number) => {
+    if (hasCells) return ON_CELL;
+    return wheel.shows('宿名彩色') ? colours.bodies[BODIES.indexOf(MANSION_LORDS[place % 7])] : colours.soft;
+  };
+  const parts = frame.mansions;
+  const letter = toDegrees((size * LETTER) / at);
+  const places = spreadLabels(
+    parts.map(({ centre }) => centre + turn),
+    letter,
+  );
+  for (const [place, { name, from, to, width }] of parts.entries()) {
+    if (hasCells && width > 2 * CELL_GAP) {
+      const angles = [from + turn + CELL_GAP, to + turn - CELL_GAP] as const;
+      pen.area(borders, angles, MANSION_CELLS[place % 7]);
+    }
+    if (!hasCells) pen.spoke(from + turn, borders, wheel.line(1.5));
+    if (outerTicks) pen.spoke(from + turn, outerTicks, wheel.line(2));
+    const rim = hasCells ? undefined : colours.ground[ground];
+    pen.write(name, polar(places[place], at), { size, colour: colourOf(place), rim });
+  }
+}
+
+/** Red marks where 命度 and 身度 lie. */
+export function lifeMarks({ pen, frame, model, colours }: Wheel, spans: readonly Span[], turn = 0) {
+  for (const point of [model.life, model.body]) {
+    const angle = frame.point(point.position) + turn;
+    for (const span of spans) pen.spoke(angle, span, { colour: colours.red, width: 5 });
+  }
+}

@@ -1,0 +1,65 @@
+import { branchIndex, mansionLord } from '../engine/tables';
+import { polar, type TextStyle } from './pen';
+import type { Wheel } from './wheel';
+
+/** One text for each branch, in the middle of its part. */
+export function aroundBranches(wheel: Wheel, texts: readonly string[], at: number, style: TextStyle, turn = 0) {
+  for (const [branch, text] of [...texts].entries()) {
+    wheel.pen.write(text, polar(wheel.frame.sector(branch).centre + turn, at), style);
+  }
+}
+
+/** Of the branches. */
+export const TRIGRAMS = [...'坎艮艮震巽巽离坤坤兑乾乾'];
+
+/** A word along a ring, clockwise; its characters stand upright. */
+export function word({ pen }: Wheel, text: string, angle: number, at: number, apart: number, style: TextStyle) {
+  const characters = [...text];
+  for (const [i, character] of characters.entries()) {
+    pen.write(character, polar(angle + (i - (characters.length - 1) / 2) * apart, at), style);
+  }
+}
+
+export const PALACE_NAMES = [
+  ...['命宫', '财帛', '兄弟', '田宅', '男女', '奴仆', '夫妻', '疾厄', '迁移', '官禄', '福德', '相貌'],
+];
+
+export function palaceNames(wheel: Wheel, at: number, size: number, turn = 0) {
+  const style = { size, colour: wheel.colours.strong };
+  for (const [place, name] of PALACE_NAMES.entries()) {
+    word(wheel, name, wheel.frame.palace(place).centre + turn, at, 12.86, style);
+  }
+}
+
+/** + beside the branches of the pillars, − beside the void ones. */
+export function fullAndVoidMarks(wheel: Wheel, at: number, size = 20) {
+  if (!wheel.shows('显示虚实')) return;
+  const { shi, xu } = wheel.map.xushi;
+  const style = { size, colour: wheel.colours.strong };
+  const mark = (branches: string, text: string, part: number) => {
+    for (const branch of new Set(branches)) {
+      const { centre, width } = wheel.frame.sector(branchIndex(branch));
+      wheel.pen.write(text, polar(centre + part * width, at), style);
+    }
+  };
+  mark(shi, '+', -0.36);
+  mark(xu, '−', 0.36);
+}
+
+/** Mansion, lord and degree of 命度 or 身度, and which of the two it is. */
+export function centre(wheel: Wheel, { size = 24, mark }: { size?: number; mark?: string } = {}) {
+  const { map, pen, colours, centresOnBody: isBody } = wheel;
+  const [mansion, degree] = isBody ? [map.shendu.sdx, map.shendu.sdcs] : [map.mingdu.mdx, map.mingdu.mdcs];
+  const style = { size, colour: colours.ink };
+  pen.zone('centre', [0, 55]);
+  const column = (text: string, x: number) => {
+    const characters = [...text].slice(0, 3);
+    const apart = size * 1.25;
+    for (const [i, character] of characters.entries()) {
+      pen.write(character, { x, y: (i - (characters.length - 1) / 2) * apart }, style);
+    }
+  };
+  column(mansion + mansionLord(mansion), -size * 1.2);
+  column(degree, 0);
+  column(mark ?? (isBody ? '安身' : '立命'), size * 1.2);
+}

@@ -1,0 +1,40 @@
+import type { Ground } from './palette';
+import type { Span } from './pen';
+import type { Wheel } from './wheel';
+
+/** The outer radius of a ring, its ground, and what is drawn in it. */
+export type Ring = readonly [radius: number, ground: Ground, ...steps: ((wheel: Wheel) => void)[]];
+
+/** Draws the grounds and outlines of all rings, then what stands in them. */
+export function drawRings(wheel: Wheel, rings: readonly Ring[], { dashed }: { dashed?: number } = {}) {
+  const { pen, colours } = wheel;
+  const hasOutlines = wheel.shows('显示宫环');
+  for (const [place, [radius, ground]] of rings.entries()) {
+    const opacity = hasOutlines ? '' : hexOf((9 - Math.min(place, 8)) / 10);
+    pen.disc(radius, colours.ground[ground] + opacity);
+    if (!hasOutlines) continue;
+    pen.circle(radius, radius === dashed ? { ...wheel.line(1.5), dash: [radius / 16, radius / 24] } : wheel.line(1.5));
+  }
+  for (const [, , ...steps] of rings) for (const step of steps) step(wheel);
+}
+
+const hexOf = (opacity: number) =>
+  Math.round(opacity * 255)
+    .toString(16)
+    .padStart(2, '0');
+
+export function palaceBorders(wheel: Wheel, ...spans: Span[]) {
+  if (!wheel.shows('显示宫界')) return;
+  for (let branch = 0; branch < 12; branch++) {
+    for (const span of spans) wheel.pen.spoke(wheel.frame.sector(branch).from, span, wheel.line(1.5));
+  }
+}
+
+/** Ticks at whole degrees from some edges inwards or outwards; every fifth is longer. */
+export function degreeTicks({ pen, colours }: Wheel, ...edges: (readonly [radius: number, length: number])[]) {
+  for (let degree = 0; degree < 360; degree++) {
+    const isFifth = degree % 5 === 0;
+    const style = { colour: isFifth ? colours.line : colours.tick, width: isFifth ? 1 : 0.8 };
+    for (const [radius, length] of edges) pen.spoke(degree, [radius, radius + length * (isFifth ? 1 : 0.62)], style);
+  }
+}

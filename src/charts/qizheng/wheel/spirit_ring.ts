@@ -1,0 +1,47 @@
+import { toRadians } from '../../../calendar_core/core/numbers';
+import { polar, type Span, type Zone } from './pen';
+import type { Wheel } from './wheel';
+
+/** The parts of a ring, for fingers. */
+export function branchZones({ pen, frame }: Wheel, of: Zone['of'], radii: Span, turn = 0) {
+  for (let branch = 0; branch < 12; branch++) {
+    const { from, to } = frame.sector(branch);
+    pen.zone(of, radii, [from + turn, to + turn], branch);
+  }
+}
+
+interface SpiritRow {
+  names: readonly string[];
+  /** Where the first and the second character stand. */
+  at: Span;
+  colour: string;
+  size?: number;
+  /** Parts of thirty: where the first name stands, and how far the names are apart. */
+  slots?: Span;
+  turn?: number;
+}
+
+/** How large characters can be that stand so far apart, also aslant. */
+const APART = 0.86;
+/** More can't be read beside one another. */
+const MOST_IN_ROW = 12;
+
+/** Names in the part of a branch, from its clockwise border on; never larger than their room. */
+export function spiritRow(
+  wheel: Wheel,
+  branch: number,
+  row: SpiritRow,
+  styleOf: (place: number) => object = () => ({}),
+) {
+  const { at, colour, size = 24, slots = [20, 29], turn = 0 } = row;
+  const names = row.names.slice(0, MOST_IN_ROW);
+  const { to, width } = wheel.frame.sector(branch);
+  const slot = width / names.length;
+  const room = Math.min(at[1] * toRadians(slot) * (slots[1] / 30), at[0] - at[1]) * APART;
+  for (const [place, name] of names.entries()) {
+    const angle = to + turn - (slot * (slots[0] + slots[1] * place)) / 30;
+    const style = { size: Math.min(size, room), colour, ...styleOf(place) };
+    for (const [i, character] of [...name].slice(0, 2).entries())
+      wheel.pen.write(character, polar(angle, at[i]), style);
+  }
+}

@@ -1,0 +1,59 @@
+import type { QizhengChartResult } from '../engine/compute';
+import { qizhengDisplayItems } from '../engine/setting_items';
+import { displayFlag, type QizhengSettings } from '../engine/settings';
+import { WheelFrame } from './frame';
+import { type WheelPalette, wheelPalette } from './palette';
+import { type LineStyle, Pen } from './pen';
+
+/** What a wheel is drawn from. */
+export interface WheelRequest {
+  chart: QizhengChartResult;
+  owner: { gender: string; city?: string; latitude?: number; longitude?: number };
+  /** With the bodies and spirits of the second moment. */
+  flow: boolean;
+  /** The branch that the names of the palaces begin at. */
+  turnedPalace?: number;
+  dark: boolean;
+}
+
+const ITEM_IDS = new Map(qizhengDisplayItems.map(({ id, label }) => [label, id]));
+
+/** Whether the settings switch an item on, by its name there. */
+export const isShown = (settings: QizhengSettings, label: string) => displayFlag(settings, ITEM_IDS.get(label)!);
+
+/** What every step of drawing shares. */
+export class Wheel {
+  readonly pen = new Pen();
+  readonly frame: WheelFrame;
+  readonly colours: WheelPalette;
+
+  constructor(readonly request: WheelRequest) {
+    this.frame = new WheelFrame(this.model);
+    this.colours = wheelPalette(request.dark);
+  }
+
+  get model() {
+    return this.request.chart.model;
+  }
+
+  get map() {
+    return this.request.chart.map;
+  }
+
+  get flow() {
+    return this.request.flow;
+  }
+
+  shows(label: string) {
+    return isShown(this.model.settings, label);
+  }
+
+  /** The centre can show 安身 for a woman. */
+  get centresOnBody() {
+    return this.shows('女命中心安身') && this.request.owner.gender === '女';
+  }
+
+  line(width: number, colour = this.colours.line): LineStyle {
+    return { colour, width };
+  }
+}
