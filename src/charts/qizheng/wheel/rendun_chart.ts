@@ -7,7 +7,7 @@ import type { SkyPainters } from './draw_wheel';
 import { lifeMarks, mansions } from './mansion_ring';
 import { aroundBranches, centre, fullAndVoidMarks, palaceNames, TRIGRAMS, word } from './palace_rings';
 import type { Span } from './pen';
-import { drawRings, palaceBorders, type Ring } from './rings';
+import { drawRings, palaceBorders, type Ring } from './ring_steps';
 import { branchZones, spiritRow } from './spirit_ring';
 import type { Wheel } from './wheel';
 

@@ -7,7 +7,7 @@ import { cornerTexts } from './corner_texts';
 import { lifeMarks, mansions } from './mansion_ring';
 import { aroundBranches, centre, fullAndVoidMarks, PALACE_NAMES, palaceNames, TRIGRAMS, word } from './palace_rings';
 import { polar } from './pen';
-import { degreeTicks, drawRings, palaceBorders, type Ring } from './rings';
+import { degreeTicks, drawRings, palaceBorders, type Ring } from './ring_steps';
 import { branchZones, spiritRow } from './spirit_ring';
 import type { Wheel } from './wheel';
 
