@@ -67,9 +67,17 @@ function openBrowser(): Promise<Browser> {
 /** A new window: nothing stored, nobody signed in, the privacy terms not agreed to. A phone's window is touched. */
 export async function openWindow(size = DESKTOP): Promise<Page> {
   const context = await browser.newContext({ viewport: size, hasTouch: size === PHONE, locale: 'zh-CN' });
+  await context.addInitScript(fadeMessagesSlowly);
   const page = await context.newPage();
   await page.goto(application.url);
   return page;
+}
+
+/** Short messages are gone before a busy machine has looked for them. */
+function fadeMessagesSlowly() {
+  const sheet = new CSSStyleSheet();
+  sheet.replaceSync('[role="status"] [data-leaving] { animation-duration: 5s }');
+  document.adoptedStyleSheets.push(sheet);
 }
 
 let users = 0;
