@@ -22,6 +22,9 @@ const FLOW_DIALS: readonly Dial[] = [
   ['流日', 'day', 1],
 ];
 
+const UNITS: Record<DialUnit, string> = { year: '年', month: '个月', day: '天', hour: '小时' };
+const lengthOf = (unit: DialUnit, steps: number) => (steps === 10 ? '十' : '一') + UNITS[unit];
+
 /** Chooses between the birth and the moment it is compared with, and turns the chosen one. */
 export const PeriodControls = observer(function PeriodControls({ state }: { state: QizhengChartState }) {
   const { dialsTurnFlow, dialMoment, turnDial, setDialMoment } = state;
@@ -36,8 +39,18 @@ export const PeriodControls = observer(function PeriodControls({ state }: { stat
         {(dialsTurnFlow ? FLOW_DIALS : BIRTH_DIALS).map(([label, unit, steps]) => (
           <div key={label} className={styles.dial}>
             <span>{label}</span>
-            <IconButton icon="minus" size={16} label={`${label}减一`} onClick={() => turnDial(unit, -steps)} />
-            <IconButton icon="add" size={16} label={`${label}加一`} onClick={() => turnDial(unit, steps)} />
+            <IconButton
+              icon="minus"
+              size={16}
+              label={`减${lengthOf(unit, steps)}`}
+              onClick={() => turnDial(unit, -steps)}
+            />
+            <IconButton
+              icon="add"
+              size={16}
+              label={`加${lengthOf(unit, steps)}`}
+              onClick={() => turnDial(unit, steps)}
+            />
           </div>
         ))}
       </div>
