@@ -23,8 +23,10 @@ export function staticFiles({ webFolder, hosts }: Settings) {
     return files.get('*', (c) => c.text('The application is not built yet: run "npm start".', 503));
   }
   files.onError((error, c) => {
-    if ((error as NodeJS.ErrnoException).code !== 'ERR_OUT_OF_RANGE') throw error;
-    return c.body(null, 416); // a part was asked for that begins behind the end of the file
+    // A part was asked for that begins behind the end of the file.
+    if ((error as NodeJS.ErrnoException).code === 'ERR_OUT_OF_RANGE') return c.body(null, 416);
+    console.error(error);
+    return c.text('Internal server error', 500);
   });
   // Pages that the application brings along stand in a frame of it; it does not itself stand in any.
   files.use('/assets/*', contentPolicy("'self'", hosts.asset));
@@ -52,8 +54,10 @@ function compressedOnce(folder: string): Handler {
     const encoding = (['br', 'gzip'] as const).find((name) => accepted.includes(name));
     const key = `${file} ${encoding}`;
     if (!encoding || !(kept.has(key) || existsSync(file))) return next();
-    if (!kept.has(key)) kept.set(key, readFile(file).then(encoders[encoding]));
-    return c.body(new Uint8Array(await kept.get(key)!), 200, {
+    const content = kept.get(key) ?? readFile(file).then(encoders[encoding]);
+    kept.set(key, content);
+    content.catch(() => kept.delete(key));
+    return c.body(new Uint8Array(await content), 200, {
       'Content-Type': getMimeType(file)!,
       'Content-Encoding': encoding,
       Vary: 'Accept-Encoding',
