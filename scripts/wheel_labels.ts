@@ -2,6 +2,7 @@
  * Draws random charts in every theme and lists the labels that touch one another, at the sizes of a phone and a desktop.
  *   npx tsx scripts/wheel_labels.ts [charts of each theme] [theme]
  */
+import { fileURLToPath } from 'node:url';
 import { LocalDateTime } from '../src/calendar_core/core/local_date_time';
 import { toRadians } from '../src/calendar_core/core/numbers';
 import { computeQizhengChart } from '../src/charts/qizheng/engine/compute';
@@ -14,7 +15,6 @@ import * as sky from '../src/charts/qizheng/wheel/sky_painters';
 const SIDES = [390, 800];
 /** How much of its square a character fills. */
 const INK = 0.9;
-const [, , count = '200', only] = process.argv;
 
 let seed = 1;
 function random(limit: number) {
@@ -27,7 +27,19 @@ function drawRandom(theme: number, hasAll: boolean) {
   const birthMoment = LocalDateTime.of(1930 + random(95), 1 + random(12), 1 + random(28), random(24), random(60));
   const flow = random(2) === 1;
   const secondMoment = flow ? birthMoment.plusDays(random(30000)) : birthMoment;
-  const items = { 0: true, 1: true, 2: true, 9: true, 11: true, 12: true, 20: true, 23: true, 24: true, 32: true };
+  const items = {
+    0: true,
+    1: true,
+    2: true,
+    9: true,
+    11: true,
+    12: true,
+    20: true,
+    23: true,
+    24: true,
+    30: true,
+    32: true,
+  };
   const displayItems = { ...DEFAULT_QIZHENG_SETTINGS.displayItems, ...(hasAll ? items : {}) };
   const settings = {
     ...DEFAULT_QIZHENG_SETTINGS,
@@ -113,16 +125,24 @@ function touch(one: Box, other: Box) {
   );
 }
 
-for (const theme of only ? [Number(only)] : [0, 1, 2, 3]) {
+/** The touching pairs of random charts of a theme, with how often each was found. */
+export function touchingLabels(theme: number, charts: number) {
   const found = new Map<string, number>();
-  let charts = 0;
-  for (; charts < Number(count); charts++) {
-    const pen = drawRandom(theme, charts % 2 === 1);
+  for (let chart = 0; chart < charts; chart++) {
+    const pen = drawRandom(theme, chart % 2 === 1);
     for (const side of SIDES) {
       for (const pair of touching(pen, side)) found.set(`${side} ${pair}`, (found.get(`${side} ${pair}`) ?? 0) + 1);
     }
   }
-  const total = [...found.values()].reduce((sum, times) => sum + times, 0);
-  console.log(`theme ${theme}: ${total} touching pairs in ${charts} charts`);
-  for (const [pair, times] of [...found].sort((a, b) => b[1] - a[1]).slice(0, 25)) console.log(`  ${times} × ${pair}`);
+  return found;
+}
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) {
+  const [charts = '200', only] = process.argv.slice(2);
+  for (const theme of only ? [Number(only)] : [0, 1, 2, 3]) {
+    const found = [...touchingLabels(theme, Number(charts))].sort((a, b) => b[1] - a[1]);
+    const total = found.reduce((sum, [, times]) => sum + times, 0);
+    console.log(`theme ${theme}: ${total} touching pairs in ${charts} charts`);
+    for (const [pair, times] of found.slice(0, 25)) console.log(`  ${times} × ${pair}`);
+  }
 }

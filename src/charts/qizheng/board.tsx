@@ -2,10 +2,12 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useLayoutEffect, useState } from 'react';
 import { themeStore } from '../../app/stores/theme_store';
 import { useScreen } from '../../app/ui/use_screen';
+import { BRANCHES } from '../../calendar_core/core/cycle';
 import { ZoomFrame } from '../common/zoom_frame';
 import styles from './board.module.css';
 import type { QizhengChartState } from './chart_state';
 import { THEME } from './engine/settings';
+import { openBodySheet, openPalaceShensha } from './sheets';
 import { AngleLine } from './wheel/angle_line';
 import { drawWheel, needsSky, type SkyPainters } from './wheel/draw_wheel';
 import { isShown } from './wheel/wheel';
@@ -31,7 +33,28 @@ export const QizhengBoard = observer(function QizhengBoard({ state }: { state: Q
           {hasAngles && <AngleLine state={state} className={styles.angles} />}
         </div>
       </ZoomFrame>
+      <KeyboardBar state={state} />
     </section>
+  );
+});
+
+/** What holding the wheel opens, for those who don't use a finger; seen while it has the focus. */
+const KeyboardBar = observer(function KeyboardBar({ state }: { state: QizhengChartState }) {
+  const { settings } = state;
+  return (
+    <div className={styles.keys}>
+      {isShown(settings, '神煞注解') &&
+        BRANCHES.map((branch, i) => (
+          <button key={branch} type="button" onClick={() => openPalaceShensha(state, i, '本命')}>
+            {branch}宫神煞
+          </button>
+        ))}
+      {isShown(settings, '星耀参数') && (
+        <button type="button" onClick={() => openBodySheet(state)}>
+          星耀参数
+        </button>
+      )}
+    </div>
   );
 });
 

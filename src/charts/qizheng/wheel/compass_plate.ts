@@ -14,7 +14,16 @@ import type { Wheel } from './wheel';
 export function drawCompassPlate(wheel: Wheel) {
   cornerTexts(wheel);
   drawRings(wheel, RINGS, { dashed: 390 });
+  if (!wheel.shows('显示宫界')) alternatingParts(wheel);
   palaceBorders(wheel, [90, 190], [390, 460]);
+}
+
+/** In place of borders every second part is shaded. */
+function alternatingParts({ pen, frame, colours }: Wheel) {
+  for (let branch = 0; branch < 12; branch += 2) {
+    const { from, to } = frame.sector(branch);
+    pen.area([90, 190], [from, to], `${colours.line}26`);
+  }
 }
 
 const RINGS: Ring[] = [

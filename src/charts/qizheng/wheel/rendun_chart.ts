@@ -59,7 +59,7 @@ const heavenRings: Ring[] = [
 const innerMansions: Ring = [
   210,
   'plain',
-  (wheel) => mansions(wheel, { at: 194, borders: [180, 210], ground: 'plain', size: 22 }),
+  (wheel) => mansions(wheel, { at: 193, borders: [180, 210], ground: 'plain', size: 22 }),
 ];
 
 const centreRing: Ring = [48, 'outer', (wheel) => centre(wheel, { size: 22, mark: qimenOf(wheel)?.zhong })];

@@ -1,10 +1,15 @@
 import { expect, test } from 'vitest';
 import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { mod } from '../../../calendar_core/core/numbers';
+import { toDegrees } from '../../../calendar_core/ephemeris/frame';
 import { computeQizhengChart } from '../engine/compute';
-import { DEFAULT_QIZHENG_SETTINGS } from '../engine/settings';
+import { DEFAULT_QIZHENG_SETTINGS, type QizhengSettings } from '../engine/settings';
 import { MANSIONS } from '../engine/tables';
+import { declinationText, yearsAndMonths } from './corner_texts';
+import { drawWheel } from './draw_wheel';
 import { WheelFrame } from './frame';
+import type { Pen, Point } from './pen';
+import * as sky from './sky_painters';
 import { spreadLabels } from './spread_labels';
 
 test.each([
@@ -25,18 +30,28 @@ test('a full ring of labels never comes nearer than its gap', () => {
   expect(Math.min(...gaps)).toBeGreaterThan(12 - 1e-9);
 });
 
-const chartOf = (chartSystem: number, layoutDirection = 0) => {
-  const settings = { ...DEFAULT_QIZHENG_SETTINGS, chartSystem, layoutDirection };
-  const birthMoment = LocalDateTime.parse('1990-05-20 12:00');
-  const place = { gender: '男', useTrueSolarTime: false, latitude: 39.9, longitude: 116.4 };
-  const { map, model } = computeQizhengChart({ ...place, settings, birthMoment, secondMoment: birthMoment });
-  return { map, frame: new WheelFrame(model) };
-};
+interface Case {
+  birth?: string;
+  second?: string;
+  settings?: Partial<QizhengSettings>;
+}
+
+function chartOf({ birth = '1990-05-20 12:00', second = birth, settings = {} }: Case = {}) {
+  const [birthMoment, secondMoment] = [birth, second].map((text) => LocalDateTime.parse(text));
+  const owner = { gender: '男', latitude: 39.9, longitude: 116.4 };
+  const request = { ...owner, useTrueSolarTime: false, birthMoment, secondMoment };
+  const chart = computeQizhengChart({ ...request, settings: { ...DEFAULT_QIZHENG_SETTINGS, ...settings } });
+  const wheel = { chart, owner, flow: second !== birth, dark: false };
+  return { ...chart, frame: new WheelFrame(chart.model), draw: () => drawWheel(wheel, sky) };
+}
+
+const labelsOf = (pen: Pen) => pen.layers.flatMap(({ labels }) => labels);
+const angleOf = ({ x, y }: Point) => mod(toDegrees(Math.atan2(y, x)), 360);
 
 test.each([0, 2, 3, 4, 5, 7])(
   'in chart system %d every body is drawn in the mansion and palace that the table names',
   (system) => {
-    const { map, frame } = chartOf(system);
+    const { map, frame } = chartOf({ settings: { chartSystem: system } });
     for (const [i, [mansion, , palace]] of map.gong.entries()) {
       const angle = frame.body(Number(map.xingdu[i]));
       const drawn = frame.mansions.find(({ from, width }) => mod(angle - from, 360) < width)!;
@@ -47,12 +62,70 @@ test.each([0, 2, 3, 4, 5, 7])(
 );
 
 test('with 子午上下 子 stands below, 午 above, 卯 left and 酉 right', () => {
-  const { frame } = chartOf(5, 1);
+  const { frame } = chartOf({ settings: { layoutDirection: 1 } });
   expect([90, 270, 180, 0].map((angle) => frame.branchAt(angle))).toEqual([0, 6, 3, 9]);
 });
 
 test('the limits run from the border of 命宫, and an angle leads back to its age', () => {
-  const { map, frame } = chartOf(5);
+  const { map, frame } = chartOf();
   expect(frame.branchAt(frame.ageAngle(0.01))).toBe(map.mingdu.mgs);
   for (const age of [0.5, 20, 47.25, 80]) expect(frame.ageAt(frame.ageAngle(age))).toBeCloseTo(age);
+});
+
+test('the running age is red, and the line of the limits ends in its cell', () => {
+  const { model, frame, draw } = chartOf({ second: '2024-03-01 12:00' });
+  const label = labelsOf(draw()).find(({ text, bold }) => text === '35' && bold)!;
+  expect(label.colour).toBe('#c81e1e');
+  const line = frame.ageAngle(model.limits.age);
+  expect(Math.abs(mod(angleOf(label) - line + 180, 360) - 180)).toBeLessThan(1.5);
+});
+
+test.each([
+  ['06:00', 3],
+  ['12:00', 6],
+  ['18:00', 9],
+])('when the heaven plate turns with the minutes, the sun of %s stands over its hour', (time, branch) => {
+  const settings = { theme: 2, heavenPlateRotation: 1, layoutDirection: 1 };
+  const { model, frame } = chartOf({ birth: `2000-05-20 ${time}`, settings });
+  const sun = mod(frame.body(model.placement.base[0]) + frame.heavenTurn, 360);
+  expect(mod(sun - frame.sector(branch).centre + 180, 360)).toBeCloseTo(180);
+});
+
+test('at the March equinox 斗 and 罡 both point east at 20:00', () => {
+  const pen = chartOf({ birth: '2000-03-20 20:00', settings: { theme: 1, layoutDirection: 1 } }).draw();
+  const dots = pen.layers.flatMap(({ dots }) => dots);
+  expect(dots).toHaveLength(2);
+  for (const { centre } of dots) expect(Math.abs(angleOf(centre) - 180)).toBeLessThan(2);
+});
+
+test('the equinoxes lie on the equator of the sky, and all governors are in sight', () => {
+  const pen = chartOf({ birth: '1984-01-01 12:00', settings: { theme: 3 } }).draw();
+  const equinox = pen.layers.flatMap(({ labels }) => labels).find(({ text }) => text === '春分')!;
+  expect(Math.hypot(equinox.x, equinox.y)).toBeCloseTo(300, 0);
+  const balls = pen.layers.flatMap(({ balls }) => balls);
+  expect(balls).toHaveLength(11);
+  for (const { x, y } of balls) expect(Math.hypot(x, y)).toBeLessThan(420);
+});
+
+test('a finger finds the palace that is drawn under it, also on a turned plate', () => {
+  const { frame, draw } = chartOf({ settings: { theme: 2 } });
+  const pen = draw();
+  expect(pen.zoneAt(280, frame.sector(0).centre)).toMatchObject({ of: '本命', branch: 0 });
+  expect(pen.zoneAt(460, frame.sector(0).centre + frame.heavenTurn)).toMatchObject({ of: '天盘', branch: 0 });
+  expect(pen.zoneAt(320, 0)?.of).toBe('ages');
+});
+
+test.each([
+  [-3.5, "3E30'0"],
+  [2.25, "2W15'0"],
+  [7.99999, "8W0'0"],
+])('a declination of %d is written %s', (degrees, text) => {
+  expect(declinationText(degrees)).toBe(text);
+});
+
+test.each([
+  [8.97, [9, 0]],
+  [8.5, [8, 6]],
+])('%d years are %j years and months', (years, parts) => {
+  expect(yearsAndMonths(years)).toEqual(parts);
 });
