@@ -12,7 +12,7 @@ export interface RunningServer {
 const LONGEST_REQUEST = 60_000; // clients give up after 45 seconds
 
 export async function startServer(settings: Settings, print: (line: string) => void): Promise<RunningServer> {
-  const database = openDatabase(settings.dataFolder);
+  const database = await openDatabase(settings);
   const server = createAdaptorServer({
     fetch: createApplication({ settings, database, print }).fetch,
     serverOptions: { requestTimeout: LONGEST_REQUEST },
@@ -23,7 +23,7 @@ export async function startServer(settings: Settings, print: (line: string) => v
       server.listen(settings.port, resolve);
     });
   } catch (error) {
-    database.close();
+    await database.destroy();
     throw portProblem(error as NodeJS.ErrnoException, settings.port);
   }
   const { port } = server.address() as AddressInfo;
@@ -34,7 +34,7 @@ export async function startServer(settings: Settings, print: (line: string) => v
         server.close(closed);
         if ('closeAllConnections' in server) setTimeout(() => server.closeAllConnections(), 2000).unref();
       });
-      database.close();
+      await database.destroy();
     },
   };
 }

@@ -1,6 +1,8 @@
 export interface Settings {
   port: number;
   dataFolder: string;
+  /** A PostgreSQL database in place of the data folder. */
+  databaseUrl?: string;
   webFolder: string;
   /** Hosts that requests are forwarded to. Without an API host this server answers itself. */
   hosts: Hosts;
@@ -25,6 +27,7 @@ export function readSettings(environment: NodeJS.ProcessEnv): Settings {
   return {
     port: portOf(environment.PORT),
     dataFolder: environment.DATA_DIR || './data',
+    databaseUrl: environment.DATABASE_URL || undefined,
     webFolder: 'dist/web',
     hosts: {
       api: hostOf(environment, 'API_HOST'),

@@ -1,15 +1,15 @@
 import { type Context, Hono } from 'hono';
 import type { BackendParts } from './backend';
 import { demandStrongPassword, hashPassword } from './passwords';
-import { type Body, phoneOf, Refusal, readBody, success, textOf } from './reply';
+import { type Body, numberIn, phoneOf, Refusal, readBody, success, textOf } from './reply';
 import { ownProfile, publicProfile, type User } from './users';
 import { wechatUserOf } from './wechat';
 
 export function accountRoutes({ users, sessions, smsCodes, passwords, visitors, settings }: BackendParts) {
   const routes = new Hono();
 
-  const signIn = (c: Context, { id }: User) =>
-    success(c, { ...sessions.start(id), user_profile: ownProfile(users.noteLogin(id)) }, '登录成功');
+  const signIn = async (c: Context, { id }: User) =>
+    success(c, { ...(await sessions.start(id)), user_profile: ownProfile(await users.noteLogin(id)) }, '登录成功');
 
   routes.post('/user/login', async (c) => {
     const body = await readBody(c);
@@ -34,7 +34,7 @@ export function accountRoutes({ users, sessions, smsCodes, passwords, visitors, 
       return success(c, undefined, '验证码已发送');
     }
     await smsCodes.use(phone, code, client);
-    return signIn(c, users.byPhone(phone) ?? users.add(phone));
+    return signIn(c, (await users.byPhone(phone)) ?? (await users.add(phone)));
   }
 
   /** A number without an account first gets a code; with that code the same request creates the account. */
@@ -43,7 +43,7 @@ export function accountRoutes({ users, sessions, smsCodes, passwords, visitors, 
     const password = textOf(body, 'password') ?? '';
     const code = textOf(body, 'code');
     const client = visitors.clientOf(c);
-    const user = users.byPhone(phone);
+    const user = await users.byPhone(phone);
     if (user) {
       await passwords.demandRight(client, user, password);
       return signIn(c, user);
@@ -55,45 +55,45 @@ export function accountRoutes({ users, sessions, smsCodes, passwords, visitors, 
     }
     await smsCodes.use(phone, code, client);
     const hash = await hashPassword(password);
-    if (users.byPhone(phone)) throw new Refusal(20, '该手机号已被使用');
-    return signIn(c, users.add(phone, hash));
+    if (await users.byPhone(phone)) throw new Refusal(20, '该手机号已被使用');
+    return signIn(c, await users.add(phone, hash));
   }
 
-  function withWechat(c: Context, body: Body) {
-    const user = users.byWechat(wechatUserOf(body, settings.wechatTest ?? false));
+  async function withWechat(c: Context, body: Body) {
+    const user = await users.byWechat(wechatUserOf(body, settings.wechatTest ?? false));
     if (!user) throw new Refusal(24, '该微信尚未绑定账号');
     return signIn(c, user);
   }
 
   routes.post('/security/token/refresh', async (c) => {
     const body = await readBody(c);
-    return success(c, sessions.refresh(textOf(body, 'refresh_token') ?? ''));
+    return success(c, await sessions.refresh(textOf(body, 'refresh_token') ?? ''));
   });
 
   routes.post('/security/token/revoke', async (c) => {
-    sessions.end(textOf(await readBody(c), 'refresh_token') ?? '');
+    await sessions.end(textOf(await readBody(c), 'refresh_token') ?? '');
     return success(c);
   });
 
-  routes.get('/user/profile', (c) => success(c, { user_profile: ownProfile(visitors.signedIn(c).user) }));
+  routes.get('/user/profile', async (c) => success(c, { user_profile: ownProfile((await visitors.signedIn(c)).user) }));
 
   routes.put('/user/profile/update', async (c) => {
-    const { id } = visitors.signedIn(c).user;
-    users.change(id, await readBody(c));
-    return success(c, { user_profile: ownProfile(users.byId(id)!) });
+    const { id } = (await visitors.signedIn(c)).user;
+    await users.change(id, await readBody(c));
+    return success(c, { user_profile: ownProfile((await users.byId(id))!) });
   });
 
-  routes.get('/user/:id/profile', (c) => {
-    visitors.signedIn(c);
-    const user = users.byId(c.req.param('id'));
+  routes.get('/user/:id/profile', async (c) => {
+    await visitors.signedIn(c);
+    const user = await users.byId(numberIn(c.req.param('id')));
     if (!user) throw new Refusal(404, '用户不存在');
     return success(c, { user_profile: publicProfile(user) });
   });
 
-  routes.delete('/users/:id', (c) => {
-    const { id } = visitors.signedIn(c).user;
+  routes.delete('/users/:id', async (c) => {
+    const { id } = (await visitors.signedIn(c)).user;
     if (c.req.param('id') !== String(id)) throw new Refusal(403, '没有权限执行此操作');
-    users.remove(id);
+    await users.remove(id);
     return c.json({ code: 0, message: '账户已注销' });
   });
 

@@ -13,15 +13,15 @@ export class Visitors {
   ) {}
 
   /** The signed-in user; refuses everybody else. */
-  signedIn(c: Context): SignedIn {
+  signedIn(c: Context): Promise<SignedIn> {
     const [, token = ''] = (c.req.header('Authorization') ?? '').split(' ');
     return this.sessions.of(token);
   }
 
   /** The same where nobody has to be signed in. An expired token is still refused: the client renews it and asks again. */
-  mayBeSignedIn(c: Context): SignedIn | undefined {
+  async mayBeSignedIn(c: Context): Promise<SignedIn | undefined> {
     try {
-      return this.signedIn(c);
+      return await this.signedIn(c);
     } catch (error) {
       if (error instanceof Refusal && error.code === NOT_SIGNED_IN) return undefined;
       throw error;

@@ -16,14 +16,14 @@ export function wechatRoutes({ users, smsCodes, visitors, settings }: BackendPar
   const routes = new Hono();
   const wechatUser = (body: Body) => wechatUserOf(body, settings.wechatTest ?? false);
 
-  function bind(userId: number, wechat: string) {
-    const owner = users.byWechat(wechat);
+  async function bind(userId: number, wechat: string) {
+    const owner = await users.byWechat(wechat);
     if (owner && owner.id !== userId) throw new Refusal(TAKEN, '该微信已被其他用户绑定');
-    users.setWechat(userId, wechat);
+    await users.setWechat(userId, wechat);
   }
 
   routes.post('/user/wechat/bind', async (c) => {
-    const { user } = visitors.signedIn(c);
+    const { user } = await visitors.signedIn(c);
     const body = await readBody(c);
     const wechat = wechatUser(body);
     if (body.phone !== undefined) {
@@ -31,12 +31,12 @@ export function wechatRoutes({ users, smsCodes, visitors, settings }: BackendPar
       // The code that signed the user in a moment ago comes once more.
       await smsCodes.demandRight(phoneOf(body), textOf(body, 'sms_code') ?? '', visitors.clientOf(c));
     }
-    bind(user.id, wechat);
+    await bind(user.id, wechat);
     return success(c, undefined, '绑定成功');
   });
 
   routes.post('/user/wechat/rebind/send-origin-code', async (c) => {
-    const { user } = visitors.signedIn(c);
+    const { user } = await visitors.signedIn(c);
     const phone = phoneOf(await readBody(c), 'origin_phone');
     demandOwnPhone(user, phone);
     smsCodes.send(phone, visitors.clientOf(c), `wechat ${user.id}`);
@@ -44,12 +44,12 @@ export function wechatRoutes({ users, smsCodes, visitors, settings }: BackendPar
   });
 
   routes.post('/user/wechat/rebind/confirm', async (c) => {
-    const { user } = visitors.signedIn(c);
+    const { user } = await visitors.signedIn(c);
     const body = await readBody(c);
     const wechat = wechatUser(body);
     const code = textOf(body, 'origin_code') ?? '';
     await smsCodes.use(user.phone ?? '', code, visitors.clientOf(c), `wechat ${user.id}`);
-    bind(user.id, wechat);
+    await bind(user.id, wechat);
     return success(c, undefined, '换绑成功');
   });
 
