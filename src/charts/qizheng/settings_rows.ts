@@ -118,7 +118,7 @@ export const SETTINGS_SECTIONS: readonly SettingsSection[] = [
       {
         label: '图形选择',
         field: 'skyChartStyle',
-        choices: choices('天文图（仿天文石刻）', '地平网格（仿简平仪）', '政余入宿图', '政余图排盘'),
+        choices: choices('天文图（仿天文石刻）', '地平网格（仿简平仪）'),
       },
     ],
     switches: { field: 'skyChartToggles', items: qizhengFigureItems },

@@ -56,7 +56,7 @@ export const DEFAULT_QIZHENG_SETTINGS = {
   leapMethod: 0,
   /** 星官: 无, 星官, 地球盘1, 地球盘2 */
   asterismMode: 0,
-  /** 图形选择: 天文图, 地平网格, 政余入宿图, 政余图排盘 */
+  /** 图形选择: 天文图, 地平网格 */
   skyChartStyle: 0,
   skyChartToggles: togglesOf(qizhengFigureItems),
   /** 量天尺: 今宿, 古宿（黄）, 开禧宿黄, 授时宿赤, 授时宿黄, (none), 自定义 */
@@ -126,7 +126,7 @@ const LAST_CHOICES: Partial<Record<string, number>> = {
   fixedLifePalace: 12,
   leapMethod: 1,
   asterismMode: 3,
-  skyChartStyle: 3,
+  skyChartStyle: 1,
   customMansionSource: 6,
   customPalaceSource: 4,
   customPositioning: 4,

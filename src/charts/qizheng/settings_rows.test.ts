@@ -1,0 +1,97 @@
+import { createHash } from 'node:crypto';
+import { expect, test } from 'vitest';
+import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { computeQizhengChart } from './engine/compute';
+import { DEFAULT_QIZHENG_SETTINGS, type QizhengSettings, THEME } from './engine/settings';
+import { changeOf, choicesOf, SETTINGS_SECTIONS, type SettingRow } from './settings_rows';
+import type { SettingChanges, SwitchField } from './stored_settings';
+import { drawWheel } from './wheel/draw_wheel';
+import * as sky from './wheel/sky_painters';
+
+/** Charts in which a setting may show: by day and by night, around midnight, in summer time, near the edges of terms. */
+const CASES: readonly (readonly [birth: string, gender: '男' | '女', settings: SettingChanges, flow?: '流年'])[] = [
+  ['1990-05-06 08:05', '女', { theme: THEME.renDun }, '流年'],
+  ['1990-05-06 08:05', '男', {}],
+  ['2001-12-22 23:30', '女', { coordinateSystem: 0, chartSystem: 6 }, '流年'],
+  ['1985-02-05 02:15', '女', { theme: THEME.dateSelection }],
+  ['1990-05-06 08:05', '男', { theme: THEME.dateSelection, compassMovingPlate: 0, magneticDeclination: 3 }],
+  ['2024-03-21 05:58', '男', { theme: THEME.starOfficials }],
+  ['1964-10-08 18:20', '男', {}, '流年'],
+  ['1977-09-24 06:30', '女', {}],
+];
+const SECOND = LocalDateTime.parse('2031-01-20 10:00');
+const ALL_ITEMS = Object.fromEntries(Object.keys(DEFAULT_QIZHENG_SETTINGS.displayItems).map((id) => [id, true]));
+
+const known = new Map<string, string>();
+
+/** Stands for all that wheel, tabs and sheets show. */
+function shown(chart: (typeof CASES)[number], changes: Partial<QizhengSettings>) {
+  const key = JSON.stringify([chart, changes]);
+  if (!known.has(key)) known.set(key, createHash('md5').update(textOf(chart, changes)).digest('hex'));
+  return known.get(key);
+}
+
+function textOf([birth, gender, own, flow]: (typeof CASES)[number], changes: Partial<QizhengSettings>) {
+  const birthMoment = LocalDateTime.parse(birth);
+  const settings = { ...DEFAULT_QIZHENG_SETTINGS, ...own, ...changes };
+  const owner = { gender, latitude: 39.9, longitude: 116.4 };
+  const moments = { birthMoment, secondMoment: flow ? SECOND : birthMoment };
+  const chart = computeQizhengChart({ ...owner, ...moments, useTrueSolarTime: false, settings });
+  const { gong, mingdu, shendu, huayao, xingge, bazi, jieqi, dayun, shensa, lnshensa, tpshensa } = chart.map;
+  const tabs = [gong, mingdu, shendu, huayao, xingge, bazi, jieqi, dayun, shensa, lnshensa, tpshensa];
+  const { layers } = drawWheel({ chart, owner, flow: flow !== undefined, dark: false }, sky);
+  return JSON.stringify([layers, tabs], (_, value) => (value instanceof Map ? [...value] : value));
+}
+
+type Change = (settings: QizhengSettings) => Partial<QizhengSettings> | undefined;
+
+/** Whether two ways of setting a chart up show anything different. */
+const differ = (one: Change, other: Change) =>
+  [{}, { displayItems: ALL_ITEMS }].some((base) =>
+    CASES.some((chart) => {
+      const settings = { ...DEFAULT_QIZHENG_SETTINGS, ...chart[2], ...base };
+      const changes = [one(settings), other(settings)];
+      const [first, second] = changes.map((change) => change && shown(chart, { ...base, ...change }));
+      return first && second && first !== second;
+    }),
+  );
+const unchanged = () => ({});
+
+const choiceIn =
+  (row: SettingRow, value: number): Change =>
+  (settings) => {
+    const isOffered = choicesOf(row, settings)?.some((choice) => choice.value === value);
+    return isOffered && row.shown?.(settings) !== false ? changeOf(row, value, settings) : undefined;
+  };
+
+const turned =
+  ({ field }: SettingRow): Change =>
+  ({ [field]: value }) => ({ [field]: typeof value === 'number' ? value + 20 : !value });
+
+test('every choice changes what a chart shows', () => {
+  // What 自行修正磁偏度数 does waits for the state of an open chart.
+  const rows = SETTINGS_SECTIONS.flatMap(({ rows = [] }) => rows).filter(({ field }) => field !== 'autoDeclination');
+  const dead = rows.flatMap((row) => {
+    const [first, ...others] = choicesOf(row, DEFAULT_QIZHENG_SETTINGS) ?? [];
+    if (!first) return differ(unchanged, turned(row)) ? [] : [row.label];
+    return others
+      .filter(({ value }) => !differ(choiceIn(row, first.value), choiceIn(row, value)))
+      .map(({ label }) => `${row.label} ${label}`);
+  });
+  expect(dead).toEqual([]);
+});
+
+/** They say what a finger on the wheel does. */
+const GESTURES = ['角距线', '星耀参数', '流年切换', '点击转宫', '神煞注解'];
+
+test('every switch changes what a chart shows', () => {
+  const switched =
+    (field: SwitchField, id: string): Change =>
+    ({ [field]: switches }) => ({ [field]: { ...switches, [id]: !switches[id] } });
+  const dead = SETTINGS_SECTIONS.flatMap(({ title, switches }) =>
+    (switches?.items ?? [])
+      .filter(({ id, label }) => !GESTURES.includes(label) && !differ(unchanged, switched(switches!.field, id)))
+      .map(({ label }) => `${title} ${label}`),
+  );
+  expect(dead).toEqual([]);
+});
