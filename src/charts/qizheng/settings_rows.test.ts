@@ -2,15 +2,17 @@ import { createHash } from 'node:crypto';
 import { expect, test } from 'vitest';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { computeQizhengChart } from './engine/compute';
+import { qizhengDisplayItems, qizhengShenshaItems } from './engine/setting_items';
 import { DEFAULT_QIZHENG_SETTINGS, type QizhengSettings, THEME } from './engine/settings';
-import { changeOf, choicesOf, SETTINGS_SECTIONS, type SettingRow } from './settings_rows';
-import type { SettingChanges, SwitchField } from './stored_settings';
+import { changeOf, choicesOf, itemsOf, SETTINGS_SECTIONS, type SettingRow } from './settings_rows';
+import type { SettingChanges } from './stored_settings';
 import { drawWheel } from './wheel/draw_wheel';
 import * as sky from './wheel/sky_painters';
 
 /** Charts in which a setting may show: by day and by night, around midnight, in summer time, near the edges of terms. */
 const CASES: readonly (readonly [birth: string, gender: '男' | '女', settings: SettingChanges, flow?: '流年'])[] = [
   ['1990-05-06 08:05', '女', { theme: THEME.renDun }, '流年'],
+  ['2001-12-22 23:30', '男', { theme: THEME.renDun }],
   ['1990-05-06 08:05', '男', {}],
   ['2001-12-22 23:30', '女', { coordinateSystem: 0, chartSystem: 6 }, '流年'],
   ['1985-02-05 02:15', '女', { theme: THEME.dateSelection }],
@@ -31,15 +33,21 @@ function shown(chart: (typeof CASES)[number], changes: Partial<QizhengSettings>)
   return known.get(key);
 }
 
-function textOf([birth, gender, own, flow]: (typeof CASES)[number], changes: Partial<QizhengSettings>) {
+const PLACE = { latitude: 39.9, longitude: 116.4 };
+
+function chartOf([birth, gender, own, flow]: (typeof CASES)[number], changes: Partial<QizhengSettings>) {
   const birthMoment = LocalDateTime.parse(birth);
   const settings = { ...DEFAULT_QIZHENG_SETTINGS, ...own, ...changes };
-  const owner = { gender, latitude: 39.9, longitude: 116.4 };
   const moments = { birthMoment, secondMoment: flow ? SECOND : birthMoment };
-  const chart = computeQizhengChart({ ...owner, ...moments, useTrueSolarTime: false, settings });
+  return computeQizhengChart({ gender, ...PLACE, ...moments, useTrueSolarTime: false, settings });
+}
+
+function textOf(request: (typeof CASES)[number], changes: Partial<QizhengSettings>) {
+  const [, gender, , flow] = request;
+  const chart = chartOf(request, changes);
   const { gong, mingdu, shendu, huayao, xingge, bazi, jieqi, dayun, shensa, lnshensa, tpshensa } = chart.map;
-  const tabs = [gong, mingdu, shendu, huayao, xingge, bazi, jieqi, dayun, shensa, lnshensa, tpshensa];
-  const { layers } = drawWheel({ chart, owner, flow: flow !== undefined, dark: false }, sky);
+  const tabs = [gong.slice(0, 11), mingdu, shendu, huayao, xingge, bazi, jieqi, dayun, shensa, lnshensa, tpshensa];
+  const { layers } = drawWheel({ chart, owner: { gender, ...PLACE }, flow: flow !== undefined, dark: false }, sky);
   return JSON.stringify([layers, tabs], (_, value) => (value instanceof Map ? [...value] : value));
 }
 
@@ -84,14 +92,28 @@ test('every choice changes what a chart shows', () => {
 /** They say what a finger on the wheel does. */
 const GESTURES = ['角距线', '星耀参数', '流年切换', '点击转宫', '神煞注解'];
 
-test('every switch changes what a chart shows', () => {
+test.each(Object.values(THEME))('theme %i offers the switches that change its wheel, and no others', (theme) => {
+  const inTheme = { ...DEFAULT_QIZHENG_SETTINGS, theme };
+  const offered = SETTINGS_SECTIONS.filter(({ switches }) => switches?.field === 'displayItems')
+    .flatMap((section) => itemsOf(section, inTheme))
+    .filter(({ label }) => !GESTURES.includes(label));
   const switched =
-    (field: SwitchField, id: string): Change =>
-    ({ [field]: switches }) => ({ [field]: { ...switches, [id]: !switches[id] } });
-  const dead = SETTINGS_SECTIONS.flatMap(({ title, switches }) =>
-    (switches?.items ?? [])
-      .filter(({ id, label }) => !GESTURES.includes(label) && !differ(unchanged, switched(switches!.field, id)))
-      .map(({ label }) => `${title} ${label}`),
-  );
-  expect(dead).toEqual([]);
+    (id: string): Change =>
+    ({ displayItems, theme: shownTheme }) =>
+      shownTheme === theme ? { displayItems: { ...displayItems, [id]: !displayItems[id] } } : undefined;
+  const acting = qizhengDisplayItems.filter(({ id }) => differ(unchanged, switched(id)));
+  expect(acting).toEqual(offered);
 });
+
+test.each(['natalShensha', 'yearShensha', 'heavenPlateShensha'] as const)(
+  '%s places the spirits that it names',
+  (field) => {
+    const ring = { natalShensha: 'shensa', yearShensha: 'lnshensa', heavenPlateShensha: 'tpshensa' } as const;
+    const placed = (on: boolean) => {
+      const switches = Object.fromEntries(qizhengShenshaItems.map(({ id }) => [id, on]));
+      return chartOf(CASES[0], { [field]: switches }).map[ring[field]]!.flat();
+    };
+    expect(qizhengShenshaItems.filter(({ label }) => !placed(true).includes(label))).toEqual([]);
+    expect(placed(false)).toEqual([]);
+  },
+);

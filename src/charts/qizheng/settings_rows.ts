@@ -21,7 +21,7 @@ export interface SettingRow {
 export interface SettingsSection {
   title: string;
   rows?: readonly SettingRow[];
-  switches?: { field: SwitchField; items: readonly ToggleItem[] };
+  switches?: { field: SwitchField; items: readonly ToggleItem[] | ((settings: QizhengSettings) => ToggleItem[]) };
   shown?(settings: QizhengSettings): boolean;
 }
 
@@ -41,6 +41,20 @@ const isTheme =
   ({ theme }: QizhengSettings) =>
     themes.includes(theme);
 const isRenDun = isTheme(THEME.renDun);
+const hasAges = isTheme(THEME.sevenGovernors, THEME.renDun);
+
+/** What the wheels of 天星择日 and 壬遁七政 have no place for, and all that there is to choose of the sky. */
+const LACKING_ON_PLATE =
+  '左下信息 女命中心安身 大限标线 流年限宫 显示宫干 显示加盘 顶星圈起 显示全年流月 流年切换 点击转宫';
+const LACKING_IN_REN_DUN = '流年限宫 显示宫干 显示加盘 顺逆颜色覆盖 显示全年流月 点击转宫';
+const IN_THE_SKY = '星耀参数 神煞注解';
+
+const displayItems = ({ theme }: QizhengSettings) =>
+  qizhengDisplayItems.filter(({ label }) => {
+    if (theme === THEME.starOfficials) return IN_THE_SKY.includes(label);
+    if (theme === THEME.dateSelection) return !LACKING_ON_PLATE.includes(label);
+    return theme !== THEME.renDun || !LACKING_IN_REN_DUN.includes(label);
+  });
 
 /** The parts of a chart system of the user's own are edited below it. */
 export const CHART_SYSTEM_SECTION: SettingsSection = {
@@ -142,7 +156,12 @@ export const SETTINGS_SECTIONS: readonly SettingsSection[] = [
         shown: (settings) => isRenDun(settings) && settings.renDunMode % 2 === 0,
       },
       { label: '星官', field: 'asterismMode', choices: choices('无', '星官', '地球盘1', '地球盘2'), shown: isRenDun },
-      { label: '布局方向', field: 'layoutDirection', choices: choices('午未左右', '子午上下') },
+      {
+        label: '布局方向',
+        field: 'layoutDirection',
+        choices: choices('午未左右', '子午上下'),
+        shown: ({ theme }) => theme !== THEME.starOfficials,
+      },
       { label: '排盘模式', field: 'chartMode', choices: choices('综合排盘') },
     ],
   },
@@ -170,9 +189,14 @@ export const SETTINGS_SECTIONS: readonly SettingsSection[] = [
   {
     title: '行限设置',
     rows: [
-      { label: '岁数模式', field: 'ageMode', choices: choices('农历虚岁', '公历周岁') },
+      { label: '岁数模式', field: 'ageMode', choices: choices('农历虚岁', '公历周岁'), shown: hasAges },
       { label: '命宫出限', field: 'childLimitMode', choices: choices('九年童限', '十年童限', '九<秋分>十') },
-      { label: '小限换限', field: 'minorLimitChange', choices: choices('小限生日交脱', '小限立春交脱') },
+      {
+        label: '小限换限',
+        field: 'minorLimitChange',
+        choices: choices('小限生日交脱', '小限立春交脱'),
+        shown: hasAges,
+      },
     ],
   },
   {
@@ -204,11 +228,17 @@ export const SETTINGS_SECTIONS: readonly SettingsSection[] = [
       { label: '顶星容许度 ±', field: 'topStarOrb' },
     ],
   },
-  { title: '盘面显示', switches: { field: 'displayItems', items: qizhengDisplayItems } },
+  { title: '盘面显示', switches: { field: 'displayItems', items: displayItems } },
   { title: '本命神煞选择', switches: { field: 'natalShensha', items: qizhengShenshaItems } },
-  { title: '流年神煞选择', switches: { field: 'yearShensha', items: qizhengShenshaItems } },
-  { title: '天盘神煞选择', switches: { field: 'heavenPlateShensha', items: qizhengShenshaItems } },
+  { title: '流年神煞选择', switches: { field: 'yearShensha', items: qizhengShenshaItems }, shown: hasAges },
+  { title: '天盘神煞选择', switches: { field: 'heavenPlateShensha', items: qizhengShenshaItems }, shown: isRenDun },
 ];
+
+/** The switches that a section offers now. */
+export function itemsOf({ switches }: SettingsSection, settings: QizhengSettings) {
+  const items = switches?.items ?? [];
+  return typeof items === 'function' ? items(settings) : items;
+}
 
 /** What a row offers now. */
 export const choicesOf = ({ choices }: SettingRow, settings: QizhengSettings) =>

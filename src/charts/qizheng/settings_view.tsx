@@ -12,6 +12,7 @@ import {
   CHART_SYSTEM_SECTION,
   changeOf,
   choicesOf,
+  itemsOf,
   SETTINGS_SECTIONS,
   type SettingRow as SettingSpec,
   type SettingsSection,
@@ -61,14 +62,15 @@ const SettingsList = observer(function SettingsList() {
 
 function SectionView({ section, settings }: { section: SettingsSection; settings: QizhengSettings }) {
   const { title, rows = [], switches } = section;
+  const switchesProps = switches && { title, field: switches.field, items: itemsOf(section, settings) };
   return (
-    <SettingsGroup title={title} actions={rows.length === 0 && switches && <AllSwitches title={title} {...switches} />}>
+    <SettingsGroup title={title} actions={rows.length === 0 && switchesProps && <AllSwitches {...switchesProps} />}>
       {rows
         .filter(({ shown }) => shown?.(settings) !== false)
         .map((row) => (
           <SettingView key={row.label} row={row} settings={settings} />
         ))}
-      {switches && <Switches title={title} {...switches} />}
+      {switchesProps && <Switches {...switchesProps} />}
       {section === CHART_SYSTEM_SECTION && <CustomSystemEditor settings={settings} />}
     </SettingsGroup>
   );
