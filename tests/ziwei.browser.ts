@@ -111,6 +111,35 @@ test('two fingers enlarge the board, one moves it then, and a double tap leaves 
   expect(await board(page, '三合').locator('[data-palace] [aria-pressed="true"]').count()).toBe(0);
 });
 
+/** Pairs of texts of one palace that lie over one another. */
+const overlaps = (page: Page) =>
+  page.evaluate(() =>
+    [...document.querySelectorAll('[data-palace]')].flatMap((cell) => {
+      const texts = [...cell.querySelectorAll('*')].filter(
+        (element) => element.firstChild?.nodeType === Node.TEXT_NODE,
+      );
+      const boxes = texts.flatMap((text) => [...text.getClientRects()].map((box) => ({ text: text.textContent, box })));
+      return boxes.flatMap((one, i) =>
+        boxes.slice(i + 1).flatMap((other) => {
+          const width = Math.min(one.box.right, other.box.right) - Math.max(one.box.left, other.box.left);
+          const height = Math.min(one.box.bottom, other.box.bottom) - Math.max(one.box.top, other.box.top);
+          return width > 3 && height > 3 ? [`${one.text} ${other.text}`] : [];
+        }),
+      );
+    }),
+  );
+
+test('fourteen stars and five periods keep apart in a palace of a small phone', async () => {
+  const page = await openForm(PHONE);
+  await page.setViewportSize({ width: 360, height: 640 });
+  await cast(page, '乙先生');
+  expect(await overlaps(page)).toEqual([]);
+  await button(page, '时').click();
+  await palace(page, '申').getByRole('button').click();
+  await palace(page, '酉').getByText(/之父$/).waitFor();
+  expect(await overlaps(page)).toEqual([]);
+});
+
 /** Worked out by hand from the old rules of placing stars; each line is a palace. */
 const CHARTS: Record<string, string> = {
   甲先生: `

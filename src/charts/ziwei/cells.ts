@@ -1,5 +1,4 @@
 import type { PeriodName, ZiweiBoardState } from './chart_state';
-import type { Star } from './engine/model';
 import { type Mutagen, mutagenNames, translateKey } from './engine/names';
 import { palaceNamesFrom, relatedPalaceIndexes, shortPalaceName, starsOf } from './engine/palaces';
 
@@ -52,12 +51,6 @@ function relationOf({ palace, layers, chart }: ZiweiBoardState, index: number) {
 /** 三方四正 of the palace looked at. */
 export const relatedPalaces = ({ palace }: ZiweiBoardState) =>
   palace === undefined ? [] : relatedPalaceIndexes(palace);
-
-/** 自化, what the stem of its own palace makes of a star, and 飞化, what that of the opposite palace does. */
-export const stemMarksOf = ({ stemMarks }: ZiweiBoardState, index: number, { name }: Star) => ({
-  own: stemMarks[index].get(name),
-  opposite: stemMarks[(index + 6) % 12].get(name),
-});
 
 export interface Flight {
   from: number;

@@ -31,6 +31,10 @@ export const LAYERS = ['本', '限', '年', '月', '日', '时'] as const;
 const LAST_LAYER = LAYERS.length - 1;
 const LAYERS_AT_ONCE = 3;
 
+/** The width of a star's name in the smallest type, and the height up to which a palace shows only what is read first. */
+const SMALLEST_STAR = 11;
+const SMALL_PALACE = 160;
+
 /** An open 紫微斗数 chart. Each drawing keeps its own moment and choices. */
 export class ZiweiChartState {
   readonly boards: readonly ZiweiBoardState[];
@@ -60,6 +64,9 @@ export class ZiweiBoardState {
   /** 天 0, 地 1, 人 2: where 命宫 stands. */
   root = 0;
   masked = false;
+  /** What a palace has room for; see `setPalaceSize`. */
+  starsPerRow = 7;
+  isSmall = true;
   readonly zoom: ZoomKeeper = { place: new ZoomPlace() };
   private kept = { key: '', choice: NOTHING };
   private palaceBefore?: number;
@@ -160,6 +167,12 @@ export class ZiweiBoardState {
 
   turnRoot() {
     this.root = (this.root + 1) % 3;
+  }
+
+  /** The view tells the pixels of a palace, which change with the window and with the fingers. */
+  setPalaceSize(width: number, height: number) {
+    this.starsPerRow = Math.floor((width - 3) / SMALLEST_STAR);
+    this.isSmall = height < SMALL_PALACE;
   }
 
   toggleMask() {

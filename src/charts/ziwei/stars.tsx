@@ -1,10 +1,9 @@
 import { observer } from 'mobx-react-lite';
-import type { CSSProperties } from 'react';
-import { stemMarksOf } from './cells';
+import type { CSSProperties, ReactNode } from 'react';
 import type { ZiweiBoardState } from './chart_state';
-import type { Palace, Star, StarType } from './engine/model';
+import type { Palace, StarType } from './engine/model';
 import { type Mutagen, mutagenNames, translateKey } from './engine/names';
-import { starsOf } from './engine/palaces';
+import { columnsOf, type ShownStar, shownStarsOf } from './shown_stars';
 import styles from './stars.module.css';
 
 /** The colour of a star's name. */
@@ -13,8 +12,8 @@ const KINDS: Readonly<Record<StarType, string>> = {
   ...{ soft: 'soft', luCun: 'soft', tianMa: 'soft' },
 };
 
-/** Where the ages below leave no room for a second row. */
-const MOST_IN_A_ROW = 14;
+/** More stars than these stand in two rows; at birth the ages below leave room for one. */
+const MOST_IN_A_ROW = { birth: 14, periods: 9 };
 
 interface StarsProps {
   board: ZiweiBoardState;
@@ -23,100 +22,76 @@ interface StarsProps {
 
 /** The stars of a palace side by side, each name from top to bottom with its marks below it. */
 export const Stars = observer(function Stars({ board, palace }: StarsProps) {
-  const isTriad = board.style === '三合';
-  const stars = isTriad ? starsOf(palace) : [...palace.majorStars, ...palace.minorStars];
-  const moving = isTriad ? board.shownLayers : [];
+  const stars = shownStarsOf(board, palace);
+  const inTwoRows = !board.isSmall && stars.length > MOST_IN_A_ROW[board.path.length > 0 ? 'periods' : 'birth'];
+  const columns = columnsOf(stars, inTwoRows ? Math.ceil(stars.length / 2) : board.starsPerRow);
   const flown = board.flownMarksIn(palace.index);
-  // They float to the right, the last one first.
-  const movingStars = moving
-    .flatMap(([period, { stars }]) => (stars?.[palace.index] ?? []).map((star) => ({ period, star })))
-    .reverse();
-  const count = stars.length + movingStars.length;
-  const inTwoRows = count > (board.path.length > 0 ? 9 : MOST_IN_A_ROW);
-  const perRow = { '--per-row': inTwoRows ? Math.ceil(count / 2) : count } as CSSProperties;
+  const lettered = board.style === '四化';
   return (
     <span
       className={styles.stars}
       data-rows={inTwoRows ? 2 : 1}
-      data-dense={count > MOST_IN_A_ROW || undefined}
-      style={perRow}
+      style={{ '--columns': columns.length } as CSSProperties}
     >
-      {stars.map((star) => (
-        <span key={star.name} className={styles.star} data-kind={KINDS[star.type]}>
-          <span className={styles.name} data-mark={flown.get(star.name)}>
-            {translateKey(star.name)}
-          </span>
-          <Marks board={board} palace={palace} star={star} />
-        </span>
-      ))}
-      {movingStars.map(({ period, star }) => (
-        <span key={star.name} className={styles.star} data-period={period}>
-          <span className={styles.name}>{translateKey(star.name)}</span>
+      {columns.map((column) => (
+        <span key={keyOf(column[0])} className={styles.column} data-moving={column[0].period && ''}>
+          {column.map((shown) => (
+            <StarView
+              key={keyOf(shown)}
+              shown={shown}
+              flown={flown.get(shown.star.name)}
+              below={lettered ? <Letters shown={shown} palace={palace.index} /> : <Marks shown={shown} />}
+            />
+          ))}
         </span>
       ))}
     </span>
   );
 });
 
-interface MarksProps {
-  board: ZiweiBoardState;
-  palace: Palace;
-  star: Star;
+/** 年解 comes with the birth and with a year. */
+const keyOf = ({ star, period }: ShownStar) => star.name + period;
+
+interface StarViewProps {
+  shown: ShownStar;
+  /** What the stem of the palace looked at makes of the star. */
+  flown?: Mutagen;
+  below: ReactNode;
 }
 
-const Marks = observer(function Marks({ board, palace, star }: MarksProps) {
-  const { own, opposite } = stemMarksOf(board, palace.index, star);
-  if (board.style === '四化') {
-    return (
-      <>
-        {star.mutagen && <b className={styles.letter}>{letterOf(star.mutagen)}</b>}
-        {own && <SelfArrow mark={own} palace={palace.index} />}
-      </>
-    );
-  }
-  const arrows = (own || opposite) && (
-    <span className={styles.arrows}>
-      {own && <Arrow mark={own} />}
-      {opposite && <Arrow mark={opposite} out />}
+function StarView({ shown: { star, period }, flown, below }: StarViewProps) {
+  return (
+    <span className={styles.star} data-kind={period ? undefined : KINDS[star.type]} data-period={period}>
+      <span className={styles.name} data-mark={flown}>
+        {translateKey(star.name)}
+      </span>
+      {below}
     </span>
   );
-  if (board.style === '飞星') {
-    const soul = board.stemMarks[board.soulPalace].get(star.name);
-    return (
-      <>
-        {arrows}
-        {star.mutagen && <Mark mark={star.mutagen} />}
-        {soul && <Mark mark={soul} outlined />}
-      </>
-    );
-  }
-  const natal = board.isShown(0) && star.mutagen;
-  return (
-    <>
-      {star.brightness && <small>{translateKey(star.brightness)}</small>}
-      {arrows}
-      {natal && <Mark mark={natal} period={board.path.length > 0 ? 'birth' : undefined} />}
-      {board.shownLayers.map(([period, { marks }]) => {
-        const mark = marks.get(star.name);
-        return mark && <Mark key={period} mark={mark} period={period} />;
-      })}
-    </>
-  );
-});
-
-/** 禄 权 科 忌 in their own colours, or in that of the period that gives them. */
-function Mark({ mark, period, outlined }: { mark: Mutagen; period?: string; outlined?: boolean }) {
-  return (
-    <i
-      className={styles.mark}
-      data-mark={period ? undefined : mark}
-      data-period={period}
-      data-outlined={outlined || undefined}
-    >
-      {translateKey(mark)}
-    </i>
-  );
 }
+
+const Marks = ({ shown: { star, hasBrightness, own, opposite, marks } }: { shown: ShownStar }) => (
+  <>
+    {hasBrightness && <small>{translateKey(star.brightness!)}</small>}
+    {(own || opposite) && (
+      <span className={styles.arrows}>
+        {own && <Arrow mark={own} />}
+        {opposite && <Arrow mark={opposite} out />}
+      </span>
+    )}
+    {marks.map(({ mark, period, outlined }, i) => (
+      <i
+        key={i}
+        className={styles.mark}
+        data-mark={period ? undefined : mark}
+        data-period={period}
+        data-outlined={outlined || undefined}
+      >
+        {translateKey(mark)}
+      </i>
+    ))}
+  </>
+);
 
 /** 自化 points into the palace, 飞化 comes out of the opposite one. */
 export function Arrow({ mark, out }: { mark?: Mutagen; out?: boolean }) {
@@ -138,15 +113,23 @@ export function Arrow({ mark, out }: { mark?: Mutagen; out?: boolean }) {
 /** A to D for 禄 权 科 忌. */
 export const letterOf = (mark: Mutagen) => 'ABCD'[mutagenNames.indexOf(mark)];
 
-/** 自化 leaves the board at the side on which the palace stands: up, left, right or down. */
-function SelfArrow({ mark, palace }: { mark: Mutagen; palace: number }) {
-  const turn = [180, -90, -90, 0, 0, 0, 0, 90, 90, 180, 180, 180][palace];
-  return (
-    <b className={styles.letter}>
-      <svg className={styles.leaving} viewBox="0 0 10 10" role="img" aria-label="自化">
-        <path d="M5 9V1.500M2 4.500l3-3 3 3" transform={`rotate(${turn} 5 5)`} />
-      </svg>
-      {letterOf(mark)}
-    </b>
-  );
-}
+/** By how much 自化 turns to leave the board at the side on which a palace stands. */
+const TURNS = [180, -90, -90, 0, 0, 0, 0, 90, 90, 180, 180, 180];
+
+const Letters = ({ shown: { own, marks }, palace }: { shown: ShownStar; palace: number }) => (
+  <>
+    {marks.map(({ mark }) => (
+      <b key={mark} className={styles.letter}>
+        {letterOf(mark)}
+      </b>
+    ))}
+    {own && (
+      <b className={styles.letter}>
+        <svg className={styles.leaving} viewBox="0 0 10 10" role="img" aria-label="自化">
+          <path d="M5 9V1.500M2 4.500l3-3 3 3" transform={`rotate(${TURNS[palace]} 5 5)`} />
+        </svg>
+        {letterOf(own)}
+      </b>
+    )}
+  </>
+);
