@@ -18,7 +18,7 @@ const testProjects = [
 ];
 
 /** What the server answers itself while Vite serves the application. */
-const OWN_PATHS = ['/api', '/security', '/community', '/notify', '/files', '/update'];
+const OWN_PATHS = ['/api', '/security', '/community', '/notify', '/files', '/update', '/ai', '/feedback', '/product'];
 const ownServer = `http://localhost:${process.env.PORT || 8080}`;
 
 export default defineConfig({

@@ -1,6 +1,8 @@
 import { type Handler, Hono } from 'hono';
 import { avatarFiles } from './backend/avatars';
 import { backend } from './backend/backend';
+import { carouselFiles } from './backend/carousel';
+import { productPage } from './backend/shop';
 import type { Database } from './database';
 import { forwardBelow, forwardTo } from './forward';
 import type { Settings } from './settings';
@@ -25,6 +27,8 @@ export function createApplication(surroundings: Surroundings) {
   } else {
     application.route('/api', ownBackend);
     application.route('/files', avatarFiles(surroundings.database));
+    application.route('/files', carouselFiles());
+    application.route('/', productPage());
   }
   const communityHost = hosts.community ?? hosts.api;
   if (communityHost) application.all('/community/*', forwardBelow(communityHost));
@@ -32,6 +36,7 @@ export function createApplication(surroundings: Surroundings) {
 
   application.all('/notify/*', hosts.notification ? forwardBelow(hosts.notification) : notSetUp);
   application.all('/files/*', hosts.asset ? forwardBelow(hosts.asset) : notSetUp);
+  application.all('/feedback/*', hosts.feedback ? forwardBelow(hosts.feedback) : notSetUp);
   application.all('/update/*', hosts.update ? forwardBelow(hosts.update) : noNews);
 
   application.route('/', staticFiles(settings));

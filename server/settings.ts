@@ -18,6 +18,7 @@ export interface Hosts {
   notification?: string;
   asset?: string;
   update?: string;
+  feedback?: string;
 }
 
 /** What stops the start and the person who starts the server can mend. Shown without a stack. */
@@ -35,6 +36,7 @@ export function readSettings(environment: NodeJS.ProcessEnv): Settings {
       notification: hostOf(environment, 'NOTIFICATION_HOST'),
       asset: hostOf(environment, 'ASSET_HOST'),
       update: hostOf(environment, 'UPDATE_HOST'),
+      feedback: hostOf(environment, 'FEEDBACK_HOST'),
     },
     behindProxy: environment.BEHIND_PROXY === '1',
     wechatTest: environment.WECHAT_TEST === '1',

@@ -5,6 +5,7 @@ import type { RootPages } from './app/shell/main_shell';
 import type { LegalPages } from './app/shell/privacy_dialog';
 import { NotBuiltYetPage } from './app/ui/coming_soon_page';
 
+const HomePage = lazy(async () => ({ default: (await import('./home/home_page')).HomePage }));
 const ToolsPage = lazy(async () => ({ default: (await import('./home/tools_page')).ToolsPage }));
 const AccountSettingsPage = lazy(async () => ({
   default: (await import('./account/settings_page')).AccountSettingsPage,
@@ -13,7 +14,7 @@ const MePage = lazy(async () => ({ default: (await import('./account/me_page')).
 
 /** The pages that the shell shows in its sections. */
 export const rootPages: RootPages = {
-  home: <NotBuiltYetPage title="首页" />,
+  home: <HomePage />,
   community: <NotBuiltYetPage title="社区" />,
   tools: <ToolsPage />,
   me: <MePage />,

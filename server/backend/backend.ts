@@ -7,6 +7,7 @@ import { credentialRoutes } from './credentials';
 import { PasswordCheck } from './passwords';
 import { Refusal, refuse } from './reply';
 import { Sessions } from './sessions';
+import { shopRoutes } from './shop';
 import { SmsCodes } from './sms_codes';
 import { Users } from './users';
 import { Visitors } from './visitors';
@@ -42,6 +43,7 @@ export function backend(surroundings: Surroundings) {
   const limit = bodyLimit({ maxSize: LONGEST_BODY, onError: tooLarge });
   routes.use((c, next) => (c.req.method === 'GET' ? next() : limit(c, next)));
   for (const routesOf of [accountRoutes, credentialRoutes, wechatRoutes]) routes.route('/', routesOf(parts));
+  routes.route('/', shopRoutes());
   routes.all('*', (c) => refuse(c, new Refusal(400, '暂不支持此操作')));
   routes.onError((error, c) => {
     if (error instanceof Refusal) return refuse(c, error);

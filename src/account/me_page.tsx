@@ -14,6 +14,10 @@ import { isWide, useLayout } from '../app/ui/use_layout';
 import { useScreen } from '../app/ui/use_screen';
 import { openChartRecords } from '../charts/records/chart_records_page';
 import { ChartsOfPerson } from '../charts/records/charts_of_person';
+import { AboutPage } from '../home/information/about';
+import { CustomerServicePage } from '../home/information/customer_service';
+import { FeedbackPage } from '../home/information/feedback';
+import { daily } from '../home/today/daily';
 import { openPersonLibrary } from '../people/person_library_page';
 import styles from './me_page.module.css';
 import { MeState } from './me_state';
@@ -33,9 +37,9 @@ const CONTENT: Entry[] = [
   { label: '历史观看', icon: 'clock' },
 ];
 const OTHERS: Entry[] = [
-  { label: '反馈中心', icon: 'edit' },
-  { label: '联系客服', icon: 'chat' },
-  { label: '关于我们', icon: 'info' },
+  { label: '反馈中心', icon: 'edit', open: () => openPage(<FeedbackPage />, { title: '反馈中心' }) },
+  { label: '联系客服', icon: 'chat', open: () => openPage(<CustomerServicePage />, { title: '联系客服' }) },
+  { label: '关于我们', icon: 'info', open: () => openPage(<AboutPage />, { title: '关于我们' }) },
 ];
 
 const openEntry = ({ label, open }: Entry) => (open ? open() : openPage(<NotBuiltYetPage title={label} />));
@@ -51,8 +55,8 @@ const PhoneMe = observer(function PhoneMe({ state }: { state: MeState }) {
     <main className={styles.phone}>
       <header className={styles.today}>
         <div>
-          <p>{state.dailySuggestion}</p>
-          <small>{state.dailyHexagramText}</small>
+          <p>{daily.suggestion || '加载中...'}</p>
+          <small>{daily.text}</small>
         </div>
         <ThemeModeButton iconOnly />
       </header>

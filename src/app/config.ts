@@ -7,6 +7,8 @@ export const config = {
   communityBase: '/community/api',
   notificationBase: '/notify',
   assetBase: '/files',
+  aiBase: '/ai',
+  feedbackBase: '/feedback',
   /** How the servers name the same files among themselves. */
   objectStoreBase: import.meta.env?.VITE_OBJECT_STORE ?? '',
   updateBase: '/update',
@@ -15,6 +17,12 @@ export const config = {
   /** Origins of web pages that may open pages and show messages here, separated by blanks. */
   webOrigins: (import.meta.env?.VITE_WEB_ORIGINS ?? '').split(' ').filter(Boolean),
   productSite: import.meta.env?.VITE_PRODUCT_SITE ?? '',
+  /** Where the pages of courses stand: the product site, or else the demonstration on our own server. */
+  shopSite: import.meta.env?.VITE_SHOP_SITE || import.meta.env?.VITE_PRODUCT_SITE || '',
+  /** What "立即联系" opens; without it there is no such button. */
+  contactAddress: import.meta.env?.VITE_CONTACT_URL ?? '',
+  /** Phone numbers, separated by blanks, whose owners aren't shown the companion camp. */
+  hiddenCampPhones: (import.meta.env?.VITE_HIDDEN_CAMP_PHONES ?? '').split(' ').filter(Boolean),
   /** The word that opens 九宫法 in a chart of 小六壬. */
   ninePalacesWord: import.meta.env?.VITE_NINE_PALACES_WORD ?? 'qomtev',
   debug: debugSwitch(),

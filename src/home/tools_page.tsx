@@ -3,7 +3,6 @@ import { config } from '../app/config';
 import { openPage } from '../app/shell/open';
 import { IconButton } from '../app/ui/button';
 import { Card, Row, Section } from '../app/ui/card';
-import { NotBuiltYetPage } from '../app/ui/coming_soon_page';
 import { SearchField } from '../app/ui/field';
 import type { IconName } from '../app/ui/icon';
 import { Page } from '../app/ui/page';
@@ -14,6 +13,7 @@ import { LiurenBoardPage } from '../charts/daliuren/liuren_board_page';
 import { MethodEmblem } from '../charts/method_emblem';
 import { chartMethods, type MethodEntry } from '../charts/methods';
 import { openMethod } from '../charts/open_method';
+import { CompassPage } from './compass/compass_page';
 import { LotsPage } from './lots/lots_page';
 import styles from './tools_page.module.css';
 
@@ -34,7 +34,13 @@ const TOOLS: ToolEntry[] = [
     icon: 'taiji',
     page: <LiurenBoardPage />,
   },
-  { name: '罗经二十四山', blurb: '司南之勺掷之于地，其柢指南', icon: 'compass', phoneOnly: true },
+  {
+    name: '罗经二十四山',
+    blurb: '司南之勺掷之于地，其柢指南',
+    icon: 'compass',
+    phoneOnly: true,
+    page: <CompassPage />,
+  },
   { name: '签文灵示', blurb: '孔明、关帝、吕祖之签', icon: 'quote', page: <LotsPage /> },
 ];
 
@@ -172,7 +178,7 @@ function MethodGrid({ methods }: { methods: readonly MethodEntry[] }) {
 function ToolRows({ tools }: { tools: readonly ToolEntry[] }) {
   return (
     <Card flush>
-      {tools.map(({ name, blurb, icon, page = <NotBuiltYetPage title={name} />, open }) => (
+      {tools.map(({ name, blurb, icon, page, open }) => (
         <Row
           key={name}
           icon={icon}

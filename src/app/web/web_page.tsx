@@ -70,9 +70,9 @@ export function InAppWebPage({ url = '', title, routes = NO_ROUTES }: InAppWebPa
 
 const isTrusted = (origin: string) => origin === location.origin || config.webOrigins.includes(origin);
 
-/** Secure web addresses, and pages that the application brings along. */
+/** Secure web addresses, and pages that the application or its server brings along. */
 function addressOf(url: string): URL | undefined {
-  if (url.startsWith('assets/')) return new URL(`/${url}`, location.origin);
+  if (/^\/?(assets\/|product\?)/.test(url)) return new URL(url, `${location.origin}/`);
   const address = URL.canParse(url) ? new URL(url) : undefined;
   return address?.protocol === 'https:' ? address : undefined;
 }

@@ -5,6 +5,6 @@ import type { ChartRecord } from '../records/chart_records';
 export const chartLinks: {
   /** Opens the perpetual calendar at a moment. */
   openCalendar?: (moment: LocalDateTime) => void;
-  /** Opens the consultant with the chart attached. */
-  openConsultant?: (chart: ChartRecord) => void;
+  /** Opens the consultant, with the chart attached if there is one. */
+  openConsultant?: (chart?: ChartRecord) => void;
 } = {};

@@ -17,7 +17,7 @@ import { RecordListState } from './record_list_state';
 export const openChartRecords = () => openPage(<ChartRecordsPage />, { title: '记录' });
 
 /** All saved charts, with search, filters, export and import. */
-const ChartRecordsPage = observer(function ChartRecordsPage() {
+export const ChartRecordsPage = observer(function ChartRecordsPage() {
   const [state] = useState(() => new RecordListState());
   return isWide(useLayout()) ? <WideRecords state={state} /> : <PhoneRecords state={state} />;
 });

@@ -1,11 +1,11 @@
 import { log } from '../../app/log';
 import { pickFile, pickFiles } from '../../app/platform/files';
+import { scaledPicture } from '../../app/platform/scaled_picture';
 import { ToastService } from '../../app/ui/toast';
 import { type AudioBlock, type ImageBlock, newBlockId } from '../document/blocks';
 import { localMedia } from '../document/local_media';
 
 const MAX_PICTURES = 9;
-const MAX_WIDTH = 1200;
 
 export const pickImages = async () => imageBlocksOf(await pickFiles('image/*', { several: true }));
 
@@ -14,7 +14,7 @@ export async function imageBlocksOf(files: File[]): Promise<ImageBlock[]> {
   const blocks: ImageBlock[] = [];
   for (const file of files.slice(0, MAX_PICTURES)) {
     try {
-      const { picture, width, height } = await prepareEditorImage(file);
+      const { picture, width, height } = await scaledPicture(file);
       const url = await localMedia.add(picture);
       blocks.push({ id: newBlockId(), kind: 'image', url, alt: file.name, width, height });
     } catch (error) {
@@ -25,21 +25,6 @@ export async function imageBlocksOf(files: File[]): Promise<ImageBlock[]> {
   }
   if (files.length > MAX_PICTURES) ToastService.info(`一次最多插入 ${MAX_PICTURES} 张图片`);
   return blocks;
-}
-
-/** A JPEG of at most 1200 pixels' width. Throws when the file is no picture that the browser knows. */
-async function prepareEditorImage(file: Blob) {
-  const source = await createImageBitmap(file);
-  const width = Math.min(source.width, MAX_WIDTH);
-  const height = Math.round((source.height * width) / source.width);
-  const canvas = new OffscreenCanvas(width, height);
-  const context = canvas.getContext('2d')!;
-  context.fillStyle = '#fff'; // behind transparent pictures
-  context.fillRect(0, 0, width, height);
-  context.imageSmoothingQuality = 'high';
-  context.drawImage(source, 0, 0, width, height);
-  source.close();
-  return { picture: await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.85 }), width, height };
 }
 
 export async function pickAudio(): Promise<AudioBlock[]> {

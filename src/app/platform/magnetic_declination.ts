@@ -1,0 +1,6 @@
+import { magvar } from 'magvar';
+import type { Position } from './position';
+
+/** How far magnetic north lies east of true north at a place, in degrees, by the world magnetic model. */
+export const magneticDeclination = ({ latitude, longitude }: Position, when = new Date()): number =>
+  magvar(latitude, longitude, 0, when);

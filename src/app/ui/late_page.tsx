@@ -1,0 +1,18 @@
+import { type ComponentType, lazy, Suspense } from 'react';
+import { Page } from './page';
+import { Loading } from './status';
+
+/** A page whose code is fetched when it is first opened; until then it shows that it loads. */
+export function latePage(load: () => Promise<ComponentType>): ComponentType {
+  const View = lazy(async () => ({ default: await load() }));
+  const loading = (
+    <Page>
+      <Loading />
+    </Page>
+  );
+  return () => (
+    <Suspense fallback={loading}>
+      <View />
+    </Suspense>
+  );
+}

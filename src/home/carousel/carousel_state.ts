@@ -1,0 +1,40 @@
+import { makeAutoObservable, runInAction } from 'mobx';
+import { config } from '../../app/config';
+import { isObject } from '../../app/json';
+import { log } from '../../app/log';
+
+export interface Slide {
+  picture: string;
+  /** The web page it leads to. */
+  address: string;
+}
+
+const SLOTS = [1, 2, 3];
+const fileOf = (slot: number, name: string) => `${config.assetBase}/content/carousel%2F${slot}%2F${name}`;
+
+/** Pictures and their targets are published apart from the application; a slide that leads nowhere isn't shown. */
+export class CarouselState {
+  slides?: Slide[];
+
+  constructor() {
+    makeAutoObservable(this, {}, { autoBind: true });
+  }
+
+  async start() {
+    const addresses = await Promise.all(SLOTS.map(publishedAddress));
+    const slides = SLOTS.map((slot, i) => ({ picture: fileOf(slot, 'image.png'), address: addresses[i] }));
+    runInAction(() => (this.slides = slides.filter(({ address }) => address)));
+  }
+}
+
+/** The address in the file of a slot, or the product site. */
+async function publishedAddress(slot: number): Promise<string> {
+  try {
+    const reply = await fetch(fileOf(slot, 'url.json'));
+    const target: unknown = reply.status === 200 ? await reply.json() : undefined;
+    return String((isObject(target) && target.url) || config.productSite);
+  } catch (error) {
+    log.warn('加载轮播图 url.json 失败:', error);
+    return config.productSite;
+  }
+}

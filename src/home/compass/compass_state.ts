@@ -1,0 +1,88 @@
+import { makeAutoObservable, runInAction } from 'mobx';
+import { haptic } from '../../app/platform/haptic';
+import { followHeading } from '../../app/platform/heading';
+import { magneticDeclination } from '../../app/platform/magnetic_declination';
+import { currentPosition } from '../../app/platform/position';
+import { Lifetime } from '../../app/ui/lifetime';
+import { ToastService } from '../../app/ui/toast';
+import { mod } from '../../calendar_core/core/numbers';
+import { mountainsFrom, oppositeMountain } from '../../charts/common/rules/mountains';
+
+export type North = 'magnetic' | 'true';
+
+const NO_COMPASS = '设备不支持指南针传感器';
+const LONGEST_SILENCE = 3000;
+const LONGEST_SEARCH = 15_000;
+const TICK_DEGREES = 3;
+
+/** The mountain that the device points to, at which the house sits, and the one that it faces. */
+export function seatAndFacing(heading: number) {
+  const seat = mountainsFrom('子')[Math.floor((heading + 7.5) / 15) % 24];
+  return { seat: seat.name, facing: oppositeMountain(seat).name };
+}
+
+export class CompassState {
+  status: 'starting' | 'ready' | 'failed' = 'starting';
+  /** Why there is no heading. */
+  message = '';
+  north: North = 'magnetic';
+  locating = false;
+  readonly life = new Lifetime();
+  private measured = 0;
+  private declination = 0;
+  private stopFollowing?: () => void;
+
+  constructor() {
+    makeAutoObservable<this, 'stopFollowing'>(this, { life: false, stopFollowing: false }, { autoBind: true });
+  }
+
+  /** Degrees clockwise from the chosen north. */
+  get heading() {
+    return mod(this.measured + (this.north === 'true' ? this.declination : 0), 360);
+  }
+
+  async start() {
+    this.stopFollowing?.();
+    try {
+      this.stopFollowing = this.life.own(await followHeading(this.turn));
+      this.life.after(LONGEST_SILENCE, () => this.status === 'starting' && this.fail(NO_COMPASS));
+    } catch (error) {
+      this.fail(`传感器初始化失败：${(error as Error).message}`);
+    }
+  }
+
+  /** The sun and maps go by true north, the needle by the magnetic one; how far they lie apart depends on the place. */
+  async chooseNorth(north: North) {
+    if (north === this.north || this.locating) return;
+    if (north === 'magnetic') {
+      this.north = north;
+      return;
+    }
+    this.locating = true;
+    try {
+      const declination = magneticDeclination(await currentPosition(LONGEST_SEARCH));
+      runInAction(() => Object.assign(this, { declination, north }));
+    } catch {
+      if (!this.life.ended) ToastService.warning('无法获取位置，仍以磁北为准');
+    } finally {
+      runInAction(() => (this.locating = false));
+    }
+  }
+
+  get declinationText() {
+    const degrees = Math.abs(this.declination).toFixed(1);
+    return `磁偏角 ${this.declination < 0 ? '西' : '东'}${degrees}°`;
+  }
+
+  private turn(heading?: number) {
+    if (heading === undefined) return this.fail(NO_COMPASS);
+    if (this.status === 'ready' && Math.abs(heading - this.measured) > TICK_DEGREES) haptic('medium');
+    this.measured = heading;
+    this.status = 'ready';
+  }
+
+  private fail(message: string) {
+    this.status = 'failed';
+    this.message = message;
+  }
+}

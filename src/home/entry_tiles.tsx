@@ -1,0 +1,52 @@
+import { config } from '../app/config';
+import { navigator } from '../app/shell/navigator';
+import { openPage } from '../app/shell/open';
+import { session } from '../app/stores/session_store';
+import { Icon } from '../app/ui/icon';
+import { latePage } from '../app/ui/late_page';
+import { isWide, useLayout } from '../app/ui/use_layout';
+import { BaguaRing } from './bagua_ring';
+import styles from './entry_tiles.module.css';
+import { CompanionCampPage } from './shop/camp';
+
+const MethodCataloguePage = latePage(async () => (await import('./tools_page')).MethodCataloguePage);
+const ChartRecordsPage = latePage(async () => (await import('../charts/records/chart_records_page')).ChartRecordsPage);
+
+/** The ways to the charts and to the camp. */
+export function EntryTiles() {
+  const wide = isWide(useLayout());
+  const openMethods = () =>
+    wide ? navigator.selectSection('tools') : void openPage(<MethodCataloguePage />, { title: '术数' });
+  const hasCamp = !config.hiddenCampPhones.includes(session.phone ?? '');
+  return (
+    <div className={styles.tiles}>
+      <button type="button" className={styles.cast} onClick={openMethods}>
+        <BaguaRing className={styles.ground} />
+        <BaguaRing className={styles.picture} />
+        排盘
+      </button>
+      {hasCamp && (
+        <button
+          type="button"
+          className={styles.tile}
+          onClick={() => openPage(<CompanionCampPage />, { title: '陪伴营' })}
+        >
+          <span data-warm>
+            <Icon name="people" size={28} />
+          </span>
+          陪伴营
+        </button>
+      )}
+      <button
+        type="button"
+        className={styles.tile}
+        onClick={() => openPage(<ChartRecordsPage />, { title: '排盘记录' })}
+      >
+        <span>
+          <Icon name="taiji" size={28} />
+        </span>
+        排盘记录
+      </button>
+    </div>
+  );
+}

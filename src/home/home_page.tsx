@@ -1,0 +1,65 @@
+import { useState } from 'react';
+import { Button } from '../app/ui/button';
+import { Page } from '../app/ui/page';
+import { PillTabs } from '../app/ui/pill_tabs';
+import { isWide, useLayout } from '../app/ui/use_layout';
+import { chartLinks } from '../charts/common/chart_links';
+import { Pager } from '../charts/common/pager';
+import { Block } from './block';
+import { Carousel } from './carousel/carousel';
+import { EntryTiles } from './entry_tiles';
+import styles from './home_page.module.css';
+import { Courses } from './shop/courses';
+import { CalendarCard } from './today/calendar_card';
+import { DailyCard } from './today/daily_card';
+
+/** The section 首页: what the day brings and the ways into the application, and beside it the courses. */
+export function HomePage() {
+  const [tab, setTab] = useState(0);
+  const wide = isWide(useLayout());
+  const { openConsultant } = chartLinks;
+  return (
+    <div className={styles.home}>
+      <Page
+        width="full"
+        scroll={false}
+        header={
+          <div className={styles.head}>
+            <PillTabs tabs={['推荐', '课程']} selected={tab} onSelect={setTab} />
+            {openConsultant && (
+              <Button icon="chat" kind="text" onClick={() => openConsultant()}>
+                {wide ? 'AI 助手' : 'Ai'}
+              </Button>
+            )}
+          </div>
+        }
+      >
+        <Pager shown={tab} onTurn={setTab} turnable={!wide}>
+          <div className={styles.page}>
+            <Recommended />
+          </div>
+          <div className={styles.page}>
+            <Courses />
+          </div>
+        </Pager>
+      </Page>
+    </div>
+  );
+}
+
+const Recommended = () => (
+  <div className={styles.recommended}>
+    <DailyCard />
+    <Carousel className={styles.pictures} />
+    <div className={styles.tools}>
+      <Block title="占经" hint="随时问卦随时学">
+        <EntryTiles />
+      </Block>
+    </div>
+    <div className={styles.calendar}>
+      <Block title="万年历" hint="真的有一万年！">
+        <CalendarCard />
+      </Block>
+    </div>
+  </div>
+);

@@ -1,0 +1,68 @@
+import { useEffect, useState } from 'react';
+import { PrivacyPolicyPage, UserAgreementPage } from '../../account/agreement_pages';
+import { config } from '../../app/config';
+import { haptic } from '../../app/platform/haptic';
+import { openUrl } from '../../app/platform/open_url';
+import { openPage } from '../../app/shell/open';
+import { Card, Row } from '../../app/ui/card';
+import { Page } from '../../app/ui/page';
+import { ToastService } from '../../app/ui/toast';
+import styles from './about.module.css';
+import { CreditsPage } from './credits';
+
+interface Link {
+  label: string;
+  open: () => unknown;
+}
+
+const openSite = () => openUrl(config.productSite) || ToastService.error('无法打开网页');
+
+const LINKS: Link[] = [
+  ...(config.productSite ? [{ label: '官方网站', open: openSite }] : []),
+  { label: '用户协议', open: () => openPage(<UserAgreementPage />) },
+  { label: '隐私政策', open: () => openPage(<PrivacyPolicyPage />) },
+  { label: '鸣谢清单', open: () => openPage(<CreditsPage />) },
+];
+
+/** 关于我们 */
+export function AboutPage() {
+  return (
+    <Page width="text">
+      <div className={styles.frame}>
+        <div className={styles.about}>
+          <div className={styles.product}>
+            <Logo />
+            <h2>Lumivar</h2>
+          </div>
+          <Card flush>
+            {LINKS.map(({ label, open }) => (
+              <Row key={label} label={label} onClick={open} />
+            ))}
+          </Card>
+          <p className={styles.owner}>© 2026 Lumivar</p>
+        </div>
+      </div>
+    </Page>
+  );
+}
+
+const TURN_MS = 800;
+
+/** Turns once at a tap; taps meanwhile change nothing. */
+function Logo() {
+  const [turning, setTurning] = useState(false);
+  useEffect(() => {
+    if (!turning) return;
+    const timer = setTimeout(() => setTurning(false), TURN_MS);
+    return () => clearTimeout(timer);
+  }, [turning]);
+  const turn = () => {
+    haptic('medium');
+    setTurning(true);
+  };
+  return (
+    <button type="button" className={styles.logo} aria-label="Lumivar" onClick={turn}>
+      <img src="/icons/app.svg" alt="" data-turning={turning || undefined} />
+    </button>
+  );
+}

@@ -1,0 +1,111 @@
+import { useState } from 'react';
+import { useClose } from '../../app/shell/layers';
+import { openDialog } from '../../app/shell/open';
+import { Button } from '../../app/ui/button';
+import { DialogCard } from '../../app/ui/dialogs';
+import { Icon } from '../../app/ui/icon';
+import { Page } from '../../app/ui/page';
+import { isWide, useLayout } from '../../app/ui/use_layout';
+import styles from './credits.module.css';
+
+interface Contributor {
+  name: string;
+  role: string;
+}
+
+/** Each is called by their field until the operator of this installation names them. */
+const CONTRIBUTORS: Contributor[] = [
+  { name: '产品', role: '负责 App 产品规划与设计，为产品方向提供专业指导' },
+  { name: '后端', role: '负责 App 后端架构设计与运维保障，确保系统稳定运行' },
+  { name: '界面', role: '负责 App UI 设计与前端开发，并提供小六壬排盘算法指导' },
+  { name: '八字', role: '提供八字排盘与紫微斗数排盘的专业指导' },
+  { name: '六爻', role: '负责六爻排盘核心逻辑的梳理与优化' },
+  { name: '梅花', role: '提供梅花易数排盘的专业指导' },
+  { name: '梅花', role: '提供梅花易数排盘的专业指导' },
+  { name: '大六壬', role: '提供大六壬排盘的专业指导' },
+  { name: '奇门', role: '提供奇门遁甲排盘的专业指导' },
+];
+
+/** 鸣谢清单 */
+export function CreditsPage() {
+  const wide = isWide(useLayout());
+  return (
+    <div className={styles.ground}>
+      <Page title={`鸣谢清单 (${CONTRIBUTORS.length}人)`}>
+        <div className={styles.credits}>
+          <p>感谢每一位为Lumivar App 贡献智慧与力量的伙伴</p>
+          {wide ? <ListWithPanel /> : <Names />}
+        </div>
+      </Page>
+    </div>
+  );
+}
+
+const Names = () => (
+  <ul className={styles.names}>
+    {CONTRIBUTORS.map((contributor, i) => (
+      <li key={i}>
+        <button
+          type="button"
+          onClick={() => openDialog(<Contribution {...contributor} />, { label: '人物贡献', transition: 'zoom' })}
+        >
+          <i>@</i>
+          {contributor.name}
+        </button>
+      </li>
+    ))}
+  </ul>
+);
+
+function Contribution({ name, role }: Contributor) {
+  const close = useClose();
+  return (
+    <DialogCard
+      title={name}
+      buttons={
+        <Button kind="primary" onClick={() => close()}>
+          关闭
+        </Button>
+      }
+    >
+      <p className={styles.role}>{role}</p>
+      <Thanks />
+    </DialogCard>
+  );
+}
+
+function ListWithPanel() {
+  const [chosen, setChosen] = useState(0);
+  const { name, role } = CONTRIBUTORS[chosen];
+  return (
+    <div className={styles.columns}>
+      <article key={chosen} className={styles.panel} aria-live="polite">
+        <header>
+          <span>{name[0]}</span>
+          <h2>{name}</h2>
+        </header>
+        <h3>贡献内容</h3>
+        <p>{role}</p>
+        <Thanks />
+      </article>
+      <ul className={styles.list}>
+        {CONTRIBUTORS.map((contributor, i) => (
+          <li key={i}>
+            <button type="button" aria-pressed={i === chosen} onClick={() => setChosen(i)}>
+              <i>@</i>
+              {contributor.name}
+              {i === chosen && <Icon name="forward" size={16} />}
+            </button>
+          </li>
+        ))}
+      </ul>
+    </div>
+  );
+}
+
+const Thanks = () => (
+  <p className={styles.thanks}>
+    <Icon name="heart" size={16} />
+    感谢您的帮助与支持
+  </p>
+);

@@ -1,0 +1,68 @@
+import { useState } from 'react';
+import { Icon, type IconName } from '../../app/ui/icon';
+import styles from './product_cards.module.css';
+import { courseTagFromTitle, isFree, openProduct, priceText, type ShopProduct } from './shop';
+
+interface ProductRowProps {
+  product: ShopProduct;
+  icon: IconName;
+  /** What the card invites to. */
+  step?: string;
+}
+
+/** A product beside others in a list; a tap opens its page in the shop. */
+export function ProductRow({ product, icon, step }: ProductRowProps) {
+  const { title, description = '暂无描述', cover } = product;
+  return (
+    <button type="button" className={styles.row} onClick={() => openProduct(product)}>
+      <span className={styles.sign}>
+        <Icon name={icon} size={28} />
+        <Cover address={cover} />
+      </span>
+      <span className={styles.text}>
+        <strong>{title}</strong>
+        <small>{description}</small>
+        <span className={styles.foot}>
+          <Price product={product} />
+          {step && <span className={styles.step}>{step}</span>}
+        </span>
+      </span>
+    </button>
+  );
+}
+
+/** A course with its cover, or its field in large characters. */
+export function CourseTile({ product }: { product: ShopProduct }) {
+  const { title, cover } = product;
+  return (
+    <button type="button" className={styles.tile} onClick={() => openProduct(product)}>
+      <span className={styles.cover}>
+        <b>{courseTagFromTitle(title)}</b>
+        <Cover address={cover} />
+      </span>
+      <span className={styles.text}>
+        <strong>{title}</strong>
+        <small>UP: Lumivar</small>
+        <span className={styles.foot}>
+          <Price product={product} />
+          <span className={styles.step}>{isFree(product) ? '详情' : '购买'}</span>
+        </span>
+      </span>
+    </button>
+  );
+}
+
+/** Lies over what stands in its place when it can't be loaded. */
+function Cover({ address }: { address?: string }) {
+  const [failed, setFailed] = useState(false);
+  return address && !failed ? <img src={address} alt="" loading="lazy" onError={() => setFailed(true)} /> : null;
+}
+
+function Price({ product: { price, originalPrice = 0 } }: { product: ShopProduct }) {
+  return (
+    <span className={styles.price}>
+      {priceText(price)}
+      {originalPrice > 0 && <s>{priceText(originalPrice)}</s>}
+    </span>
+  );
+}

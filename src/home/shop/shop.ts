@@ -1,0 +1,57 @@
+import { config } from '../../app/config';
+import { ApiClient } from '../../app/net/api_client';
+import { asObject } from '../../app/net/api_response';
+import { openWebPage } from '../web_pages';
+
+export interface ShopProduct {
+  id: string;
+  title: string;
+  description?: string;
+  cover?: string;
+  /** In yuan; nothing or less is free. */
+  price: number;
+  originalPrice?: number;
+}
+
+export const fetchProductsByCategory = (category: string) =>
+  fetchProducts(`/shop/products/category/${encodeURIComponent(category)}`);
+
+export const fetchCampProducts = () => fetchProducts('/shop/camp-products');
+
+/** Throws when the shop can't be reached or answers something else than products; a refusal means that it has none. */
+async function fetchProducts(path: string): Promise<ShopProduct[]> {
+  const { status, body } = await ApiClient.shared.send({ method: 'GET', base: config.communityBase, path });
+  if (status !== 200 || body === undefined) return [];
+  const { code, data } = asObject(body);
+  if (code !== 200) return [];
+  if (!Array.isArray(data ?? [])) throw new Error('no list of products');
+  return ((data ?? []) as unknown[]).map(readProduct);
+}
+
+export function readProduct(json: unknown): ShopProduct {
+  const { id, title, description, cover, price, originalPrice } = asObject(json);
+  return {
+    id: textOf(id) ?? '',
+    title: textOf(title) ?? '',
+    description: textOf(description),
+    cover: textOf(cover) || undefined,
+    price: typeof price === 'number' ? price : 0,
+    originalPrice: typeof originalPrice === 'number' ? originalPrice : undefined,
+  };
+}
+
+const textOf = (value: unknown) => (value === undefined || value === null ? undefined : String(value));
+
+export const isFree = ({ price }: ShopProduct) => price <= 0;
+
+export const priceText = (price: number) => (price <= 0 ? '免费' : `¥${Math.trunc(price)}`);
+
+const TAGS = ['六爻', '八字', '面相', '梅花', '奇门', '紫微', '大六壬', '小六壬', '玄空', '风水'];
+
+/** What stands in place of a missing cover. */
+export const courseTagFromTitle = (title: string) =>
+  TAGS.find((tag) => title.includes(tag)) ?? [...title].slice(0, 2).join('');
+
+/** A product is bought on its page in the shop. */
+export const openProduct = ({ id, title }: ShopProduct) =>
+  openWebPage(`${config.shopSite}/product?id=${encodeURIComponent(id)}`, title);
