@@ -4,8 +4,8 @@ import { LoginPage } from './account/login_page';
 import type { RootPages } from './app/shell/main_shell';
 import type { LegalPages } from './app/shell/privacy_dialog';
 import { NotBuiltYetPage } from './app/ui/coming_soon_page';
+import { HomePage } from './home/home_page';
 
-const HomePage = lazy(async () => ({ default: (await import('./home/home_page')).HomePage }));
 const ToolsPage = lazy(async () => ({ default: (await import('./home/tools_page')).ToolsPage }));
 const AccountSettingsPage = lazy(async () => ({
   default: (await import('./account/settings_page')).AccountSettingsPage,

@@ -119,9 +119,9 @@ const pageOf = ({ title, description, price, category }: Product) => `<!doctype 
 <html lang="zh-CN">
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width">
-<meta name="color-scheme" content="light dark">
 <title>${title}</title>
 <style>
+  html { background: #fff; color: #1d1d1d; }
   body { max-width: 560px; margin: 0 auto; padding: 24px; font: 16px/1.7 system-ui, sans-serif; }
   p:first-child { padding: 8px 16px; border-radius: 12px; background: #3666fa22; font-size: 14px; }
   h1 { margin: 24px 0 0; font: 700 28px/1.4 serif; }

@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import { magneticDeclination } from '../../app/platform/magnetic_declination';
+import { seatAndFacing } from './compass_state';
+
+test.each([
+  [0, '子午'],
+  [7, '子午'],
+  [8, '癸丁'],
+  [45, '艮坤'],
+  [90, '卯酉'],
+  [170, '丙壬'],
+  [350, '壬丙'],
+  [353, '子午'],
+])('at %i degrees a house sits at and faces %s', (heading, mountains) => {
+  const { seat, facing } = seatAndFacing(heading);
+  expect(seat + facing).toBe(mountains);
+});
+
+// Test values published with the world magnetic model, and Beijing.
+test.each([
+  [80, 0, 1.28],
+  [0, 120, -0.16],
+  [-80, -120, 68.78],
+  [39.9, 116.4, -7.5],
+])('magnetic north at %f, %f lies %f degrees east of true north', (latitude, longitude, declination) => {
+  expect(magneticDeclination({ latitude, longitude }, new Date('2025-01-01T00:00:00Z'))).toBeCloseTo(declination, 1);
+});

@@ -1,0 +1,53 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { ProductsState } from './products_state';
+import { courseTagFromTitle, fetchProductsByCategory, priceText, readProduct } from './shop';
+
+afterEach(() => vi.unstubAllGlobals());
+
+const answer = (body: unknown, status = 200) => {
+  const request = vi.fn(async () => new Response(JSON.stringify(body), { status }));
+  vi.stubGlobal('fetch', request);
+  return request;
+};
+
+test('a product is read as far as it can be', () => {
+  expect(readProduct({ id: 12, price: '99', originalPrice: null, cover: '' })).toEqual({
+    id: '12',
+    title: '',
+    price: 0,
+  });
+  expect(readProduct({ id: 'a', title: '卦', price: 199.5, originalPrice: 299 })).toMatchObject({
+    price: 199.5,
+    originalPrice: 299,
+  });
+});
+
+test('a category is asked for by its name; a refusal means that it has no products', async () => {
+  const request = answer({ code: 200, data: [{ id: 1, title: '课' }] });
+  expect(await fetchProductsByCategory('进阶课')).toMatchObject([{ id: '1', title: '课' }]);
+  expect(request.mock.calls[0]).toContain('/community/api/shop/products/category/%E8%BF%9B%E9%98%B6%E8%AF%BE');
+  for (const refusal of [{ code: 0, data: [{ id: 1 }] }, { code: 200, data: null }, { code: 400 }]) {
+    answer(refusal);
+    expect(await fetchProductsByCategory('进阶课')).toEqual([]);
+  }
+});
+
+test('an unreachable shop is told apart from an empty one, and can be asked again', async () => {
+  vi.stubGlobal('fetch', vi.fn().mockRejectedValue(new TypeError('offline')));
+  const state = new ProductsState([() => fetchProductsByCategory('进阶课')]);
+  await state.start();
+  expect(state.status).toBe('failed');
+  answer({ code: 200, data: [] });
+  await state.start();
+  expect([state.status, state.lists]).toEqual(['ready', [[]]]);
+});
+
+test('prices lose their cents, and a title gives the sign of a missing cover', () => {
+  expect([199.99, 0, -1].map(priceText)).toEqual(['¥199', '免费', '免费']);
+  expect(['大六壬精讲', '八字与六爻', '命理学', '易'].map(courseTagFromTitle)).toEqual([
+    '大六壬',
+    '六爻',
+    '命理',
+    '易',
+  ]);
+});

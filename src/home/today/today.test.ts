@@ -1,0 +1,61 @@
+import { describe, expect, test } from 'vitest';
+import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { dayTexts } from './calendar_card';
+import { Daily, dailyScore, luckOf, suggestionIn } from './daily';
+
+test('the hexagram of the day stays for the day, and its lines are its own', () => {
+  const [first, second] = [new Daily(), new Daily()];
+  first.load();
+  second.load();
+  expect(second.text).toBe(first.text);
+  expect(second.score).toBe(first.score);
+  first.hexagram = { number: 11, name: '泰', guaCi: '小往大来，吉亨。' };
+  expect(first.lines).toEqual([1, 1, 1, 0, 0, 0]);
+});
+
+test.each([
+  [12, 60, 75],
+  [8, 66, 82],
+  [3, 72, 90],
+  [1, 80, 99],
+])('hexagram %i scores from %i to %i through a year', (hexagram, lowest, highest) => {
+  const scores = Array.from({ length: 365 }, (_, day) => dailyScore(`2026-1-${day}`, hexagram));
+  expect([Math.min(...scores), Math.max(...scores)]).toEqual([lowest, highest]);
+});
+
+test.each([
+  [65, '平', 'bad'],
+  [66, '小吉', 'bad'],
+  [71, '小吉', 'fair'],
+  [76, '中吉', 'fair'],
+  [86, '大吉', 'good'],
+])('a score of %i is %s', (score, label, tone) => expect(luckOf(score)).toEqual({ label, tone }));
+
+test('the word for the day is taken out of its quotation marks and kept short', () => {
+  const reply = (content: unknown) => ({ choices: [{ message: { content } }] });
+  expect(suggestionIn(reply(' 「静心做事」\n'))).toBe('静心做事');
+  expect(suggestionIn(reply('一二三四五六七八九十一二三四五六七八九十'))).toHaveLength(15);
+  expect(suggestionIn(reply('""'))).toBe('保持积极心态，迎接新的一天');
+  expect(() => suggestionIn('Not found')).toThrow();
+});
+
+describe('the calendar card', () => {
+  test('says what day it is in both calendars', () => {
+    expect(dayTexts(LocalDateTime.of(2000, 1, 1, 12))).toEqual({
+      day: '1',
+      lunar: '冬月廿五',
+      weekday: '星期六',
+      month: '2000·1',
+      week: '第1周',
+      pillars: ['己卯', '丙子', '戊午', '戊午'],
+    });
+  });
+
+  test.each([
+    [2017, 1, 1, '第1周'],
+    [2017, 1, 2, '第2周'],
+    [2018, 12, 31, '第53周'],
+  ])('%i-%i-%i lies in %s', (year, month, day, week) => {
+    expect(dayTexts(LocalDateTime.of(year, month, day)).week).toBe(week);
+  });
+});

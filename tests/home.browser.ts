@@ -1,0 +1,110 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { DESKTOP, openSignedIn, PHONE } from './harness';
+
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).last();
+const heading = (page: Page, name: string) => page.getByRole('heading', { name, level: 1 }).last();
+
+/** Opens a page with a button of the present one, looks for its own text and goes back. */
+async function visit(page: Page, name: string | RegExp, title: string, text: string | RegExp) {
+  await button(page, name).click();
+  await heading(page, title).waitFor();
+  await page.getByText(text).last().waitFor();
+  await goBack(page, title);
+}
+
+async function goBack(page: Page, title: string) {
+  await button(page, '返回').click();
+  await expect.poll(() => heading(page, title).count()).toBe(0);
+}
+
+test.each([
+  ['phone', PHONE],
+  ['desktop', DESKTOP],
+])('the home page leads to every tool and information page and back on a %s', async (form, size) => {
+  const page = await openSignedIn(size);
+  await page
+    .getByRole('region', { name: '今日卦象' })
+    .getByText(/卦辞：/)
+    .waitFor();
+  await expect
+    .poll(() =>
+      button(page, '精选 1')
+        .locator('img')
+        .evaluate((image: HTMLImageElement) => image.naturalWidth),
+    )
+    .toBeGreaterThan(0);
+  await visit(page, /^万年历/, '万年历', '今');
+  await visit(page, '陪伴营', '陪伴营', '专业导师');
+  await visit(page, '排盘记录', '排盘记录', /记录/);
+
+  await page.getByRole('tab', { name: '课程' }).click();
+  await page.getByText('进阶课', { exact: true }).waitFor();
+  await page.getByRole('tab', { name: '推荐' }).click();
+
+  await button(page, /^排盘$/).click();
+  await page.getByText('奇门遁甲').last().waitFor();
+  if (form === 'phone') {
+    await page.getByTitle('工具').click();
+    await visit(page, /罗经二十四山/, '罗经二十四山', '设备不支持指南针传感器');
+  } else await page.getByRole('tab', { name: '工具' }).click();
+  await visit(page, /六壬式盘/, '六壬式盘', '将');
+  await visit(page, /签文灵示/, '签文灵示', '点击抽签');
+  if (form === 'phone') {
+    await goBack(page, '工具');
+    await goBack(page, '术数');
+  }
+
+  await page.getByRole('button', { name: '我的', exact: true }).click();
+  await visit(page, '反馈中心', '反馈中心', '我们重视您的意见');
+  await visit(page, '联系客服', '联系客服', '企业微信二维码');
+  await button(page, '关于我们').click();
+  await visit(page, '用户协议', '用户协议', '欢迎使用');
+  await visit(page, '鸣谢清单', '鸣谢清单 (9人)', '@');
+  await goBack(page, '关于我们');
+});
+
+test('a course opens in the shop, which opens the page for buying; nothing is paid there', async () => {
+  const page = await openSignedIn(PHONE);
+  await page.getByRole('tab', { name: '课程' }).click();
+  await button(page, /六爻断卦实例/).click();
+  await page.frameLocator('iframe').getByRole('button', { name: '立即购买' }).click();
+  await page.getByText('演示：此页不会发生真实支付').waitFor();
+  await button(page, '立即支付 ¥199.00').click();
+  await page.getByText(/演示完成，没有发生真实支付|支付失败，请重试/).waitFor();
+});
+
+test('feedback that nobody receives stays in its form', async () => {
+  const page = await openSignedIn(PHONE);
+  await page.getByRole('button', { name: '我的', exact: true }).click();
+  await button(page, '反馈中心').click();
+  await button(page, '其他').click();
+  await page.getByRole('textbox', { name: '反馈内容' }).fill('写得很好');
+  await button(page, '提交反馈').click();
+  await page.getByText(/^反馈没有发送/).waitFor();
+  expect(await page.getByRole('textbox', { name: '反馈内容' }).inputValue()).toBe('写得很好');
+});
+
+test('the compass follows the device, by the needle or by true north', async () => {
+  const page = await openSignedIn(PHONE);
+  const context = page.context();
+  await context.grantPermissions(['geolocation']);
+  await context.setGeolocation({ latitude: 39.9, longitude: 116.4 });
+  const device = await context.newCDPSession(page);
+  const type = 'absolute-orientation';
+  await device.send('Emulation.setSensorOverrideEnabled', { enabled: true, type });
+  const turnTo = (heading: number) => {
+    const half = (-heading * Math.PI) / 360; // a turn about the upright axis, as a quaternion
+    const quaternion = { x: 0, y: 0, z: Math.sin(half), w: Math.cos(half) };
+    return device.send('Emulation.setSensorOverrideReadings', { type, reading: { quaternion } });
+  };
+  await turnTo(90);
+  await page.getByRole('button', { name: '工具', exact: true }).click();
+  await page.getByTitle('工具').click();
+  await button(page, /罗经二十四山/).click();
+  await page.getByRole('img', { name: /方位 (89|90) 度/ }).waitFor();
+  await page.getByText('卯山 酉向').waitFor();
+  await button(page, '真北').click();
+  await page.getByText(/磁偏角 西7\.\d°/).waitFor();
+  await page.getByRole('img', { name: '方位 82 度' }).waitFor();
+});
