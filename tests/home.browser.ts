@@ -88,7 +88,7 @@ test('feedback that nobody receives stays in its form', async () => {
 test('the compass follows the device, by the needle or by true north', async () => {
   const page = await openSignedIn(PHONE);
   const context = page.context();
-  await context.grantPermissions(['geolocation']);
+  await context.grantPermissions(['geolocation', 'accelerometer', 'gyroscope', 'magnetometer']);
   await context.setGeolocation({ latitude: 39.9, longitude: 116.4 });
   const device = await context.newCDPSession(page);
   const type = 'absolute-orientation';
