@@ -43,7 +43,7 @@ const RINGS: Ring[] = [
       ]),
   ],
   [240, 'bodies', skyBodies, (wheel) => degreeTicks(wheel, [240, 8], [340, 8])],
-  [190, 'plain', (wheel) => palaceNames(wheel, 171, 25)],
+  [190, 'plain', (wheel) => palaceNames(wheel, [152, 190], 25)],
   [152, 'plain', branches],
   [90, 'outer', arrow],
 ];

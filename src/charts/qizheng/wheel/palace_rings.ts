@@ -1,5 +1,6 @@
 import { branchIndex, mansionLord } from '../engine/tables';
-import { polar, type TextStyle } from './pen';
+import type { Sector } from './frame';
+import { polar, type Span, type TextStyle } from './pen';
 import type { Wheel } from './wheel';
 
 /** One text for each branch, in the middle of its part. */
@@ -24,11 +25,20 @@ export const PALACE_NAMES = [
   ...['命宫', '财帛', '兄弟', '田宅', '男女', '奴仆', '夫妻', '疾厄', '迁移', '官禄', '福德', '相貌'],
 ];
 
-export function palaceNames(wheel: Wheel, at: number, size: number, turn = 0) {
+/** Names in a ring, 命宫 on a ground of its own. */
+export function palaceNames(wheel: Wheel, ring: Span, size: number, turn = 0) {
   const style = { size, colour: wheel.colours.strong };
+  tintPalace(wheel, ring, wheel.frame.palace(0), turn);
   for (const [place, name] of PALACE_NAMES.entries()) {
-    word(wheel, name, wheel.frame.palace(place).centre + turn, at, 12.86, style);
+    const { centre, width } = wheel.frame.palace(place);
+    word(wheel, name, centre + turn, middleOf(ring), width * 0.43, style);
   }
+}
+
+export const middleOf = ([inner, outer]: Span) => (inner + outer) / 2;
+
+export function tintPalace({ pen, colours }: Wheel, ring: Span, { from, to }: Sector, turn = 0) {
+  pen.area(ring, [from + turn, to + turn], `${colours.line}2e`);
 }
 
 /** + beside the branches of the pillars, − beside the void ones. */

@@ -71,7 +71,7 @@ const BIRTH_RINGS: Ring[] = [
   [310, 'spirits', (wheel) => birthSpirits(wheel, [296, 272])],
   [255, 'plain', (wheel) => birthBodies(wheel, 232)],
   innerMansions,
-  [180, 'plain', (wheel) => palaceNames(wheel, 165, 23, wheel.frame.turnToMao)],
+  [180, 'plain', (wheel) => palaceNames(wheel, [150, 180], 23, wheel.frame.turnToMao)],
   [150, 'plain', (wheel) => innerTexts(wheel, [130, 100])],
   centreRing,
 ];
@@ -85,7 +85,7 @@ const FLOW_RINGS: Ring[] = [
   [245, 'plain', (wheel) => birthBodies(wheel, 227)],
   innerMansions,
   [180, 'yearBodies', yearBodies],
-  [145, 'plain', (wheel) => palaceNames(wheel, 130, 23, wheel.frame.turnToMao)],
+  [145, 'plain', (wheel) => palaceNames(wheel, [115, 145], 23, wheel.frame.turnToMao)],
   [115, 'plain', (wheel) => innerTexts(wheel, [100])],
   centreRing,
 ];

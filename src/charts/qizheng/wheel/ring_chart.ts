@@ -5,8 +5,18 @@ import { ages, limitLine, limitYears } from './age_ring';
 import { bodies } from './body_ring';
 import { cornerTexts } from './corner_texts';
 import { lifeMarks, mansions } from './mansion_ring';
-import { aroundBranches, centre, fullAndVoidMarks, PALACE_NAMES, palaceNames, TRIGRAMS, word } from './palace_rings';
-import { polar } from './pen';
+import {
+  aroundBranches,
+  centre,
+  fullAndVoidMarks,
+  middleOf,
+  PALACE_NAMES,
+  palaceNames,
+  TRIGRAMS,
+  tintPalace,
+  word,
+} from './palace_rings';
+import { polar, type Span } from './pen';
 import { degreeTicks, drawRings, palaceBorders, type Ring } from './ring_steps';
 import { branchZones, spiritRow } from './spirit_ring';
 import type { Wheel } from './wheel';
@@ -17,7 +27,7 @@ export function drawRingChart(wheel: Wheel) {
   yearLimits(wheel);
   drawRings(wheel, wheel.flow ? FLOW_RINGS : BIRTH_RINGS, { dashed: 393 });
   limitYears(wheel, 495);
-  limitLine(wheel, [460, 484], [220, 283]);
+  limitLine(wheel, [460, 481], [220, 283]);
   palaceBorders(wheel, [55, wheel.flow ? 170 : 220], [325, 460]);
 }
 
@@ -43,7 +53,7 @@ const birthBodies: Ring = [
 const mansionRing: Ring = [
   270,
   'mansions',
-  (wheel) => mansions(wheel, { at: 245, borders: [230, 260], ground: 'mansions', outerTicks: [460, 464.5] }),
+  (wheel) => mansions(wheel, { at: 245, borders: [230, 260], ground: 'mansions', outerTicks: [455, 460] }),
   (wheel) => degreeTicks(wheel, [220, 8], [270, -8]),
   (wheel) =>
     lifeMarks(wheel, [
@@ -60,7 +70,7 @@ const BIRTH_RINGS: Ring[] = [
   [393, 'spirits'],
   birthBodies,
   mansionRing,
-  [220, 'plain', (wheel) => palaces(wheel, 195)],
+  [220, 'plain', (wheel) => palaces(wheel, [170, 220])],
   [
     170,
     'plain',
@@ -78,7 +88,7 @@ const FLOW_RINGS: Ring[] = [
   birthBodies,
   mansionRing,
   [220, 'yearBodies', yearBodies],
-  [170, 'plain', (wheel) => palaces(wheel, 150)],
+  [170, 'plain', (wheel) => palaces(wheel, [130, 170])],
   [130, 'plain', (wheel) => rulers(wheel, 110), (wheel) => branches(wheel, 78)],
   centreRing,
 ];
@@ -124,14 +134,17 @@ function yearBodies(wheel: Wheel) {
 const SHORT_NAMES = '命财兄田子奴夫疾迁官福相';
 
 /** The names of the palaces, or what each is to one that was tapped: 财之兄. */
-function palaces(wheel: Wheel, at: number) {
-  const { turnedPalace } = wheel.request;
+function palaces(wheel: Wheel, ring: Span) {
+  const { frame, request, colours, model } = wheel;
+  const { turnedPalace } = request;
+  const at = middleOf(ring);
   branchZones(wheel, 'palace', [at - 45, at + 45]);
-  if (turnedPalace === undefined || !wheel.shows('点击转宫')) return palaceNames(wheel, at, 25);
-  const chosen = SHORT_NAMES[mod(branchIndex(wheel.model.life.palace) - turnedPalace, 12)];
-  const style = { size: at * 0.125, colour: wheel.colours.ink };
+  if (turnedPalace === undefined || !wheel.shows('点击转宫')) return palaceNames(wheel, ring, 25);
+  tintPalace(wheel, ring, frame.sector(turnedPalace));
+  const chosen = SHORT_NAMES[mod(branchIndex(model.life.palace) - turnedPalace, 12)];
+  const style = { size: at * 0.125, colour: colours.ink };
   for (const place of PALACE_NAMES.keys()) {
-    word(wheel, `${chosen}之${SHORT_NAMES[place]}`, wheel.frame.sector(turnedPalace - place).centre, at, 8.18, style);
+    word(wheel, `${chosen}之${SHORT_NAMES[place]}`, frame.sector(turnedPalace - place).centre, at, 8.18, style);
   }
 }
 
