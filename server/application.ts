@@ -1,8 +1,9 @@
 import { type Handler, Hono } from 'hono';
 import { avatarFiles } from './backend/avatars';
-import { backend } from './backend/backend';
+import { backend, backendParts } from './backend/backend';
 import { carouselFiles } from './backend/carousel';
 import { productPage } from './backend/shop';
+import { contentFiles } from './content/content';
 import type { Database } from './database';
 import { forwardBelow, forwardTo } from './forward';
 import type { Settings } from './settings';
@@ -19,15 +20,17 @@ export function createApplication(surroundings: Surroundings) {
   const { settings } = surroundings;
   const { hosts } = settings;
   const application = new Hono();
-  const ownBackend = backend(surroundings);
+  const parts = backendParts(surroundings);
+  const ownBackend = backend(parts);
 
   if (hosts.api) {
     application.all('/api/*', forwardTo(hosts.api));
     application.all('/security/*', forwardTo(hosts.api));
   } else {
     application.route('/api', ownBackend);
-    application.route('/files', avatarFiles(surroundings.database));
+    application.route('/files', avatarFiles(parts.database));
     application.route('/files', carouselFiles());
+    application.route('/files', contentFiles(parts));
     application.route('/', productPage());
   }
   const communityHost = hosts.community ?? hosts.api;

@@ -1,7 +1,7 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
-import { type Dialect, Kysely, PostgresDialect, SqliteDialect } from 'kysely';
+import { type Dialect, Kysely, PostgresDialect, SqliteDialect, type Transaction } from 'kysely';
 import pg from 'pg';
 import { migratePostgres, migrateSqlite } from './migrations';
 import { type Settings, StartProblem } from './settings';
@@ -14,6 +14,16 @@ export class Database extends Kysely<Tables> {
     readonly kind: 'sqlite' | 'postgres',
   ) {
     super({ dialect });
+  }
+
+  /** Runs steps of one user one after another, so that what a step counted still holds when it writes. */
+  inTurnOf<Result>(userId: number, work: (step: Transaction<Tables>) => Promise<Result>): Promise<Result> {
+    return this.transaction().execute(async (step) => {
+      if (this.kind === 'postgres') {
+        await step.selectFrom('users').select('id').where('id', '=', userId).forUpdate().execute();
+      }
+      return work(step);
+    });
   }
 }
 

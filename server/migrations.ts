@@ -56,6 +56,125 @@ const migrations: Migration[] = [
     type TEXT NOT NULL,
     image BLOB NOT NULL
   );`,
+  `CREATE TABLE posts (
+    number INTEGER PRIMARY KEY AUTOINCREMENT,
+    id TEXT NOT NULL UNIQUE,
+    author_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    title TEXT NOT NULL,
+    summary TEXT NOT NULL,
+    cover TEXT NOT NULL,
+    topics TEXT NOT NULL,
+    category_id INTEGER,
+    views INTEGER NOT NULL DEFAULT 0,
+    version INTEGER NOT NULL,
+    published_at INTEGER NOT NULL,
+    updated_at INTEGER NOT NULL
+  );
+  CREATE INDEX posts_by_time ON posts (published_at, id);
+  CREATE INDEX posts_of_category ON posts (category_id, published_at, id);
+  CREATE INDEX posts_of_author ON posts (author_id, published_at, id);
+  CREATE TABLE post_documents (
+    post_id TEXT PRIMARY KEY REFERENCES posts (id) ON DELETE CASCADE,
+    content TEXT NOT NULL
+  );
+  CREATE TABLE drafts (
+    id TEXT PRIMARY KEY,
+    user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    type TEXT NOT NULL,
+    title TEXT NOT NULL,
+    updated_at INTEGER NOT NULL,
+    content TEXT NOT NULL
+  );
+  CREATE INDEX drafts_of_user ON drafts (user_id);
+  CREATE TABLE files (
+    path TEXT PRIMARY KEY,
+    document_id TEXT NOT NULL,
+    user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    upload_key TEXT UNIQUE,
+    type TEXT NOT NULL,
+    bytes BLOB NOT NULL
+  );
+  CREATE INDEX files_of_document ON files (document_id);
+  CREATE INDEX files_of_user ON files (user_id);
+  CREATE TABLE post_likes (
+    post_id TEXT NOT NULL REFERENCES posts (id) ON DELETE CASCADE,
+    user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    created_at INTEGER NOT NULL,
+    PRIMARY KEY (post_id, user_id)
+  ) WITHOUT ROWID;
+  CREATE INDEX post_likes_of_user ON post_likes (user_id, post_id);
+  CREATE TABLE comments (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    post_id TEXT NOT NULL REFERENCES posts (id) ON DELETE CASCADE,
+    user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    parent_id INTEGER REFERENCES comments ON DELETE CASCADE,
+    reply_to_id INTEGER,
+    content TEXT NOT NULL,
+    created_at INTEGER NOT NULL,
+    deleted_at INTEGER
+  );
+  CREATE INDEX comments_of_post ON comments (post_id, deleted_at, parent_id);
+  CREATE INDEX comments_of_parent ON comments (parent_id, deleted_at);
+  CREATE INDEX comments_of_user ON comments (user_id, created_at);
+  CREATE INDEX deleted_comments ON comments (deleted_at) WHERE deleted_at IS NOT NULL;
+  CREATE TABLE comment_likes (
+    comment_id INTEGER NOT NULL REFERENCES comments ON DELETE CASCADE,
+    user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    created_at INTEGER NOT NULL,
+    PRIMARY KEY (comment_id, user_id)
+  ) WITHOUT ROWID;
+  CREATE INDEX comment_likes_of_user ON comment_likes (user_id);
+  CREATE TABLE folders (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    name TEXT NOT NULL,
+    description TEXT,
+    is_default INTEGER NOT NULL,
+    created_at INTEGER NOT NULL
+  );
+  CREATE INDEX folders_of_user ON folders (user_id);
+  CREATE UNIQUE INDEX default_folders ON folders (user_id) WHERE is_default = 1;
+  CREATE TABLE favorites (
+    folder_id INTEGER NOT NULL REFERENCES folders ON DELETE CASCADE,
+    post_id TEXT NOT NULL REFERENCES posts (id) ON DELETE CASCADE,
+    user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    created_at INTEGER NOT NULL,
+    PRIMARY KEY (folder_id, post_id)
+  ) WITHOUT ROWID;
+  CREATE INDEX favorites_by_time ON favorites (folder_id, created_at, post_id);
+  CREATE INDEX favorites_of_post ON favorites (post_id, user_id);
+  CREATE INDEX favorites_of_user ON favorites (user_id);
+  CREATE TABLE follows (
+    follower_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    followed_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    created_at INTEGER NOT NULL,
+    PRIMARY KEY (follower_id, followed_id)
+  ) WITHOUT ROWID;
+  CREATE INDEX followers ON follows (followed_id);
+  CREATE TABLE notifications (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    type TEXT NOT NULL,
+    sender_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    post_id TEXT REFERENCES posts (id) ON DELETE CASCADE,
+    created_at INTEGER NOT NULL,
+    read_at INTEGER
+  );
+  CREATE UNIQUE INDEX notifications_once ON notifications (user_id, type, sender_id, coalesce(post_id, ''));
+  CREATE INDEX notifications_by_time ON notifications (user_id, created_at);
+  CREATE INDEX notifications_of_sender ON notifications (sender_id);
+  CREATE INDEX notifications_of_post ON notifications (post_id);`,
+  {
+    sqlite: `CREATE VIRTUAL TABLE post_words
+      USING fts5 (words, content = '', contentless_delete = 1, tokenize = 'ascii', prefix = '4');
+    INSERT INTO post_words (post_words, rank) VALUES ('secure-delete', 1);
+    CREATE TRIGGER forget_words AFTER DELETE ON posts BEGIN DELETE FROM post_words WHERE rowid = old.number; END;`,
+    postgres: `CREATE TABLE post_words (
+      number BIGINT PRIMARY KEY REFERENCES posts ON DELETE CASCADE,
+      words TSVECTOR NOT NULL
+    );
+    CREATE INDEX posts_by_words ON post_words USING gin (words);`,
+  },
 ];
 
 const NEWER = 'it was written by a newer version of this server';

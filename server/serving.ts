@@ -1,6 +1,7 @@
 import type { AddressInfo } from 'node:net';
 import { createAdaptorServer } from '@hono/node-server';
 import { createApplication } from './application';
+import { publishFirstPosts } from './content/first_posts';
 import { openDatabase } from './database';
 import { type Settings, StartProblem } from './settings';
 
@@ -13,6 +14,7 @@ const LONGEST_REQUEST = 60_000; // clients give up after 45 seconds
 
 export async function startServer(settings: Settings, print: (line: string) => void): Promise<RunningServer> {
   const database = await openDatabase(settings);
+  if (!settings.hosts.api) await publishFirstPosts(database);
   const server = createAdaptorServer({
     fetch: createApplication({ settings, database, print }).fetch,
     serverOptions: { requestTimeout: LONGEST_REQUEST },

@@ -5,6 +5,17 @@ export interface Tables {
   users: UserTable;
   sessions: SessionTable;
   avatars: { user_id: number; name: string; type: string; image: Buffer };
+  posts: PostTable;
+  post_documents: { post_id: string; content: string };
+  drafts: { id: string; user_id: number; type: string; title: string; updated_at: number; content: string };
+  files: FileTable;
+  post_likes: { post_id: string; user_id: number; created_at: number };
+  comments: CommentTable;
+  comment_likes: { comment_id: number; user_id: number; created_at: number };
+  folders: FolderTable;
+  favorites: { folder_id: number; post_id: string; user_id: number; created_at: number };
+  follows: { follower_id: number; followed_id: number; created_at: number };
+  notifications: NotificationTable;
 }
 
 interface UserTable {
@@ -34,4 +45,67 @@ interface SessionTable {
   refresh_hash: string;
   replaced_hash: string | null;
   until: number;
+}
+
+interface PostTable {
+  /** Counts up with each post, for the search. */
+  number: Generated<number>;
+  id: string;
+  author_id: number;
+  title: string;
+  summary: string;
+  /** The address of its picture; empty without one. */
+  cover: string;
+  /** A list of names in JSON. */
+  topics: string;
+  category_id: number | null;
+  views: Generated<number>;
+  version: number;
+  /** Lies ahead for a post that waits for its time. */
+  published_at: number;
+  updated_at: number;
+}
+
+interface FileTable {
+  path: string;
+  /** The post or draft that it was sent for. */
+  document_id: string;
+  user_id: number;
+  /** Stands for the right to send the bytes, once. */
+  upload_key: string | null;
+  type: string;
+  bytes: Buffer;
+}
+
+interface CommentTable {
+  id: Generated<number>;
+  post_id: string;
+  user_id: number;
+  /** The comment that it stands below. */
+  parent_id: number | null;
+  /** The answer that it answers. */
+  reply_to_id: number | null;
+  content: string;
+  created_at: number;
+  deleted_at: number | null;
+}
+
+interface FolderTable {
+  id: Generated<number>;
+  user_id: number;
+  name: string;
+  description: string | null;
+  is_default: number;
+  created_at: number;
+}
+
+interface NotificationTable {
+  id: Generated<number>;
+  /** Whom it is for. */
+  user_id: number;
+  type: 'like' | 'favorite' | 'follow';
+  sender_id: number;
+  post_id: string | null;
+  created_at: number;
+  read_at: number | null;
 }

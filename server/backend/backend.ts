@@ -1,6 +1,8 @@
 import { type Context, Hono } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
 import type { Surroundings } from '../application';
+import { communityRoutes } from '../content/community';
+import { contentRoutes } from '../content/content';
 import { accountRoutes } from './accounts';
 import { avatarRoutes } from './avatars';
 import { credentialRoutes } from './credentials';
@@ -23,14 +25,10 @@ export interface BackendParts extends Surroundings {
 
 const LONGEST_BODY = 64_000;
 
-/**
- * Stands in for the back end. Every refusal is a reply with status 200 and a code of its own: clients take 404 for a
- * missing path, and 500 for a network fault.
- */
-export function backend(surroundings: Surroundings) {
+export function backendParts(surroundings: Surroundings): BackendParts {
   const { settings, database, print } = surroundings;
   const sessions = new Sessions(database);
-  const parts: BackendParts = {
+  return {
     ...surroundings,
     sessions,
     users: new Users(database),
@@ -38,12 +36,21 @@ export function backend(surroundings: Surroundings) {
     passwords: new PasswordCheck(),
     visitors: new Visitors(sessions, settings.behindProxy ?? false),
   };
+}
+
+/**
+ * Stands in for the back end. Every refusal is a reply with status 200 and a code of its own: clients take 404 for a
+ * missing path, and 500 for a network fault.
+ */
+export function backend(parts: BackendParts) {
   const routes = new Hono();
-  routes.route('/', avatarRoutes(parts)); // before the limit: a picture is larger than all else
+  routes.route('/', avatarRoutes(parts)); // before the limit: pictures and documents are larger than all else
+  routes.route('/content', contentRoutes(parts));
   const limit = bodyLimit({ maxSize: LONGEST_BODY, onError: tooLarge });
   routes.use((c, next) => (c.req.method === 'GET' ? next() : limit(c, next)));
-  for (const routesOf of [accountRoutes, credentialRoutes, wechatRoutes]) routes.route('/', routesOf(parts));
-  routes.route('/', shopRoutes());
+  for (const routesOf of [accountRoutes, credentialRoutes, wechatRoutes, shopRoutes, communityRoutes]) {
+    routes.route('/', routesOf(parts));
+  }
   routes.all('*', (c) => refuse(c, new Refusal(400, '暂不支持此操作')));
   routes.onError((error, c) => {
     if (error instanceof Refusal) return refuse(c, error);

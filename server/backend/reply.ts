@@ -34,8 +34,8 @@ export function textOf(body: Body, key: string): string | undefined {
   throw new Refusal(400, `请求格式不正确：${key}`);
 }
 
-/** The id that an address names; 0, which nothing has, when it is none. */
-export const numberIn = (text = '') => (/^\d{1,15}$/.test(text) ? Number(text) : 0);
+/** The id that an address names; one that nothing has when it is none. */
+export const numberIn = (text = '') => (/^\d{1,15}$/.test(text) ? Number(text) : -1);
 
 export function phoneOf(body: Body, key = 'phone'): string {
   const phone = textOf(body, key) ?? '';

@@ -1,0 +1,256 @@
+import sharp from 'sharp';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { startBackend } from './test_server';
+
+interface Person {
+  id: string;
+  ask: (method: string, path: string, body?: unknown) => ReturnType<typeof backend.ask>;
+}
+
+let backend: Awaited<ReturnType<typeof startBackend>>;
+let anna: Person;
+let berta: Person;
+
+beforeAll(async () => {
+  backend = await startBackend();
+  [anna, berta] = [await arrive(), await arrive()];
+});
+afterAll(() => backend.stop());
+
+let lastPhone = 13900139000;
+async function arrive(): Promise<Person> {
+  const { access_token, user_profile } = await backend.signIn(`${++lastPhone}`);
+  const ask: Person['ask'] = (method, path, body) => backend.ask(method, path, body, access_token);
+  return { id: user_profile.user_id, ask };
+}
+
+const documentOf = (title: string, ...texts: string[]) => ({
+  title,
+  blocks: texts.map((text, position) => ({
+    id: `${position}`,
+    type: 'paragraph',
+    position,
+    content: { text: [{ text }] },
+  })),
+});
+
+async function post(author: Person, title: string, text = '正文', more = {}) {
+  const document = documentOf(title, text);
+  const { id } = await author.ask('POST', '/content/post/draft', document);
+  expect(await author.ask('POST', `/content/post/${id}/publish`, { ...document, ...more })).toHaveProperty(
+    'version',
+    '1',
+  );
+  await author.ask('DELETE', `/content/post/${id}/draft`);
+  return id as string;
+}
+
+const titles = ({ posts }: { posts: { title: string }[] }) => posts.map(({ title }) => title);
+const idsOf = (rows: { id: string | number }[]) => rows.map(({ id }) => id);
+const search = async (keyword: string) =>
+  titles((await anna.ask('GET', `/posts/search?keyword=${encodeURIComponent(keyword)}`)).data);
+
+test('a new community shows the articles of the application, newest first', async () => {
+  const { items, total, has_more } = await anna.ask('GET', '/content/posts?sort=latest&limit=2');
+  expect([total, has_more, items[0].author.nickname]).toEqual([5, true, 'Lumivar']);
+  const { id } = items[0];
+  const page = await fetch(`${backend.url}/files/content/content/post/${id}/published/1/content.json`);
+  expect((await page.json()).blocks.length).toBeGreaterThan(3);
+});
+
+test('pages neither repeat nor miss a post while others are published and deleted', async () => {
+  const author = await arrive();
+  const ids: string[] = [];
+  for (let i = 0; i < 7; i++) ids.unshift(await post(author, `第${i}篇`));
+  const page = (cursor = '', offset = 0) =>
+    author.ask('GET', `/content/posts?limit=3&user_id=${author.id}&offset=${offset}&cursor=${cursor}`);
+  const first = await page();
+  await post(author, '新的');
+  const second = await page(first.next_cursor, 3);
+  const third = await page(second.next_cursor, 6);
+  expect([first, second, third].flatMap(({ items }) => idsOf(items))).toEqual(ids);
+  expect([third.has_more, third.next_cursor]).toEqual([false, null]);
+});
+
+test('a search finds any piece of a text, whatever signs it has, and only posts with all its words', async () => {
+  const both = ['命理与璇玑', '璇玑命理入门'];
+  await post(anna, both[1], '先看月令，再论 100% 的把握');
+  await post(anna, both[0], 'ＡＢＣ abc 𠮷日');
+  expect(await search('璇玑')).toEqual(both);
+  expect(await search('璇玑 命理')).toEqual(both);
+  expect(await search('璇')).toEqual(both);
+  expect(await search('璇玑命理')).toEqual([both[1]]);
+  for (const word of ['0%', '%', '先看月令，再论']) expect(await search(word)).toEqual([both[1]]);
+  for (const word of ['abc 璇玑', '𠮷日', '𠮷']) expect(await search(word)).toEqual([both[0]]);
+  for (const word of ['璇玑入门', '" OR "', "'", '']) expect(await search(word)).toEqual([]);
+});
+
+test('two people who like at once count twice, one who taps twice counts once, and the author hears of each once', async () => {
+  const id = await post(anna, '点赞');
+  const like = (person: Person) => person.ask('POST', `/content/posts/${id}/like`);
+  await Promise.all([like(anna), like(berta), like(berta)]);
+  const listed = async (reader: Person) =>
+    (await reader.ask('GET', `/content/posts?user_id=${anna.id}&limit=1`)).items[0];
+  expect(await listed(berta)).toMatchObject({ id, likes: 2, has_liked: true });
+
+  const tell = (sender: Person, type = 'like') =>
+    sender.ask('POST', `/notifications/${type}?userId=${anna.id}&senderId=${sender.id}&postId=${id}`);
+  expect((await tell(berta, 'favorite')).data).toBe(false);
+  await Promise.all([tell(berta), tell(berta), tell(anna)]);
+  const { notifications } = (await anna.ask('GET', `/notifications?userId=${anna.id}`)).data;
+  expect(notifications).toEqual([expect.objectContaining({ type: 'like', isRead: 0, senderId: berta.id })]);
+  expect(
+    (await berta.ask('PUT', `/notifications/${notifications[0].notificationId}/read?userId=${berta.id}`)).data,
+  ).toBe(false);
+  expect((await anna.ask('PUT', `/notifications/read-all?userId=${anna.id}`)).data).toBe(true);
+  await berta.ask('DELETE', `/content/posts/${id}/like`);
+  expect(await listed(berta)).toMatchObject({ likes: 1, has_liked: false });
+});
+
+test('an answer sent twice stands once; a deleted comment takes its answers along', async () => {
+  const id = await post(anna, '评论');
+  const comment = (person: Person, content: string, more = {}) =>
+    person.ask('POST', `/content/post/${id}/comments`, { content, anchor: 'p-0', ...more });
+  const root = await comment(anna, '<b>一</b>');
+  const answer = { parent_cid: root.id };
+  const [reply, again] = await Promise.all([comment(berta, '二', answer), comment(berta, '二', answer)]);
+  expect(again.id).toBe(reply.id);
+  const last = await comment(anna, '三', { ...answer, reply_to_cid: reply.id });
+  const liked = await anna.ask('POST', `/content/comments/${reply.id}/like`);
+  expect(liked).toMatchObject({ likes: 1, has_liked: true, user: { id: berta.id } });
+
+  const read = async (parent = '') =>
+    (await anna.ask('GET', `/content/post/${id}/comments?sort=latest&limit=200${parent}`)).items;
+  expect(await read()).toEqual([expect.objectContaining({ id: root.id, content: '<b>一</b>', replies: 2 })]);
+  expect(idsOf(await read(`&parent_cid=${root.id}`))).toEqual([last.id, reply.id]);
+
+  expect((await berta.ask('DELETE', `/content/comments/${root.id}`)).code).toBe(403);
+  await anna.ask('DELETE', `/content/comments/${root.id}`);
+  const { items } = await anna.ask('GET', `/content/posts?user_id=${anna.id}&limit=1`);
+  expect([await read(), items[0].comments]).toEqual([[], 0]);
+  expect((await comment(berta, '四', answer)).code).toBe(404);
+  for (const text of ['5', '6', '7', '8']) await comment(berta, text);
+  expect([(await comment(berta, '9')).code, (await comment(anna, ' ')).code]).toEqual([429, 400]);
+});
+
+test('favourites lie in folders of their owner; the default one is made when it is needed and stays', async () => {
+  const id = await post(anna, '收藏');
+  const keep = (folder = '') => berta.ask('POST', `/content/posts/${id}/favorite${folder}`);
+  const [{ folder_id: usual }] = await Promise.all([keep(), keep()]);
+  const folder = await berta.ask('POST', '/content/favorite-folders', { name: ' 卦例 ' });
+  await keep(`?folder_id=${folder.folder_id}`);
+  const status = () => berta.ask('GET', `/content/posts/${id}/favorite/status`);
+  expect(await status()).toEqual({ is_favorited: true, folder_ids: [usual, folder.folder_id] });
+  const path = `/content/favorite-folders/${folder.folder_id}`;
+  expect((await berta.ask('GET', `${path}/posts`)).items).toEqual([expect.objectContaining({ id, favorites: 1 })]);
+
+  expect([(await anna.ask('GET', `${path}/posts`)).code, (await anna.ask('DELETE', path)).code]).toEqual([404, 404]);
+  expect((await berta.ask('DELETE', `/content/favorite-folders/${usual}`)).code).toBe(400);
+  await berta.ask('DELETE', path);
+  const { folders } = await berta.ask('GET', '/content/favorite-folders');
+  expect(folders).toEqual([expect.objectContaining({ name: '默认收藏夹', is_default: true, post_count: 1 })]);
+  await berta.ask('DELETE', `/content/posts/${id}/favorite?folder_id=${usual}`);
+  expect(await status()).toEqual({ is_favorited: false, folder_ids: [] });
+});
+
+test('following shows whom one follows, and nobody follows in the name of another', async () => {
+  const follow = (target: Person, as: Person) => berta.ask('POST', `/follow/${target.id}?followerId=${as.id}`);
+  expect([(await follow(anna, berta)).data, (await follow(berta, berta)).code]).toEqual([true, 400]);
+  expect((await follow(berta, anna)).code).toBe(403);
+  expect((await berta.ask('GET', `/follow/following?userId=${berta.id}`)).data[0].followed.userId).toBe(anna.id);
+  const stats = await berta.ask('GET', `/follow/stats?userId=${anna.id}`);
+  expect(stats.data).toEqual({ followingCount: 0, followersCount: 1 });
+  expect((await berta.ask('GET', `/posts/user/${anna.id}`)).data.posts[0].author.userId).toBe(anna.id);
+  await berta.ask('DELETE', `/follow/${anna.id}?followerId=${berta.id}`);
+  expect((await berta.ask('GET', `/follow/check/${anna.id}?followerId=${berta.id}`)).data).toBe(false);
+});
+
+test('a post shows at its time, under its category, and stays one post when it is sent again', async () => {
+  const document = documentOf('定时', '明天见');
+  const { id } = await anna.ask('POST', '/content/post/draft', document);
+  const tomorrow = new Date(Date.now() + 32 * 3_600_000).toISOString().slice(0, 19); // as China's clock shows it
+  await anna.ask('POST', `/content/post/${id}/publish/schedule`, {
+    ...document,
+    scheduled_at: tomorrow,
+    category_ids: [12],
+  });
+  expect([(await berta.ask('GET', `/content/post/${id}/meta`)).code, await search('明天见')]).toEqual([404, []]);
+
+  const publish = () => anna.ask('POST', `/content/post/${id}/publish`, document);
+  await Promise.all([publish(), publish()]);
+  const { items } = await berta.ask('GET', '/content/posts?category_id=12');
+  expect(items).toEqual([expect.objectContaining({ id, category_name: '事业', summary: '明天见' })]);
+  expect((await berta.ask('POST', `/content/posts/${id}/categories`, { category_ids: [1] })).code).toBe(404);
+  expect((await anna.ask('POST', `/content/posts/${id}/categories`, { category_ids: [99] })).code).toBe(400);
+});
+
+test('drafts belong to their author, who keeps 30 of them', async () => {
+  const author = await arrive();
+  const save = (more = {}) => author.ask('POST', '/content/note/draft', { ...documentOf('草稿', '一'), ...more });
+  const { id } = await save();
+  expect((await save({ id, title: '改过' })).id).toBe(id);
+  const { drafts } = await author.ask('GET', '/content/drafts');
+  expect(drafts).toEqual([
+    expect.objectContaining({ id, title: '改过', path: `content/note/${id}/draft/content.json` }),
+  ]);
+  const theirs = [
+    await berta.ask('DELETE', `/content/note/${id}/draft`),
+    await berta.ask('POST', `/content/post/${id}/publish`, documentOf('x', 'y')),
+    await berta.ask('POST', `/content/post/${id}/assets`, new FormData()),
+  ];
+  expect(theirs.map(({ code }) => code)).toEqual([404, 404, 404]);
+  expect((await berta.ask('POST', '/content/note/draft', { ...documentOf('x', 'y'), id })).id).not.toBe(id);
+  await Promise.all(Array.from({ length: 30 }, () => save()));
+  expect([(await save()).code, (await save({ id })).id]).toEqual([403, id]);
+});
+
+test('pictures and recordings are taken for what they hold, and served whole or in parts', async () => {
+  const { id } = await anna.ask('POST', '/content/post/draft', documentOf('图', '一'));
+  const picture = await sharp({ create: { width: 900, height: 300, channels: 3, background: 'red' } })
+    .png()
+    .toBuffer();
+  const upload = (content: BlobPart) => {
+    const form = new FormData();
+    form.append('file', new Blob([content]), '../a.jpg');
+    form.append('placeholder', 'image_0');
+    return anna.ask('POST', `/content/post/${id}/assets`, form);
+  };
+  expect((await upload('<html><script>alert(1)</script>')).code).toBe(400);
+  expect((await upload('<svg xmlns="http://www.w3.org/2000/svg"/>')).code).toBe(400);
+  const { url, placeholder } = await upload(new Uint8Array(picture));
+  expect(placeholder).toBe('image_0');
+  const whole = await fetch(backend.url + url);
+  expect([whole.headers.get('content-type'), (await whole.arrayBuffer()).byteLength]).toEqual([
+    'image/png',
+    picture.length,
+  ]);
+  const part = await fetch(backend.url + url, { headers: { Range: 'bytes=1-3' } });
+  expect([part.status, await part.text()]).toEqual([206, 'PNG']);
+
+  const image = { id: 'a', type: 'image', position: 0, content: { url } };
+  await anna.ask('POST', `/content/post/${id}/publish`, { title: '图', blocks: [image] });
+  await anna.ask('DELETE', `/content/post/${id}/draft`);
+  const [{ cover_url }] = (await anna.ask('GET', `/content/posts?user_id=${anna.id}&limit=1`)).items;
+  const cover = await (await fetch(backend.url + cover_url)).arrayBuffer();
+  expect((await sharp(cover).metadata()).width).toBe(480);
+  expect((await fetch(backend.url + url)).status).toBe(200);
+
+  const { upload_url, object_key } = await anna.ask('POST', `/content/post/${id}/assets/presigned`, new FormData());
+  const put = () => fetch(backend.url + upload_url, { method: 'PUT', body: new Uint8Array(picture) });
+  expect([(await put()).status, (await put()).status]).toEqual([200, 404]);
+  const complete = await anna.ask('POST', `/content/post/${id}/assets/complete`, { object_key });
+  expect((await fetch(backend.url + complete.url)).status).toBe(200);
+});
+
+test('without a session nothing is read or written, and hostile documents are refused', async () => {
+  const asked = [
+    await backend.ask('GET', '/content/posts'),
+    await backend.ask('POST', '/content/post/draft', {}),
+    await backend.ask('GET', '/posts/search?keyword=x'),
+  ];
+  expect(asked.map(({ code }) => code)).toEqual([4001, 4001, 4001]);
+  const { id } = await anna.ask('POST', '/content/post/draft', documentOf('x', 'y'));
+  const refused = [{ blocks: 'x' }, { blocks: [{ type: 'image', content: { url: 'local:1' } }] }, [], '{'];
+  const answers = await Promise.all(refused.map((body) => anna.ask('POST', `/content/post/${id}/publish`, body)));
+  expect(answers.map(({ code }) => code)).toEqual([400, 400, 400, 400]);
+});

@@ -1,0 +1,38 @@
+import { Hono } from 'hono';
+import { ownCategories } from '../../src/community/content/category';
+import { Refusal } from '../backend/reply';
+import type { ContentParts } from './requests';
+
+export const categoryNames = new Map(ownCategories.map(({ id, name }) => [id, name]));
+
+export function categoryRoutes({ database, visitors }: ContentParts) {
+  const routes = new Hono();
+  routes.get('/categories', async (c) => {
+    await visitors.signedIn(c);
+    const counts = await database
+      .selectFrom('posts')
+      .where('published_at', '<=', Date.now())
+      .where('category_id', 'is not', null)
+      .groupBy('category_id')
+      .select(({ fn }) => ['category_id', fn.countAll<number>().as('posts')])
+      .execute();
+    const postsIn = new Map(counts.map(({ category_id, posts }) => [category_id, posts]));
+    const items = ownCategories.map(({ id, name }) => ({
+      id,
+      name,
+      sort_order: id,
+      is_active: true,
+      post_count: postsIn.get(id) ?? 0,
+    }));
+    return c.json({ items });
+  });
+  return routes;
+}
+
+/** The category of a post: the first that is sent. Undefined when nothing is. */
+export function categoryIn(sent: unknown): number | undefined {
+  if (sent === undefined) return undefined;
+  const [id] = Array.isArray(sent) ? sent : [];
+  if (!categoryNames.has(id)) throw new Refusal(400, '参数错误或分类不存在');
+  return id;
+}

@@ -1,0 +1,166 @@
+import { type Context, Hono } from 'hono';
+import { sql } from 'kysely';
+import { type Body, numberIn, Refusal, readBody, textOf } from '../backend/reply';
+import type { Database } from '../database';
+import { demandPublished } from './posts';
+import { avatarUrl, type ContentParts, countIn, timeText } from './requests';
+
+const LONGEST = 1000;
+const MINUTE = 60_000;
+const MOST_A_MINUTE = 5;
+const KEPT_FOR = 30 * 24 * 60 * MINUTE;
+
+export function commentRoutes({ database, visitors }: ContentParts) {
+  const routes = new Hono();
+
+  routes.get('/post/:id/comments', async (c) => {
+    const { user } = await visitors.signedIn(c);
+    const postId = c.req.param('id');
+    await demandPublished(database, postId);
+    const { parent_cid, sort } = c.req.query();
+    const all = commentsFor(database, user.id).where('post_id', '=', postId);
+    const comments = parent_cid
+      ? all.where('parent_id', '=', numberIn(parent_cid))
+      : all.where('parent_id', 'is', null);
+    const sorted = sort === 'latest' ? comments : comments.orderBy(sql`likes + replies`, 'desc');
+    const items = await sorted
+      .orderBy('comments.id', 'desc')
+      .limit(countIn(c, 'limit', 20, 200))
+      .execute();
+    return c.json({ items: items.map(commentJson) });
+  });
+
+  routes.post('/post/:id/comments', async (c) => {
+    const { user } = await visitors.signedIn(c);
+    const postId = c.req.param('id');
+    await demandPublished(database, postId);
+    return reply(c, await addComment(database, user.id, postId, await readBody(c)), user.id);
+  });
+
+  routes.delete('/comments/:cid', async (c) => {
+    const { user } = await visitors.signedIn(c);
+    const id = numberIn(c.req.param('cid'));
+    const comment = await livingComment(database, id);
+    if (comment.user_id !== user.id) throw new Refusal(403, '无权删除此评论');
+    const now = Date.now();
+    await database
+      .updateTable('comments')
+      .set({ deleted_at: now })
+      .where((row) => row.or([row('id', '=', id), row('parent_id', '=', id)]))
+      .where('deleted_at', 'is', null)
+      .execute();
+    await database
+      .deleteFrom('comments')
+      .where('deleted_at', '<', now - KEPT_FOR)
+      .execute();
+    return c.json({});
+  });
+
+  routes.post('/comments/:cid/like', async (c) => {
+    const { user } = await visitors.signedIn(c);
+    const { id } = await livingComment(database, numberIn(c.req.param('cid')));
+    await database
+      .insertInto('comment_likes')
+      .values({ comment_id: id, user_id: user.id, created_at: Date.now() })
+      .onConflict((liked) => liked.doNothing())
+      .execute();
+    return reply(c, id, user.id);
+  });
+
+  routes.delete('/comments/:cid/like', async (c) => {
+    const { user } = await visitors.signedIn(c);
+    const { id } = await livingComment(database, numberIn(c.req.param('cid')));
+    const liked = database.deleteFrom('comment_likes').where('comment_id', '=', id).where('user_id', '=', user.id);
+    const { numDeletedRows } = await liked.executeTakeFirst();
+    if (!numDeletedRows) throw new Refusal(400, '尚未点赞');
+    return reply(c, id, user.id);
+  });
+
+  async function reply(c: Context, id: number, reader: number) {
+    const comment = await commentsFor(database, reader).where('comments.id', '=', id).executeTakeFirst();
+    if (!comment) throw new Refusal(404, '评论不存在');
+    return c.json(commentJson(comment));
+  }
+
+  return routes;
+}
+
+/** Adds a comment; one that is sent again, since its reply got lost, is not added twice. */
+function addComment(database: Database, userId: number, postId: string, body: Body): Promise<number> {
+  const content = textOf(body, 'content') ?? '';
+  const length = [...content].length;
+  if (!content.trim() || length > LONGEST) throw new Refusal(400, `评论需为1至${LONGEST}个字`);
+  const [parentId, answeredId] = [idIn(body, 'parent_cid'), idIn(body, 'reply_to_cid')];
+  return database.inTurnOf(userId, async (step) => {
+    for (const [id, root] of [
+      [parentId, null],
+      [answeredId, parentId],
+    ]) {
+      if (!id) continue;
+      const { post_id, parent_id } = await livingComment(step, id);
+      if (post_id !== postId || (parent_id !== root && id !== root)) throw new Refusal(400, '无法回复这条评论');
+    }
+    const place = { post_id: postId, parent_id: parentId, reply_to_id: answeredId, content };
+    const latest = await step
+      .selectFrom('comments')
+      .where('user_id', '=', userId)
+      .where('created_at', '>', Date.now() - MINUTE)
+      .select(['id', 'post_id', 'parent_id', 'reply_to_id', 'content', 'deleted_at'])
+      .execute();
+    const same = latest.find(
+      (comment) =>
+        comment.deleted_at === null &&
+        Object.entries(place).every(([key, value]) => comment[key as keyof typeof place] === value),
+    );
+    if (same) return same.id;
+    if (latest.length >= MOST_A_MINUTE) throw new Refusal(429, '评论过于频繁，请稍后再试');
+    const { id } = await step
+      .insertInto('comments')
+      .values({ ...place, user_id: userId, created_at: Date.now() })
+      .returning('id')
+      .executeTakeFirstOrThrow();
+    return id;
+  });
+}
+
+function idIn(body: Body, key: string): number | null {
+  const id = body[key] ?? 0;
+  if (!Number.isSafeInteger(id)) throw new Refusal(400, `请求格式不正确：${key}`);
+  return (id as number) || null;
+}
+
+async function livingComment(database: Pick<Database, 'selectFrom'>, id: number) {
+  const comment = await database
+    .selectFrom('comments')
+    .where('id', '=', id)
+    .where('deleted_at', 'is', null)
+    .select(['id', 'post_id', 'parent_id', 'user_id'])
+    .executeTakeFirst();
+  if (!comment) throw new Refusal(404, '评论不存在');
+  return comment;
+}
+
+const commentsFor = (database: Database, reader: number) =>
+  database
+    .selectFrom('comments')
+    .innerJoin('users', 'users.id', 'user_id')
+    .where('deleted_at', 'is', null)
+    .select(['comments.id', 'content', 'comments.created_at', 'parent_id', 'reply_to_id'])
+    .select(['user_id', 'nickname', 'avatar'])
+    .select([
+      sql<number>`(SELECT count(*) FROM comment_likes WHERE comment_id = comments.id)`.as('likes'),
+      sql<number>`(SELECT count(*) FROM comments answer WHERE answer.parent_id = comments.id
+                   AND answer.deleted_at IS NULL)`.as('replies'),
+      sql`EXISTS (SELECT 1 FROM comment_likes WHERE comment_id = comments.id AND user_id = ${reader})`.as('has_liked'),
+    ]);
+
+type CommentRow = NonNullable<Awaited<ReturnType<ReturnType<typeof commentsFor>['executeTakeFirst']>>>;
+
+const commentJson = ({ user_id, nickname, avatar, parent_id, reply_to_id, ...comment }: CommentRow) => ({
+  ...comment,
+  created_at: timeText(comment.created_at),
+  parent_cid: parent_id,
+  reply_to_cid: reply_to_id,
+  has_liked: !!comment.has_liked,
+  user: { id: String(user_id), nickname, avatar: avatarUrl(avatar) },
+});

@@ -1,0 +1,25 @@
+import { ownCategories } from '../../src/community/content/category';
+import { PostDocument } from '../../src/community/document/post_document';
+import { knowledgeArticleById, knowledgeEntries } from '../../src/home/knowledge';
+import type { Database } from '../database';
+import { storePost } from './publish';
+
+/** Publishes the articles of the application, in its own name. */
+const HOUSE = { id: 0, nickname: 'Lumivar' };
+
+/** A new community is not empty: its first posts are the articles that the application brings along. */
+export async function publishFirstPosts(database: Database) {
+  const now = new Date().toISOString();
+  const isNew = await database
+    .insertInto('users')
+    .values({ ...HOUSE, created_at: now, updated_at: now })
+    .onConflict((known) => known.doNothing())
+    .returning('id')
+    .executeTakeFirst();
+  if (!isNew) return;
+  const categoryId = ownCategories.find(({ name }) => name === '学习')?.id;
+  for (const { id } of knowledgeEntries.toReversed()) {
+    const document = PostDocument.fromJson({ ...knowledgeArticleById(id) });
+    await storePost(database, HOUSE, { id, document, categoryId });
+  }
+}

@@ -1,0 +1,70 @@
+import { Hono } from 'hono';
+import { numberIn, Refusal, readBody } from '../backend/reply';
+import type { Database } from '../database';
+import { categoryIn } from './categories';
+import { countOf, pageOf, publishedPosts } from './read_posts';
+import { type ContentParts, countIn, timeText } from './requests';
+
+const MOST_OF_A_PAGE = 50;
+
+/** The feeds, and what a post is read with. */
+export function postRoutes({ database, visitors }: ContentParts) {
+  const routes = new Hono();
+
+  routes.get('/posts', async (c) => {
+    const { user } = await visitors.signedIn(c);
+    const { category_id, user_id, cursor } = c.req.query();
+    let listing = publishedPosts(database);
+    if (category_id) listing = listing.where('category_id', '=', numberIn(category_id));
+    if (user_id) listing = listing.where('author_id', '=', numberIn(user_id));
+    const page = { limit: countIn(c, 'limit', 20, MOST_OF_A_PAGE), offset: countIn(c, 'offset', 0, 100_000), cursor };
+    const [total, posts] = [await countOf(database, listing), await pageOf(database, listing, page, user.id)];
+    return c.json({ ...posts, total });
+  });
+
+  routes.get('/post/:id/pages', async (c) => {
+    await visitors.signedIn(c);
+    await demandPublished(database, c.req.param('id'));
+    return c.json({ mode: 'chapter', pageCount: 1, pages: ['content.json'] });
+  });
+
+  routes.get('/post/:id/meta', async (c) => {
+    await visitors.signedIn(c);
+    const post = await database
+      .updateTable('posts')
+      .set(({ eb }) => ({ views: eb('views', '+', 1) }))
+      .where('id', '=', c.req.param('id'))
+      .where('published_at', '<=', Date.now())
+      .returning(['author_id', 'published_at', 'version'])
+      .executeTakeFirst();
+    if (!post) throw new Refusal(404, '内容不存在或未发布');
+    const { author_id, published_at, version } = post;
+    return c.json({ published: timeText(published_at), user_id: String(author_id), version: String(version) });
+  });
+
+  routes.post('/posts/:id/categories', async (c) => {
+    const { user } = await visitors.signedIn(c);
+    const { category_ids } = await readBody(c);
+    const { numUpdatedRows } = await database
+      .updateTable('posts')
+      .set({ category_id: categoryIn(category_ids ?? null) })
+      .where('id', '=', c.req.param('id'))
+      .where('author_id', '=', user.id)
+      .executeTakeFirst();
+    if (!numUpdatedRows) throw new Refusal(404, '内容不存在');
+    return c.json({});
+  });
+
+  return routes;
+}
+
+export async function demandPublished(database: Database, id: string) {
+  const post = await database
+    .selectFrom('posts')
+    .where('id', '=', id)
+    .where('published_at', '<=', Date.now())
+    .select('author_id')
+    .executeTakeFirst();
+  if (!post) throw new Refusal(404, '内容不存在');
+  return post;
+}

@@ -1,0 +1,96 @@
+import { objectOf } from '../../src/app/json';
+import { isTextBlock, type PostBlock } from '../../src/community/document/blocks';
+import { PostDocument } from '../../src/community/document/post_document';
+import { Refusal } from '../backend/reply';
+import type { User } from '../backend/users';
+import type { Database } from '../database';
+import { makeCover } from './cover';
+import { ownsDocument } from './document_files';
+import { indexPost } from './search_words';
+
+const LONGEST_SUMMARY = 150;
+
+type Author = Pick<User, 'id' | 'nickname'>;
+
+interface Publication {
+  id: string;
+  document: PostDocument;
+  categoryId?: number;
+  /** When it shows; without it at once. */
+  at?: number;
+}
+
+/** Reads what an editor sends; tells what is wrong with it. */
+export function documentIn(body: unknown): PostDocument {
+  let document: PostDocument;
+  try {
+    document = PostDocument.fromJson(objectOf(body));
+  } catch (error) {
+    throw new Refusal(400, `文档格式不正确：${(error as Error).message}`);
+  }
+  const local = document.blocks.findIndex((block) => 'url' in block && !/^(https?:\/)?\//.test(block.url));
+  if (local >= 0) throw new Refusal(400, `第 ${local + 1} 段的图片或音频还没有上传`);
+  return document;
+}
+
+/** Publishes a draft of the author, or changes what they have published. Sent twice, it is still one post. */
+export async function publish(database: Database, author: Author, post: Publication) {
+  if (!(await ownsDocument(database, author.id, post.id))) throw new Refusal(404, '内容不存在');
+  return storePost(database, author, post, await makeCover(database, author.id, post.id, post.document));
+}
+
+export function storePost(database: Database, author: Author, post: Publication, cover = '') {
+  const { id, document } = post;
+  const topics = topicsOf(document.blocks);
+  const text = document.blocks.map(textOf).filter(Boolean);
+  const content = JSON.stringify({ ...document.toJson(), id });
+  return database.inTurnOf(author.id, async (step) => {
+    const now = Date.now();
+    const known = await step.selectFrom('posts').where('id', '=', id).selectAll().executeTakeFirst();
+    const stays = known && known.published_at <= now && !post.at;
+    const row = {
+      title: document.title,
+      summary: summaryOf(text),
+      cover,
+      topics: JSON.stringify(topics),
+      category_id: post.categoryId ?? known?.category_id ?? null,
+      version: (known?.version ?? 0) + 1,
+      published_at: stays ? known.published_at : (post.at ?? now),
+      updated_at: now,
+    };
+    const { number } = await step
+      .insertInto('posts')
+      .values({ id, author_id: author.id, ...row })
+      .onConflict((stored) => stored.column('id').doUpdateSet(row))
+      .returning('number')
+      .executeTakeFirstOrThrow();
+    await step
+      .insertInto('post_documents')
+      .values({ post_id: id, content })
+      .onConflict((stored) => stored.column('post_id').doUpdateSet({ content }))
+      .execute();
+    await indexPost(step, database.kind, number, [document.title, ...topics, author.nickname, ...text].join('\n'));
+    return { version: String(row.version), published_at: new Date(row.published_at).toISOString() };
+  });
+}
+
+const textOf = (block: PostBlock) =>
+  isTextBlock(block)
+    ? block.runs
+        .map(({ text }) => text)
+        .join('')
+        .trim()
+    : '';
+
+function summaryOf(text: string[]): string {
+  const signs = [...text.slice(0, 2).join('\n')];
+  return signs.length > LONGEST_SUMMARY ? `${signs.slice(0, LONGEST_SUMMARY).join('')}...` : signs.join('');
+}
+
+function topicsOf(blocks: readonly PostBlock[]): string[] {
+  const names = blocks.flatMap((block) => {
+    if (block.kind === 'topic') return [block.topicName];
+    return isTextBlock(block) ? block.runs.flatMap(({ topicName }) => topicName ?? []) : [];
+  });
+  return [...new Set(names)];
+}

@@ -1,0 +1,116 @@
+import { type SelectQueryBuilder, sql } from 'kysely';
+import type { Database } from '../database';
+import type { Tables } from '../tables';
+import { categoryNames } from './categories';
+import { avatarUrl, timeText } from './requests';
+
+/** Any choice of posts, each with the time that it is sorted by. */
+export type Listing = SelectQueryBuilder<Tables, never, { id: string; time: number }>;
+
+interface Page {
+  limit: number;
+  offset?: number;
+  /** What the page before gave as `next_cursor`. */
+  cursor?: string;
+}
+
+/**
+ * One page of posts, newest first. The next one begins below the last post of this one, whatever was published or
+ * deleted in between.
+ */
+export async function pageOf(
+  database: Database,
+  listing: Listing,
+  { limit, offset = 0, cursor }: Page,
+  reader: number,
+) {
+  const [, time, lastId] = /^(\d{1,15})\.([\w-]+)$/.exec(cursor ?? '') ?? [];
+  let rows = database.selectFrom(listing.as('listed')).selectAll();
+  if (time) rows = rows.where(sql<boolean>`(time, id) < (${Number(time)}, ${lastId})`);
+  else rows = rows.offset(offset);
+  const found = await rows
+    .orderBy('time', 'desc')
+    .orderBy('id', 'desc')
+    .limit(limit + 1)
+    .execute();
+  const shown = found.slice(0, limit);
+  const last = found.length > limit ? shown.at(-1) : undefined;
+  return {
+    items: await readPosts(
+      database,
+      shown.map(({ id }) => id),
+      reader,
+    ),
+    has_more: !!last,
+    next_cursor: last ? `${last.time}.${last.id}` : null,
+  };
+}
+
+export async function countOf(database: Database, listing: Listing): Promise<number> {
+  const { total } = await database
+    .selectFrom(listing.as('listed'))
+    .select((listed) => listed.fn.countAll<number>().as('total'))
+    .executeTakeFirstOrThrow();
+  return total;
+}
+
+export const publishedPosts = (database: Database) =>
+  database.selectFrom('posts').where('published_at', '<=', Date.now()).select(['posts.id', 'published_at as time']);
+
+/** Posts as a reader sees them, in the order of their ids. Likes and the like are rows, so they are always counted right. */
+export async function readPosts(database: Database, ids: string[], reader: number) {
+  if (!ids.length) return [];
+  const rows = await database
+    .selectFrom('posts')
+    .innerJoin('users', 'users.id', 'author_id')
+    .where('posts.id', 'in', ids)
+    .select(['posts.id', 'author_id', 'nickname', 'avatar', 'title', 'summary', 'cover', 'topics', 'category_id'])
+    .select(['views', 'published_at', 'posts.updated_at'])
+    .select([
+      sql<number>`(SELECT count(*) FROM post_likes WHERE post_id = posts.id)`.as('likes'),
+      sql<number>`(SELECT count(*) FROM comments WHERE post_id = posts.id AND deleted_at IS NULL)`.as('comments'),
+      sql<number>`(SELECT count(DISTINCT user_id) FROM favorites WHERE post_id = posts.id)`.as('favorites'),
+      sql`EXISTS (SELECT 1 FROM post_likes WHERE post_id = posts.id AND user_id = ${reader})`.as('has_liked'),
+      sql`EXISTS (SELECT 1 FROM favorites WHERE post_id = posts.id AND user_id = ${reader})`.as('is_favorited'),
+    ])
+    .execute();
+  const posts = new Map(rows.map((row) => [row.id, row]));
+  return ids.flatMap((id) => {
+    const row = posts.get(id);
+    return row ? [postJson(row)] : [];
+  });
+}
+
+function postJson(row: {
+  id: string;
+  author_id: number;
+  nickname: string | null;
+  avatar: string | null;
+  title: string;
+  summary: string;
+  cover: string;
+  topics: string;
+  category_id: number | null;
+  views: number;
+  published_at: number;
+  updated_at: number;
+  likes: number;
+  comments: number;
+  favorites: number;
+  has_liked: unknown;
+  is_favorited: unknown;
+}) {
+  const { author_id, nickname, avatar, cover, topics, category_id, published_at, updated_at, ...post } = row;
+  return {
+    ...post,
+    cover_url: cover || null,
+    author: { id: String(author_id), nickname, avatar: avatarUrl(avatar) },
+    category_id: category_id === null ? null : String(category_id),
+    category_name: category_id === null ? null : categoryNames.get(category_id),
+    tags: JSON.parse(topics) as string[],
+    published_at: timeText(published_at),
+    updated_at: timeText(updated_at),
+    has_liked: !!row.has_liked,
+    is_favorited: !!row.is_favorited,
+  };
+}
