@@ -1,16 +1,16 @@
 import { isWide } from '../../app/ui/use_layout';
 import { chartMethod } from '../common/chart_method';
-import { OwnerInputPage } from '../common/owner_input_page';
 import { type ChartOwner, ownerOfRecord, ownerParams, UNNAMED } from '../common/owner_section';
 import { ShuShuType } from '../records/shu_shu_type';
 import { QizhengChartState } from './chart_state';
 import { QizhengChartView } from './chart_view';
+import { QizhengInputPage } from './input_page';
 import { openSettingsPage } from './settings_view';
 
 export const qizhengMethod = chartMethod({
   kind: ShuShuType.qiZhengSiYu,
   title: '七政四余',
-  InputPage: OwnerInputPage,
+  InputPage: QizhengInputPage,
   // The chart follows the dials and the settings, so the state computes it.
   cast: (owner: ChartOwner) => owner,
   createState: (owner) => new QizhengChartState(owner),
