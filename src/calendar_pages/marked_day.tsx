@@ -1,14 +1,14 @@
 import type { ReactNode } from 'react';
 import type { SolarDate } from '../calendar_core/core/civil';
 import { LunarDate } from '../calendar_core/core/lunar';
+import { DayNumber } from './day_number';
 import styles from './marked_day.module.css';
 
 interface MarkedDayProps {
   date: SolarDate;
   pillar: ReactNode;
-  /** Beside the number, at its left: a day to be careful with. */
+  /** A character for days to be careful with. */
   warning?: string | false;
-  /** At the right of the number. */
   festive?: boolean;
   tags: readonly string[];
 }
@@ -20,11 +20,7 @@ export function MarkedDay({ date, pillar, warning, festive, tags }: MarkedDayPro
   const lunar = LunarDate.ofSolarDate(date);
   return (
     <>
-      <span className={styles.number}>
-        <i>{warning}</i>
-        {date.day}
-        <i data-festive>{festive && '节'}</i>
-      </span>
+      <DayNumber day={date.day} mark={warning} festive={festive} />
       <span>{pillar}</span>
       <span className={styles.lunar} data-moon={lunar.day === 1 || lunar.day === 15 || undefined}>
         {lunar.dayName}

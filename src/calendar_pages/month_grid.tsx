@@ -1,16 +1,16 @@
 import { observer } from 'mobx-react-lite';
-import { type PointerEvent, type ReactNode, useLayoutEffect, useRef } from 'react';
-import { wantsCalm } from '../app/ui/calm';
-import type { SolarDate, SolarMonth } from '../calendar_core/core/civil';
+import { memo, type ReactNode, useDeferredValue, useRef } from 'react';
+import { ToastService } from '../app/ui/toast';
+import { type SolarDate, SolarMonth } from '../calendar_core/core/civil';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { SolarTerm } from '../calendar_core/core/solar_term';
 import styles from './month_grid.module.css';
+import { useMonthSwipe } from './month_swipe';
 import type { ShownMoment } from './shown_moment';
 
 const WEEKDAYS = [...'日一二三四五六'];
-/** A drag is one from here on; a tap stays a tap. */
-const DRAG_PX = 8;
-const FLING_PX_PER_MS = 0.3;
+/** Between the months on the strip, so that no border of one shows beside another. */
+const GAP_PX = 8;
 
 interface MonthGridProps {
   at: ShownMoment;
@@ -23,35 +23,78 @@ interface MonthGridProps {
 /** The month of the shown moment; a swipe, wherever it is let go, leads to the next one at once. */
 export const MonthGrid = observer(function MonthGrid({ at, day, tag }: MonthGridProps) {
   const strip = useRef<HTMLDivElement>(null);
-  const month = at.time.date.solarMonth;
-  const drag = useMonthDrag(strip, at, month.firstDay.dayNumber);
-  const neighbour = (step: number) => at.after(step)?.date.solarMonth;
+  const { date } = at.time;
+  const shown = numberOf(date.solarMonth);
+  const middle = useMiddle(shown);
+  const today = LocalDateTime.nowOnDevice().date.dayNumber;
+  const swipe = useMonthSwipe(strip, {
+    month: shown,
+    distance: () => strip.current!.clientWidth + GAP_PX,
+    step(by) {
+      const leads = at.after(by) !== undefined;
+      if (leads) at.step(by);
+      else ToastService.show(by > 0 ? '日历到公元9999年为止' : '日历从公元1年开始');
+      return leads;
+    },
+  });
   return (
-    <section className={styles.card} aria-label={month.text} style={{ '--tag': tag } as React.CSSProperties}>
+    <section
+      className={styles.card}
+      aria-label={date.solarMonth.text}
+      data-tags={tag && true}
+      style={{ '--tag': tag } as React.CSSProperties}
+    >
       <div className={styles.weekdays} aria-hidden="true">
         {WEEKDAYS.map((name) => (
           <span key={name}>{name}</span>
         ))}
       </div>
-      <div className={styles.window} {...drag}>
+      <div className={styles.window} {...swipe}>
         <div ref={strip} className={styles.strip}>
-          {[-1, 0, 1].map((step) => {
-            const shown = step ? neighbour(step) : month;
-            return (
-              <div key={shown?.text ?? step} className={styles.month} data-step={step} inert={step !== 0}>
-                {shown && <Days month={shown} at={at} day={day} />}
-              </div>
-            );
-          })}
+          {[middle - 1, middle, middle + 1].filter(exists).map((month) => (
+            <div
+              key={month}
+              className={styles.month}
+              inert={month !== shown}
+              style={{ transform: place(month - shown) }}
+            >
+              <Days
+                month={month}
+                selected={month === shown ? date.dayNumber : undefined}
+                today={today}
+                day={day}
+                onSelect={at.showDate}
+              />
+            </div>
+          ))}
         </div>
       </div>
     </section>
   );
 });
 
-const Days = observer(function Days({ month, at, day }: MonthGridProps & { month: SolarMonth }) {
-  const today = LocalDateTime.nowOnDevice().date.dayNumber;
-  return month.days.map((date, i) => {
+/** Months are numbered from the year 0 on. */
+const numberOf = ({ year, month }: SolarMonth) => year * 12 + month - 1;
+const monthOf = (number: number) => SolarMonth.of(Math.floor(number / 12), (number % 12) + 1);
+const exists = (number: number) => number >= 12 && number < 120000;
+
+const place = (months: number) => (months ? `translateX(calc(${months} * (100% + ${GAP_PX}px)))` : undefined);
+
+/** The month whose neighbours are at hand too. After a step the new neighbour comes once the step itself is seen. */
+function useMiddle(shown: number) {
+  const before = useDeferredValue(shown);
+  return Math.abs(shown - before) <= 1 ? before : shown;
+}
+
+interface DaysProps extends Pick<MonthGridProps, 'day'> {
+  month: number;
+  selected?: number;
+  today: number;
+  onSelect: (date: SolarDate) => void;
+}
+
+const Days = memo(function Days({ month, selected, today, day, onSelect }: DaysProps) {
+  return monthOf(month).days.map((date, i) => {
     const term = SolarTerm.beginningOn(date);
     return (
       <button
@@ -59,71 +102,19 @@ const Days = observer(function Days({ month, at, day }: MonthGridProps & { month
         type="button"
         className={styles.day}
         style={i === 0 ? { gridColumnStart: date.weekday + 1 } : undefined}
-        aria-pressed={date.dayNumber === at.time.date.dayNumber}
+        aria-pressed={date.dayNumber === selected}
         aria-current={date.dayNumber === today ? 'date' : undefined}
         data-term={term && (term.isJie ? 'jie' : 'qi')}
-        onClick={() => at.showDate(date)}
+        onClick={() => onSelect(date)}
       >
-        {day(date)}
+        <DayContent date={date} day={day} />
       </button>
     );
   });
 });
 
-/**
- * Lets a finger or mouse draw the months sideways. The moment changes as soon as the drag ends; only the picture takes
- * its time, so that swipes which follow quickly all count.
- */
-function useMonthDrag(strip: React.RefObject<HTMLDivElement | null>, at: ShownMoment, first: number) {
-  const hold = useRef<{ x: number; time: number; moved: number }>(undefined);
-  const drawn = useRef(0);
-  const shownBefore = useRef(first);
-
-  const settle = (way: number) => {
-    const element = strip.current!;
-    element.style.transform = '';
-    const calm = wantsCalm();
-    if (way && !calm) {
-      const frames = [{ transform: `translateX(${way}px)` }, { transform: 'none' }];
-      element.animate(frames, { duration: 200, easing: 'cubic-bezier(0.215, 0.61, 0.355, 1)' });
-    }
-  };
-
-  useLayoutEffect(() => {
-    if (first === shownBefore.current) return;
-    settle(drawn.current + Math.sign(first - shownBefore.current) * strip.current!.clientWidth);
-    shownBefore.current = first;
-    drawn.current = 0;
-  });
-
-  return {
-    onPointerDown(event: PointerEvent) {
-      if (event.button === 0) hold.current = { x: event.clientX, time: event.timeStamp, moved: 0 };
-    },
-    onPointerMove(event: PointerEvent<HTMLElement>) {
-      if (!hold.current) return;
-      const moved = event.clientX - hold.current.x;
-      if (!drawn.current && Math.abs(moved) < DRAG_PX) return;
-      event.currentTarget.setPointerCapture(event.pointerId);
-      hold.current.moved = moved;
-      drawn.current = moved;
-      strip.current!.style.transform = `translateX(${moved}px)`;
-    },
-    onPointerUp(event: PointerEvent) {
-      const { time, moved } = hold.current ?? { time: 0, moved: 0 };
-      hold.current = undefined;
-      if (!moved) return;
-      const far = Math.abs(moved) > strip.current!.clientWidth / 5;
-      const fast = Math.abs(moved) / (event.timeStamp - time) > FLING_PX_PER_MS;
-      const step = moved < 0 ? 1 : -1;
-      if ((far || fast) && at.after(step)) return at.step(step);
-      drawn.current = 0;
-      settle(moved);
-    },
-    onPointerCancel() {
-      hold.current = undefined;
-      settle(drawn.current);
-      drawn.current = 0;
-    },
-  };
-}
+/** Stays as it is while other days are chosen. */
+const DayContent = memo(
+  ({ date, day }: Pick<MonthGridProps, 'day'> & { date: SolarDate }) => day(date),
+  (before, after) => before.date.dayNumber === after.date.dayNumber && before.day === after.day,
+);

@@ -1,0 +1,64 @@
+import type { Page } from 'playwright-core';
+import { test } from 'vitest';
+import { button, goBack, openForm } from './chart_form';
+import { DESKTOP, openSignedIn, PHONE } from './harness';
+
+/** What the calendars say of 29 August 2025, the seventh evening of the seventh month. */
+const FACTS: Record<string, readonly string[]> = {
+  道历: ['四七二二年', '七月初七', '道德腊之辰[道德腊，此日五帝会于西方七炁素天]'],
+  佛历: ['二五六九年', '七月初七', '魁星诞 犯者削禄夺纪'],
+  藏历: ['第十七饶迥木蛇年', '七月初六', '（具醉月）'],
+  节日: ['七夕节', '全国测绘法宣传日', '日会'],
+};
+
+const see = (page: Page, text: string) =>
+  page.getByText(text, { exact: true }).filter({ visible: true }).first().waitFor();
+
+const month = (page: Page) => page.getByRole('region', { name: /年\d+月$/ });
+/** The months beside the shown one can't be touched. */
+const cell = (page: Page, text: string) => month(page).locator('div:not([inert]) > button', { hasText: text });
+
+/** Draws the month sideways by a share of its width and rests before letting go. */
+async function draw(page: Page, share: number) {
+  const grid = await month(page).boundingBox();
+  const { x, y, width } = grid!;
+  const from = x + width / 2;
+  await page.mouse.move(from, y + 200);
+  await page.mouse.down();
+  await page.mouse.move(from + share * width, y + 200, { steps: 5 });
+  await page.waitForTimeout(150);
+  await page.mouse.up();
+}
+
+test.each([
+  ['phone', PHONE],
+  ['desktop', DESKTOP],
+])('a month is drawn aside, through a leap month to a festival and back to today, on a %s', async (_form, size) => {
+  const page = await openSignedIn(size);
+  await openForm(page, '玄空飞星', { moment: '2025-07-20T09:40', matter: '闰六月' });
+  await button(page, '开始分析').click();
+  await button(page, '打开万年历').click();
+  await see(page, '六月廿六');
+  await cell(page, '25').click();
+  await see(page, '闰六月初一');
+
+  await draw(page, -0.1);
+  await see(page, '闰六月初一');
+  await draw(page, 0.4);
+  await see(page, '五月初六');
+  await draw(page, -0.4);
+  await see(page, '六月初七');
+  await draw(page, -0.4);
+  await see(page, '闰六月初八');
+  await cell(page, '七夕节').click();
+  await see(page, '七月初七');
+
+  for (const [name, facts] of Object.entries(FACTS)) {
+    await page.getByRole('navigation', { name: '历法工具' }).getByRole('button', { name, exact: true }).click();
+    for (const fact of facts) await see(page, fact);
+    await goBack(page);
+  }
+
+  await button(page, '今').first().click();
+  await see(page, '六月廿六');
+});
