@@ -5,7 +5,7 @@ import { carouselFiles } from './backend/carousel';
 import { productPage } from './backend/shop';
 import { contentFiles } from './content/content';
 import type { Database } from './database';
-import { forwardBelow, forwardTo } from './forward';
+import { forwardBelow, forwardFiles, forwardTo } from './forward';
 import type { Settings } from './settings';
 import { staticFiles } from './static_files';
 
@@ -38,7 +38,7 @@ export function createApplication(surroundings: Surroundings) {
   else application.route('/community/api', ownBackend);
 
   application.all('/notify/*', hosts.notification ? forwardBelow(hosts.notification) : notSetUp);
-  application.all('/files/*', hosts.asset ? forwardBelow(hosts.asset) : notSetUp);
+  application.all('/files/*', hosts.asset ? forwardFiles(hosts.asset) : notSetUp);
   application.all('/feedback/*', hosts.feedback ? forwardBelow(hosts.feedback) : notSetUp);
   application.all('/update/*', hosts.update ? forwardBelow(hosts.update) : noNews);
 

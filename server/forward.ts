@@ -8,6 +8,12 @@ export const forwardTo = (host: string) => (c: Context) => forward(c, host, new 
 export const forwardBelow = (host: string) => (c: Context) =>
   forward(c, host, new URL(c.req.url).pathname.replace(/^\/[^/]*/, ''));
 
+/** The same for files: who stores them knows no tokens, and refuses a request that brings one. */
+export const forwardFiles = (host: string) => (c: Context) => {
+  c.req.raw.headers.delete('Authorization');
+  return forwardBelow(host)(c);
+};
+
 async function forward(c: Context, host: string, path: string) {
   try {
     const reply = await proxy(host + path + new URL(c.req.url).search, {

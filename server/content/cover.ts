@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import sharp from 'sharp';
+import { firstPicture } from '../../src/community/content/excerpt';
 import type { PostDocument } from '../../src/community/document/post_document';
 import type { Database } from '../database';
 import { addressOf, pathFor, pathIn } from './document_files';
@@ -9,7 +10,7 @@ const MOST_PIXELS = 50_000_000;
 
 /** The address of a small copy of the first picture; a picture from elsewhere stands for itself. */
 export async function makeCover(database: Database, userId: number, id: string, { blocks }: PostDocument) {
-  const url = blocks.find((block) => block.kind === 'image')?.url ?? '';
+  const url = firstPicture(blocks) ?? '';
   const picture = await database
     .selectFrom('files')
     .where('path', '=', pathIn(url))

@@ -14,3 +14,24 @@ export const pathFor = (documentId: string, name: string = randomUUID()) => `con
 const START = '/files/content/';
 export const addressOf = (path: string) => START + path;
 export const pathIn = (address: string) => (address.startsWith(START) ? address.slice(START.length) : '');
+
+/** A post shows the files of the draft that it was written in, so only those go that nothing names any more. */
+export async function removeUnusedFiles(database: Database, userId: number, documentId: string) {
+  const files = await database.selectFrom('files').where('document_id', '=', documentId).select('path').execute();
+  for (const { path } of files) {
+    const posts = database
+      .selectFrom('post_documents')
+      .innerJoin('posts', 'id', 'post_id')
+      .where('author_id', '=', userId)
+      .where((row) => row.or([row('content', 'like', `%${path}%`), row('cover', 'like', `%${path}`)]))
+      .select('id');
+    const drafts = database
+      .selectFrom('drafts')
+      .where('user_id', '=', userId)
+      .where('content', 'like', `%${path}%`)
+      .select('id');
+    if (!(await posts.unionAll(drafts).executeTakeFirst())) {
+      await database.deleteFrom('files').where('path', '=', path).execute();
+    }
+  }
+}

@@ -3,6 +3,7 @@ import { type Context, Hono } from 'hono';
 import { type Body, Refusal, readBody, textOf } from '../backend/reply';
 import type { Database } from '../database';
 import { categoryIn } from './categories';
+import { removeUnusedFiles } from './document_files';
 import { documentIn, publish } from './publish';
 import { type ContentParts, timeText } from './requests';
 
@@ -85,25 +86,4 @@ function saveDraft(database: Database, userId: number, type: string, body: Body)
       .execute();
     return id;
   });
-}
-
-/** A post shows the files of the draft that it was written in, so only those go that nothing names any more. */
-async function removeUnusedFiles(database: Database, userId: number, documentId: string) {
-  const files = await database.selectFrom('files').where('document_id', '=', documentId).select('path').execute();
-  for (const { path } of files) {
-    const posts = database
-      .selectFrom('post_documents')
-      .innerJoin('posts', 'id', 'post_id')
-      .where('author_id', '=', userId)
-      .where((row) => row.or([row('content', 'like', `%${path}%`), row('cover', 'like', `%${path}`)]))
-      .select('id');
-    const drafts = database
-      .selectFrom('drafts')
-      .where('user_id', '=', userId)
-      .where('content', 'like', `%${path}%`)
-      .select('id');
-    if (!(await posts.unionAll(drafts).executeTakeFirst())) {
-      await database.deleteFrom('files').where('path', '=', path).execute();
-    }
-  }
 }

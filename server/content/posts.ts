@@ -2,6 +2,7 @@ import { Hono } from 'hono';
 import { numberIn, Refusal, readBody } from '../backend/reply';
 import type { Database } from '../database';
 import { categoryIn } from './categories';
+import { removeUnusedFiles } from './document_files';
 import { countOf, pageOf, publishedPosts } from './read_posts';
 import { type ContentParts, countIn, timeText } from './requests';
 
@@ -40,6 +41,15 @@ export function postRoutes({ database, visitors }: ContentParts) {
     if (!post) throw new Refusal(404, '内容不存在或未发布');
     const { author_id, published_at, version } = post;
     return c.json({ published: timeText(published_at), user_id: String(author_id), version: String(version) });
+  });
+
+  routes.delete('/posts/:id', async (c) => {
+    const { user } = await visitors.signedIn(c);
+    const own = database.deleteFrom('posts').where('id', '=', c.req.param('id')).where('author_id', '=', user.id);
+    const { numDeletedRows } = await own.executeTakeFirst();
+    if (!numDeletedRows) throw new Refusal(404, '内容不存在');
+    await removeUnusedFiles(database, user.id, c.req.param('id'));
+    return c.json({});
   });
 
   routes.post('/posts/:id/categories', async (c) => {

@@ -1,4 +1,5 @@
 import { objectOf } from '../../src/app/json';
+import { excerptOf, plainText } from '../../src/community/content/excerpt';
 import { isTextBlock, type PostBlock } from '../../src/community/document/blocks';
 import { PostDocument } from '../../src/community/document/post_document';
 import { Refusal } from '../backend/reply';
@@ -7,8 +8,6 @@ import type { Database } from '../database';
 import { makeCover } from './cover';
 import { ownsDocument } from './document_files';
 import { indexPost } from './search_words';
-
-const LONGEST_SUMMARY = 150;
 
 type Author = Pick<User, 'id' | 'nickname'>;
 
@@ -42,7 +41,7 @@ export async function publish(database: Database, author: Author, post: Publicat
 export function storePost(database: Database, author: Author, post: Publication, cover = '') {
   const { id, document } = post;
   const topics = topicsOf(document.blocks);
-  const text = document.blocks.map(textOf).filter(Boolean);
+  const text = document.blocks.map(textIn).filter(Boolean);
   const content = JSON.stringify({ ...document.toJson(), id });
   return database.inTurnOf(author.id, async (step) => {
     const now = Date.now();
@@ -50,7 +49,7 @@ export function storePost(database: Database, author: Author, post: Publication,
     const stays = known && known.published_at <= now && !post.at;
     const row = {
       title: document.title,
-      summary: summaryOf(text),
+      summary: excerptOf(document.blocks.filter(textIn)),
       cover,
       topics: JSON.stringify(topics),
       category_id: post.categoryId ?? known?.category_id ?? null,
@@ -74,18 +73,7 @@ export function storePost(database: Database, author: Author, post: Publication,
   });
 }
 
-const textOf = (block: PostBlock) =>
-  isTextBlock(block)
-    ? block.runs
-        .map(({ text }) => text)
-        .join('')
-        .trim()
-    : '';
-
-function summaryOf(text: string[]): string {
-  const signs = [...text.slice(0, 2).join('\n')];
-  return signs.length > LONGEST_SUMMARY ? `${signs.slice(0, LONGEST_SUMMARY).join('')}...` : signs.join('');
-}
+const textIn = (block: PostBlock) => (isTextBlock(block) ? plainText(block).trim() : '');
 
 function topicsOf(blocks: readonly PostBlock[]): string[] {
   const names = blocks.flatMap((block) => {

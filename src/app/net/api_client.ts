@@ -61,9 +61,10 @@ export class ApiClient {
     if (token) headers.Authorization = `Bearer ${token}`;
     const wait = AbortSignal.timeout(LONGEST_WAIT);
     const address = this.addressOf(request);
-    const details = {
+    const details: RequestInit = {
       method,
       headers,
+      cache: 'no-store', // an old copy of a draft would take the place of a newer one
       body: isForm ? body : body && JSON.stringify(body),
       signal: signal ? AbortSignal.any([signal, wait]) : wait,
     };

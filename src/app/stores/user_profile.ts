@@ -1,6 +1,6 @@
-import { config } from '../config';
 import type { JsonObject } from '../json';
 import { asObject, FormatError } from '../net/api_response';
+import { assetUrl } from '../net/asset_url';
 
 /** A user as the back end tells of them. */
 export interface UserProfile {
@@ -35,7 +35,7 @@ type Reader = (value: unknown) => UserProfile[keyof UserProfile];
 /** For every field its reader, the key it is written under, and the other keys it may come under. */
 const fields: [keyof UserProfile, Reader, string, ...string[]][] = [
   ['nickname', text, 'nickname', 'name'],
-  ['avatar', avatarAddress, 'avatar_url', 'avatar'],
+  ['avatar', (value) => assetUrl(text(value), 'user/'), 'avatar_url', 'avatar'],
   ['bio', text, 'bio'],
   ['gender', integer, 'gender'],
   ['interests', text, 'interests'],
@@ -97,13 +97,6 @@ const INTEGER = /^[+-]?\d+$/;
 
 function integer(value: unknown): number | undefined {
   return INTEGER.test(String(value)) ? Number(value) : undefined;
-}
-
-function avatarAddress(value: unknown): string | undefined {
-  const address = text(value);
-  if (!address) return undefined;
-  const complete = /^https?:\/\//.test(address) || address.startsWith(`${config.assetBase}/`);
-  return complete ? address : `${config.assetBase}/user/${address}`;
 }
 
 export function parseFlexibleBool(value: unknown): boolean | undefined {

@@ -1,12 +1,7 @@
 import { useEffect, useState } from 'react';
 import { config } from '../../app/config';
+import { assetUrl } from '../../app/net/asset_url';
 import { localMedia } from './local_media';
-
-/** Files that the servers name by their inner address are loaded from where the application gets its files. */
-function rewriteObjectStoreUrl(url: string): string {
-  const { objectStoreBase, assetBase } = config;
-  return objectStoreBase && url.startsWith(objectStoreBase) ? assetBase + url.slice(objectStoreBase.length) : url;
-}
 
 /** Where the page can load a picture or recording from; null when it can't, undefined while that isn't known. */
 export function useMediaUrl(address: string): string | null | undefined {
@@ -24,10 +19,9 @@ export function useMediaUrl(address: string): string | null | undefined {
 
 export async function mediaUrl(address: string): Promise<string | undefined> {
   if (localMedia.isLocal(address)) return localMedia.urlOf(address);
-  const url = rewriteObjectStoreUrl(address);
-  if (/^https?:\/\//.test(url) || url.startsWith(`${config.assetBase}/`)) return url;
+  if (/^https?:\/\//.test(address) || address.startsWith(`${config.assetBase}/`)) return assetUrl(address);
   // Older documents hold the picture itself.
-  return /^[A-Za-z0-9+/\s]+=*\s*$/.test(url) ? `data:image/*;base64,${url}` : undefined;
+  return /^[A-Za-z0-9+/\s]+=*\s*$/.test(address) ? `data:image/*;base64,${address}` : undefined;
 }
 
 /** A link that may be followed. */

@@ -1,0 +1,41 @@
+import { isObject, type JsonObject } from '../../app/json';
+import { assetUrl } from '../../app/net/asset_url';
+import { firstOf, textOf } from './read';
+
+/** Who wrote a post or a comment. */
+export interface AuthorRef {
+  /** Empty when it isn't known. */
+  id: string;
+  nickname: string;
+  avatar?: string;
+}
+
+export const NAMELESS = '匿名用户';
+
+const IDS = ['id', 'user_id', 'userId'];
+const NAMES = ['nickname', 'name', 'user_name', 'username', 'user_nickname'];
+const AVATARS = ['avatar', 'avatar_url', 'user_avatar', 'userAvatar'];
+
+/** The author of a post, who may stand in an object of their own, beside it in the post, or in both. */
+export function authorOfPost(post: JsonObject): AuthorRef {
+  const own = [post.author, post.user].find(isObject) ?? {};
+  const named = textOf(post.author);
+  const nickname = firstOf(own, NAMES, textOf);
+  const avatar = firstOf(own, AVATARS, textOf) ?? firstOf(post, ['author_avatar', 'authorAvatar', ...AVATARS], textOf);
+  return {
+    id:
+      firstOf(own, IDS, textOf) ||
+      named ||
+      (firstOf(post, ['user_id', 'author_id', 'userid', 'authorId'], textOf) ?? ''),
+    nickname:
+      (nickname !== NAMELESS && nickname) ||
+      (firstOf(post, ['author_name', 'nickname', 'user_name', 'username'], textOf) ?? NAMELESS),
+    avatar: assetUrl(avatar, avatar?.startsWith('avatars/') ? 'user/' : ''),
+  };
+}
+
+export const authorOfComment = (user: JsonObject): AuthorRef => ({
+  id: firstOf(user, ['id', 'user_id', 'userId'], textOf) ?? '',
+  nickname: firstOf(user, ['nickname', 'name'], textOf) ?? NAMELESS,
+  avatar: assetUrl(firstOf(user, ['avatar', 'avatar_url'], textOf), 'user/'),
+});

@@ -1,0 +1,45 @@
+import { isObject, type JsonObject, objectOf } from '../../app/json';
+import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { type AuthorRef, authorOfComment, NAMELESS } from './author';
+import { countOf, firstOf, flagOf, textOf } from './read';
+
+/** A comment as the server tells it. */
+export interface CommentRecord {
+  id: number;
+  content: string;
+  createdAt?: LocalDateTime;
+  likes: number;
+  /** How many answers stand below it. */
+  replies: number;
+  /** The comment that it stands below; none for one that stands by itself. */
+  parentId?: number;
+  /** The answer that it answers. */
+  replyToId?: number;
+  author: AuthorRef;
+  hasLiked: boolean;
+}
+
+export function readComment(value: unknown): CommentRecord {
+  const json = objectOf(value);
+  const user = isObject(json.user) ? authorOfComment(json.user) : undefined;
+  const { id } = json;
+  if (!Number.isInteger(id)) throw new TypeError(`评论 ${id}`);
+  return {
+    id: id as number,
+    content: textOf(json.content) ?? '',
+    createdAt: firstOf(json, ['created_at', 'createdAt'], (time) => LocalDateTime.tryParse(String(time))),
+    likes: countOf(json.likes) ?? 0,
+    replies: countOf(json.replies) ?? 0,
+    parentId: idOf(json, 'parent_cid', 'parentCid'),
+    replyToId: idOf(json, 'reply_to_cid', 'replyToCid'),
+    author: {
+      id: firstOf(json, ['userid', 'user_id'], textOf) ?? user?.id ?? '',
+      nickname: firstOf(json, ['username', 'user_name'], textOf) ?? user?.nickname ?? NAMELESS,
+      avatar: user?.avatar,
+    },
+    hasLiked: firstOf(json, ['has_liked', 'hasLiked'], flagOf) ?? false,
+  };
+}
+
+/** 0 is an id that names nothing. */
+const idOf = (json: JsonObject, ...keys: string[]) => firstOf(json, keys, countOf) || undefined;

@@ -1,0 +1,124 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { startBackend } from '../../../server/test_server';
+import { config } from '../../app/config';
+import { assetUrl } from '../../app/net/asset_url';
+import { TokenStorage } from '../../app/stores/token_storage';
+import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import type { PostBlock } from '../document/blocks';
+import { PostDocument } from '../document/post_document';
+import { readCategories } from './category';
+import { ContentService } from './content_service';
+import { readDrafts } from './draft_info';
+import { readFolderIds } from './favorite_folder';
+import { FollowService } from './follow_service';
+import { NotificationService } from './notification_service';
+import { PostRecord, readPostPage } from './post_record';
+
+const postOf = (json: object) => PostRecord.fromJson({ id: 7, ...json });
+
+test.each([
+  [{ likes: '12' }, { likes: 12 }],
+  [{ likes: 'x', like_count: 3 }, { likes: 3 }],
+  [{ likes: 2.5 }, { likes: 0 }],
+  [{ has_liked: ' TRUE ' }, { hasLiked: true }],
+  [{ has_liked: 'yes', hasLiked: 1 }, { hasLiked: true }],
+  [{ cover: 'a.jpg' }, { cover: '/files/content/content/post/7/assets/a.jpg' }],
+  [{ cover: 'content/a.jpg' }, { cover: '/files/content/a.jpg' }],
+  [{ coverFileName: 'a.jpg' }, { cover: '/files/content/a.jpg' }],
+  [{ cover: 'a.jpg', blocks: [{ type: 'image', content: { url: '/b.jpg' } }] }, { cover: '/files/b.jpg' }],
+  [{ tags: '易经,,周易' }, { tags: ['易经', '周易'] }],
+  [{ published_at: '2025-03-07T01:05:00Z' }, { publishedAt: LocalDateTime.parse('2025-03-07 09:05') }],
+  [{ author: { avatar: 'avatars/a' }, user_id: 42, author_name: '安' }, author('42', '安', '/files/user/avatars/a')],
+  [{ author: 9 }, author('9', '匿名用户')],
+  [{ author: { id: '1', nickname: '匿名用户' }, nickname: '安' }, author('1', '安')],
+])('a post that comes as %j', (json, fields) => {
+  expect(postOf(json)).toMatchObject(fields);
+});
+
+function author(id: string, nickname: string, avatar?: string) {
+  return { author: { id, nickname, avatar } };
+}
+
+test('a post kept on the device reads as before', () => {
+  const post = postOf({ title: '题', cover: 'a.jpg', likes: 3, published_at: '2025-03-07T01:05:00Z', tags: ['x'] });
+  expect(PostRecord.fromJson(JSON.parse(JSON.stringify(post.toJson())))).toEqual(post);
+});
+
+test('lists are read in all their shapes', () => {
+  expect(readPostPage({ items: [{}], next_cursor: 'x' })).toMatchObject({ total: 1, hasMore: true, cursor: 'x' });
+  expect(readPostPage({ data: [{}, {}] })).toMatchObject({ total: 2, hasMore: false });
+  const tree = [
+    { id: 1, children: [{ id: 3, children: [{ id: 5 }] }, { id: 4 }] },
+    { id: 2, is_active: 0 },
+  ];
+  expect(readCategories({ items: tree }).map(({ id }) => id)).toEqual(['1', '2', '3', '4', '5']);
+  expect(readCategories(tree).map(({ isActive }) => isActive)).toEqual([true, false]);
+  const status = { favorited: true, folders: [{ folderId: 3 }, { id: '' }, 'null', 5] };
+  expect(readFolderIds({ data: { status } })).toEqual(['3', '5']);
+  expect(readDrafts(['content/note/42/draft/content.json', 1])).toMatchObject([{ type: 'note', id: '42' }]);
+  expect([assetUrl(''), assetUrl('/private/a.jpg'), assetUrl('https://a/b')]).toEqual([
+    undefined,
+    undefined,
+    'https://a/b',
+  ]);
+});
+
+let backend: Awaited<ReturnType<typeof startBackend>>;
+const [home, files, community] = [config.apiBase, config.assetBase, config.communityBase];
+beforeAll(async () => {
+  backend = await startBackend();
+});
+afterAll(async () => {
+  Object.assign(config, { apiBase: home, assetBase: files, communityBase: community });
+  await backend.stop();
+});
+
+async function arrive(phone: string) {
+  const { access_token, refresh_token, user_profile } = await backend.signIn(phone);
+  return { id: user_profile.user_id as string, enter: () => TokenStorage.saveTokens(access_token, refresh_token) };
+}
+
+test('what one person publishes another finds, reads, likes, keeps, answers and follows', async () => {
+  const { url } = backend;
+  Object.assign(config, { apiBase: `${url}/api`, assetBase: `${url}/files`, communityBase: `${url}/community/api` });
+  const [writer, reader] = [await arrive('13700137000'), await arrive('13700137001')];
+  await writer.enter();
+  const paragraph: PostBlock = { id: 'a', kind: 'paragraph', runs: [{ text: '天行健，君子以自强不息' }] };
+  const document = new PostDocument('1', '乾卦', [paragraph]).toJson();
+  const id = await ContentService.saveDraft(document, 'post');
+  expect(await ContentService.getDrafts()).toMatchObject([{ id, type: 'post', title: '乾卦' }]);
+  expect((await ContentService.getDraft(id, 'post')).title).toBe('乾卦');
+  await ContentService.publish(id, document);
+  await ContentService.setCategory(id, 3);
+  await ContentService.deleteDraft(id, 'post');
+
+  await reader.enter();
+  const [found] = (await ContentService.searchPosts(' 君子 ', 20)).posts;
+  expect(found).toMatchObject({ id, title: '乾卦', categoryName: '卦例', author: { id: writer.id } });
+  const categories = await ContentService.getCategories();
+  expect(categories.find(({ name }) => name === '卦例')?.postCount).toBe(1);
+  expect((await ContentService.getDocument(id)).blocks).toMatchObject([paragraph]);
+  expect((await ContentService.getMeta(id)).authorId).toBe(writer.id);
+
+  await ContentService.likePost(id);
+  await NotificationService.tellOfLike(id, reader.id, writer.id);
+  const folder = await ContentService.createFolder('卦');
+  await ContentService.favoritePost(id, folder.id);
+  expect(await ContentService.getFolderIds(id)).toEqual([folder.id]);
+  const comment = await ContentService.createComment(id, '好');
+  await ContentService.createComment(id, '再好', comment.id);
+  expect(await ContentService.getComments(id, { sort: 'comprehensive', limit: 200 })).toMatchObject([{ replies: 1 }]);
+  const [kept] = (await ContentService.getFolderPosts(folder.id, {})).posts;
+  expect(kept).toMatchObject({ likes: 1, hasLiked: true, favorites: 1, isFavorited: true, comments: 2 });
+  await FollowService.follow(writer.id, reader.id);
+  expect(await FollowService.getFollowing(reader.id)).toMatchObject([{ id: writer.id }]);
+  expect(await FollowService.getUserPosts(writer.id)).toMatchObject([{ id, likes: 1 }]);
+  await expect(ContentService.deletePost(id)).rejects.toThrow('内容不存在');
+
+  await writer.enter();
+  expect(await NotificationService.getNotifications(writer.id)).toMatchObject([
+    { type: 'like', isRead: false, postId: id },
+  ]);
+  await ContentService.deletePost(id);
+  await expect(ContentService.getDocument(id)).rejects.toThrow('内容不存在');
+});

@@ -1,0 +1,177 @@
+import { config } from '../../app/config';
+import { type JsonObject, objectOf } from '../../app/json';
+import type { ApiRequest } from '../../app/net/api_client';
+import { ApiException } from '../../app/net/api_response';
+import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { PostDocument } from '../document/post_document';
+import { ask, askCommunity, TOLD } from './ask';
+import { readCategories } from './category';
+import { type CommentRecord, readComment } from './comment';
+import { type DocumentType, readDrafts } from './draft_info';
+import { readFolder, readFolderIds, readFolders } from './favorite_folder';
+import { type PostPage, PostRecord, readPostPage } from './post_record';
+import { countOf, firstOf, listIn, textOf } from './read';
+
+interface PageRequest {
+  limit?: number;
+  /** How many posts were read before. */
+  offset?: number;
+  /** What the page before named; a server that knows it needs no offset. */
+  cursor?: string;
+}
+
+const get = (path: string, query?: ApiRequest['query']): ApiRequest => ({
+  method: 'GET',
+  path: `/content${path}`,
+  query,
+});
+const post = (path: string, body?: object): ApiRequest => ({ method: 'POST', path: `/content${path}`, body });
+const remove = (path: string): ApiRequest => ({ method: 'DELETE', path: `/content${path}` });
+const assetFile = (path: string): ApiRequest => ({
+  method: 'GET',
+  base: config.assetBase,
+  path: `/content/content${path}`,
+});
+
+const pageQuery = ({ limit = 20, offset = 0, cursor }: PageRequest) => ({ limit, offset, ...(cursor && { cursor }) });
+
+/** Posts, comments, favourites and drafts. Every step that fails throws, with a text for the user. */
+export const ContentService = {
+  async getPosts({ categoryId, userId, ...page }: PageRequest & { categoryId?: string; userId?: string }) {
+    const query: ApiRequest['query'] = { sort: 'latest', ...pageQuery(page) };
+    if (userId) query.user_id = userId;
+    if (categoryId && /^\d+$/.test(categoryId)) query.category_id = categoryId;
+    return readPostPage(objectOf(await ask('获取帖子列表', get('/posts', query))));
+  },
+
+  async searchPosts(keyword: string, size: number): Promise<PostPage> {
+    const wanted = keyword.trim();
+    if (!wanted) return { posts: [], total: 0, hasMore: false };
+    const request = { method: 'GET', base: config.communityBase, path: '/posts/search' } as const;
+    const data = objectOf(await askCommunity('搜索', { ...request, query: { keyword: wanted, page: 0, size } }));
+    const posts = listIn(data, 'posts').map(PostRecord.fromJson);
+    const { totalElements, currentPage, totalPages } = objectOf(data.pagination ?? {});
+    const hasMore = (countOf(currentPage) ?? 0) < (countOf(totalPages) ?? 1) - 1;
+    return { posts, total: countOf(totalElements) ?? posts.length, hasMore };
+  },
+
+  getCategories: async () => readCategories(await ask('获取分类列表', get('/categories', { depth: 4 }))),
+
+  /** What a post says. */
+  async getDocument(id: string): Promise<PostDocument> {
+    const gone = { 404: '内容不存在' };
+    const { pages } = objectOf(await ask('获取内容', get(`/post/${id}/pages`, { page: 0 }), gone));
+    const name = Array.isArray(pages) ? textOf(pages[0]) : undefined;
+    if (!name) throw new ApiException(404, '内容不存在');
+    const file = { ...assetFile(`/post/${id}/published/1/${name}`), omitAuth: true };
+    return readDocument(objectOf(await ask('获取内容', file, gone)));
+  },
+
+  /** When a post was published and by whom; asking for it counts as a view. */
+  async getMeta(id: string) {
+    const meta = objectOf(await ask('获取元数据', get(`/post/${id}/meta`), { 404: '内容不存在或未发布' }));
+    return {
+      publishedAt: LocalDateTime.tryParse(String(meta.published ?? '')),
+      authorId: firstOf(meta, ['user_id', 'author_id', 'author'], textOf),
+    };
+  },
+
+  likePost: (id: string) => ask('点赞', post(`/posts/${id}/like`)),
+  unlikePost: (id: string) => ask('取消点赞', remove(`/posts/${id}/like`)),
+
+  /** Keeps a post in a folder; without one in the default folder. */
+  favoritePost: (id: string, folderId?: string) =>
+    ask('收藏', {
+      ...post(`/posts/${id}/favorite`, folderId ? { folder_id: folderId } : undefined),
+      ...inFolder(folderId),
+    }),
+  unfavoritePost: (id: string, folderId?: string) =>
+    ask('取消收藏', { ...remove(`/posts/${id}/favorite`), ...inFolder(folderId) }),
+
+  /** The user's folders that hold a post. */
+  getFolderIds: async (id: string) =>
+    readFolderIds(await ask('获取收藏状态', get(`/posts/${id}/favorite/status`), { 400: '参数错误' })),
+
+  getFolders: async () => readFolders(await ask('获取收藏夹列表', get('/favorite-folders'))),
+
+  createFolder: async (name: string, description?: string) =>
+    readFolder(
+      objectOf(await ask('创建收藏夹', post('/favorite-folders', { name, description }), { 400: '参数错误' })),
+    ),
+
+  deleteFolder: (id: string) =>
+    ask('删除收藏夹', remove(`/favorite-folders/${id}`), { 400: '参数错误或尝试删除默认收藏夹', 403: '无权限' }),
+
+  async getFolderPosts(id: string, page: PageRequest) {
+    const request = get(`/favorite-folders/${id}/posts`, pageQuery(page));
+    const body = objectOf(await ask('获取收藏夹帖子列表', request, { 400: '参数错误', 404: '收藏夹不存在' }));
+    return readPostPage(Array.isArray(body.data) ? body : objectOf(body.data ?? body));
+  },
+
+  /** The comments of a post, or the answers below one of them. */
+  async getComments(postId: string, query: { sort: 'comprehensive' | 'latest'; limit: number; parent_cid?: number }) {
+    const body = objectOf(await ask('获取评论列表', get(`/post/${postId}/comments`, query)));
+    return listIn(body, 'items').map(readComment);
+  },
+
+  async createComment(postId: string, content: string, parentId?: number, replyToId?: number): Promise<CommentRecord> {
+    const body = { content, anchor: 'p-0', parent_cid: parentId, reply_to_cid: replyToId };
+    const texts = { 400: TOLD, 429: '评论太频繁，请稍后再试' };
+    return readComment(await ask('评论', post(`/post/${postId}/comments`, body), texts));
+  },
+
+  deleteComment: (id: number) => ask('删除', remove(`/comments/${id}`), { 403: '无权删除此评论', 404: '评论不存在' }),
+  likeComment: async (id: number) => readComment(await ask('点赞', post(`/comments/${id}/like`))),
+  unlikeComment: async (id: number) =>
+    readComment(await ask('取消点赞', remove(`/comments/${id}/like`), { 400: '尚未点赞' })),
+
+  getDrafts: async () => readDrafts(await ask('获取草稿列表', get('/drafts'))),
+
+  getDraft: async (id: string, type: DocumentType) =>
+    objectOf(
+      await ask('获取草稿内容', assetFile(`/${type}/${id}/draft/content.json`), { 404: '草稿不存在或已被删除' }),
+    ),
+
+  /** Saves a draft, over an older one when its id is given, and gives its id. */
+  async saveDraft(document: JsonObject, type: DocumentType, id?: string): Promise<string> {
+    const { id: _own, ...body } = document; // could be the id of another draft
+    const request = post(`/${type}/draft`, id ? { ...body, id } : body);
+    const saved = objectOf(await ask('保存草稿', request, { 400: TOLD, 403: TOLD }));
+    const savedId = textOf(saved.id);
+    if (!savedId) throw new ApiException(-1, '保存草稿失败: 后端未返回文档ID');
+    return savedId;
+  },
+
+  deleteDraft: (id: string, type: DocumentType) =>
+    ask('删除草稿', remove(`/${type}/${id}/draft`), { 404: '草稿不存在' }),
+
+  validateDocument: (document: JsonObject) => ask('文档校验', post('/notion/validate', document), { 400: TOLD }),
+
+  /** Publishes a draft under its id, or a post anew. */
+  publish: (id: string, document: JsonObject) => ask('发布', post(`/post/${id}/publish`, document), { 400: TOLD }),
+
+  schedule(id: string, document: JsonObject, at: LocalDateTime, categoryId?: number) {
+    const more = { scheduled_at: at.toIso(), ...(categoryId && { category_ids: [categoryId] }) };
+    const texts = { 400: TOLD, 501: '定时发布功能暂未实现' };
+    return ask('定时发布设置', post(`/post/${id}/publish/schedule`, { ...more, ...document }), texts);
+  },
+
+  setCategory: (id: string, categoryId: number) =>
+    ask('设置分类', post(`/posts/${id}/categories`, { category_ids: [categoryId] }), {
+      400: TOLD,
+      403: '无权限设置分类',
+    }),
+
+  deletePost: (id: string) => ask('删除帖子', remove(`/posts/${id}`), { 404: '内容不存在' }),
+};
+
+const inFolder = (folderId?: string) => (folderId ? { query: { folder_id: folderId } } : {});
+
+/** Blocks may come in any order. */
+function readDocument(json: JsonObject): PostDocument {
+  const positionOf = (block: JsonObject) => Number(block.position ?? 0);
+  return PostDocument.fromStored({
+    ...json,
+    blocks: listIn(json, 'blocks').toSorted((a, b) => positionOf(a) - positionOf(b)),
+  });
+}

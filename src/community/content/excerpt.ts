@@ -1,0 +1,14 @@
+import { isTextBlock, type PostBlock, type TextBlock } from '../document/blocks';
+
+const LONGEST = 150;
+
+/** What a card shows of a post: its first two texts. */
+export function excerptOf(blocks: readonly PostBlock[]): string {
+  const texts = blocks.filter(isTextBlock).slice(0, 2).map(plainText);
+  const signs = [...texts.filter(Boolean).join('\n')];
+  return signs.length > LONGEST ? `${signs.slice(0, LONGEST).join('')}...` : signs.join('');
+}
+
+export const plainText = ({ runs }: TextBlock) => runs.map(({ text }) => text).join('');
+
+export const firstPicture = (blocks: readonly PostBlock[]) => blocks.find((block) => block.kind === 'image')?.url;

@@ -1,0 +1,40 @@
+import { isObject, type JsonObject } from '../../app/json';
+import { countOf, firstOf, flagOf, textOf } from './read';
+
+/** A folder that its owner keeps posts in. */
+export interface FavoriteFolder {
+  id: string;
+  name: string;
+  description?: string;
+  /** It takes what is kept without a choice, and can't be deleted. */
+  isDefault: boolean;
+  postCount: number;
+}
+
+export const readFolder = (json: JsonObject): FavoriteFolder => ({
+  id: firstOf(json, ['folder_id', 'id'], textOf) ?? '',
+  name: textOf(json.name) ?? '',
+  description: textOf(json.description) || undefined,
+  isDefault: flagOf(json.is_default) ?? false,
+  postCount: countOf(json.post_count) ?? 0,
+});
+
+/** The folders of an answer, which may lie in another object. */
+export function readFolders(body: unknown): FavoriteFolder[] {
+  const inside = (value: unknown) =>
+    isObject(value) ? (value.folders ?? value.data ?? value.items ?? value.results) : value;
+  const list = inside(inside(body));
+  return Array.isArray(list) ? list.filter(isObject).map(readFolder) : [];
+}
+
+/** In which folders of the user a post lies. */
+export function readFolderIds(body: unknown): string[] {
+  const data = isObject(body) && isObject(body.data) ? body.data : body;
+  const status = isObject(data) && isObject(data.status) ? data.status : data;
+  if (!isObject(status)) throw new TypeError('获取收藏状态失败: 返回数据格式错误');
+  const sent = status.folder_ids ?? status.folderIds ?? status.favorite_folder_ids ?? status.folders ?? [];
+  const ids = (Array.isArray(sent) ? sent : [sent]).map((folder) =>
+    isObject(folder) ? firstOf(folder, ['folder_id', 'folderId', 'id'], textOf) : textOf(folder),
+  );
+  return ids.filter((id): id is string => !!id && id !== 'null');
+}

@@ -1,0 +1,50 @@
+import { config } from '../../app/config';
+import { isObject, type JsonObject, objectOf } from '../../app/json';
+import type { ApiRequest } from '../../app/net/api_client';
+import { askCommunity } from './ask';
+import { type AuthorRef, authorOfComment } from './author';
+import { PostRecord } from './post_record';
+import { countOf, listIn, textOf } from './read';
+
+const request = (method: ApiRequest['method'], path: string, query?: ApiRequest['query']) => ({
+  method,
+  base: config.communityBase,
+  path,
+  query,
+});
+
+/** Who follows whom. Every step that fails throws, with a text for the user. */
+export const FollowService = {
+  async getFollowing(userId: string): Promise<AuthorRef[]> {
+    const list = await askCommunity('获取关注列表', request('GET', '/follow/following', { userId }));
+    return Array.isArray(list) ? list.filter(isObject).map(followedUser) : [];
+  },
+
+  isFollowing: async (userId: string, followerId: string) =>
+    (await askCommunity('查询关注状态', request('GET', `/follow/check/${userId}`, { followerId }))) === true,
+
+  follow: (userId: string, followerId: string) =>
+    askCommunity('关注', request('POST', `/follow/${userId}`, { followerId })),
+
+  unfollow: (userId: string, followerId: string) =>
+    askCommunity('取消关注', request('DELETE', `/follow/${userId}`, { followerId })),
+
+  async getStats(userId: string) {
+    const stats = objectOf(await askCommunity('获取关注统计', request('GET', '/follow/stats', { userId })));
+    return { following: countOf(stats.followingCount) ?? 0, followers: countOf(stats.followersCount) ?? 0 };
+  },
+
+  /** The newest posts of a user. */
+  async getUserPosts(userId: string): Promise<PostRecord[]> {
+    const path = `/posts/user/${userId}`;
+    const data = await askCommunity('获取用户帖子', request('GET', path, { page: 0, size: 20 }));
+    return isObject(data) ? listIn(data, 'posts').map(PostRecord.fromJson) : [];
+  },
+};
+
+/** Lists name the followed user directly, or in an object of their own. */
+function followedUser(entry: JsonObject): AuthorRef {
+  const user = isObject(entry.followed) ? entry.followed : entry;
+  const author = authorOfComment(user);
+  return { ...author, id: author.id || (textOf(entry.followedId) ?? '') };
+}

@@ -1,0 +1,61 @@
+import { config } from '../../app/config';
+import { isObject, type JsonObject } from '../../app/json';
+import { log } from '../../app/log';
+import { ApiClient, type ApiRequest } from '../../app/net/api_client';
+import { ApiException } from '../../app/net/api_response';
+import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { textOf } from './read';
+
+/** A message about what another user did. */
+export interface NotificationItem {
+  id: string;
+  type: string;
+  title: string;
+  content: string;
+  isRead: boolean;
+  createdAt?: LocalDateTime;
+  senderId?: string;
+  /** The post that it is about. */
+  postId?: string;
+}
+
+const SUCCESS = 200;
+
+async function ask(method: ApiRequest['method'], path: string, query: ApiRequest['query']): Promise<unknown> {
+  const request = { method, base: config.communityBase, path: `/notifications${path}`, query };
+  const { status, body } = await ApiClient.shared.send(request);
+  if (status === SUCCESS && isObject(body) && body.code === SUCCESS) return body.data;
+  throw new ApiException(status, '消息服务暂时不可用');
+}
+
+/** Tells an author of what was done. It is no step of its own: when it fails, nobody is bothered. */
+const tell = (path: string, query: ApiRequest['query']) =>
+  ask('POST', path, query).catch((error) => log.warn(`❌ 通知失败 ${path}`, error));
+
+export const NotificationService = {
+  async getNotifications(userId: string): Promise<NotificationItem[]> {
+    const data = await ask('GET', '', { userId, page: 0, size: 20 });
+    const list = isObject(data) ? data.notifications : data;
+    return Array.isArray(list) ? list.filter(isObject).map(readNotification) : [];
+  },
+
+  markAsRead: async (id: string, userId: string) => (await ask('PUT', `/${id}/read`, { userId })) === true,
+  markAllAsRead: async (userId: string) => (await ask('PUT', '/read-all', { userId })) === true,
+
+  tellOfLike: (postId: string, senderId: string, userId: string) =>
+    tell('/like', { userId, senderId, postId, postTitle: 'post' }),
+  tellOfFavorite: (postId: string, senderId: string, userId: string) =>
+    tell('/favorite', { userId, senderId, postId, postTitle: 'post' }),
+  tellOfFollow: (senderId: string, userId: string) => tell('/follow', { userId, senderId }),
+};
+
+const readNotification = (json: JsonObject): NotificationItem => ({
+  id: textOf(json.notificationId) ?? '',
+  type: textOf(json.type) ?? '',
+  title: textOf(json.title) ?? '',
+  content: textOf(json.content) ?? '',
+  isRead: json.isRead === true || json.isRead === 1,
+  createdAt: LocalDateTime.tryParse(String(json.createTime ?? '')),
+  senderId: textOf(json.senderId),
+  postId: textOf(json.relatedId),
+});

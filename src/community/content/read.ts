@@ -1,0 +1,34 @@
+import { isObject, type JsonObject } from '../../app/json';
+
+/** The first of several keys whose value a reader can use. */
+export function firstOf<T>(json: JsonObject, keys: string[], read: (value: unknown) => T | undefined): T | undefined {
+  for (const key of keys) {
+    const value = json[key] ?? undefined;
+    const result = value === undefined ? undefined : read(value);
+    if (result !== undefined) return result;
+  }
+  return undefined;
+}
+
+export const textOf = (value: unknown): string | undefined =>
+  typeof value === 'object' || value === undefined ? undefined : String(value);
+
+export function countOf(value: unknown): number | undefined {
+  if (typeof value === 'string') return /^\s*[+-]?\d+\s*$/.test(value) ? Number(value) : undefined;
+  return Number.isInteger(value) ? (value as number) : undefined;
+}
+
+export function flagOf(value: unknown): boolean | undefined {
+  if (typeof value === 'boolean') return value;
+  if (typeof value === 'number') return value !== 0;
+  const word = String(value).trim().toLowerCase();
+  if (word === 'true' || word === '1') return true;
+  return word === 'false' || word === '0' ? false : undefined;
+}
+
+/** The list that stands under the first of several keys; empty when none holds anything. */
+export function listIn(json: JsonObject, ...keys: string[]): JsonObject[] {
+  const list = firstOf(json, keys, (value) => value) ?? [];
+  if (Array.isArray(list) && list.every(isObject)) return list;
+  throw new TypeError('返回数据格式错误');
+}
