@@ -12,7 +12,7 @@ interface PeriodStripProps<Period> {
   onPick: (index: number) => void;
   /** Said where there are no periods. */
   hint?: string;
-  /** Periods below one another, for strips that stand side by side. */
+  /** Periods below one another, for strips that stand side by side where there is room. */
   upright?: boolean;
   /** Shown in grey: none of them can be chosen now. */
   idle?: boolean;
@@ -65,7 +65,7 @@ export function PeriodStrip<Period>(props: PeriodStripProps<Period>) {
 function walk(event: KeyboardEvent) {
   const cell = event.target as HTMLElement;
   const strip = cell.closest('section')!;
-  const upright = 'upright' in strip.dataset;
+  const upright = getComputedStyle(cell.parentElement!).flexDirection === 'column';
   const isAlong = /Up|Down/.test(event.key) === upright;
   const forward = /Down|Right/.test(event.key);
   if (!/^Arrow/.test(event.key)) return;

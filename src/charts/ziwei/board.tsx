@@ -57,30 +57,13 @@ export const ZiweiBoard = observer(function ZiweiBoard({ board, settings }: Boar
 
 /** Where a line to a palace ends on the edge of the centre, in percent of it: the point nearest to the palace's middle. */
 function endOf(palace: number) {
-  const [column, row] = CELLS[palace];
   const along = (cell: number) => Math.min(Math.max(cell * 50 - 25, 0), 100);
-  return { x: along(column), y: along(row) };
+  return { x: along(COLUMNS[palace]), y: along(ROWS[palace]) };
 }
 
-/** Column and row of each palace, 寅 first. */
-const CELLS = [
-  ...[
-    [0, 3],
-    [0, 2],
-    [0, 1],
-    [0, 0],
-    [1, 0],
-    [2, 0],
-  ],
-  ...[
-    [3, 0],
-    [3, 1],
-    [3, 2],
-    [3, 3],
-    [2, 3],
-    [1, 3],
-  ],
-];
+/** Where the palaces stand, 寅 first. */
+const COLUMNS = [0, 0, 0, 0, 1, 2, 3, 3, 3, 3, 2, 1];
+const ROWS = [3, 2, 1, 0, 0, 0, 0, 1, 2, 3, 3, 3];
 
 function lineBetween(from: number, to: number) {
   const [start, end] = [endOf(from), endOf(to)];

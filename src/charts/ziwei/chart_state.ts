@@ -169,14 +169,14 @@ export class ZiweiBoardState {
     this.root = (this.root + 1) % 3;
   }
 
+  toggleMask() {
+    this.masked = !this.masked;
+  }
+
   /** The view tells the pixels of a palace, which change with the window and with the fingers. */
   setPalaceSize(width: number, height: number) {
     this.starsPerRow = Math.floor((width - 3) / SMALLEST_STAR);
     this.isSmall = height < SMALL_PALACE;
-  }
-
-  toggleMask() {
-    this.masked = !this.masked;
   }
 
   get decades() {
@@ -233,7 +233,7 @@ export class ZiweiBoardState {
   get shownLayers(): [PeriodName, FlowLayer][] {
     return PERIODS.flatMap(([name, layer]) => {
       const flow = this.isShown(layer) && this.layers[name];
-      return flow ? [[name, flow] as [PeriodName, FlowLayer]] : [];
+      return flow ? [[name, flow]] : [];
     });
   }
 
@@ -262,13 +262,11 @@ export type PeriodName = 'decade' | 'year' | 'age' | 'month' | 'day' | 'hour';
 export type PeriodLayers = Readonly<Record<PeriodName, FlowLayer | undefined>>;
 
 /** The periods with the circles that show them. */
-const PERIODS: readonly (readonly [PeriodName, layer: number])[] = [
-  ...([
-    ['decade', 1],
-    ['year', 2],
-    ['age', 2],
-    ['month', 3],
-    ['day', 4],
-    ['hour', 5],
-  ] as const),
-];
+const PERIODS = [
+  ['decade', 1],
+  ['year', 2],
+  ['age', 2],
+  ['month', 3],
+  ['day', 4],
+  ['hour', 5],
+] as const;

@@ -118,8 +118,6 @@ const FIVE_ELEMENTS_TEXTS = {
   fire6th: '火六局',
 } as const;
 
-/** The names of periods; the scopes of stars are among them. */
-export type PeriodName = keyof typeof PERIOD_TEXTS;
 export type GenderName = keyof typeof GENDER_TEXTS;
 export type PalaceName = keyof typeof PALACE_TEXTS;
 export type StarName = keyof typeof STAR_TEXTS;
