@@ -26,8 +26,14 @@ beforeEach(async () => {
   records = new ChartRecordStore(store);
 });
 
-function openBazhai(options = {}) {
-  const state = new SecondTabbarState(bazhaiMethod, input, bazhaiMethod.cast(input), options, records);
+function openBazhai(options = {}, question = {}) {
+  const state = new SecondTabbarState(
+    bazhaiMethod,
+    { ...input, ...question },
+    bazhaiMethod.cast(input),
+    options,
+    records,
+  );
   state.start();
   return state;
 }
@@ -50,6 +56,21 @@ describe('an open chart', () => {
     expect(others).toEqual([]);
     expect(record.notes).toMatch(/门在东南.*灶在西/);
     expect(third.notes.note).toBe(record.notes);
+  });
+
+  test('keeps the questions apart that are asked at one moment', async () => {
+    for (const question of [
+      { matter: '求财' },
+      { matter: '出行' },
+      { matter: '出行', owner: '王芳' },
+      { matter: '出行' },
+    ]) {
+      const chart = openBazhai({}, question);
+      await chart.save();
+      await chart.save();
+    }
+    const told = records.loadAll().map(({ guaZhu, qiGuaShiXiang }) => `${guaZhu}${qiGuaShiXiang}`);
+    expect(told).toEqual(['王芳出行', '李明出行', '李明求财']);
   });
 
   test('shows the note that another window saves, and loses neither when both are edited', async () => {

@@ -102,8 +102,9 @@ export class SecondTabbarState {
     const texts = { ...TEXTS, ...this.method.texts };
     this.saving = true;
     try {
-      const record = this.draftRecord();
-      if (!record) return false;
+      const draft = this.draftRecord();
+      if (!draft) return false;
+      const record = this.recordId ? draft : besideOtherQuestions(draft, this.records);
       const result = await this.records.save(record);
       if (result === 'error') {
         ToastService.error(this.records.failureText(texts.failed));
@@ -133,4 +134,14 @@ function recordOf(method: ChartMethod, draft: RecordDraft, id?: string) {
     qiGuaTime: draft.time,
     paiPanParams: draft.params,
   });
+}
+
+/** One moment's chart answers many questions: about another matter or for another person it is a record of its own. */
+function besideOtherQuestions(record: ChartRecord, records: ChartRecordStore) {
+  const { guaZhu, qiGuaShiXiang, qiGuaTime, shuShuType, paiPanParams } = record;
+  const stored = records.findById(record.id);
+  const isSame = (stored?.guaZhu ?? guaZhu) === guaZhu && (stored?.qiGuaShiXiang ?? qiGuaShiXiang) === qiGuaShiXiang;
+  if (isSame) return record;
+  const id = ChartRecord.makeId({ ...paiPanParams, guaZhu, qiGuaShiXiang }, qiGuaTime, shuShuType);
+  return record.copyWith({ id });
 }
