@@ -176,7 +176,8 @@ export class LunarDate extends CalendarValue {
   }
 
   get nextDay() {
-    return this.addDays(1);
+    const { lunarMonth, day } = this;
+    return day < lunarMonth.dayCount ? new LunarDate(lunarMonth, day + 1) : this.addDays(1);
   }
 
   get dayName() {
