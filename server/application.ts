@@ -3,6 +3,7 @@ import { avatarFiles } from './backend/avatars';
 import { backend, backendParts } from './backend/backend';
 import { carouselFiles } from './backend/carousel';
 import { productPage } from './backend/shop';
+import { consultant } from './consultant';
 import { contentFiles } from './content/content';
 import type { Database } from './database';
 import { forwardBelow, forwardFiles, forwardTo } from './forward';
@@ -37,6 +38,7 @@ export function createApplication(surroundings: Surroundings) {
   if (communityHost) application.all('/community/*', forwardBelow(communityHost));
   else application.route('/community/api', ownBackend);
 
+  application.post('/ai/chat', consultant(settings, application));
   application.all('/notify/*', hosts.notification ? forwardBelow(hosts.notification) : notSetUp);
   application.all('/files/*', hosts.asset ? forwardFiles(hosts.asset) : notSetUp);
   application.all('/feedback/*', hosts.feedback ? forwardBelow(hosts.feedback) : notSetUp);

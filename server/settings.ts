@@ -6,6 +6,8 @@ export interface Settings {
   webFolder: string;
   /** Hosts that requests are forwarded to. Without an API host this server answers itself. */
   hosts: Hosts;
+  /** The service that answers questions, and the key that it asks for. */
+  chat?: { host: string; key: string; model: string };
   /** Another server stands in front and names the clients. */
   behindProxy?: boolean;
   /** Takes codes of WeChat that anybody can write: for tests only. */
@@ -38,9 +40,15 @@ export function readSettings(environment: NodeJS.ProcessEnv): Settings {
       update: hostOf(environment, 'UPDATE_HOST'),
       feedback: hostOf(environment, 'FEEDBACK_HOST'),
     },
+    chat: chatOf(environment),
     behindProxy: environment.BEHIND_PROXY === '1',
     wechatTest: environment.WECHAT_TEST === '1',
   };
+}
+
+function chatOf(environment: NodeJS.ProcessEnv): Settings['chat'] {
+  const host = hostOf(environment, 'CHAT_HOST');
+  return host ? { host, key: environment.CHAT_KEY ?? '', model: environment.CHAT_MODEL || 'deepseek-chat' } : undefined;
 }
 
 function portOf(text = ''): number {

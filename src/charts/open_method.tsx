@@ -10,6 +10,7 @@ import { openChart } from './common/open_chart';
 import { CastingRefusal } from './common/rules/casting_refusal';
 import { type MethodEntry, methodNamed, methodOf } from './methods';
 import { type ChartRecord, chartRecords } from './records/chart_records';
+import { TaiyiChartPage } from './taiyi_page';
 
 /** Opens the input page of a method; one that isn't built says so. */
 export function openMethod(method: MethodEntry) {
@@ -65,6 +66,10 @@ interface RecordCardTarget {
 export async function openChartFromRecordCard({ recordId, method, params = [], readOnly }: RecordCardTarget) {
   const record = recordId ? chartRecords.findById(recordId) : undefined;
   if (record) return openChartRecord(record, { readOnly });
+  if (method.trim() === '太乙神数') {
+    void openPage(<TaiyiChartPage />);
+    return true;
+  }
   const school = ['道家', '江氏'].find((name) => params.some((text) => text.includes(name)));
   const entry = methodNamed(method.includes('（') ? method : `${method.trim()}（${school}）`);
   if (entry) openMethod(entry);

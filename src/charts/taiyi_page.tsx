@@ -1,0 +1,15 @@
+import { useState } from 'react';
+import { Page } from '../app/ui/page';
+import { PillTabs } from '../app/ui/pill_tabs';
+import { EmptyState } from '../app/ui/status';
+import { KnowledgeCard } from './common/knowledge_card';
+
+/** 太乙神数 can't be cast yet. Only record cards of others lead here. */
+export function TaiyiChartPage() {
+  const [tab, setTab] = useState(1);
+  return (
+    <Page title="太乙神数" header={<PillTabs tabs={['解读', '排盘']} selected={tab} onSelect={setTab} />}>
+      {tab === 0 ? <KnowledgeCard /> : <EmptyState icon="taiji" title="这里啥也没有啊" />}
+    </Page>
+  );
+}
