@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { MemoryStorage } from '../../app/stores/preference_storage';
 import { PreferenceStore } from '../../app/stores/preferences';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
@@ -48,4 +48,23 @@ test('stored settings are read as they were written, odd ones take their default
 
   await restoreSettings(store);
   expect(Object.values(storedSettings(store).displayItems).filter(Boolean)).toHaveLength(13);
+});
+
+test('magnetic north follows the place of birth while it is corrected by itself', async () => {
+  const place = { latitude: 39.9, longitude: 116.4 };
+  const owner = {
+    name: '',
+    gender: '男',
+    birthTime: at('1990-05-20 12:00'),
+    useTrueSolarTime: false,
+    ...place,
+  } as const;
+  const state = new QizhengChartState(owner);
+  state.start();
+  expect(state.settings.magneticDeclination).toBe(0);
+  await changeSettings({ autoDeclination: true });
+  // About seven and a half degrees west of north in Beijing.
+  await vi.waitFor(() => expect(state.settings.magneticDeclination).toBeCloseTo(7.5, 0));
+  state.life.end();
+  await restoreSettings();
 });

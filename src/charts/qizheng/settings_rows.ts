@@ -16,6 +16,8 @@ export interface SettingRow {
   /** What a choice changes, where it is more than the field. */
   change?(value: number, settings: QizhengSettings): SettingChanges;
   shown?(settings: QizhengSettings): boolean;
+  /** Shown, but set by other means. */
+  fixed?(settings: QizhengSettings): boolean;
 }
 
 export interface SettingsSection {
@@ -94,7 +96,7 @@ export const SETTINGS_SECTIONS: readonly SettingsSection[] = [
     rows: [
       { label: '自行修正磁偏度数', field: 'autoDeclination' },
       { label: '座山度数', field: 'facingMountainDegree' },
-      { label: '磁北度数', field: 'magneticDeclination' },
+      { label: '磁北度数', field: 'magneticDeclination', fixed: ({ autoDeclination }) => autoDeclination },
       { label: '立命方式', field: 'dateSelectionLifeMethod', choices: choices('日出立命', '日落立命') },
       {
         label: '动盘选择',

@@ -101,7 +101,11 @@ function SettingView({ row, settings }: { row: SettingSpec; settings: QizhengSet
   }
   return (
     <SettingRow label={label}>
-      <DegreeField label={label} value={value as number} onChange={(degrees) => changeSettings({ [field]: degrees })} />
+      <DegreeField
+        label={label}
+        value={value as number}
+        onChange={row.fixed?.(settings) ? undefined : (degrees) => changeSettings({ [field]: degrees })}
+      />
     </SettingRow>
   );
 }
