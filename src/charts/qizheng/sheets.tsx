@@ -16,58 +16,62 @@ import { wheelPalette } from './wheel/palette';
 export const SHENSHA_RINGS = { 本命: 'shensa', 流年: 'lnshensa', 天盘: 'tpshensa' } as const;
 export type ShenshaRing = keyof typeof SHENSHA_RINGS;
 
-const open = (view: ReactNode, label: string) =>
-  void (isWide(currentLayout()) ? openDialog : openSheet)(view, { label });
+/** From below on a phone, as wide as it is; else in the middle. */
+function open(title: string, content: ReactNode) {
+  const wide = isWide(currentLayout());
+  const card = (
+    <DialogCard title={title} closable width={wide ? 480 : 640}>
+      {content}
+    </DialogCard>
+  );
+  void (wide ? openDialog : openSheet)(card, { label: title });
+}
 
 /** 神煞注解: the spirits of a palace, counted from 子, with what they stand for. */
 export function openPalaceShensha({ chart }: QizhengChartState, palace: number, ring: ShenshaRing) {
   const title = `${BRANCHES[palace]}宫 ${ring}神煞`;
   const names = chart[SHENSHA_RINGS[ring]]?.[palace] ?? [];
   open(
-    <DialogCard title={title} closable width={480}>
-      {names.length > 0 ? (
-        <ul className={styles.spirits}>
-          {names.map((name, i) => (
-            <li key={i}>
-              <b>{name}</b>
-              <span>{shenshaNote(name)}</span>
-            </li>
-          ))}
-        </ul>
-      ) : (
-        <p className={styles.nothing}>该宫无神煞</p>
-      )}
-    </DialogCard>,
     title,
+    names.length > 0 ? (
+      <ul className={styles.spirits}>
+        {names.map((name, i) => (
+          <li key={i}>
+            <b>{name}</b>
+            <span>{shenshaNote(name)}</span>
+          </li>
+        ))}
+      </ul>
+    ) : (
+      <p className={styles.nothing}>该宫无神煞</p>
+    ),
   );
 }
 
 /** 星耀参数: where each body stands, how it moves, what it stands for and with whom it shares a lord. */
-export const openBodySheet = (state: QizhengChartState) => open(<BodySheet state={state} />, '星耀参数');
+export const openBodySheet = (state: QizhengChartState) => open('星耀参数', <BodyList state={state} />);
 
-const BodySheet = observer(function BodySheet({ state: { chart } }: { state: QizhengChartState }) {
+const BodyList = observer(function BodyList({ state: { chart } }: { state: QizhengChartState }) {
   const palette = wheelPalette(themeStore.dark);
   return (
-    <DialogCard title="星耀参数" closable width={480}>
-      <ul className={styles.bodies}>
-        {BODIES.map((body, i) => {
-          const [mansion, mansionDegree, palace, palaceDegree] = chart.gong[i];
-          const [motion, motionColour] = motionOf(chart.Xsnfl.xingL, i, palette);
-          return (
-            <li key={body} style={{ '--tone': palette.bodies[i] } as CSSProperties}>
-              <b className={styles.body}>{body}</b>
-              <span className={styles.place}>
-                {`${palace}宫 ${palaceDegree}°`}
-                <small>{`${mansion}宿 ${mansionDegree}°`}</small>
-              </span>
-              {motion && <span style={{ color: motionColour }}>{motion}</span>}
-              <Tags label="化曜" texts={chart.huayao2[i].slice(1)} />
-              <Tags label="同经" texts={chart.zhu.tongluo[i]} />
-            </li>
-          );
-        })}
-      </ul>
-    </DialogCard>
+    <ul className={styles.bodies}>
+      {BODIES.map((body, i) => {
+        const [mansion, mansionDegree, palace, palaceDegree] = chart.gong[i];
+        const [motion, motionColour] = motionOf(chart.Xsnfl.xingL, i, palette);
+        return (
+          <li key={body} style={{ '--tone': palette.bodies[i] } as CSSProperties}>
+            <b className={styles.body}>{body}</b>
+            <span className={styles.place}>
+              {`${palace}宫 ${palaceDegree}°`}
+              <small>{`${mansion}宿 ${mansionDegree}°`}</small>
+            </span>
+            {motion && <span style={{ color: motionColour }}>{motion}</span>}
+            <Tags label="化曜" texts={chart.huayao2[i].slice(1)} />
+            <Tags label="同经" texts={chart.zhu.tongluo[i]} />
+          </li>
+        );
+      })}
+    </ul>
   );
 });
 
