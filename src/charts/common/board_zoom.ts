@@ -38,6 +38,8 @@ export class ZoomPlace {
 /** Keeps the place of a board while it isn't shown. */
 export interface ZoomKeeper {
   place: ZoomPlace;
+  /** The fingers rest, and the board is laid out at its place: what is painted by hand can be painted sharp. */
+  onRest?(): void;
 }
 
 /** The centre of the fingers and how far they are apart. */
@@ -182,5 +184,6 @@ export class BoardZoom {
     style.width = style.height = `${100 * place.scale}%`;
     style.left = `${100 * place.x}%`;
     style.top = `${100 * place.y}%`;
+    this.keeper.onRest?.();
   }
 }

@@ -3,8 +3,6 @@ import { type ZoomKeeper, ZoomPlace } from '../../common/board_zoom';
 import { paintWheel } from './paint';
 import type { Pen } from './pen';
 
-const REST_MILLISECONDS = 180;
-
 /** Filled by the view. */
 interface Place<E> {
   current: E | null;
@@ -22,24 +20,14 @@ export class WheelCanvas implements ZoomKeeper {
   readonly part: Place<HTMLCanvasElement> = { current: null };
   /** What is shown. */
   pen?: Pen;
-  private zoom = new ZoomPlace();
-  private stopWaiting = () => {};
+  place = new ZoomPlace();
+  private paintedSide = 0;
 
   start() {
-    const observer = new ResizeObserver(() => this.paint());
+    const observer = new ResizeObserver(() => this.side !== this.paintedSide && this.paint());
     observer.observe(this.frame.current!);
     this.life.own(() => observer.disconnect());
     this.life.listen(document.fonts, 'loadingdone', () => this.paint());
-  }
-
-  get place() {
-    return this.zoom;
-  }
-
-  set place(place: ZoomPlace) {
-    this.zoom = place;
-    this.stopWaiting();
-    this.stopWaiting = this.life.after(REST_MILLISECONDS, () => this.paintPart());
   }
 
   show(pen: Pen) {
@@ -47,23 +35,37 @@ export class WheelCanvas implements ZoomKeeper {
     this.paint();
   }
 
+  onRest() {
+    this.paintPart();
+  }
+
+  private get side() {
+    return this.frame.current!.clientWidth;
+  }
+
   private paint() {
+    this.paintedSide = this.side;
     this.paintOn(this.whole.current!, new ZoomPlace());
     this.paintPart();
   }
 
   private paintPart() {
-    const { zoom } = this;
+    const { place } = this;
     const part = this.part.current!;
-    part.hidden = !zoom.isZoomed;
-    if (!zoom.isZoomed) return;
-    const percent = (share: number) => `${(100 * share) / zoom.scale}%`;
-    Object.assign(part.style, { left: percent(-zoom.x), top: percent(-zoom.y), width: percent(1), height: percent(1) });
-    this.paintOn(part, zoom);
+    part.hidden = !place.isZoomed;
+    if (!place.isZoomed) return;
+    const percent = (share: number) => `${(100 * share) / place.scale}%`;
+    Object.assign(part.style, {
+      left: percent(-place.x),
+      top: percent(-place.y),
+      width: percent(1),
+      height: percent(1),
+    });
+    this.paintOn(part, place);
   }
 
   private paintOn(canvas: HTMLCanvasElement, { scale, x, y }: ZoomPlace) {
-    const side = this.frame.current!.clientWidth;
+    const { side } = this;
     if (!this.pen || !side) return;
     const density = devicePixelRatio;
     const pixels = Math.round(side * density);

@@ -1,0 +1,72 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { button } from './chart_form';
+import { DESKTOP, openSignedIn, PHONE, storePreferences } from './harness';
+
+const BIRTH = {
+  ...{ id: '1', name: '甲先生', gender: '男', birthDate: '1990-05-06T08:05:00.000', category: '家人', notes: '' },
+  ...{ createdAt: '2024-01-01T00:00:00.000', updatedAt: '2024-01-01T00:00:00.000' },
+};
+
+async function openWheel(size: typeof PHONE) {
+  const page = await openSignedIn(size);
+  // 角距线 and 点击转宫 are off at first.
+  await storePreferences(page, {
+    ...{ user_characters_list: [JSON.stringify(BIRTH)], qzsy_xianshi_4: true, qzsy_xianshi_28: true },
+  });
+  await page.reload();
+  await page.getByRole('navigation').getByText('工具', { exact: true }).click();
+  await page.getByText('七政四余', { exact: true }).click();
+  await button(page, '选择命主').click();
+  await button(page, /^命主信息/).click();
+  await page.getByRole('dialog').getByText('甲先生', { exact: true }).click();
+  await button(page, /^(排盘|开始分析)$/).click();
+  await page.getByRole('region', { name: '星盘' }).waitFor();
+  return page;
+}
+
+/** A point of the wheel: the distance from its centre in units of which it has 1040, and the angle from the right. */
+async function pointOf(page: Page, radius: number, angle: number) {
+  const { x, y, width } = (await page.getByRole('region', { name: '星盘' }).boundingBox())!;
+  const [turn, distance] = [(angle * Math.PI) / 180, (radius * width) / 1040];
+  return [x + width / 2 + Math.cos(turn) * distance, y + width / 2 + Math.sin(turn) * distance] as const;
+}
+
+/** What the canvas shows, as a text that changes with it. */
+const pictureOf = (page: Page) =>
+  page.evaluate(() => document.querySelector<HTMLCanvasElement>('canvas')!.toDataURL().slice(-20_000));
+
+test.each([
+  ['phone', PHONE],
+  ['desktop', DESKTOP],
+])('the wheel turns its palaces, tells of spirits, leads to an age and is enlarged on a %s', async (_, size) => {
+  const page = await openWheel(size);
+  const tap = async (radius: number, angle: number) => page.mouse.click(...(await pointOf(page, radius, angle)));
+
+  await expect.poll(() => pictureOf(page)).not.toMatch(/^A+$/);
+  const natal = await pictureOf(page);
+  await tap(195, 45);
+  await expect.poll(() => pictureOf(page)).not.toBe(natal);
+  await tap(100, 45);
+  await expect.poll(() => pictureOf(page)).toBe(natal);
+
+  await page.mouse.move(...(await pointOf(page, 300, 10)));
+  await page.mouse.down();
+  await page.mouse.move(...(await pointOf(page, 250, 90)));
+  await page.mouse.up();
+  expect(await page.locator('canvas ~ svg g').getAttribute('transform')).toMatch(/^rotate\((89|90)/);
+
+  await page.mouse.move(...(await pointOf(page, 430, 75)));
+  await page.mouse.down();
+  const spirits = page.getByRole('dialog', { name: '子宫 本命神煞' });
+  await spirits.waitFor();
+  await page.mouse.up();
+  await page.keyboard.press('Escape');
+  await spirits.waitFor({ state: 'detached' });
+
+  await tap(490, 331);
+  await button(page, /^流年 (1999|2000)-/).waitFor();
+
+  await page.mouse.dblclick(...(await pointOf(page, 300, 200)));
+  await expect.poll(() => page.locator('canvas').nth(1).isVisible()).toBe(true);
+});
