@@ -1,8 +1,10 @@
+import { autorun } from 'mobx';
 import { expect, test, vi } from 'vitest';
 import { MemoryStorage } from '../../app/stores/preference_storage';
 import { PreferenceStore } from '../../app/stores/preferences';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { type DialUnit, QizhengChartState, stepped } from './chart_state';
+import { qizhengShenshaItems } from './engine/setting_items';
 import { DEFAULT_QIZHENG_SETTINGS } from './engine/settings';
 import { changeSettings, changeSwitches, restoreSettings, storedSettings } from './stored_settings';
 
@@ -66,5 +68,24 @@ test('magnetic north follows the place of birth while it is corrected by itself'
   // About seven and a half degrees west of north in Beijing.
   await vi.waitFor(() => expect(state.settings.magneticDeclination).toBeCloseTo(7.5, 0));
   state.life.end();
+  await restoreSettings();
+});
+
+test('a moment beyond the calendar shows no chart, and the dials lead back', () => {
+  const owner = { name: '', gender: '男', birthTime: at('9999-12-31 12:00'), useTrueSolarTime: false } as const;
+  const state = new QizhengChartState(owner);
+  expect(state.failure).toContain('超出');
+  state.turnDial('year', -10);
+  expect([state.failure, state.chart.bazi.length]).toEqual([undefined, 9]);
+});
+
+test('all switches of a section are turned in one step', async () => {
+  let charts = 0;
+  const owner = { name: '', gender: '男', birthTime: at('1990-05-20 12:00'), useTrueSolarTime: false } as const;
+  const state = new QizhengChartState(owner);
+  const stop = autorun(() => state.chart && charts++);
+  await changeSwitches('natalShensha', Object.fromEntries(qizhengShenshaItems.map(({ id }) => [id, true])));
+  expect(charts).toBe(2);
+  stop();
   await restoreSettings();
 });

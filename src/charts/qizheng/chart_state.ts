@@ -96,7 +96,7 @@ export class QizhengChartState {
       return this.chart && undefined;
     } catch (error) {
       log.warn('排盘失败', error);
-      return error instanceof Error ? error.message : String(error);
+      return error instanceof RangeError ? '此时间超出可排盘的年代，请另选时间' : String(error);
     }
   }
 
