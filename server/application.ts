@@ -38,11 +38,14 @@ export function createApplication(surroundings: Surroundings) {
   if (communityHost) application.all('/community/*', forwardBelow(communityHost));
   else application.route('/community/api', ownBackend);
 
-  application.post('/ai/chat', consultant(settings, application));
   application.all('/notify/*', hosts.notification ? forwardBelow(hosts.notification) : notSetUp);
   application.all('/files/*', hosts.asset ? forwardFiles(hosts.asset) : notSetUp);
   application.all('/feedback/*', hosts.feedback ? forwardBelow(hosts.feedback) : notSetUp);
   application.all('/update/*', hosts.update ? forwardBelow(hosts.update) : noNews);
+
+  const profileOf = async (authorization: string) =>
+    application.request('/api/user/profile', { headers: { Authorization: authorization } });
+  application.route('/ai', consultant(settings.chat, profileOf));
 
   application.route('/', staticFiles(settings));
   return application;

@@ -6,8 +6,8 @@ export interface Settings {
   webFolder: string;
   /** Hosts that requests are forwarded to. Without an API host this server answers itself. */
   hosts: Hosts;
-  /** The service that answers questions, and the key that it asks for. */
-  chat?: { host: string; key: string; model: string };
+  /** Answers the questions to the AI consultant. */
+  chat?: ChatService;
   /** Another server stands in front and names the clients. */
   behindProxy?: boolean;
   /** Takes codes of WeChat that anybody can write: for tests only. */
@@ -21,6 +21,17 @@ export interface Hosts {
   asset?: string;
   update?: string;
   feedback?: string;
+}
+
+/** A service that speaks the common chat-completion protocol. */
+export interface ChatService {
+  /** Its address, up to what stands before "/chat/completions". */
+  host: string;
+  /** Services on this machine mostly need none. */
+  key?: string;
+  model: string;
+  /** What one user may ask. */
+  questionsPerHour: number;
 }
 
 /** What stops the start and the person who starts the server can mend. Shown without a stack. */
@@ -46,9 +57,12 @@ export function readSettings(environment: NodeJS.ProcessEnv): Settings {
   };
 }
 
-function chatOf(environment: NodeJS.ProcessEnv): Settings['chat'] {
+function chatOf(environment: NodeJS.ProcessEnv): ChatService | undefined {
   const host = hostOf(environment, 'CHAT_HOST');
-  return host ? { host, key: environment.CHAT_KEY ?? '', model: environment.CHAT_MODEL || 'deepseek-chat' } : undefined;
+  if (!host) return undefined;
+  const questionsPerHour = Number(environment.CHAT_QUESTIONS || 60);
+  if (!(questionsPerHour > 0)) throw new StartProblem('CHAT_QUESTIONS must be a number above 0.');
+  return { host, key: environment.CHAT_KEY, model: environment.CHAT_MODEL || 'deepseek-chat', questionsPerHour };
 }
 
 function portOf(text = ''): number {
