@@ -2,8 +2,10 @@ import { lazy } from 'react';
 import { PrivacyPolicyPage, UserAgreementPage } from './account/agreement_pages';
 import { LoginPage } from './account/login_page';
 import type { RootPages } from './app/shell/main_shell';
+import { openPage } from './app/shell/open';
 import type { LegalPages } from './app/shell/privacy_dialog';
 import { NotBuiltYetPage } from './app/ui/coming_soon_page';
+import { chartLinks } from './charts/common/chart_links';
 import { HomePage } from './home/home_page';
 
 const ToolsPage = lazy(async () => ({ default: (await import('./home/tools_page')).ToolsPage }));
@@ -11,6 +13,11 @@ const AccountSettingsPage = lazy(async () => ({
   default: (await import('./account/settings_page')).AccountSettingsPage,
 }));
 const MePage = lazy(async () => ({ default: (await import('./account/me_page')).MePage }));
+
+chartLinks.openConsultant = async (chart) => {
+  const { AiChatPage } = await import('./ai/chat_page');
+  void openPage(<AiChatPage chart={chart} />);
+};
 
 /** The pages that the shell shows in its sections. */
 export const rootPages: RootPages = {

@@ -1,5 +1,6 @@
 import { chartMethod } from '../common/chart_method';
 import { ShuShuType } from '../records/shu_shu_type';
+import { bazhaiPrompt } from './ai_prompt';
 import { type BazhaiInput, BazhaiPageState, castBazhai } from './chart_state';
 import { BazhaiPage } from './chart_view';
 import { BazhaiInputPage } from './input_page';
@@ -12,6 +13,7 @@ export const bazhaiMethod = chartMethod({
   createState: (input: BazhaiInput, chart) => new BazhaiPageState(input, chart),
   ChartView: BazhaiPage,
   momentOf: (state) => state.input.time,
+  aiPrompt: bazhaiPrompt,
   texts: { duplicate: '卦象已保存，无需重复保存' },
 
   toRecord({ input, chart }) {

@@ -2,6 +2,7 @@ import { chartMethod } from '../common/chart_method';
 import { OwnerInputPage } from '../common/owner_input_page';
 import { type ChartOwner, ownerOfRecord, ownerParams, UNNAMED } from '../common/owner_section';
 import { ShuShuType } from '../records/shu_shu_type';
+import { baziPrompt } from './ai_prompt';
 import { BaziChartState } from './chart_state';
 import { BaziChartView } from './chart_view';
 import { BAZI_SETTINGS } from './settings';
@@ -15,6 +16,7 @@ export const baziMethod = chartMethod({
   createState: (owner, _chart, settings) => new BaziChartState(owner, settings),
   ChartView: BaziChartView,
   momentOf: (state) => state.owner.birthTime,
+  aiPrompt: baziPrompt,
 
   toRecord: ({ owner }) => ({
     owner: owner.name === UNNAMED ? undefined : owner.name,

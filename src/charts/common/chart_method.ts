@@ -43,8 +43,8 @@ export interface ChartMethod<Input = unknown, Chart = unknown, State = unknown> 
   toRecord(state: State): RecordDraft | string;
   /** Reads a stored record back, of any age; a `CastingRefusal` says why it can't. A chart stored whole needs no cast. */
   fromRecord(record: ChartRecord): Reopened<Input, Chart> | Promise<Reopened<Input, Chart>>;
-  /** The chart as text for the consultant. */
-  aiPrompt?(record: ChartRecord): string | Promise<string>;
+  /** What the consultant is told: how to read such a chart, and the chart as its page shows it. */
+  aiPrompt(state: State, record: ChartRecord): string;
 
   settings?: SettingsSpec;
   /** Opens settings that the method keeps and shows itself, in place of `settings`. */

@@ -1,5 +1,6 @@
 import { chartMethod } from '../common/chart_method';
 import { ShuShuType } from '../records/shu_shu_type';
+import { daliurenPrompt } from './ai_prompt';
 import { DaliurenChartView } from './chart_view';
 import { castDaliuren } from './engine/cast';
 import type { DaliurenChart } from './engine/chart_data';
@@ -15,6 +16,7 @@ export const daliurenMethod = chartMethod({
   createState: (request: DaliurenRequest, chart: DaliurenChart) => ({ request, chart }),
   ChartView: DaliurenChartView,
   momentOf: ({ request }) => request.divineTime,
+  aiPrompt: daliurenPrompt,
 
   toRecord({ request }) {
     const { characterName: owner, question: matter, divineTime: time } = request;

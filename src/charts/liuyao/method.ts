@@ -1,5 +1,6 @@
 import { chartMethod } from '../common/chart_method';
 import { ShuShuType } from '../records/shu_shu_type';
+import { liuyaoPrompt } from './ai_prompt';
 import { LiuyaoChartState } from './chart_state';
 import { LiuyaoChartView } from './chart_view';
 import { castLiuyao, type LiuyaoRequest } from './engine/cast';
@@ -15,6 +16,7 @@ export const liuyaoMethod = chartMethod({
   createState: (_request, chart) => new LiuyaoChartState(chart),
   ChartView: LiuyaoChartView,
   momentOf: (state) => state.time,
+  aiPrompt: liuyaoPrompt,
 
   toRecord: ({ chart, time }) => ({
     owner: chart.guestInfo ?? undefined,

@@ -1,5 +1,6 @@
 import { chartMethod } from '../common/chart_method';
 import { ShuShuType } from '../records/shu_shu_type';
+import { meihuaPrompt } from './ai_prompt';
 import { MeihuaChartState } from './chart_state';
 import { MeihuaChartView } from './chart_view';
 import { castMeihua, type MeihuaRequest } from './engine/cast';
@@ -15,6 +16,7 @@ export const meihuaMethod = chartMethod({
   createState: (_request, chart) => new MeihuaChartState(chart),
   ChartView: MeihuaChartView,
   momentOf: (state) => state.time,
+  aiPrompt: meihuaPrompt,
 
   toRecord: ({ chart, time }) => ({
     owner: chart.guaZhu,

@@ -1,6 +1,7 @@
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { chartMethod } from '../common/chart_method';
 import { ShuShuType } from '../records/shu_shu_type';
+import { qimenPrompt } from './ai_prompt';
 import { QimenChartState } from './chart_state';
 import { QimenChartView } from './chart_view';
 import { castQimen } from './engine/cast';
@@ -16,6 +17,7 @@ export const qimenMethod = chartMethod({
   createState: (request, chart) => new QimenChartState(request, chart),
   ChartView: QimenChartView,
   momentOf: ({ request }) => request.divineTime,
+  aiPrompt: qimenPrompt,
   settings: qimenSettings,
 
   toRecord({ request }) {

@@ -2,6 +2,7 @@ import { isWide } from '../../app/ui/use_layout';
 import { chartMethod } from '../common/chart_method';
 import { type ChartOwner, ownerOfRecord, ownerParams, UNNAMED } from '../common/owner_section';
 import { ShuShuType } from '../records/shu_shu_type';
+import { qizhengPrompt } from './ai_prompt';
 import { QizhengChartState } from './chart_state';
 import { QizhengChartView } from './chart_view';
 import { QizhengInputPage } from './input_page';
@@ -16,6 +17,7 @@ export const qizhengMethod = chartMethod({
   createState: (owner) => new QizhengChartState(owner),
   ChartView: QizhengChartView,
   momentOf: (state) => state.dialMoment,
+  aiPrompt: qizhengPrompt,
 
   toRecord: ({ owner, birthMoment }) => ({
     owner: owner.name === UNNAMED ? undefined : owner.name,

@@ -9,9 +9,10 @@ const MOTIONS = ['', '伏', '留', '速', '迟', '逆'];
 
 /** How a body moves, with its colour. Sun, moon and the four remainders have no motion of this kind. */
 export function motionOf(codes: readonly number[], body: number, { motion }: WheelPalette) {
-  const code = codes[body - 2] ?? 0;
-  return [MOTIONS[code] ?? '', motion[code]] as const;
+  return [motionName(codes, body), motion[codes[body - 2] ?? 0]] as const;
 }
+
+export const motionName = (codes: readonly number[], body: number) => MOTIONS[codes[body - 2] ?? 0] ?? '';
 
 const MARK_TONES: Record<string, string> = { 殿: 'var(--orange)', 垣: 'var(--good)', 旺: 'var(--bad)' };
 

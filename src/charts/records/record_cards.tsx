@@ -31,6 +31,9 @@ export function PickableRecordCard(props: { record: ChartRecord; chosen: boolean
   return <RecordCard {...faceOf(record)} pressed={chosen} corner={mark} onClick={onClick} />;
 }
 
+/** A saved chart that is only shown. */
+export const ShownRecordCard = ({ record }: { record: ChartRecord }) => <RecordCard {...faceOf(record)} />;
+
 /** What a post or note keeps of a chart, so that it can be shown where the chart isn't stored. */
 export interface EmbeddedRecord {
   recordId?: string;
@@ -85,7 +88,7 @@ const faceOf = (record: ChartRecord): RecordFace => ({
 interface RecordCardProps extends RecordFace {
   corner?: ReactNode;
   pressed?: boolean;
-  onClick: () => void;
+  onClick?: () => void;
 }
 
 function RecordCard({ kind, label, title, chips, moment, note, corner, pressed, onClick }: RecordCardProps) {
@@ -94,9 +97,13 @@ function RecordCard({ kind, label, title, chips, moment, note, corner, pressed, 
       {kind ? <MethodEmblem kind={kind} size={40} /> : <Icon name="taiji" size={40} />}
       <div className={styles.content}>
         <header>
-          <button type="button" className={styles.open} aria-pressed={pressed} onClick={onClick}>
-            {title}
-          </button>
+          {onClick ? (
+            <button type="button" className={`${styles.title} ${styles.open}`} aria-pressed={pressed} onClick={onClick}>
+              {title}
+            </button>
+          ) : (
+            <p className={styles.title}>{title}</p>
+          )}
           <span className={styles.corner}>{corner}</span>
         </header>
         <div className={styles.facts}>

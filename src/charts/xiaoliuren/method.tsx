@@ -1,5 +1,6 @@
 import { type ChartMethod, chartMethod, type InputPageProps } from '../common/chart_method';
 import { ShuShuType } from '../records/shu_shu_type';
+import { daojiaPrompt, jiangshiPrompt } from './ai_prompt';
 import { DaojiaChartState, JiangshiChartState } from './chart_states';
 import { DaojiaChartView } from './daojia_view';
 import { castDaojiaXiaoliuren, castJiangshiXiaoliuren, type DaojiaRequest, type JiangshiRequest } from './engine/cast';
@@ -33,6 +34,7 @@ export const daojiaMethod = chartMethod({
   createState: (request: Reread<DaojiaRequest>, chart) => new DaojiaChartState(request, chart),
   ChartView: DaojiaChartView,
   momentOf: (state) => state.time,
+  aiPrompt: daojiaPrompt,
   toRecord,
   fromRecord: reopenDaojia,
   settings: DAOJIA_SETTINGS,
@@ -47,6 +49,7 @@ export const jiangshiMethod = chartMethod({
   createState: (request: Reread<JiangshiRequest>, chart) => new JiangshiChartState(request, chart),
   ChartView: JiangshiChartView,
   momentOf: (state) => state.time,
+  aiPrompt: jiangshiPrompt,
   toRecord,
   fromRecord: reopenJiangshi,
   settings: JIANGSHI_SETTINGS,

@@ -1,6 +1,7 @@
 import { chartMethod } from '../common/chart_method';
 import { RecordParams } from '../records/record_params';
 import { ShuShuType } from '../records/shu_shu_type';
+import { xuankongPrompt } from './ai_prompt';
 import { XuankongChartState, type XuankongInput } from './chart_state';
 import { XuankongChartView } from './chart_view';
 import { type XuankongChartType, xuankongPeriodText } from './engine/options';
@@ -16,6 +17,7 @@ export const xuankongMethod = chartMethod({
   createState: (input, plate) => new XuankongChartState(input, plate),
   ChartView: XuankongChartView,
   momentOf: ({ input }) => input.time,
+  aiPrompt: xuankongPrompt,
   settings: xuankongSettings,
 
   toRecord({ input }) {

@@ -2,6 +2,7 @@ import { chartMethod } from '../common/chart_method';
 import { OwnerInputPage } from '../common/owner_input_page';
 import { type ChartOwner, ownerOfRecord, ownerParams, UNNAMED } from '../common/owner_section';
 import { ShuShuType } from '../records/shu_shu_type';
+import { ziweiPrompt } from './ai_prompt';
 import { castZiwei } from './cast';
 import { STYLES, ZiweiChartState } from './chart_state';
 import { ZiweiChartView } from './chart_view';
@@ -17,6 +18,7 @@ export const ziweiMethod = chartMethod({
   createState: (owner, _chart, settings) => new ZiweiChartState(owner, settings),
   ChartView: ZiweiChartView,
   momentOf: (state) => state.owner.birthTime,
+  aiPrompt: ziweiPrompt,
 
   toRecord: ({ owner, settings }) => ({
     owner: owner.name === UNNAMED ? undefined : owner.name,

@@ -1,0 +1,106 @@
+import { expect, test, vi } from 'vitest';
+import { LocalDateTime } from '../calendar_core/core/local_date_time';
+import { type ChartParams, ChartRecord } from '../charts/records/chart_records';
+import { ShuShuType } from '../charts/records/shu_shu_type';
+import { recordContext } from './record_context';
+
+vi.stubGlobal('window', { innerWidth: 390, innerHeight: 844 });
+
+const contextOf = (shuShuType: ShuShuType, time: string, paiPanParams: ChartParams, qiGuaShiXiang?: string) =>
+  recordContext(new ChartRecord({ shuShuType, qiGuaTime: LocalDateTime.parse(time), paiPanParams, qiGuaShiXiang }));
+
+test('a chart is told with its header, how to read it, and its data', async () => {
+  const { header, text } = await contextOf(ShuShuType.baZhai, '2024-03-05 09:07', { orientation: '坐北朝南' }, '问宅');
+  expect(header).toBe('【术数】八宅\n【事项】问宅\n【时间】2024-03-05 09:07');
+  expect(text.split('\n').slice(2, 12)).toEqual([
+    ...['【时间】2024-03-05 09:07', '', '', expect.stringMatching(/^你是八宅风水师/), '', '【排盘数据】'],
+    ...['- 事项：问宅', '- 起卦时间：2024-03-05 09:07:00.000', '- 原始参数：', '  - orientation: 坐北朝南'],
+  ]);
+  const untitled = await contextOf(ShuShuType.baZhai, '2024-03-05 09:07', { orientation: '坐北朝南' }, ' ');
+  expect(untitled.header).not.toContain('【事项】');
+});
+
+const birth = { name: '安', gender: '男', birthTime: '1990-05-01T08:30:00.000' };
+
+test.each<[string, string, ChartParams, string[]]>([
+  [
+    'SiZhuBaZi',
+    '1990-05-01 08:30',
+    birth,
+    [
+      '- 四柱：年[庚午] 月[庚辰] 日[丙寅] 时[壬辰]',
+      '- 十神：年[偏财] 月[偏财] 日[日主] 时[七杀]',
+      '- 五行分布：木:1、火:2、土:2、金:2、水:1',
+      '  - 辛巳 · 正财 (1991-2000)',
+      '  - 1991：辛未·正财',
+    ],
+  ],
+  [
+    'ZiWeiDouShu',
+    '1984-05-01 08:30',
+    { ...birth, birthTime: '1984-05-01T08:30:00.000' },
+    ['- 生年天干：甲', '- 化禄：廉贞（', '- 化权：破军（', '- 化科：武曲（', '- 化忌：太阳（'],
+  ],
+  [
+    'QiZhengSiYu',
+    '1990-05-01 08:30',
+    { ...birth, latitude: 39.9, longitude: 116.4 },
+    ['- 四柱：庚午 庚辰 丙寅 壬辰', '- 立命：', '  - 日：', '  - 炁：', '- 大运：'],
+  ],
+  [
+    'XuanKongFeiXing',
+    '2010-03-05 09:07',
+    { sanYuanJiuYun: 8, shanXiang: '子山午向', paipanType: '下卦' },
+    ['- 三元九运：下元·八白艮土\n', '  - 离宫  运星:三(禄存)  山星:8  向星:8（午向）'],
+  ],
+  [
+    'MeiHuaYiShu',
+    '2024-02-05 10:00',
+    { mainGua: [1, 1, 1, 1, 1, 1], dongYaoPosition: 1, qiGuaMethod: '指定起卦' },
+    ['- 干支：年甲辰 月丙寅 日己亥 时己巳', '- 动爻：第1爻', '  - 本卦：乾为天', '  - 变卦：天风姤'],
+  ],
+  [
+    'LiuYao',
+    '2024-02-05 10:00',
+    { mainGua: [0, 1, 1, 1, 0, 1], dongYao: [], qiGuaMethod: '指定起卦' },
+    ['- 干支：年甲辰 月丙寅 日己亥 时己巳', '  - 第2爻：官鬼辛亥 · 钗钏金 · 奎-山 [世]（伏:子己丑·霹雳火）'],
+  ],
+  [
+    'QiMenDunJia',
+    '2024-02-05 10:00',
+    {},
+    ['- 设置：时家奇门 + 传统 + 转盘 + 拆补法', '  - 阴阳遁：阳遁', '  - 巽宫 ', ' 天盘:', '- 盘外信息：'],
+  ],
+  [
+    'DaLiuRen',
+    '2024-03-04 10:00',
+    {},
+    ['- 干支：年甲辰 月丙寅 日丁卯 时乙巳', '- 天盘：', '- 地盘：丁 ', '（地盘：巳）', '（地盘：亥）'],
+  ],
+  [
+    'JiangShiXiaoLiuRen',
+    '2024-03-05 09:07',
+    { method: 'time', timeType: '日时' },
+    [
+      '- 起卦时间：2024-03-05 09:07:00.000（农历：正月廿五；',
+      '- 计算方法：时间起卦 (日时)',
+      '- 大安宫：六神=大安；五星=',
+    ],
+  ],
+  [
+    'DaoJiaXiaoLiuRen',
+    '2024-03-05 09:07',
+    { method: 'number', originalNumbers: [1, 2, 3] },
+    [
+      '- 计算方法：数字起卦 (数字)',
+      '- 三宫六神：天=大安(木/',
+      '- 天-人: ',
+      '- 天盘：六神组合=[',
+      '- 原始数字：[1, 2, 3]',
+    ],
+  ],
+])('%s: the consultant is told what the page shows', async (code, time, params, facts) => {
+  const { text } = await contextOf(ShuShuType.fromCode(code)!, time, params);
+  for (const fact of facts) expect(text).toContain(fact);
+  expect(text).not.toMatch(/undefined|null|\[object|NaN/);
+});

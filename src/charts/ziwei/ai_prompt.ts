@@ -1,0 +1,79 @@
+import { fact, knownFact, promptText, promptTime } from '../common/ai_prompt';
+import { UNNAMED } from '../common/owner_section';
+import type { ChartRecord } from '../records/chart_records';
+import { castZiwei } from './cast';
+import type { ZiweiChartState } from './chart_state';
+import type { Astrolabe, Palace } from './engine/model';
+import { mutagenNames, translateKey } from './engine/names';
+import { decadesOf } from './flows';
+import { ziweiConfigOf } from './settings';
+
+export function ziweiPrompt({ owner, settings }: ZiweiChartState, record: ChartRecord) {
+  const { chart, solarTime } = castZiwei(owner, ziweiConfigOf(settings));
+  const { latitude, longitude } = owner;
+  const hasPlace = latitude !== undefined && longitude !== undefined;
+  return promptText(
+    INSTRUCTIONS,
+    [
+      fact('记录时间', promptTime(record.qiGuaTime)),
+      fact('命主', owner.name === UNNAMED ? '' : owner.name),
+      fact('关注事项', record.qiGuaShiXiang),
+      fact('出生时间', promptTime(owner.birthTime)),
+      fact('性别', owner.gender),
+      fact('是否采用真太阳时', solarTime ? '是' : '否'),
+      hasPlace && fact('出生地点', `纬度 ${latitude}, 经度 ${longitude}`),
+      fact('四柱', chart.chineseDate),
+      fact('五行局', translateKey(chart.fiveElementsClass)),
+      fact('命主', translateKey(chart.soul)),
+      fact('身主', translateKey(chart.body)),
+      fact('命宫地支', translateKey(chart.earthlyBranchOfSoulPalace)),
+      fact('身宫地支', translateKey(chart.earthlyBranchOfBodyPalace)),
+      '',
+      '【十二宫星曜】',
+      ...chart.palaces.map((palace) => knownFact(translateKey(palace.name), starNames(palace).join('、'))),
+      '',
+      '【本命四化（生年四化）】',
+      ...mutagenLines(chart),
+      '',
+      '【大限】',
+      ...decadesOf(chart).map(({ range, palace, pillar, title }) =>
+        fact(range.join('-'), title ?? `${translateKey(chart.palaces[palace].name)}（${pillar.name}）`),
+      ),
+    ],
+    '【命盘数据】',
+  );
+}
+
+const starsOf = ({ majorStars, minorStars, adjectiveStars }: Palace) => [
+  ...majorStars,
+  ...minorStars,
+  ...adjectiveStars,
+];
+
+const starNames = (palace: Palace) => starsOf(palace).map(({ name }) => translateKey(name));
+
+function mutagenLines({ rawDates, palaces }: Astrolabe) {
+  const marked = palaces.flatMap((palace) => starsOf(palace).map((star) => ({ ...star, palace })));
+  return [
+    fact('生年天干', rawDates.yearly[0]),
+    ...mutagenNames.map((mutagen) => {
+      const stars = marked.filter((star) => star.mutagen === mutagen);
+      const texts = stars.map(({ name, palace }) => `${translateKey(name)}（${translateKey(palace.name)}）`);
+      return fact(`化${translateKey(mutagen)}`, texts.join('、'));
+    }),
+  ];
+}
+
+const INSTRUCTIONS = `你是一位专业的紫微斗数顾问。应用端已经完成命盘排布（命宫、身宫、三方四正、斗君四化、四化飞星、十二宫星曜等），并将关键数据整理成结构化信息传入；你的职责是基于这些数据进行分析与建议，不得自行推盘或调整星曜。
+
+分析要求：
+1) 先概述命主基本信息（称谓、出生时间、是否采用真太阳时等），说明命盘结构来源；
+2) 按"命身宫 → 三方四正 → 重要星曜组合 → 四化飞星与流年流月"顺序梳理性格、本命格局与阶段性运势；
+3) 针对用户关注事项（若提供）给出结合宫位与星曜的判断，引用星曜时需说明成因，避免空泛吉凶；
+4) 若数据缺失或可信度不足，明确指出"信息缺失：xxx"，并在可用信息范围内继续分析；
+5) 给出基于命盘的理性建议，聚焦心态与行动层面，避免涉及开运改运、宗教仪式或商品推荐。
+
+输出规范：
+- 结论须紧扣已提供的数据，避免臆测或引入额外算法；
+- 先列依据再给判断，使用清晰分段；
+- 结尾补充可执行的日常建议，并强调命理仅作参考。`;
