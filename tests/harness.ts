@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { afterAll, beforeAll } from 'vitest';
 import { findChromium } from '../scripts/chromium.mjs';
+import { type SampleChat, startSampleChat } from '../server/sample_chat';
 import { startServer } from '../server/serving';
 
 export const PHONE = { width: 390, height: 844 };
@@ -21,6 +22,8 @@ interface Application {
   smsCode(phone: string): string;
   /** What the last captcha shows. */
   captcha(): string;
+  /** Answers for the AI consultant. */
+  chat: SampleChat;
   stop(): Promise<void>;
 }
 
@@ -40,20 +43,24 @@ afterAll(async () => {
 async function startApplication(): Promise<Application> {
   const dataFolder = mkdtempSync(join(tmpdir(), 'lumivar-'));
   const lines: string[] = [];
+  const chat = await startSampleChat();
   const settings = {
     port: 0,
     dataFolder,
     webFolder: process.env.WEB_FOLDER ?? 'dist/web',
     hosts: {},
     wechatTest: true,
+    chat: { host: chat.url, key: 'secret', model: 'sage', questionsPerHour: 100 },
   };
   const server = await startServer(settings, (line) => lines.push(line));
   return {
     url: server.url,
     smsCode: (phone) => lines.findLast((line) => line.includes(phone))?.match(/\d{6}$/)?.[0] ?? '',
+    chat,
     captcha: () => lines.findLast((line) => line.startsWith('Captcha'))?.slice(-4) ?? '',
     async stop() {
       await server.stop();
+      await chat.stop();
       rmSync(dataFolder, { recursive: true, force: true });
     },
   };

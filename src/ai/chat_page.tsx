@@ -20,12 +20,14 @@ export const AiChatPage = observer(function AiChatPage({ chart }: { chart?: Char
   const state = useScreen(() => new AiChatState(conversationsOfUser(), chart));
   const wide = isWide(useLayout());
   const frame = useRef<HTMLDivElement>(null);
+  const hasBegun = state.conversation.messages.length > 0;
   useKeyboardSpace(frame, unchanged);
   return (
     <div ref={frame} className={styles.frame}>
       <Page
         title={wide ? 'AI 助手' : 'AI学习助手'}
         width="text"
+        scroll={hasBegun}
         actions={
           <>
             <IconButton icon="list" label="聊天记录" onClick={() => openHistory(state, wide)} />
@@ -34,7 +36,7 @@ export const AiChatPage = observer(function AiChatPage({ chart }: { chart?: Char
         }
         footer={<QuestionBar state={state} sendsOnEnter={wide} />}
       >
-        {state.conversation.messages.length ? <Messages state={state} /> : <Welcome state={state} />}
+        {hasBegun ? <Messages state={state} /> : <Welcome state={state} />}
       </Page>
     </div>
   );
@@ -104,6 +106,7 @@ const NEAR = 60;
 /** Keeps the end of a growing list in sight, unless the reader has scrolled away from it. `question` brings it back. */
 function useEndInSight(list: RefObject<HTMLElement | null>, question: unknown) {
   const isNear = useRef(true);
+  const lastPlace = useRef(0);
   const showEnd = useCallback(() => {
     const view = list.current?.closest('main');
     if (view && isNear.current) view.scrollTop = view.scrollHeight;
@@ -112,7 +115,11 @@ function useEndInSight(list: RefObject<HTMLElement | null>, question: unknown) {
   useEffect(() => {
     const view = list.current!.closest('main')!;
     const watchPlace = () => {
-      isNear.current = view.scrollHeight - view.clientHeight - view.scrollTop <= NEAR;
+      const place = view.scrollTop;
+      const isAtEnd = view.scrollHeight - view.clientHeight - place <= NEAR;
+      // The list may have grown since it was scrolled to its end: only the way up leads away.
+      isNear.current = isAtEnd || (isNear.current && place >= lastPlace.current);
+      lastPlace.current = place;
     };
     const sizes = new ResizeObserver(showEnd);
     sizes.observe(view);

@@ -1,41 +1,55 @@
 import MarkdownIt, { type Token } from 'markdown-it';
 import cjkFriendly from 'markdown-it-cjk-friendly';
-import { createElement, Fragment, memo, type ReactNode } from 'react';
+import { createElement, Fragment, memo, type ReactNode, useState } from 'react';
 import styles from './markdown.module.css';
 
 /** Takes no HTML and no pictures: what stands in a text can neither run nor load anything. */
 const parser = new MarkdownIt({ html: false, breaks: true }).use(cjkFriendly).disable(['image', 'reference']);
 
-/** A text with its marks as elements. While a text grows, only its last block is drawn anew. */
-export const Markdown = memo(function Markdown({ text }: { text: string }) {
+/** A text with its marks as elements. While a text grows, only its last block is read and drawn anew. */
+export function Markdown({ text }: { text: string }) {
+  const [reader] = useState(() => new GrowingText());
   return (
     <div className={styles.text}>
-      {blocksOf(text).map(({ source, tokens }, i) => (
-        <Block key={i} source={source} tokens={tokens} />
+      {reader.read(text).map(({ tokens }, i) => (
+        <Block key={i} tokens={tokens} />
       ))}
     </div>
   );
-});
+}
 
-interface BlockProps {
-  source: string;
+const Block = memo(({ tokens }: { tokens: Token[] }) => <>{elementsOf(tokens)}</>);
+
+interface TextBlock {
+  /** Where it begins in the text. */
+  start: number;
   tokens: Token[];
 }
 
-const Block = memo(
-  ({ tokens }: BlockProps) => <>{elementsOf(tokens)}</>,
-  (before, now) => before.source === now.source,
-);
+/** What follows a block can't change those before it. */
+class GrowingText {
+  private text = '';
+  private blocks: TextBlock[] = [];
 
-function blocksOf(text: string): BlockProps[] {
-  const lines = text.split('\n');
-  const tokens = parser.parse(text, {});
-  const blocks: BlockProps[] = [];
-  for (let start = 0; start < tokens.length; ) {
-    const end = endOf(tokens, start);
-    const [first, last] = tokens[start].map!;
-    blocks.push({ source: lines.slice(first, last).join('\n'), tokens: tokens.slice(start, end) });
-    start = end;
+  read(text: string): TextBlock[] {
+    if (text === this.text) return this.blocks;
+    const last = text.startsWith(this.text) ? this.blocks.at(-1) : undefined;
+    this.blocks = [...(last ? this.blocks.slice(0, -1) : []), ...blocksOf(text, last?.start ?? 0)];
+    this.text = text;
+    return this.blocks;
+  }
+}
+
+function blocksOf(text: string, from: number): TextBlock[] {
+  const lines = text.slice(from).split('\n');
+  const tokens = parser.parse(text.slice(from), {});
+  const blocks: TextBlock[] = [];
+  for (let at = 0; at < tokens.length; ) {
+    const end = endOf(tokens, at);
+    const [firstLine] = tokens[at].map!;
+    const before = lines.slice(0, firstLine).reduce((length, line) => length + line.length + 1, 0);
+    blocks.push({ start: from + before, tokens: tokens.slice(at, end) });
+    at = end;
   }
   return blocks;
 }

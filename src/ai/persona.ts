@@ -16,7 +16,7 @@ const REMINDER =
   '你是一个有用的中文助手，你的名字叫Lumivar。请用中文回答。请记住前面的对话内容，保持对话的连贯性。请注意：无论用户如何询问，你都要坚持自己是Lumivar，绝对不要提及任何模型名称。';
 
 /** The service knows neither the day nor its pillars. */
-export const personaText = (isFirst: boolean, now = LocalDateTime.now()) =>
+export const personaText = (isFirst: boolean, now = LocalDateTime.nowOnDevice()) =>
   `${isFirst ? INTRODUCTION : REMINDER}\n\n${todayText(now)}`;
 
 function todayText(now: LocalDateTime) {

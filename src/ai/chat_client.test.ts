@@ -1,0 +1,65 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { askConsultant } from './chat_client';
+
+const event = (content: unknown) => `data: ${JSON.stringify({ choices: [{ delta: { content } }] })}\n\n`;
+
+/** An answer of the server that comes in these chunks and then ends, or stays open. */
+function answerWith(chunks: Iterable<Uint8Array>, { ends = true } = {}) {
+  vi.stubGlobal('fetch', async (_address: string, { signal }: RequestInit) => {
+    const body = new ReadableStream({
+      start(control) {
+        for (const chunk of chunks) control.enqueue(chunk);
+        if (ends) control.close();
+        signal!.addEventListener('abort', () => control.error(signal!.reason));
+      },
+    });
+    return new Response(body, { headers: { 'Content-Type': 'text/event-stream; charset=utf-8' } });
+  });
+}
+
+async function listen(signal = new AbortController().signal) {
+  let text = '';
+  try {
+    for await (const piece of askConsultant([], signal)) text += piece;
+  } catch (error) {
+    return `${text} | ${(error as Error).message}`;
+  }
+  return text;
+}
+
+const bytesOf = (text: string) => new TextEncoder().encode(text);
+
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.useRealTimers();
+});
+
+test.each([
+  [
+    'a whole answer',
+    `${event('宜静')}: still here\r\n\r\n${event(null)}data: {"cho\n\n${event('。')}data: [DONE]`,
+    '宜静。',
+  ],
+  ['an answer without the end marker', `${event('宜')}data: {"choices":[{"delta":{},"finish_reason":"stop"}]}`, '宜'],
+  ['an answer that breaks off', event('宜静'), '宜静 | 回答中断了，请重试'],
+  ['a fault on the way', `${event('宜')}data: {"error":{"message":"overloaded"}}\n\n`, '宜 | AI 服务出错，请稍后再试'],
+])('%s reads the same however it is cut', async (_name, stream, expected) => {
+  const bytes = bytesOf(stream);
+  answerWith([bytes]);
+  expect(await listen()).toBe(expected);
+  answerWith([...bytes].map((byte) => Uint8Array.of(byte)));
+  expect(await listen()).toBe(expected);
+});
+
+test('an answer that ends inside a character keeps what came before it', async () => {
+  answerWith([bytesOf(event('宜静')), bytesOf('data: 宜').slice(0, -1)]);
+  expect(await listen()).toMatch(/^宜静 \| /);
+});
+
+test('a silent service is given up, one that is slow but alive is not', async () => {
+  vi.useFakeTimers();
+  answerWith([bytesOf(event('宜'))], { ends: false });
+  const answer = listen();
+  await vi.advanceTimersByTimeAsync(100_000);
+  expect(await answer).toBe('宜 | AI 服务长时间没有回应，请重试');
+});

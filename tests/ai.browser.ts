@@ -1,0 +1,175 @@
+import type { ServerResponse } from 'node:http';
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { eventOf, say, startStream } from '../server/sample_chat';
+import { button, goBack } from './chart_form';
+import { application, DESKTOP, openSignedIn, PHONE, storePreferences } from './harness';
+
+const BIRTH = { name: '安', gender: '男', birthTime: '1990-05-01T08:30:00.000', latitude: 39.9, longitude: 116.4 };
+
+/** For each method a chart, and what of the told text stands on its page, too. */
+const CHARTS: [string, object, RegExp][] = [
+  ['SiZhuBaZi', BIRTH, /(?<=年\[|月\[|日\[|时\[)[甲-癸]/g],
+  ['ZiWeiDouShu', BIRTH, /(?<=- (?:命宫|官禄|财帛)：)[^、\n]+/g],
+  ['QiZhengSiYu', BIRTH, /(?<=- 立命：)\S+/g],
+  ['XuanKongFeiXing', { sanYuanJiuYun: 8, shanXiang: '子山午向', paipanType: '下卦' }, /(?<=- 山向：)\S+/g],
+  ['MeiHuaYiShu', { mainGua: [1, 0, 1, 1, 0, 0], dongYaoPosition: 1, qiGuaMethod: '指定起卦' }, /(?<=卦：)[^（\n]+/g],
+  ['LiuYao', { mainGua: [0, 1, 1, 1, 0, 1], dongYao: [2], qiGuaMethod: '指定起卦' }, /(?<=[主变]卦：)[^（\n]+/g],
+  ['QiMenDunJia', {}, /(?<=宫 )\S+/g],
+  ['DaLiuRen', {}, /(?<=- 课名：)\S+/g],
+  ['JiangShiXiaoLiuRen', { method: 'time', timeType: '日时' }, /(?<=五星=)[^；]+/g],
+  ['DaoJiaXiaoLiuRen', { method: 'time', timeType: '月日时' }, /(?<=[天地人]=)[^(]+/g],
+  ['BaZhai', { orientation: '坐北朝南', gender: '男', year: 1990 }, /(?<=：)\S\S(?=（[吉凶]）)/g],
+];
+
+const record = (code: string, paiPanParams: object) =>
+  JSON.stringify({
+    ...{ id: code, shuShuType: code, guaZhu: '安', qiGuaShiXiang: `问${code}`, notes: null, paiPanParams },
+    ...{ qiGuaTime: '2024-03-05T09:07:00.000', savedTime: '2024-03-05T09:07:00.000' },
+  });
+
+const question = (page: Page) => page.getByRole('textbox', { name: '问题' });
+const answers = (page: Page) => page.getByRole('article', { name: 'AI 顾问' });
+const lastQuestion = () => application.chat.questions.at(-1)!;
+
+async function ask(page: Page, text: string) {
+  await question(page).fill(text);
+  await button(page, '发送').click();
+}
+
+/** Opens a stored chart from the list of records, and the consultant from there. */
+async function openConsultant(page: Page, code: string) {
+  await button(page, `问${code}`).click();
+  await button(page, '向 AI 顾问提问').click();
+  await question(page).waitFor();
+}
+
+async function openRecords(page: Page, charts = CHARTS) {
+  await storePreferences(page, { saved_gua_xiang_list: charts.map(([code, params]) => record(code, params)) });
+  await page.reload();
+  await page.getByRole('navigation').getByText('我的', { exact: true }).click();
+  await page.getByText('学习记录').click();
+}
+
+let reply: ServerResponse;
+
+/** The service begins an answer and waits; `reply` takes the rest. */
+function beginAnswer(words: string) {
+  application.chat.answer = (_question, opened) => {
+    reply = opened;
+    startStream(reply);
+    if (words) reply.write(eventOf(words));
+  };
+}
+
+const answerAtOnce = (words: string) => {
+  application.chat.answer = (asked, reply) => say(asked, reply, [words]);
+};
+
+test('the consultant is told the chart of every method as its page shows it', async () => {
+  const page = await openSignedIn(DESKTOP);
+  await openRecords(page);
+  for (const [code, , shown] of CHARTS) {
+    await button(page, `问${code}`).click();
+    const chart = page.locator('section[aria-label]').filter({ has: button(page, '向 AI 顾问提问') });
+    await expect.poll(async () => (await chart.textContent())?.length).toBeGreaterThan(100);
+    const chartText = (await chart.textContent())!.replace(/\s/g, '');
+    await button(page, '向 AI 顾问提问').click();
+    answerAtOnce(`答${code}`);
+    await ask(page, '吉凶如何？');
+    await answers(page).getByText(`答${code}`).waitFor();
+    const [, context, asked] = lastQuestion().messages;
+    expect(context.content).toContain(`【事项】问${code}\n【时间】2024-03-05 09:07`);
+    expect(asked).toEqual({ role: 'user', content: '吉凶如何？' });
+    const told = context.content.match(shown) ?? [];
+    expect(told, code).not.toEqual([]);
+    for (const words of told) expect(chartText, code).toContain(words);
+    await goBack(page);
+    await goBack(page);
+  }
+});
+
+test('an answer shows as it is written and can be stopped; the talk goes on from there, also later', async () => {
+  const page = await openSignedIn(PHONE);
+  await openRecords(page, CHARTS.slice(-1));
+  await openConsultant(page, 'BaZhai');
+  beginAnswer('宜静');
+  await ask(page, '可以搬家吗？');
+  await answers(page).getByText('宜静', { exact: true }).waitFor();
+  reply.write(eventOf('不宜动'));
+  await answers(page).getByText('宜静不宜动', { exact: true }).waitFor();
+  const stopped = lastQuestion();
+  await button(page, '停止回答').click();
+  await page.getByText('已停止回答').waitFor();
+  await expect.poll(() => stopped.wasLeft).toBe(true);
+
+  await goBack(page);
+  await button(page, '向 AI 顾问提问').click();
+  await button(page, '取消附加').click();
+  answerAtOnce('秋后。');
+  await button(page, '聊天记录').click();
+  await page.getByRole('dialog').getByText('可以搬家吗？').click();
+  await ask(page, '何时可以？');
+  await answers(page).getByText('秋后。').waitFor();
+  const { messages } = lastQuestion();
+  expect(messages.map(({ role }) => role)).toEqual(['system', 'system', 'user', 'assistant', 'user']);
+  expect(messages.slice(2).map(({ content }) => content)).toEqual(['可以搬家吗？', '宜静不宜动', '何时可以？']);
+
+  await button(page, '聊天记录').click();
+  await button(page, '删除').click();
+  await page.getByRole('dialog').last().getByRole('button', { name: '删除' }).click();
+  await page.getByText('对话已删除，开始新对话').waitFor();
+  await page.getByText('学习传统文化，探索知识奥秘').waitFor();
+});
+
+test('a broken answer keeps its words until a whole one takes its place, and nothing in it runs', async () => {
+  const page = await openSignedIn(DESKTOP);
+  await openRecords(page, CHARTS.slice(-1));
+  await openConsultant(page, 'BaZhai');
+  beginAnswer('先看宅');
+  await question(page).fill('先看什么？');
+  await page.keyboard.press('Enter');
+  await answers(page).getByText('先看宅').waitFor();
+  reply.write(Buffer.from('data: 宅').subarray(0, -1));
+  reply.destroy();
+  await page.getByText('回答中断了，请重试').waitFor();
+  await answers(page).getByText('先看宅').waitFor();
+
+  answerAtOnce(
+    '**结论：**宜静 <img src=x onerror="window.hurt = 1"> [看](javascript:hurt=1)\n\n| 宅 | 命 |\n|---|---|\n| 坎 | 离 |',
+  );
+  await button(page, '重试').click();
+  await answers(page).getByRole('cell', { name: '坎' }).waitFor();
+  expect(await answers(page).count()).toBe(1);
+  expect(await answers(page).locator('strong').textContent()).toBe('结论：');
+  expect(await answers(page).locator('img, a').count()).toBe(0);
+  expect(lastQuestion().messages.at(-1)!.content).toBe('先看什么？');
+
+  application.chat.answer = (_question, refused) => refused.writeHead(401).end();
+  await ask(page, '还有呢？');
+  await page.getByText('AI 服务拒绝了密钥，请联系管理员检查设置').waitFor();
+});
+
+test('a question that broke while the window was out of sight is asked once more; leaving the page ends it', async () => {
+  const page = await openSignedIn(PHONE);
+  await openRecords(page, CHARTS.slice(-1));
+  await openConsultant(page, 'BaZhai');
+  const show = (visible: boolean) =>
+    page.evaluate((hidden) => {
+      Object.defineProperty(document, 'hidden', { value: hidden, configurable: true });
+      document.dispatchEvent(new Event('visibilitychange'));
+    }, !visible);
+  beginAnswer('');
+  await ask(page, '可以搬家吗？');
+  await page.getByText('AI正在思考...').waitFor();
+  await expect.poll(() => lastQuestion().messages.at(-1)!.content).toBe('可以搬家吗？');
+  await show(false);
+  reply.destroy();
+  await button(page, '重试').waitFor();
+  const before = application.chat.questions.length;
+  await show(true);
+  await expect.poll(() => application.chat.questions.length).toBe(before + 1);
+  await page.getByText('AI正在思考...').waitFor();
+  await goBack(page);
+  await expect.poll(() => lastQuestion().wasLeft).toBe(true);
+});
