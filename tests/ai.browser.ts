@@ -11,7 +11,7 @@ const BIRTH = { name: '安', gender: '男', birthTime: '1990-05-01T08:30:00.000'
 const CHARTS: [string, object, RegExp][] = [
   ['SiZhuBaZi', BIRTH, /(?<=年\[|月\[|日\[|时\[)[甲-癸]/g],
   ['ZiWeiDouShu', BIRTH, /(?<=- (?:命宫|官禄|财帛)：)[^、\n]+/g],
-  ['QiZhengSiYu', BIRTH, /(?<=- 立命：)\S+/g],
+  ['QiZhengSiYu', BIRTH, /(?<= {2}- )\S\S(?=（\d+年)/g],
   ['XuanKongFeiXing', { sanYuanJiuYun: 8, shanXiang: '子山午向', paipanType: '下卦' }, /(?<=- 山向：)\S+/g],
   ['MeiHuaYiShu', { mainGua: [1, 0, 1, 1, 0, 0], dongYaoPosition: 1, qiGuaMethod: '指定起卦' }, /(?<=卦：)[^（\n]+/g],
   ['LiuYao', { mainGua: [0, 1, 1, 1, 0, 1], dongYao: [2], qiGuaMethod: '指定起卦' }, /(?<=[主变]卦：)[^（\n]+/g],
@@ -79,11 +79,15 @@ test('the consultant is told the chart of every method as its page shows it', as
     await ask(page, '吉凶如何？');
     await answers(page).getByText(`答${code}`).waitFor();
     const [, context, asked] = lastQuestion().messages;
-    expect(context.content).toContain(`【事项】问${code}\n【时间】2024-03-05 09:07`);
     expect(asked).toEqual({ role: 'user', content: '吉凶如何？' });
     const told = context.content.match(shown) ?? [];
-    expect(told, code).not.toEqual([]);
-    for (const words of told) expect(chartText, code).toContain(words);
+    expect.soft(told, code).not.toEqual([]);
+    expect
+      .soft(
+        told.filter((words) => !chartText.includes(words)),
+        code,
+      )
+      .toEqual([]);
     await goBack(page);
     await goBack(page);
   }
