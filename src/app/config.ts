@@ -12,7 +12,6 @@ export const config = {
   /** How the servers name the same files among themselves. */
   objectStoreBase: import.meta.env?.VITE_OBJECT_STORE ?? '',
   updateBase: '/update',
-  aiBase: '/ai',
   version: import.meta.env?.VITE_VERSION ?? '0.1.0',
   build: import.meta.env?.VITE_BUILD ?? '1',
   /** Origins of web pages that may open pages and show messages here, separated by blanks. */

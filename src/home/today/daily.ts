@@ -118,7 +118,7 @@ async function askForSuggestion({ name, guaCi }: DailyHexagram): Promise<string>
     const { body } = await ApiClient.shared.send({
       method: 'POST',
       base: config.aiBase,
-      path: '/chat',
+      path: '/chat/completions',
       body: { messages: [{ role: 'user', content }], temperature: 0.7, max_tokens: 50 },
       signal: AbortSignal.timeout(LONGEST_WAIT),
     });
