@@ -23,21 +23,16 @@ type AskForProfile = (authorization: string) => Promise<Response>;
 export function consultant(service: ChatService | undefined, askForProfile: AskForProfile) {
   const questions = new Recent(HOUR);
   const routes = new Hono();
-  routes.on(
-    'POST',
-    ['/chat/completions', '/chat'],
-    bodyLimit({ maxSize: LONGEST_BODY, onError: tooLong }),
-    async (c) => {
-      const profile = await askForProfile(c.req.header('Authorization') ?? '');
-      const { code, msg = '', data } = (await profile.json()) as ProfileReply;
-      if (!SUCCESS.includes(code)) throw new Refusal(code, msg);
-      if (!service) throw new Refusal(503, 'AI 顾问尚未设置：请在服务器上设置 CHAT_HOST 和 CHAT_KEY');
-      const user = String(data?.user_profile?.user_id ?? data?.user_profile?.id);
-      if (questions.count(user) >= service.questionsPerHour) throw new Refusal(429, '提问过于频繁，请稍后再试');
-      questions.add(user);
-      return ask(c, service);
-    },
-  );
+  routes.post('/chat/completions', bodyLimit({ maxSize: LONGEST_BODY, onError: tooLong }), async (c) => {
+    const profile = await askForProfile(c.req.header('Authorization') ?? '');
+    const { code, msg = '', data } = (await profile.json()) as ProfileReply;
+    if (!SUCCESS.includes(code)) throw new Refusal(code, msg);
+    if (!service) throw new Refusal(503, 'AI 顾问尚未设置：请在服务器上设置 CHAT_HOST 和 CHAT_KEY');
+    const user = String(data?.user_profile?.user_id ?? data?.user_profile?.id);
+    if (questions.count(user) >= service.questionsPerHour) throw new Refusal(429, '提问过于频繁，请稍后再试');
+    questions.add(user);
+    return ask(c, service);
+  });
   routes.onError((error, c) => {
     if (error instanceof Refusal) return refuse(c, error);
     console.error(error);
