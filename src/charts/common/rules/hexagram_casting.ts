@@ -11,8 +11,6 @@ export interface HexagramCast {
   movingLine: number;
 }
 
-const LARGEST_NUMBER = 2n ** 63n - 1n;
-
 /** Castings count from 23:00 on as the next day. */
 function castingLunarDate(moment: LocalDateTime) {
   const date = LunarDate.ofSolarDate(moment.date);
@@ -46,15 +44,14 @@ export function hexagramByNumber(numberText: string, countedHour = 0, trace?: Tr
   return castOfSums(upper, lower, upper + lower + countedHour);
 }
 
-/** The typed number in digits. It stays a text, because a number of this length would lose its last digits. */
+/** The typed digits without the zeros before them. They stay a text, because a long number would lose its last ones. */
 function readCastingNumber(text: string) {
   const typed = text?.trim();
   if (!typed) throw new CastingRefusal('请输入数字', 'info');
-  if (!/^[+-]?\d+$/.test(typed)) throw new CastingRefusal('数字格式错误', 'error');
-  const value = BigInt(typed.replace('+', ''));
-  if (value > LARGEST_NUMBER || value < -LARGEST_NUMBER - 1n) throw new CastingRefusal('数字格式错误', 'error');
-  if (value < 0n) throw new CastingRefusal('请输入非负整数', 'info');
-  return value.toString();
+  const [, sign, digits] = /^([+-]?)0*(\d+)$/.exec(typed) ?? [];
+  if (!digits) throw new CastingRefusal('数字格式错误', 'error');
+  if (sign === '-' && digits !== '0') throw new CastingRefusal('请输入非负整数', 'info');
+  return digits;
 }
 
 function castOfSums(upper: number, lower: number, moving: number): HexagramCast {
