@@ -34,8 +34,6 @@ export class QizhengChartState {
   secondMoment: LocalDateTime;
   /** 流年 was asked for. */
   private comparing = false;
-  /** The dials turn the second moment instead of the birth. */
-  flowDials = false;
   /** 化曜 as pairs. */
   pairs = false;
   /** The palace that the names of the twelve begin at, as turned by a tap: a branch from 子 on. */
@@ -141,13 +139,9 @@ export class QizhengChartState {
     this.angleLine = degrees;
   }
 
-  get dialsTurnFlow() {
-    return this.flowDials && this.hasFlow;
-  }
-
   /** The moment that the dials turn. */
   get dialMoment() {
-    return this.dialsTurnFlow ? this.secondMoment : this.birthMoment;
+    return this.flow ? this.secondMoment : this.birthMoment;
   }
 
   /** Another time of birth; the comparison ends, since it belonged to the old one. */
@@ -160,22 +154,19 @@ export class QizhengChartState {
   setFlow(time: LocalDateTime) {
     this.secondMoment = time.isBefore(this.birthMoment) ? this.birthMoment : time;
     this.comparing = true;
-    this.flowDials = true;
   }
 
   showNatal() {
     this.secondMoment = this.birthMoment;
     this.comparing = false;
-    this.flowDials = false;
   }
 
   showFlow() {
-    if (this.comparing) this.flowDials = true;
-    else this.setFlow(LocalDateTime.now());
+    if (!this.comparing) this.setFlow(LocalDateTime.now());
   }
 
   setDialMoment(time: LocalDateTime) {
-    if (this.dialsTurnFlow) this.setFlow(time);
+    if (this.flow) this.setFlow(time);
     else this.setBirth(time);
   }
 

@@ -27,7 +27,7 @@ const lengthOf = (unit: DialUnit, steps: number) => (steps === 10 ? '十' : '一
 
 /** Chooses between the birth and the moment it is compared with, and turns the chosen one. */
 export const PeriodControls = observer(function PeriodControls({ state }: { state: QizhengChartState }) {
-  const { dialsTurnFlow, dialMoment, turnDial, setDialMoment } = state;
+  const { flow, dialMoment, turnDial, setDialMoment } = state;
   const pick = async () => {
     const time = await pickDateTimeByCalendarSettings(dialMoment);
     if (time) setDialMoment(time);
@@ -36,7 +36,7 @@ export const PeriodControls = observer(function PeriodControls({ state }: { stat
     <Card className={styles.controls}>
       <MomentSwitch state={state} />
       <div className={styles.dials}>
-        {(dialsTurnFlow ? FLOW_DIALS : BIRTH_DIALS).map(([label, unit, steps]) => (
+        {(flow ? FLOW_DIALS : BIRTH_DIALS).map(([label, unit, steps]) => (
           <div key={label} className={styles.dial}>
             <span>{label}</span>
             <IconButton
@@ -55,7 +55,7 @@ export const PeriodControls = observer(function PeriodControls({ state }: { stat
         ))}
       </div>
       <Button icon="calendar" onClick={pick}>
-        {dialsTurnFlow ? '选择流年日期' : '选择出生日期'}
+        {flow ? '选择流年日期' : '选择出生日期'}
       </Button>
     </Card>
   );
@@ -66,7 +66,7 @@ const MomentSwitch = observer(function MomentSwitch({ state }: { state: QizhengC
   if (settings.theme === THEME.dateSelection) return <time className={styles.moment}>{birthMoment.minuteText}</time>;
   return (
     <div className={styles.sides}>
-      <Side label="本命" time={birthMoment} chosen={!flow || !hasFlow} onClick={showNatal} />
+      <Side label="本命" time={birthMoment} chosen={!flow} onClick={showNatal} />
       {hasFlow && <Side label="流年" time={flow ? secondMoment : undefined} chosen={flow} onClick={showFlow} />}
     </div>
   );
