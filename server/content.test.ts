@@ -51,8 +51,8 @@ const search = async (keyword: string) =>
   titles((await anna.ask('GET', `/posts/search?keyword=${encodeURIComponent(keyword)}`)).data);
 
 test('a new community shows the articles of the application, newest first', async () => {
-  const { items, total, has_more } = await anna.ask('GET', '/content/posts?sort=latest&limit=2');
-  expect([total, has_more, items[0].author.nickname]).toEqual([5, true, 'Lumivar']);
+  const { items, has_more } = await anna.ask('GET', '/content/posts?sort=latest&limit=4');
+  expect([items.length, has_more, items[0].author.nickname]).toEqual([4, true, 'Lumivar']);
   const { id } = items[0];
   const page = await fetch(`${backend.url}/files/content/content/post/${id}/published/1/content.json`);
   expect((await page.json()).blocks.length).toBeGreaterThan(3);

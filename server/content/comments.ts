@@ -22,7 +22,7 @@ export function commentRoutes({ database, visitors }: ContentParts) {
     const comments = parent_cid
       ? all.where('parent_id', '=', numberIn(parent_cid))
       : all.where('parent_id', 'is', null);
-    const sorted = sort === 'latest' ? comments : comments.orderBy(sql`likes + replies`, 'desc');
+    const sorted = sort === 'latest' ? comments : comments.orderBy(heat, 'desc');
     const items = await sorted
       .orderBy('comments.id', 'desc')
       .limit(countIn(c, 'limit', 20, 200))
@@ -140,6 +140,11 @@ async function livingComment(database: Pick<Database, 'selectFrom'>, id: number)
   return comment;
 }
 
+const likes = sql<number>`(SELECT count(*) FROM comment_likes WHERE comment_id = comments.id)`;
+const replies = sql<number>`(SELECT count(*) FROM comments answer
+  WHERE answer.parent_id = comments.id AND answer.deleted_at IS NULL)`;
+const heat = sql`${likes} + ${replies}`;
+
 const commentsFor = (database: Database, reader: number) =>
   database
     .selectFrom('comments')
@@ -148,9 +153,8 @@ const commentsFor = (database: Database, reader: number) =>
     .select(['comments.id', 'content', 'comments.created_at', 'parent_id', 'reply_to_id'])
     .select(['user_id', 'nickname', 'avatar'])
     .select([
-      sql<number>`(SELECT count(*) FROM comment_likes WHERE comment_id = comments.id)`.as('likes'),
-      sql<number>`(SELECT count(*) FROM comments answer WHERE answer.parent_id = comments.id
-                   AND answer.deleted_at IS NULL)`.as('replies'),
+      likes.as('likes'),
+      replies.as('replies'),
       sql`EXISTS (SELECT 1 FROM comment_likes WHERE comment_id = comments.id AND user_id = ${reader})`.as('has_liked'),
     ]);
 

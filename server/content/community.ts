@@ -23,14 +23,17 @@ export function communityRoutes({ database, visitors }: ContentParts) {
 
   routes.get('/posts/search', async (c) => {
     const { user } = await visitors.signedIn(c);
-    const [page, size] = [countIn(c, 'page', 0, 1000), countIn(c, 'size', 20, 50) || 20];
-    const numbers = await findPosts(database, (c.req.query('keyword') ?? '').slice(0, LONGEST_KEYWORD));
-    const found = numbers.length
-      ? await publishedPosts(database).where('number', 'in', numbers).orderBy('number', 'desc').execute()
+    const [page, size] = [countIn(c, 'page', 0, 100), countIn(c, 'size', 20, 50) || 20];
+    const keyword = (c.req.query('keyword') ?? '').slice(0, LONGEST_KEYWORD);
+    const found = await findPosts(database, keyword, (page + 1) * size + 1);
+    const shown = found.slice(page * size, (page + 1) * size);
+    const rows = shown.length
+      ? await publishedPosts(database).where('number', 'in', shown).orderBy('number', 'desc').execute()
       : [];
-    const shown = found.slice(page * size, (page + 1) * size).map(({ id }) => id);
-    const pagination = { currentPage: page, totalPages: Math.ceil(found.length / size), totalElements: found.length };
-    return success(c, { posts: await readPosts(database, shown, user.id), pagination });
+    const ids = rows.map(({ id }) => id);
+    // Counting every hit would take longer than showing the first ones.
+    const pagination = { currentPage: page, totalPages: Math.ceil(found.length / size) };
+    return success(c, { posts: await readPosts(database, ids, user.id), pagination });
   });
 
   routes.get('/posts/user/:uid', async (c) => {

@@ -19,8 +19,8 @@ export function postRoutes({ database, visitors }: ContentParts) {
     if (category_id) listing = listing.where('category_id', '=', numberIn(category_id));
     if (user_id) listing = listing.where('author_id', '=', numberIn(user_id));
     const page = { limit: countIn(c, 'limit', 20, MOST_OF_A_PAGE), offset: countIn(c, 'offset', 0, 100_000), cursor };
-    const [total, posts] = [await countOf(database, listing), await pageOf(database, listing, page, user.id)];
-    return c.json({ ...posts, total });
+    const posts = await pageOf(database, listing, page, user.id);
+    return c.json(user_id ? { ...posts, total: await countOf(database, listing) } : posts);
   });
 
   routes.get('/post/:id/pages', async (c) => {

@@ -4,7 +4,6 @@ import type { Tables } from '../tables';
 
 /** PostgreSQL keeps no places in a text beyond this one. */
 const LONGEST_TEXT = 16_000;
-const MOST_FOUND = 1000;
 
 /**
  * Full-text indexes split texts at blanks, and Chinese has none. So a text goes into the index as its pairs of
@@ -25,24 +24,37 @@ export async function indexPost(step: Transaction<Tables>, kind: Database['kind'
 }
 
 /** The numbers of the newest posts that hold every word of a search, newest first. */
-export async function findPosts(database: Database, keyword: string): Promise<number[]> {
+export async function findPosts(database: Database, keyword: string, most: number): Promise<number[]> {
   const words = wordsOf(keyword);
   if (!words.length) return [];
-  const { rows } = await (database.kind === 'sqlite' ? inSqlite(words) : inPostgres(words)).execute(database);
-  return rows.map(({ number }) => number);
+  const numbersIn = async (query: RawBuilder<{ number: number }>) =>
+    (await query.execute(database)).rows.map(({ number }) => number);
+  if (database.kind === 'sqlite') return numbersIn(inSqlite(words, most));
+  const match = postgresMatch(words);
+  const newest = await numbersIn(amongNewest(match, most));
+  return newest.length < most ? numbersIn(amongAll(match, most)) : newest;
 }
 
-function inSqlite(words: string[]): RawBuilder<{ number: number }> {
+function inSqlite(words: string[], most: number): RawBuilder<{ number: number }> {
   const match = words.map((word) => (word.length === 1 ? `"${codeOf(word)}" *` : `"${pairsIn(word).join(' ')}"`));
   return sql`SELECT rowid AS number FROM post_words WHERE post_words MATCH ${match.join(' AND ')}
-    ORDER BY rowid DESC LIMIT ${MOST_FOUND}`;
+    ORDER BY rowid DESC LIMIT ${most}`;
 }
 
-function inPostgres(words: string[]): RawBuilder<{ number: number }> {
-  const match = words.map((word) => (word.length === 1 ? `${codeOf(word)}:*` : `(${pairsIn(word).join(' <-> ')})`));
-  return sql`SELECT number FROM post_words WHERE words @@ ${match.join(' & ')}::tsquery
-    ORDER BY number DESC LIMIT ${MOST_FOUND}`;
-}
+/**
+ * The index of PostgreSQL gives what it finds in no order, so a frequent word would have all its posts read. A look at
+ * the newest posts finds such words at once; what is rare among them is left to the index.
+ */
+const amongNewest = (match: string, most: number): RawBuilder<{ number: number }> =>
+  sql`SELECT number FROM (SELECT * FROM post_words ORDER BY number DESC LIMIT 2000) newest
+    WHERE words @@ ${match}::tsquery ORDER BY number DESC LIMIT ${most}`;
+
+const amongAll = (match: string, most: number): RawBuilder<{ number: number }> =>
+  sql`WITH found AS MATERIALIZED (SELECT number FROM post_words WHERE words @@ ${match}::tsquery)
+    SELECT number FROM found ORDER BY number DESC LIMIT ${most}`;
+
+const postgresMatch = (words: string[]) =>
+  words.map((word) => (word.length === 1 ? `${codeOf(word)}:*` : `(${pairsIn(word).join(' <-> ')})`)).join(' & ');
 
 /** Wide and narrow forms, capitals and small letters are the same to a search. */
 const wordsOf = (text: string) => text.normalize('NFKC').toLowerCase().split(/\s+/).filter(Boolean);

@@ -1,0 +1,147 @@
+import { indexPost } from '../server/content/search_words';
+import type { Database } from '../server/database';
+import { ownCategories } from '../src/community/content/category';
+import type { PostBlock } from '../src/community/document/blocks';
+import { PostDocument } from '../src/community/document/post_document';
+
+export interface Size {
+  people: number;
+  posts: number;
+  comments: number;
+  likes: number;
+}
+
+const ROWS_AT_ONCE = 500;
+const HOUR = 3_600_000;
+const FIRST_PHONE = 13_000_000_000;
+
+const SUBJECTS = '八字 紫微斗数 六爻 奇门遁甲 梅花易数 大六壬 七政四余 小六壬 玄空飞星 二十四节气'.split(' ');
+const VIEWS = '月令先看旺衰 用神要有根 动爻是事情的开端 体用分清再论生克 节气换月不看初一 真太阳时会换时辰'.split(' ');
+const QUESTIONS = '哪里看得不对 换一种方法怎么断 有没有相似的例子 这一步为什么这样走 初学从哪本书读起'.split(' ');
+const ANSWERS = '同意，月令最要紧 学到了 请问时辰准吗 我断的和你不一样 先记下来，过些天再看 图很清楚'.split(' ');
+
+/** Fills a community with people, posts, comments and likes that say themselves that they are samples. */
+export async function addSamples(
+  database: Database,
+  size: Size,
+  pictureOf?: (index: number) => Promise<string | undefined>,
+) {
+  const pick = picker();
+  const start = Date.now();
+  const timeText = new Date(start).toISOString();
+  const people = await added(
+    size.people,
+    async (index) => ({
+      phone: String(FIRST_PHONE + index),
+      nickname: `示例用户${index + 1}`,
+      created_at: timeText,
+      updated_at: timeText,
+    }),
+    (rows) => database.insertInto('users').values(rows).returning('id').execute(),
+  );
+  const authors = people.map(({ id }) => id);
+
+  const documents: string[] = [];
+  const texts: string[] = [];
+  const posts = await added(
+    size.posts,
+    async (index) => {
+      const [subject, topic] = [pick(SUBJECTS), pick(SUBJECTS)];
+      const lines = [
+        `这是一篇示例帖子，讲${subject}。${pick(VIEWS)}。`,
+        `${pick(VIEWS)}，${pick(VIEWS)}。${pick(QUESTIONS)}？`,
+      ];
+      const id = `sample-${index}`;
+      const cover = (await pictureOf?.(index)) ?? '';
+      const blocks: PostBlock[] = lines.map((text, place) => ({ id: `${place}`, kind: 'paragraph', runs: [{ text }] }));
+      if (cover) blocks.push({ id: 'picture', kind: 'image', url: cover });
+      const title = `示例 ${index + 1}：${subject}，${pick(QUESTIONS)}`;
+      documents.push(JSON.stringify(new PostDocument(id, title, blocks).toJson()));
+      texts.push([title, topic, ...lines].join('\n'));
+      const published_at = start - (size.posts - index) * (HOUR / 10);
+      return {
+        id,
+        author_id: pick(authors),
+        title,
+        summary: lines.join('\n'),
+        cover,
+        topics: JSON.stringify([topic]),
+        category_id: pick(ownCategories).id,
+        views: pick(authors),
+        version: 1,
+        published_at,
+        updated_at: published_at,
+      };
+    },
+    (rows) => database.insertInto('posts').values(rows).returning(['id', 'number']).execute(),
+  );
+
+  await added(
+    posts.length,
+    async (i) => ({ post_id: posts[i].id, content: documents[i] }),
+    (rows) => database.insertInto('post_documents').values(rows).returning('post_id').execute(),
+  );
+  await database.transaction().execute(async (step) => {
+    for (const [i, { number }] of posts.entries()) await indexPost(step, database.kind, number, texts[i]);
+  });
+
+  const roots: { id: number; post_id: string }[] = [];
+  await added(
+    size.comments,
+    async () => {
+      const root = roots.length && pick([true, false, false]) ? pick(roots) : undefined;
+      return {
+        post_id: root?.post_id ?? pick(posts).id,
+        parent_id: root?.id ?? null,
+        user_id: pick(authors),
+        content: pick(ANSWERS),
+        created_at: start - (pick(authors) % 500) * (HOUR / 60),
+      };
+    },
+    async (rows) => {
+      const comments = await database
+        .insertInto('comments')
+        .values(rows)
+        .returning(['id', 'post_id', 'parent_id'])
+        .execute();
+      roots.push(...comments.filter(({ parent_id }) => parent_id === null).slice(0, 100));
+      return comments;
+    },
+  );
+  await added(
+    size.likes,
+    async () => ({ post_id: pick(posts).id, user_id: pick(authors), created_at: start }),
+    (rows) =>
+      database
+        .insertInto('post_likes')
+        .values(rows)
+        .onConflict((liked) => liked.doNothing())
+        .returning('post_id')
+        .execute(),
+  );
+  return { phone: String(FIRST_PHONE), userId: authors[0] };
+}
+
+/** Adds rows in lots, and gives what the database tells of them. */
+async function added<Row, Told>(
+  count: number,
+  rowOf: (index: number) => Promise<Row>,
+  insert: (rows: Row[]) => Promise<Told[]>,
+): Promise<Told[]> {
+  const told: Told[] = [];
+  for (let first = 0; first < count; first += ROWS_AT_ONCE) {
+    const rows: Row[] = [];
+    for (let i = first; i < Math.min(count, first + ROWS_AT_ONCE); i++) rows.push(await rowOf(i));
+    for (const answer of await insert(rows)) told.push(answer);
+  }
+  return told;
+}
+
+/** Picks by chance, and the same each time. */
+function picker() {
+  let state = 7;
+  return <T>(list: readonly T[]): T => {
+    state = (state * 1_103_515_245 + 12_345) % 2_147_483_648;
+    return list[Math.floor((state / 2_147_483_648) * list.length)];
+  };
+}
