@@ -30,7 +30,7 @@ export function createApplication(surroundings: Surroundings) {
   } else {
     application.route('/api', ownBackend);
     application.route('/files', avatarFiles(parts.database));
-    application.route('/files', carouselFiles());
+    if (!hosts.asset) application.route('/files', carouselFiles());
     application.route('/files', contentFiles(parts));
     application.route('/', productPage());
   }

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { Hono } from 'hono';
 
 /** Where the pictures of the home page lead, in their order. */
-const TARGETS = ['trigrams', 'compass', 'calendar'];
+const TARGETS = ['calendar', 'trigrams', 'compass'];
 
 /** The pictures of the home page as an asset host would publish them. */
 export function carouselFiles() {

@@ -7,9 +7,15 @@ interface Product {
   description: string;
   price: number;
   originalPrice?: number;
+  cover?: string;
+  /** What its page tells. */
+  text?: string[];
 }
 
-/** What the shop sells as long as there is none: nothing can be bought. */
+const PICTURES = [1, 2, 3].map((slot) => `/files/content/carousel%2F${slot}%2Fimage.png`);
+const [SKY, HEXAGRAMS, COMPASS] = PICTURES;
+
+/** What the shop sells as long as there is none: a few things to read, and nothing that can be bought. */
 const PRODUCTS: Product[] = [
   {
     id: 'calendar',
@@ -17,6 +23,12 @@ const PRODUCTS: Product[] = [
     title: '干支与节气',
     description: '演示课程：年月日时如何记作四柱，节气为何是一个时刻。',
     price: 0,
+    cover: SKY,
+    text: [
+      '十天干与十二地支依次相配，六十次一轮回，从甲子到癸亥。年、月、日、时各记一组干支，就是四柱。',
+      '年柱在立春换，月柱在十二个“节”换，都与初一无关。节气是太阳走到黄道上某一度的那一刻，所以同一天出生的两个人，月柱可以不同。',
+      '日柱六十天一轮回，从不间断；时柱两小时一换，子时从二十三点开始。',
+    ],
   },
   {
     id: 'trigrams',
@@ -24,6 +36,12 @@ const PRODUCTS: Product[] = [
     title: '八卦入门',
     description: '演示课程：三爻成卦，两卦相重，六十四卦的名字怎样读。',
     price: 0,
+    cover: HEXAGRAMS,
+    text: [
+      '一长画为阳，两短画为阴。三画叠成一卦，共有八种：乾为天，兑为泽，离为火，震为雷，巽为风，坎为水，艮为山，坤为地。',
+      '两卦相重得六十四卦，自下而上读：最下一画是初爻，最上一画是上爻。卦名先说上卦，再说下卦：上为水、下为山，叫作水山蹇。',
+      '每卦有一句卦辞，每爻有一句爻辞，合起来便是《周易》的经文。',
+    ],
   },
   {
     id: 'compass',
@@ -31,6 +49,12 @@ const PRODUCTS: Product[] = [
     title: '罗盘二十四山',
     description: '演示课程：八干四维十二支，磁北与真北相差多少。',
     price: 0,
+    cover: COMPASS,
+    text: [
+      '罗盘把一周分成二十四山，每山十五度：八干、四维、十二支。子在正北，午在正南，卯在正东，酉在正西。',
+      '房屋背靠的一方为坐山，面对的一方为向。坐子向午，就是坐北朝南。',
+      '磁针指向磁北，与地图上的真北相差一个磁偏角。北京偏西约七度半，已是半座山的宽度。',
+    ],
   },
   {
     id: 'liuyao',
@@ -68,6 +92,7 @@ const PRODUCTS: Product[] = [
     title: '易学二十一日',
     description: '演示课程：每日一卦一读，三周走完上经。',
     price: 99,
+    cover: HEXAGRAMS,
   },
   {
     id: 'camp-chart',
@@ -76,6 +101,7 @@ const PRODUCTS: Product[] = [
     description: '演示课程：每周一例，导师点评。',
     price: 399,
     originalPrice: 599,
+    cover: SKY,
   },
 ];
 
@@ -98,7 +124,7 @@ export function productPage() {
     if (!product) return c.text('没有这个商品', 404);
     c.header(
       'Content-Security-Policy',
-      "default-src 'none'; style-src 'unsafe-inline'; script-src 'self'; frame-ancestors 'self'",
+      "default-src 'none'; style-src 'unsafe-inline'; script-src 'self'; img-src 'self'; frame-ancestors 'self'",
     );
     return c.html(pageOf(product));
   });
@@ -115,23 +141,26 @@ button?.addEventListener('click', () => {
 });
 `;
 
-const pageOf = ({ title, description, price, category }: Product) => `<!doctype html>
+const pageOf = ({ title, description, price, category, cover, text = [] }: Product) => `<!doctype html>
 <html lang="zh-CN">
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width">
 <title>${title}</title>
 <style>
   html { background: #fff; color: #1d1d1d; }
-  body { max-width: 560px; margin: 0 auto; padding: 24px; font: 16px/1.7 system-ui, sans-serif; }
-  p:first-child { padding: 8px 16px; border-radius: 12px; background: #3666fa22; font-size: 14px; }
-  h1 { margin: 24px 0 0; font: 700 28px/1.4 serif; }
-  strong { font-size: 24px; }
+  body { max-width: 640px; margin: 0 auto; padding: 16px 20px 32px; font: 16px/1.8 system-ui, sans-serif; }
+  aside { margin-bottom: 16px; padding: 8px 16px; border-radius: 12px; background: #eef1fe; color: #2b57e0; font-size: 14px; }
+  img { display: block; width: 100%; aspect-ratio: 16 / 9; border-radius: 16px; object-fit: cover; }
+  h1 { margin: 20px 0 0; font-size: 26px; line-height: 1.4; }
+  small { color: #666; }
+  strong { color: #c62828; font-size: 24px; }
   button { display: block; width: 100%; height: 52px; margin-top: 24px; border: 0; border-radius: 12px; background: #3666fa; color: #fff; font: 600 16px system-ui, sans-serif; cursor: pointer; }
 </style>
-<p>演示页面：这台服务器没有连接商店，课程没有内容，也不会收款。</p>
+<aside>演示：这台服务器没有连接商店，不会收款。</aside>
+${cover ? `<img src="${cover}" alt="">` : ''}
 <h1>${title}</h1>
 <small>${category}</small>
-<p>${description}</p>
+${(text.length ? text : [description]).map((paragraph) => `<p>${paragraph}</p>`).join('\n')}
 <strong>${price ? `¥${price}` : '免费'}</strong>
 ${price ? `<button type="button" data-name="${title}" data-price="${price}">立即购买</button>\n<script src="/product.js"></script>` : ''}
 </html>
