@@ -12,8 +12,8 @@ const KINDS: Readonly<Record<StarType, string>> = {
   ...{ soft: 'soft', luCun: 'soft', tianMa: 'soft' },
 };
 
-/** More stars than these stand in two rows; at birth the ages below leave room for one. */
-const MOST_IN_A_ROW = { birth: 14, periods: 9 };
+/** In a large palace; at birth the ages below leave no room for a second row. */
+const MOST_COLUMNS = { birth: 14, periods: 11 };
 
 interface StarsProps {
   board: ZiweiBoardState;
@@ -22,17 +22,12 @@ interface StarsProps {
 
 /** The stars of a palace side by side, each name from top to bottom with its marks below it. */
 export const Stars = observer(function Stars({ board, palace }: StarsProps) {
-  const stars = shownStarsOf(board, palace);
-  const inTwoRows = !board.isSmall && stars.length > MOST_IN_A_ROW[board.path.length > 0 ? 'periods' : 'birth'];
-  const columns = columnsOf(stars, inTwoRows ? Math.ceil(stars.length / 2) : board.starsPerRow);
+  const most = board.isSmall ? board.starsPerRow : MOST_COLUMNS[board.path.length > 0 ? 'periods' : 'birth'];
+  const columns = columnsOf(shownStarsOf(board, palace), most);
   const flown = board.flownMarksIn(palace.index);
   const lettered = board.style === '四化';
   return (
-    <span
-      className={styles.stars}
-      data-rows={inTwoRows ? 2 : 1}
-      style={{ '--columns': columns.length } as CSSProperties}
-    >
+    <span className={styles.stars} style={{ '--columns': columns.length } as CSSProperties}>
       {columns.map((column) => (
         <span key={keyOf(column[0])} className={styles.column} data-moving={column[0].period && ''}>
           {column.map((shown) => (
