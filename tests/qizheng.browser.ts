@@ -16,6 +16,7 @@ const choose = (page: Page, label: string, value: string) =>
 
 const BIRTH = {
   ...{ id: '1', name: '甲女士', gender: '女', birthDate: '1990-05-06T08:05:00.000', category: '家人', notes: '' },
+  ...{ fullAddress: '新疆 乌鲁木齐', latitude: 43.8, longitude: 87.6 },
   ...{ createdAt: '2024-01-01T00:00:00.000', updatedAt: '2024-01-01T00:00:00.000' },
 };
 
@@ -29,6 +30,7 @@ async function cast(size: typeof PHONE) {
   await button(page, '选择命主').click();
   await button(page, /^命主信息/).click();
   await page.getByRole('dialog').getByText('甲女士', { exact: true }).click();
+  await page.getByRole('switch', { name: '真太阳时' }).click();
   await button(page, /^(排盘|开始分析)$/).click();
   await wheel(page).waitFor();
   return page;
@@ -39,9 +41,9 @@ test.each([
   ['desktop', DESKTOP],
 ])('a chart is turned, compared with a year, set up in other ways, saved and opened again on a %s', async (_, size) => {
   const page = await cast(size);
-  expect(await textOf(page, '四柱')).toContain('坤造 庚午 辛巳 辛未 壬辰');
+  expect(await textOf(page, '四柱')).toMatch(/地点 新疆 乌鲁木齐 .*06日真太阳时04:5\d .*坤造 庚午 辛巳 辛未 庚寅/);
   await button(page, '加一天').click();
-  expect(await textOf(page, '四柱')).toContain('坤造 庚午 辛巳 壬申 甲辰');
+  expect(await textOf(page, '四柱')).toContain('坤造 庚午 辛巳 壬申 壬寅');
 
   await button(page, /^流年/).click();
   await button(page, '加十年').click();
@@ -66,5 +68,5 @@ test.each([
   await page.getByText('学习记录').click();
   await button(page, '甲女士').click();
   await wheel(page).waitFor();
-  expect(await textOf(page, '四柱')).toContain('阳历 1990年05月07日 08:05');
+  expect(await textOf(page, '四柱')).toMatch(/阳历 1990年05月07日真太阳时04:5\d/);
 });

@@ -29,11 +29,11 @@ export const PillarsTab = observer(function PillarsTab({ state }: { state: Qizhe
   );
 });
 
-function factsOf({ owner, birthMoment, chart }: QizhengChartState): (readonly [string, string])[] {
+function factsOf({ owner, birthMoment, result, chart }: QizhengChartState): (readonly [string, string])[] {
   const { bazi, bzjs, jieqi, nongli, xian, xushi } = chart;
   const [length, end] = xian.jiaoxian;
   const pillars = [0, 2, 4, 6].map((i) => bazi[i] + bazi[i + 1]).join(' ');
-  const [date, clock] = [birthMoment.longDateText, birthMoment.clockText];
+  const { longDateText: date, clockText: clock } = owner.useTrueSolarTime ? result.usedMoment : birthMoment;
   const place: (readonly [string, string])[] = owner.useTrueSolarTime && owner.city ? [['地点', owner.city]] : [];
   return [
     ['姓名', owner.name],
