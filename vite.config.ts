@@ -9,6 +9,12 @@ const testProjects = [
     testTimeout: 30_000,
   },
   {
+    name: 'postgres',
+    include: ['server/{accounts,content}.test.ts'],
+    env: { TEST_POSTGRES: process.env.POSTGRES ?? '' },
+    testTimeout: 30_000,
+  },
+  {
     name: 'browser',
     include: ['tests/**/*.browser.ts'],
     testTimeout: 120_000,

@@ -9,7 +9,7 @@ export interface Measure {
   name: string;
   /** What it should take, as shown beside the result. */
   aim: string;
-  run: () => void;
+  run: () => unknown;
   /** How often it runs; by default as often as fits into half a second. */
   times?: number;
 }
@@ -18,8 +18,10 @@ const script = fileURLToPath(import.meta.url);
 const folder = join(dirname(script), 'bench');
 const [, , only] = process.argv;
 
-if (only) await measureFile(only);
-else measureAll();
+if (only) {
+  await measureFile(only);
+  process.exit(); // what was measured may still be running
+} else measureAll();
 
 /** Each file in a process of its own, so that none warms up another. */
 function measureAll() {
@@ -36,20 +38,23 @@ function measureAll() {
 async function measureFile(file: string) {
   const { measures } = (await import(pathToFileURL(join(folder, file)).href)) as { measures: Measure[] };
   console.log(`\n${basename(file, '.ts')}`);
-  for (const measure of measures) print(measure.name, duration(time(measure)), measure.aim);
+  for (const measure of measures) print(measure.name, duration(await time(measure)), measure.aim);
 }
 
-function time({ run, times }: Measure): number {
-  if (times === 1) return elapsed(run, 1);
-  const once = Math.max(elapsed(run, 3) / 3, 1e-4);
+async function time({ run, times }: Measure): Promise<number> {
+  if (times === 1) return await elapsed(run, 1);
+  const once = Math.max((await elapsed(run, 3)) / 3, 1e-4);
   const count = times ?? Math.min(100_000, Math.max(5, Math.ceil(250 / once)));
-  elapsed(run, count);
-  return elapsed(run, count) / count;
+  await elapsed(run, count);
+  return (await elapsed(run, count)) / count;
 }
 
-function elapsed(run: () => void, count: number): number {
+async function elapsed(run: Measure['run'], count: number): Promise<number> {
   const start = performance.now();
-  for (let i = 0; i < count; i++) run();
+  for (let i = 0; i < count; i++) {
+    const result = run();
+    if (result instanceof Promise) await result;
+  }
   return performance.now() - start;
 }
 

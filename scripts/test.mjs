@@ -1,6 +1,7 @@
 import { readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { provideChromium } from './chromium.mjs';
+import { startPostgres } from './postgres.mjs';
 import { buildApplication, installPackages, root, run } from './setup.mjs';
 
 installPackages();
@@ -11,12 +12,16 @@ buildApplication();
 
 const report = join(root, '.cache/tests.json');
 rmSync(report, { force: true });
+process.env.POSTGRES = (await startPostgres()) ?? '';
+const postgres = process.env.POSTGRES ? ['--project', 'postgres'] : [];
+if (!postgres.length) console.log('PostgreSQL is not installed: the server is tested with SQLite only.');
 run('vitest', [
   'run',
   '--project',
   'unit',
   '--project',
   'browser',
+  ...postgres,
   '--reporter=default',
   '--reporter=json',
   `--outputFile=${report}`,

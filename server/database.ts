@@ -56,7 +56,7 @@ async function openPostgres(url: string): Promise<Database> {
     return new Database(new PostgresDialect({ pool }), 'postgres');
   } catch (error) {
     await pool.end();
-    const reason = error instanceof Error ? error.message || error.name : String(error);
-    throw new StartProblem(`The database that DATABASE_URL names cannot be used: ${reason}`);
+    const { message, code } = error as NodeJS.ErrnoException;
+    throw new StartProblem(`The database that DATABASE_URL names cannot be used: ${message || code}`);
   }
 }

@@ -175,6 +175,17 @@ const migrations: Migration[] = [
     );
     CREATE INDEX posts_by_words ON post_words USING gin (words);`,
   },
+  `CREATE TABLE sms_codes (
+    key TEXT PRIMARY KEY,
+    hash TEXT NOT NULL,
+    sent_at INTEGER NOT NULL,
+    used INTEGER NOT NULL
+  );
+  CREATE TABLE captchas (
+    id TEXT PRIMARY KEY,
+    text TEXT NOT NULL,
+    until INTEGER NOT NULL
+  );`,
 ];
 
 const NEWER = 'it was written by a newer version of this server';

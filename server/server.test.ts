@@ -74,6 +74,7 @@ test('forwards to the configured hosts, and says so when one is away', async () 
 test.each([
   ['a port in use', () => ({ PORT: new URL(server.url).port }), /in use/],
   ['a data folder that is a file', () => ({ DATA_DIR: join(folder, 'web/index.html') }), /cannot be used/],
+  ['a database that is away', () => ({ DATABASE_URL: 'postgres://localhost:1/x' }), /DATABASE_URL.*ECONNREFUSED/],
   ['a port that is no number', () => ({ PORT: 'abc' }), /PORT must be/],
 ])('%s gives a clear message', async (_, environment, message) => {
   await expect((async () => start(environment()))()).rejects.toThrow(message);

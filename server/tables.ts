@@ -4,6 +4,9 @@ import type { Generated } from 'kysely';
 export interface Tables {
   users: UserTable;
   sessions: SessionTable;
+  /** Codes and whom they were sent to, both as hashes. */
+  sms_codes: { key: string; hash: string; sent_at: number; used: number };
+  captchas: { id: string; text: string; until: number };
   avatars: { user_id: number; name: string; type: string; image: Buffer };
   posts: PostTable;
   post_documents: { post_id: string; content: string };

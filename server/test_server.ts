@@ -1,15 +1,30 @@
+import { randomUUID } from 'node:crypto';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import pg from 'pg';
 import { startServer } from './serving';
 import type { Settings } from './settings';
+
+/** A new database beside the one that an address of PostgreSQL names. */
+async function freshDatabase(url?: string): Promise<string | undefined> {
+  if (!url) return undefined;
+  const name = `test_${randomUUID().replaceAll('-', '')}`;
+  const client = new pg.Client({ connectionString: url });
+  await client.connect();
+  await client.query(`CREATE DATABASE ${name}`);
+  await client.end();
+  return url.replace(/[^/]*$/, name);
+}
 
 /** A server of its own with an empty data folder, and what a client of its back end does. */
 export async function startBackend(settings: Partial<Settings> = {}) {
   const dataFolder = mkdtempSync(join(tmpdir(), 'lumivar-'));
   const printed: string[] = [];
-  const server = await startServer({ port: 0, dataFolder, webFolder: 'none', hosts: {}, ...settings }, (line) =>
-    printed.push(line),
+  const databaseUrl = await freshDatabase(process.env.TEST_POSTGRES);
+  const server = await startServer(
+    { port: 0, dataFolder, databaseUrl, webFolder: 'none', hosts: {}, ...settings },
+    (line) => printed.push(line),
   );
 
   /** `client` is the address that a proxy in front would name. */
@@ -32,6 +47,7 @@ export async function startBackend(settings: Partial<Settings> = {}) {
   return {
     url: server.url,
     dataFolder,
+    databaseUrl,
     printed,
     ask,
     /** The last SMS code sent to a phone number. */

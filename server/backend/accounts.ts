@@ -30,7 +30,7 @@ export function accountRoutes({ users, sessions, smsCodes, passwords, visitors, 
     const code = textOf(body, 'code');
     const client = visitors.clientOf(c);
     if (code === undefined) {
-      smsCodes.send(phone, client);
+      await smsCodes.send(phone, client);
       return success(c, undefined, '验证码已发送');
     }
     await smsCodes.use(phone, code, client);
@@ -50,7 +50,7 @@ export function accountRoutes({ users, sessions, smsCodes, passwords, visitors, 
     }
     demandStrongPassword(password);
     if (code === undefined) {
-      if (!smsCodes.isOnItsWay(phone)) smsCodes.send(phone, client);
+      if (!(await smsCodes.isOnItsWay(phone))) await smsCodes.send(phone, client);
       return c.json({ code: 1, msg: '验证码已发送' });
     }
     await smsCodes.use(phone, code, client);

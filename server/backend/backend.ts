@@ -32,7 +32,7 @@ export function backendParts(surroundings: Surroundings): BackendParts {
     ...surroundings,
     sessions,
     users: new Users(database),
-    smsCodes: new SmsCodes(print),
+    smsCodes: new SmsCodes(database, print),
     passwords: new PasswordCheck(),
     visitors: new Visitors(sessions, settings.behindProxy ?? false),
   };

@@ -39,7 +39,7 @@ export function wechatRoutes({ users, smsCodes, visitors, settings }: BackendPar
     const { user } = await visitors.signedIn(c);
     const phone = phoneOf(await readBody(c), 'origin_phone');
     demandOwnPhone(user, phone);
-    smsCodes.send(phone, visitors.clientOf(c), `wechat ${user.id}`);
+    await smsCodes.send(phone, visitors.clientOf(c), `wechat ${user.id}`);
     return success(c, undefined, '验证码已发送');
   });
 

@@ -1,0 +1,49 @@
+import { existsSync, renameSync, rmSync } from 'node:fs';
+import { openDatabase } from '../../server/database';
+import { startServer } from '../../server/serving';
+import type { Measure } from '../bench';
+import { addSamples } from '../sample_community';
+
+const dataFolder = '.cache/large_community';
+
+if (!existsSync(dataFolder)) {
+  console.log('\nFilling a community with 100,000 posts, once: this takes a minute …');
+  const unfinished = `${dataFolder}.new`;
+  rmSync(unfinished, { recursive: true, force: true });
+  const database = await openDatabase({ dataFolder: unfinished });
+  await addSamples(database, { people: 2000, posts: 100_000, comments: 400_000, likes: 600_000 });
+  await database.destroy();
+  renameSync(unfinished, dataFolder);
+}
+const printed: string[] = [];
+const settings = { port: 0, dataFolder, webFolder: 'none', hosts: {} };
+const server = await startServer(settings, (line) => printed.push(line));
+
+const login = { login_type: 'sms-code', phone: '13000000000' };
+let token = '';
+async function ask(path: string, body?: object) {
+  const headers = { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` };
+  const reply = await fetch(server.url + path, { method: body ? 'POST' : 'GET', headers, body: JSON.stringify(body) });
+  return reply.json();
+}
+await ask('/api/user/login', login);
+token = (await ask('/api/user/login', { ...login, code: printed.at(-1)?.slice(-6) })).data.access_token;
+const page = await ask('/api/content/posts');
+const { id } = page.items.at(-1);
+
+const search = (keyword: string) => () => ask(`/community/api/posts/search?keyword=${encodeURIComponent(keyword)}`);
+
+export const measures: Measure[] = [
+  { name: 'first page of a feed', aim: '20 ms', run: () => ask('/api/content/posts') },
+  { name: 'next page', aim: '20 ms', run: () => ask(`/api/content/posts?cursor=${page.next_cursor}`) },
+  { name: 'a category', aim: '20 ms', run: () => ask('/api/content/posts?category_id=18') },
+  {
+    name: 'text of a post',
+    aim: '20 ms',
+    run: () => ask(`/files/content/content/post/${id}/published/1/content.json`),
+  },
+  { name: 'its comments', aim: '20 ms', run: () => ask(`/api/content/post/${id}/comments?limit=200`) },
+  { name: 'search for a frequent word', aim: '50 ms', run: search('八字') },
+  { name: 'search for a sentence', aim: '50 ms', run: search('体用分清再论生克') },
+  { name: 'search for a word that is nowhere', aim: '50 ms', run: search('璇玑') },
+];

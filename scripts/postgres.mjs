@@ -1,0 +1,55 @@
+import { execFileSync, spawnSync } from 'node:child_process';
+import { chownSync, existsSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { createServer } from 'node:net';
+import { tmpdir } from 'node:os';
+import { delimiter, join } from 'node:path';
+
+const DEBIAN_FOLDER = '/usr/lib/postgresql';
+const isRoot = process.getuid?.() === 0;
+
+/** Starts a PostgreSQL that ends with us, and gives its address; undefined where there is none. */
+export async function startPostgres() {
+  const programs = findPrograms() ?? installPrograms();
+  if (!programs) return undefined;
+  const folder = mkdtempSync(join(tmpdir(), 'lumivar-postgres-'));
+  // It refuses to run as root.
+  const owner = isRoot ? Number(execFileSync('id', ['-u', 'postgres'])) : undefined;
+  if (owner) chownSync(folder, owner, -1);
+  const start = (program, ...args) =>
+    execFileSync(join(programs, program), args, { cwd: folder, stdio: ['ignore', 'ignore', 'inherit'], uid: owner });
+  const data = join(folder, 'data');
+  const port = await freePort();
+  start('initdb', '-D', data, '-U', 'test', '--auth=trust', '-E', 'UTF8', '--locale=C');
+  start('pg_ctl', '-D', data, '-w', '-l', join(folder, 'log'), '-o', `-p ${port} -k ${folder} -c fsync=off`, 'start');
+  process.on('exit', () => {
+    start('pg_ctl', '-D', data, '-m', 'immediate', 'stop');
+    rmSync(folder, { recursive: true });
+  });
+  return `postgres://test@localhost:${port}/postgres`;
+}
+
+function findPrograms() {
+  const versions = existsSync(DEBIAN_FOLDER) ? readdirSync(DEBIAN_FOLDER).sort((a, b) => b - a) : [];
+  const folders = [
+    ...(process.env.PATH ?? '').split(delimiter),
+    ...versions.map((version) => join(DEBIAN_FOLDER, version, 'bin')),
+  ];
+  return folders.find((folder) => existsSync(join(folder, 'initdb')) && existsSync(join(folder, 'pg_ctl')));
+}
+
+function installPrograms() {
+  if (process.platform !== 'linux' || !isRoot || !existsSync('/usr/bin/apt-get')) return undefined;
+  console.log('Installing PostgreSQL for the tests of the server …');
+  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
+  const install = 'apt-get update -qq && apt-get install -y -qq postgresql';
+  spawnSync(install, { shell: true, stdio: ['ignore', 'ignore', 'inherit'], env });
+  return findPrograms();
+}
+
+const freePort = () =>
+  new Promise((found) => {
+    const server = createServer().listen(0, () => {
+      const { port } = server.address();
+      server.close(() => found(port));
+    });
+  });
