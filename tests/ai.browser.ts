@@ -30,7 +30,9 @@ const record = (code: string, paiPanParams: object) =>
 
 const question = (page: Page) => page.getByRole('textbox', { name: '问题' });
 const answers = (page: Page) => page.getByRole('article', { name: 'AI 顾问' });
-const lastQuestion = () => application.chat.questions.at(-1)!;
+/** The home page asks for a word of the day, but takes it whole. */
+const questions = () => application.chat.questions.filter(({ stream }) => stream);
+const lastQuestion = () => questions().at(-1)!;
 
 async function ask(page: Page, text: string) {
   await question(page).fill(text);
@@ -55,7 +57,8 @@ let reply: ServerResponse;
 
 /** The service begins an answer and waits; `reply` takes the rest. */
 function beginAnswer(words: string) {
-  application.chat.answer = (_question, opened) => {
+  application.chat.answer = (asked, opened) => {
+    if (!asked.stream) return say(asked, opened, ['好']);
     reply = opened;
     startStream(reply);
     if (words) reply.write(eventOf(words));
@@ -170,9 +173,9 @@ test('a question that broke while the window was out of sight is asked once more
   await show(false);
   reply.destroy();
   await button(page, '重试').waitFor();
-  const before = application.chat.questions.length;
+  const before = questions().length;
   await show(true);
-  await expect.poll(() => application.chat.questions.length).toBe(before + 1);
+  await expect.poll(() => questions().length).toBe(before + 1);
   await page.getByText('AI正在思考...').waitFor();
   await goBack(page);
   await expect.poll(() => lastQuestion().wasLeft).toBe(true);

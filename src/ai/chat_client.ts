@@ -36,13 +36,14 @@ export async function* askConsultant(turns: readonly Turn[], signal: AbortSignal
 
 /** Reads line by line, however the stream is cut. */
 async function* piecesOf(stream: ReadableStream<Uint8Array<ArrayBuffer>>, silence: SilenceWatch) {
-  const reader = stream.pipeThrough(new TextDecoderStream('utf-8', { fatal: true })).getReader();
+  const reader = stream.getReader();
+  const decoder = new TextDecoder('utf-8', { fatal: true });
   let rest = '';
   try {
     for (;;) {
-      const { done, value = '\n' } = await reader.read();
+      const { done, value } = await reader.read();
       silence.restart();
-      const lines = (rest + value).split(/\r?\n/);
+      const lines = (rest + (done ? `${decoder.decode()}\n` : decoder.decode(value, { stream: true }))).split(/\r?\n/);
       rest = lines.pop()!;
       const events = lines.map(readLine);
       const text = events.map((event) => event.text).join('');

@@ -22,7 +22,7 @@ interface MessageViewProps {
 /** What was said, with its chart; after a pause the time stands above it. */
 export const MessageView = observer(function MessageView({ message, previous }: MessageViewProps) {
   const { isMine, time, chart } = message;
-  // Read of questions only: an answer draws its growing text itself.
+  // Questions stand as they were typed. An answer draws its growing text itself.
   const question = isMine ? message.text : undefined;
   const isAfterPause = !previous || time.instant - previous.time.instant >= PAUSE;
   return (
@@ -34,9 +34,7 @@ export const MessageView = observer(function MessageView({ message, previous }: 
           {chart && <ShownRecordCard record={chart.record} />}
           {question !== '' && (
             <div className={styles.said}>
-              <div className={styles.bubble}>
-                {question && !hasMarks(question) ? question : <GrowingAnswer message={message} />}
-              </div>
+              <div className={styles.bubble}>{question ?? <GrowingAnswer message={message} />}</div>
               <IconButton
                 icon="copy"
                 size={16}
@@ -75,9 +73,6 @@ const ConsultantAvatar = ({ thinking }: { thinking?: boolean }) => (
     <Icon name="taiji" size={28} />
   </span>
 );
-
-/** Tables, code, headings, lists and rules; people write single asterisks without meaning them. */
-const hasMarks = (text: string) => /^\s*(\||```|### |---\s*$|(-|\d+\.)\s)/m.test(text);
 
 async function copy(text: string) {
   if (await copyText(text)) ToastService.show('消息已复制', { type: 'success', position: 'center' });
