@@ -177,6 +177,10 @@ test('a question that broke while the window was out of sight is asked once more
   await show(true);
   await expect.poll(() => questions().length).toBe(before + 1);
   await page.getByText('AI正在思考...').waitFor();
+  await show(false);
+  await show(true);
+  reply.destroy(); // the connection was lost meanwhile, and the window learns it only now
+  await expect.poll(() => questions().length).toBe(before + 2);
   await goBack(page);
   await expect.poll(() => lastQuestion().wasLeft).toBe(true);
 });

@@ -93,8 +93,7 @@ export class AiChatState {
 
   stop() {
     this.asking?.abort();
-    this.asking = undefined;
-    this.thinking = false;
+    this.end(this.asking);
   }
 
   startNew() {
@@ -127,8 +126,10 @@ export class AiChatState {
     return this.asking;
   }
 
-  private end(asking: AbortController) {
-    if (this.asking === asking) this.stop();
+  private end(asking?: AbortController) {
+    if (this.asking !== asking) return;
+    this.asking = undefined;
+    this.thinking = false;
   }
 
   private async receive(asking: AbortController) {
