@@ -229,12 +229,15 @@ test.skipIf(isInPostgres)('a deleted account leaves nothing behind, and its numb
   const form = new FormData();
   form.append('avatar', new Blob(['GIF89a of a flower']));
   await backend.ask('POST', '/user/avatar', form, token);
+  const post = { title: '木石前盟', blocks: [] };
+  const { id } = await backend.ask('POST', '/content/post/draft', post, token);
+  await backend.ask('POST', `/content/post/${id}/publish`, post, token);
   const stored = () => readdirSync(backend.dataFolder).map((name) => readFileSync(join(backend.dataFolder, name)));
   const isFound = (text: string) => stored().some((content) => content.includes(text));
-  const traces = [phone, '绛珠仙草', 'GIF89a of a flower'];
-  expect(traces.map(isFound)).toEqual([true, true, true]);
+  const traces = [phone, '绛珠仙草', 'GIF89a of a flower', '木石前盟', 'b73e0']; // the last is of 绛珠 in the search
+  expect(traces.filter(isFound)).toEqual(traces);
 
   await backend.ask('DELETE', `/users/${user_profile.user_id}`, undefined, token);
-  expect(traces.map(isFound)).toEqual([false, false, false]);
+  expect(traces.filter(isFound)).toEqual([]);
   expect((await profileOf(token)).code).toBe(4001);
 });

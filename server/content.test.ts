@@ -235,6 +235,9 @@ test('pictures and recordings are taken for what they hold, and served whole or 
   expect((await sharp(cover).metadata()).width).toBe(480);
   expect((await fetch(backend.url + url)).status).toBe(200);
 
+  await anna.ask('POST', `/content/post/${id}/publish`, documentOf('图', '没有图了'));
+  expect([(await fetch(backend.url + url)).status, (await fetch(backend.url + cover_url)).status]).toEqual([404, 404]);
+
   const { upload_url, object_key } = await anna.ask('POST', `/content/post/${id}/assets/presigned`, new FormData());
   const put = () => fetch(backend.url + upload_url, { method: 'PUT', body: new Uint8Array(picture) });
   expect([(await put()).status, (await put()).status]).toEqual([200, 404]);

@@ -18,11 +18,18 @@ export const refuse = (c: Context, { code, message }: Refusal) => c.json({ code,
 
 export type Body = Record<string, unknown>;
 
+/** PostgreSQL keeps no text with the sign 0, which no text needs. */
+const parse = (json: string) =>
+  JSON.parse(json, (_key, value) => (typeof value === 'string' ? value.replaceAll('\0', '') : value));
+
 export async function readBody(c: Context): Promise<Body> {
-  const body = await c.req.json().catch((error) => {
-    if (error instanceof SyntaxError) return undefined;
-    throw error;
-  });
+  const body = await c.req
+    .text()
+    .then(parse)
+    .catch((error) => {
+      if (error instanceof SyntaxError) return undefined;
+      throw error;
+    });
   if (typeof body !== 'object' || body === null || Array.isArray(body)) throw new Refusal(400, '请求格式不正确');
   return body;
 }

@@ -64,6 +64,7 @@ const JSON_HEADERS = {
 };
 
 function refuse(error: Error, c: Context) {
+  if (isAboutGoneRow(error)) return c.json({ code: 404, message: '内容不存在' }, 404);
   if (!(error instanceof Refusal)) {
     console.error(error);
     return c.json({ code: 500, message: '服务器错误，请稍后再试' }, 500);
@@ -72,3 +73,7 @@ function refuse(error: Error, c: Context) {
   const status = code > 4000 ? 401 : code;
   return c.json({ code, message }, status as ContentfulStatusCode);
 }
+
+/** A like or comment whose post was deleted in the same moment. */
+const isAboutGoneRow = (error: Error) =>
+  'code' in error && ['SQLITE_CONSTRAINT_FOREIGNKEY', '23503'].includes(String(error.code));

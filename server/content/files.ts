@@ -110,7 +110,7 @@ const limitOf = (maxSize: number) =>
   });
 
 async function typeOf(bytes: Buffer): Promise<string> {
-  const found = await fileTypeFromBuffer(bytes);
+  const found = await fileTypeFromBuffer(bytes).catch(() => undefined);
   const type = TYPES[found?.mime.split(';')[0] ?? ''];
   if (!type) throw new Refusal(400, '不支持的文件格式');
   return type;

@@ -7,6 +7,8 @@ import { storePost } from './publish';
 /** Publishes the articles of the application, in its own name. */
 const HOUSE = { id: 0, nickname: 'Lumivar' };
 
+const MINUTE = 60_000; // between two of them
+
 /** A new community is not empty: its first posts are the articles that the application brings along. */
 export async function publishFirstPosts(database: Database) {
   const now = new Date().toISOString();
@@ -18,8 +20,9 @@ export async function publishFirstPosts(database: Database) {
     .executeTakeFirst();
   if (!isNew) return;
   const categoryId = ownCategories.find(({ name }) => name === '学习')?.id;
-  for (const { id } of knowledgeEntries.toReversed()) {
+  const articles = knowledgeEntries.toReversed();
+  for (const [index, { id }] of articles.entries()) {
     const document = PostDocument.fromJson({ ...knowledgeArticleById(id) });
-    await storePost(database, HOUSE, { id, document, categoryId });
+    await storePost(database, HOUSE, { id, document, categoryId, at: Date.now() - (articles.length - index) * MINUTE });
   }
 }

@@ -6,8 +6,13 @@ import { Refusal } from '../backend/reply';
 import type { User } from '../backend/users';
 import type { Database } from '../database';
 import { makeCover } from './cover';
-import { ownsDocument } from './document_files';
+import { ownsDocument, removeUnusedFiles } from './document_files';
 import { indexPost } from './search_words';
+
+/** What lists carry of a post; the post itself has all of it. */
+const LONGEST_TITLE = 200;
+const LONGEST_TOPIC = 50;
+const MOST_TOPICS = 20;
 
 type Author = Pick<User, 'id' | 'nickname'>;
 
@@ -35,7 +40,14 @@ export function documentIn(body: unknown): PostDocument {
 /** Publishes a draft of the author, or changes what they have published. Sent twice, it is still one post. */
 export async function publish(database: Database, author: Author, post: Publication) {
   if (!(await ownsDocument(database, author.id, post.id))) throw new Refusal(404, '内容不存在');
-  return storePost(database, author, post, await makeCover(database, author.id, post.id, post.document));
+  const published = await storePost(
+    database,
+    author,
+    post,
+    await makeCover(database, author.id, post.id, post.document),
+  );
+  await removeUnusedFiles(database, author.id, post.id); // pictures that an earlier version showed
+  return published;
 }
 
 export function storePost(database: Database, author: Author, post: Publication, cover = '') {
@@ -48,7 +60,7 @@ export function storePost(database: Database, author: Author, post: Publication,
     const known = await step.selectFrom('posts').where('id', '=', id).selectAll().executeTakeFirst();
     const stays = known && known.published_at <= now && !post.at;
     const row = {
-      title: document.title,
+      title: [...document.title].slice(0, LONGEST_TITLE).join(''),
       summary: excerptOf(document.blocks.filter(textIn)),
       cover,
       topics: JSON.stringify(topics),
@@ -80,5 +92,5 @@ function topicsOf(blocks: readonly PostBlock[]): string[] {
     if (block.kind === 'topic') return [block.topicName];
     return isTextBlock(block) ? block.runs.flatMap(({ topicName }) => topicName ?? []) : [];
   });
-  return [...new Set(names)];
+  return [...new Set(names)].filter((name) => name.length <= LONGEST_TOPIC).slice(0, MOST_TOPICS);
 }
