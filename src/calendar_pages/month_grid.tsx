@@ -51,20 +51,17 @@ export const MonthGrid = observer(function MonthGrid({ at, day, tag }: MonthGrid
       </div>
       <div className={styles.window} {...swipe}>
         <div ref={strip} className={styles.strip}>
-          {[middle - 1, middle, middle + 1].filter(exists).map((month) => (
-            <div
-              key={month}
-              className={styles.month}
-              inert={month !== shown}
-              style={{ transform: place(month - shown) }}
-            >
-              <Days
-                month={month}
-                selected={month === shown ? date.dayNumber : undefined}
-                today={today}
-                day={day}
-                onSelect={at.showDate}
-              />
+          {inPlaces([middle - 1, middle, middle + 1]).map((month, i) => (
+            <div key={i} className={styles.month} inert={month !== shown} style={{ transform: place(month - shown) }}>
+              {exists(month) && (
+                <Days
+                  month={month}
+                  selected={month === shown ? date.dayNumber : undefined}
+                  today={today}
+                  day={day}
+                  onSelect={at.showDate}
+                />
+              )}
             </div>
           ))}
         </div>
@@ -77,6 +74,9 @@ export const MonthGrid = observer(function MonthGrid({ at, day, tag }: MonthGrid
 const numberOf = ({ year, month }: SolarMonth) => year * 12 + month - 1;
 const monthOf = (number: number) => SolarMonth.of(Math.floor(number / 12), (number % 12) + 1);
 const exists = (number: number) => number >= 12 && number < 120000;
+
+/** A month keeps its place in the document until another one takes it: so the browser has least to do. */
+const inPlaces = (months: number[]) => months.sort((a, b) => (a % 3) - (b % 3));
 
 const place = (months: number) => (months ? `translateX(calc(${months} * (100% + ${GAP_PX}px)))` : undefined);
 
@@ -98,7 +98,7 @@ const Days = memo(function Days({ month, selected, today, day, onSelect }: DaysP
     const term = SolarTerm.beginningOn(date);
     return (
       <button
-        key={date.dayNumber}
+        key={i}
         type="button"
         className={styles.day}
         style={i === 0 ? { gridColumnStart: date.weekday + 1 } : undefined}
