@@ -5,6 +5,7 @@ import type { RootPages } from './app/shell/main_shell';
 import { openPage } from './app/shell/open';
 import type { LegalPages } from './app/shell/privacy_dialog';
 import { NotBuiltYetPage } from './app/ui/coming_soon_page';
+import { latePage } from './app/ui/late_page';
 import { chartLinks } from './charts/common/chart_links';
 import { HomePage } from './home/home_page';
 
@@ -14,10 +15,8 @@ const AccountSettingsPage = lazy(async () => ({
 }));
 const MePage = lazy(async () => ({ default: (await import('./account/me_page')).MePage }));
 
-chartLinks.openConsultant = async (chart) => {
-  const { AiChatPage } = await import('./ai/chat_page');
-  void openPage(<AiChatPage chart={chart} />);
-};
+const AiChatPage = latePage(async () => (await import('./ai/chat_page')).AiChatPage);
+chartLinks.openConsultant = (chart) => void openPage(<AiChatPage chart={chart} />);
 
 /** The pages that the shell shows in its sections. */
 export const rootPages: RootPages = {

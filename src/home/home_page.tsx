@@ -27,7 +27,7 @@ export function HomePage() {
           <div className={styles.head}>
             <PillTabs tabs={['推荐', '课程']} selected={tab} onSelect={setTab} />
             {openConsultant && (
-              <Button icon="chat" kind="text" onClick={() => openConsultant()}>
+              <Button icon="chat" className={styles.consultant} onClick={() => openConsultant()}>
                 {wide ? 'AI 助手' : 'Ai'}
               </Button>
             )}

@@ -3,16 +3,16 @@ import { Page } from './page';
 import { Loading } from './status';
 
 /** A page whose code is fetched when it is first opened; until then it shows that it loads. */
-export function latePage(load: () => Promise<ComponentType>): ComponentType {
+export function latePage<Props extends object>(load: () => Promise<ComponentType<Props>>): ComponentType<Props> {
   const View = lazy(async () => ({ default: await load() }));
   const loading = (
     <Page>
       <Loading />
     </Page>
   );
-  return () => (
+  return (props) => (
     <Suspense fallback={loading}>
-      <View />
+      <View {...props} />
     </Suspense>
   );
 }
