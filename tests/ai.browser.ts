@@ -127,6 +127,13 @@ test('an answer shows as it is written and can be stopped; the talk goes on from
   await page.getByRole('dialog').last().getByRole('button', { name: '删除' }).click();
   await page.getByText('对话已删除，开始新对话').waitFor();
   await page.getByText('学习传统文化，探索知识奥秘').waitFor();
+
+  await button(page, '选择记录').click();
+  await button(page, '问BaZhai').last().click();
+  await button(page, '确认选择').click();
+  await button(page, '发送').click();
+  await answers(page).getByText('秋后。').waitFor();
+  expect(lastQuestion().messages.at(-1)!.content).toContain('【术数】八宅');
 });
 
 test('a broken answer keeps its words until a whole one takes its place, and nothing in it runs', async () => {

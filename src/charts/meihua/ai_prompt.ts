@@ -26,7 +26,7 @@ function hexagramLine(label: string, hexagram: MeihuaHexagramInfo) {
     ce !== null && ` 策:${ce}`,
     gui !== null && ` 轨:${gui}`,
     ` 爻：${yao.map((line) => (line === 1 ? '—' : '--')).join(' ')}`,
-    yaoCi && `\n    爻辞：${yaoCi}`,
+    yaoCi && `\n    爻辞：${yaoCi.replaceAll('\n', '\n    ')}`,
   ]
     .filter(Boolean)
     .join('');
