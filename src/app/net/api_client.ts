@@ -22,6 +22,8 @@ export interface ApiRequest {
   /** Leaves out the "/api" at the end of the base. */
   outsideApi?: boolean;
   signal?: AbortSignal;
+  /** How many milliseconds the answer may take, where more than usual is sent. */
+  longestWait?: number;
 }
 
 /** A reply below status 500; its envelope tells whether the step succeeded. */
@@ -71,8 +73,8 @@ export class ApiClient {
   }
 
   private async exchange(request: ApiRequest, token?: string): Promise<ApiReply> {
-    const { signal } = request;
-    const wait = AbortSignal.timeout(LONGEST_WAIT);
+    const { signal, longestWait = LONGEST_WAIT } = request;
+    const wait = AbortSignal.timeout(longestWait);
     try {
       const reply = await this.fetch(request, signal ? AbortSignal.any([signal, wait]) : wait, token);
       return { status: reply.status, body: parse(await reply.text()) };

@@ -22,6 +22,12 @@ const CODE_TEXTS: Record<number, string> = {
 /** Tells the user why a step failed: the back end's reason, or that it was not reached. */
 export const showErrorToast = (error: unknown) => ToastService.error(errorText(error));
 
+/** The same for steps whose exceptions already say what failed. */
+export const showStepError = (error: unknown) => ToastService.error(stepErrorText(error));
+
+export const stepErrorText = (error: unknown) =>
+  error instanceof ApiException ? error.message : networkErrorText(error);
+
 export const errorText = (error: unknown) =>
   error instanceof ApiException ? serverErrorText(error.code, error.message) : networkErrorText(error);
 

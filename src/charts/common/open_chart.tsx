@@ -1,11 +1,12 @@
 import { log } from '../../app/log';
-import { openDialog, openPage } from '../../app/shell/open';
+import { openPage } from '../../app/shell/open';
+import { askToSave } from '../../app/ui/save_prompt';
 import { ToastService } from '../../app/ui/toast';
+import { currentLayout, isWide } from '../../app/ui/use_layout';
 import type { ChartMethod } from './chart_method';
 import { CastingRefusal } from './rules/casting_refusal';
-import { SavePrompt } from './save_prompt';
 import { SecondTabbar } from './second_tabbar';
-import { type LeaveAnswer, type OpenOptions, SecondTabbarState } from './second_tabbar_state';
+import { type OpenOptions, SecondTabbarState } from './second_tabbar_state';
 
 /** Casts a chart and opens it in its tabs; completes when it is open. A chart that is at hand isn't cast again. */
 export async function openChart(
@@ -24,9 +25,10 @@ export async function openChart(
   }
   void openPage(<SecondTabbar state={state} />, {
     title: method.title,
-    onBack: () => state.confirmLeave(askToSave),
+    onBack: () => state.confirmLeave(askToSaveChart),
   });
   return true;
 }
 
-const askToSave = () => openDialog<LeaveAnswer>(<SavePrompt />, { label: '保存记录', transition: 'zoom' });
+const askToSaveChart = () =>
+  askToSave(isWide(currentLayout()) ? '当前卦象尚未保存，是否保存后再返回？' : '是否保存记录？');

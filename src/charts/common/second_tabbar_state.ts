@@ -1,6 +1,7 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import { log } from '../../app/log';
 import { Lifetime } from '../../app/ui/lifetime';
+import type { LeaveAnswer } from '../../app/ui/save_prompt';
 import { ToastService } from '../../app/ui/toast';
 import { currentLayout, isWide } from '../../app/ui/use_layout';
 import type { ScreenState } from '../../app/ui/use_screen';
@@ -10,7 +11,6 @@ import { ChartNotesState } from './chart_notes_state';
 import { DisplaySettings } from './display_settings';
 
 export type ChartTab = 'reading' | 'chart' | 'notes';
-export type LeaveAnswer = 'leave' | 'save' | undefined;
 
 export interface OpenOptions {
   /** The saved record that the chart belongs to. */

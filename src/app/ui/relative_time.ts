@@ -1,0 +1,16 @@
+import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+
+const MINUTE = 60;
+const HOUR = 60 * MINUTE;
+const DAY = 24 * HOUR;
+
+/** How long ago something was; from a week on its day. */
+export function relativeTime(time: LocalDateTime, now = LocalDateTime.now()): string {
+  const seconds = now.secondsSince(time);
+  if (seconds < MINUTE) return '刚刚';
+  if (seconds < HOUR) return `${Math.floor(seconds / MINUTE)}分钟前`;
+  if (seconds < DAY) return `${Math.floor(seconds / HOUR)}小时前`;
+  if (seconds < 7 * DAY) return `${Math.floor(seconds / DAY)}天前`;
+  const day = `${time.month}月${time.day}日`;
+  return time.year === now.year ? day : `${time.year}年${day}`;
+}

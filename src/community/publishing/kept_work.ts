@@ -1,0 +1,75 @@
+import type { JsonObject } from '../../app/json';
+import { log } from '../../app/log';
+import { preferences } from '../../app/stores/preferences';
+import { session } from '../../app/stores/session_store';
+import { newBlockId } from '../document/blocks';
+import type { PostDocument } from '../document/post_document';
+import type { StoredDraft, TargetPost } from './stored_draft';
+
+const KEY = 'unsaved_posts';
+
+/** All that an editor needs to go on with a text. */
+export interface Work {
+  document: PostDocument;
+  /** The draft that it is saved in. */
+  draft?: StoredDraft;
+  /** The post that it becomes, or changes. */
+  target?: TargetPost;
+  /** Addresses on the server by those on the device. */
+  uploaded?: Record<string, string>;
+}
+
+type KeptWork = Omit<Work, 'document'> & { id: string; userId?: string; document: JsonObject };
+
+/** The copy on this device of what one editor holds and no server has yet: a closed window loses nothing. */
+export class WorkKeeper {
+  private release?: () => void;
+
+  constructor(private readonly id = newBlockId()) {
+    // Tells other windows that this text is being written.
+    void navigator.locks?.request(lockOf(id), () => new Promise<void>((release) => (this.release = release)));
+  }
+
+  /** False when the device has no room. */
+  async keep({ document, ...work }: Work): Promise<boolean> {
+    const kept: KeptWork = { ...work, id: this.id, userId: session.userId, document: document.toJson() };
+    try {
+      await preferences.changeList(KEY, (list) => [...list.filter(this.isOther), JSON.stringify(kept)]);
+      return true;
+    } catch (error) {
+      log.warn('未保存的帖子无法留在设备上', error);
+      return false;
+    }
+  }
+
+  async forget() {
+    const isKept = preferences.getTextList(KEY)?.some((text) => !this.isOther(text));
+    if (isKept) await preferences.changeList(KEY, (list) => list.filter(this.isOther)).catch(log.warn);
+  }
+
+  end() {
+    this.release?.();
+  }
+
+  private isOther = (text: string) => read(text)?.id !== this.id;
+}
+
+/** What this user was writing when a window closed: a new text, or the changes to one post. */
+export async function findKeptWork(postId?: string): Promise<KeptWork | undefined> {
+  const held = (await navigator.locks?.query())?.held?.map(({ name }) => name) ?? [];
+  const all = (preferences.getTextList(KEY) ?? []).map(read);
+  return all.findLast((work) => {
+    if (!work || work.userId !== session.userId || held.includes(lockOf(work.id))) return false;
+    return (work.target?.isPublished ? work.target.id : undefined) === postId;
+  });
+}
+
+const lockOf = (id: string) => `unsaved post ${id}`;
+
+function read(text: string): KeptWork | undefined {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}

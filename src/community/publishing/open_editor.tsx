@@ -1,0 +1,20 @@
+import { openPage } from '../../app/shell/open';
+import { ToastService } from '../../app/ui/toast';
+import type { PostRecord } from '../content/post_record';
+
+/** Lets the user write a new post, or change one of their own. True when it was published. */
+export async function openPostEditor(post?: PostRecord): Promise<boolean> {
+  try {
+    const [{ startEditor }, { PostEditorPage }] = await Promise.all([
+      import('./start_editor'),
+      import('./post_editor_page'),
+    ]);
+    const editor = await startEditor(post?.id);
+    const page = <PostEditorPage editor={editor} category={post?.categoryId} />;
+    return (await openPage<true>(page, { onBack: editor.confirmLeave })) === true;
+  } catch (error) {
+    const { stepErrorText } = await import('../../app/net/error_text');
+    ToastService.error(stepErrorText(error));
+    return false;
+  }
+}

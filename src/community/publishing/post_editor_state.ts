@@ -1,0 +1,262 @@
+import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { isObject, type JsonObject } from '../../app/json';
+import { log } from '../../app/log';
+import { ApiException } from '../../app/net/api_response';
+import { showStepError, stepErrorText } from '../../app/net/error_text';
+import { Lifetime } from '../../app/ui/lifetime';
+import type { LeaveAnswer } from '../../app/ui/save_prompt';
+import { ToastService } from '../../app/ui/toast';
+import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { ContentService } from '../content/content_service';
+import type { DraftInfo } from '../content/draft_info';
+import type { PostDocument } from '../document/post_document';
+import { BlockEditorState } from '../editor/block_editor_state';
+import { type Work, WorkKeeper } from './kept_work';
+import { isUnchanged, openDraft, type StoredDraft, storeDraft, type TargetPost } from './stored_draft';
+import { Uploads } from './uploads';
+
+/** Questions to the user. */
+export interface Questions {
+  /** Whether to save what would be lost. */
+  save(): Promise<LeaveAnswer>;
+  /** Whether the oldest draft may go to make room; true when it has gone. */
+  makeRoom(): Promise<boolean>;
+}
+
+const KEEP_AFTER = 500;
+const CATEGORY_TRIES = 3;
+const CATEGORY_WAIT = 500;
+
+/** A post from its first word until it is published. */
+export class PostEditorState {
+  editor!: BlockEditorState;
+  draft?: StoredDraft;
+  target?: TargetPost;
+  uploads!: Uploads;
+  busy = false;
+  published = false;
+  readonly life = new Lifetime();
+  /** Counts the edits; those up to `savedEdits` are on the server. */
+  private edits = 0;
+  private savedEdits = 0;
+  private cancelKeeping?: () => void;
+  /** Whether the user knows that the device has no room. */
+  private warned = false;
+
+  constructor(
+    work: Work,
+    private readonly questions: Questions,
+    private readonly keeper = new WorkKeeper(),
+    isUnsaved = false,
+  ) {
+    this.take(work);
+    if (isUnsaved) this.edits = 1;
+    makeAutoObservable<
+      this,
+      'edits' | 'savedEdits' | 'questions' | 'keeper' | 'cancelKeeping' | 'warned' | 'noteEdit' | 'keepNow'
+    >(
+      this,
+      {
+        editor: observableRef,
+        draft: observableRef,
+        target: observableRef,
+        uploads: observableRef,
+        life: false,
+        edits: false,
+        savedEdits: false,
+        questions: false,
+        keeper: false,
+        cancelKeeping: false,
+        warned: false,
+        noteEdit: false,
+        keepNow: false,
+      },
+      { autoBind: true },
+    );
+  }
+
+  start() {
+    this.life.own(() => this.keeper.end());
+    this.life.listen(window, 'beforeunload', (event) => this.isUnsaved() && event.preventDefault());
+    this.life.listen(document, 'visibilitychange', () => document.hidden && this.keepNow());
+  }
+
+  /** Whether something would be lost. */
+  isUnsaved(): boolean {
+    if (this.published || this.edits === this.savedEdits) return false;
+    const { title, isEmpty } = this.editor.document;
+    return !!title.trim() || !isEmpty;
+  }
+
+  /** Whether the page may close; asks when something would be lost. */
+  async confirmLeave(): Promise<boolean> {
+    if (this.busy) return false;
+    if (this.isUnsaved()) {
+      const answer = await this.questions.save();
+      if (!answer || (answer === 'save' && !(await this.save()))) return false;
+    }
+    await this.forget();
+    return true;
+  }
+
+  /** Saves a draft on the server, pictures and recordings with it. */
+  save(): Promise<boolean> {
+    return this.alone(async () => {
+      const { edits, draft } = this;
+      const { document } = this.editor;
+      const type = draft?.type ?? 'post';
+      const known = draft && (await isUnchanged(draft)) ? draft : undefined;
+      const saved =
+        known ?? (await this.withRoom(() => storeDraft(document, { ...draft, type, id: undefined }, this.target)));
+      runInAction(() => (this.draft = saved)); // also when a file doesn't get through: the next try saves over it
+      const uploaded = await this.uploads.bring(document, saved.id);
+      const complete = await storeDraft(uploaded, saved, this.target);
+      runInAction(() => (this.draft = complete));
+      this.savedEdits = edits;
+      if (edits === this.edits) await this.forget();
+      if (draft && !known) ToastService.info('草稿在别处已改动或删除，已另存为新草稿');
+      else ToastService.success(draft ? '草稿已更新' : '草稿已保存');
+    });
+  }
+
+  /** Goes on with a draft in place of the text that is open. */
+  async open(info: DraftInfo): Promise<boolean> {
+    if (!(await this.confirmLeave())) return false;
+    return this.alone(async () => {
+      const work = await openDraft(info);
+      runInAction(() => this.take(work));
+      this.savedEdits = this.edits;
+      ToastService.success('草稿已加载');
+    });
+  }
+
+  /** What keeps the text from being published. */
+  get fault(): string | undefined {
+    if (!this.editor.title.trim()) return '请填写标题';
+    return this.editor.document.isEmpty ? '请填写内容' : undefined;
+  }
+
+  /** Publishes at once, or at a given time. Broken off and tried again, it is still one post. */
+  publish(categoryId?: number, at?: LocalDateTime): Promise<boolean> {
+    return this.alone(async () => {
+      const { document } = this.editor;
+      const target = await this.reserve(document);
+      const uploaded = await explained('媒体文件上传失败', this.uploads.bring(document, target.id));
+      const json = uploaded.toJson();
+      await explained('文档格式不正确', ContentService.validateDocument(json));
+      if (!target.isPublished) await storeDraft(uploaded, { type: 'post', id: target.id }, target);
+      if (at) await schedule(target.id, json, at, categoryId);
+      else await ContentService.publish(target.id, json);
+      const isFiled = !!at || !categoryId || (await setCategory(target.id, categoryId));
+      if (!target.isPublished) await ContentService.deleteDraft(target.id, 'post').catch(log.warn);
+      runInAction(() => (this.published = true));
+      await this.forget();
+      if (isFiled) ToastService.success(at ? '定时发布设置成功' : '发布成功');
+      else ToastService.error('设置分类失败，但内容已成功发布。请稍后手动设置分类。');
+    });
+  }
+
+  /** Gives a new post its id: that of a draft, which goes when the post is out. */
+  private async reserve(document: PostDocument): Promise<TargetPost> {
+    const { target } = this;
+    if (target?.isPublished) return target;
+    const { id } = await this.withRoom(() => storeDraft(document, { type: 'post', id: target?.id }, target));
+    const reserved = { id, isPublished: false };
+    runInAction(() => (this.target = reserved));
+    await this.keep();
+    return reserved;
+  }
+
+  private async withRoom<T>(save: () => Promise<T>): Promise<T> {
+    try {
+      return await save();
+    } catch (error) {
+      const isFull = error instanceof ApiException && error.code === 403;
+      if (!isFull || !(await this.questions.makeRoom())) throw error;
+      return save();
+    }
+  }
+
+  /** One step at a time; a failure is told and leaves the text as it is. */
+  private async alone(step: () => Promise<void>): Promise<boolean> {
+    if (this.busy) return false;
+    this.busy = true;
+    try {
+      await step();
+      return true;
+    } catch (error) {
+      log.warn('帖子没有保存或发布', error);
+      showStepError(error);
+      if (this.isUnsaved()) await this.keep();
+      return false;
+    } finally {
+      runInAction(() => (this.busy = false));
+    }
+  }
+
+  private take({ document, draft, target, uploaded }: Work) {
+    this.editor = new BlockEditorState(document, this.noteEdit);
+    this.draft = draft;
+    this.target = target;
+    this.uploads = new Uploads(uploaded);
+  }
+
+  private noteEdit = () => {
+    this.edits++;
+    this.cancelKeeping ??= this.life.after(KEEP_AFTER, this.keepNow);
+  };
+
+  /** Writes the copy of the device that waits to be written. */
+  private keepNow = () => {
+    if (!this.cancelKeeping) return;
+    this.cancelKeeping();
+    this.cancelKeeping = undefined;
+    void this.keep();
+  };
+
+  private async keep() {
+    const { draft, target, uploads } = this;
+    const { document } = this.editor;
+    const isKept = await this.keeper.keep({ document, draft, target, uploaded: Object.fromEntries(uploads.done) });
+    if (!isKept && !this.warned) ToastService.warning('设备存储空间已满，请及时保存草稿');
+    this.warned = !isKept;
+  }
+
+  private async forget() {
+    this.cancelKeeping?.();
+    this.cancelKeeping = undefined;
+    await this.keeper.forget();
+  }
+}
+
+/** Puts what failed before the reason. */
+async function explained<T>(failure: string, step: Promise<T>): Promise<T> {
+  try {
+    return await step;
+  } catch (error) {
+    throw new ApiException(error instanceof ApiException ? error.code : -1, `${failure}: ${stepErrorText(error)}`);
+  }
+}
+
+async function schedule(id: string, json: JsonObject, at: LocalDateTime, categoryId?: number) {
+  try {
+    await ContentService.schedule(id, json, at, categoryId);
+  } catch (error) {
+    const reply = error instanceof Error ? error.cause : undefined;
+    if (isObject(reply) && reply.status === 501) throw new ApiException(501, '定时发布功能暂未实现，请使用立即发布');
+    throw error;
+  }
+}
+
+async function setCategory(id: string, categoryId: number): Promise<boolean> {
+  for (let tries = 1; ; tries++) {
+    try {
+      await ContentService.setCategory(id, categoryId);
+      return true;
+    } catch (error) {
+      log.warn('设置分类失败', error);
+      if (tries === CATEGORY_TRIES) return false;
+      await new Promise((resolve) => setTimeout(resolve, CATEGORY_WAIT));
+    }
+  }
+}

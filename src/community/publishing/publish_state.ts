@@ -1,0 +1,71 @@
+import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { stepErrorText } from '../../app/net/error_text';
+import { ToastService } from '../../app/ui/toast';
+import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { pickDateTimeByCalendarSettings } from '../../date_entry/pick';
+import type { CommunityCategory } from '../content/category';
+import { ContentService } from '../content/content_service';
+import type { PostEditorState } from './post_editor_state';
+
+/** Where and when a text is published. */
+export class PublishState {
+  categories: readonly CommunityCategory[] = [];
+  status: 'loading' | 'ready' | 'failed' = 'loading';
+  failure = '';
+  /** Nothing stands for at once. */
+  at?: LocalDateTime;
+
+  constructor(
+    readonly editor: PostEditorState,
+    /** The id of the chosen one. */
+    public category = '',
+  ) {
+    makeAutoObservable(this, { editor: false, categories: observableRef, at: observableRef }, { autoBind: true });
+  }
+
+  start() {
+    return this.load();
+  }
+
+  async load() {
+    this.status = 'loading';
+    try {
+      const categories = (await ContentService.getCategories()).filter(({ isActive }) => isActive);
+      runInAction(() => Object.assign(this, { categories, status: 'ready' }));
+    } catch (error) {
+      runInAction(() => Object.assign(this, { failure: stepErrorText(error), status: 'failed' }));
+    }
+  }
+
+  setCategory(category: string) {
+    this.category = category;
+  }
+
+  clearTime() {
+    this.at = undefined;
+  }
+
+  async pickTime() {
+    const picked = await pickDateTimeByCalendarSettings(this.at ?? LocalDateTime.now().plusMinutes(60));
+    if (!picked) return;
+    const seconds = picked.secondsSince(LocalDateTime.now());
+    if (seconds < 0) ToastService.error('不能选择过去的时间');
+    else if (seconds < 60) ToastService.error('定时发布时间必须至少在1分钟后');
+    else runInAction(() => (this.at = picked));
+  }
+
+  /** True when the post is out, or set to come out. */
+  async publish(): Promise<boolean> {
+    const fault = this.fault();
+    if (!fault) return this.editor.publish(Number(/\d+/.exec(this.category)), this.at);
+    ToastService.error(fault);
+    return false;
+  }
+
+  private fault(): string | undefined {
+    if (!this.category) return '请选择分类';
+    const seconds = this.at?.secondsSince(LocalDateTime.now()) ?? Number.POSITIVE_INFINITY;
+    if (seconds < 0) return '定时发布时间已过期，请重新选择';
+    return seconds < 60 ? '定时发布时间太近，请至少选择1分钟后的时间' : undefined;
+  }
+}

@@ -1,0 +1,34 @@
+import { confirmDialog } from '../../app/ui/dialogs';
+import { askToSave } from '../../app/ui/save_prompt';
+import { ToastService } from '../../app/ui/toast';
+import { ContentService } from '../content/content_service';
+import { PostDocument } from '../document/post_document';
+import { DraftsState, titleOf } from './drafts_state';
+import { findKeptWork, WorkKeeper } from './kept_work';
+import { PostEditorState, type Questions } from './post_editor_state';
+
+/** An editor for a new post or a published one. It goes on with what a closed window left unsaved. */
+export async function startEditor(postId?: string): Promise<PostEditorState> {
+  const kept = await findKeptWork(postId);
+  if (kept) {
+    ToastService.info('已恢复上次未保存的内容');
+    const work = { ...kept, document: PostDocument.fromStored(kept.document) };
+    return new PostEditorState(work, questions, new WorkKeeper(kept.id), true);
+  }
+  if (!postId) return new PostEditorState({ document: PostDocument.empty() }, questions);
+  const document = await ContentService.getDocument(postId);
+  return new PostEditorState({ document, target: { id: postId, isPublished: true } }, questions);
+}
+
+const questions: Questions = {
+  save: () => askToSave('是否保存当前内容为草稿？', '保存草稿'),
+  async makeRoom() {
+    const state = new DraftsState();
+    await state.load();
+    const oldest = state.drafts.at(-1);
+    if (!oldest) return false;
+    const text = `草稿数量已达上限。删除最旧的草稿“${titleOf(oldest)}”，为这一篇腾出位置？`;
+    const agreed = await confirmDialog({ title: '草稿箱已满', text, yes: '删除', danger: true });
+    return agreed && state.remove(oldest);
+  },
+};

@@ -1,0 +1,56 @@
+import { isObject, type JsonObject } from '../../app/json';
+import { ApiException } from '../../app/net/api_response';
+import { ContentService } from '../content/content_service';
+import type { DocumentType, DraftInfo } from '../content/draft_info';
+import { textOf } from '../content/read';
+import { PostDocument } from '../document/post_document';
+
+/** A draft of the server as an editor knows it. */
+export interface StoredDraft {
+  id: string;
+  type: DocumentType;
+  /** Tells whether somebody else has saved it since. */
+  version?: string;
+  /** The address of a picture that other editors put above the text. */
+  cover?: string;
+}
+
+/** The post that a text becomes. It is known before it is published, so that a second try makes no second post. */
+export interface TargetPost {
+  id: string;
+  isPublished: boolean;
+}
+
+export async function openDraft({ id, type }: Pick<DraftInfo, 'id' | 'type'>) {
+  const json = await ContentService.getDraft(id, type);
+  const draft: StoredDraft = { id, type, version: textOf(json.updatedAt), cover: textOf(json.cover_path ?? undefined) };
+  return { document: PostDocument.fromJson(json), draft, target: targetIn(json) };
+}
+
+function targetIn({ target_post: target }: JsonObject): TargetPost | undefined {
+  if (!isObject(target) || typeof target.id !== 'string') return undefined;
+  return { id: target.id, isPublished: target.isPublished === true };
+}
+
+/** Saves a text over its draft, or as a new one when it has no id or is gone. */
+export async function storeDraft(
+  document: PostDocument,
+  draft: Omit<StoredDraft, 'id'> & { id?: string },
+  target?: TargetPost,
+): Promise<StoredDraft> {
+  const json = document.toJson();
+  const cover = json.blocks[0]?.type === 'image' ? undefined : draft.cover;
+  const body = { ...json, ...(cover && { cover_path: cover }), ...(target && { target_post: target }) };
+  const id = await ContentService.saveDraft(body, draft.type, draft.id);
+  return { ...draft, id, version: json.updatedAt };
+}
+
+/** Whether a draft is still what this editor last read or wrote. */
+export async function isUnchanged({ id, type, version }: StoredDraft): Promise<boolean> {
+  try {
+    return textOf((await ContentService.getDraft(id, type)).updatedAt) === version;
+  } catch (error) {
+    if (error instanceof ApiException && error.code === 404) return false;
+    throw error;
+  }
+}

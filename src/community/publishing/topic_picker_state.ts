@@ -1,0 +1,37 @@
+import { makeAutoObservable } from 'mobx';
+
+const RECOMMENDED =
+  '易学基础 天干地支 阴阳五行 八字命理 紫微斗数 六爻占卜 梅花易数 风水命理 奇门遁甲 山水神煞 天文占星 中医理论 哲学思考 中国文化 道家思想 易经 周易'.split(
+    ' ',
+  );
+
+/** Topics in the order in which they were chosen, recommended or typed. */
+export class TopicPickerState {
+  text = '';
+  chosen: string[] = [];
+
+  constructor() {
+    makeAutoObservable(this, {}, { autoBind: true });
+  }
+
+  /** What fits the typed text, and what was typed and chosen before. */
+  get shown(): string[] {
+    const own = this.chosen.filter((topic) => !RECOMMENDED.includes(topic));
+    return [...own, ...RECOMMENDED.filter((topic) => topic.includes(this.text.trim()))];
+  }
+
+  setText(text: string) {
+    this.text = text;
+  }
+
+  toggle(topic: string) {
+    const rest = this.chosen.filter((one) => one !== topic);
+    this.chosen = rest.length < this.chosen.length ? rest : [...rest, topic];
+  }
+
+  addTyped() {
+    const topic = this.text.trim();
+    this.text = '';
+    if (topic) this.toggle(topic);
+  }
+}

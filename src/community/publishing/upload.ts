@@ -1,0 +1,68 @@
+import { objectOf } from '../../app/json';
+import { ApiException } from '../../app/net/api_response';
+import { ask, TOLD } from '../content/ask';
+import { textOf } from '../content/read';
+
+const MEGABYTE = 1024 * 1024;
+/** From here on a file goes up by itself, not in a form. */
+const LARGE = 5 * MEGABYTE;
+const LARGEST = 20 * MEGABYTE;
+const LONGEST_WAIT = 10 * 60_000;
+
+const TOO_LARGE = '文件过大，请选择小于20MB的文件';
+
+/** Brings a picture or recording to the server, for a draft or post of the user; gives its address there. */
+export async function uploadMedia(file: Blob, documentId: string, placeholder: string): Promise<string> {
+  if (file.size > LARGEST) throw new ApiException(413, TOO_LARGE);
+  const base = `/content/post/${documentId}/assets`;
+  return file.size < LARGE ? uploadInForm(file, base, placeholder) : uploadAlone(file, base, placeholder);
+}
+
+async function uploadInForm(file: Blob, path: string, placeholder: string) {
+  const body = formOf({ placeholder });
+  body.append('file', file, placeholder);
+  const request = { method: 'POST', path, body, longestWait: LONGEST_WAIT } as const;
+  return addressIn(await ask('上传', request, { 400: TOLD, 413: TOO_LARGE }));
+}
+
+async function uploadAlone(file: Blob, path: string, placeholder: string) {
+  const form = formOf({ filename: placeholder, placeholder });
+  const place = objectOf(await ask('上传', { method: 'POST', path: `${path}/presigned`, body: form }));
+  await put(file, sameOrigin(textOf(place.upload_url) ?? ''));
+  const body = { object_key: place.object_key, placeholder };
+  return addressIn(await ask('上传', { method: 'POST', path: `${path}/complete`, body }, { 400: TOLD }));
+}
+
+async function put(file: Blob, address: string) {
+  const headers = { 'Content-Type': file.type || 'application/octet-stream' };
+  const reply = await fetch(address, {
+    method: 'PUT',
+    headers,
+    body: file,
+    signal: AbortSignal.timeout(LONGEST_WAIT),
+  }).catch((cause) => {
+    throw new Error('Network unreachable', { cause });
+  });
+  if (reply.status === 413) throw new ApiException(413, TOO_LARGE);
+  if (reply.status === 400) throw new ApiException(400, '不支持的文件格式');
+  if (!reply.ok) throw new ApiException(reply.status, `直传失败: ${reply.status}`);
+}
+
+/** The page speaks to its own server only, which hands on what is meant for the store of another one. */
+function sameOrigin(address: string): string {
+  const { origin, pathname, search } = new URL(address, location.href);
+  return (origin === location.origin ? '' : '/upload') + pathname + search;
+}
+
+function formOf(fields: Record<string, string>) {
+  const form = new FormData();
+  for (const [name, value] of Object.entries(fields)) form.append(name, value);
+  return form;
+}
+
+function addressIn(answer: unknown): string {
+  const { url, object_key: key } = objectOf(answer);
+  const address = textOf(url) || textOf(key);
+  if (!address) throw new ApiException(-1, '上传失败');
+  return address;
+}
