@@ -1,5 +1,5 @@
+import { showStepError } from '../../app/net/error_text';
 import { openPage } from '../../app/shell/open';
-import { ToastService } from '../../app/ui/toast';
 import type { PostRecord } from '../content/post_record';
 
 /** Lets the user write a new post, or change one of their own. True when it was published. */
@@ -13,8 +13,7 @@ export async function openPostEditor(post?: PostRecord): Promise<boolean> {
     const page = <PostEditorPage editor={editor} category={post?.categoryId} />;
     return (await openPage<true>(page, { onBack: editor.confirmLeave })) === true;
   } catch (error) {
-    const { stepErrorText } = await import('../../app/net/error_text');
-    ToastService.error(stepErrorText(error));
+    showStepError(error);
     return false;
   }
 }
