@@ -21,6 +21,7 @@ export async function startPostgres() {
   const port = await freePort();
   start('initdb', '-D', data, '-U', 'test', '--auth=trust', '-E', 'UTF8', '--locale=C');
   start('pg_ctl', '-D', data, '-w', '-l', join(folder, 'log'), '-o', `-p ${port} -k ${folder} -c fsync=off`, 'start');
+  for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, () => process.exit(1));
   process.on('exit', () => {
     start('pg_ctl', '-D', data, '-m', 'immediate', 'stop');
     rmSync(folder, { recursive: true });

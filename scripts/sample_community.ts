@@ -1,5 +1,8 @@
 import { indexPost } from '../server/content/search_words';
 import type { Database } from '../server/database';
+import { LocalDateTime } from '../src/calendar_core/core/local_date_time';
+import { ChartRecord } from '../src/charts/records/chart_records';
+import { ShuShuType } from '../src/charts/records/shu_shu_type';
 import { ownCategories } from '../src/community/content/category';
 import type { PostBlock } from '../src/community/document/blocks';
 import { PostDocument } from '../src/community/document/post_document';
@@ -54,6 +57,7 @@ export async function addSamples(
       const id = `sample-${index}`;
       const cover = (await pictureOf?.(index)) ?? '';
       const blocks: PostBlock[] = lines.map((text, place) => ({ id: `${place}`, kind: 'paragraph', runs: [{ text }] }));
+      if (index % 5 === 1) blocks.push(chartBlock(index));
       if (cover) blocks.push({ id: 'picture', kind: 'image', url: cover });
       const title = `示例 ${index + 1}：${subject}，${pick(QUESTIONS)}`;
       documents.push(JSON.stringify(new PostDocument(id, title, blocks).toJson()));
@@ -120,6 +124,26 @@ export async function addSamples(
         .execute(),
   );
   return { phone: String(FIRST_PHONE), userId: authors[0] };
+}
+
+function chartBlock(index: number): PostBlock {
+  const record = new ChartRecord({
+    shuShuType: ShuShuType.baZhai,
+    guaZhu: '示例',
+    qiGuaTime: LocalDateTime.of(2024, 5, 1, 12, 0),
+    paiPanParams: { orientation: '坐北朝南', gender: '男', year: 1960 + (index % 50) },
+  });
+  return {
+    id: 'chart',
+    kind: 'divinationRecord',
+    recordId: record.id,
+    embedMode: 'full',
+    title: '示例：坐北朝南的房子',
+    shushu: record.shuShuType.label,
+    divinationDatetime: record.qiGuaTime.toIso(),
+    divinationParams: [],
+    resultData: record.toJson(),
+  };
 }
 
 /** Adds rows in lots, and gives what the database tells of them. */

@@ -20,7 +20,7 @@ export class Database extends Kysely<Tables> {
   inTurnOf<Result>(userId: number, work: (step: Transaction<Tables>) => Promise<Result>): Promise<Result> {
     return this.transaction().execute(async (step) => {
       if (this.kind === 'postgres') {
-        await step.selectFrom('users').select('id').where('id', '=', userId).forUpdate().execute();
+        await step.selectFrom('users').select('id').where('id', '=', userId).forNoKeyUpdate().execute();
       }
       return work(step);
     });

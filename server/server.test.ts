@@ -60,8 +60,8 @@ test('forwards to the configured hosts, and says so when one is away', async () 
     token: 'Bearer x',
     body: '{"b":2}',
   });
-  const file = await fetch(`${forwarding.url}/fi%6Ces/user/a.png`);
-  expect((await file.json()).url).toBe('/user/a.png');
+  const file = await fetch(`${forwarding.url}/fi%6Ces/user/a.png`, { headers });
+  expect(await file.json()).toEqual({ method: 'GET', url: '/user/a.png', body: '' });
   expect(file.headers.get('content-security-policy')).toBe('sandbox');
   expect((await fetch(`${forwarding.url}/files/moved`, { redirect: 'manual' })).status).toBe(302);
 

@@ -57,13 +57,19 @@ export async function countOf(database: Database, listing: Listing): Promise<num
 export const publishedPosts = (database: Database) =>
   database.selectFrom('posts').where('published_at', '<=', Date.now()).select(['posts.id', 'published_at as time']);
 
-/** Posts as a reader sees them, in the order of their ids. Likes and the like are rows, so they are always counted right. */
+/** Posts as a reader sees them, in the order of their ids. */
 export async function readPosts(database: Database, ids: string[], reader: number) {
   if (!ids.length) return [];
-  const rows = await database
+  const rows = await postsFor(database, reader).where('posts.id', 'in', ids).execute();
+  const posts = new Map(rows.map((row) => [row.id, postJson(row)]));
+  return ids.flatMap((id) => posts.get(id) ?? []);
+}
+
+/** Likes and the like are rows of their own, so what is counted is always right. */
+const postsFor = (database: Database, reader: number) =>
+  database
     .selectFrom('posts')
     .innerJoin('users', 'users.id', 'author_id')
-    .where('posts.id', 'in', ids)
     .select(['posts.id', 'author_id', 'nickname', 'avatar', 'title', 'summary', 'cover', 'topics', 'category_id'])
     .select(['views', 'published_at', 'posts.updated_at'])
     .select([
@@ -72,35 +78,11 @@ export async function readPosts(database: Database, ids: string[], reader: numbe
       sql<number>`(SELECT count(DISTINCT user_id) FROM favorites WHERE post_id = posts.id)`.as('favorites'),
       sql`EXISTS (SELECT 1 FROM post_likes WHERE post_id = posts.id AND user_id = ${reader})`.as('has_liked'),
       sql`EXISTS (SELECT 1 FROM favorites WHERE post_id = posts.id AND user_id = ${reader})`.as('is_favorited'),
-    ])
-    .execute();
-  const posts = new Map(rows.map((row) => [row.id, row]));
-  return ids.flatMap((id) => {
-    const row = posts.get(id);
-    return row ? [postJson(row)] : [];
-  });
-}
+    ]);
 
-function postJson(row: {
-  id: string;
-  author_id: number;
-  nickname: string | null;
-  avatar: string | null;
-  title: string;
-  summary: string;
-  cover: string;
-  topics: string;
-  category_id: number | null;
-  views: number;
-  published_at: number;
-  updated_at: number;
-  likes: number;
-  comments: number;
-  favorites: number;
-  has_liked: unknown;
-  is_favorited: unknown;
-}) {
-  const { author_id, nickname, avatar, cover, topics, category_id, published_at, updated_at, ...post } = row;
+type PostRow = Awaited<ReturnType<ReturnType<typeof postsFor>['execute']>>[number];
+
+function postJson({ author_id, nickname, avatar, cover, topics, category_id, ...post }: PostRow) {
   return {
     ...post,
     cover_url: cover || null,
@@ -108,9 +90,9 @@ function postJson(row: {
     category_id: category_id === null ? null : String(category_id),
     category_name: category_id === null ? null : categoryNames.get(category_id),
     tags: JSON.parse(topics) as string[],
-    published_at: timeText(published_at),
-    updated_at: timeText(updated_at),
-    has_liked: !!row.has_liked,
-    is_favorited: !!row.is_favorited,
+    published_at: timeText(post.published_at),
+    updated_at: timeText(post.updated_at),
+    has_liked: !!post.has_liked,
+    is_favorited: !!post.is_favorited,
   };
 }
