@@ -1,0 +1,85 @@
+import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { errorText } from '../../app/net/error_text';
+import type { PostPage, PostRecord } from '../content/post_record';
+
+export interface PageStart {
+  /** How many posts were read before. */
+  offset: number;
+  cursor?: string;
+}
+
+/** Every list of posts: loaded page by page, newest answer first, no post twice. */
+export class PostFeed {
+  posts: PostRecord[] = [];
+  status: 'loading' | 'ready' | 'failed' = 'loading';
+  failure = '';
+  hasMore = false;
+  loadingMore = false;
+  private started = false;
+  private next: PageStart = { offset: 0 };
+  /** Counts the times that the list began anew; an answer of an earlier one comes too late. */
+  private round = 0;
+
+  constructor(private readonly load: (from: PageStart) => Promise<PostPage>) {
+    makeAutoObservable<this, 'load' | 'next' | 'round' | 'started'>(
+      this,
+      { load: false, next: false, round: false, started: false, posts: observableRef },
+      { autoBind: true },
+    );
+  }
+
+  /** Loads when the list is first looked at. */
+  start() {
+    if (this.started) return;
+    this.started = true;
+    void this.refresh();
+  }
+
+  /** Begins anew. What is shown stays until the new posts are there, and if they don't come. */
+  async refresh() {
+    const round = ++this.round;
+    this.started = true;
+    this.loadingMore = false;
+    if (this.posts.length === 0) this.status = 'loading';
+    try {
+      const page = await this.load({ offset: 0 });
+      if (round === this.round) runInAction(() => this.take([], page, { offset: 0 }));
+    } catch (error) {
+      if (round !== this.round) return;
+      runInAction(() => {
+        this.failure = errorText(error);
+        this.status = this.posts.length > 0 ? 'ready' : 'failed';
+      });
+      if (this.posts.length > 0) throw error;
+    }
+  }
+
+  /** The next page, when the end comes into sight. */
+  async more() {
+    if (!this.hasMore || this.loadingMore || this.status !== 'ready') return;
+    const { round, next } = this;
+    this.loadingMore = true;
+    try {
+      const page = await this.load(next);
+      if (round === this.round) runInAction(() => this.take(this.posts, page, next));
+    } catch {
+      // The end stays in sight with a way to try again.
+      if (round === this.round) runInAction(() => (this.hasMore = false));
+    } finally {
+      if (round === this.round) runInAction(() => (this.loadingMore = false));
+    }
+  }
+
+  /** Takes a post out that is no longer there. */
+  remove(id: string) {
+    this.posts = this.posts.filter((post) => post.id !== id);
+  }
+
+  private take(before: PostRecord[], { posts, hasMore, cursor }: PostPage, from: PageStart) {
+    const known = new Set(before.map(({ id }) => id));
+    this.posts = [...before, ...posts.filter(({ id }) => !known.has(id))];
+    this.next = { offset: from.offset + posts.length, cursor };
+    this.hasMore = hasMore && posts.length > 0;
+    this.status = 'ready';
+  }
+}
