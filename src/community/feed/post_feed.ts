@@ -15,6 +15,8 @@ export class PostFeed {
   failure = '';
   hasMore = false;
   loadingMore = false;
+  /** The last page didn't come; `more` tries again. */
+  broken = false;
   private started = false;
   private next: PageStart = { offset: 0 };
   /** Counts the times that the list began anew; an answer of an earlier one comes too late. */
@@ -59,12 +61,12 @@ export class PostFeed {
     if (!this.hasMore || this.loadingMore || this.status !== 'ready') return;
     const { round, next } = this;
     this.loadingMore = true;
+    this.broken = false;
     try {
       const page = await this.load(next);
       if (round === this.round) runInAction(() => this.take(this.posts, page, next));
     } catch {
-      // The end stays in sight with a way to try again.
-      if (round === this.round) runInAction(() => (this.hasMore = false));
+      if (round === this.round) runInAction(() => (this.broken = true));
     } finally {
       if (round === this.round) runInAction(() => (this.loadingMore = false));
     }
