@@ -4,11 +4,11 @@ import { LoginPage } from './account/login_page';
 import type { RootPages } from './app/shell/main_shell';
 import { openPage } from './app/shell/open';
 import type { LegalPages } from './app/shell/privacy_dialog';
-import { NotBuiltYetPage } from './app/ui/coming_soon_page';
 import { latePage } from './app/ui/late_page';
 import { chartLinks } from './charts/common/chart_links';
 import { HomePage } from './home/home_page';
 
+const CommunityPage = lazy(async () => ({ default: (await import('./community/community_page')).CommunityPage }));
 const ToolsPage = lazy(async () => ({ default: (await import('./home/tools_page')).ToolsPage }));
 const AccountSettingsPage = lazy(async () => ({
   default: (await import('./account/settings_page')).AccountSettingsPage,
@@ -21,7 +21,7 @@ chartLinks.openConsultant = (chart) => void openPage(<AiChatPage chart={chart} /
 /** The pages that the shell shows in its sections. */
 export const rootPages: RootPages = {
   home: <HomePage />,
-  community: <NotBuiltYetPage title="社区" />,
+  community: <CommunityPage />,
   tools: <ToolsPage />,
   me: <MePage />,
   settings: <AccountSettingsPage />,

@@ -23,6 +23,8 @@ export const config = {
   contactAddress: import.meta.env?.VITE_CONTACT_URL ?? '',
   /** Phone numbers, separated by blanks, whose owners aren't shown the companion camp. */
   hiddenCampPhones: (import.meta.env?.VITE_HIDDEN_CAMP_PHONES ?? '').split(' ').filter(Boolean),
+  /** The account that publishes for the application; nobody needs to follow it. */
+  featuredAccount: import.meta.env?.VITE_FEATURED_ACCOUNT ?? '0',
   /** The word that opens 九宫法 in a chart of 小六壬. */
   ninePalacesWord: import.meta.env?.VITE_NINE_PALACES_WORD ?? 'qomtev',
   debug: debugSwitch(),

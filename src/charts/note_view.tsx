@@ -1,12 +1,31 @@
+import { log } from '../app/log';
+import { ToastService } from '../app/ui/toast';
 import type { DivinationRecordBlock } from '../community/document/blocks';
 import { PostDocumentView } from '../community/document/document_view';
 import { loadNoteDocument } from '../community/document/load_note';
+import { openChartFromRecordCard, openChartRecord } from './open_method';
+import { ChartRecord } from './records/chart_records';
 import { EmbeddedRecordCard } from './records/record_cards';
 
 /** The note of a chart, for reading. */
 export const ChartNoteView = ({ note }: { note?: string }) => (
   <PostDocumentView document={loadNoteDocument(note).document} padding={16} recordCard={NoteRecordCard} />
 );
+
+/** A chart in what somebody else has written: it opens from what the text carries of it, for looking only. */
+export function PostRecordCard({ block }: { block: DivinationRecordBlock }) {
+  const { title, shushu: method, divinationDatetime: time, divinationParams: params, resultData } = block;
+  const open = () => {
+    if (!resultData) return openChartFromRecordCard({ method: method ?? '', params, readOnly: true });
+    try {
+      return openChartRecord(ChartRecord.fromJson(resultData), { readOnly: true });
+    } catch (error) {
+      log.warn('帖子中的排盘无法读取', error);
+      ToastService.error('打开卦象失败：无法恢复数据');
+    }
+  };
+  return <EmbeddedRecordCard block={{ title: title || '记录', method, time, params }} onOpen={open} />;
+}
 
 export function NoteRecordCard({ block, readOnly }: { block: DivinationRecordBlock; readOnly: boolean }) {
   const { recordId, title, shushu: method, divinationDatetime: time, divinationParams: params } = block;

@@ -51,10 +51,13 @@ interface EmbeddedRecordCardProps {
   block: EmbeddedRecord;
   /** Whether the chart opens for looking only. */
   readOnly?: boolean;
+  /** Opens a chart that the text itself carries. */
+  onOpen?: () => unknown;
 }
 
 /** A chart within a text: a tap opens it, or its method where it isn't stored. */
-export const EmbeddedRecordCard = observer(function EmbeddedRecordCard({ block, readOnly }: EmbeddedRecordCardProps) {
+export const EmbeddedRecordCard = observer(function EmbeddedRecordCard(props: EmbeddedRecordCardProps) {
+  const { block, readOnly } = props;
   const { recordId = '', title, method = '', time = '', params = [] } = block;
   const told = title && method && title !== '学习记录';
   const record = told ? undefined : chartRecords.findById(recordId);
@@ -63,8 +66,8 @@ export const EmbeddedRecordCard = observer(function EmbeddedRecordCard({ block, 
     ? { ...faceOf(record), title: record.guaZhu || record.qiGuaShiXiang || '记录' }
     : { kind: methodNamed(method)?.kind, label: method || '术数', title: title || '记录', chips: params, moment };
   const target = { recordId, method: face.label, params: face.chips, readOnly };
-  const opens = recordId || method;
-  return <RecordCard {...face} note={moment ? '' : time} onClick={() => opens && openChartFromRecordCard(target)} />;
+  const open = () => (recordId || method) && openChartFromRecordCard(target);
+  return <RecordCard {...face} note={moment ? '' : time} onClick={props.onOpen ?? open} />;
 });
 
 interface RecordFace {

@@ -36,7 +36,8 @@ export function ImageBlockView({ block: { url: address, alt, width, height } }: 
   );
 }
 
-const showImagePreview = (url: string, alt?: string) =>
+/** Shows a picture alone on the screen. */
+export const showImagePreview = (url: string, alt?: string) =>
   openDialog(<ImagePreview url={url} alt={alt} />, { label: alt || '图片', transition: 'cover' });
 
 /** A tap on the picture shows it in its own size, to be moved about; a tap beside it closes. */

@@ -4,10 +4,10 @@ import { Page } from '../../app/ui/page';
 import { Loading } from '../../app/ui/status';
 import type { PostRecord } from '../content/post_record';
 
-const PostDetailPage = lazy(async () => ({ default: (await import('../post/post_page')).PostDetailPage }));
+const PostPage = lazy(async () => ({ default: (await import('../post/post_page')).PostPage }));
 
-/** Opens a post from any list; a like given there shows in the list, too. */
-export function openPost(post: PostRecord) {
+/** Opens a post from any list, or from a folder; a like given there shows in the list, too. */
+export function openPost(post: PostRecord, folderId?: string) {
   const loading = (
     <Page>
       <Loading />
@@ -15,8 +15,8 @@ export function openPost(post: PostRecord) {
   );
   return openPage(
     <Suspense fallback={loading}>
-      <PostDetailPage post={post} />
+      <PostPage post={post} folderId={folderId} />
     </Suspense>,
-    { title: post.title || '帖子' },
+    { title: '帖子详情' },
   );
 }

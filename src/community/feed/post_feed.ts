@@ -1,5 +1,5 @@
 import { makeAutoObservable, observableRef, runInAction } from 'mobx';
-import { errorText } from '../../app/net/error_text';
+import { showStepError, stepErrorText } from '../../app/net/error_text';
 import type { PostPage, PostRecord } from '../content/post_record';
 
 export interface PageStart {
@@ -37,7 +37,7 @@ export class PostFeed {
     void this.refresh();
   }
 
-  /** Begins anew. What is shown stays until the new posts are there, and if they don't come. */
+  /** Begins anew. What is shown stays until the new posts are there; if they don't come, that is told. */
   async refresh() {
     const round = ++this.round;
     this.started = true;
@@ -48,11 +48,8 @@ export class PostFeed {
       if (round === this.round) runInAction(() => this.take([], page, { offset: 0 }));
     } catch (error) {
       if (round !== this.round) return;
-      runInAction(() => {
-        this.failure = errorText(error);
-        this.status = this.posts.length > 0 ? 'ready' : 'failed';
-      });
-      if (this.posts.length > 0) throw error;
+      if (this.posts.length > 0) return showStepError(error);
+      runInAction(() => Object.assign(this, { failure: stepErrorText(error), status: 'failed' }));
     }
   }
 

@@ -22,7 +22,7 @@ interface PostGridProps {
 
 /** Posts as cards of their own height, as many side by side as fit. Loads the next page before the end is reached. */
 export const PostGrid = observer(function PostGrid({ feed, empty }: PostGridProps) {
-  useEffect(feed.start, [feed]);
+  useEffect(() => feed.start(), [feed]);
   if (feed.status === 'loading') return <Loading />;
   if (feed.status === 'failed') return <LoadFailure text={feed.failure} onRetry={feed.refresh} />;
   if (feed.posts.length === 0) return empty ?? <EmptyState title="暂无帖子" />;

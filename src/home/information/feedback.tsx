@@ -58,11 +58,14 @@ const CATEGORIES: FormCategory[] = [
   },
 ];
 
-export const FeedbackPage = () => <CategoryFormPage texts={TEXTS} categories={CATEGORIES} send={sendFeedback} />;
+export const FeedbackPage = () => (
+  <CategoryFormPage texts={TEXTS} categories={CATEGORIES} send={(entry) => sendFeedback(entry)} />
+);
 
-/** Throws with the reason when the operator's address has not taken it. */
-async function sendFeedback({ category, text, pictures }: FormEntry) {
+/** `about` names what it is about. Throws with the reason when the operator's address has not taken it. */
+export async function sendFeedback({ category, text, pictures }: FormEntry, about: Record<string, string> = {}) {
   const form = new FormData();
+  for (const [name, value] of Object.entries(about)) form.set(name, value);
   form.set('category', category);
   form.set('content', text);
   pictures.forEach((picture, i) => void form.append('pictures', picture, `${i + 1}.jpg`));

@@ -1,0 +1,48 @@
+import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { stepErrorText } from '../../app/net/error_text';
+import { session } from '../../app/stores/session_store';
+import type { AuthorRef } from '../content/author';
+import { ContentService } from '../content/content_service';
+import { FollowService } from '../content/follow_service';
+import type { PostRecord } from '../content/post_record';
+
+/** The feed 关注: the newest posts of everybody whom the user follows. */
+export class FollowingState {
+  people: AuthorRef[] = [];
+  /** Whose posts are shown; everybody's without one. */
+  selected = '';
+  status: 'loading' | 'ready' | 'failed' = 'loading';
+  failure = '';
+  private all: PostRecord[] = [];
+
+  constructor() {
+    makeAutoObservable<this, 'all'>(this, { people: observableRef, all: observableRef }, { autoBind: true });
+  }
+
+  start() {
+    return this.load();
+  }
+
+  get posts(): PostRecord[] {
+    const isFollowed = this.people.some(({ id }) => id === this.selected);
+    return isFollowed ? this.all.filter(({ author }) => author.id === this.selected) : this.all;
+  }
+
+  select(id: string) {
+    this.selected = id;
+  }
+
+  async load() {
+    if (this.status === 'failed') this.status = 'loading';
+    try {
+      const people = await FollowService.getFollowing(session.userId ?? '');
+      const lists = await Promise.all(people.map(({ id }) => ContentService.getPosts({ userId: id })));
+      const all = lists.flatMap(({ posts }) => posts).sort(newestFirst);
+      runInAction(() => Object.assign(this, { people, all, status: 'ready' }));
+    } catch (error) {
+      runInAction(() => Object.assign(this, { failure: stepErrorText(error), status: 'failed' }));
+    }
+  }
+}
+
+const newestFirst = (a: PostRecord, b: PostRecord) => (b.publishedAt?.julianDay ?? 0) - (a.publishedAt?.julianDay ?? 0);

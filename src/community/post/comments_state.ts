@@ -1,0 +1,197 @@
+import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { stepErrorText } from '../../app/net/error_text';
+import { Once } from '../../app/ui/once';
+import { ToastService } from '../../app/ui/toast';
+import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import type { AuthorRef } from '../content/author';
+import type { CommentRecord } from '../content/comment';
+import { ContentService } from '../content/content_service';
+
+const FEW = 3;
+const MOST_ANSWERS = 100;
+const MOST_ROOTS = 200;
+
+/** A comment as it is shown. One that stands by itself is a root and holds its answers. */
+export class Comment {
+  readonly id: number;
+  readonly author: AuthorRef;
+  readonly content: string;
+  readonly createdAt?: LocalDateTime;
+  readonly replyToId?: number;
+  likes: number;
+  hasLiked: boolean;
+  /** The answers that are loaded, oldest first. */
+  replies: Comment[] = [];
+  /** How many answers there are. */
+  replyCount: number;
+  expanded = false;
+
+  constructor(record: CommentRecord) {
+    this.id = record.id;
+    this.author = record.author;
+    this.content = record.content;
+    this.createdAt = record.createdAt;
+    this.replyToId = record.replyToId;
+    this.likes = record.likes;
+    this.hasLiked = record.hasLiked;
+    this.replyCount = record.replies;
+    makeAutoObservable(this, { author: false, createdAt: false, replies: observableRef });
+  }
+
+  get heat(): number {
+    return this.replies.reduce((sum, { likes }) => sum + likes, this.likes);
+  }
+
+  get lastAt(): number {
+    return Math.max(...[this, ...this.replies].map(({ createdAt }) => createdAt?.julianDay ?? 0));
+  }
+
+  get shownReplies(): Comment[] {
+    return this.expanded ? this.replies : this.replies.slice(-FEW);
+  }
+}
+
+/** The comments below a post, and the one that is being written. */
+export class CommentsState {
+  roots: Comment[] = [];
+  order: 'hot' | 'time' = 'hot';
+  /** The comment that is being answered. */
+  target?: Comment;
+  text = '';
+  status: 'loading' | 'ready' | 'failed' = 'loading';
+  failure = '';
+  readonly once = new Once();
+  private round = 0;
+
+  constructor(private readonly postId: string) {
+    makeAutoObservable<this, 'postId' | 'round'>(
+      this,
+      { once: false, postId: false, round: false, roots: observableRef },
+      { autoBind: true },
+    );
+  }
+
+  get shown(): Comment[] {
+    const rank = this.order === 'hot' ? (root: Comment) => root.heat : (root: Comment) => root.lastAt;
+    return this.roots.toSorted((a, b) => rank(b) - rank(a));
+  }
+
+  get count(): number {
+    return this.roots.reduce((sum, { replyCount }) => sum + 1 + replyCount, 0);
+  }
+
+  get canSend(): boolean {
+    return this.text.trim() !== '' && !this.once.isRunning('send');
+  }
+
+  async load() {
+    const round = ++this.round;
+    try {
+      const query = { sort: 'comprehensive', limit: MOST_ROOTS } as const;
+      const records = await ContentService.getComments(this.postId, query);
+      if (round !== this.round) return;
+      const roots = records.filter(({ parentId }) => !parentId).map((record) => new Comment(record));
+      runInAction(() => {
+        this.roots = roots;
+        this.status = 'ready';
+      });
+      await Promise.all(roots.filter(({ replyCount }) => replyCount > 0).map((root) => this.loadReplies(root, FEW)));
+      runInAction(() => {
+        this.target = this.target && this.find(this.target.id);
+      });
+    } catch (error) {
+      if (round !== this.round) return;
+      runInAction(() => Object.assign(this, { failure: stepErrorText(error), status: 'failed' }));
+    }
+  }
+
+  /** Shows all answers of a root, or the last ones only. */
+  toggleReplies(root: Comment) {
+    return this.once.run(`replies ${root.id}`, async () => {
+      if (!root.expanded && root.replies.length < root.replyCount) {
+        if (!(await this.loadReplies(root, MOST_ANSWERS))) return ToastService.error('加载回复失败，请稍后重试');
+      }
+      runInAction(() => (root.expanded = !root.expanded));
+    });
+  }
+
+  toggleOrder() {
+    this.order = this.order === 'hot' ? 'time' : 'hot';
+  }
+
+  setText(text: string) {
+    this.text = text;
+  }
+
+  answer(comment?: Comment) {
+    this.target = comment;
+  }
+
+  /** Whom an answer answers, where that isn't the root above it. */
+  answeredName(root: Comment, { replyToId }: Comment): string | undefined {
+    return root.replies.find(({ id }) => id === replyToId)?.author.nickname;
+  }
+
+  send(): Promise<boolean> {
+    return this.once.run('send', async () => {
+      const { text, target } = this;
+      if (!text.trim()) return;
+      const root = target && this.rootOf(target);
+      const answered = target === root ? undefined : target?.id;
+      const comment = new Comment(await ContentService.createComment(this.postId, text, root?.id, answered));
+      runInAction(() => {
+        this.place(comment, root);
+        this.target = undefined;
+        if (this.text === text) this.text = '';
+      });
+      ToastService.success(root ? '回复成功' : '评论成功');
+    });
+  }
+
+  toggleLike(comment: Comment) {
+    return this.once.run(`like ${comment.id}`, async () => {
+      const change = comment.hasLiked ? ContentService.unlikeComment : ContentService.likeComment;
+      const { likes } = await change(comment.id);
+      runInAction(() => Object.assign(comment, { likes, hasLiked: !comment.hasLiked }));
+    });
+  }
+
+  remove(comment: Comment) {
+    return this.once.run(`remove ${comment.id}`, async () => {
+      await ContentService.deleteComment(comment.id);
+      ToastService.success('评论已删除');
+      await this.load();
+    });
+  }
+
+  /** Below the root of now: the comments may have been loaded anew since it was answered. */
+  private place(comment: Comment, answered?: Comment) {
+    if (!answered) {
+      this.roots = [comment, ...this.roots.filter(({ id }) => id !== comment.id)];
+      return;
+    }
+    const root = this.roots.find(({ id }) => id === answered.id);
+    if (!root || root.replies.some(({ id }) => id === comment.id)) return;
+    root.replies = [...root.replies, comment];
+    root.replyCount++;
+    root.expanded = true;
+  }
+
+  /** False when they didn't come; what is shown stays. */
+  private async loadReplies(root: Comment, limit: number): Promise<boolean> {
+    try {
+      const query = { sort: 'latest', limit, parent_cid: root.id } as const;
+      const replies = (await ContentService.getComments(this.postId, query)).map((record) => new Comment(record));
+      runInAction(() => {
+        root.replies = replies.sort((a, b) => a.id - b.id);
+      });
+      return true;
+    } catch {
+      return false;
+    }
+  }
+
+  private rootOf = (comment: Comment) => this.roots.find((root) => root === comment || root.replies.includes(comment));
+
+  private find = (id: number) => this.roots.flatMap((root) => [root, ...root.replies]).find((one) => one.id === id);
+}

@@ -1,0 +1,143 @@
+import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { config } from '../../app/config';
+import { log } from '../../app/log';
+import { stepErrorText } from '../../app/net/error_text';
+import { session } from '../../app/stores/session_store';
+import { Once } from '../../app/ui/once';
+import { ToastService } from '../../app/ui/toast';
+import { ContentService } from '../content/content_service';
+import { FollowService } from '../content/follow_service';
+import { NotificationService } from '../content/notification_service';
+import type { PostRecord } from '../content/post_record';
+import type { PostDocument } from '../document/post_document';
+import { CommentsState } from './comments_state';
+
+/** A post that is being read. Its counts and flags are those of the record, which the lists show, too. */
+export class PostState {
+  document?: PostDocument;
+  status: 'loading' | 'ready' | 'failed' = 'loading';
+  failure = '';
+  following = false;
+  /** The reader's folders that hold the post. */
+  folderIds: string[] = [];
+  readonly comments: CommentsState;
+  readonly once = new Once();
+
+  constructor(
+    readonly post: PostRecord,
+    /** The folder that it was opened from. */
+    private readonly folderId?: string,
+  ) {
+    this.comments = new CommentsState(post.id);
+    makeAutoObservable<this, 'folderId'>(
+      this,
+      { post: false, comments: false, once: false, folderId: false, document: observableRef },
+      { autoBind: true },
+    );
+  }
+
+  start() {
+    void this.load();
+    void this.comments.load();
+    void this.tell('时间', this.loadTime);
+    void this.tell('收藏', this.loadFolders);
+    void this.tell('关注', this.loadFollowing);
+  }
+
+  get canFollow(): boolean {
+    const { id } = this.post.author;
+    return !!id && !!session.userId && id !== session.userId && id !== config.featuredAccount;
+  }
+
+  async load() {
+    this.status = 'loading';
+    try {
+      const document = await ContentService.getDocument(this.post.id);
+      runInAction(() => Object.assign(this, { document, status: 'ready' }));
+    } catch (error) {
+      runInAction(() => Object.assign(this, { failure: stepErrorText(error), status: 'failed' }));
+    }
+  }
+
+  toggleLike() {
+    const { post } = this;
+    return this.once.run('like', async () => {
+      const liked = !post.hasLiked;
+      await (liked ? ContentService.likePost(post.id) : ContentService.unlikePost(post.id));
+      runInAction(() => {
+        post.hasLiked = liked;
+        post.likes = Math.max(0, post.likes + (liked ? 1 : -1));
+      });
+      if (liked) this.notify(NotificationService.tellOfLike);
+    });
+  }
+
+  /** Keeps the post in a folder, which `pick` lets the reader choose where there are any. */
+  toggleFavorite(pick: () => Promise<string | undefined>) {
+    return this.once.run('favorite', () => (this.post.isFavorited ? this.leaveFolder() : this.keep(pick)));
+  }
+
+  toggleFollow() {
+    const { id } = this.post.author;
+    const userId = session.userId;
+    if (!userId) return;
+    return this.once.run('follow', async () => {
+      const following = !this.following;
+      await (following ? FollowService.follow(id, userId) : FollowService.unfollow(id, userId));
+      runInAction(() => (this.following = following));
+      ToastService.success(following ? '关注成功' : '已取消关注');
+      if (following) void NotificationService.tellOfFollow(userId, id);
+    });
+  }
+
+  private async keep(pick: () => Promise<string | undefined>) {
+    const { post } = this;
+    const hasFolders = (await ContentService.getFolders()).length > 0;
+    const folder = hasFolders ? await pick() : undefined;
+    if (hasFolders && !folder) return;
+    await ContentService.favoritePost(post.id, folder);
+    await this.loadFolders();
+    runInAction(() => post.favorites++);
+    ToastService.success(folder ? '收藏成功' : '已收藏到默认收藏夹');
+    this.notify(NotificationService.tellOfFavorite);
+  }
+
+  private async leaveFolder() {
+    const { post } = this;
+    const folder = this.folderId && this.folderIds.includes(this.folderId) ? this.folderId : this.folderIds[0];
+    await ContentService.unfavoritePost(post.id, folder);
+    await this.loadFolders();
+    if (!post.isFavorited) runInAction(() => (post.favorites = Math.max(0, post.favorites - 1)));
+    ToastService.info('取消收藏');
+  }
+
+  private async loadFolders() {
+    const folderIds = await ContentService.getFolderIds(this.post.id);
+    runInAction(() => {
+      this.folderIds = folderIds;
+      this.post.isFavorited = folderIds.length > 0;
+    });
+  }
+
+  private async loadTime() {
+    const { publishedAt } = await ContentService.getMeta(this.post.id);
+    if (publishedAt) runInAction(() => (this.post.publishedAt = publishedAt));
+  }
+
+  private async loadFollowing() {
+    if (!this.canFollow) return;
+    const following = await FollowService.isFollowing(this.post.author.id, session.userId!);
+    runInAction(() => (this.following = following));
+  }
+
+  /** Tells the author, unless it is the reader. */
+  private notify(tell: (postId: string, senderId: string, userId: string) => unknown) {
+    const { id, author } = this.post;
+    const sender = session.userId;
+    if (sender && author.id && author.id !== sender) void tell(id, sender, author.id);
+  }
+
+  /** What is only added to a page that stands without it. */
+  private tell = (what: string, load: () => Promise<unknown>) =>
+    load().catch((error) => log.warn(`帖子${what}加载失败`, error));
+}

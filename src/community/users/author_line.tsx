@@ -1,0 +1,36 @@
+import { useEffect, useState } from 'react';
+import { UserCache } from '../../app/net/user_cache';
+import { Avatar } from '../../app/ui/avatar';
+import { type AuthorRef, NAMELESS } from '../content/author';
+import styles from './author_line.module.css';
+
+/** Name and picture of an author; what a post or comment doesn't tell comes from the profile. */
+export function useAuthor({ id, nickname, avatar }: AuthorRef): AuthorRef {
+  const isKnown = nickname !== '' && nickname !== NAMELESS;
+  const isComplete = isKnown && !!avatar;
+  const [profile, setProfile] = useState<AuthorRef>();
+  useEffect(() => {
+    if (isComplete || !id) return;
+    let shown = true;
+    void UserCache.shared.getProfile(id).then((found) => {
+      if (shown && found) setProfile({ id, nickname: found.nickname ?? '', avatar: found.avatar });
+    });
+    return () => {
+      shown = false;
+    };
+  }, [id, isComplete]);
+  const found = profile?.id === id ? profile : undefined;
+  const otherwise = id ? `用户${id.slice(-6)}` : NAMELESS;
+  return { id, nickname: isKnown ? nickname : found?.nickname || otherwise, avatar: avatar ?? found?.avatar };
+}
+
+/** Who wrote a post, small, below its card. */
+export function AuthorLine({ author }: { author: AuthorRef }) {
+  const { nickname, avatar } = useAuthor(author);
+  return (
+    <span className={styles.author}>
+      <Avatar src={avatar} size={20} />
+      <span>{nickname}</span>
+    </span>
+  );
+}
