@@ -35,12 +35,7 @@ const RINGS: Ring[] = [
     290,
     'mansions',
     (wheel) => mansions(wheel, { at: 268, borders: [248, 290], ground: 'mansions' }),
-    (wheel) =>
-      lifeMarks(wheel, [
-        [240, 254],
-        [279, 290],
-        [460, 470],
-      ]),
+    (wheel) => lifeMarks(wheel, 0, [240, 254], [279, 290], [460, 470]),
   ],
   [240, 'bodies', skyBodies, (wheel) => degreeTicks(wheel, [240, 8], [340, 8])],
   [190, 'plain', (wheel) => palaceNames(wheel, [152, 190], 25)],

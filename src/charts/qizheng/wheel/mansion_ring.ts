@@ -44,7 +44,7 @@ export function mansions(wheel: Wheel, { at, borders, ground, size = 24, turn = 
 }
 
 /** Red marks where 命度 and 身度 lie. */
-export function lifeMarks({ pen, frame, model, colours }: Wheel, spans: readonly Span[], turn = 0) {
+export function lifeMarks({ pen, frame, model, colours }: Wheel, turn: number, ...spans: readonly Span[]) {
   for (const point of [model.life, model.body]) {
     const angle = frame.point(point.position) + turn;
     for (const span of spans) pen.spoke(angle, span, { colour: colours.red, width: 5 });

@@ -44,14 +44,7 @@ const heavenRings: Ring[] = [
     (wheel) => {
       const turn = wheel.frame.heavenTurn;
       mansions(wheel, { at: 397, borders: [380, 410], ground: 'mansions', size: 23, turn });
-      lifeMarks(
-        wheel,
-        [
-          [380, 386],
-          [404, 410],
-        ],
-        turn,
-      );
+      lifeMarks(wheel, turn, [380, 386], [404, 410]);
     },
   ],
 ];

@@ -55,11 +55,7 @@ const mansionRing: Ring = [
   'mansions',
   (wheel) => mansions(wheel, { at: 245, borders: [230, 260], ground: 'mansions', outerTicks: [455, 460] }),
   (wheel) => degreeTicks(wheel, [220, 8], [270, -8]),
-  (wheel) =>
-    lifeMarks(wheel, [
-      [220, 235],
-      [255, 270],
-    ]),
+  (wheel) => lifeMarks(wheel, 0, [220, 235], [255, 270]),
 ];
 
 const centreRing: Ring = [55, 'outer', (wheel) => centre(wheel)];
