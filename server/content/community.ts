@@ -40,21 +40,16 @@ export function communityRoutes({ database, visitors }: ContentParts) {
     const { user } = await visitors.signedIn(c);
     const listing = publishedPosts(database).where('author_id', '=', numberIn(c.req.param('uid')));
     const size = countIn(c, 'size', 20, 50);
-    const { items } = await pageOf(
-      database,
-      listing,
-      { limit: size, offset: size * countIn(c, 'page', 0, 1000) },
-      user.id,
-    );
-    const posts = items.map(({ id, cover_url, author, published_at, likes, views, ...post }) => ({
-      postId: id,
-      title: post.title,
-      summary: post.summary,
-      coverFileName: cover_url,
-      publishedAt: published_at,
-      likeCount: likes,
-      popularityCount: views,
-      author: { userId: author.id, nickname: author.nickname, avatar: author.avatar },
+    const page = { limit: size, offset: size * countIn(c, 'page', 0, 1000) };
+    const { items } = await pageOf(database, listing, page, user.id);
+    const posts = items.map((post) => ({
+      ...post,
+      postId: post.id,
+      coverFileName: post.cover_url,
+      publishedAt: post.published_at,
+      likeCount: post.likes,
+      popularityCount: post.views,
+      author: { ...post.author, userId: post.author.id },
     }));
     return success(c, { posts });
   });

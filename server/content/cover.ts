@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto';
 import sharp from 'sharp';
 import { firstPicture } from '../../src/community/content/excerpt';
 import type { PostDocument } from '../../src/community/document/post_document';
@@ -11,22 +10,19 @@ const MOST_PIXELS = 50_000_000;
 /** The address of a small copy of the first picture; a picture from elsewhere stands for itself. */
 export async function makeCover(database: Database, userId: number, id: string, { blocks }: PostDocument) {
   const url = firstPicture(blocks) ?? '';
-  const picture = await database
-    .selectFrom('files')
-    .where('path', '=', pathIn(url))
-    .where('user_id', '=', userId)
-    .select('bytes')
-    .executeTakeFirst();
-  const covers = database.deleteFrom('files').where('document_id', '=', id).where('path', 'like', '%/cover-%');
-  await covers.execute();
+  const files = database.selectFrom('files').where('user_id', '=', userId);
+  const picture = await files.where('path', '=', pathIn(url)).select('bytes').executeTakeFirst();
   if (!picture) return url;
+  // Named after its picture: whoever publishes twice at once makes one cover, and changed texts keep theirs.
+  const path = pathFor(id, `cover-${url.split('/').at(-1)}`);
+  if (await files.where('path', '=', path).select('path').executeTakeFirst()) return addressOf(path);
   try {
     const image = sharp(picture.bytes, { limitInputPixels: MOST_PIXELS }).autoOrient();
     const bytes = await image.resize({ width: WIDTH, withoutEnlargement: true }).webp().toBuffer();
-    const path = pathFor(id, `cover-${randomUUID()}`);
     await database
       .insertInto('files')
       .values({ path, document_id: id, user_id: userId, type: 'image/webp', bytes })
+      .onConflict((made) => made.doNothing())
       .execute();
     return addressOf(path);
   } catch (error) {

@@ -40,12 +40,8 @@ export function documentIn(body: unknown): PostDocument {
 /** Publishes a draft of the author, or changes what they have published. Sent twice, it is still one post. */
 export async function publish(database: Database, author: Author, post: Publication) {
   if (!(await ownsDocument(database, author.id, post.id))) throw new Refusal(404, '内容不存在');
-  const published = await storePost(
-    database,
-    author,
-    post,
-    await makeCover(database, author.id, post.id, post.document),
-  );
+  const cover = await makeCover(database, author.id, post.id, post.document);
+  const published = await storePost(database, author, post, cover);
   await removeUnusedFiles(database, author.id, post.id); // pictures that an earlier version showed
   return published;
 }

@@ -112,7 +112,7 @@ test('what one person publishes another finds, reads, likes, keeps, answers and 
   expect(kept).toMatchObject({ likes: 1, hasLiked: true, favorites: 1, isFavorited: true, comments: 2 });
   await FollowService.follow(writer.id, reader.id);
   expect(await FollowService.getFollowing(reader.id)).toMatchObject([{ id: writer.id }]);
-  expect(await FollowService.getUserPosts(writer.id)).toMatchObject([{ id, likes: 1 }]);
+  expect(await FollowService.getUserPosts(writer.id)).toMatchObject([{ id, likes: 1, hasLiked: true, comments: 2 }]);
   await expect(ContentService.deletePost(id)).rejects.toThrow('内容不存在');
 
   await writer.enter();
