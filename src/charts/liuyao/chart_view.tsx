@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { Card } from '../../app/ui/card';
 import { Choice } from '../../app/ui/choice';
 import { isWide } from '../../app/ui/use_layout';
+import { useAnswerInSight } from '../common/answer_in_sight';
 import type { ChartViewProps } from '../common/chart_method';
 import { ChartPanes } from '../common/chart_panes';
 import { DateHeaderBlock, OwnerMethodMatterBlock } from '../common/header_blocks';
@@ -15,6 +16,11 @@ import styles from './chart_view.module.css';
 export const LiuyaoChartView = observer(function LiuyaoChartView(props: ChartViewProps<LiuyaoChartState>) {
   const { state, settings, layout } = props;
   const { guestInfo, questionData, qiGuaMethod } = state.chart;
+  const { board, answer, show } = useAnswerInSight();
+  const select = (changed: boolean) => {
+    state.show(changed);
+    show();
+  };
   const wide = isWide(layout);
   const terms = <TermsCard state={state} short={!wide} />;
   const termsFirst = !wide && settings.isOn('liuyao_show_cegui_shensha_at_top');
@@ -32,11 +38,17 @@ export const LiuyaoChartView = observer(function LiuyaoChartView(props: ChartVie
           {termsFirst && terms}
         </>
       }
-      board={<LiuyaoBoard state={state} twoHidden={settings.isOn('show_shuangfushen')} />}
+      board={
+        <div ref={board}>
+          <LiuyaoBoard state={state} twoHidden={settings.isOn('show_shuangfushen')} onSelect={select} />
+        </div>
+      }
       text={
         <>
           {!termsFirst && terms}
-          <TextCard state={state} />
+          <div ref={answer}>
+            <TextCard state={state} />
+          </div>
         </>
       }
     />

@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { Card } from '../../app/ui/card';
 import { Choice } from '../../app/ui/choice';
 import { isWide } from '../../app/ui/use_layout';
+import { useAnswerInSight } from '../common/answer_in_sight';
 import type { ChartViewProps } from '../common/chart_method';
 import { ChartPanes } from '../common/chart_panes';
 import { DateHeaderBlock, OwnerMethodMatterBlock } from '../common/header_blocks';
@@ -14,6 +15,11 @@ import { Numbers } from './numbers';
 export const MeihuaChartView = observer(function MeihuaChartView(props: ChartViewProps<MeihuaChartState>) {
   const { state, settings, layout } = props;
   const { guaZhu, qiGuaShiXiang, qiGuaMethod } = state.chart;
+  const { board, answer, show } = useAnswerInSight();
+  const select = (hexagram: number) => {
+    state.select(hexagram);
+    show();
+  };
   const wide = isWide(layout);
   const numbers = (
     <Card>
@@ -32,11 +38,17 @@ export const MeihuaChartView = observer(function MeihuaChartView(props: ChartVie
           {numbersFirst && numbers}
         </>
       }
-      board={<MeihuaBoard state={state} settings={settings} />}
+      board={
+        <div ref={board}>
+          <MeihuaBoard state={state} settings={settings} onSelect={select} />
+        </div>
+      }
       text={
         <>
           {!numbersFirst && numbers}
-          <TextCard state={state} />
+          <div ref={answer}>
+            <TextCard state={state} />
+          </div>
         </>
       }
     />

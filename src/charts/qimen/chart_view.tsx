@@ -39,7 +39,7 @@ export const QimenChartView = observer(function QimenChartView(props: ChartViewP
         </>
       }
       board={
-        <div ref={board} className={styles.board}>
+        <div ref={board}>
           <Board {...props} onSelect={select} />
         </div>
       }
@@ -54,7 +54,7 @@ export const QimenChartView = observer(function QimenChartView(props: ChartViewP
               移星换斗
             </Button>
           )}
-          <div ref={answer} className={styles.answer}>
+          <div ref={answer}>
             <Explanation state={state} />
           </div>
         </>

@@ -37,7 +37,7 @@ export const XuankongChartView = observer(function XuankongChartView(props: Char
         </>
       }
       board={
-        <div ref={board} className={styles.board}>
+        <div ref={board}>
           <StarBoard state={state} settings={settings} onSelect={select} />
         </div>
       }
@@ -45,7 +45,7 @@ export const XuankongChartView = observer(function XuankongChartView(props: Char
         <>
           <StarTimeBar state={state} />
           {!factsAbove && <Facts state={state} />}
-          <div ref={answer} className={styles.answer}>
+          <div ref={answer}>
             <Meaning state={state} settings={settings} />
           </div>
         </>
