@@ -24,7 +24,7 @@ const testProjects = [
 ];
 
 /** What the server answers itself while Vite serves the application. */
-const OWN_PATHS = ['/api', '/security', '/community', '/notify', '/files', '/update', '/ai', '/feedback', '/product'];
+const OWN_PATHS = '/api /security /upload /community /notify /files /update /ai /feedback /product'.split(' ');
 const ownServer = `http://localhost:${process.env.PORT || 8080}`;
 
 export default defineConfig({

@@ -27,6 +27,7 @@ export function createApplication(surroundings: Surroundings) {
   if (hosts.api) {
     application.all('/api/*', forwardTo(hosts.api));
     application.all('/security/*', forwardTo(hosts.api));
+    application.put('/upload/*', forwardBelow(hosts.api)); // where large files of posts go
   } else {
     application.route('/api', ownBackend);
     application.route('/files', avatarFiles(parts.database));

@@ -60,6 +60,8 @@ test('forwards to the configured hosts, and says so when one is away', async () 
     token: 'Bearer x',
     body: '{"b":2}',
   });
+  const upload = await fetch(`${forwarding.url}/upload/files/a?key=1`, { method: 'PUT', body: 'c' });
+  expect(await upload.json()).toEqual({ method: 'PUT', url: '/files/a?key=1', body: 'c' });
   const file = await fetch(`${forwarding.url}/fi%6Ces/user/a.png`, { headers });
   expect(await file.json()).toEqual({ method: 'GET', url: '/user/a.png', body: '' });
   expect(file.headers.get('content-security-policy')).toBe('sandbox');

@@ -31,10 +31,8 @@ export function PickableRecordCard(props: { record: ChartRecord; chosen: boolean
   return <RecordCard {...faceOf(record)} pressed={chosen} corner={mark} onClick={onClick} />;
 }
 
-/** A chart that is only shown, or opened by a tap. */
-export const ShownRecordCard = ({ record, onClick }: { record: ChartRecord; onClick?: () => void }) => (
-  <RecordCard {...faceOf(record)} onClick={onClick} />
-);
+/** A saved chart that is only shown. */
+export const ShownRecordCard = ({ record }: { record: ChartRecord }) => <RecordCard {...faceOf(record)} />;
 
 /** What a post or note keeps of a chart, so that it can be shown where the chart isn't stored. */
 export interface EmbeddedRecord {

@@ -23,18 +23,21 @@ type KeptWork = Omit<Work, 'document'> & { id: string; userId?: string; document
 
 /** The copy on this device of what one editor holds and no server has yet: a closed window loses nothing. */
 export class WorkKeeper {
-  private release?: () => void;
+  private writing: Promise<unknown> = Promise.resolve();
+  /** Tells other windows that this text is no longer being written. */
+  end!: () => void;
 
   constructor(private readonly id = newBlockId()) {
-    // Tells other windows that this text is being written.
-    void navigator.locks?.request(lockOf(id), () => new Promise<void>((release) => (this.release = release)));
+    const ended = new Promise<void>((resolve) => (this.end = resolve));
+    void navigator.locks?.request(lockOf(id), () => ended);
   }
 
   /** False when the device has no room. */
   async keep({ document, ...work }: Work): Promise<boolean> {
     const kept: KeptWork = { ...work, id: this.id, userId: session.userId, document: document.toJson() };
     try {
-      await preferences.changeList(KEY, (list) => [...list.filter(this.isOther), JSON.stringify(kept)]);
+      this.writing = preferences.changeList(KEY, (list) => [...list.filter(this.isOther), JSON.stringify(kept)]);
+      await this.writing;
       return true;
     } catch (error) {
       log.warn('未保存的帖子无法留在设备上', error);
@@ -43,12 +46,9 @@ export class WorkKeeper {
   }
 
   async forget() {
+    await this.writing.catch(() => {});
     const isKept = preferences.getTextList(KEY)?.some((text) => !this.isOther(text));
     if (isKept) await preferences.changeList(KEY, (list) => list.filter(this.isOther)).catch(log.warn);
-  }
-
-  end() {
-    this.release?.();
   }
 
   private isOther = (text: string) => read(text)?.id !== this.id;

@@ -4,11 +4,12 @@ import { Button, IconButton } from '../../app/ui/button';
 import { Page } from '../../app/ui/page';
 import { ToastService } from '../../app/ui/toast';
 import { useScreen } from '../../app/ui/use_screen';
+import { PostRecordCard } from '../../charts/note_view';
 import { BlockEditorView } from '../editor/block_editor_view';
 import { pickDraft } from './drafts_box';
 import type { PostEditorState } from './post_editor_state';
 import { postInsertions } from './post_insertions';
-import { PostRecordCard } from './post_record_card';
+
 import { openPublishSheet } from './publish_sheet';
 import styles from './publishing.module.css';
 

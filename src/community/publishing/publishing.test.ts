@@ -1,0 +1,168 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { startBackend } from '../../../server/test_server';
+import { config } from '../../app/config';
+import { TokenStorage } from '../../app/stores/token_storage';
+import { ToastService } from '../../app/ui/toast';
+import { ContentService } from '../content/content_service';
+import { newBlockId, type PostBlock } from '../document/blocks';
+import { localMedia } from '../document/local_media';
+import { PostDocument } from '../document/post_document';
+import { findKeptWork } from './kept_work';
+import { PostEditorState, type Questions } from './post_editor_state';
+import { TopicPickerState } from './topic_picker_state';
+import { uploadMedia } from './upload';
+
+const PICTURE = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+  'base64',
+);
+
+let backend: Awaited<ReturnType<typeof startBackend>>;
+let users = 0;
+const request = globalThis.fetch;
+/** What was asked of the server, as method and last part of the path. */
+let asked: string[] = [];
+/** Requests that get lost on their way, or whose answer does. */
+let lost: { request?: RegExp; answer?: RegExp } = {};
+
+beforeAll(async () => {
+  backend = await startBackend();
+  config.apiBase = `${backend.url}/api`;
+  config.assetBase = `${backend.url}/files`;
+  vi.stubGlobal('navigator', {});
+  vi.stubGlobal('location', new URL(backend.url));
+  vi.stubGlobal('fetch', async (address: string, details: RequestInit) => {
+    const step = `${details.method} ${address.split('/').at(-1)}`;
+    asked.push(step);
+    if (lost.request?.test(step)) throw new TypeError('network');
+    const answer = await request(new URL(address, backend.url), details);
+    if (lost.answer?.test(step)) throw new TypeError('network');
+    return answer;
+  });
+  vi.spyOn(localMedia, 'read').mockResolvedValue(new Blob([PICTURE], { type: 'image/png' }));
+});
+afterAll(() => backend.stop());
+
+beforeEach(async () => {
+  const { access_token, refresh_token } = await backend.signIn(`1380000${1000 + ++users}`);
+  await TokenStorage.saveTokens(access_token, refresh_token);
+  [asked, lost] = [[], {}];
+});
+
+const paragraph = (text: string): PostBlock => ({ id: newBlockId(), kind: 'paragraph', runs: [{ text }] });
+const picture = (): PostBlock => ({ id: newBlockId(), kind: 'image', url: `local:${newBlockId()}`, alt: '图' });
+const written = (title: string, ...blocks: PostBlock[]) => new PostDocument('1', title, blocks);
+
+function edit(document: PostDocument, answers: Partial<Questions> = {}) {
+  const questions = { save: async () => undefined, makeRoom: async () => false, ...answers };
+  const editor = new PostEditorState({ document }, questions);
+  editor.editor.setTitle(document.title);
+  return editor;
+}
+
+const drafts = async () => (await ContentService.getDrafts()).map(({ title }) => title);
+const posts = async () => {
+  const all = (await ContentService.getPosts({ limit: 100 })).posts;
+  return all.filter(({ author }) => author.nickname !== 'Lumivar').map(({ title }) => title);
+};
+
+test('a blank page closes at once, one with a single line asks', async () => {
+  const save = vi.fn(async () => undefined);
+  expect(await edit(written('  ', paragraph(' ')), { save }).confirmLeave()).toBe(true);
+  expect(save).not.toHaveBeenCalled();
+  expect(await edit(written('', { id: '1', kind: 'divider' }), { save }).confirmLeave()).toBe(false);
+  expect(save).toHaveBeenCalled();
+});
+
+test('a save that broke off goes on with the same draft, and no picture goes up twice', async () => {
+  const editor = edit(written('甲', picture(), picture()));
+  lost.answer = /assets/;
+  expect(await editor.save()).toBe(false);
+  expect(editor.isUnsaved()).toBe(true);
+  expect((await findKeptWork())?.document.title).toBe('甲');
+  lost = {};
+  expect(await editor.save()).toBe(true);
+  expect(await drafts()).toEqual(['甲']);
+  expect(await findKeptWork()).toBeUndefined();
+  asked = [];
+  editor.editor.setTitle('乙');
+  expect(await editor.save()).toBe(true);
+  expect(asked.filter((step) => step.includes('assets'))).toEqual([]);
+  expect(await drafts()).toEqual(['乙']);
+});
+
+test('a draft that is open twice keeps both texts', async () => {
+  const one = edit(written('甲', paragraph('甲')));
+  await one.save();
+  const [info] = await ContentService.getDrafts();
+  const other = edit(written('', paragraph('')));
+  await other.open(info);
+  one.editor.setTitle('乙');
+  other.editor.setTitle('丙');
+  expect([await one.save(), await other.save()]).toEqual([true, true]);
+  expect((await drafts()).toSorted()).toEqual(['丙', '乙']);
+});
+
+test('however often publishing breaks off, there is one post and no draft', async () => {
+  const editor = edit(written('只有一篇', paragraph('文'), picture()));
+  for (const answer of [/assets/, /validate/, /publish/]) {
+    lost.answer = answer;
+    expect(await editor.publish(1)).toBe(false);
+  }
+  lost = {};
+  expect(await Promise.all([editor.publish(1), editor.publish(1)])).toEqual([true, false]);
+  expect((await posts()).filter((title) => title === '只有一篇')).toHaveLength(1);
+  expect(await drafts()).toEqual([]);
+  expect(await editor.confirmLeave()).toBe(true);
+});
+
+test('a post whose category is refused is published all the same', async () => {
+  const error = vi.spyOn(ToastService, 'error');
+  lost.request = /categories/;
+  expect(await edit(written('无类', paragraph('文'))).publish(1)).toBe(true);
+  expect(asked.filter((step) => step.includes('categories'))).toHaveLength(3);
+  expect(error).toHaveBeenLastCalledWith('设置分类失败，但内容已成功发布。请稍后手动设置分类。');
+  expect(await posts()).toContain('无类');
+});
+
+test('when the drafts are full, the oldest goes only with leave', async () => {
+  for (let i = 1; i <= 30; i++) await ContentService.saveDraft(written(`${i}`).toJson(), 'post');
+  const makeRoom = vi.fn(async () => false);
+  const editor = edit(written('新', paragraph('文')), { makeRoom });
+  expect(await editor.save()).toBe(false);
+  expect(await drafts()).toHaveLength(30);
+  makeRoom.mockImplementation(async () => {
+    const { id, type } = (await ContentService.getDrafts()).at(-1)!;
+    await ContentService.deleteDraft(id, type);
+    return true;
+  });
+  expect(await editor.save()).toBe(true);
+  expect((await drafts())[0]).toBe('新');
+});
+
+test('large files go up by themselves, too large ones not at all', async () => {
+  const id = await ContentService.saveDraft(written('文件').toJson(), 'post');
+  const sized = (size: number) => new Blob([PICTURE, new Uint8Array(size - PICTURE.length)]);
+  asked = [];
+  await uploadMedia(sized(5_242_879), id, 'image_1');
+  expect(asked).toHaveLength(1);
+  const address = await uploadMedia(sized(5_242_880), id, 'image_2');
+  expect(asked).toHaveLength(4);
+  expect((await (await request(backend.url + address)).arrayBuffer()).byteLength).toBe(5_242_880);
+  await expect(uploadMedia(sized(20 * 1024 * 1024 + 1), id, 'image_3')).rejects.toThrow('请选择小于20MB的文件');
+  expect(asked).toHaveLength(4);
+});
+
+test('topics keep the order in which they were chosen; typing narrows those that are offered', () => {
+  const state = new TopicPickerState();
+  state.setText('易');
+  expect(state.shown).toEqual(['易学基础', '梅花易数', '易经', '周易']);
+  state.toggle('周易');
+  state.toggle('易经');
+  state.setText(' 量子 ');
+  state.addTyped();
+  expect(state.chosen).toEqual(['周易', '易经', '量子']);
+  state.setText('易经');
+  state.addTyped();
+  expect(state.chosen).toEqual(['周易', '量子']);
+});
