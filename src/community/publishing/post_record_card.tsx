@@ -1,0 +1,32 @@
+import { confirmDialog } from '../../app/ui/dialogs';
+import type { ChartRecord } from '../../charts/records/chart_records';
+import { pickChartRecord } from '../../charts/records/record_picker_page';
+import { recordSummary } from '../../charts/records/record_summary';
+import { newBlockId, type PostBlock } from '../document/blocks';
+
+/** Lets the user put one of their charts into a post, when they agree that everybody sees it. */
+export async function pickRecordCard(): Promise<PostBlock[]> {
+  const record = await pickChartRecord();
+  return record && (await agreesToPublish(record)) ? [recordBlock(record)] : [];
+}
+
+/** Readers don't have the record, so the post holds all of it but its note. */
+function recordBlock(record: ChartRecord): PostBlock {
+  return {
+    id: newBlockId(),
+    kind: 'divinationRecord',
+    recordId: record.id,
+    embedMode: 'full',
+    title: record.qiGuaShiXiang || record.guaZhu || '',
+    shushu: record.shuShuType.label,
+    divinationDatetime: record.qiGuaTime.toIso(),
+    divinationParams: recordSummary(record),
+    resultData: record.copyWith({ notes: undefined }).toJson(),
+  };
+}
+
+function agreesToPublish({ guaZhu, qiGuaShiXiang, qiGuaTime }: ChartRecord): Promise<boolean> {
+  const seen = [guaZhu && `姓名“${guaZhu}”`, qiGuaShiXiang && `事项“${qiGuaShiXiang}”`, `时间 ${qiGuaTime.minuteText}`];
+  const text = `发布后，所有人都能看到此盘的${seen.filter(Boolean).join('、')}，以及其中的出生时间和地点。笔记不会公开。`;
+  return confirmDialog({ title: '公开此盘', text, yes: '插入' });
+}
