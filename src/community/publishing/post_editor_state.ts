@@ -77,6 +77,7 @@ export class PostEditorState {
 
   start() {
     this.life.own(() => this.keeper.end());
+    this.life.own(this.keepNow);
     this.life.listen(window, 'beforeunload', (event) => this.isUnsaved() && event.preventDefault());
     this.life.listen(document, 'visibilitychange', () => document.hidden && this.keepNow());
   }
