@@ -235,6 +235,13 @@ test('pictures and recordings are taken for what they hold, and served whole or 
   expect((await sharp(cover).metadata()).width).toBe(480);
   expect((await fetch(backend.url + url)).status).toBe(200);
 
+  const other = await anna.ask('POST', '/content/post/draft', documentOf('又一篇', '一'));
+  await anna.ask('POST', `/content/post/${other.id}/publish`, { title: '同一张图', blocks: [image] });
+  const [post] = (await anna.ask('GET', `/content/posts?user_id=${anna.id}&limit=1`)).items;
+  expect((await fetch(backend.url + post.cover_url)).status).toBe(200);
+  await anna.ask('DELETE', `/content/posts/${other.id}`);
+  await anna.ask('DELETE', `/content/post/${other.id}/draft`);
+
   await anna.ask('POST', `/content/post/${id}/publish`, documentOf('图', '没有图了'));
   expect([(await fetch(backend.url + url)).status, (await fetch(backend.url + cover_url)).status]).toEqual([404, 404]);
 
