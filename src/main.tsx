@@ -9,7 +9,7 @@ import { preferences } from './app/stores/preferences';
 import { themeStore } from './app/stores/theme_store';
 import { openPerpetualCalendar } from './calendar_pages/tools';
 import { chartLinks } from './charts/common/chart_links';
-import { legalPages, loginPage, rootPages } from './pages';
+import { legalPages, loginPage, rootPages, searchPage } from './pages';
 
 chartLinks.openCalendar = openPerpetualCalendar;
 
@@ -17,7 +17,7 @@ await preferences.load();
 themeStore.start();
 followSession();
 createRoot(document.getElementById('root')!).render(
-  <RootView pages={rootPages} loginPage={loginPage} legalPages={legalPages} />,
+  <RootView pages={rootPages} loginPage={loginPage} searchPage={searchPage} legalPages={legalPages} />,
 );
 followBrowserBack();
 watchSessions();

@@ -27,6 +27,8 @@ export const rootPages: RootPages = {
   settings: <AccountSettingsPage />,
 };
 
+export { searchPage } from './community/open_pages';
+
 export const loginPage = <LoginPage />;
 
 export const legalPages: LegalPages = {

@@ -15,6 +15,7 @@ async function openSettings(size: typeof PHONE, phone?: string) {
   if (size === PHONE) {
     await button(page, '我的').click();
     await page.getByText('会员').click();
+    await button(page, '设置').click();
   } else {
     await button(page, '设置').click();
   }
@@ -130,6 +131,7 @@ test('a WeChat user binds a phone number at the first login', async () => {
   await form.getByRole('button', { name: '确认并登录' }).click();
   await page.getByText('已绑定并登录').waitFor();
   await page.getByText('会员').click();
+  await button(page, '设置').click();
   await page.getByText('已绑定', { exact: true }).waitFor();
 });
 

@@ -34,6 +34,7 @@ test.each(FORMS)('a new number signs in with the code sent to it and signs out a
   if (form === 'phone') {
     await button(page, '我的').click();
     await page.getByText('会员').click();
+    await button(page, '设置').click();
   } else {
     await button(page, '设置').click();
   }

@@ -1,22 +1,13 @@
-import { lazy, Suspense } from 'react';
 import { openPage } from '../../app/shell/open';
-import { Page } from '../../app/ui/page';
-import { Loading } from '../../app/ui/status';
+import { latePage } from '../../app/ui/late_page';
 import type { PostRecord } from '../content/post_record';
+import { postHistory } from '../history';
 
-const PostPage = lazy(async () => ({ default: (await import('../post/post_page')).PostPage }));
+const PostPage = latePage(async () => (await import('../post/post_page')).PostPage);
 
-/** Opens a post from any list, or from a folder; a like given there shows in the list, too. */
-export function openPost(post: PostRecord, folderId?: string) {
-  const loading = (
-    <Page>
-      <Loading />
-    </Page>
-  );
-  return openPage(
-    <Suspense fallback={loading}>
-      <PostPage post={post} folderId={folderId} />
-    </Suspense>,
-    { title: '帖子详情' },
-  );
+/** Opens a post from any list, or from a folder; a like given there shows in the list and in the history, too. */
+export async function openPost(post: PostRecord, folderId?: string) {
+  void postHistory.note(post);
+  await openPage(<PostPage post={post} folderId={folderId} />, { title: '帖子详情' });
+  await postHistory.note(post);
 }

@@ -11,11 +11,11 @@ const LOOKS = 8;
 const LONGEST_SUMMARY = 80;
 
 /** A post in a grid: its picture, or its words on a ground of their own; below it the author and the likes. */
-export const PostCard = observer(function PostCard({ post }: { post: PostRecord }) {
+export const PostCard = observer(function PostCard({ post, folderId }: { post: PostRecord; folderId?: string }) {
   const [broken, setBroken] = useState(false);
   const title = post.title || '无标题';
   const openButton = (
-    <button type="button" className={cards.cover} onClick={() => openPost(post)}>
+    <button type="button" className={cards.cover} onClick={() => openPost(post, folderId)}>
       {title}
     </button>
   );

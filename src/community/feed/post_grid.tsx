@@ -4,6 +4,7 @@ import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 're
 import { Button } from '../../app/ui/button';
 import { EmptyState, LoadFailure, Loading } from '../../app/ui/status';
 import { scrollerOf } from '../../app/ui/virtual_list';
+import type { PostRecord } from '../content/post_record';
 import { PostCard } from './post_card';
 import type { PostFeed } from './post_feed';
 import styles from './post_grid.module.css';
@@ -18,23 +19,28 @@ interface PostGridProps {
   feed: PostFeed;
   /** What stands there when the list has no post. */
   empty?: ReactNode;
+  /** Which of the loaded posts are shown. */
+  filter?: (post: PostRecord) => boolean;
+  /** The folder whose posts they are. */
+  folderId?: string;
 }
 
 /** Posts as cards of their own height, as many side by side as fit. Loads the next page before the end is reached. */
-export const PostGrid = observer(function PostGrid({ feed, empty }: PostGridProps) {
+export const PostGrid = observer(function PostGrid({ feed, empty, filter, folderId }: PostGridProps) {
   useEffect(() => feed.start(), [feed]);
   if (feed.status === 'loading') return <Loading />;
   if (feed.status === 'failed') return <LoadFailure text={feed.failure} onRetry={feed.refresh} />;
-  if (feed.posts.length === 0) return empty ?? <EmptyState title="暂无帖子" />;
+  const posts = filter ? feed.posts.filter(filter) : feed.posts;
+  if (posts.length === 0 && !feed.hasMore) return empty ?? <EmptyState title="暂无帖子" />;
   return (
     <>
-      <Cards feed={feed} />
+      <Cards posts={posts} folderId={folderId} />
       <End feed={feed} />
     </>
   );
 });
 
-const Cards = observer(function Cards({ feed: { posts } }: { feed: PostFeed }) {
+function Cards({ posts, folderId }: { posts: readonly PostRecord[]; folderId?: string }) {
   const list = useRef<HTMLDivElement>(null);
   const [place, setPlace] = useState({ width: 0, top: 0 });
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
@@ -78,12 +84,12 @@ const Cards = observer(function Cards({ feed: { posts } }: { feed: PostFeed }) {
             top: start - place.top,
           }}
         >
-          <PostCard post={posts[index]} />
+          <PostCard post={posts[index]} folderId={folderId} />
         </div>
       ))}
     </div>
   );
-});
+}
 
 /** Asks for the next page as soon as it comes near, and again while it stays there. */
 const End = observer(function End({ feed }: { feed: PostFeed }) {

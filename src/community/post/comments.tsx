@@ -9,6 +9,7 @@ import { relativeTime } from '../../app/ui/relative_time';
 import { EmptyState, LoadFailure, Loading } from '../../app/ui/status';
 import { openReport } from '../report';
 import { useAuthor } from '../users/author_line';
+import { openUser } from '../users/open_user';
 import styles from './comments.module.css';
 import type { Comment, CommentsState } from './comments_state';
 
@@ -91,7 +92,9 @@ const CommentRow = observer(function CommentRow({ state, root, comment, onAnswer
       <Avatar src={avatar} size={isAnswer ? 28 : 40} />
       <div>
         <header>
-          <strong>{nickname}</strong>
+          <button type="button" onClick={() => openUser(comment.author)}>
+            {nickname}
+          </button>
           {comment.createdAt && <time>{relativeTime(comment.createdAt)}</time>}
         </header>
         <p>

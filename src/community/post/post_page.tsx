@@ -18,6 +18,7 @@ import { useKeyboardSpace } from '../editor/keyboard_space';
 import { formatCount } from '../format_count';
 import { openReport } from '../report';
 import { useAuthor } from '../users/author_line';
+import { openUser } from '../users/open_user';
 import { Comments } from './comments';
 import { PostFooter } from './post_footer';
 import styles from './post_page.module.css';
@@ -76,7 +77,9 @@ const AuthorHead = observer(function AuthorHead({ state }: { state: PostState })
     <header className={styles.author}>
       <Avatar src={avatar} size={44} />
       <div>
-        <strong>{nickname}</strong>
+        <button type="button" className={styles.name} onClick={() => openUser(post.author)}>
+          {nickname}
+        </button>
         <small>
           {post.publishedAt && <time>{post.publishedAt.minuteText}</time>}
           <Icon name="flame" size={14} label="浏览" />

@@ -1,0 +1,58 @@
+import type { JsonObject } from '../app/json';
+import { StoredList } from '../app/stores/stored_list';
+import { LocalDateTime } from '../calendar_core/core/local_date_time';
+import { PostRecord } from './content/post_record';
+
+/** A post that was opened on this device. */
+export interface SeenPost {
+  id: string;
+  post: PostRecord;
+  viewedAt: LocalDateTime;
+}
+
+const MOST = 100;
+
+const list = new StoredList<SeenPost>('post_history', read, write);
+
+/** What the user has looked at, newest first. */
+export const postHistory = {
+  get entries() {
+    return list.entries;
+  },
+
+  /** Puts a post in front. A picture or text that is missing this time stays as it was. */
+  note: (post: PostRecord) =>
+    list.change((entries) => {
+      const before = entries.find(({ id }) => id === post.id)?.post;
+      const { cover = before?.cover, summary = before?.summary } = post;
+      const seen = new PostRecord({ ...post, cover, summary });
+      const others = entries.filter(({ id }) => id !== post.id);
+      return [{ id: post.id, post: seen, viewedAt: LocalDateTime.nowOnDevice() }, ...others].slice(0, MOST);
+    }),
+
+  remove: (id: string) => list.change((entries) => entries.filter((entry) => entry.id !== id)),
+  clear: () => list.change(() => []),
+};
+
+function read(json: JsonObject): SeenPost {
+  const post = PostRecord.fromJson(json);
+  const viewedAt = LocalDateTime.tryParse(String(json.viewedAt));
+  if (!post.id || !viewedAt) throw new TypeError('历史记录格式错误');
+  return { id: post.id, post, viewedAt };
+}
+
+function write({ post, viewedAt }: SeenPost): string {
+  return JSON.stringify({
+    id: post.id,
+    title: post.title,
+    image: post.cover,
+    avatar: post.author.avatar,
+    nickname: post.author.nickname,
+    authorId: post.author.id,
+    likes: post.likes,
+    content: post.summary,
+    hasLiked: post.hasLiked,
+    isFavorited: post.isFavorited,
+    viewedAt: viewedAt.toIso(),
+  });
+}

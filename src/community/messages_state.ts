@@ -1,0 +1,65 @@
+import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { stepErrorText } from '../app/net/error_text';
+import { session } from '../app/stores/session_store';
+import { Once } from '../app/ui/once';
+import { type NotificationItem, NotificationService } from './content/notification_service';
+
+export const MESSAGE_KINDS = [
+  { type: 'like', label: '点赞', icon: 'heart', empty: '暂无点赞通知' },
+  { type: 'favorite', label: '收藏', icon: 'star', empty: '暂无收藏通知' },
+  { type: 'follow', label: '关注', icon: 'person-add', empty: '暂无关注通知' },
+] as const;
+
+export type MessageKind = (typeof MESSAGE_KINDS)[number];
+
+/** What others did that concerns the user. */
+export class MessagesState {
+  status: 'loading' | 'ready' | 'failed' = 'loading';
+  failure = '';
+  /** The kind that a narrow window shows. */
+  shown: MessageKind['type'] = 'like';
+  readonly once = new Once();
+  private items: NotificationItem[] = [];
+
+  constructor() {
+    makeAutoObservable<this, 'items'>(this, { once: false, items: observableRef }, { autoBind: true });
+  }
+
+  start() {
+    return this.load();
+  }
+
+  get hasUnread(): boolean {
+    return MESSAGE_KINDS.some((kind) => this.unreadOf(kind) > 0);
+  }
+
+  itemsOf = ({ type }: MessageKind) => this.items.filter((item) => item.type === type);
+
+  unreadOf = (kind: MessageKind) => this.itemsOf(kind).filter(({ isRead }) => !isRead).length;
+
+  show(type: MessageKind['type']) {
+    this.shown = type;
+  }
+
+  async load() {
+    if (this.status === 'failed') this.status = 'loading';
+    try {
+      const items = await NotificationService.getNotifications(session.userId ?? '');
+      runInAction(() => Object.assign(this, { items, status: 'ready' }));
+    } catch (error) {
+      runInAction(() => Object.assign(this, { failure: stepErrorText(error), status: 'failed' }));
+    }
+  }
+
+  async read({ id, isRead }: NotificationItem) {
+    const userId = session.userId;
+    if (isRead || !userId) return;
+    await this.once.run(id, async () => (await NotificationService.markAsRead(id, userId)) && this.load());
+  }
+
+  async readAll() {
+    const userId = session.userId;
+    if (!userId) return;
+    await this.once.run('all', async () => (await NotificationService.markAllAsRead(userId)) && this.load());
+  }
+}

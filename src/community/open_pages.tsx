@@ -1,0 +1,15 @@
+import { openPage } from '../app/shell/open';
+import { latePage } from '../app/ui/late_page';
+
+const SearchPage = latePage(async () => (await import('./search')).SearchPage);
+const MessagesPage = latePage(async () => (await import('./messages')).MessagesPage);
+const HistoryPage = latePage(async () => (await import('./history_page')).HistoryPage);
+const FavoritesPage = latePage(async () => (await import('./favorites/favorites_page')).FavoritesPage);
+
+/** One element for all ways to it, so that Control+K doesn't open a second one above it. */
+export const searchPage = <SearchPage />;
+
+export const openSearch = () => openPage(searchPage, { title: '搜索' });
+export const openMessages = () => openPage(<MessagesPage />, { title: '消息' });
+export const openHistory = () => openPage(<HistoryPage />, { title: '历史观看' });
+export const openFavorites = () => openPage(<FavoritesPage />, { title: '我的收藏' });

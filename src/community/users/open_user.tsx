@@ -1,0 +1,12 @@
+import { openPage } from '../../app/shell/open';
+import { session } from '../../app/stores/session_store';
+import { latePage } from '../../app/ui/late_page';
+import type { AuthorRef } from '../content/author';
+
+const UserPage = latePage(async () => (await import('./user_page')).UserPage);
+
+/** The way from every name and picture to the page of the user. */
+export function openUser(author: AuthorRef) {
+  const title = author.id === session.userId ? '我的主页' : '个人主页';
+  return author.id ? openPage(<UserPage author={author} />, { title }) : undefined;
+}

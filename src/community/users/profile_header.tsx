@@ -1,0 +1,44 @@
+import { openDialog } from '../../app/shell/open';
+import { Avatar } from '../../app/ui/avatar';
+import { Card } from '../../app/ui/card';
+import { DialogCard } from '../../app/ui/dialogs';
+import styles from './profile_header.module.css';
+
+interface ProfileHeaderProps {
+  name: string;
+  avatar?: string;
+  bio?: string;
+  stats: { following: number; followers: number };
+}
+
+/** Who a user is: picture, name, what they say of themselves, and how many they follow and are followed by. */
+export function ProfileHeader({ name, avatar, bio, stats }: ProfileHeaderProps) {
+  return (
+    <Card className={styles.profile}>
+      <Avatar src={avatar} size={88} />
+      <strong>{name}</strong>
+      <button type="button" className={styles.bio} onClick={() => showBio(name, bio)}>
+        {bio || '未设置简介'}
+      </button>
+      <dl className={styles.counts}>
+        <Count label="关注" value={stats.following} />
+        <Count label="粉丝" value={stats.followers} />
+      </dl>
+    </Card>
+  );
+}
+
+const Count = ({ label, value }: { label: string; value: number }) => (
+  <div>
+    <dt>{label}</dt>
+    <dd>{value}</dd>
+  </div>
+);
+
+const showBio = (name: string, bio?: string) =>
+  openDialog(
+    <DialogCard title={`${name} 的简介`} closable>
+      <p className={styles.bioText}>{bio || '未设置简介'}</p>
+    </DialogCard>,
+    { label: '简介', transition: 'zoom' },
+  );

@@ -1,0 +1,34 @@
+import { observer } from 'mobx-react-lite';
+import { navigator } from '../../app/shell/navigator';
+import { IconButton } from '../../app/ui/button';
+import { pickOption } from '../../app/ui/dialogs';
+import { Page } from '../../app/ui/page';
+import { useScreen } from '../../app/ui/use_screen';
+import type { AuthorRef } from '../content/author';
+import { PostGrid } from '../feed/post_grid';
+import { openReport } from '../report';
+import { ProfileHeader } from './profile_header';
+import styles from './user_page.module.css';
+import { UserState } from './user_state';
+
+/** A user of the community, oneself or another, with what they have published. */
+export const UserPage = observer(function UserPage({ author }: { author: AuthorRef }) {
+  const state = useScreen(() => new UserState(author));
+  const openMenu = async () => {
+    const chosen = await pickOption(state.nickname, [{ value: 'report', label: '举报该用户' }]);
+    if (chosen) await openReport({ kind: 'user', id: author.id });
+  };
+  const action = state.isOwn ? (
+    <IconButton icon="settings" label="设置" onClick={() => navigator.selectSection('settings')} />
+  ) : (
+    <IconButton icon="more" label="更多" onClick={openMenu} />
+  );
+  return (
+    <Page actions={action}>
+      <ProfileHeader name={state.nickname} avatar={state.avatar} bio={state.profile?.bio} stats={state.stats} />
+      <div className={styles.posts}>
+        <PostGrid feed={state.posts} />
+      </div>
+    </Page>
+  );
+});

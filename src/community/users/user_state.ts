@@ -1,0 +1,48 @@
+import { makeAutoObservable, runInAction } from 'mobx';
+import { loadOwnProfile } from '../../account/session_flow';
+import { log } from '../../app/log';
+import { UserCache } from '../../app/net/user_cache';
+import { session } from '../../app/stores/session_store';
+import type { UserProfile } from '../../app/stores/user_profile';
+import type { AuthorRef } from '../content/author';
+import { ContentService } from '../content/content_service';
+import { FollowService } from '../content/follow_service';
+import { PostFeed } from '../feed/post_feed';
+
+/** A user with the posts; what the opener knows of them shows until the profile is there. */
+export class UserState {
+  stats = { following: 0, followers: 0 };
+  readonly posts: PostFeed;
+  private other?: UserProfile;
+
+  constructor(private readonly author: AuthorRef) {
+    this.posts = new PostFeed((from) => ContentService.getPosts({ ...from, userId: author.id }));
+    makeAutoObservable<this, 'author'>(this, { author: false, posts: false }, { autoBind: true });
+  }
+
+  get isOwn(): boolean {
+    return this.author.id === session.userId;
+  }
+
+  get profile(): UserProfile | undefined {
+    return this.isOwn ? session.profile : this.other;
+  }
+
+  get nickname(): string {
+    return this.profile?.nickname || this.author.nickname || '用户';
+  }
+
+  get avatar(): string | undefined {
+    return this.profile?.avatar ?? this.author.avatar;
+  }
+
+  start() {
+    const { id } = this.author;
+    if (this.isOwn) void loadOwnProfile();
+    else void UserCache.shared.getProfile(id).then((profile) => runInAction(() => (this.other = profile)));
+    FollowService.getStats(id).then(
+      (stats) => runInAction(() => (this.stats = stats)),
+      (error) => log.warn('获取关注统计失败', error),
+    );
+  }
+}
