@@ -5,25 +5,11 @@ import type { ContentParts } from './requests';
 
 export const categoryNames = new Map(ownCategories.map(({ id, name }) => [id, name]));
 
-export function categoryRoutes({ database, visitors }: ContentParts) {
+export function categoryRoutes({ visitors }: ContentParts) {
   const routes = new Hono();
+  const items = ownCategories.map(({ id, name }) => ({ id, name, sort_order: id, is_active: true }));
   routes.get('/categories', async (c) => {
     await visitors.signedIn(c);
-    const counts = await database
-      .selectFrom('posts')
-      .where('published_at', '<=', Date.now())
-      .where('category_id', 'is not', null)
-      .groupBy('category_id')
-      .select(({ fn }) => ['category_id', fn.countAll<number>().as('posts')])
-      .execute();
-    const postsIn = new Map(counts.map(({ category_id, posts }) => [category_id, posts]));
-    const items = ownCategories.map(({ id, name }) => ({
-      id,
-      name,
-      sort_order: id,
-      is_active: true,
-      post_count: postsIn.get(id) ?? 0,
-    }));
     return c.json({ items });
   });
   return routes;
