@@ -93,6 +93,7 @@ test('the consultant is told the chart of every method as its page shows it', as
       .toEqual([]);
     await goBack(page);
     await goBack(page);
+    await chart.waitFor({ state: 'detached' });
   }
 });
 
