@@ -59,6 +59,11 @@ export class DiscoverState {
     return feed;
   }
 
+  /** Asks again for what was shown before, as after a new post of the user. */
+  refresh() {
+    for (const feed of this.feeds.values()) if (feed.status !== 'loading') void feed.refresh();
+  }
+
   select(index: number) {
     this.shownId = this.tabs[index].id;
   }

@@ -1,5 +1,6 @@
 import { makeAutoObservable, observableRef, runInAction } from 'mobx';
 import { showStepError, stepErrorText } from '../../app/net/error_text';
+import { deletedPosts } from '../content/deleted_posts';
 import type { PostPage, PostRecord } from '../content/post_record';
 
 export interface PageStart {
@@ -10,24 +11,28 @@ export interface PageStart {
 
 /** Every list of posts: loaded page by page, newest answer first, no post twice. */
 export class PostFeed {
-  posts: PostRecord[] = [];
   status: 'loading' | 'ready' | 'failed' = 'loading';
   failure = '';
   hasMore = false;
   loadingMore = false;
   /** The last page didn't come; `more` tries again. */
   broken = false;
+  private loaded: PostRecord[] = [];
   private started = false;
   private next: PageStart = { offset: 0 };
   /** Counts the times that the list began anew; an answer of an earlier one comes too late. */
   private round = 0;
 
   constructor(private readonly load: (from: PageStart) => Promise<PostPage>) {
-    makeAutoObservable<this, 'load' | 'next' | 'round' | 'started'>(
+    makeAutoObservable<this, 'loaded' | 'load' | 'next' | 'round' | 'started'>(
       this,
-      { load: false, next: false, round: false, started: false, posts: observableRef },
+      { load: false, next: false, round: false, started: false, loaded: observableRef },
       { autoBind: true },
     );
+  }
+
+  get posts(): readonly PostRecord[] {
+    return this.loaded.filter(({ id }) => !deletedPosts.has(id));
   }
 
   /** Loads when the list is first looked at. */
@@ -61,7 +66,7 @@ export class PostFeed {
     this.broken = false;
     try {
       const page = await this.load(next);
-      if (round === this.round) runInAction(() => this.take(this.posts, page, next));
+      if (round === this.round) runInAction(() => this.take(this.loaded, page, next));
     } catch {
       if (round === this.round) runInAction(() => (this.broken = true));
     } finally {
@@ -69,14 +74,9 @@ export class PostFeed {
     }
   }
 
-  /** Takes a post out that is no longer there. */
-  remove(id: string) {
-    this.posts = this.posts.filter((post) => post.id !== id);
-  }
-
   private take(before: PostRecord[], { posts, hasMore, cursor }: PostPage, from: PageStart) {
     const known = new Set(before.map(({ id }) => id));
-    this.posts = [...before, ...posts.filter(({ id }) => !known.has(id))];
+    this.loaded = [...before, ...posts.filter(({ id }) => !known.has(id))];
     this.next = { offset: from.offset + posts.length, cursor };
     this.hasMore = hasMore && posts.length > 0;
     this.status = 'ready';

@@ -16,6 +16,7 @@ import { showImagePreview } from '../document/image_block';
 import { PostDocument } from '../document/post_document';
 import { useKeyboardSpace } from '../editor/keyboard_space';
 import { formatCount } from '../format_count';
+import { OwnPostMenu } from '../publishing/own_post_menu';
 import { openReport } from '../report';
 import { useAuthor } from '../users/author_line';
 import { openUser } from '../users/open_user';
@@ -38,7 +39,7 @@ export const PostPage = observer(function PostPage({ post, folderId }: { post: P
       <Page
         title="帖子详情"
         width="text"
-        actions={<PostMenu post={post} />}
+        actions={<PostMenu state={state} />}
         footer={<PostFooter state={state} input={input} />}
       >
         <article className={styles.post}>
@@ -53,12 +54,13 @@ export const PostPage = observer(function PostPage({ post, folderId }: { post: P
   );
 });
 
-function PostMenu({ post }: { post: PostRecord }) {
+function PostMenu({ state: { post, load } }: { state: PostState }) {
   const open = async () => {
     const chosen = await pickOption('帖子', [{ value: 'report', label: '举报' }]);
     if (chosen) await openReport({ kind: 'post', id: post.id });
   };
-  return post.author.id === session.userId ? null : <IconButton icon="more" label="更多" onClick={open} />;
+  if (post.author.id === session.userId) return <OwnPostMenu post={post} onChanged={load} />;
+  return <IconButton icon="more" label="更多" onClick={open} />;
 }
 
 const Cover = observer(function Cover({ state: { post, document } }: { state: PostState }) {

@@ -1,3 +1,4 @@
+import { runInAction } from 'mobx';
 import { showStepError } from '../../app/net/error_text';
 import { openPage } from '../../app/shell/open';
 import type { PostRecord } from '../content/post_record';
@@ -11,7 +12,9 @@ export async function openPostEditor(post?: PostRecord): Promise<boolean> {
     ]);
     const editor = await startEditor(post?.id);
     const page = <PostEditorPage editor={editor} category={post?.categoryId} />;
-    return (await openPage<true>(page, { onBack: editor.confirmLeave })) === true;
+    const isPublished = (await openPage<true>(page, { onBack: editor.confirmLeave })) === true;
+    if (isPublished && post) runInAction(() => (post.title = editor.editor.title));
+    return isPublished;
   } catch (error) {
     showStepError(error);
     return false;

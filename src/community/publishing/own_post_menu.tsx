@@ -1,0 +1,39 @@
+import { runInAction } from 'mobx';
+import { showStepError } from '../../app/net/error_text';
+import { useClose } from '../../app/shell/layers';
+import { IconButton } from '../../app/ui/button';
+import { confirmDialog, pickOption } from '../../app/ui/dialogs';
+import { ToastService } from '../../app/ui/toast';
+import { ContentService } from '../content/content_service';
+import { deletedPosts } from '../content/deleted_posts';
+import type { PostRecord } from '../content/post_record';
+import { openPostEditor } from './open_editor';
+
+/** What an author can do with a post that stands on the page. */
+export function OwnPostMenu({ post, onChanged }: { post: PostRecord; onChanged: () => void }) {
+  const close = useClose();
+  const open = async () => {
+    const steps = [
+      { value: 'edit', label: '编辑' },
+      { value: 'delete', label: '删除' },
+    ];
+    const step = await pickOption('我的帖子', steps);
+    if (step === 'edit' && (await openPostEditor(post))) onChanged();
+    if (step === 'delete' && (await deletePost(post))) close();
+  };
+  return <IconButton icon="more" label="更多" onClick={open} />;
+}
+
+async function deletePost({ id, title }: PostRecord): Promise<boolean> {
+  const text = `确定要删除“${title || '无标题'}”吗？评论也会一起删除，此操作无法撤销。`;
+  if (!(await confirmDialog({ title: '删除帖子', text, yes: '删除', danger: true }))) return false;
+  try {
+    await ContentService.deletePost(id);
+    runInAction(() => deletedPosts.add(id));
+    ToastService.success('帖子已删除');
+    return true;
+  } catch (error) {
+    showStepError(error);
+    return false;
+  }
+}

@@ -1,0 +1,169 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { DESKTOP, openSignedIn, openWindow, PHONE, storePreferences } from './harness';
+
+const CHART = JSON.stringify({
+  id: 'r1',
+  shuShuType: 'BaZhai',
+  guaZhu: '安宁',
+  qiGuaShiXiang: '新居',
+  qiGuaTime: '2024-05-01T10:00:00.000',
+  notes: '不公开的笔记',
+  paiPanParams: { orientation: '坐北朝南', gender: '男', year: 1990 },
+  savedTime: '2024-05-01T10:00:00.000',
+});
+
+const PICTURE = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+  'base64',
+);
+
+/** A second of silence. */
+const RECORDING = (() => {
+  const head = Buffer.from(
+    'RIFF\0\0\0\0WAVEfmt \x10\0\0\0\x01\0\x01\0\x40\x1f\0\0\x40\x1f\0\0\x01\0\x08\0data\0\0\0\0',
+    'latin1',
+  );
+  head.writeUInt32LE(8036, 4);
+  head.writeUInt32LE(8000, 40);
+  return Buffer.concat([head, Buffer.alloc(8000, 128)]);
+})();
+
+const tap = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).last().click();
+const textOf = (page: Page) => page.getByRole('textbox', { name: '正文' });
+
+async function add(page: Page, block: string) {
+  await tap(page, '添加块');
+  await tap(page, block);
+}
+
+async function addFile(page: Page, block: string, name: string, mimeType: string, buffer: Buffer) {
+  await tap(page, '添加块');
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), tap(page, block)]);
+  await chooser.setFiles({ name, mimeType, buffer });
+}
+
+async function writeEveryKindOfBlock(page: Page, title: string) {
+  await page.getByRole('textbox', { name: '标题' }).fill(title);
+  await textOf(page).click();
+  await page.keyboard.type('第一段');
+  for (const [block, text] of [
+    ['标题 2', '小标题'],
+    ['列表', '一项'],
+    ['引用', '引文'],
+    ['高亮块', '要点'],
+  ]) {
+    await add(page, block);
+    await page.keyboard.type(text);
+  }
+  await add(page, '分割线');
+  await add(page, '话题');
+  await tap(page, '# 周易');
+  await tap(page, '# 易经');
+  await tap(page, '确定');
+  await add(page, '@提及');
+  await page.getByRole('textbox', { name: '用户昵称' }).fill(' 张三 ');
+  await tap(page, '选择');
+  await add(page, '排盘记录');
+  await tap(page, '新居');
+  await tap(page, '确认选择');
+  await tap(page, '插入');
+  await addFile(page, '音频', '讲解.wav', 'audio/wav', RECORDING);
+  await addFile(page, '图片', '图.png', 'image/png', PICTURE);
+  await textOf(page).getByRole('img', { name: '图.png' }).waitFor();
+}
+
+/** Another device of the same user. */
+async function openElsewhere(from: Page, size: typeof PHONE) {
+  const page = await openWindow(size);
+  const keys = ['privacy_agreement_agreed', 'user_id', 'phone', 'user_profile', 'access_token', 'refresh_token'];
+  const session = await from.evaluate(
+    (keys) =>
+      new Promise<[string, string][]>((resolve) => {
+        const opening = indexedDB.open('lumivar', 1);
+        opening.onsuccess = () => {
+          const table = opening.result.transaction('preferences').objectStore('preferences');
+          const found = keys.map((key) => [key, table.get(key)] as const);
+          table.transaction.oncomplete = () => resolve(found.map(([key, { result }]) => [key, result]));
+        };
+      }),
+    keys,
+  );
+  await storePreferences(page, Object.fromEntries(session));
+  await page.reload();
+  return page;
+}
+
+/** What a text shows from top to bottom, whoever looks at it. */
+const READ = ['第一段', '小标题', '一项', '引文', '要点', '# 周易', '# 易经', '@张三', '新居', '讲解.wav'];
+
+test.each([
+  ['phone', PHONE, DESKTOP],
+  ['desktop', DESKTOP, PHONE],
+] as const)(
+  'a post is written on a %s, broken off, finished elsewhere, read by another, changed and deleted',
+  async (form, size, other) => {
+    const title = `写在${form}`;
+    const writer = await openSignedIn(size);
+    await storePreferences(writer, { saved_gua_xiang_list: [CHART] });
+    await writer.reload();
+    await tap(writer, '社区');
+    await tap(writer, '发帖');
+    await writeEveryKindOfBlock(writer, title);
+    await writer.waitForTimeout(1000); // a moment without typing
+    await writer.reload();
+    await tap(writer, '社区');
+    await tap(writer, '发帖');
+    await writer.getByText('已恢复上次未保存的内容').waitFor();
+    for (const text of READ) await textOf(writer).getByText(text, { exact: true }).first().waitFor();
+    await tap(writer, '返回');
+    await tap(writer, '保存');
+    await writer.getByText('草稿已保存').waitFor();
+
+    const elsewhere = await openElsewhere(writer, other);
+    await tap(elsewhere, '社区');
+    await tap(elsewhere, '发帖');
+    await tap(elsewhere, '草稿');
+    await tap(elsewhere, new RegExp(title));
+    await elsewhere.getByText('草稿已加载').waitFor();
+    const picture = textOf(elsewhere).getByRole('img', { name: '图.png' });
+    await expect.poll(() => picture.evaluate((image) => (image as HTMLImageElement).naturalWidth)).toBe(1);
+    await tap(elsewhere, '发布');
+    await tap(elsewhere, '卦例');
+    await tap(elsewhere, '发布');
+    await elsewhere.getByText('发布成功').waitFor();
+
+    const reader = await openSignedIn(size);
+    await tap(reader, '社区');
+    await tap(reader, title);
+    const post = reader
+      .getByRole('article')
+      .filter({ has: reader.getByRole('heading', { name: title }) })
+      .last();
+    for (const text of READ) await post.getByText(text, { exact: true }).first().waitFor();
+    expect(await reader.content()).not.toContain('不公开的笔记');
+    await tap(reader, '新居');
+    await reader.getByText('坐北朝南').last().waitFor();
+
+    await tap(elsewhere, title);
+    await tap(elsewhere, '更多');
+    await tap(elsewhere, '编辑');
+    await elsewhere.getByRole('textbox', { name: '标题' }).fill(`${title}改`);
+    await tap(elsewhere, '发布');
+    await tap(elsewhere, '发布');
+    await elsewhere.getByText('发布成功').waitFor();
+    await elsewhere
+      .getByRole('heading', { name: `${title}改` })
+      .last()
+      .waitFor();
+    await tap(elsewhere, '更多');
+    await tap(elsewhere, '删除');
+    await tap(elsewhere, '删除');
+    await elsewhere.getByText('帖子已删除').waitFor();
+    await expect.poll(() => elsewhere.getByText(title).count()).toBe(0);
+    await reader.reload();
+    await tap(reader, '社区');
+    await reader.getByText('发现').waitFor();
+    expect(await reader.getByText(title).count()).toBe(0);
+  },
+);
