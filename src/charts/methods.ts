@@ -17,8 +17,8 @@ export interface MethodEntry {
   kind: ShuShuType;
   /** Needs no engine, so that the cards of saved charts show at once. */
   summary: RecordSummary;
-  /** Its code comes with the first use. Missing while the method isn't built. */
-  load?: () => Promise<ChartMethod>;
+  /** Its code comes with the first use. */
+  load: () => Promise<ChartMethod>;
 }
 
 /** The methods in the order of the catalogue. The two schools of 小六壬 share a name and an input page. */

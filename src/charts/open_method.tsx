@@ -1,7 +1,6 @@
 import { useCallback, useEffect, useState } from 'react';
 import { log } from '../app/log';
 import { openPage } from '../app/shell/open';
-import { NotBuiltYetPage } from '../app/ui/coming_soon_page';
 import { Page } from '../app/ui/page';
 import { LoadFailure, Loading } from '../app/ui/status';
 import { ToastService } from '../app/ui/toast';
@@ -12,11 +11,9 @@ import { type MethodEntry, methodNamed, methodOf } from './methods';
 import { type ChartRecord, chartRecords } from './records/chart_records';
 import { TaiyiChartPage } from './taiyi_page';
 
-/** Opens the input page of a method; one that isn't built says so. */
-export function openMethod(method: MethodEntry) {
-  const title = method.kind.label;
-  void openPage(method.load ? <InputPage load={method.load} /> : <NotBuiltYetPage title={title} />, { title });
-}
+/** Opens the input page of a method. */
+export const openMethod = ({ load, kind }: MethodEntry) =>
+  void openPage(<InputPage load={load} />, { title: kind.label });
 
 function InputPage({ load }: { load: () => Promise<ChartMethod> }) {
   const [method, setMethod] = useState<ChartMethod>();
@@ -34,10 +31,6 @@ function InputPage({ load }: { load: () => Promise<ChartMethod> }) {
 /** Opens a saved chart as it was, bound to its record. Says why when it can't be opened. */
 export async function openChartRecord(record: ChartRecord, { readOnly = false } = {}): Promise<boolean> {
   const entry = methodOf(record.shuShuType);
-  if (!entry.load) {
-    openMethod(entry);
-    return true;
-  }
   try {
     const method = await entry.load();
     const { input, chart } = await method.fromRecord(record);

@@ -3,8 +3,9 @@ import { config } from '../app/config';
 import { openPage } from '../app/shell/open';
 import { IconButton } from '../app/ui/button';
 import { Card, Row, Section } from '../app/ui/card';
+import { ComingSoonPage } from '../app/ui/coming_soon_page';
 import { SearchField } from '../app/ui/field';
-import type { IconName } from '../app/ui/icon';
+import { Icon, type IconName } from '../app/ui/icon';
 import { Page } from '../app/ui/page';
 import { PillTabs } from '../app/ui/pill_tabs';
 import { EmptyState, Loading } from '../app/ui/status';
@@ -139,7 +140,6 @@ function SearchResults({ query, tools }: { query: string; tools: ToolEntry[] }) 
                 icon={<MethodEmblem kind={method.kind} size={44} />}
                 label={method.kind.label}
                 hint="术数"
-                value={method.load ? undefined : '即将上线'}
                 onClick={() => openMethod(method)}
               />
             ))}
@@ -164,13 +164,18 @@ function MethodGrid({ methods }: { methods: readonly MethodEntry[] }) {
             <span className={styles.picture}>
               <MethodEmblem kind={method.kind} picture />
             </span>
-            <span className={styles.name}>
-              {method.kind.label}
-              {!method.load && <small>即将上线</small>}
-            </span>
+            <span className={styles.name}>{method.kind.label}</span>
           </button>
         </li>
       ))}
+      <li style={{ animationDelay: `${methods.length * 45}ms` }}>
+        <button type="button" className={styles.tile} onClick={() => openPage(<ComingSoonPage />, { title: '待开发' })}>
+          <span className={styles.coming}>
+            <Icon name="compass" size={56} />
+          </span>
+          <span className={styles.name}>待开发...</span>
+        </button>
+      </li>
     </ul>
   );
 }

@@ -16,7 +16,11 @@ export function paramsOf(chart: MeihuaPromptContext): ChartParams {
 }
 
 /** Labels of the first records, and what stood there in place of a name. */
-const OLD_LABELS: Record<string, string> = { 指定: '指定起卦', 时间: '农历起卦', 数字: '数字起卦' };
+const OLD_LABELS = new Map([
+  ['指定', '指定起卦'],
+  ['时间', '农历起卦'],
+  ['数字', '数字起卦'],
+]);
 const NO_OWNER = ['请选择卦主信息', '未设置'];
 
 /** The request that makes a stored chart anew. */
@@ -29,7 +33,7 @@ export function requestOf(record: ChartRecord): MeihuaRequest {
     qiGuaTime: LocalDateTime.tryParse(params.text('qiGuaTime') ?? '') ?? record.qiGuaTime,
     guaZhu: owner && NO_OWNER.includes(owner) ? undefined : owner,
     qiGuaShiXiang: params.text('qiGuaShiXiang') || record.qiGuaShiXiang,
-    qiGuaMethod: label && (OLD_LABELS[label] ?? label),
+    qiGuaMethod: label && (OLD_LABELS.get(label) ?? label),
   };
 }
 
