@@ -36,6 +36,14 @@ test('a lost reply to a refresh signs nobody out; a refresh token that was repla
   expect((await backend.ask('GET', '/user/profile', undefined, access_token)).code).toBe(4001);
 });
 
+test('a refresh sent twice at once gives both tabs the same tokens', async () => {
+  const { refresh_token } = await backend.signIn('13800138007');
+  const [one, other] = await Promise.all([refresh(refresh_token), refresh(refresh_token)]);
+  expect(other.data).toEqual(one.data);
+  expect((await profileOf(one.data.access_token)).code).toBe(0);
+  expect((await refresh(one.data.refresh_token)).code).toBe(0);
+});
+
 test('a code signs in once, another is sent after a minute, and who guesses keeps only himself out', async () => {
   const phone = '13800138001';
   const login = (code?: string, client?: string) =>

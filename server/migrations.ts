@@ -186,6 +186,8 @@ const migrations: Migration[] = [
     text TEXT NOT NULL,
     until INTEGER NOT NULL
   );`,
+  `ALTER TABLE sessions ADD COLUMN seed TEXT NOT NULL DEFAULT '';
+  UPDATE sessions SET replaced_hash = NULL;`,
 ];
 
 const NEWER = 'it was written by a newer version of this server';

@@ -47,6 +47,8 @@ interface SessionTable {
   access_until: number;
   refresh_hash: string;
   replaced_hash: string | null;
+  /** What the present tokens were made with, beside the token that they replaced. */
+  seed: string;
   until: number;
 }
 
