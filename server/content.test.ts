@@ -184,6 +184,17 @@ test('a post shows at its time, under its category, and stays one post when it i
   expect((await anna.ask('POST', `/content/posts/${id}/categories`, { category_ids: [99] })).code).toBe(400);
 });
 
+test('a post that its author puts off is hidden from those who kept it, and from searches', async () => {
+  const id = await post(anna, '先发后藏');
+  const { folder_id } = await berta.ask('POST', `/content/posts/${id}/favorite`);
+  const later = { ...documentOf('未到时候', '秘而不宣'), scheduled_at: '2099-01-01T00:00:00' };
+  await anna.ask('POST', `/content/post/${id}/publish/schedule`, later);
+  const { items } = await berta.ask('GET', `/content/favorite-folders/${folder_id}/posts`);
+  expect(titles({ posts: items })).not.toContain('未到时候');
+  const found = await berta.ask('GET', `/posts/search?keyword=${encodeURIComponent('秘而不宣')}`);
+  expect(found.data).toEqual({ posts: [], pagination: { currentPage: 0, totalPages: 0 } });
+});
+
 test('drafts belong to their author, who keeps 30 of them', async () => {
   const author = await arrive();
   const save = (more = {}) => author.ask('POST', '/content/note/draft', { ...documentOf('草稿', '一'), ...more });

@@ -99,7 +99,9 @@ export function favoriteRoutes({ database, visitors }: ContentParts) {
     const { user, folder } = await folderIn(c);
     const listing = database
       .selectFrom('favorites')
+      .innerJoin('posts', 'posts.id', 'post_id')
       .where('folder_id', '=', folder.id)
+      .where('published_at', '<=', Date.now()) // its author may have put it off since
       .select(['post_id as id', 'created_at as time']);
     const { cursor } = c.req.query();
     const page = { limit: countIn(c, 'limit', 20, 50), offset: countIn(c, 'offset', 0, 100_000), cursor };

@@ -38,19 +38,23 @@ export async function findPosts(database: Database, keyword: string, most: numbe
 function inSqlite(words: string[], most: number): RawBuilder<{ number: number }> {
   const match = words.map((word) => (word.length === 1 ? `"${codeOf(word)}" *` : `"${pairsIn(word).join(' ')}"`));
   return sql`SELECT rowid AS number FROM post_words WHERE post_words MATCH ${match.join(' AND ')}
-    ORDER BY rowid DESC LIMIT ${most}`;
+    AND ${isPublished('rowid')} ORDER BY rowid DESC LIMIT ${most}`;
 }
+
+/** Posts that wait for their time are indexed, too, and even their number would tell what they say. */
+const isPublished = (number: 'rowid' | 'number') =>
+  sql`EXISTS (SELECT 1 FROM posts WHERE posts.number = post_words.${sql.ref(number)} AND published_at <= ${Date.now()})`;
 
 /**
  * The index of PostgreSQL gives what it finds in no order, so a frequent word would have all its posts read. A look at
  * the newest posts finds such words at once; what is rare among them is left to the index.
  */
 const amongNewest = (match: string, most: number): RawBuilder<{ number: number }> =>
-  sql`SELECT number FROM (SELECT * FROM post_words ORDER BY number DESC LIMIT 2000) newest
-    WHERE words @@ ${match}::tsquery ORDER BY number DESC LIMIT ${most}`;
+  sql`SELECT number FROM (SELECT * FROM post_words ORDER BY number DESC LIMIT 2000) post_words
+    WHERE words @@ ${match}::tsquery AND ${isPublished('number')} ORDER BY number DESC LIMIT ${most}`;
 
 const amongAll = (match: string, most: number): RawBuilder<{ number: number }> =>
-  sql`WITH found AS MATERIALIZED (SELECT number FROM post_words WHERE words @@ ${match}::tsquery)
+  sql`WITH found AS MATERIALIZED (SELECT number FROM post_words WHERE words @@ ${match}::tsquery AND ${isPublished('number')})
     SELECT number FROM found ORDER BY number DESC LIMIT ${most}`;
 
 const postgresMatch = (words: string[]) =>
