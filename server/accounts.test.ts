@@ -103,11 +103,14 @@ test('nobody sees the phone of another user, changes or deletes them', async () 
   expect((await backend.ask('GET', '/user/profile', undefined, anna.access_token)).data.user_profile).toEqual(
     anna.user_profile,
   );
+  const unseen = { nickname: '\u200b\u202e ' };
+  expect((await backend.ask('PUT', '/user/profile/update', unseen, berta.access_token)).code).toBe(400);
 });
 
 test.each([
   ['no JSON', '{"phone"', 400],
   ['a list', '[]', 400],
+  ['nested too deep', `{"a":${'['.repeat(30_000)}${']'.repeat(30_000)}}`, 400],
   ['too much', JSON.stringify({ phone: 'x'.repeat(2_000_000) }), 413],
   ['a number as phone', '{"login_type":"sms-code","phone":13800138000}', 400],
 ])('a body that is %s is refused', async (_, body, code) => {

@@ -27,7 +27,7 @@ export async function readBody(c: Context): Promise<Body> {
     .text()
     .then(parse)
     .catch((error) => {
-      if (error instanceof SyntaxError) return undefined;
+      if (error instanceof SyntaxError || error instanceof RangeError) return undefined; // the latter when nested too deep
       throw error;
     });
   if (typeof body !== 'object' || body === null || Array.isArray(body)) throw new Refusal(400, '请求格式不正确');
@@ -40,6 +40,9 @@ export function textOf(body: Body, key: string): string | undefined {
   if (value === undefined || value === null || typeof value === 'string') return value ?? undefined;
   throw new Refusal(400, `请求格式不正确：${key}`);
 }
+
+/** Whether nothing of a text can be seen. */
+export const isBlank = (text: string) => !/[^\p{Z}\p{Cc}\p{Cf}]/u.test(text);
 
 /** The id that an address names; one that nothing has when it is none. */
 export const numberIn = (text = '') => (/^\d{1,15}$/.test(text) ? Number(text) : -1);

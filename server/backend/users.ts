@@ -3,7 +3,7 @@ import type { Selectable } from 'kysely';
 import { sql } from 'kysely';
 import type { Database } from '../database';
 import type { Tables } from '../tables';
-import { type Body, Refusal, textOf } from './reply';
+import { type Body, isBlank, Refusal, textOf } from './reply';
 
 export type User = Selectable<Tables['users']>;
 
@@ -88,7 +88,7 @@ function readChanges(body: Body) {
     if ([...text].length > most) throw new Refusal(400, `内容过长，最多${most}个字`);
     changes[name] = text;
   }
-  if (changes.nickname !== undefined && !changes.nickname.trim()) throw new Refusal(400, '昵称不能为空');
+  if (changes.nickname !== undefined && isBlank(changes.nickname)) throw new Refusal(400, '昵称不能为空');
   const { gender } = body;
   if (gender !== undefined && gender !== null) {
     if (![0, 1, 2].includes(gender as number)) throw new Refusal(400, '性别不正确');

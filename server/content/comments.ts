@@ -1,6 +1,6 @@
 import { type Context, Hono } from 'hono';
 import { sql } from 'kysely';
-import { type Body, numberIn, Refusal, readBody, textOf } from '../backend/reply';
+import { type Body, isBlank, numberIn, Refusal, readBody, textOf } from '../backend/reply';
 import type { Database } from '../database';
 import { demandPublished } from './posts';
 import { avatarUrl, type ContentParts, countIn, timeText } from './requests';
@@ -89,7 +89,7 @@ export function commentRoutes({ database, visitors }: ContentParts) {
 function addComment(database: Database, userId: number, postId: string, body: Body): Promise<number> {
   const content = textOf(body, 'content') ?? '';
   const length = [...content].length;
-  if (!content.trim() || length > LONGEST) throw new Refusal(400, `评论需为1至${LONGEST}个字`);
+  if (isBlank(content) || length > LONGEST) throw new Refusal(400, `评论需为1至${LONGEST}个字`);
   const [parentId, answeredId] = [idIn(body, 'parent_cid'), idIn(body, 'reply_to_cid')];
   return database.inTurnOf(userId, async (step) => {
     for (const [id, root] of [

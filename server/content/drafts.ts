@@ -72,7 +72,7 @@ export function draftRoutes({ database, visitors }: ContentParts) {
 }
 
 function saveDraft(database: Database, userId: number, type: string, body: Body): Promise<string> {
-  const title = String(body.title ?? '');
+  const title = textOf(body, 'title') ?? '';
   return database.inTurnOf(userId, async (step) => {
     const own = await step.selectFrom('drafts').where('user_id', '=', userId).select('id').execute();
     const known = own.find(({ id }) => id === body.id);
