@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { lazy, Suspense, useState } from 'react';
 import { Button } from '../app/ui/button';
 import { Page } from '../app/ui/page';
 import { PillTabs } from '../app/ui/pill_tabs';
@@ -47,6 +47,8 @@ export function HomePage() {
   );
 }
 
+const HomeStrip = lazy(async () => ({ default: (await import('../community/home_strip')).HomeStrip }));
+
 const Recommended = () => (
   <div className={styles.recommended}>
     <DailyCard />
@@ -60,6 +62,11 @@ const Recommended = () => (
       <Block title="万年历" hint="真的有一万年！">
         <CalendarCard />
       </Block>
+    </div>
+    <div className={styles.community}>
+      <Suspense>
+        <HomeStrip />
+      </Suspense>
     </div>
   </div>
 );

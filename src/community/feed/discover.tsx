@@ -11,16 +11,22 @@ import { openPostEditor } from '../publishing/open_editor';
 import styles from './discover.module.css';
 import { DiscoverState } from './discover_state';
 import { PostGrid } from './post_grid';
+import { pickTabOrder } from './tab_order';
 
 /** The feed 发现: a tab for every category, each with its posts. */
 export const Discover = observer(function Discover() {
   const state = useScreen(() => new DiscoverState());
   const wide = isWide(useLayout());
   const write = async () => (await openPostEditor()) && state.refresh();
+  const reorder = async () => {
+    const tabs = await pickTabOrder(state.tabs);
+    if (tabs) await state.reorder(tabs);
+  };
   return (
     <div className={styles.discover}>
       <div className={styles.head}>
         <CategoryTabs state={state} />
+        {state.canReorder && <IconButton icon="menu" label="调整标签顺序" size={20} onClick={reorder} />}
         {wide && <IconButton icon="refresh" label="刷新" size={20} onClick={() => state.feed.refresh()} />}
         <Button kind="primary" icon="edit" className={styles.write} aria-label="发帖" onClick={write}>
           {wide && '发帖'}

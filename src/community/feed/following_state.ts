@@ -2,7 +2,6 @@ import { makeAutoObservable, observableRef, runInAction } from 'mobx';
 import { stepErrorText } from '../../app/net/error_text';
 import { session } from '../../app/stores/session_store';
 import type { AuthorRef } from '../content/author';
-import { ContentService } from '../content/content_service';
 import { FollowService } from '../content/follow_service';
 import type { PostRecord } from '../content/post_record';
 
@@ -36,8 +35,8 @@ export class FollowingState {
     if (this.status === 'failed') this.status = 'loading';
     try {
       const people = await FollowService.getFollowing(session.userId ?? '');
-      const lists = await Promise.all(people.map(({ id }) => ContentService.getPosts({ userId: id })));
-      const all = lists.flatMap(({ posts }) => posts).sort(newestFirst);
+      const lists = await Promise.all(people.map(({ id }) => FollowService.getUserPosts(id)));
+      const all = lists.flat().sort(newestFirst);
       runInAction(() => Object.assign(this, { people, all, status: 'ready' }));
     } catch (error) {
       runInAction(() => Object.assign(this, { failure: stepErrorText(error), status: 'failed' }));

@@ -1,0 +1,148 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { relativeTime } from '../app/ui/relative_time';
+import { LocalDateTime } from '../calendar_core/core/local_date_time';
+import type { CommentRecord } from './content/comment';
+import { ContentService } from './content/content_service';
+import { PostRecord } from './content/post_record';
+import { inOrder } from './feed/discover_state';
+import { PostFeed } from './feed/post_feed';
+import { formatCount } from './format_count';
+import { postHistory } from './history';
+import { CommentsState } from './post/comments_state';
+import { PostState } from './post/post_state';
+
+afterEach(() => vi.restoreAllMocks());
+
+const posts = (...ids: number[]) => ids.map((id) => new PostRecord({ id: `${id}`, title: `帖子${id}` }));
+const ids = (list: readonly PostRecord[]) => list.map(({ id }) => Number(id));
+
+test.each([
+  [999, '999'],
+  [1000, '1.0k'],
+  [1500, '1.5k'],
+  [12_345, '1.2w'],
+  [99_999, '10.0w'],
+  [100_000, '10w+'],
+  [123_456, '12w+'],
+])('%i views read %s', (count, text) => expect(formatCount(count)).toBe(text));
+
+test.each([
+  [-5, '刚刚'],
+  [59, '刚刚'],
+  [60, '1分钟前'],
+  [3599, '59分钟前'],
+  [24 * 3600, '1天前'],
+  [7 * 24 * 3600 - 1, '6天前'],
+  [7 * 24 * 3600, '3月7日'],
+  [80 * 24 * 3600, '2024年12月24日'],
+])('%i seconds ago reads %s', (seconds, text) => {
+  const now = LocalDateTime.parse('2025-03-14 12:00');
+  expect(relativeTime(now.plusSeconds(-seconds), now)).toBe(text);
+});
+
+test('a list of posts goes on where the last page ended, shows none twice and ends with the last page', async () => {
+  const load = vi
+    .fn()
+    .mockResolvedValueOnce({ posts: posts(9, 8, 7), hasMore: true, cursor: 'a', total: 5 })
+    .mockRejectedValueOnce(new Error('network'))
+    .mockResolvedValueOnce({ posts: posts(7, 6), hasMore: false, total: 5 });
+  const feed = new PostFeed(load);
+  feed.start();
+  feed.start();
+  await vi.waitFor(() => expect(feed.status).toBe('ready'));
+  await feed.more();
+  expect(feed.broken).toBe(true);
+  await Promise.all([feed.more(), feed.more()]);
+  await feed.more();
+  expect(load.mock.calls).toEqual([[{ offset: 0 }], [{ offset: 3, cursor: 'a' }], [{ offset: 3, cursor: 'a' }]]);
+  expect(ids(feed.posts)).toEqual([9, 8, 7, 6]);
+});
+
+test('a page that arrives after the list began anew is dropped', async () => {
+  let late = (_: object) => {};
+  const load = vi
+    .fn()
+    .mockResolvedValueOnce({ posts: posts(2), hasMore: true })
+    .mockReturnValueOnce(new Promise((resolve) => (late = resolve)))
+    .mockResolvedValueOnce({ posts: posts(3, 2), hasMore: false });
+  const feed = new PostFeed(load);
+  await feed.refresh();
+  const more = feed.more();
+  await feed.refresh();
+  late({ posts: posts(1), hasMore: true });
+  await more;
+  expect(ids(feed.posts)).toEqual([3, 2]);
+});
+
+test('tabs stand as they were put, new ones last, the first one first', () => {
+  const tabs = ['recommend', '5', '7', '12'].map((id) => ({ id, name: id }));
+  expect(inOrder(tabs, ['recommend', '12', '99', '5']).map(({ id }) => id)).toEqual(['recommend', '12', '5', '7']);
+});
+
+const comment = (id: number, more: Partial<CommentRecord> = {}): CommentRecord => ({
+  id,
+  content: `评论${id}`,
+  likes: 0,
+  replies: 0,
+  hasLiked: false,
+  author: { id: '7', nickname: '甲' },
+  ...more,
+});
+
+async function thread() {
+  const answers = [comment(9, { parentId: 3, likes: 4 }), comment(8, { parentId: 3, likes: 1 })];
+  vi.spyOn(ContentService, 'getComments').mockImplementation(async (_, { parent_cid }) =>
+    parent_cid ? answers : [comment(4, { likes: 6 }), comment(3, { likes: 2, replies: 2 })],
+  );
+  const state = new CommentsState('p');
+  await state.load();
+  return state;
+}
+
+test('likes of answers lift a comment; all answers are counted', async () => {
+  const state = await thread();
+  expect(state.shown.map(({ id }) => id)).toEqual([3, 4]);
+  expect(state.count).toBe(4);
+});
+
+test('an answer stands below its root and names what it answers; two taps send it once', async () => {
+  const state = await thread();
+  const create = vi.spyOn(ContentService, 'createComment').mockResolvedValue(comment(10, { parentId: 3 }));
+  state.answer(state.shown[0].replies[0]);
+  state.setText('同意');
+  await Promise.all([state.send(), state.send()]);
+  expect(create.mock.calls).toEqual([['p', '同意', 3, 8]]);
+  expect(state.shown[0].replies.map(({ id }) => id)).toEqual([8, 9, 10]);
+  expect([state.count, state.text, state.target]).toEqual([5, '', undefined]);
+});
+
+test('a comment that could not be sent stays in its field', async () => {
+  const state = await thread();
+  vi.spyOn(ContentService, 'createComment').mockRejectedValue(new Error('network'));
+  state.setText('同意');
+  expect(await state.send()).toBe(false);
+  expect([state.text, state.canSend]).toEqual(['同意', true]);
+});
+
+test('a like counts when the server has it, and two taps count once', async () => {
+  const like = vi.spyOn(ContentService, 'likePost').mockResolvedValue({});
+  const post = new PostRecord({ id: 'p', likes: 3 });
+  const state = new PostState(post);
+  await Promise.all([state.toggleLike(), state.toggleLike()]);
+  expect([post.likes, post.hasLiked, like.mock.calls.length]).toEqual([4, true, 1]);
+  like.mockRejectedValue(new Error('network'));
+  vi.spyOn(ContentService, 'unlikePost').mockRejectedValue(new Error('network'));
+  await state.toggleLike();
+  expect([post.likes, post.hasLiked]).toEqual([4, true]);
+});
+
+test('a post seen again moves to the front and keeps its picture; the 101st drops the oldest', async () => {
+  await postHistory.note(new PostRecord({ id: '0', title: '旧', cover: '/files/a.webp' }));
+  for (const post of posts(...Array.from({ length: 99 }, (_, i) => i + 1))) await postHistory.note(post);
+  await postHistory.note(new PostRecord({ id: '0', title: '新' }));
+  await postHistory.note(new PostRecord({ id: '100' }));
+  const { entries } = postHistory;
+  expect(entries.length).toBe(100);
+  expect(entries[1].post).toMatchObject({ title: '新', cover: '/files/a.webp' });
+  expect(entries.some(({ id }) => id === '1')).toBe(false);
+});
