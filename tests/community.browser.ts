@@ -1,0 +1,100 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { PostDocument } from '../src/community/document/post_document';
+import { DESKTOP, openSignedIn, PHONE } from './harness';
+
+const button = (page: Page, name: string | RegExp) =>
+  page.getByRole('button', { name, exact: typeof name === 'string' }).last();
+const heading = (page: Page, name: string) => page.getByRole('heading', { name, level: 1 }).last();
+
+async function goBack(page: Page, title: string) {
+  await button(page, '返回').click();
+  await expect.poll(() => heading(page, title).count()).toBe(0);
+}
+
+/** Publishes a post in the name of the signed-in user; writing one by hand has tests of its own. */
+async function publish(page: Page, title: string, text: string) {
+  const document = new PostDocument('', title, [{ id: '1', kind: 'paragraph', runs: [{ text }] }]);
+  await page.evaluate(async (post) => {
+    const stored = await new Promise<IDBDatabase>((resolve) => {
+      const request = indexedDB.open('lumivar', 1);
+      request.onsuccess = () => resolve(request.result);
+    });
+    const token = await new Promise((resolve) => {
+      const request = stored.transaction('preferences').objectStore('preferences').get('access_token');
+      request.onsuccess = () => resolve(request.result);
+    });
+    stored.close();
+    const send = async (path: string) => {
+      const headers = { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` };
+      return (await fetch(`/api/content${path}`, { method: 'POST', headers, body: JSON.stringify(post) })).json();
+    };
+    const { id } = await send('/post/draft');
+    await send(`/post/${id}/publish`);
+  }, document.toJson());
+}
+
+async function comment(page: Page, text: string) {
+  await page.getByRole('textbox', { name: '评论' }).fill(text);
+  await page.keyboard.press('Enter');
+  await page.getByRole('region', { name: '评论' }).getByText(text).waitFor();
+}
+
+test.each([
+  ['phone', PHONE],
+  ['desktop', DESKTOP],
+])('two people meet over a post on a %s', async (form, size) => {
+  const [writer, reader] = await Promise.all([openSignedIn(size), openSignedIn(size)]);
+  const title = `${form} 八字的月令`;
+  await publish(writer, title, '<img src=x onerror="document.title=1"> 月令最要紧。');
+
+  await button(reader, '社区').click();
+  await button(reader, title).click();
+  await reader.getByText('<img src=x onerror="document.title=1"> 月令最要紧。').last().waitFor();
+  await button(reader, '关注').click();
+  await button(reader, '已关注').waitFor();
+  await button(reader, '点赞').click();
+  await button(reader, '取消点赞').waitFor();
+  await button(reader, '收藏').click();
+  await button(reader, '取消收藏').waitFor();
+  await comment(reader, '请问从哪里看起？');
+
+  await button(writer, '社区').click();
+  await button(writer, '消息').click();
+  for (const kind of ['点赞', '收藏', '关注']) {
+    if (form === 'phone') await button(writer, new RegExp(`^${kind}`)).click();
+    await writer.getByRole('region', { name: kind }).getByRole('button').waitFor();
+  }
+  await button(writer, '全部已读').click();
+  await expect.poll(() => button(writer, '全部已读').count()).toBe(0);
+  await goBack(writer, '消息');
+  await button(writer, title).click();
+  await writer.getByText('请问从哪里看起？').waitFor();
+  await button(writer, '回复').click();
+  await comment(writer, '先看司令');
+  await writer.getByRole('heading', { name: '评论 2' }).waitFor();
+
+  await goBack(reader, '帖子详情');
+  await button(reader, title).click();
+  await reader.getByText('先看司令').waitFor();
+  await reader
+    .getByRole('article')
+    .filter({ hasText: '先看司令' })
+    .last()
+    .getByRole('button', { name: '更多' })
+    .click();
+  await button(reader, '举报').click();
+  await button(reader, '其他').click();
+  await reader.getByRole('textbox', { name: '举报内容' }).fill('答非所问');
+  await button(reader, '提交举报').click();
+  await reader.getByText(/^举报没有发送/).waitFor();
+  await goBack(reader, '举报');
+  await goBack(reader, '帖子详情');
+
+  await reader.getByRole('tab', { name: '关注' }).click();
+  await button(reader, title).waitFor();
+  await button(reader, '我的').click();
+  await button(reader, '我的收藏').click();
+  await button(reader, '默认收藏夹').click();
+  await button(reader, title).waitFor();
+});
