@@ -1,22 +1,54 @@
 import { runInAction } from 'mobx';
-import { showStepError } from '../../app/net/error_text';
+import { useCallback, useEffect, useState } from 'react';
+import { stepErrorText } from '../../app/net/error_text';
 import { openPage } from '../../app/shell/open';
+import { Page } from '../../app/ui/page';
+import { LoadFailure, Loading } from '../../app/ui/status';
 import type { PostRecord } from '../content/post_record';
+import type { PostEditorState } from './post_editor_state';
 
 /** Lets the user write a new post, or change one of their own. True when it was published. */
 export async function openPostEditor(post?: PostRecord): Promise<boolean> {
-  try {
-    const [{ startEditor }, { PostEditorPage }] = await Promise.all([
-      import('./start_editor'),
-      import('./post_editor_page'),
-    ]);
-    const editor = await startEditor(post?.id);
-    const page = <PostEditorPage editor={editor} category={post?.categoryId} />;
-    const isPublished = (await openPage<true>(page, { onBack: editor.confirmLeave })) === true;
-    if (isPublished && post) runInAction(() => (post.title = editor.editor.title));
-    return isPublished;
-  } catch (error) {
-    showStepError(error);
-    return false;
-  }
+  let editor: PostEditorState | undefined;
+  const page = <EditorPage post={post} onReady={(ready) => (editor = ready)} />;
+  const isPublished = (await openPage<true>(page, { onBack: () => editor?.confirmLeave() ?? true })) === true;
+  if (isPublished && post) runInAction(() => (post.title = editor!.editor.title));
+  return isPublished;
+}
+
+interface EditorPageProps {
+  post?: PostRecord;
+  /** Back asks the editor as soon as there is one. */
+  onReady: (editor: PostEditorState) => void;
+}
+
+function EditorPage({ post, onReady }: EditorPageProps) {
+  const [ready, setReady] = useState<Awaited<ReturnType<typeof load>>>();
+  const [failure, setFailure] = useState<string>();
+  const start = useCallback(() => {
+    let left = false;
+    setFailure(undefined);
+    load(post?.id).then(
+      (loaded) => {
+        if (left) return loaded.editor.life.end();
+        onReady(loaded.editor);
+        setReady(loaded);
+      },
+      (error) => setFailure(stepErrorText(error)),
+    );
+    return () => {
+      left = true;
+    };
+  }, [post, onReady]);
+  useEffect(start, [start]);
+  if (ready) return <ready.View editor={ready.editor} category={post?.categoryId} />;
+  return <Page>{failure ? <LoadFailure text={failure} onRetry={start} /> : <Loading />}</Page>;
+}
+
+async function load(postId?: string) {
+  const [{ startEditor }, { PostEditorPage: View }] = await Promise.all([
+    import('./start_editor'),
+    import('./post_editor_page'),
+  ]);
+  return { editor: await startEditor(postId), View };
 }

@@ -51,6 +51,7 @@ export class PostEditorState {
   ) {
     this.take(work);
     if (isUnsaved) this.edits = 1;
+    this.life.own(keeper.end);
     makeAutoObservable<
       this,
       'edits' | 'savedEdits' | 'questions' | 'keeper' | 'cancelKeeping' | 'warned' | 'noteEdit' | 'keepNow'
@@ -76,7 +77,6 @@ export class PostEditorState {
   }
 
   start() {
-    this.life.own(() => this.keeper.end());
     this.life.own(this.keepNow);
     this.life.listen(window, 'beforeunload', (event) => this.isUnsaved() && event.preventDefault());
     this.life.listen(document, 'visibilitychange', () => document.hidden && this.keepNow());
