@@ -143,6 +143,8 @@ test('the owner of a damaged record is read as far as it goes', () => {
     useTrueSolarTime: false,
     latitude: 30,
   });
+  const offEarth = record(ShuShuType.siZhuBaZi, { latitude: -91, longitude: 9999 });
+  expect(ownerOfRecord(offEarth)).toMatchObject({ latitude: undefined, longitude: undefined });
 });
 
 test.each([

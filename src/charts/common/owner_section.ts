@@ -151,7 +151,10 @@ export const ownerParams = (owner: ChartOwner): ChartParams => ({
 /** Reads the owner back. A value that is missing or unreadable takes what the record itself says, or the default. */
 export function ownerOfRecord({ paiPanParams: params, guaZhu, qiGuaTime, shuShuType }: ChartRecord): ChartOwner {
   const text = (key: string) => (typeof params[key] === 'string' ? (params[key] as string) : undefined);
-  const number = (key: string) => (typeof params[key] === 'number' ? (params[key] as number) : undefined);
+  const degrees = (key: string, most: number) => {
+    const value = params[key];
+    return typeof value === 'number' && Math.abs(value) <= most ? value : undefined;
+  };
   const birthTime = LocalDateTime.tryParse(text('birthTime') ?? '');
   if (!birthTime) log.warn(`${shuShuType.label}记录没有可读的出生时间，使用记录的时间`);
   return {
@@ -159,8 +162,8 @@ export function ownerOfRecord({ paiPanParams: params, guaZhu, qiGuaTime, shuShuT
     gender: genderOf(params.gender),
     birthTime: birthTime ?? qiGuaTime,
     useTrueSolarTime: params.useTrueSolarTime === true,
-    latitude: number('latitude'),
-    longitude: number('longitude'),
+    latitude: degrees('latitude', 90),
+    longitude: degrees('longitude', 180),
     city: text('city'),
   };
 }
