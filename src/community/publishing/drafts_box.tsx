@@ -17,7 +17,7 @@ export const pickDraft = (openId?: string) => openSheet<DraftInfo>(<DraftsBox op
 const DraftsBox = observer(function DraftsBox({ openId }: { openId?: string }) {
   const state = useScreen(() => new DraftsState());
   return (
-    <DialogCard title="草稿箱" closable width={480}>
+    <DialogCard title="草稿箱" closable width={640}>
       <DraftList state={state} openId={openId} />
     </DialogCard>
   );

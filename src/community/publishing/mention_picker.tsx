@@ -15,7 +15,7 @@ function MentionPicker() {
   return (
     <DialogCard
       title="选择要@的用户"
-      width={480}
+      width={640}
       onSubmit={choose}
       buttons={
         <>

@@ -7,6 +7,7 @@ import { DialogCard } from '../../app/ui/dialogs';
 import { PickField } from '../../app/ui/field';
 import { EmptyState, LoadFailure, Loading } from '../../app/ui/status';
 import { useScreen } from '../../app/ui/use_screen';
+import { categories } from '../categories';
 import type { PostEditorState } from './post_editor_state';
 import { PublishState } from './publish_state';
 import styles from './publishing.module.css';
@@ -26,7 +27,7 @@ const PublishSheet = observer(function PublishSheet(props: { editor: PostEditorS
   return (
     <DialogCard
       title="发布设置"
-      width={480}
+      width={640}
       buttons={
         <>
           <Button disabled={editor.busy} onClick={() => close()}>
@@ -58,9 +59,9 @@ const PublishSheet = observer(function PublishSheet(props: { editor: PostEditorS
 });
 
 const Categories = observer(function Categories({ state }: { state: PublishState }) {
-  if (state.status === 'loading') return <Loading />;
-  if (state.status === 'failed') return <LoadFailure text={state.failure} onRetry={state.load} />;
-  if (!state.categories.length) return <EmptyState title="暂无分类" />;
-  const options = state.categories.map(({ id, name }) => ({ value: id, label: name }));
+  if (categories.status === 'loading') return <Loading />;
+  if (categories.status === 'failed') return <LoadFailure text={categories.failure} onRetry={categories.load} />;
+  if (!categories.active.length) return <EmptyState title="暂无分类" />;
+  const options = categories.active.map(({ id, name }) => ({ value: id, label: name }));
   return <Choice label="选择分类" look="chips" options={options} value={state.category} onChange={state.setCategory} />;
 });

@@ -1,17 +1,12 @@
 import { makeAutoObservable, observableRef, runInAction } from 'mobx';
-import { stepErrorText } from '../../app/net/error_text';
 import { ToastService } from '../../app/ui/toast';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { pickDateTimeByCalendarSettings } from '../../date_entry/pick';
-import type { CommunityCategory } from '../content/category';
-import { ContentService } from '../content/content_service';
+import { categories } from '../categories';
 import type { PostEditorState } from './post_editor_state';
 
 /** Where and when a text is published. */
 export class PublishState {
-  categories: readonly CommunityCategory[] = [];
-  status: 'loading' | 'ready' | 'failed' = 'loading';
-  failure = '';
   /** Nothing stands for at once. */
   at?: LocalDateTime;
 
@@ -20,21 +15,11 @@ export class PublishState {
     /** The id of the chosen one. */
     public category = '',
   ) {
-    makeAutoObservable(this, { editor: false, categories: observableRef, at: observableRef }, { autoBind: true });
+    makeAutoObservable(this, { editor: false, at: observableRef }, { autoBind: true });
   }
 
   start() {
-    return this.load();
-  }
-
-  async load() {
-    this.status = 'loading';
-    try {
-      const categories = (await ContentService.getCategories()).filter(({ isActive }) => isActive);
-      runInAction(() => Object.assign(this, { categories, status: 'ready' }));
-    } catch (error) {
-      runInAction(() => Object.assign(this, { failure: stepErrorText(error), status: 'failed' }));
-    }
+    return categories.load();
   }
 
   setCategory(category: string) {

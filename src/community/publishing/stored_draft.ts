@@ -3,14 +3,15 @@ import { ApiException } from '../../app/net/api_response';
 import { ContentService } from '../content/content_service';
 import type { DocumentType, DraftInfo } from '../content/draft_info';
 import { textOf } from '../content/read';
+import { newBlockId } from '../document/blocks';
 import { PostDocument } from '../document/post_document';
 
 /** A draft of the server as an editor knows it. */
 export interface StoredDraft {
   id: string;
   type: DocumentType;
-  /** Tells whether somebody else has saved it since. */
-  version?: string;
+  /** New with every save, so that it tells whether another window has saved since. */
+  revision?: string;
   /** The address of a picture that other editors put above the text. */
   cover?: string;
 }
@@ -23,7 +24,7 @@ export interface TargetPost {
 
 export async function openDraft({ id, type }: Pick<DraftInfo, 'id' | 'type'>) {
   const json = await ContentService.getDraft(id, type);
-  const draft: StoredDraft = { id, type, version: textOf(json.updatedAt), cover: textOf(json.cover_path ?? undefined) };
+  const draft: StoredDraft = { id, type, revision: textOf(json.revision), cover: textOf(json.cover_path ?? undefined) };
   return { document: PostDocument.fromJson(json), draft, target: targetIn(json) };
 }
 
@@ -40,15 +41,17 @@ export async function storeDraft(
 ): Promise<StoredDraft> {
   const json = document.toJson();
   const cover = json.blocks[0]?.type === 'image' ? undefined : draft.cover;
-  const body = { ...json, ...(cover && { cover_path: cover }), ...(target && { target_post: target }) };
+  const revision = newBlockId();
+  const body = { ...json, revision, ...(cover && { cover_path: cover }), ...(target && { target_post: target }) };
   const id = await ContentService.saveDraft(body, draft.type, draft.id);
-  return { ...draft, id, version: json.updatedAt };
+  return { ...draft, id, revision };
 }
 
-/** Whether a draft is still what this editor last read or wrote. */
-export async function isUnchanged({ id, type, version }: StoredDraft): Promise<boolean> {
+/** Whether a draft is still what this editor last read or wrote, as far as its server keeps revisions. */
+export async function isUnchanged({ id, type, revision }: StoredDraft): Promise<boolean> {
   try {
-    return textOf((await ContentService.getDraft(id, type)).updatedAt) === version;
+    const stored = await ContentService.getDraft(id, type);
+    return stored.revision === undefined || stored.revision === revision;
   } catch (error) {
     if (error instanceof ApiException && error.code === 404) return false;
     throw error;

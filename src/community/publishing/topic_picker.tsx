@@ -21,7 +21,7 @@ const TopicPicker = observer(function TopicPicker() {
   return (
     <DialogCard
       title="添加话题"
-      width={480}
+      width={640}
       onSubmit={state.addTyped}
       buttons={
         <>
