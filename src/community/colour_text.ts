@@ -4,7 +4,7 @@ export function normalizeColour(text?: string): string | undefined {
   if (!trimmed) return undefined;
   if (/^#(.{2})?.{6}$/.test(trimmed)) return `#${trimmed.slice(-6).toUpperCase()}`;
   const number = /^0x[0-9a-f]+$/i.test(trimmed) || /^-?\d+$/.test(trimmed) ? Number(trimmed) : Number.NaN;
-  if (Number.isNaN(number)) return trimmed;
+  if (!Number.isFinite(number)) return trimmed;
   return `#${(BigInt(number) & 0xffffffn).toString(16).padStart(6, '0').toUpperCase()}`;
 }
 

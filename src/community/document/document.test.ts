@@ -134,6 +134,7 @@ test.each([
   ['255', '#0000FF', '#0000FF'],
   ['red', 'red', undefined],
   ['#fff', '#fff', undefined],
+  ['9'.repeat(400), '9'.repeat(400), undefined],
 ])('the colour %s is kept as %s and shown as %s', (text, kept, shown) => {
   expect(normalizeColour(text)).toBe(kept);
   expect(parseHexColor(text)).toBe(shown);
