@@ -263,6 +263,14 @@ test('pictures and recordings are taken for what they hold, and served whole or 
   expect((await fetch(backend.url + complete.url)).status).toBe(200);
 });
 
+test('lists do not carry a picture that a document holds itself', async () => {
+  const image = { id: 'a', type: 'image', position: 0, content: { url: `/9j/${'A'.repeat(100_000)}` } };
+  const { id } = await anna.ask('POST', '/content/post/draft', documentOf('旧图', '一'));
+  await anna.ask('POST', `/content/post/${id}/publish`, { title: '旧图', blocks: [image] });
+  const { items } = await berta.ask('GET', `/content/posts?user_id=${anna.id}&limit=1`);
+  expect(items).toEqual([expect.objectContaining({ id, cover_url: null })]);
+});
+
 test('without a session nothing is read or written, and hostile documents are refused', async () => {
   const asked = [
     await backend.ask('GET', '/content/posts'),

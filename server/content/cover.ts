@@ -6,13 +6,17 @@ import { addressOf, pathFor, pathIn } from './document_files';
 
 const WIDTH = 480;
 const MOST_PIXELS = 50_000_000;
+const LONGEST_ADDRESS = 2000;
 
-/** The address of a small copy of the first picture; a picture from elsewhere stands for itself. */
+/**
+ * The address of a small copy of the first picture; a picture from elsewhere stands for itself. Older documents hold
+ * whole pictures in place of addresses: too much for the lists, which carry the covers of many posts.
+ */
 export async function makeCover(database: Database, userId: number, id: string, { blocks }: PostDocument) {
   const url = firstPicture(blocks) ?? '';
   const files = database.selectFrom('files').where('user_id', '=', userId);
   const picture = await files.where('path', '=', pathIn(url)).select('bytes').executeTakeFirst();
-  if (!picture) return url;
+  if (!picture) return url.length > LONGEST_ADDRESS ? '' : url;
   // Named after its picture: whoever publishes twice at once makes one cover, and changed texts keep theirs.
   const path = pathFor(id, `cover-${url.split('/').at(-1)}`);
   if (await files.where('path', '=', path).select('path').executeTakeFirst()) return addressOf(path);
