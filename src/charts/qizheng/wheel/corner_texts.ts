@@ -1,7 +1,7 @@
 import { mountainsFrom } from '../../common/rules/mountains';
 import { type QizhengSettings, THEME } from '../engine/settings';
 import { branchLord, fixed2 } from '../engine/tables';
-import type { Span, TextStyle } from './pen';
+import type { Label, Span, TextStyle } from './pen';
 import type { Wheel } from './wheel';
 
 const SYSTEMS = [
@@ -60,11 +60,12 @@ function column({ pen, colours }: Wheel, align: 'left' | 'right', top: number, l
   let y = top;
   for (const texts of lines) {
     const height = heightOf(texts);
-    let x = align === 'left' ? -EDGE : EDGE;
+    const place = { x: align === 'left' ? -EDGE : EDGE, y: y + height / 2 };
+    let after: Label | undefined;
     for (const [text, [size, pixels]] of texts) {
-      const style: TextStyle = { size, pixels, colour: colours.ink, align, bold: size > TEXT[0] };
-      pen.write(text, { x, y: y + height / 2 }, style);
-      x += (text.length + 0.4) * size;
+      const style: TextStyle = { size, pixels, colour: colours.ink, align, bold: size > TEXT[0], after };
+      pen.write(text, place, style);
+      after = { ...style, ...place, text };
     }
     y += height;
   }

@@ -18,6 +18,11 @@ export function shownSize({ size, pixels, isSteady }: Label, { side, zoom }: Siz
   return size * unit * zoom < SMALLEST_TEXT ? undefined : size;
 }
 
+const GAP_IN_LINE = 0.4;
+
+const startOf = ({ x, after }: Label, size: Size): number =>
+  after ? startOf(after, size) + (after.text.length + GAP_IN_LINE) * (shownSize(after, size) ?? 0) : x;
+
 const clamp = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most);
 
 /** Large enough to be read on a phone; the same at every zoom. */
@@ -32,7 +37,7 @@ export function fitLayer(layer: Layer, size: Size) {
   const balls = spreadBalls(layer.balls, radius);
   const shown = layer.labels.flatMap((label) => {
     const textSize = shownSize(label, size);
-    return textSize ? [{ ...label, size: textSize }] : [];
+    return textSize ? [{ ...label, x: startOf(label, size), size: textSize }] : [];
   });
   const steady = shown.filter(({ isSteady }) => isSteady);
   if (steady.length === 0) return { balls, radius, labels: shown };

@@ -65,6 +65,8 @@ export interface TextStyle {
   isSteady?: boolean;
   /** In which direction a steady text stands beside its place. */
   beside?: number;
+  /** The text before it in its line; it stands next to it at any size. */
+  after?: Label;
 }
 
 export interface Label extends TextStyle, Point {
