@@ -26,6 +26,9 @@ export class Guesses {
     );
   }
 
+  /** How often anybody was wrong about an account. */
+  wrongAbout = (account: string) => this.wrong.count(account);
+
   /** Counts a try before it is checked, so that many sent at once count too. */
   async begin(client: string, account: string) {
     for (const key of [`${client} ${account}`, client, account]) this.wrong.add(key);

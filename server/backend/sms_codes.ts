@@ -9,11 +9,13 @@ const VALID_FOR = 5 * MINUTE;
 const QUICK_SENDINGS = 5;
 const MOST_OF_A_CLIENT = 100;
 const MOST_TRIES = 5;
+const MOST_TRIES_OF_ALL = 100;
 
 /**
  * Codes sent to phones. The database holds them as hashes, for as long as they count, so that every copy of the server
  * knows them. Whoever asks for codes to a strange number makes it wait longer for the next, but never longer than a
- * code is valid: its owner always has one that counts.
+ * code is valid: its owner always has one that counts. Whoever has thousands of addresses would guess a code in time,
+ * so after many wrong tries it only serves the clients that asked for one.
  */
 export class SmsCodes {
   private readonly sendings;
@@ -33,7 +35,7 @@ export class SmsCodes {
     const gap = Math.min(VALID_FOR, MINUTE * Math.max(1, this.sendings.count(key) - QUICK_SENDINGS + 1));
     const now = this.now();
     if (this.sendings.sinceLast(key) < gap || this.sendings.count(client) >= MOST_OF_A_CLIENT) throw tooOften();
-    for (const counted of [key, client]) this.sendings.add(counted);
+    for (const counted of [key, client, `${key} ${client}`]) this.sendings.add(counted);
     await this.database
       .deleteFrom('sms_codes')
       .where('sent_at', '<=', now - VALID_FOR)
@@ -75,7 +77,8 @@ export class SmsCodes {
     const key = keyOf(phone, purpose);
     const sent = await this.lastSent(key);
     const guessed = `${key} ${sent?.sent_at}`;
-    if (!sent || !this.guesses.allows(client, guessed)) throw new Refusal(12, '验证码无效，请重新获取');
+    const isOpen = this.guesses.wrongAbout(guessed) < MOST_TRIES_OF_ALL || this.sendings.count(`${key} ${client}`) > 0;
+    if (!sent || !isOpen || !this.guesses.allows(client, guessed)) throw new Refusal(12, '验证码无效，请重新获取');
     if (sent.sent_at + VALID_FOR < this.now()) throw new Refusal(11, '验证码已过期，请重新获取');
     await this.guesses.begin(client, guessed);
     if (sent.hash !== hashOf(key, code)) throw new Refusal(29, '验证码错误，请检查后重试');
