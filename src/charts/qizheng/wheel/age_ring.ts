@@ -1,5 +1,4 @@
 import { mod } from '../../../calendar_core/core/numbers';
-import { toDegrees } from '../../../calendar_core/ephemeris/frame';
 import { polar, type Span, type TextStyle, WHEEL_SIZE } from './pen';
 import type { Wheel } from './wheel';
 
@@ -15,19 +14,20 @@ export function ages(wheel: Wheel, { at, ticks, size }: AgeRing) {
   const { cells, running } = ageCells(wheel);
   pen.zone('ages', ticks);
   for (const { to } of cells) pen.spoke(to, ticks, wheel.line(1));
-  const middleOf = ({ from, to }: AgeCell) => from + mod(to - from, 360) / 2;
+  const write = ({ age, from, to }: AgeCell, style: Partial<TextStyle>) => {
+    const angle = from + mod(to - from, 360) / 2;
+    pen.write(String(age), polar(angle, at), {
+      size,
+      colour: colours.number,
+      turn: angle + 90,
+      yields: true,
+      ...style,
+    });
+  };
   const current = cells.find(({ age }) => age === running);
-  const taken = current ? [middleOf(current)] : [];
-  const write = (age: number, angle: number, style: Partial<TextStyle>) =>
-    pen.write(String(age), polar(angle, at), { size, colour: colours.number, turn: angle + 90, ...style });
-  if (current) write(running, taken[0], { size: 18, colour: colours.redText, bold: true, rim: colours.ground.outer });
-  for (const cell of cells) {
-    const angle = middleOf(cell);
-    const room = toDegrees((String(cell.age).length * size * 0.62 + 3) / at);
-    if (taken.some((other) => Math.abs(mod(angle - other + 180, 360) - 180) < room)) continue;
-    taken.push(angle);
-    write(cell.age, angle, { pixels: [6, size] });
-  }
+  const red = { size: 18, pixels: [8, 18], colour: colours.redText, bold: true, rim: colours.ground.outer } as const;
+  if (current) write(current, red);
+  for (const cell of cells) if (cell !== current) write(cell, { pixels: [6, size] });
 }
 
 interface AgeCell {

@@ -18,6 +18,22 @@ export function shownSize({ size, pixels, isSteady }: Label, { side, zoom }: Siz
   return size * unit * zoom < SMALLEST_TEXT ? undefined : size;
 }
 
+const GAP_IN_RING = 3;
+
+function thinOut(labels: readonly Label[]) {
+  const ring: Label[] = [];
+  return labels.filter((label) => {
+    if (!label.yields) return true;
+    const width = textWidth(label.text) * label.size;
+    const hasRoom = ring.every(
+      ({ x, y, text, size }) =>
+        Math.hypot(x - label.x, y - label.y) > (width + textWidth(text) * size) / 2 + GAP_IN_RING,
+    );
+    if (hasRoom) ring.push(label);
+    return hasRoom;
+  });
+}
+
 const GAP_IN_LINE = 0.4;
 
 const startOf = ({ x, after }: Label, size: Size): number =>
@@ -35,10 +51,11 @@ function ballRadius({ side, zoom }: Size) {
 export function fitLayer(layer: Layer, size: Size) {
   const radius = ballRadius(size);
   const balls = spreadBalls(layer.balls, radius);
-  const shown = layer.labels.flatMap((label) => {
+  const readable = layer.labels.flatMap((label) => {
     const textSize = shownSize(label, size);
     return textSize ? [{ ...label, x: startOf(label, size), size: textSize }] : [];
   });
+  const shown = thinOut(readable);
   const steady = shown.filter(({ isSteady }) => isSteady);
   if (steady.length === 0) return { balls, radius, labels: shown };
 

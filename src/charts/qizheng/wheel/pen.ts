@@ -65,6 +65,8 @@ export interface TextStyle {
   isSteady?: boolean;
   /** In which direction a steady text stands beside its place. */
   beside?: number;
+  /** Left out where it would touch another such text of its ring that was written before it. */
+  yields?: boolean;
   /** The text before it in its line; it stands next to it at any size. */
   after?: Label;
 }

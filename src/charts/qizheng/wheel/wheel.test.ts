@@ -7,6 +7,7 @@ import { DEFAULT_QIZHENG_SETTINGS, type QizhengSettings } from '../engine/settin
 import { MANSIONS } from '../engine/tables';
 import { declinationText, yearsAndMonths } from './corner_texts';
 import { drawWheel } from './draw_wheel';
+import { fitLayer } from './fit_labels';
 import { WheelFrame } from './frame';
 import type { Pen, Point } from './pen';
 import * as sky from './sky_painters';
@@ -70,6 +71,18 @@ test('the limits run from the border of 命宫, and an angle leads back to its a
   const { map, frame } = chartOf();
   expect(frame.branchAt(frame.ageAngle(0.01))).toBe(map.mingdu.mgs);
   for (const age of [0.5, 20, 47.25, 80]) expect(frame.ageAt(frame.ageAngle(age))).toBeCloseTo(age);
+});
+
+test('a wheel on a phone that lies on its side shows the running age and leaves out what would touch it', () => {
+  const agesAt = (side: number) =>
+    chartOf({ second: '2026-05-20 12:00' })
+      .draw()
+      .layers.flatMap((layer) => fitLayer(layer, { side, zoom: 1 }).labels)
+      .filter((label) => label.yields)
+      .map(({ text }) => text);
+  expect(agesAt(262)[0]).toBe('37');
+  expect(agesAt(262)).not.toContain('38');
+  expect(agesAt(800).length).toBeGreaterThan(agesAt(262).length);
 });
 
 test('the running age is red, and the line of the limits ends in its cell', () => {
