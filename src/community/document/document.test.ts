@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { normalizeColour, parseHexColor } from '../colour_text';
 import { fromEditorDocument, toEditorDocument } from '../editor/convert';
 import type { PostBlock, TextAttributes } from './blocks';
+import { mediaUrl } from './media_address';
 import { PostDocument } from './post_document';
 
 const styled: TextAttributes[] = [
@@ -58,6 +59,14 @@ test('empty paragraphs at the end and line breaks at the end of a block are not 
   ]).toJson();
   expect(blocks.map(({ id }) => id)).toEqual(['a', 'b']);
   expect(blocks[1].content.text).toEqual([{ text: '一\n' }, { text: '二', styles: [{ type: 'bold' }] }]);
+});
+
+test('texts that are hostile to a search for their end are read and written at once', async () => {
+  const text = `${'\n'.repeat(400_000)}x`;
+  const runs = [{ text }, ...Array.from({ length: 60_000 }, () => ({ text: '\n' }))];
+  const [block] = new PostDocument('1', '', [{ id: 'a', kind: 'paragraph', runs }]).toJson().blocks;
+  expect(block.content).toEqual({ text: [{ text }] });
+  expect(await mediaUrl(`/${' '.repeat(400_000)}!`)).toBe(undefined);
 });
 
 test('headings are listed with anchors that count them', () => {

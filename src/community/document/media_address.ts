@@ -21,7 +21,7 @@ export async function mediaUrl(address: string): Promise<string | undefined> {
   if (localMedia.isLocal(address)) return localMedia.urlOf(address);
   if (/^https?:\/\//.test(address) || address.startsWith(`${config.assetBase}/`)) return assetUrl(address);
   // Older documents hold the picture itself.
-  return /^[A-Za-z0-9+/\s]+=*\s*$/.test(address) ? `data:image/*;base64,${address}` : undefined;
+  return /^[A-Za-z0-9+/=\s]+$/.test(address) ? `data:image/*;base64,${address}` : undefined;
 }
 
 /** A link that may be followed. */

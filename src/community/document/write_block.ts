@@ -82,11 +82,10 @@ function textRunsToJson(runs: TextAttributes[], align?: string): JsonObject[] {
 }
 
 function withoutTrailingBreaks(runs: TextAttributes[]): TextAttributes[] {
-  const last = runs.at(-1);
-  const text = last?.text.replace(/\n+$/, '');
-  if (!last || text === last.text) return runs;
-  const before = runs.slice(0, -1);
-  return text ? [...before, { ...last, text }] : withoutTrailingBreaks(before);
+  const last = runs.findLastIndex(({ text }) => /[^\n]/.test(text));
+  if (last < 0) return [];
+  // Without the look behind, a text of many line breaks would take minutes.
+  return [...runs.slice(0, last), { ...runs[last], text: runs[last].text.replace(/(?<!\n)\n+$/, '') }];
 }
 
 const imageAltFromUrl = (url: string) => url.slice(url.lastIndexOf('/') + 1);
