@@ -18,7 +18,7 @@ export function shownSize({ size, pixels, isSteady }: Label, { side, zoom }: Siz
   return size * unit * zoom < SMALLEST_TEXT ? undefined : size;
 }
 
-const GAP_IN_RING = 3;
+const GAP_IN_RING = 5;
 
 function thinOut(labels: readonly Label[]) {
   const ring: Label[] = [];
