@@ -1,10 +1,11 @@
 import { lazy, Suspense, useState } from 'react';
-import { Button } from '../app/ui/button';
+import { Button, IconButton } from '../app/ui/button';
 import { Page } from '../app/ui/page';
 import { PillTabs } from '../app/ui/pill_tabs';
 import { isWide, useLayout } from '../app/ui/use_layout';
 import { chartLinks } from '../charts/common/chart_links';
 import { Pager } from '../charts/common/pager';
+import { openMessages, openSearch } from '../community/open_pages';
 import { Block } from './block';
 import { Carousel } from './carousel/carousel';
 import { EntryTiles } from './entry_tiles';
@@ -26,6 +27,10 @@ export function HomePage() {
         header={
           <div className={styles.head}>
             <PillTabs tabs={['推荐', '课程']} selected={tab} onSelect={setTab} />
+            <div className={styles.actions}>
+              <IconButton icon="search" label="搜索" onClick={openSearch} />
+              <IconButton icon="mail" label="消息" onClick={openMessages} />
+            </div>
             {openConsultant && (
               <Button icon="chat" className={styles.consultant} onClick={() => openConsultant()}>
                 {wide ? 'AI 助手' : 'Ai'}
