@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { ApiException } from '../app/net/api_response';
 import { relativeTime } from '../app/ui/relative_time';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import type { CommentRecord } from './content/comment';
@@ -134,6 +135,15 @@ test('a like counts when the server has it, and two taps count once', async () =
   vi.spyOn(ContentService, 'unlikePost').mockRejectedValue(new Error('network'));
   await state.toggleLike();
   expect([post.likes, post.hasLiked]).toEqual([4, true]);
+});
+
+test('a post that is gone when it is opened leaves the lists', async () => {
+  const feed = new PostFeed(async () => ({ posts: posts(41, 42), hasMore: false, total: 2 }));
+  await feed.refresh();
+  vi.spyOn(ContentService, 'getDocument').mockRejectedValue(new ApiException(404, '内容不存在'));
+  const state = new PostState(feed.posts[0]);
+  await state.load();
+  expect([state.failure, ids(feed.posts)]).toEqual(['内容不存在', [42]]);
 });
 
 test('a post seen again moves to the front and keeps its picture; the 101st drops the oldest', async () => {

@@ -35,7 +35,7 @@ export const SearchPage = observer(function SearchPage() {
     <Page title="搜索" header={form}>
       {results ? (
         <>
-          {results.posts.length > 0 && <p className={styles.count}>共找到 {results.posts.length} 条相关结果</p>}
+          {results.posts.length > 0 && <p className={styles.count}>{state.countText}</p>}
           <PostGrid
             key={keyword}
             feed={results}

@@ -20,6 +20,12 @@ export class SearchState {
     return preferences.getTextList(HISTORY) ?? [];
   }
 
+  /** How many were found. Of more than fit into the list nobody counts the rest. */
+  get countText(): string {
+    const count = this.results?.posts.length ?? 0;
+    return count < this.size ? `共找到 ${count} 条相关结果` : `最新的 ${count} 条相关结果`;
+  }
+
   setText(text: string) {
     this.text = text;
     if (!text) this.results = undefined;

@@ -55,6 +55,17 @@ function ImagePreview({ url, alt }: { url: string; alt?: string }) {
       >
         <img src={url} alt={alt ?? ''} />
       </button>
+      <a
+        className={styles.download}
+        href={url}
+        download
+        target="_blank"
+        rel="noopener noreferrer"
+        title="下载"
+        aria-label="下载"
+      >
+        <Icon name="download" />
+      </a>
       <IconButton className={styles.close} icon="close" label="关闭" onClick={() => close()} />
     </div>
   );

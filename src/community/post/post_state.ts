@@ -1,11 +1,13 @@
 import { makeAutoObservable, observableRef, runInAction } from 'mobx';
 import { config } from '../../app/config';
 import { log } from '../../app/log';
+import { ApiException } from '../../app/net/api_response';
 import { stepErrorText } from '../../app/net/error_text';
 import { session } from '../../app/stores/session_store';
 import { Once } from '../../app/ui/once';
 import { ToastService } from '../../app/ui/toast';
 import { ContentService } from '../content/content_service';
+import { deletedPosts } from '../content/deleted_posts';
 import { FollowService } from '../content/follow_service';
 import { NotificationService } from '../content/notification_service';
 import type { PostRecord } from '../content/post_record';
@@ -55,7 +57,10 @@ export class PostState {
       const document = await ContentService.getDocument(this.post.id);
       runInAction(() => Object.assign(this, { document, status: 'ready' }));
     } catch (error) {
-      runInAction(() => Object.assign(this, { failure: stepErrorText(error), status: 'failed' }));
+      runInAction(() => {
+        if (error instanceof ApiException && error.code === 404) deletedPosts.add(this.post.id);
+        Object.assign(this, { failure: stepErrorText(error), status: 'failed' });
+      });
     }
   }
 
