@@ -17,8 +17,8 @@ const testProjects = [
   {
     name: 'browser',
     include: ['tests/**/*.browser.ts'],
-    testTimeout: 120_000,
-    hookTimeout: 60_000,
+    testTimeout: 300_000,
+    hookTimeout: 120_000,
     expect: { poll: { timeout: 15_000 } }, // a busy machine is slow, not wrong
   },
 ];

@@ -2,7 +2,7 @@
 // first, then the terms of its charts. What a user writes beyond them comes from the full fonts, in small pieces.
 //
 // Run it again when screens or methods have brought new texts:  npx tsx scripts/fonts/make_fonts.ts
-// It needs a Debian-like system with apt-get, and:  pip install fonttools brotli
+// It needs a Debian-like system, and:  apt-get install python3-fonttools python3-brotli
 import { execFileSync } from 'node:child_process';
 import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
