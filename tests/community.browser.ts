@@ -60,6 +60,7 @@ test.each([
   await comment(reader, '请问从哪里看起？');
 
   await button(writer, '社区').click();
+  await button(writer, '历史观看').waitFor(); // the home page, which slides away, has a button for messages, too
   await button(writer, '消息').click();
   for (const kind of ['点赞', '收藏', '关注']) {
     if (form === 'phone') await button(writer, new RegExp(`^${kind}`)).click();
