@@ -11,6 +11,9 @@ import { openPerpetualCalendar } from './calendar_pages/tools';
 import { chartLinks } from './charts/common/chart_links';
 import { legalPages, loginPage, rootPages, searchPage } from './pages';
 
+/** In milliseconds: until then a slow phone has better things to fetch. */
+const FONTS_AFTER = 2000;
+
 chartLinks.openCalendar = openPerpetualCalendar;
 
 await preferences.load();
@@ -21,5 +24,5 @@ createRoot(document.getElementById('root')!).render(
 );
 followBrowserBack();
 watchSessions();
-loadFonts();
+setTimeout(loadFonts, FONTS_AFTER);
 if (import.meta.env.PROD) void navigator.serviceWorker?.register('/service_worker.js');

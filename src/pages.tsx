@@ -6,9 +6,9 @@ import { openPage } from './app/shell/open';
 import type { LegalPages } from './app/shell/privacy_dialog';
 import { latePage } from './app/ui/late_page';
 import { chartLinks } from './charts/common/chart_links';
-import { HomePage } from './home/home_page';
 
 const CommunityPage = lazy(async () => ({ default: (await import('./community/community_page')).CommunityPage }));
+const HomePage = lazy(async () => ({ default: (await import('./home/home_page')).HomePage }));
 const ToolsPage = lazy(async () => ({ default: (await import('./home/tools_page')).ToolsPage }));
 const AccountSettingsPage = lazy(async () => ({
   default: (await import('./account/settings_page')).AccountSettingsPage,
