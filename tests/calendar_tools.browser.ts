@@ -19,6 +19,12 @@ const see = (page: Page, text: string) =>
 const openTool = (page: Page, name: string) =>
   page.getByRole('navigation', { name: '历法工具' }).getByRole('button', { name, exact: true }).click();
 
+/** Back to the calendar, once the tool has left the screen: its buttons are called like those of the next one. */
+async function leaveTool(page: Page, name: string) {
+  await goBack(page);
+  await page.getByRole('region', { name, exact: true }).waitFor({ state: 'detached' });
+}
+
 test.each([
   ['phone', PHONE],
   ['desktop', DESKTOP],
@@ -30,18 +36,18 @@ test.each([
   for (const [name, facts] of Object.entries(FACTS)) {
     await openTool(page, name);
     for (const fact of facts) await see(page, fact);
-    await goBack(page);
+    await leaveTool(page, name);
   }
 
   await openTool(page, '黄历');
   await button(page, '亥时，乙亥，凶').click();
   await see(page, '22:00');
-  await goBack(page);
+  await leaveTool(page, '黄历');
 
   await openTool(page, '节气');
   await button(page, '立春').click();
   await see(page, '2026-02-04 04:02');
-  await goBack(page);
+  await leaveTool(page, '节气');
 
   await openTool(page, '天气');
   await page.getByRole('img', { name: '各省能量地图' }).locator('canvas').waitFor();
@@ -49,7 +55,7 @@ test.each([
   await see(page, '范围: -10 ~ 10');
   await button(page, '下一流年').click();
   await see(page, '全国平均能量: 7.50');
-  await goBack(page);
+  await leaveTool(page, '天气');
 
   await openTool(page, '九宫飞星');
   expect(await button(page, /宫，/).allTextContents()).toHaveLength(9);
