@@ -11,7 +11,7 @@ export class DeviceTable {
   ) {}
 
   /** Completes when what `step` does to the table is kept, with the result of the request that it gives back. */
-  async run<T>(mode: IDBTransactionMode, step: (table: IDBObjectStore) => IDBRequest<T>): Promise<T> {
+  async run<T>(mode: IDBTransactionMode, step: (table: IDBObjectStore) => { result: T }): Promise<T> {
     this.opened ??= this.open();
     const transaction = (await this.opened).transaction(this.table, mode);
     const request = step(transaction.objectStore(this.table));

@@ -6,6 +6,8 @@ export type PreferenceValue = string | boolean | number | string[];
 export interface PreferenceStorage {
   readAll(): Promise<Map<string, PreferenceValue>>;
   read(key: string): Promise<PreferenceValue | undefined>;
+  /** Replaces the value; undefined removes it. */
+  write(key: string, value?: PreferenceValue): Promise<void>;
   /** Reads the value, lets `next` make the new one (undefined removes it), writes and gives it back. */
   change(
     key: string,
@@ -24,10 +26,14 @@ export class MemoryStorage implements PreferenceStorage {
     return this.values.get(key);
   }
 
-  async change(key: string, next: (old?: PreferenceValue) => PreferenceValue | undefined) {
-    const value = next(this.values.get(key));
+  async write(key: string, value?: PreferenceValue) {
     if (value === undefined) this.values.delete(key);
     else this.values.set(key, value);
+  }
+
+  async change(key: string, next: (old?: PreferenceValue) => PreferenceValue | undefined) {
+    const value = next(this.values.get(key));
+    await this.write(key, value);
     return value;
   }
 }
@@ -46,6 +52,14 @@ export class IndexedDbStorage implements PreferenceStorage {
 
   read(key: string) {
     return this.table.run<PreferenceValue | undefined>('readonly', (table) => table.get(key));
+  }
+
+  async write(key: string, value?: PreferenceValue) {
+    await this.table.run<unknown>('readwrite', (table) => {
+      const writing = value === undefined ? table.delete(key) : table.put(value, key);
+      table.transaction.commit(); // so that it is kept even when the page is left at once
+      return writing;
+    });
   }
 
   async change(key: string, next: (old?: PreferenceValue) => PreferenceValue | undefined) {

@@ -39,7 +39,7 @@ test('what another tab wrote does not undo a change made here while it is read',
 test('a value that the device refuses is not shown as kept, unless it is to be held for this visit', async () => {
   const storage = new MemoryStorage(new Map([['theme_mode', 'dark']]));
   const [store] = await storesOver(storage, 1);
-  storage.change = () => Promise.reject(new Error('full'));
+  storage.write = () => Promise.reject(new Error('full'));
   await expect(store.set('theme_mode', 'light')).rejects.toThrow('full');
   expect(store.getText('theme_mode')).toBe('dark');
   expect(await store.hold('theme_mode', 'light')).toBe(false);

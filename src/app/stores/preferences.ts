@@ -94,7 +94,7 @@ export class PreferenceStore {
     this.writes++;
     this.put(key, value);
     try {
-      await this.storage.change(key, () => value);
+      await this.storage.write(key, value);
       this.held.delete(key);
       this.tabs?.postMessage(key);
     } catch (error) {
