@@ -38,11 +38,28 @@ function openSqlite(folder: string): Database {
     file.pragma('foreign_keys = ON');
     file.pragma('secure_delete = ON'); // what a user deletes can't be read from the file either
     migrateSqlite(file);
+    keepStatements(file);
     return new Database(new SqliteDialect({ database: file }), 'sqlite');
   } catch (error) {
     const reason = error instanceof Error ? error.message : String(error);
     throw new StartProblem(`The data folder "${folder}" cannot be used: ${reason}\nName another one with DATA_DIR.`);
   }
+}
+
+const MOST_STATEMENTS = 1000; // those with lists of values differ each time
+
+/** Preparing a statement takes longer than running it, so each is prepared once. */
+function keepStatements(file: Sqlite.Database) {
+  const statements = new Map<string, Sqlite.Statement>();
+  const prepare = file.prepare.bind(file) as (text: string) => Sqlite.Statement;
+  file.prepare = ((text: string) => {
+    const kept = statements.get(text);
+    if (kept) return kept;
+    if (statements.size === MOST_STATEMENTS) statements.clear();
+    const statement = prepare(text);
+    statements.set(text, statement);
+    return statement;
+  }) as typeof file.prepare;
 }
 
 const LONG_NUMBER = 20;

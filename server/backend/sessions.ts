@@ -20,10 +20,22 @@ export interface SignedIn {
  * or two tabs ask at once: it gets the same new tokens again. An older one is in strange hands and ends the session.
  */
 export class Sessions {
+  /** Finds a session by name and moment. Every request asks it, so it is made once. */
+  private readonly search;
+
   constructor(
     private readonly database: Database,
     private readonly now = Date.now,
-  ) {}
+  ) {
+    this.search = database
+      .selectFrom('sessions')
+      .innerJoin('users', 'users.id', 'user_id')
+      .where('name', '=', '')
+      .where('until', '>', 0)
+      .selectAll('users')
+      .select(['sessions.id as session_id', 'access_hash', 'access_until', 'replaced_hash', 'seed'])
+      .compile();
+  }
 
   async start(userId: number) {
     await this.database.deleteFrom('sessions').where('until', '<=', this.now()).execute();
@@ -70,15 +82,9 @@ export class Sessions {
     await (except === undefined ? sessions : sessions.where('id', '!=', except)).execute();
   }
 
-  private named(token: string) {
-    return this.database
-      .selectFrom('sessions')
-      .innerJoin('users', 'users.id', 'user_id')
-      .where('name', '=', nameIn(token))
-      .where('until', '>', this.now())
-      .selectAll('users')
-      .select(['sessions.id as session_id', 'access_hash', 'access_until', 'replaced_hash', 'seed'])
-      .executeTakeFirst();
+  private async named(token: string) {
+    const search: typeof this.search = { ...this.search, parameters: [nameIn(token), this.now()] };
+    return (await this.database.executeQuery(search)).rows.at(0);
   }
 
   /** Makes the tokens from what only the client knows and what only the database holds: neither has them alone. */
