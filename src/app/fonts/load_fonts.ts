@@ -1,8 +1,9 @@
 /**
- * Fetches the lists of further fonts; nothing waits for them. Texts are in the device's own font where it has a Chinese
- * one.
+ * Fetches the titles' font for the pages to come and the lists of further fonts; nothing waits for them. Texts are in
+ * the device's own font where it has a Chinese one.
  */
 export function loadFonts() {
+  void document.fonts.load('1em Alimama', '命');
   void import('@fontsource-variable/noto-serif-sc');
   if (writesChinese()) return;
   void import('./text_fonts.css');
