@@ -9,6 +9,8 @@ interface PeriodStripProps<Period> {
   periods: readonly Period[];
   children: (period: Period) => ReactNode;
   selected?: number;
+  /** The period in which today lies, marked and, as long as none is chosen, brought into sight. */
+  present?: number;
   onPick: (index: number) => void;
   /** Said where there are no periods. */
   hint?: string;
@@ -20,18 +22,19 @@ interface PeriodStripProps<Period> {
 
 /** Periods of luck in a row that scrolls, one of them chosen. Fingers, mouse and arrow keys move it. */
 export function PeriodStrip<Period>(props: PeriodStripProps<Period>) {
-  const { name, colour, periods, children, selected = -1, onPick, hint, upright, idle } = props;
+  const { name, colour, periods, children, selected = -1, present = -1, onPick, hint, upright, idle } = props;
   const list = useRef<HTMLDivElement>(null);
+  const first = Math.max(selected < 0 ? present : selected, 0);
   useMouseScroll(list);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: see `periods`
+  // biome-ignore lint/correctness/useExhaustiveDependencies: see `periods`; a strip that lies down or stands up begins anew
   useLayoutEffect(() => {
     const element = list.current!;
-    const cell = element.children[Math.max(selected, 0)] as HTMLElement | undefined;
+    const cell = element.children[first] as HTMLElement | undefined;
     if (!cell) return;
     element.scrollLeft = cell.offsetLeft - (element.clientWidth - cell.offsetWidth) / 2;
     element.scrollTop = cell.offsetTop - (element.clientHeight - cell.offsetHeight) / 2;
-  }, [periods]);
+  }, [periods, upright]);
 
   return (
     <section
@@ -50,7 +53,8 @@ export function PeriodStrip<Period>(props: PeriodStripProps<Period>) {
             type="button"
             className={styles.cell}
             aria-pressed={i === selected}
-            tabIndex={i === Math.max(selected, 0) ? 0 : -1}
+            aria-current={i === present ? 'date' : undefined}
+            tabIndex={i === first ? 0 : -1}
             onClick={() => onPick(i)}
           >
             {children(period)}

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { PreferenceStore } from '../../app/stores/preferences';
 import type { Gender } from '../../calendar_core/core/cycle';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
@@ -85,4 +85,20 @@ test('stems mark stars of the opposite palaces', () => {
     ({ from, to, marks }) => branch(from) + branch(to) + marks.map(translateKey).join(''),
   );
   expect(flights).toEqual(['辰戌科忌', '酉卯禄', '子午禄']);
+});
+
+test('each list tells in which of its periods today lies, by the year of the chart', async () => {
+  vi.setSystemTime('2026-02-10T12:00:00+08:00'); // after 立春, before the new year
+  const { board, store } = openBoard('三合', '1990-05-06 08:05');
+  const present = () =>
+    board.present.map((index, level) => [board.decades, board.years, board.months, board.days][level][index]?.lines[0]);
+  expect(present()).toEqual(['36-45岁', undefined, undefined, undefined]);
+  board.choosePeriod(0, 4);
+  board.choosePeriod(1, 0);
+  board.choosePeriod(2, 11);
+  expect(present()).toEqual(['36-45岁', '2025年', '腊月', '廿三']);
+  await store.set('ziwei_use_solar_terms', true);
+  board.choosePeriod(0, 4);
+  expect(present().slice(0, 2)).toEqual(['36-45岁', '2026年']);
+  vi.useRealTimers();
 });

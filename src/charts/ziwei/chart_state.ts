@@ -1,9 +1,10 @@
 import { compareStructural, computed, computedStruct, makeAutoObservable, observableRef } from 'mobx';
-import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { type ZoomKeeper, ZoomPlace } from '../common/board_zoom';
 import type { DisplaySettings } from '../common/display_settings';
 import type { ChartOwner } from '../common/owner_section';
 import { castZiwei } from './cast';
+import { yearNumberAt } from './engine/frame';
 import { starsOf } from './engine/palaces';
 import {
   ageFlow,
@@ -213,6 +214,21 @@ export class ZiweiBoardState {
 
   get hours() {
     return this.day ? hoursOf(this.day) : [];
+  }
+
+  /** The entry of each list in which today lies, as far as it is among them. */
+  get present() {
+    const now = LocalDateTime.now();
+    const today = now.date.dayNumber;
+    const age = yearNumberAt(now, this.config.yearDivide) - this.chart.birthYear + 1;
+    return [
+      this.decades.findIndex(({ range: [first, last] }) => first <= age && age <= last),
+      this.years.findIndex((year) => year.age === age),
+      this.months.findIndex(
+        ({ month }) => month.firstDayNumber <= today && today < month.firstDayNumber + month.dayCount,
+      ),
+      this.days.findIndex(({ dayNumber }) => dayNumber === today),
+    ];
   }
 
   /** The chosen periods as they lie over the chart; 小限 comes with the year. */

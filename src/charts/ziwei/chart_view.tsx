@@ -42,6 +42,7 @@ const Periods = observer(function Periods({ board, upright }: { board: ZiweiBoar
           colour={colour}
           periods={periodsOf(board)}
           selected={board.path[level]}
+          present={board.present[level]}
           onPick={(index) => board.choosePeriod(level, index)}
           hint={hint}
           upright={upright}

@@ -61,15 +61,14 @@ export function frameOf(input: AstrolabeInput, config: ZiweiEngineConfig): Chart
   const countsToNextDay = clockHour === 23 && dayDivide === 'forward';
   const month = lunarMonthIndexOf(lunar, countsToNextDay, config);
   const hour = ziweiTimeIndex(clockHour) % 12;
-  const yearNumberBy = (divide: DivideType) => (divide === 'normal' ? lunar.year : pillarYearAt(birth));
-  const yearNumber = yearNumberBy(yearDivide);
+  const yearNumber = yearNumberAt(birth, yearDivide, lunar);
   return {
     config,
     gender: needOneOf(input.gender, genderNames, 'gender'),
     lunar,
     yearNumber,
     year: Ganzhi.ofYearNumber(yearNumber),
-    starYear: Ganzhi.ofYearNumber(yearNumberBy(horoscopeDivide)),
+    starYear: Ganzhi.ofYearNumber(yearNumberAt(birth, horoscopeDivide, lunar)),
     month,
     day: lunar.day + (countsToNextDay ? 1 : 0),
     hour,
@@ -77,6 +76,10 @@ export function frameOf(input: AstrolabeInput, config: ZiweiEngineConfig): Chart
     body: fixIndex(month + hour),
   };
 }
+
+/** The year that lasts at a moment. */
+export const yearNumberAt = (time: LocalDateTime, divide: DivideType, lunar = AlmanacLunarDate.ofTime(time)) =>
+  divide === 'normal' ? lunar.year : pillarYearAt(time);
 
 function lunarMonthIndexOf(lunar: AlmanacLunarDate, countsToNextDay: boolean, { leapMonthMode }: ZiweiEngineConfig) {
   const isInSecondHalf = lunar.day > 15 && !countsToNextDay;
