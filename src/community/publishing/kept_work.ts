@@ -24,6 +24,8 @@ type KeptWork = Omit<Work, 'document'> & { id: string; userId?: string; document
 /** The copy on this device of what one editor holds and no server has yet: a closed window loses nothing. */
 export class WorkKeeper {
   private writing: Promise<unknown> = Promise.resolve();
+  /** Whose text it is, also after their session has ended in the middle of it. */
+  private readonly userId = session.userId;
   /** Tells other windows that this text is no longer being written. */
   end!: () => void;
 
@@ -34,7 +36,7 @@ export class WorkKeeper {
 
   /** False when the device has no room. */
   async keep({ document, ...work }: Work): Promise<boolean> {
-    const kept: KeptWork = { ...work, id: this.id, userId: session.userId, document: document.toJson() };
+    const kept: KeptWork = { ...work, id: this.id, userId: this.userId, document: document.toJson() };
     try {
       this.writing = preferences.changeList(KEY, (list) => [...list.filter(this.isOther), JSON.stringify(kept)]);
       await this.writing;

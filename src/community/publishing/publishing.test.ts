@@ -1,6 +1,9 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { startBackend } from '../../../server/test_server';
 import { config } from '../../app/config';
+import { ApiException } from '../../app/net/api_response';
+import { preferences } from '../../app/stores/preferences';
+import { session } from '../../app/stores/session_store';
 import { TokenStorage } from '../../app/stores/token_storage';
 import { ToastService } from '../../app/ui/toast';
 import { ContentService } from '../content/content_service';
@@ -89,6 +92,20 @@ test('a save that broke off goes on with the same draft, and no picture goes up 
   expect(await editor.save()).toBe(true);
   expect(asked.filter((step) => step.includes('assets'))).toEqual([]);
   expect(await drafts()).toEqual(['乙']);
+});
+
+test('a text whose session ends in the middle waits for its writer', async () => {
+  await preferences.hold('user_id', '7');
+  const editor = edit(written('未完', paragraph('文')));
+  vi.spyOn(ContentService, 'saveDraft').mockImplementationOnce(async () => {
+    await session.logout();
+    throw new ApiException(401, '未登录，请先登录');
+  });
+  expect(await editor.save()).toBe(false);
+  expect((await findKeptWork())?.document.title).not.toBe('未完');
+  await preferences.hold('user_id', '7');
+  expect((await findKeptWork())?.document.title).toBe('未完');
+  await session.logout();
 });
 
 test('a draft that is open twice keeps both texts', async () => {
