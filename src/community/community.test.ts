@@ -1,11 +1,15 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { ApiClient } from '../app/net/api_client';
 import { ApiException } from '../app/net/api_response';
 import { relativeTime } from '../app/ui/relative_time';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
+import type { AuthorRef } from './content/author';
 import type { CommentRecord } from './content/comment';
 import { ContentService } from './content/content_service';
+import { FollowService } from './content/follow_service';
 import { PostRecord } from './content/post_record';
 import { inOrder } from './feed/discover_state';
+import { FollowingState } from './feed/following_state';
 import { PostFeed } from './feed/post_feed';
 import { formatCount } from './format_count';
 import { postHistory } from './history';
@@ -75,6 +79,19 @@ test('a page that arrives after the list began anew is dropped', async () => {
   expect(ids(feed.posts)).toEqual([3, 2]);
 });
 
+test('whoever is followed stands in the list of followed people at once', async () => {
+  const people: AuthorRef[] = [];
+  vi.spyOn(FollowService, 'getFollowing').mockImplementation(async () => [...people]);
+  vi.spyOn(FollowService, 'getUserPosts').mockImplementation(async (id) => posts(Number(id)));
+  vi.spyOn(ApiClient.shared, 'send').mockResolvedValue({ status: 200, body: { code: 200, data: true } });
+  const state = new FollowingState();
+  await state.start();
+  people.push({ id: '7', nickname: '甲' });
+  await FollowService.follow('7', '1');
+  await vi.waitFor(() => expect(ids(state.posts)).toEqual([7]));
+  state.life.end();
+});
+
 test('tabs stand as they were put, new ones last, the first one first', () => {
   const tabs = ['recommend', '5', '7', '12'].map((id) => ({ id, name: id }));
   expect(inOrder(tabs, ['recommend', '12', '99', '5']).map(({ id }) => id)).toEqual(['recommend', '12', '5', '7']);
@@ -115,6 +132,17 @@ test('an answer stands below its root and names what it answers; two taps send i
   expect(create.mock.calls).toEqual([['p', '同意', 3, 8]]);
   expect(state.shown[0].replies.map(({ id }) => id)).toEqual([8, 9, 10]);
   expect([state.count, state.text, state.target]).toEqual([5, '', undefined]);
+});
+
+test('after an answer the older ones that are not loaded can still be unfolded', async () => {
+  const state = await thread();
+  const [root] = state.shown;
+  root.replyCount = 5;
+  vi.spyOn(ContentService, 'createComment').mockResolvedValue(comment(10, { parentId: 3 }));
+  state.answer(root);
+  state.setText('同意');
+  await state.send();
+  expect([root.expanded, root.replyCount, root.shownReplies.length]).toEqual([false, 6, 3]);
 });
 
 test('a comment that could not be sent stays in its field', async () => {

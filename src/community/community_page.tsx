@@ -36,7 +36,7 @@ export function CommunityPage() {
       <Page scroll={false} header={head}>
         <Pager shown={shown} onTurn={setShown} turnable={!wide}>
           <Discover />
-          <Following />
+          <Following onDiscover={() => setShown(0)} />
         </Pager>
       </Page>
     </div>

@@ -1,3 +1,4 @@
+import { observable, runInAction } from 'mobx';
 import { config } from '../../app/config';
 import { isObject, type JsonObject, objectOf } from '../../app/json';
 import type { ApiRequest } from '../../app/net/api_client';
@@ -13,6 +14,14 @@ const request = (method: ApiRequest['method'], path: string, query?: ApiRequest[
   query,
 });
 
+/** Changes with every follow and unfollow; what rests on whom the user follows is then loaded anew. */
+export const followChanges = observable.box(0);
+
+async function change(step: string, method: 'POST' | 'DELETE', userId: string, followerId: string) {
+  await askCommunity(step, request(method, `/follow/${userId}`, { followerId }));
+  runInAction(() => followChanges.set(followChanges.get() + 1));
+}
+
 /** Who follows whom. Every step that fails throws, with a text for the user. */
 export const FollowService = {
   async getFollowing(userId: string): Promise<AuthorRef[]> {
@@ -23,11 +32,8 @@ export const FollowService = {
   isFollowing: async (userId: string, followerId: string) =>
     (await askCommunity('查询关注状态', request('GET', `/follow/check/${userId}`, { followerId }))) === true,
 
-  follow: (userId: string, followerId: string) =>
-    askCommunity('关注', request('POST', `/follow/${userId}`, { followerId })),
-
-  unfollow: (userId: string, followerId: string) =>
-    askCommunity('取消关注', request('DELETE', `/follow/${userId}`, { followerId })),
+  follow: (userId: string, followerId: string) => change('关注', 'POST', userId, followerId),
+  unfollow: (userId: string, followerId: string) => change('取消关注', 'DELETE', userId, followerId),
 
   async getStats(userId: string) {
     const stats = objectOf(await askCommunity('获取关注统计', request('GET', '/follow/stats', { userId })));

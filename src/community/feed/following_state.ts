@@ -1,8 +1,9 @@
-import { makeAutoObservable, observableRef, runInAction } from 'mobx';
-import { stepErrorText } from '../../app/net/error_text';
+import { makeAutoObservable, observableRef, reaction, runInAction } from 'mobx';
+import { showStepError, stepErrorText } from '../../app/net/error_text';
 import { session } from '../../app/stores/session_store';
+import { Lifetime } from '../../app/ui/lifetime';
 import type { AuthorRef } from '../content/author';
-import { FollowService } from '../content/follow_service';
+import { FollowService, followChanges } from '../content/follow_service';
 import type { PostRecord } from '../content/post_record';
 
 /** The feed 关注: the newest posts of everybody whom the user follows. */
@@ -12,13 +13,19 @@ export class FollowingState {
   selected = '';
   status: 'loading' | 'ready' | 'failed' = 'loading';
   failure = '';
+  readonly life = new Lifetime();
   private all: PostRecord[] = [];
 
   constructor() {
-    makeAutoObservable<this, 'all'>(this, { people: observableRef, all: observableRef }, { autoBind: true });
+    makeAutoObservable<this, 'all'>(
+      this,
+      { life: false, people: observableRef, all: observableRef },
+      { autoBind: true },
+    );
   }
 
   start() {
+    this.life.own(reaction(() => followChanges.get(), this.load));
     return this.load();
   }
 
@@ -31,6 +38,7 @@ export class FollowingState {
     this.selected = id;
   }
 
+  /** Loads anew. What is shown stays until the new posts are there; if they don't come, that is told. */
   async load() {
     if (this.status === 'failed') this.status = 'loading';
     try {
@@ -39,6 +47,7 @@ export class FollowingState {
       const all = lists.flat().sort(newestFirst);
       runInAction(() => Object.assign(this, { people, all, status: 'ready' }));
     } catch (error) {
+      if (this.status === 'ready') return showStepError(error);
       runInAction(() => Object.assign(this, { failure: stepErrorText(error), status: 'failed' }));
     }
   }

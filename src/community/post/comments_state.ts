@@ -174,7 +174,7 @@ export class CommentsState {
     if (!root || root.replies.some(({ id }) => id === comment.id)) return;
     root.replies = [...root.replies, comment];
     root.replyCount++;
-    root.expanded = true;
+    root.expanded = root.replies.length === root.replyCount; // those not loaded yet stay within reach
   }
 
   /** False when they didn't come; what is shown stays. */
