@@ -58,6 +58,11 @@ export class PostRecord {
     });
   }
 
+  /** Whether its title or author holds a word that a list is searched by. */
+  isNamed(search: string): boolean {
+    return `${this.title}\n${this.author.nickname}`.toLowerCase().includes(search.trim().toLowerCase());
+  }
+
   /** For lists kept on the device; `fromJson` reads it. */
   toJson(): JsonObject {
     return {

@@ -14,14 +14,13 @@ const PAGE = 20;
 export const FolderPage = observer(function FolderPage({ folder }: { folder: FavoriteFolder }) {
   const [search, setSearch] = useState('');
   const [feed] = useState(() => new PostFeed((from) => loadPosts(folder.id, from)));
-  const word = search.trim().toLowerCase();
   return (
     <Page title={folder.name} header={<SearchField value={search} onChange={setSearch} placeholder="搜索标题或昵称" />}>
       <PostGrid
         feed={feed}
         folderId={folder.id}
-        filter={(post) => `${post.title}\n${post.author.nickname}`.toLowerCase().includes(word)}
-        empty={<EmptyState icon="star" title="这里啥也没有啊" />}
+        filter={(post) => post.isNamed(search)}
+        empty={<EmptyState icon="star" title={search.trim() ? '未找到相关帖子' : '这里啥也没有啊'} />}
       />
     </Page>
   );

@@ -40,7 +40,7 @@ const NewFolderDialog = observer(function NewFolderDialog({ folders }: { folders
           placeholder="收藏夹名称"
           autoComplete="off"
           autoFocus
-          maxLength={50}
+          maxLength={30}
           value={name}
           error={error}
           onChange={(text) => {
