@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { assetUrl } from '../../app/net/asset_url';
 import { useClose } from '../../app/shell/layers';
-import { Button, IconButton } from '../../app/ui/button';
+import { Button } from '../../app/ui/button';
 import { Page } from '../../app/ui/page';
 import { ToastService } from '../../app/ui/toast';
 import { useScreen } from '../../app/ui/use_screen';
@@ -11,7 +11,6 @@ import { BlockEditorView } from '../editor/block_editor_view';
 import { pickDraft } from './drafts_box';
 import type { PostEditorState } from './post_editor_state';
 import { postInsertions } from './post_insertions';
-
 import { openPublishSheet } from './publish_sheet';
 import styles from './publishing.module.css';
 
@@ -42,7 +41,9 @@ export const PostEditorPage = observer(function PostEditorPage({ editor, categor
       header={state.draft?.cover && <DraftCover key={state.draft.id} address={state.draft.cover} />}
       actions={
         <div className={styles.actions}>
-          <IconButton icon="folder" label="草稿" disabled={state.busy} onClick={openDraft} />
+          <Button kind="text" disabled={state.busy} onClick={openDraft}>
+            草稿
+          </Button>
           <Button kind="primary" disabled={state.busy} onClick={publish}>
             发布
           </Button>
