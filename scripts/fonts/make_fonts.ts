@@ -1,6 +1,5 @@
-// Cuts the fonts of the application down to the characters that it writes itself: those that a first visitor sees
-// first (for titles, which no device has a font for), then those of its screens and of names, then the terms of its
-// charts. What a user writes beyond them comes from the full fonts, in small pieces.
+// Cuts the fonts of the application down to the characters that it writes itself: those of its screens and of names
+// first, then the terms of its charts. What a user writes beyond them comes from the full fonts, in small pieces.
 //
 // Run it again when screens or methods have brought new texts:  npx tsx scripts/fonts/make_fonts.ts
 // It needs a Debian-like system, and:  apt-get install python3-fonttools python3-brotli
@@ -26,42 +25,31 @@ const basics = sources.filter((file) =>
   /calendar_core\/core|people|date_entry|charts\/(common\/|records\/|\w+\.ts)/.test(file),
 );
 
-const entry = ['app/shell/privacy_dialog', 'account/login_page', 'account/login_frame'];
-const start = new Set([...LATIN, ...MARKS, ...entry.flatMap((name) => shortTextsIn(`src/${name}.tsx`))]);
+/** Small enough to come with the styles, so that a first visitor doesn't see them change. Others need the whole font. */
+const FIRST_TITLES = '隐私保护提示登录密码登录你好欢迎登录Lumivar,探索命理之奥秘';
+
 const first = new Set([
-  ...start,
+  ...LATIN,
+  ...MARKS,
   ...readFileSync('scripts/fonts/name_characters.txt', 'utf8').replace(/\s/g, ''),
   ...screens.flatMap(writtenIn),
   ...writtenIn('src/charts/common/rules/data/guaci.json'), // a judgement a day stands on the first page
   ...basics.flatMap(termsIn),
 ]);
-const further = without(first, sources.flatMap(termsIn));
+const further = new Set(sources.flatMap(termsIn).filter((character) => !first.has(character)));
 
 const work = mkdtempSync(join(tmpdir(), 'fonts-'));
 execFileSync('apt-get', ['download', 'fonts-noto-cjk'], { cwd: work, stdio: 'ignore' });
 execFileSync('dpkg', ['-x', readdirSync(work)[0], '.'], { cwd: work });
-cutDown(FONTS[0][0], 'title_start', start);
+cutDown(FONTS[0][0], 'title_start', new Set(FIRST_TITLES));
 for (const [font, name] of FONTS) {
-  cutDown(font, name, name === 'title' ? without(start, [...first]) : first);
+  cutDown(font, name, first);
   cutDown(font, `${name}_terms`, further);
 }
 rmSync(work, { recursive: true });
 
-function without(had: Set<string>, characters: string[]) {
-  return new Set(characters.filter((character) => !had.has(character)));
-}
-
 function writtenIn(file: string): string[] {
   return readFileSync(file, 'utf8').match(/[\u3400-\u9fff〇]/g) ?? [];
-}
-
-/** Titles among them. */
-function shortTextsIn(file: string): string[] {
-  return [
-    ...(readFileSync(file, 'utf8').match(/(?<![\u4e00-\u9fff])[\u4e00-\u9fff]{1,7}(?![\u4e00-\u9fff])/g) ?? []).join(
-      '',
-    ),
-  ];
 }
 
 /** A term stands by itself in a text; what stands in sentences is never a title. */

@@ -27,13 +27,12 @@ export const config = {
   featuredAccount: import.meta.env?.VITE_FEATURED_ACCOUNT ?? '0',
   /** The word that opens 九宫法 in a chart of 小六壬. */
   ninePalacesWord: import.meta.env?.VITE_NINE_PALACES_WORD ?? 'qomtev',
-  debug: debugSwitch(),
+  /** Read when it is asked for: the browser takes its time to open this storage. */
+  get debug(): boolean {
+    try {
+      return localStorage.getItem('debug') === 'on';
+    } catch {
+      return false;
+    }
+  },
 };
-
-function debugSwitch(): boolean {
-  try {
-    return localStorage.getItem('debug') === 'on';
-  } catch {
-    return false;
-  }
-}

@@ -13,7 +13,7 @@ export function loadFonts() {
 /** A device without a Chinese font draws one and the same box for a flat character and a high one. */
 function writesChinese() {
   const pen = document.createElement('canvas').getContext('2d')!;
-  pen.font = '100px sans-serif';
+  pen.font = '16px sans-serif';
   const [flat, high] = ['一', '国'].map((character) => pen.measureText(character).actualBoundingBoxAscent);
   return flat !== high;
 }

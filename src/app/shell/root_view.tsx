@@ -1,21 +1,18 @@
 import { reaction } from 'mobx';
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, useEffect } from 'react';
+import type { ReactNode } from 'react';
 import { session } from '../stores/session_store';
 import { ToastView } from '../ui/toast';
-import { runFirstFrame } from './first_frame';
 import { Overlays, PageStack } from './layers';
 import layers from './layers.module.css';
 import { MainShell, type RootPages } from './main_shell';
 import { navigator } from './navigator';
-import type { LegalPages } from './privacy_dialog';
 import titleBar from './title_bar.module.css';
 
 interface RootViewProps {
   pages: RootPages;
   loginPage: ReactNode;
   searchPage?: ReactNode;
-  legalPages: LegalPages;
 }
 
 /** Keeps what is open in step with who is signed in, here or in another tab. */
@@ -28,9 +25,7 @@ export function followSession() {
 }
 
 /** What the window shows: the shell for a signed-in user, else the login page; above it whatever is open. */
-export const RootView = observer(function RootView({ pages, loginPage, searchPage, legalPages }: RootViewProps) {
-  useEffect(() => void runFirstFrame(legalPages), [legalPages]);
-
+export const RootView = observer(function RootView({ pages, loginPage, searchPage }: RootViewProps) {
   return (
     <>
       {navigator.owner && (

@@ -6,16 +6,13 @@ import { type LegalPages, PrivacyConsentDialog } from './privacy_dialog';
 import { runUpdateCheck } from './update';
 
 const AGREED = 'privacy_agreement_agreed';
-let begun = false;
 
 async function noteConsent() {
   if (!(await preferences.hold(AGREED, true))) ToastService.error('设备存储空间不足，下次打开时需要再次同意');
 }
 
-/** After the first frame, once: asks for consent to the privacy terms; nothing that needs it starts before. */
-export async function runFirstFrame(legalPages: LegalPages) {
-  if (begun) return;
-  begun = true;
+/** Asks for consent to the privacy terms; nothing that needs it starts before. */
+export async function beginVisit(legalPages: LegalPages) {
   if (preferences.getBool(AGREED) !== true) {
     await openDialog(<PrivacyConsentDialog legalPages={legalPages} onAgree={noteConsent} />, {
       label: '隐私保护提示',
