@@ -33,7 +33,7 @@ export function CommunityPage() {
   );
   return (
     <div className={styles.community}>
-      <Page scroll={false} header={head}>
+      <Page name="社区" scroll={false} header={head}>
         <Pager shown={shown} onTurn={setShown} turnable={!wide}>
           <Discover />
           <Following onDiscover={() => setShown(0)} />

@@ -104,6 +104,7 @@ function WideMethodToolPage() {
   };
   return (
     <Page
+      name="工具"
       header={
         <div className={styles.header}>
           <PillTabs tabs={['术数', '工具']} selected={tab} onSelect={select} />

@@ -7,6 +7,8 @@ import styles from './page.module.css';
 interface PageProps {
   /** Shown in the bar; without one the title that the page was opened with. */
   title?: ReactNode;
+  /** Read aloud as the title of a page whose tabs stand in place of a bar. */
+  name?: string;
   /** Buttons at the right end of the bar. */
   actions?: ReactNode;
   /** Stays in place between bar and content: search field, tabs. */
@@ -21,7 +23,7 @@ interface PageProps {
 }
 
 /** A page of the application: a bar with back, title and actions, and the content below it, in every form. */
-export function Page({ title, actions, header, footer, width = 'wide', scroll = true, children }: PageProps) {
+export function Page({ title, name, actions, header, footer, width = 'wide', scroll = true, children }: PageProps) {
   const layer = useLayer();
   const shownTitle = title ?? layer?.options.title;
   return (
@@ -33,6 +35,7 @@ export function Page({ title, actions, header, footer, width = 'wide', scroll = 
           <div className={styles.side}>{actions}</div>
         </header>
       )}
+      {name && <h1 className={styles.name}>{name}</h1>}
       {header && (
         <div className={styles.header} data-width={width}>
           {header}
