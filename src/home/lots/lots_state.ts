@@ -36,8 +36,7 @@ export class LotsState {
     haptic('medium');
     this.lot = undefined;
     this.shaking = true;
-    const isCalm = wantsCalm();
-    this.life.after(isCalm ? 0 : SHAKE_MS, this.takeLot);
+    this.life.after(wantsCalm() ? 0 : SHAKE_MS, this.takeLot);
   }
 
   private async takeLot() {
