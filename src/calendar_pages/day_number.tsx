@@ -13,9 +13,9 @@ interface DayNumberProps {
 export function DayNumber({ day, mark, ground, festive }: DayNumberProps) {
   return (
     <span className={styles.number}>
-      <i style={{ background: ground }}>{mark}</i>
+      {mark && <i style={{ background: ground }}>{mark}</i>}
       {day}
-      <i data-festive>{festive && '节'}</i>
+      {festive && <i data-festive>节</i>}
     </span>
   );
 }
