@@ -89,6 +89,8 @@ test('strangers reach nothing, and every refusal says why', async () => {
 
   const bare = await startBackend();
   const { access_token } = await bare.signIn('13800000001');
+  const isReady = async (url: string) => (await (await fetch(`${url}/ai`)).json()).ready;
+  expect([await isReady(backend.url), await isReady(bare.url)]).toEqual([true, false]);
   expect(await refusal(access_token, bare.url)).toContain('AI 顾问尚未设置');
   await bare.stop();
 });

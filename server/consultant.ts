@@ -23,6 +23,7 @@ type AskForProfile = (authorization: string) => Promise<Response>;
 export function consultant(service: ChatService | undefined, askForProfile: AskForProfile) {
   const questions = new Recent(HOUR);
   const routes = new Hono();
+  routes.get('/', (c) => c.json({ ready: service !== undefined }));
   routes.post('/chat/completions', bodyLimit({ maxSize: LONGEST_BODY, onError: tooLong }), async (c) => {
     const profile = await askForProfile(c.req.header('Authorization') ?? '');
     const { code, msg = '', data } = (await profile.json()) as ProfileReply;

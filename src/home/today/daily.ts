@@ -1,5 +1,6 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import { config } from '../../app/config';
+import { isObject } from '../../app/json';
 import { log } from '../../app/log';
 import { ApiClient } from '../../app/net/api_client';
 import { drawNumber } from '../../app/platform/draw_number';
@@ -12,7 +13,8 @@ import { hexagrams } from '../../charts/common/rules/hexagrams';
 /** A hexagram with its judgement in the 周易. */
 export type DailyHexagram = (typeof JUDGEMENTS)[number];
 
-const USUAL_WORD = '保持积极心态，迎接新的一天';
+/** For days without a word of their own. */
+export const USUAL_WORD = '保持积极心态，迎接新的一天';
 const LONGEST_WORD = 15;
 const LONGEST_WAIT = 10_000;
 
@@ -115,6 +117,7 @@ async function askForSuggestion({ name, guaCi }: DailyHexagram): Promise<string>
 
 请只返回建议内容，不要包含其他说明文字。`;
   try {
+    if (!(await hasConsultant())) return USUAL_WORD;
     const { body } = await ApiClient.shared.send({
       method: 'POST',
       base: config.aiBase,
@@ -129,11 +132,17 @@ async function askForSuggestion({ name, guaCi }: DailyHexagram): Promise<string>
   }
 }
 
-/** The sentence in the reply of the service, without quotation marks. */
+/** Nobody waits for the word of the day: where no service writes it, none is asked and nothing refused. */
+async function hasConsultant(): Promise<boolean> {
+  const { body } = await ApiClient.shared.send({ method: 'GET', base: config.aiBase, path: '', omitAuth: true });
+  return isObject(body) && body.ready === true;
+}
+
+/** The sentence in the reply of the service, without quotation marks and signs of emphasis. */
 export function suggestionIn(reply: unknown): string {
   const { choices } = reply as { choices?: { message?: { content?: unknown } }[] };
   const text = choices?.[0]?.message?.content;
   if (typeof text !== 'string') throw new Error('no suggestion in the reply');
-  const words = text.trim().replace(/[\n"「」]/g, '');
+  const words = text.trim().replace(/[\n"“”「」*#`]/g, '');
   return words.slice(0, LONGEST_WORD) || USUAL_WORD;
 }
