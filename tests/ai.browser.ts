@@ -2,8 +2,7 @@ import type { ServerResponse } from 'node:http';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { eventOf, say, startStream } from '../server/sample_chat';
-import { button, goBack } from './chart_form';
-import { application, DESKTOP, openSignedIn, PHONE, storePreferences } from './harness';
+import { application, button, DESKTOP, goBack, openSignedIn, PHONE, storePreferences } from './harness';
 
 const BIRTH = { name: '安', gender: '男', birthTime: '1990-05-01T08:30:00.000', latitude: 39.9, longitude: 116.4 };
 

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { test } from 'vitest';
-import { button, goBack, openForm } from './chart_form';
-import { DESKTOP, openSignedIn, PHONE } from './harness';
+import { openForm } from './chart_form';
+import { button, DESKTOP, goBack, openSignedIn, PHONE } from './harness';
 
 /** What the calendars say of 29 August 2025, the seventh evening of the seventh month. */
 const FACTS: Record<string, readonly string[]> = {

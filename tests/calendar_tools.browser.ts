@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { button, goBack, openForm } from './chart_form';
-import { DESKTOP, openSignedIn, PHONE } from './harness';
+import { openForm } from './chart_form';
+import { button, DESKTOP, goBack, openSignedIn, PHONE } from './harness';
 
 /** What each page says of 21 December 2025, 09:40, the day of the winter solstice. */
 const FACTS: Record<string, readonly string[]> = {
@@ -19,12 +19,6 @@ const see = (page: Page, text: string) =>
 const openTool = (page: Page, name: string) =>
   page.getByRole('navigation', { name: '历法工具' }).getByRole('button', { name, exact: true }).click();
 
-/** Back to the calendar, once the tool has left the screen: its buttons are called like those of the next one. */
-async function leaveTool(page: Page, name: string) {
-  await goBack(page);
-  await page.getByRole('region', { name, exact: true }).waitFor({ state: 'detached' });
-}
-
 test.each([
   ['phone', PHONE],
   ['desktop', DESKTOP],
@@ -36,18 +30,18 @@ test.each([
   for (const [name, facts] of Object.entries(FACTS)) {
     await openTool(page, name);
     for (const fact of facts) await see(page, fact);
-    await leaveTool(page, name);
+    await goBack(page);
   }
 
   await openTool(page, '黄历');
   await button(page, '亥时，乙亥，凶').click();
   await see(page, '22:00');
-  await leaveTool(page, '黄历');
+  await goBack(page);
 
   await openTool(page, '节气');
   await button(page, '立春').click();
   await see(page, '2026-02-04 04:02');
-  await leaveTool(page, '节气');
+  await goBack(page);
 
   await openTool(page, '天气');
   await page.getByRole('img', { name: '各省能量地图' }).locator('canvas').waitFor();
@@ -55,7 +49,7 @@ test.each([
   await see(page, '范围: -10 ~ 10');
   await button(page, '下一流年').click();
   await see(page, '全国平均能量: 7.50');
-  await leaveTool(page, '天气');
+  await goBack(page);
 
   await openTool(page, '九宫飞星');
   expect(await button(page, /宫，/).allTextContents()).toHaveLength(9);

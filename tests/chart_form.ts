@@ -1,19 +1,29 @@
 import type { Page } from 'playwright-core';
+import { button, goBack } from './harness';
 
 /** Steps that every test of a chart method takes. */
 
-export const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
-export const goBack = (page: Page) => button(page, '返回').last().click();
+export const openSection = (page: Page, name: string) =>
+  page.getByRole('navigation').getByText(name, { exact: true }).click();
 
-const openSection = (page: Page, name: string) => page.getByRole('navigation').getByText(name, { exact: true }).click();
+interface Occasion {
+  /** On China's clock. */
+  moment: string;
+  matter?: string;
+}
 
-/** Opens the form of a method at a moment of China's clock. */
-export async function openForm(page: Page, method: string, { moment, matter }: { moment: string; matter: string }) {
+/** Opens the form of a method at a moment. */
+export async function openForm(page: Page, method: string, { moment, matter }: Occasion) {
   await page.clock.setFixedTime(new Date(`${moment}+08:00`));
   await openSection(page, '工具');
   await page.getByText(method, { exact: true }).click();
-  await button(page, /^分析事项/).click();
-  await page.getByRole('textbox', { name: '输入分析事项' }).fill(matter);
+  await button(page, '开始分析').waitFor();
+  if (matter) await enterMatter(page, matter);
+}
+
+export async function enterMatter(page: Page, matter: string) {
+  await button(page, /^(分析|起卦)事项/).click();
+  await page.getByRole('textbox', { name: /^输入(分析|起卦)事项/ }).fill(matter);
   await button(page, '确定').click();
 }
 
@@ -25,12 +35,17 @@ export async function choose(page: Page, label: string, value: string) {
   await page.getByRole('dialog').getByRole('button', { name: value }).click();
 }
 
-export async function saveAndReopen(page: Page, matter: string) {
-  await button(page, '保存卦象').click();
-  await page.getByText('卦象保存成功').waitFor();
-  await goBack(page);
+/** Leaves the form for the list of saved charts. */
+export async function openRecords(page: Page) {
   await goBack(page);
   await openSection(page, '我的');
   await page.getByText('学习记录').click();
+}
+
+export async function saveAndReopen(page: Page, matter: string) {
+  await button(page, '保存卦象').click();
+  await page.getByText('保存成功').waitFor();
+  await goBack(page);
+  await openRecords(page);
   await button(page, matter).click();
 }

@@ -1,11 +1,9 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { DESKTOP, FORMS, openSignedIn, PHONE, storePreferences } from './harness';
+import { openSection } from './chart_form';
+import { button, DESKTOP, FORMS, goBack, openSignedIn, PHONE, storePreferences } from './harness';
 
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
-const openSection = (page: Page, name: string) => page.getByRole('navigation').getByText(name, { exact: true }).click();
 const noteOn = (page: Page) => page.getByRole('textbox', { name: '正文' });
-const goBack = (page: Page) => button(page, '返回').last().click();
 
 async function openMethod(page: Page, name: string) {
   await openSection(page, '工具');

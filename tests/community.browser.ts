@@ -1,16 +1,10 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { PostDocument } from '../src/community/document/post_document';
-import { DESKTOP, openSignedIn, PHONE } from './harness';
+import { DESKTOP, goBack, openSignedIn, PHONE } from './harness';
 
 const button = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: typeof name === 'string' }).last();
-const heading = (page: Page, name: string) => page.getByRole('heading', { name, level: 1 }).last();
-
-async function goBack(page: Page, title: string) {
-  await button(page, '返回').click();
-  await expect.poll(() => heading(page, title).count()).toBe(0);
-}
 
 /** Publishes a post in the name of the signed-in user; writing one by hand has tests of its own. */
 async function publish(page: Page, title: string, text: string) {
@@ -68,14 +62,14 @@ test.each([
   }
   await button(writer, '全部已读').click();
   await expect.poll(() => button(writer, '全部已读').count()).toBe(0);
-  await goBack(writer, '消息');
+  await goBack(writer);
   await button(writer, title).click();
   await writer.getByText('请问从哪里看起？').waitFor();
   await button(writer, '回复').click();
   await comment(writer, '先看司令');
   await writer.getByRole('heading', { name: '评论 2' }).waitFor();
 
-  await goBack(reader, '帖子详情');
+  await goBack(reader);
   await button(reader, title).click();
   await reader.getByText('先看司令').waitFor();
   await reader
@@ -89,8 +83,8 @@ test.each([
   await reader.getByRole('textbox', { name: '举报内容' }).fill('答非所问');
   await button(reader, '提交举报').click();
   await reader.getByText(/^举报没有发送/).waitFor();
-  await goBack(reader, '举报');
-  await goBack(reader, '帖子详情');
+  await goBack(reader);
+  await goBack(reader);
 
   await reader.getByRole('tab', { name: '关注' }).click();
   await button(reader, title).waitFor();

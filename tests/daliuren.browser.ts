@@ -1,10 +1,8 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { DESKTOP, openSignedIn, PHONE, storePreferences } from './harness';
+import { enterMatter, openForm, openRecords } from './chart_form';
+import { button, DESKTOP, goBack, openSignedIn, PHONE, storePreferences } from './harness';
 
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
-const openSection = (page: Page, name: string) => page.getByRole('navigation').getByText(name, { exact: true }).click();
-const goBack = (page: Page) => button(page, '返回').last().click();
 const rowsOf = async (page: Page, table: string) =>
   (await page.getByRole('table', { name: table }).getByRole('row').allInnerTexts()).map((row) =>
     row.replace(/\s/g, ''),
@@ -16,14 +14,6 @@ const woman = {
   ...{ createdAt: '2024-01-01T00:00:00.000', updatedAt: '2024-01-01T00:00:00.000' },
 };
 
-/** Opens the form at a moment of China's clock. */
-async function openFormAt(page: Page, moment: string) {
-  await page.clock.setFixedTime(new Date(`${moment}+08:00`));
-  await openSection(page, '工具');
-  await button(page, '大六壬').click();
-  await page.getByLabel('活时选择').last().waitFor();
-}
-
 test.each([
   ['phone', PHONE],
   ['desktop', DESKTOP],
@@ -31,12 +21,10 @@ test.each([
   const page = await openSignedIn(size);
   await storePreferences(page, { user_characters_list: [JSON.stringify(woman)] });
   await page.reload();
-  await openFormAt(page, '2025-01-16T16:00');
+  await openForm(page, '大六壬', { moment: '2025-01-16T16:00' });
   await button(page, /^卦主信息/).click();
   await page.getByRole('dialog').getByText('陈女士').click();
-  await button(page, /^起卦事项/).click();
-  await page.getByRole('textbox', { name: '输入起卦事项' }).fill('出行');
-  await button(page, '确定').click();
+  await enterMatter(page, '出行');
   await button(page, '开始分析').click();
 
   const read = async () => {
@@ -62,9 +50,7 @@ test.each([
     await page.getByText('保存成功').waitFor();
   }
   await goBack(page);
-  await goBack(page);
-  await openSection(page, '我的');
-  await page.getByText('学习记录').click();
+  await openRecords(page);
   await page.getByText('出行', { exact: true }).click();
   await read();
 });
@@ -85,17 +71,14 @@ const LESSONS = [
 test('each kind of lesson shows the transmissions that the old rules give', async () => {
   const page = await openSignedIn(DESKTOP);
   for (const [moment, hour, branches, name] of LESSONS) {
-    await openFormAt(page, moment);
+    await openForm(page, '大六壬', { moment });
     await page.getByLabel('活时选择').last().fill(hour);
     await button(page, '开始分析').click();
     await page.getByRole('table', { name: '三传' }).waitFor();
     const shown = (await rowsOf(page, '三传')).map((row) => row.slice(1).match(/[子丑寅卯辰巳午未申酉戌亥]/));
     expect([moment, hour, shown.join('')]).toEqual([moment, hour, branches]);
     await page.getByText(new RegExp(`^${name}。`)).waitFor();
+    await goBack(page, '不保存');
     await goBack(page);
-    await button(page, '不保存').click();
-    await page.getByRole('table', { name: '三传' }).waitFor({ state: 'detached' });
-    await goBack(page);
-    await page.getByLabel('活时选择').waitFor({ state: 'detached' });
   }
 });

@@ -87,6 +87,23 @@ function fadeMessagesSlowly() {
   document.adoptedStyleSheets.push(sheet);
 }
 
+export const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
+
+/**
+ * Goes back and waits until the page has slid out: so long its names stand there beside those of the page below. A page
+ * that asks first is left with the answer, or stays with its question open.
+ */
+export async function goBack(page: Page, answer?: string) {
+  const back = button(page, '返回').last();
+  const leaving = await back.evaluateHandle((element) => element.closest('section'));
+  await back.click();
+  if (answer) await button(page, answer).click();
+  await page.waitForFunction(
+    ([section, answered]) => !section?.isConnected || (!answered && document.querySelector('[role="dialog"]')),
+    [leaving, Boolean(answer)] as const,
+  );
+}
+
 let users = 0;
 
 /** A window in which a new user is signed in already; signing in by hand has tests of its own. */

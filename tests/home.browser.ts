@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { DESKTOP, openSignedIn, PHONE } from './harness';
+import { DESKTOP, goBack, openSignedIn, PHONE } from './harness';
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).last();
 const heading = (page: Page, name: string) => page.getByRole('heading', { name, level: 1 }).last();
@@ -10,12 +10,7 @@ async function visit(page: Page, name: string | RegExp, title: string, text: str
   await button(page, name).click();
   await heading(page, title).waitFor();
   await page.getByText(text).last().waitFor();
-  await goBack(page, title);
-}
-
-async function goBack(page: Page, title: string) {
-  await button(page, '返回').click();
-  await expect.poll(() => heading(page, title).count()).toBe(0);
+  await goBack(page);
 }
 
 test.each([
@@ -51,8 +46,8 @@ test.each([
   await visit(page, /六壬式盘/, '六壬式盘', '将');
   await visit(page, /签文灵示/, '签文灵示', '点击抽签');
   if (form === 'phone') {
-    await goBack(page, '工具');
-    await goBack(page, '术数');
+    await goBack(page);
+    await goBack(page);
   }
 
   await page.getByRole('button', { name: '我的', exact: true }).click();
@@ -61,7 +56,7 @@ test.each([
   await button(page, '关于我们').click();
   await visit(page, '用户协议', '用户协议', '欢迎使用');
   await visit(page, '鸣谢清单', '鸣谢清单 (9人)', '@');
-  await goBack(page, '关于我们');
+  await goBack(page);
 });
 
 test('a course opens in the shop, which opens the page for buying; nothing is paid there', async () => {

@@ -1,15 +1,8 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { DESKTOP, openSignedIn, PHONE } from './harness';
-import {
-  button,
-  chooseCasting,
-  enterMatter,
-  openFormAt,
-  readChart,
-  reopenCharts,
-  saveAndLeave,
-} from './hexagram_steps';
+import { choose, enterMatter, openForm } from './chart_form';
+import { button, DESKTOP, openSignedIn, PHONE } from './harness';
+import { readChart, reopenCharts, saveAndLeave } from './hexagram_steps';
 
 async function markLines(page: Page) {
   for (const line of ['五爻', '二爻']) await button(page, `${line}为动爻`).press('Space');
@@ -34,9 +27,9 @@ test.each([
   ['desktop', DESKTOP],
 ])('六爻 is cast in every way, read, saved and opened again, on a %s', async (_form, size) => {
   const page = await openSignedIn(size);
-  await openFormAt(page, '2025-01-16T16:00:00', '六爻');
+  await openForm(page, '六爻', { moment: '2025-01-16T16:00:00' });
   const cast = async (way: string, enter?: (page: Page) => Promise<unknown>) => {
-    await chooseCasting(page, way);
+    await choose(page, '起卦方式', way);
     await enterMatter(page, `以${way}问事`);
     await enter?.(page);
     await button(page, '开始分析').click();

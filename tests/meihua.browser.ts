@@ -1,23 +1,16 @@
 import { expect, test } from 'vitest';
-import { DESKTOP, openSignedIn, PHONE } from './harness';
-import {
-  button,
-  chooseCasting,
-  enterMatter,
-  openFormAt,
-  readChart,
-  reopenCharts,
-  saveAndLeave,
-} from './hexagram_steps';
+import { choose, enterMatter, openForm } from './chart_form';
+import { button, DESKTOP, openSignedIn, PHONE } from './harness';
+import { readChart, reopenCharts, saveAndLeave } from './hexagram_steps';
 
 test.each([
   ['phone', PHONE],
   ['desktop', DESKTOP],
 ])('梅花易数 is cast in every way, read, saved and opened again, on a %s', async (_form, size) => {
   const page = await openSignedIn(size);
-  await openFormAt(page, '2025-01-16T16:00:00', '梅花易数');
+  await openForm(page, '梅花易数', { moment: '2025-01-16T16:00:00' });
   const cast = async (way: string, enter?: () => Promise<unknown>) => {
-    await chooseCasting(page, way);
+    await choose(page, '起卦方式', way);
     await enterMatter(page, `以${way}问事`);
     await enter?.();
     await button(page, '开始分析').click();

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { button, choose, goBack, openForm, saveAndReopen } from './chart_form';
-import { DESKTOP, openSignedIn, PHONE } from './harness';
+import { choose, openForm, saveAndReopen } from './chart_form';
+import { button, DESKTOP, goBack, openSignedIn, PHONE } from './harness';
 
 /** Worked out by hand for 甲辰年 丙子月 甲子日 庚午时: a palace with spirit, star, door and stems, as it is read out. */
 const CHARTS = [
@@ -33,8 +33,7 @@ test.each([
       await page.getByRole('heading', { name: '顺转七宫' }).waitFor();
       await page.keyboard.press('Escape');
     }
-    await goBack(page);
-    await button(page, '不保存').click();
+    await goBack(page, '不保存');
   }
   await cast(page, CHARTS.at(-1)!);
 

@@ -1,7 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { button, goBack } from './chart_form';
-import { DESKTOP, openSignedIn, PHONE, storePreferences } from './harness';
+import { button, DESKTOP, goBack, openSignedIn, PHONE, storePreferences } from './harness';
 
 const openSection = (page: Page, name: string) => page.getByRole('navigation').getByText(name, { exact: true }).click();
 const tab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true });

@@ -1,7 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { button } from './chart_form';
-import { DESKTOP, openSignedIn, PHONE, storePreferences } from './harness';
+import { button, DESKTOP, openSignedIn, PHONE, storePreferences } from './harness';
 
 const BIRTH = {
   ...{ id: '1', name: '甲先生', gender: '男', birthDate: '1990-05-06T08:05:00.000', category: '家人', notes: '' },

@@ -1,10 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { DESKTOP, openSignedIn, PHONE } from './harness';
-
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
-const openSection = (page: Page, name: string) => page.getByRole('navigation').getByText(name, { exact: true }).click();
-const goBack = (page: Page) => button(page, '返回').last().click();
+import { openForm, openRecords } from './chart_form';
+import { button, DESKTOP, goBack, openSignedIn, PHONE } from './harness';
 
 /** The palaces in the order of the board, 江氏 with the lessons that fall on them. */
 async function readChart(page: Page) {
@@ -31,9 +28,7 @@ test.each([
   ['desktop', DESKTOP],
 ])('小六壬 is cast in every way of both schools, read, saved and opened again, on a %s', async (form, size) => {
   const page = await openSignedIn(size);
-  await page.clock.setFixedTime(new Date('2024-04-13T08:00+08:00'));
-  await openSection(page, '工具');
-  await button(page, '小六壬').click();
+  await openForm(page, '小六壬', { moment: '2024-04-13T08:00' });
 
   for (const [school, way, chart] of CASTS) {
     await button(page, school).click();
@@ -49,18 +44,14 @@ test.each([
     await button(page, '保存卦象').click();
     await page.getByText('卦象保存成功').waitFor();
     await goBack(page);
-    await page.getByRole('region', { name: /^[三六]宫$/ }).waitFor({ state: 'detached' });
   }
 
-  await goBack(page);
-  await openSection(page, '我的');
-  await page.getByText('学习记录').click();
+  await openRecords(page);
   for (const [i, [, , chart]] of [...CASTS].reverse().entries()) {
     await page.getByText('未设置起卦事项').nth(i).click();
     expect(await readChart(page)).toBe(chart);
     if (i === 5) break;
     await goBack(page);
-    await page.getByRole('region', { name: /^[三六]宫$/ }).waitFor({ state: 'detached' });
   }
 
   // The first chart is open: its palaces, what they turn to, and the panel for those who know its word.

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { button, choose, goBack, openForm, saveAndReopen } from './chart_form';
-import { DESKTOP, openSignedIn, PHONE } from './harness';
+import { choose, openForm, saveAndReopen } from './chart_form';
+import { button, DESKTOP, goBack, openSignedIn, PHONE } from './harness';
 
 test.each([
   ['phone', PHONE],
@@ -13,8 +13,7 @@ test.each([
   await button(page, '开始分析').click();
   // The facing star is replaced by 六 and runs from there.
   await button(page, /^离宫，午向，运星四\(文昌\)，山星一，向星一/).waitFor();
-  await goBack(page);
-  await button(page, '不保存').click();
+  await goBack(page, '不保存');
   await choose(page, '排盘类型', '下卦');
   await button(page, '开始分析').click();
 

@@ -1,10 +1,8 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { DESKTOP, openSignedIn, PHONE, storePreferences } from './harness';
+import { openSection } from './chart_form';
+import { button, DESKTOP, goBack, openSignedIn, PHONE, storePreferences } from './harness';
 
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
-const openSection = (page: Page, name: string) => page.getByRole('navigation').getByText(name, { exact: true }).click();
-const goBack = (page: Page) => button(page, '返回').last().click();
 const board = (page: Page, style: string) => page.getByRole('region', { name: `${style}盘` });
 /** A palace by its branch. */
 const palace = (page: Page, branch: string) =>
