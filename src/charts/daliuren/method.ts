@@ -12,7 +12,7 @@ export const daliurenMethod = chartMethod({
   kind: ShuShuType.daLiuRen,
   title: '大六壬',
   InputPage: DaliurenInputPage,
-  cast: (request: DaliurenRequest) => castDaliuren(request),
+  cast: castDaliuren,
   createState: (request: DaliurenRequest, chart: DaliurenChart) => ({ request, chart }),
   ChartView: DaliurenChartView,
   momentOf: ({ request }) => request.divineTime,

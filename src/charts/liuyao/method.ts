@@ -3,7 +3,7 @@ import { ShuShuType } from '../records/shu_shu_type';
 import { liuyaoPrompt } from './ai_prompt';
 import { LiuyaoChartState } from './chart_state';
 import { LiuyaoChartView } from './chart_view';
-import { castLiuyao, type LiuyaoRequest } from './engine/cast';
+import { castLiuyao } from './engine/cast';
 import { LiuyaoInputPage } from './input_page';
 import { paramsOf, requestOf } from './record';
 import { LIUYAO_SETTINGS } from './settings';
@@ -12,7 +12,7 @@ export const liuyaoMethod = chartMethod({
   kind: ShuShuType.liuYao,
   title: '六爻',
   InputPage: LiuyaoInputPage,
-  cast: (request: LiuyaoRequest) => castLiuyao(request),
+  cast: castLiuyao,
   createState: (_request, chart) => new LiuyaoChartState(chart),
   ChartView: LiuyaoChartView,
   momentOf: (state) => state.time,

@@ -3,7 +3,7 @@ import { ShuShuType } from '../records/shu_shu_type';
 import { meihuaPrompt } from './ai_prompt';
 import { MeihuaChartState } from './chart_state';
 import { MeihuaChartView } from './chart_view';
-import { castMeihua, type MeihuaRequest } from './engine/cast';
+import { castMeihua } from './engine/cast';
 import { MeihuaInputPage } from './input_page';
 import { paramsOf, requestOf } from './record';
 import { MEIHUA_SETTINGS } from './settings';
@@ -12,7 +12,7 @@ export const meihuaMethod = chartMethod({
   kind: ShuShuType.meiHuaYiShu,
   title: '梅花易数',
   InputPage: MeihuaInputPage,
-  cast: (request: MeihuaRequest) => castMeihua(request),
+  cast: castMeihua,
   createState: (_request, chart) => new MeihuaChartState(chart),
   ChartView: MeihuaChartView,
   momentOf: (state) => state.time,

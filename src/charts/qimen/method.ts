@@ -5,7 +5,7 @@ import { qimenPrompt } from './ai_prompt';
 import { QimenChartState } from './chart_state';
 import { QimenChartView } from './chart_view';
 import { castQimen } from './engine/cast';
-import { type QimenRequest, qimenParams, readQimenOptions } from './engine/options';
+import { qimenParams, readQimenOptions } from './engine/options';
 import { QimenInputPage } from './input_page';
 import { qimenSettings } from './settings';
 
@@ -13,7 +13,7 @@ export const qimenMethod = chartMethod({
   kind: ShuShuType.qiMenDunJia,
   title: '奇门遁甲',
   InputPage: QimenInputPage,
-  cast: (request: QimenRequest) => castQimen(request),
+  cast: castQimen,
   createState: (request, chart) => new QimenChartState(request, chart),
   ChartView: QimenChartView,
   momentOf: ({ request }) => request.divineTime,

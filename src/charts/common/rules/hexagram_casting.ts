@@ -3,7 +3,6 @@ import type { LocalDateTime } from '../../../calendar_core/core/local_date_time'
 import { LunarDate } from '../../../calendar_core/core/lunar';
 import { CastingRefusal } from './casting_refusal';
 import { type Lines, trigramOfNumber } from './hexagrams';
-import type { Trace } from './trace';
 
 export interface HexagramCast {
   lines: Lines;
@@ -21,13 +20,11 @@ function castingLunarDate(moment: LocalDateTime) {
 export const shichenNumberOfHour = (hour: number) => EarthlyBranch.ofHour(hour).index + 1;
 
 /** The time rule: year, month and day make the upper trigram, with the hour added the lower one and the moving line. */
-export function hexagramByTime(moment: LocalDateTime, trace?: Trace): HexagramCast {
+export function hexagramByTime(moment: LocalDateTime): HexagramCast {
   const { lunarMonth, day } = castingLunarDate(moment);
   const year = lunarMonth.lunarYear.pillar.branch;
   const hour = shichenNumberOfHour(moment.hour);
   const upper = year.index + 1 + lunarMonth.month + day;
-  trace?.(`上卦计算: ${year.index + 1} + ${lunarMonth.month} + ${day} = ${upper}`);
-  trace?.(`下卦计算: ${upper} + ${hour} = ${upper + hour}`);
   return castOfSums(upper, upper + hour, upper + hour);
 }
 
@@ -35,12 +32,11 @@ export function hexagramByTime(moment: LocalDateTime, trace?: Trace): HexagramCa
  * The number rule: the first half of the digits makes the upper trigram, the rest the lower one, all together the
  * moving line. The number of the hour is added there when it counts.
  */
-export function hexagramByNumber(numberText: string, countedHour = 0, trace?: Trace): HexagramCast {
+export function hexagramByNumber(numberText: string, countedHour = 0): HexagramCast {
   const digits = [...readCastingNumber(numberText)].map(Number);
   const half = Math.floor(digits.length / 2);
   const lower = sum(digits.slice(half));
   const upper = half ? sum(digits.slice(0, half)) : lower;
-  trace?.(`上卦计算: ${upper}, 下卦计算: ${lower}, 动爻计算: ${upper} + ${lower} + ${countedHour}`);
   return castOfSums(upper, lower, upper + lower + countedHour);
 }
 

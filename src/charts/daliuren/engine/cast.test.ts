@@ -59,13 +59,13 @@ test.each([
 
 test('all 720 lessons', () => {
   const methods: Record<string, number> = {};
+  const firstDay = LocalDateTime.parse('2024-12-26 12:00'); // 甲子
   for (let day = 0; day < 60; day++) {
-    const divineTime = LocalDateTime.parse('2024-12-26 12:00').plusDays(day);
+    const divineTime = firstDay.plusDays(day);
     for (let hour = 1; hour <= 12; hour++) {
-      const chart = castDaliuren({ ...request('2024-12-26 12:00'), divineTime, activeTime: String(hour) }, (line) => {
-        const method = line.match(/时 (.*):/)![1];
-        methods[method] = (methods[method] ?? 0) + 1;
-      });
+      const { method } = findTransmissions(Ganzhi.named('甲子').step(day), hour % 12, '涉害深度法');
+      methods[method] = (methods[method] ?? 0) + 1;
+      const chart = castDaliuren({ ...request('2024-12-26 12:00'), divineTime, activeTime: String(hour) });
       const different = (key: 'dizhi' | 'guishen') => new Set(chart.tianDiPan.map((cell) => cell[key])).size;
       const voids = chart.tianDiPan.filter((cell) => cell.iskongwang).length;
       const count = computePalaceCount(chart);

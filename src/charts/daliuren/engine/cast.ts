@@ -3,7 +3,6 @@ import type { LocalDateTime } from '../../../calendar_core/core/local_date_time'
 import { LunarDate } from '../../../calendar_core/core/lunar';
 import { mod } from '../../../calendar_core/core/numbers';
 import { dayPillar } from '../../../calendar_core/core/pillars';
-import type { Trace } from '../../common/rules/trace';
 import type { DaliurenChart } from './chart_data';
 import { EARTH_PLATE, hiddenStem, hourBranch, layNobles, monthGeneral, monthGeneralName } from './plate';
 import { type DaliurenRequest, daliurenParams } from './request';
@@ -13,7 +12,7 @@ const FIRST_YEAR_OF_MAN = Ganzhi.named('丙寅');
 const FIRST_YEAR_OF_WOMAN = Ganzhi.named('壬申');
 
 /** The day changes at midnight here, whatever the hour says. */
-export function castDaliuren(request: DaliurenRequest, trace?: Trace): DaliurenChart {
+export function castDaliuren(request: DaliurenRequest): DaliurenChart {
   const params = daliurenParams(request);
   const { divineTime } = request;
   const day = dayPillar(divineTime.date);
@@ -22,8 +21,7 @@ export function castDaliuren(request: DaliurenRequest, trace?: Trace): DaliurenC
   const turn = mod(general.index - hour.index, 12);
   const nobles = layNobles(day.stem, hour, turn, request);
   const isVoid = (branch: EarthlyBranch) => day.xunKong.includes(branch);
-  const { method, branches } = findTransmissions(day, turn, request.harmMethod);
-  trace?.(`${day.name}日 ${general.name}将${hour.name}时 ${method}: ${branches.map((branch) => branch.name).join('')}`);
+  const { branches } = findTransmissions(day, turn, request.harmMethod);
   return {
     ...params,
     currentYueJiang: monthGeneralName(general),

@@ -8,7 +8,6 @@ import {
 } from '../../common/rules/hexagram_casting';
 import type { Lines } from '../../common/rules/hexagrams';
 import { needMoment, needWholeNumbers } from '../../common/rules/request_checks';
-import type { Trace } from '../../common/rules/trace';
 import type { LiuyaoChartData } from './chart_data';
 import { generateLiuYaoData } from './generate';
 
@@ -28,11 +27,10 @@ export type LiuyaoRequest = {
 /** Six and the number of coins that show their obverse: old yin, young yang, young yin, old yang. The old ones move. */
 export type CoinThrow = 6 | 7 | 8 | 9;
 
-export function castLiuyao(request: LiuyaoRequest, trace?: Trace): LiuyaoChartData {
+export function castLiuyao(request: LiuyaoRequest): LiuyaoChartData {
   const dateTime = needMoment(request.dateTime, 'dateTime');
-  const { lines, dongYao } = linesOf(request, trace);
+  const { lines, dongYao } = linesOf(request);
   const chart = generateLiuYaoData(lines, dongYao, dateTime);
-  trace?.(`主卦: ${chart.zhuGua.Name}, 变卦: ${chart.bianGua?.Name ?? '无'}, 动爻: ${dongYao}`);
   return {
     ...chart,
     guestInfo: request.guestInfo || null,
@@ -42,7 +40,7 @@ export function castLiuyao(request: LiuyaoRequest, trace?: Trace): LiuyaoChartDa
   };
 }
 
-function linesOf(request: LiuyaoRequest, trace?: Trace): { lines: Lines; dongYao: readonly number[] } {
+function linesOf(request: LiuyaoRequest): { lines: Lines; dongYao: readonly number[] } {
   switch (request.method) {
     case '指定':
       return { lines: request.lines, dongYao: needWholeNumbers(request.dongYao, 1, 6, 'dongYao') };
@@ -50,9 +48,9 @@ function linesOf(request: LiuyaoRequest, trace?: Trace): { lines: Lines; dongYao
       if (needWholeNumbers(request.throws, 6, 9, 'throws').length < 6) throw new CastingRefusal('摇卦未完成', 'info');
       return linesOfThrows(request.throws);
     case '时间':
-      return withOneMoving(hexagramByTime(request.dateTime, trace));
+      return withOneMoving(hexagramByTime(request.dateTime));
     case '数字':
-      return withOneMoving(hexagramByNumber(request.numberText, shichenNumberOfHour(request.dateTime.hour), trace));
+      return withOneMoving(hexagramByNumber(request.numberText, shichenNumberOfHour(request.dateTime.hour)));
     default:
       throw new RangeError(`unknown method: ${(request as LiuyaoRequest).method}`);
   }

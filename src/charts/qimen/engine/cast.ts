@@ -2,7 +2,6 @@ import type { Ganzhi } from '../../../calendar_core/core/cycle';
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { FourPillars } from '../../../calendar_core/core/pillars';
 import { horseBranch } from '../../common/rules/horse_branch';
-import type { Trace } from '../../common/rules/trace';
 import type { QimenChart, QimenExtraInfo, QimenPalace } from './chart_data';
 import { determineJu } from './ju';
 import { isDoorPressed, lifeStages, pillarOfMarks, punishedStems, stemsInTomb } from './marks';
@@ -10,7 +9,7 @@ import { type QimenOptions, type QimenRequest, qimenParams, SCHOOLS } from './op
 import { BRANCHES_OF_PALACES, DOORS, READING_ORDER, STARS } from './palaces';
 import { type Board, layBoard } from './plates';
 
-export function castQimen(request: QimenRequest, trace?: Trace): QimenChart {
+export function castQimen(request: QimenRequest): QimenChart {
   const params = qimenParams(request);
   const { divineTime, school } = request;
   const ju = determineJu(divineTime, request);
@@ -19,7 +18,6 @@ export function castQimen(request: QimenRequest, trace?: Trace): QimenChart {
   const marking = pillarOfMarks(divineTime, school);
   const gridData = readPalaces(board, marking);
   const onDuty = { zhiFu: STARS[board.home], zhiShi: DOORS[board.home] };
-  trace?.(`${ju.yinYangDun}${ju.juShu}局 ${time.name} ${onDuty.zhiFu}${onDuty.zhiShi}`);
   return {
     ...params,
     guestInfo: request.guestInfo ?? null,

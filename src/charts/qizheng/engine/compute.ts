@@ -1,5 +1,4 @@
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
-import type { Trace } from '../../common/rules/trace';
 import { type QizhengChartMap, toChartMap } from './chart_map';
 import { computeChartSystem, epochShift, placeDegrees } from './chart_system';
 import { computeDignities } from './dignities';
@@ -13,7 +12,6 @@ import { evaluatePatterns } from './patterns';
 import { type ChartBodyPlacement, placeBodies } from './placement';
 import { type QizhengChartRequest, soundRequest } from './request';
 import { skyAt } from './sky';
-import { fixed4, PALACES } from './tables';
 import { computeTopStars } from './top_stars';
 
 export interface QizhengChartResult {
@@ -27,11 +25,9 @@ export interface QizhengChartResult {
 }
 
 /** The 七政四余 chart of a request; the same request always gives the same chart. */
-export function computeQizhengChart(request: QizhengChartRequest, trace?: Trace): QizhengChartResult {
+export function computeQizhengChart(request: QizhengChartRequest): QizhengChartResult {
   const model = chartModel(soundRequest(request));
   const map = toChartMap(model);
-  const { xian, ding } = map;
-  trace?.(`限宫 ${PALACES[xian.dingg]} ${fixed4(xian.dingd)} 顶星 ${ding.dx.join('')} 流年 ${ding.ldx.join('')}`);
   return { usedMoment: model.birth.pillarTime, usedSecondMoment: model.second.pillarTime, map, model };
 }
 

@@ -3,7 +3,6 @@ import type { LocalDateTime } from '../../../calendar_core/core/local_date_time'
 import { LunarDate } from '../../../calendar_core/core/lunar';
 import { shichenNumberOfHour } from '../../common/rules/hexagram_casting';
 import { needMoment, needWholeNumbers } from '../../common/rules/request_checks';
-import type { Trace } from '../../common/rules/trace';
 import { computeDaojiaResult } from './daojia';
 import { computeJiangshiResult } from './jiangshi';
 
@@ -19,15 +18,13 @@ type NumberCast = { method: 'number'; originalNumbers: readonly number[] };
 export type DaojiaRequest = Occasion & ({ method: 'time'; timeType: '月日时' | '时刻分' } | NumberCast);
 export type JiangshiRequest = Occasion & ({ method: 'time'; timeType: '日时' | '时刻' } | NumberCast);
 
-export function castDaojiaXiaoliuren(request: DaojiaRequest, trace?: Trace) {
+export function castDaojiaXiaoliuren(request: DaojiaRequest) {
   const numbers = daojiaNumbers(request);
-  trace?.(`道家小六壬: ${numbers}`);
   return computeDaojiaResult(numbers, daojiaDetails(request));
 }
 
-export function castJiangshiXiaoliuren(request: JiangshiRequest, trace?: Trace) {
+export function castJiangshiXiaoliuren(request: JiangshiRequest) {
   const [first, hour] = jiangshiNumbers(request);
-  trace?.(`江氏小六壬: ${first},${hour}`);
   return computeJiangshiResult(first, hour, jiangshiDetails(request));
 }
 

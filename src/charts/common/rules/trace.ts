@@ -1,2 +1,0 @@
-/** Receives the lines that explain a computation. */
-export type Trace = (line: string) => void;
