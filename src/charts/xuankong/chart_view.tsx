@@ -9,6 +9,7 @@ import { ChartPanes } from '../common/chart_panes';
 import type { DisplaySettings } from '../common/display_settings';
 import { openChartTimePicker } from '../common/form_rows';
 import { DateHeaderBlock, OwnerMethodMatterBlock } from '../common/header_blocks';
+import { PALACE_NAMES } from '../common/rules/palaces';
 import type { XuankongChartState } from './chart_state';
 import { starNumeral } from './chart_state';
 import styles from './chart_view.module.css';
@@ -96,7 +97,7 @@ const Meaning = observer(function Meaning(props: { state: XuankongChartState; se
   const colourOf = (key: string, star: string) =>
     settings.isOn(`xuankong_colorful_${key}`) ? starColour(star) : undefined;
   return (
-    <Card title="飞星象义">
+    <Card title={`飞星象义 · ${PALACE_NAMES[state.selectedPalace]}`}>
       <div className={styles.meaning} aria-live="polite">
         <h3>
           双星组合：
