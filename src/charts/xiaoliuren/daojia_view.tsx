@@ -83,7 +83,7 @@ const ThreePalaces = observer(function ThreePalaces({ state, settings, onPress }
     <PalaceBoard name="三宫">
       {['天宫', '地宫', '人宫'].map((place, i) => (
         <p key={place} className={styles.place}>
-          {place} {state.counted[i] !== undefined && <small>{units[i] + state.counted[i]}</small>}
+          {place} {state.counted[i] !== undefined && <small>{countedText(units[i], state.counted[i])}</small>}
         </p>
       ))}
       {state.palaces.map((palace, i) => {
@@ -115,6 +115,9 @@ const ThreePalaces = observer(function ThreePalaces({ state, settings, onPress }
 
 /** What the three numbers are that were counted. */
 const unitsOf = ({ chart }: DaojiaChartState) => (chart.method === 'number' ? ['数', '数', '数'] : chart.timeType);
+
+/** A leap month is counted backwards. */
+const countedText = (unit: string, count: number) => (count < 0 ? `闰${unit}${-count}` : unit + count);
 
 /** On a phone each panel opens above the chart. */
 const PanelButtons = ({ state }: { state: DaojiaChartState }) => (
