@@ -4,18 +4,17 @@ import type { DaliurenState } from './chart_view';
 import type { DaliurenChart, DaliurenPlateCell, DaliurenTransmission } from './engine/chart_data';
 import { EARTH_PLATE } from './engine/plate';
 import { computePalaceCount, imperialReference, lessonDay } from './engine/reference';
+import { daliurenMethodTexts } from './engine/request';
 
 export function daliurenPrompt({ request, chart }: DaliurenState) {
   const lessons = chart.siKeData.toReversed(); // the board begins with the fourth
-  const { changeMethod, nobleMethod, nobleType, harmMethod, activeTime } = request;
-  const settings = [changeMethod, nobleMethod, nobleType, harmMethod, activeTime && `活时(${activeTime})`];
   return promptText(INSTRUCTIONS, [
     fact('起卦时间', promptTime(request.divineTime)),
     fact('卦主', request.characterName),
     fact('占问', request.question),
     ...pillarFacts(request.divineTime),
     fact('月将', chart.currentYueJiangDiZhi),
-    fact('设置', settings.filter(Boolean).join(' + ')),
+    fact('设置', daliurenMethodTexts(request).join(' + ')),
     fact('课名', lessonName(chart)),
     '- 三传：',
     ...chart.sanChuanData.map(transmissionLine),
@@ -32,7 +31,7 @@ const lessonName = (chart: DaliurenChart) =>
   `${lessonDay(chart).name}日 第${chineseNumeral(computePalaceCount(chart))}局 干上${imperialReference(chart).overStem}`;
 
 function transmissionLine({ liuqin, tiangan, dizhi, guishen, istakong, iskongwang }: DaliurenTransmission) {
-  const marks = [istakong && '塔空', iskongwang && '空亡'].filter(Boolean).join('、');
+  const marks = [istakong && '踏空', iskongwang && '空亡'].filter(Boolean).join('、');
   return `  - ${liuqin}${tiangan && ` ${tiangan}`}${dizhi} ${guishen}${marks && `（${marks}）`}`;
 }
 
@@ -45,7 +44,7 @@ const INSTRUCTIONS = `你是一位精通「大六壬」的国学术数顾问。�
 
 请你围绕以下信息进行分析与判断：
 1) 关键信息：起卦时间、卦主与占问、换将/贵神/涉害/活时等设置；
-2) 三传四课：依序列出，并说明空亡/塔空等标志的影响；
+2) 三传四课：依序列出，并说明空亡/踏空等标志的影响；
 3) 天地盘与贵神：十二宫的天干、地支、贵神落位与空亡；
 4) 神煞与时令：如提供神煞、节气、旬空等，结合课局说明势位与助阻；
 5) 体用与取用：说明取用原则、用神定位、相生相克与旺衰；

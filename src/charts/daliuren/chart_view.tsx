@@ -10,7 +10,7 @@ import { ShenshaLine } from '../common/shensha_line';
 import styles from './chart_view.module.css';
 import type { DaliurenChart } from './engine/chart_data';
 import { computePalaceCount, imperialReference, lessonDay } from './engine/reference';
-import type { DaliurenRequest } from './engine/request';
+import { type DaliurenRequest, daliurenMethodTexts } from './engine/request';
 import { LessonsTable, TransmissionsTable } from './lesson_tables';
 import { PlateBoard } from './plate_board';
 import { SAN_GONG, YEARS_FIRST } from './settings';
@@ -34,7 +34,7 @@ export const DaliurenChartView = observer(function DaliurenChartView(props: Char
           <DateHeaderBlock time={request.divineTime} />
           <OwnerMethodMatterBlock
             owner={request.characterName}
-            method={methodText(request)}
+            method={daliurenMethodTexts(request).join(' + ')}
             matter={request.question}
           />
           {yearsFirst && years}
@@ -62,9 +62,6 @@ export const DaliurenChartView = observer(function DaliurenChartView(props: Char
     />
   );
 });
-
-const methodText = ({ changeMethod, nobleMethod, nobleType, harmMethod, activeTime }: DaliurenRequest) =>
-  [changeMethod, nobleMethod, nobleType, harmMethod, ...(activeTime ? [`活时(${activeTime})`] : [])].join(' + ');
 
 /** 年命: what the person's year and gender give, the month general and the day's shensha. */
 function YearsOfPerson({ state: { request, chart }, short }: { state: DaliurenState; short: boolean }) {

@@ -1,10 +1,11 @@
 import type { RecordSummary } from '../records/record_params';
+import { daliurenMethodTexts, initialDaliurenOptions } from './engine/request';
 
 export const daliurenSummary: RecordSummary = (params) => {
-  const activeTime = params.text('activeTime');
+  const options = Object.keys(initialDaliurenOptions).map((key) => [key, params.text(key)]);
   return [
     params.year('selectedYear'),
-    ...['selectedGender', 'changeMethod', 'nobleMethod', 'nobleType', 'harmMethod'].map((key) => params.text(key)),
-    activeTime && `活时(${activeTime})`,
+    params.text('selectedGender'),
+    ...daliurenMethodTexts(Object.fromEntries(options)),
   ];
 };

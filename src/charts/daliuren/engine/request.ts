@@ -42,6 +42,13 @@ export const initialDaliurenOptions: DaliurenOptions = {
   activeTime: '',
 };
 
+/** How a chart is cast, as its header and its card say it; an old record may leave out some. */
+export function daliurenMethodTexts(options: { readonly [Key in keyof DaliurenOptions]?: string }): string[] {
+  const { changeMethod, nobleMethod, nobleType, harmMethod, activeTime } = options;
+  const texts = [changeMethod, nobleMethod, nobleType, harmMethod, activeTime && `活时(${activeTime})`];
+  return texts.flatMap((text) => text || []);
+}
+
 const LAST_YEAR = 9999;
 /** Input pages once offered the third verse with a slip. */
 const MISPRINTED_VERSE = '甲羊午戊牛（壬兔癸蛇）';
