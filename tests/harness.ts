@@ -71,9 +71,17 @@ function openBrowser(): Promise<Browser> {
   return chromium.launch({ executablePath: findChromium(), args: quiet });
 }
 
-/** A new window: nothing stored, nobody signed in, the privacy terms not agreed to. A phone's window is touched. */
+/**
+ * A new window: nothing stored, nobody signed in, the privacy terms not agreed to. A phone's window is
+ * touched, and pages move in it; in others motion is unwanted, so that both are tried.
+ */
 export async function openWindow(size = DESKTOP): Promise<Page> {
-  const context = await browser.newContext({ viewport: size, hasTouch: size === PHONE, locale: 'zh-CN' });
+  const context = await browser.newContext({
+    viewport: size,
+    hasTouch: size === PHONE,
+    locale: 'zh-CN',
+    reducedMotion: size === PHONE ? 'no-preference' : 'reduce',
+  });
   await context.addInitScript(fadeMessagesSlowly);
   const page = await context.newPage();
   await page.goto(application.url);
