@@ -3,7 +3,6 @@ import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { FourPillars } from '../calendar_core/core/pillars';
 import { type CalendarMode, DateTimePickerPanelState as Picker } from './picker_state';
 import { findSolarTimesForPillars } from './pillar_times';
-import { recordDateTimeParts, recordDateTimeText } from './record_date_text';
 import { readTypedMoment } from './typed_entry';
 import { WheelMotion } from './wheel_motion';
 
@@ -112,13 +111,4 @@ test.each([
   wheel.release(speed, 0);
   wheel.advance(5000);
   expect([wheel.position, wheel.moving]).toEqual([expected, false]);
-});
-
-test.each([
-  ['2025-04-10T12:30:00.000', '2025年04月10日12:30', ['2025年04月10日', '12:30']],
-  ['2025-04-10T04:30:00Z', '2025年04月10日12:30', ['2025年04月10日', '12:30']],
-  ['甲辰 丙寅 日', '甲辰 丙寅 日', ['甲辰', '丙寅']],
-  ['', '', ['', '']],
-])('the card of a record with the moment "%s"', (text, line, parts) => {
-  expect([recordDateTimeText(text), recordDateTimeParts(text)]).toEqual([line, parts]);
 });

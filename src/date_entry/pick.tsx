@@ -31,7 +31,7 @@ export function showDateTimePickerDialog(initial: LocalDateTime, mode?: Calendar
 }
 
 /** The panel made for desktop windows. */
-export function showDateTimePickerDialogAlt(initial: LocalDateTime, mode?: CalendarMode) {
+function showDateTimePickerDialogAlt(initial: LocalDateTime, mode?: CalendarMode) {
   const panel = <DateTimePickerPanel initial={initial} mode={mode} size="standard" />;
   return openDialog<LocalDateTime>(panel, { label: LABEL });
 }

@@ -3,7 +3,7 @@ import { Icon } from '../app/ui/icon';
 import styles from './wheel.module.css';
 import { WheelView } from './wheel_view';
 
-export interface WheelColumnProps {
+interface WheelColumnProps {
   /** Stands above the wheel and names it for screen readers. */
   label: string;
   /** Leaves the label to screen readers. */

@@ -3,7 +3,7 @@ import { Lifetime } from '../app/ui/lifetime';
 import { mod } from '../calendar_core/core/numbers';
 import { WheelMotion } from './wheel_motion';
 
-export interface WheelOptions {
+interface WheelOptions {
   count: number;
   text: (row: number) => string;
   spoken?: (row: number) => string;

@@ -140,7 +140,7 @@ const WideLibrary = observer(function WideLibrary({ state, more }: LibraryProps)
 });
 
 const People = observer(function People({ state, more }: LibraryProps) {
-  if (!state.shown.length) return <EmptyState icon="people" title="暂无人物数据" />;
+  if (!state.shown.length) return <EmptyState icon="people" title="暂无人物数据" text={adviceFor(state)} />;
   const open = ({ id }: BirthRecord) => openPage(<PersonInfoPage id={id} more={more} />, { title: '人物信息' });
   return (
     <VirtualList
@@ -155,3 +155,8 @@ const People = observer(function People({ state, more }: LibraryProps) {
     </VirtualList>
   );
 });
+
+function adviceFor({ people, search }: PersonListState): string {
+  if (!people.length) return '添加后，排盘时可以直接选用';
+  return search ? '换个关键词试试' : '此分组还没有人物';
+}

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { Icon } from '../../app/ui/icon';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { LunarDate } from '../../calendar_core/core/lunar';
 import { FourPillars, type PillarRule } from '../../calendar_core/core/pillars';
@@ -43,6 +44,9 @@ export function DateHeaderBlock({ time, rule }: DateHeaderBlockProps) {
   );
 }
 
+/** So many characters find room in two lines of a phone. */
+const SHORT = 36;
+
 interface OwnerMethodMatterBlockProps {
   owner?: string;
   method: ReactNode;
@@ -63,8 +67,18 @@ export function OwnerMethodMatterBlock({ owner, method, matter }: OwnerMethodMat
       </div>
       <div>
         <dt>事项</dt>
-        <dd>{matter || '未设置分析事项'}</dd>
+        <dd>{matter && matter.length > SHORT ? <LongText text={matter} /> : matter || '未设置分析事项'}</dd>
       </div>
     </dl>
   );
 }
+
+/** Shows its beginning, so that the board stays in sight; a tap shows all of it. */
+const LongText = ({ text }: { text: string }) => (
+  <details className={styles.long}>
+    <summary>
+      <span>{text}</span>
+      <Icon name="down" size={16} />
+    </summary>
+  </details>
+);

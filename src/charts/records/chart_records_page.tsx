@@ -6,11 +6,10 @@ import { pickOption } from '../../app/ui/dialogs';
 import { SearchField } from '../../app/ui/field';
 import { Page } from '../../app/ui/page';
 import { PanelLayout } from '../../app/ui/panel_layout';
-import { EmptyState } from '../../app/ui/status';
 import { isWide, useLayout } from '../../app/ui/use_layout';
 import { VirtualList } from '../../app/ui/virtual_list';
 import { runExport, runImport } from './chart_record_transfer';
-import { SavedRecordCard } from './record_cards';
+import { NoRecords, SavedRecordCard } from './record_cards';
 import { FilterChoices, openRecordFilter } from './record_filter';
 import { RecordListState } from './record_list_state';
 
@@ -82,7 +81,7 @@ const WideRecords = observer(function WideRecords({ state }: { state: RecordList
 });
 
 const Records = observer(function Records({ state }: { state: RecordListState }) {
-  if (!state.shown.length) return <EmptyState icon="book" title="这里啥也没有啊" />;
+  if (!state.shown.length) return <NoRecords state={state} />;
   return (
     <VirtualList
       items={state.shown}

@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 import { IconButton } from '../../app/ui/button';
 import { confirmDialog } from '../../app/ui/dialogs';
 import { Icon } from '../../app/ui/icon';
+import { EmptyState } from '../../app/ui/status';
 import { ToastService } from '../../app/ui/toast';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { MethodEmblem } from '../method_emblem';
@@ -10,6 +11,7 @@ import { methodNamed } from '../methods';
 import { openChartFromRecordCard, openChartRecord } from '../open_method';
 import { type ChartRecord, chartRecords } from './chart_records';
 import styles from './record_cards.module.css';
+import type { RecordListState } from './record_list_state';
 import { recordSummary, recordTitle } from './record_summary';
 import type { ShuShuType } from './shu_shu_type';
 
@@ -33,6 +35,12 @@ export function PickableRecordCard(props: { record: ChartRecord; chosen: boolean
 
 /** A saved chart that is only shown. */
 export const ShownRecordCard = ({ record }: { record: ChartRecord }) => <RecordCard {...faceOf(record)} />;
+
+/** Stands in place of the cards when there are none, and says what helps. */
+export const NoRecords = observer(function NoRecords({ state }: { state: RecordListState }) {
+  const advice = state.records.length ? '换个关键词或筛选条件试试' : '在工具中排盘并保存，就会出现在这里';
+  return <EmptyState icon="book" title="这里啥也没有啊" text={advice} />;
+});
 
 /** What a post or note keeps of a chart, so that it can be shown where the chart isn't stored. */
 export interface EmbeddedRecord {

@@ -5,10 +5,9 @@ import { openPage } from '../../app/shell/open';
 import { Button, IconButton } from '../../app/ui/button';
 import { SearchField } from '../../app/ui/field';
 import { Page } from '../../app/ui/page';
-import { EmptyState } from '../../app/ui/status';
 import { VirtualList } from '../../app/ui/virtual_list';
 import type { ChartRecord } from './chart_records';
-import { PickableRecordCard } from './record_cards';
+import { NoRecords, PickableRecordCard } from './record_cards';
 import { openRecordFilter } from './record_filter';
 import { RecordListState } from './record_list_state';
 
@@ -43,7 +42,7 @@ const RecordPickerPage = observer(function RecordPickerPage() {
           )}
         </VirtualList>
       ) : (
-        <EmptyState icon="book" title="这里啥也没有啊" />
+        <NoRecords state={state} />
       )}
     </Page>
   );
