@@ -49,7 +49,7 @@ test.each(FORMS)('a chart is cast, read, annotated, saved, opened again and dele
   await goBack(page);
   await openSection(page, '我的');
   await page.getByText('学习记录').click();
-  await page.getByText('李明', { exact: true }).click();
+  await page.getByText('李明', { exact: true }).dblclick();
   expect(await natalPillars(page)).toEqual(pillars);
   await page.getByRole('tab', { name: '笔记' }).click();
   await expect.poll(() => noteOn(page).textContent()).toBe('日主偏弱，喜用印比');

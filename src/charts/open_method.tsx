@@ -28,8 +28,12 @@ function InputPage({ load }: { load: () => Promise<ChartMethod> }) {
   return <Page>{failed ? <LoadFailure text="请检查网络后重试" onRetry={start} /> : <Loading />}</Page>;
 }
 
-/** Opens a saved chart as it was, bound to its record. Says why when it can't be opened. */
+let opening = false;
+
+/** Opens a saved chart as it was, bound to its record. Says why when it can't be opened. A double click opens it once. */
 export async function openChartRecord(record: ChartRecord, { readOnly = false } = {}): Promise<boolean> {
+  if (opening) return false;
+  opening = true;
   const entry = methodOf(record.shuShuType);
   try {
     const method = await entry.load();
@@ -43,6 +47,8 @@ export async function openChartRecord(record: ChartRecord, { readOnly = false } 
     log.warn('打开卦象失败', error);
     ToastService.error(`打开卦象失败：${error instanceof CastingRefusal ? error.message : '无法恢复数据'}`);
     return false;
+  } finally {
+    opening = false;
   }
 }
 
