@@ -47,7 +47,7 @@ export const Centre = observer(function Centre({ board }: CentreProps) {
         <Person board={board} />
         <TimeLine label="北京时间" short="北京" time={time} masked={masked} />
         {solarTime && <TimeLine label="真太阳时" short="真太阳" time={solarTime} masked={masked} />}
-        <p>
+        <p className={styles.lunar}>
           <Label long="农历时间" short="农历" />
           {masked ? '***' : lunarClockText(solarTime ?? time)}
         </p>
@@ -103,9 +103,9 @@ const Person = observer(function Person({ board: { owner, masked, chart } }: Cen
   const polarity = chart.birthYear % 2 ? '阴' : '阳';
   return (
     <>
-      <p>
-        {masked ? `姓名：***  性别：${owner.gender}` : `姓名：${owner.name}  ${polarity}${owner.gender}`}
-        {`  ${fiveElements}`}
+      <p className={styles.person}>
+        <span>姓名：{masked ? '***' : owner.name}</span>
+        <span>{`  ${masked ? '性别：' : polarity}${owner.gender}  ${fiveElements}`}</span>
       </p>
       <p>{`命主：${translateKey(chart.soul)}  身主：${translateKey(chart.body)}`}</p>
     </>
