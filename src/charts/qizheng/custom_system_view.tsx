@@ -22,12 +22,23 @@ const MANSION_SOURCES = ['今宿', '古宿（黄）', '开禧宿黄', '授时宿
 const PALACE_SOURCES = ['今制等宫', '古制等宫', '黄道不等宫', '等宫+岁差校正'];
 const POSITIONINGS = ['天文计算', '岁差校正', '春分日躔戌零', '果老口诀校正', '自定义'];
 
+const NOTES = [
+  '固定命宫不生效于上升立命',
+  '本命星移生效于所有盘制，其他只生效于自定义盘制',
+  '春分日躔选择回归时每年春分回到定位点，选择恒星制会补上岁差。',
+];
+
 /** 自定义盘, and what of it acts in other chart systems too. */
 export function CustomSystemEditor({ settings }: EditorProps) {
   const isChosen = settings.chartSystem === CUSTOM_SYSTEM;
   if (!isChosen && !settings.starOffsets.some(Boolean)) return null;
   return (
     <div className={styles.editor}>
+      <ul className={styles.notes}>
+        {NOTES.map((note) => (
+          <li key={note}>{note}</li>
+        ))}
+      </ul>
       <OffsetFields settings={settings} />
       {isChosen && <SystemParts settings={settings} />}
     </div>

@@ -4,7 +4,6 @@ import { Card } from '../../app/ui/card';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { pickDateTimeByCalendarSettings } from '../../date_entry/pick';
 import type { DialUnit, QizhengChartState } from './chart_state';
-import { THEME } from './engine/settings';
 import styles from './period_controls.module.css';
 
 type Dial = readonly [label: string, unit: DialUnit, steps: number];
@@ -62,12 +61,12 @@ export const PeriodControls = observer(function PeriodControls({ state }: { stat
 });
 
 const MomentSwitch = observer(function MomentSwitch({ state }: { state: QizhengChartState }) {
-  const { birthMoment, secondMoment, flow, hasFlow, settings, showNatal, showFlow } = state;
-  if (settings.theme === THEME.dateSelection) return <time className={styles.moment}>{birthMoment.minuteText}</time>;
+  const { birthMoment, secondMoment, flow, hasFlow, showNatal, showFlow } = state;
+  if (!hasFlow) return <time className={styles.moment}>{birthMoment.minuteText}</time>;
   return (
     <div className={styles.sides}>
       <Side label="本命" time={birthMoment} chosen={!flow} onClick={showNatal} />
-      {hasFlow && <Side label="流年" time={flow ? secondMoment : undefined} chosen={flow} onClick={showFlow} />}
+      <Side label="流年" time={flow ? secondMoment : undefined} chosen={flow} onClick={showFlow} />
     </div>
   );
 });
