@@ -144,5 +144,6 @@ export function suggestionIn(reply: unknown): string {
   const text = choices?.[0]?.message?.content;
   if (typeof text !== 'string') throw new Error('no suggestion in the reply');
   const words = text.trim().replace(/[\n"“”「」*#`]/g, '');
-  return words.slice(0, LONGEST_WORD) || USUAL_WORD;
+  if (words.length <= LONGEST_WORD) return words || USUAL_WORD;
+  return words.slice(0, LONGEST_WORD).replace(/[，。；：！？][^，。；：！？]*$/, ''); // no half clause at the end
 }
