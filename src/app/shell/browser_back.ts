@@ -12,7 +12,9 @@ const wayOut = observable({ open: false });
  * take here; after every change, ours or the browser's, the two are brought to the same length.
  */
 export function followBrowserBack() {
-  let length = Number(history.state?.step ?? 0); // a reload keeps the entries
+  // A reload keeps the entries, but the browser may have dropped one; past the first lies the page before ours.
+  let length = Math.min(Number(history.state?.step ?? 0), window.navigation?.currentEntry?.index ?? Infinity);
+  history.replaceState({ step: length }, '');
   let moving = false; // on a way through the history that we asked for ourselves
 
   const match = () => {
