@@ -1,5 +1,4 @@
 import { makeAutoObservable, reaction } from 'mobx';
-import { log } from '../log';
 import { preferences } from './preferences';
 
 export type ThemeMode = 'system' | 'light' | 'dark';
@@ -29,7 +28,7 @@ export class ThemeStore {
   }
 
   setThemeMode(mode: ThemeMode) {
-    preferences.set(KEY, mode).catch((error) => log.warn('保存主题设置失败', error));
+    void preferences.hold(KEY, mode);
   }
 
   /** Follows the system's setting and dresses the document. */
