@@ -1,4 +1,4 @@
-import { type Handler, Hono } from 'hono';
+import { type Context, type Handler, Hono } from 'hono';
 import { avatarFiles } from './backend/avatars';
 import { backend, backendParts } from './backend/backend';
 import { carouselFiles } from './backend/carousel';
@@ -6,7 +6,7 @@ import { productPage } from './backend/shop';
 import { consultant } from './consultant';
 import { contentFiles } from './content/content';
 import type { Database } from './database';
-import { forwardBelow, forwardFiles, forwardTo } from './forward';
+import { forwarding } from './forward';
 import type { Settings } from './settings';
 import { staticFiles } from './static_files';
 
@@ -23,11 +23,12 @@ export function createApplication(surroundings: Surroundings) {
   const application = new Hono();
   const parts = backendParts(surroundings);
   const ownBackend = backend(parts);
+  const forward = forwarding(settings.behindProxy ?? false);
 
   if (hosts.api) {
-    application.all('/api/*', forwardTo(hosts.api));
-    application.all('/security/*', forwardTo(hosts.api));
-    application.put('/upload/*', forwardBelow(hosts.api)); // where large files of posts go
+    application.all('/api/*', forward.to(hosts.api));
+    application.all('/security/*', forward.to(hosts.api));
+    application.put('/upload/*', forward.below(hosts.api)); // where large files of posts go
   } else {
     application.route('/api', ownBackend);
     application.route('/files', avatarFiles(parts.database));
@@ -36,16 +37,20 @@ export function createApplication(surroundings: Surroundings) {
     application.route('/', productPage());
   }
   const communityHost = hosts.community ?? hosts.api;
-  if (communityHost) application.all('/community/*', forwardBelow(communityHost));
+  if (communityHost) application.all('/community/*', forward.below(communityHost));
   else application.route('/community/api', ownBackend);
 
-  application.all('/notify/*', hosts.notification ? forwardBelow(hosts.notification) : notSetUp);
-  application.all('/files/*', hosts.asset ? forwardFiles(hosts.asset) : notSetUp);
-  application.all('/feedback/*', hosts.feedback ? forwardBelow(hosts.feedback) : notSetUp);
-  application.all('/update/*', hosts.update ? forwardBelow(hosts.update) : noNews);
+  application.all('/notify/*', hosts.notification ? forward.below(hosts.notification) : notSetUp);
+  application.all('/files/*', hosts.asset ? forward.files(hosts.asset) : notSetUp);
+  application.all('/feedback/*', hosts.feedback ? forward.below(hosts.feedback) : notSetUp);
+  application.all('/update/*', hosts.update ? forward.below(hosts.update) : noNews);
 
-  const profileOf = async (authorization: string) =>
-    application.request('/api/user/profile', { headers: { Authorization: authorization } });
+  const profileOf = async (c: Context) =>
+    application.request(
+      '/api/user/profile',
+      { headers: { Authorization: c.req.header('Authorization') ?? '' } },
+      c.env,
+    );
   application.route('/ai', consultant(settings.chat, profileOf));
 
   application.route('/', staticFiles(settings));

@@ -13,7 +13,7 @@ const HOUR = 3_600_000;
 const PASSED_ON = ['messages', 'stream', 'temperature', 'max_tokens'];
 
 /** Answers a request for the profile of whoever asks, from our own back end or a forwarded one. */
-type AskForProfile = (authorization: string) => Promise<Response>;
+type AskForProfile = (c: Context) => Promise<Response>;
 
 /**
  * The way to the chat-completion service, for signed-in users. It speaks the service's own protocol, so that any client
@@ -25,7 +25,7 @@ export function consultant(service: ChatService | undefined, askForProfile: AskF
   const routes = new Hono();
   routes.get('/', (c) => c.json({ ready: service !== undefined }));
   routes.post('/chat/completions', bodyLimit({ maxSize: LONGEST_BODY, onError: tooLong }), async (c) => {
-    const profile = await askForProfile(c.req.header('Authorization') ?? '');
+    const profile = await askForProfile(c);
     const { code, msg = '', data } = (await profile.json()) as ProfileReply;
     if (!SUCCESS.includes(code)) throw new Refusal(code, msg);
     if (!service) throw new Refusal(503, 'AI 顾问尚未设置：请在服务器上设置 CHAT_HOST 和 CHAT_KEY');

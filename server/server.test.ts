@@ -47,23 +47,26 @@ test('forwards to the configured hosts, and says so when one is away', async () 
   const host = createServer(async (request, reply) => {
     const { method, url, headers } = request;
     if (url === '/moved') return void reply.writeHead(302, { Location: 'http://localhost:1/inner' }).end();
-    reply.end(JSON.stringify({ method, url, token: headers.authorization, body: await textOf(request) }));
+    const client = headers['x-forwarded-for'];
+    reply.end(JSON.stringify({ method, url, client, token: headers.authorization, body: await textOf(request) }));
   }).listen(0);
   const hostUrl = `http://localhost:${(host.address() as AddressInfo).port}`;
   const forwarding = await start({ API_HOST: hostUrl, ASSET_HOST: hostUrl });
-  const headers = { Authorization: 'Bearer x' };
+  const headers = { Authorization: 'Bearer x', 'X-Forwarded-For': '203.0.113.9' };
+  const client = expect.stringMatching(/^(127\.0\.0\.1|::1)$/); // not what the request says of itself
 
   const reply = await fetch(`${forwarding.url}/api/user/login?a=1`, { method: 'POST', headers, body: '{"b":2}' });
   expect(await reply.json()).toEqual({
     method: 'POST',
     url: '/api/user/login?a=1',
+    client,
     token: 'Bearer x',
     body: '{"b":2}',
   });
   const upload = await fetch(`${forwarding.url}/upload/files/a?key=1`, { method: 'PUT', body: 'c' });
-  expect(await upload.json()).toEqual({ method: 'PUT', url: '/files/a?key=1', body: 'c' });
+  expect(await upload.json()).toEqual({ method: 'PUT', url: '/files/a?key=1', client, body: 'c' });
   const file = await fetch(`${forwarding.url}/fi%6Ces/user/a.png`, { headers });
-  expect(await file.json()).toEqual({ method: 'GET', url: '/user/a.png', body: '' });
+  expect(await file.json()).toEqual({ method: 'GET', url: '/user/a.png', client, body: '' });
   expect(file.headers.get('content-security-policy')).toBe('sandbox');
   expect((await fetch(`${forwarding.url}/files/moved`, { redirect: 'manual' })).status).toBe(302);
 

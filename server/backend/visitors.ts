@@ -30,10 +30,15 @@ export class Visitors {
 
   /** The address that limits are counted by. Who has an IPv6 network can take any address in it, so it counts as one. */
   clientOf(c: Context): string {
-    const forwarded = this.behindProxy ? c.req.header('X-Forwarded-For')?.split(',').at(-1)?.trim() : undefined;
-    const address = (forwarded || getConnInfo(c).remote.address || '').replace(/^::ffff:/, '');
+    const address = addressOf(c, this.behindProxy);
     return address.includes(':') ? networkOf(address) : address;
   }
+}
+
+/** Where a request comes from: as the server in front says, which adds it at the end, or as the connection does. */
+export function addressOf(c: Context, behindProxy: boolean): string {
+  const forwarded = behindProxy ? c.req.header('X-Forwarded-For')?.split(',').at(-1)?.trim() : undefined;
+  return (forwarded || getConnInfo(c).remote.address || '').replace(/^::ffff:/, '');
 }
 
 /** The first four groups of an IPv6 address. */
