@@ -1,6 +1,9 @@
 import { createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
-import type { Plugin } from 'vite';
+import type { Plugin, Rolldown } from 'vite';
+
+/** In bytes. Larger parts, such as the map of provinces, are for few people: they are fetched when first needed. */
+const LARGE = 500_000;
 
 /** Writes the service worker beside the built application, with the scripts and styles of this build. */
 export function serviceWorker(): Plugin {
@@ -10,11 +13,17 @@ export function serviceWorker(): Plugin {
     enforce: 'post', // when Vite has dropped the scripts that only stood for styles
     generateBundle(_options, bundle) {
       const files = Object.keys(bundle).filter((name) => /\.(js|css)$/.test(name));
+      const isLarge = (name: string) => sizeOf(bundle[name]) > LARGE;
       const version = createHash('sha256').update(files.join()).digest('hex').slice(0, 12);
       const source = readFileSync('src/app/service_worker.js', 'utf8')
         .replace('__VERSION__', version)
-        .replace("['__FILES__']", JSON.stringify(['/', ...files.map((name) => `/${name}`)]));
+        .replace("['__FILES__']", JSON.stringify(['/', ...files.filter((name) => !isLarge(name)).map(pathOf)]))
+        .replace("['__LARGE__']", JSON.stringify(files.filter(isLarge).map(pathOf)));
       this.emitFile({ type: 'asset', fileName: 'service_worker.js', source });
     },
   };
 }
+
+const pathOf = (name: string) => `/${name}`;
+const sizeOf = (file: Rolldown.OutputAsset | Rolldown.OutputChunk) =>
+  file.type === 'chunk' ? file.code.length : file.source.length;

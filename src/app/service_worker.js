@@ -1,6 +1,7 @@
 // Lets the application start without a network. The build fills in the files of this version.
 const VERSION = '__VERSION__';
 const FILES = ['__FILES__'];
+const LARGE = ['__LARGE__']; // parts of this version that are kept when they were first needed, too
 const USED = 'used'; // fonts, pictures and tables, kept when they were first needed
 
 addEventListener('install', (event) => {
@@ -35,10 +36,16 @@ async function kept(request) {
   const stored = await caches.match(request);
   if (stored) return stored;
   const reply = await fetch(request);
-  // A script that is not of this version belongs to the next one, which is bringing its own.
-  if (reply.ok && !/\.(js|css)$/.test(request.url)) {
-    const cache = await caches.open(USED);
+  const name = cacheFor(new URL(request.url).pathname);
+  if (reply.ok && name) {
+    const cache = await caches.open(name);
     await cache.put(request, reply.clone());
   }
   return reply;
+}
+
+/** Any other script that is not of this version belongs to the next one, which is bringing its own. */
+function cacheFor(path) {
+  if (LARGE.includes(path)) return VERSION;
+  return /\.(js|css)$/.test(path) ? undefined : USED;
 }
