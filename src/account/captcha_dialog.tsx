@@ -3,8 +3,7 @@ import { observer } from 'mobx-react-lite';
 import { showErrorToast } from '../app/net/error_text';
 import { useClose } from '../app/shell/layers';
 import { openDialog } from '../app/shell/open';
-import { Button } from '../app/ui/button';
-import { DialogCard } from '../app/ui/dialogs';
+import { DialogForm } from '../app/ui/dialogs';
 import { TextField } from '../app/ui/field';
 import { ToastService } from '../app/ui/toast';
 import { useScreen } from '../app/ui/use_screen';
@@ -81,17 +80,11 @@ const ImageCaptchaDialog = observer(function ImageCaptchaDialog() {
     if (given) close(given);
   };
   return (
-    <DialogCard
-      onSubmit={answer}
+    <DialogForm
       title="图片验证码"
-      buttons={
-        <>
-          <Button onClick={() => close()}>取消</Button>
-          <Button kind="primary" type="submit" disabled={state.loading}>
-            {state.loading ? '加载中...' : '确定'}
-          </Button>
-        </>
-      }
+      onSubmit={answer}
+      submit={state.loading ? '加载中...' : '确定'}
+      disabled={state.loading}
     >
       <div className={styles.row}>
         <TextField
@@ -108,6 +101,6 @@ const ImageCaptchaDialog = observer(function ImageCaptchaDialog() {
           {state.image ? <img src={state.image} alt="" /> : '点击刷新'}
         </button>
       </div>
-    </DialogCard>
+    </DialogForm>
   );
 });

@@ -2,8 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { type ReactNode, useState } from 'react';
 import type { ProfileUpdateRequest } from '../app/net/user_service';
 import { useClose } from '../app/shell/layers';
-import { Button } from '../app/ui/button';
-import { DialogCard } from '../app/ui/dialogs';
+import { DialogForm } from '../app/ui/dialogs';
 import { ToastService } from '../app/ui/toast';
 import { saveProfile } from './session_flow';
 
@@ -31,20 +30,8 @@ export const EditorCard = observer(function EditorCard({ label, change, children
     close();
   };
   return (
-    <DialogCard
-      onSubmit={save}
-      title={`修改${label}`}
-      width={480}
-      buttons={
-        <>
-          <Button onClick={() => close()}>取消</Button>
-          <Button kind="primary" type="submit" busy={saving}>
-            保存
-          </Button>
-        </>
-      }
-    >
+    <DialogForm title={`修改${label}`} width={480} onSubmit={save} submit="保存" busy={saving}>
       {children(error)}
-    </DialogCard>
+    </DialogForm>
   );
 });

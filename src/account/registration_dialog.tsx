@@ -5,8 +5,7 @@ import { ApiException } from '../app/net/api_response';
 import { showErrorToast } from '../app/net/error_text';
 import { useClose } from '../app/shell/layers';
 import { openDialog } from '../app/shell/open';
-import { Button } from '../app/ui/button';
-import { DialogCard } from '../app/ui/dialogs';
+import { DialogForm } from '../app/ui/dialogs';
 import { TextField } from '../app/ui/field';
 import { Lifetime } from '../app/ui/lifetime';
 import { ResendCountdown } from '../app/ui/resend_countdown';
@@ -93,20 +92,12 @@ const FirstLoginRegistrationDialog = observer(function FirstLoginRegistrationDia
     if (data) close(data);
   };
   return (
-    <DialogCard
-      onSubmit={confirm}
+    <DialogForm
       title={wide ? '首次登录，完成注册' : '验证手机号'}
       width={420}
-      buttons={
-        <>
-          <Button onClick={() => close()} disabled={state.submitting}>
-            取消
-          </Button>
-          <Button kind="primary" type="submit" busy={state.submitting}>
-            {wide ? '确认注册' : '确定'}
-          </Button>
-        </>
-      }
+      onSubmit={confirm}
+      submit={wide ? '确认注册' : '确定'}
+      busy={state.submitting}
     >
       <p className={styles.sentTo}>验证码已发送至 {wide ? maskPhone(state.phone) : state.phone}</p>
       <TextField
@@ -123,6 +114,6 @@ const FirstLoginRegistrationDialog = observer(function FirstLoginRegistrationDia
       <button type="button" className={styles.resend} onClick={state.resend} disabled={isRunning}>
         {isRunning ? `重新发送 (${secondsLeft}s)` : '重新发送'}
       </button>
-    </DialogCard>
+    </DialogForm>
   );
 });

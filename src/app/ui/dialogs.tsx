@@ -1,5 +1,6 @@
 import type { FormEvent, ReactNode } from 'react';
 import { useClose } from '../shell/layers';
+import { navigator } from '../shell/navigator';
 import { openDialog, openSheet } from '../shell/open';
 import { Button, IconButton } from './button';
 import { Row } from './card';
@@ -45,6 +46,29 @@ export function DialogCard({ title, buttons, closable, actions, width = 400, onS
     </Frame>
   );
 }
+
+interface DialogFormProps extends Omit<DialogCardProps, 'buttons' | 'closable'> {
+  onSubmit: () => unknown;
+  /** Names the deed. */
+  submit?: string;
+  busy?: boolean;
+  disabled?: boolean;
+}
+
+/** A dialog to fill in, with a button to give up and one that sends it. */
+export const DialogForm = ({ submit = '确定', busy, disabled, ...card }: DialogFormProps) => (
+  <DialogCard
+    {...card}
+    buttons={
+      <>
+        <Button onClick={() => navigator.back()}>取消</Button>
+        <Button kind="primary" type="submit" busy={busy} disabled={disabled}>
+          {submit}
+        </Button>
+      </>
+    }
+  />
+);
 
 /** Rows to choose from in a dialog; their texts stand below the title. */
 export const DialogRows = ({ children }: { children: ReactNode }) => <div className={styles.rows}>{children}</div>;

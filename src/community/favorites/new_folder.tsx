@@ -2,8 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { useClose } from '../../app/shell/layers';
 import { openDialog } from '../../app/shell/open';
-import { Button } from '../../app/ui/button';
-import { DialogCard } from '../../app/ui/dialogs';
+import { DialogForm } from '../../app/ui/dialogs';
 import { TextArea, TextField } from '../../app/ui/field';
 import type { FavoriteFolders } from './folders';
 import styles from './folders.module.css';
@@ -22,18 +21,7 @@ const NewFolderDialog = observer(function NewFolderDialog({ folders }: { folders
     if (await folders.create(name, description)) close();
   };
   return (
-    <DialogCard
-      title="新建收藏夹"
-      onSubmit={save}
-      buttons={
-        <>
-          <Button onClick={() => close()}>取消</Button>
-          <Button kind="primary" type="submit" busy={folders.once.isRunning('create')}>
-            保存
-          </Button>
-        </>
-      }
-    >
+    <DialogForm title="新建收藏夹" onSubmit={save} submit="保存" busy={folders.once.isRunning('create')}>
       <div className={styles.fields}>
         <TextField
           aria-label="收藏夹名称"
@@ -57,6 +45,6 @@ const NewFolderDialog = observer(function NewFolderDialog({ folders }: { folders
           onChange={setDescription}
         />
       </div>
-    </DialogCard>
+    </DialogForm>
   );
 });

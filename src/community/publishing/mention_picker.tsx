@@ -1,8 +1,7 @@
 import { useState } from 'react';
 import { useClose } from '../../app/shell/layers';
 import { openSheet } from '../../app/shell/open';
-import { Button } from '../../app/ui/button';
-import { DialogCard } from '../../app/ui/dialogs';
+import { DialogForm } from '../../app/ui/dialogs';
 import { TextField } from '../../app/ui/field';
 
 /** Asks for the name of a person to mention. */
@@ -13,20 +12,8 @@ function MentionPicker() {
   const [name, setName] = useState('');
   const choose = () => name.trim() && close(name.trim());
   return (
-    <DialogCard
-      title="选择要@的用户"
-      width={640}
-      onSubmit={choose}
-      buttons={
-        <>
-          <Button onClick={() => close()}>取消</Button>
-          <Button kind="primary" type="submit" disabled={!name.trim()}>
-            选择
-          </Button>
-        </>
-      }
-    >
+    <DialogForm title="选择要@的用户" width={640} onSubmit={choose} submit="选择" disabled={!name.trim()}>
       <TextField icon="at" value={name} onChange={setName} placeholder="输入用户昵称" aria-label="用户昵称" autoFocus />
-    </DialogCard>
+    </DialogForm>
   );
 }
