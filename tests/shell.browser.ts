@@ -55,6 +55,7 @@ test('back closes the page, then returns to the first tab, then warns, then leav
   await tab('我的').click();
   await page.getByRole('button', { name: '我的命库' }).click();
   await page.getByRole('heading', { name: '我的命库', level: 1 }).waitFor();
+  await page.evaluate(() => history.replaceState({ step: 5 }, '')); // as if the browser had dropped two of five steps
   await page.reload();
   await tab('首页').waitFor();
   await expect.poll(() => page.evaluate(() => history.state.step)).toBe(1);
