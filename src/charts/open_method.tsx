@@ -23,6 +23,11 @@ function InputPage({ load }: { load: () => Promise<ChartMethod> }) {
     load().then(setMethod, () => setFailed(true));
   }, [load]);
   useEffect(start, [start]);
+  useEffect(() => {
+    if (!method?.prepare) return;
+    const timer = setTimeout(method.prepare, 500); // the page itself comes first
+    return () => clearTimeout(timer);
+  }, [method]);
 
   if (method) return <method.InputPage start={(input, other = method) => openChart(other, input)} />;
   return <Page>{failed ? <LoadFailure text="请检查网络后重试" onRetry={start} /> : <Loading />}</Page>;

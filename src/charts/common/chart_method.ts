@@ -26,6 +26,8 @@ export interface ChartMethod<Input = unknown, Chart = unknown, State = unknown> 
 
   /** Collects an input and hands it to `start`; keeps what was entered while the chart is open above it. */
   InputPage(props: InputPageProps<Input>): ReactNode;
+  /** Does ahead what the first chart takes long for, while the input page is filled in. */
+  prepare?(): void;
   /** Computes the chart; the same input always gives the same chart. A `CastingRefusal` is shown to the user. */
   cast(input: Input): Chart | Promise<Chart>;
   /** What the open chart holds: selections and steps. Its `start()` and `life`, if it has them, work as with every screen. */

@@ -28,6 +28,14 @@ export interface ChartOwner {
   city?: string;
 }
 
+/** Someone born now, for a chart that nobody sees. */
+export const someOwner = (): ChartOwner => ({
+  name: UNNAMED,
+  gender: '男',
+  birthTime: LocalDateTime.now(),
+  useTrueSolarTime: false,
+});
+
 /** The part of an input page that says who the chart is for: a person typed in, or one of the library. */
 export class ChartOwnerSection {
   selectMode = false;

@@ -1,17 +1,19 @@
 import { isWide } from '../../app/ui/use_layout';
 import { chartMethod } from '../common/chart_method';
-import { type ChartOwner, ownerOfRecord, ownerParams, UNNAMED } from '../common/owner_section';
+import { OwnerInputPage } from '../common/owner_input_page';
+import { type ChartOwner, ownerOfRecord, ownerParams, someOwner, UNNAMED } from '../common/owner_section';
 import { ShuShuType } from '../records/shu_shu_type';
 import { qizhengPrompt } from './ai_prompt';
 import { QizhengChartState } from './chart_state';
 import { QizhengChartView } from './chart_view';
-import { QizhengInputPage } from './input_page';
 import { openSettingsPage } from './settings_view';
+import { drawWheel } from './wheel/draw_wheel';
 
 export const qizhengMethod = chartMethod({
   kind: ShuShuType.qiZhengSiYu,
   title: '七政四余',
-  InputPage: QizhengInputPage,
+  InputPage: OwnerInputPage,
+  prepare: drawSomeChart,
   // The chart follows the dials and the settings, so the state computes it.
   cast: (owner: ChartOwner) => owner,
   createState: (owner) => new QizhengChartState(owner),
@@ -33,3 +35,9 @@ export const qizhengMethod = chartMethod({
   openSettings: (state, layout) => (isWide(layout) ? state.toggleSettings() : openSettingsPage()),
   texts: { saved: '七政四余保存成功', duplicate: '七政四余保存成功', failed: '保存失败，请重试' },
 });
+
+function drawSomeChart() {
+  const owner = someOwner();
+  const state = new QizhengChartState(owner);
+  if (!state.failure) drawWheel({ chart: state.result, owner, flow: false, dark: false });
+}

@@ -1,6 +1,7 @@
 import { chartMethod } from '../common/chart_method';
+import { DisplaySettings } from '../common/display_settings';
 import { OwnerInputPage } from '../common/owner_input_page';
-import { type ChartOwner, ownerOfRecord, ownerParams, UNNAMED } from '../common/owner_section';
+import { type ChartOwner, ownerOfRecord, ownerParams, someOwner, UNNAMED } from '../common/owner_section';
 import { ShuShuType } from '../records/shu_shu_type';
 import { ziweiPrompt } from './ai_prompt';
 import { castZiwei } from './cast';
@@ -13,6 +14,7 @@ export const ziweiMethod = chartMethod({
   kind: ShuShuType.ziWeiDouShu,
   title: '紫微斗数',
   InputPage: OwnerInputPage,
+  prepare: castSomeChart,
   // The chart follows the settings, so the state computes it.
   cast: (owner: ChartOwner) => owner,
   createState: (owner, _chart, settings) => new ZiweiChartState(owner, settings),
@@ -46,4 +48,9 @@ function paramsOf(owner: ChartOwner, { chart }: ReturnType<typeof castZiwei>) {
     soul: translateKey(chart.soul),
     body: translateKey(chart.body),
   };
+}
+
+function castSomeChart() {
+  const { boards } = new ZiweiChartState(someOwner(), new DisplaySettings(ZIWEI_SETTINGS, false));
+  void [boards[1].cast.luck.decade(0), boards[1].present];
 }
