@@ -107,7 +107,10 @@ function linesOf(section: ChartOwnerSection): string[] {
   const { selectMode, pickedPerson, name, gender, birthTime, place, usesSolarTime, saveToLibrary } = section;
   const onOff = (on: boolean) => (on ? '开启' : '关闭');
   const solarTime = `真太阳时：${onOff(usesSolarTime)}`;
-  if (selectMode) return ['模式：选择命主', `命主：${pickedPerson?.name ?? '未选择'}`, solarTime];
+  if (selectMode) {
+    const born = pickedPerson?.birthDate ? [`出生时间：${pickedPerson.birthDate.secondText}`] : [];
+    return ['模式：选择命主', `命主：${pickedPerson?.name ?? '未选择'}`, ...born, solarTime];
+  }
   const lines = [
     '模式：添加命主',
     `姓名：${name.trim() || UNNAMED}`,
