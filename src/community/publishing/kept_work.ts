@@ -49,8 +49,15 @@ export class WorkKeeper {
 
   async forget() {
     await this.writing.catch(() => {});
-    const isKept = preferences.getTextList(KEY)?.some((text) => !this.isOther(text));
-    if (isKept) await preferences.changeList(KEY, (list) => list.filter(this.isOther)).catch(log.warn);
+    const kept = preferences.getTextList(KEY) ?? [];
+    if (kept.every(this.isOther)) return;
+    try {
+      await preferences.changeList(KEY, (list) => list.filter(this.isOther));
+    } catch (error) {
+      log.warn('已保存的帖子仍留在设备上', error);
+      // A full device takes no shorter list either, but it still deletes.
+      if (!kept.some(this.isOther)) await preferences.remove(KEY).catch(log.warn);
+    }
   }
 
   private isOther = (text: string) => read(text)?.id !== this.id;
