@@ -1,0 +1,154 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { DESKTOP } from './harness';
+import { openNoteOf, openNotes, tap, textOf } from './note_steps';
+
+const PICTURE = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+  'base64',
+);
+
+test('a picture stays on the device with its note, what is none is refused, and pasted text brings in nothing foreign', async () => {
+  const page = await openNoteOf(DESKTOP);
+  const asked: string[] = [];
+  page.on('request', (request) => asked.push(request.url()));
+  const text = textOf(page);
+  await text.click();
+  await clipboardEvent(page, 'paste', {
+    'text/html': `<p style="color: red" onclick="bad = 1">甲<b>乙</b><script>bad = 1</script><img src="https://example.org/a.png" onerror="bad = 1"></p>
+      <ul><li><p>丙</p></li></ul><h2>丁<br></h2><a href="javascript:bad = 1">戊</a>
+      <div data-block='{"type":"image","content":{"url":"https://example.org/b.png"}}'></div>`,
+  });
+  expect(await text.innerHTML()).toBe('<p>甲<strong>乙</strong></p><ul><li>丙</li></ul><h2>丁</h2><p>戊</p>');
+
+  await tap(page, '添加块');
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), tap(page, '图片')]);
+  await chooser.setFiles([
+    { name: '平面图.png', mimeType: 'image/png', buffer: PICTURE },
+    { name: '坏图.png', mimeType: 'image/png', buffer: Buffer.from('no picture') },
+  ]);
+  await page.getByText('无法读取图片：坏图.png').waitFor();
+  const next = text.locator('> p').last(); // with the caret, which stays in view
+  await expect.poll(async () => (await next.boundingBox())?.y).toBeLessThan(DESKTOP.height);
+
+  await tap(page, '添加块');
+  await tap(page, '分割线');
+  await text.locator('[data-kind=divider]').click();
+  await tap(page, '删除此块');
+  expect(await text.locator('hr').count()).toBe(0);
+  await tap(page, '保存笔记');
+  await page.getByText('笔记已保存').waitFor();
+  await openNotes(page);
+  const picture = text.getByRole('img', { name: '平面图.png' });
+  await expect.poll(() => picture.evaluate((image) => (image as HTMLImageElement).naturalWidth)).toBe(1);
+  expect(await text.getByRole('img').count()).toBe(1);
+  expect(asked.filter((url) => url.includes('example.org'))).toEqual([]);
+
+  const [kept] = await mediaOf(page);
+  await mediaOf(page, [String(kept), 'local:forgotten']);
+  await openNotes(page);
+  await expect.poll(() => mediaOf(page)).toEqual([kept]);
+});
+
+/** Pastes into the text, or copies from it; gives back what the clipboard then holds as plain text. */
+function clipboardEvent(page: Page, type: 'paste' | 'copy', data: Record<string, string> = {}) {
+  return textOf(page).evaluate(
+    (element, [type, data]) => {
+      const clipboardData = new DataTransfer();
+      for (const [format, text] of Object.entries(data)) clipboardData.setData(format, text);
+      element.dispatchEvent(new ClipboardEvent(type, { clipboardData, bubbles: true, cancelable: true }));
+      return clipboardData.getData('text/plain');
+    },
+    [type, data] as const,
+  );
+}
+
+const WORD_ITEM = `<p class=MsoListParagraph style='text-indent:-18pt;mso-list:l0 level1 lfo1'><![if !supportLists]><span
+  style='mso-list:Ignore'>1.<span style='font:7.0pt'>&nbsp;&nbsp; </span></span><![endif]>第一条<o:p></o:p></p>`;
+
+test('text from other programs keeps its lines, lists, tables and plain styles', async () => {
+  const page = await openNoteOf(DESKTOP);
+  const text = textOf(page);
+  await text.click();
+  const pasted = async (data: Record<string, string>) => {
+    await clipboardEvent(page, 'paste', data);
+    const html = (await text.innerHTML()).replace(/<br class="[^>]*>/g, '');
+    await page.keyboard.press('Control+a');
+    return html;
+  };
+  const html = (content: string) => pasted({ 'text/html': content, 'text/plain': 'x' });
+  expect(await html(`<p>甲<o:p></o:p></p><p><o:p>&nbsp;</o:p></p>${WORD_ITEM}`)).toBe(
+    '<p>甲</p><p></p><ol><li>第一条</li></ol>',
+  );
+  expect(
+    await html('<table><tr><td><p>年</p></td><td>月</td></tr><tr><td>甲</td><td><b>乙</b></td></tr></table>'),
+  ).toBe('<p>年　月</p><p>甲　<strong>乙</strong></p>');
+  expect(await html('<b style="font-weight: normal"><p><span style="font-weight: 700">甲</span>乙</p></b>')).toBe(
+    '<p><strong>甲</strong>乙</p>',
+  );
+  expect(await html('<blockquote><p>甲</p><p>乙</p></blockquote>')).toBe('<blockquote>甲<br>乙</blockquote>');
+  expect(await pasted({ 'text/plain': '甲\r\n乙\r\n\r\n丙\r\n' })).toBe('<p>甲</p><p>乙</p><p></p><p>丙</p>');
+  expect(await clipboardEvent(page, 'copy')).toBe('甲\n乙\n\n丙');
+});
+
+test('a picture dropped on the text goes to its place, one dropped beside it behind the caret', async () => {
+  const blocks = ['甲', '乙', '丙'].map((text) => ({ type: 'paragraph', content: { text: [{ text }] } }));
+  const page = await openNoteOf(DESKTOP, JSON.stringify({ blocks }));
+  const text = textOf(page);
+  const drop = async (x: number, y: number) => {
+    await page.evaluate(
+      ([x, y, base64]) => {
+        const dataTransfer = new DataTransfer();
+        const bytes = Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0));
+        dataTransfer.items.add(new File([bytes], '图.png', { type: 'image/png' }));
+        const place = { clientX: x, clientY: y, dataTransfer, bubbles: true, cancelable: true };
+        document.elementFromPoint(x, y)?.dispatchEvent(new DragEvent('drop', place));
+      },
+      [x, y, PICTURE.toString('base64')] as const,
+    );
+  };
+  const kinds = () =>
+    text.evaluate((element) => [...element.children].map((one) => one.textContent || 'picture').join(''));
+  await text.click();
+  const { x, y, height } = (await text.getByText('甲').boundingBox())!;
+  await drop(x + 5, y + height / 2);
+  await expect.poll(kinds).toBe('甲picture乙丙');
+  await text.getByText('丙').click();
+  await text.evaluate((element) => element.parentElement!.scrollTo(0, 10_000));
+  await drop(x + 200, (await text.getByText('丙').boundingBox())!.y + 60);
+  await expect.poll(kinds).toContain('乙丙picture');
+});
+
+test('a picture that an older note holds itself can be cut, pasted and dragged elsewhere', async () => {
+  const picture = { type: 'image', content: { url: PICTURE.toString('base64'), width: 400, height: 100 } };
+  const paragraph = { type: 'paragraph', content: { text: [{ text: '甲' }] } };
+  const page = await openNoteOf(DESKTOP, JSON.stringify({ blocks: [paragraph, picture, paragraph] }));
+  const shown = textOf(page).locator('[data-kind=image]');
+  const place = () =>
+    textOf(page).evaluate((text) => [...text.children].findIndex((one) => one.querySelector('button img')));
+  await shown.click();
+  await page.keyboard.press('Control+x');
+  await expect.poll(place).toBe(-1);
+  await page.keyboard.press('Control+End');
+  await page.keyboard.press('Control+v');
+  await expect.poll(place).toBe(2);
+  await shown.dragTo(textOf(page).getByText('甲').first(), { targetPosition: { x: 1, y: 1 } });
+  await expect.poll(place).toBe(0);
+});
+
+/** The addresses of the files that the device keeps, after putting empty ones of long ago in the place of some. */
+function mediaOf(page: Page, replaced: string[] = []) {
+  return page.evaluate(
+    (old) =>
+      new Promise<IDBValidKey[]>((resolve) => {
+        const opening = indexedDB.open('lumivar-media', 1);
+        opening.onsuccess = () => {
+          const files = opening.result.transaction('files', 'readwrite').objectStore('files');
+          for (const address of old) files.put({ file: new Blob(), addedAt: 0 }, address);
+          const reading = files.getAllKeys();
+          reading.onsuccess = () => resolve(reading.result);
+        };
+      }),
+    replaced,
+  );
+}
