@@ -1,7 +1,7 @@
 import type { CDPSession } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { DESKTOP, PHONE } from './harness';
-import { openNoteOf, openNotes, tap, textOf } from './note_steps';
+import { openNoteOf, reopenNotes, tap, textOf } from './note_steps';
 
 const FORMS = [
   ['phone', PHONE],
@@ -49,7 +49,7 @@ test.each(FORMS)(
     else await page.keyboard.press('Control+s');
     await page.getByText('笔记已保存').waitFor();
 
-    await openNotes(page);
+    await reopenNotes(page);
     await text.getByText('书房').waitFor();
     expect(await text.locator('strong').textContent()).toBe('你好世界');
     expect(await text.locator('> p').allTextContents()).toEqual(['你好世界', '完']);
@@ -83,6 +83,7 @@ test('the toolbar stands above the on-screen keyboard of a phone', async () => {
 
 test('a click into the note that still glides in leaves it in its place', async () => {
   const page = await openNoteOf(DESKTOP);
+  await page.emulateMedia({ reducedMotion: 'no-preference' });
   const text = textOf(page);
   await text.waitFor();
   const place = async () => (await text.boundingBox())?.x;
@@ -113,20 +114,17 @@ test('typing in 500 blocks shows each character at once', async () => {
   }));
   const page = await openNoteOf(DESKTOP, JSON.stringify({ id: 'd', title: '', blocks }));
   await textOf(page).getByText('251 命主').click();
-  await page.evaluate(() => {
-    const times: number[] = [];
-    Object.assign(window, { times });
-    document.addEventListener('keydown', ({ timeStamp }) =>
-      requestAnimationFrame(() => {
-        const painted = new MessageChannel();
-        painted.port1.onmessage = () => times.push(performance.now() - timeStamp);
-        painted.port2.postMessage(0);
-      }),
-    );
-  });
-  for (const letter of 'abcdefghij'.repeat(10)) await page.keyboard.press(letter);
-  const times = await page.evaluate(() => (window as unknown as { times: number[] }).times.sort((a, b) => a - b));
-  const [median, slow] = [0.5, 0.95].map((part) => Math.round(times[Math.floor(times.length * part)]));
-  console.log(`typing in 500 blocks: a character shows after ${median} ms (95 of 100 within ${slow} ms), aim 33 ms`);
-  expect(times[Math.floor(times.length / 4)]).toBeLessThan(100); // the machine may be busy with other tests
+  // The work of the page, not the time that passes: the machine may be busy with other tests.
+  const browser = await page.context().newCDPSession(page);
+  await browser.send('Performance.enable', { timeDomain: 'threadTicks' });
+  const workOf = async () => {
+    const { metrics } = await browser.send('Performance.getMetrics');
+    return 1000 * metrics.find(({ name }) => name === 'TaskDuration')!.value;
+  };
+  await page.keyboard.press('a');
+  const before = await workOf();
+  for (const letter of 'abcdefghijklmnopqrst') await page.keyboard.press(letter);
+  const work = Math.round(((await workOf()) - before) / 20);
+  console.log(`typing in 500 blocks: ${work} ms of work for a character, aim 33 ms`);
+  expect(work).toBeLessThan(100);
 });

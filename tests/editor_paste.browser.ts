@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { DESKTOP } from './harness';
-import { openNoteOf, openNotes, tap, textOf } from './note_steps';
+import { openNoteOf, reopenNotes, tap, textOf } from './note_steps';
 
 const PICTURE = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
@@ -38,7 +38,7 @@ test('a picture stays on the device with its note, what is none is refused, and 
   expect(await text.locator('hr').count()).toBe(0);
   await tap(page, '保存笔记');
   await page.getByText('笔记已保存').waitFor();
-  await openNotes(page);
+  await reopenNotes(page);
   const picture = text.getByRole('img', { name: '平面图.png' });
   await expect.poll(() => picture.evaluate((image) => (image as HTMLImageElement).naturalWidth)).toBe(1);
   expect(await text.getByRole('img').count()).toBe(1);
@@ -46,7 +46,7 @@ test('a picture stays on the device with its note, what is none is refused, and 
 
   const [kept] = await mediaOf(page);
   await mediaOf(page, [String(kept), 'local:forgotten']);
-  await openNotes(page);
+  await reopenNotes(page);
   await expect.poll(() => mediaOf(page)).toEqual([kept]);
 });
 

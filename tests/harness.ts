@@ -75,7 +75,7 @@ function openBrowser(): Promise<Browser> {
  * A new window: nothing stored, nobody signed in, the privacy terms not agreed to. A phone's window is
  * touched, and pages move in it; in others motion is unwanted, so that both are tried.
  */
-export async function openWindow(size = DESKTOP): Promise<Page> {
+export async function openWindow(size = DESKTOP, path = '/'): Promise<Page> {
   const context = await browser.newContext({
     viewport: size,
     hasTouch: size === PHONE,
@@ -84,7 +84,7 @@ export async function openWindow(size = DESKTOP): Promise<Page> {
   });
   await context.addInitScript(fadeMessagesSlowly);
   const page = await context.newPage();
-  await page.goto(application.url);
+  await page.goto(application.url + path);
   return page;
 }
 
@@ -114,9 +114,16 @@ export async function goBack(page: Page, answer?: string) {
 
 let users = 0;
 
-/** A window in which a new user is signed in already; signing in by hand has tests of its own. */
-export async function openSignedIn(size = DESKTOP, phone = String(13900000000 + ++users)): Promise<Page> {
-  const page = await openWindow(size);
+/**
+ * A window in which a new user is signed in already, on a device that keeps more if need be; signing in by hand has
+ * tests of its own. All of it is stored beside a picture, so that the application starts only once.
+ */
+export async function openSignedIn(
+  size = DESKTOP,
+  phone = String(13900000000 + ++users),
+  kept: Preferences = {},
+): Promise<Page> {
+  const page = await openWindow(size, '/icons/app-192.png');
   const login = (code?: string) =>
     page.evaluate(
       async (body) => {
@@ -134,18 +141,22 @@ export async function openSignedIn(size = DESKTOP, phone = String(13900000000 + 
     user_profile: JSON.stringify(user_profile),
     access_token,
     refresh_token,
+    ...kept,
   });
-  await page.reload();
+  await page.goto(application.url);
   return page;
 }
 
+type Preferences = Record<string, string | boolean | number | string[]>;
+
 /** Writes what the application keeps on the device, as if it had been stored earlier. It is read at the next load. */
-export function storePreferences(page: Page, values: Record<string, string | boolean | number | string[]>) {
+export function storePreferences(page: Page, values: Preferences) {
   return page.evaluate(
     (entries) =>
       new Promise<void>((resolve, reject) => {
         const request = indexedDB.open('lumivar', 1);
         request.onerror = () => reject(request.error);
+        request.onupgradeneeded = () => request.result.createObjectStore('preferences');
         request.onsuccess = () => {
           const transaction = request.result.transaction('preferences', 'readwrite');
           for (const [key, value] of entries) transaction.objectStore('preferences').put(value, key);

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { openSignedIn, type PHONE, storePreferences } from './harness';
+import { openSignedIn, type PHONE } from './harness';
 
 /** Steps that every test of the editor takes: it is tried with the notes of charts. */
 
@@ -19,8 +19,12 @@ export const tap = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: true }).last().click();
 export const textOf = (page: Page) => page.getByRole('textbox', { name: '正文' });
 
-export async function openNotes(page: Page) {
+export async function reopenNotes(page: Page) {
   await page.reload();
+  await openNotes(page);
+}
+
+async function openNotes(page: Page) {
   await tap(page, '我的');
   await tap(page, '学习记录');
   await tap(page, '新居');
@@ -32,8 +36,8 @@ export async function openNotes(page: Page) {
 }
 
 export async function openNoteOf(size: typeof PHONE, notes?: string) {
-  const page = await openSignedIn(size);
-  await storePreferences(page, { saved_gua_xiang_list: [chart('r1', '新居', notes), chart('r2', '书房')] });
+  const charts = [chart('r1', '新居', notes), chart('r2', '书房')];
+  const page = await openSignedIn(size, undefined, { saved_gua_xiang_list: charts });
   await openNotes(page);
   return page;
 }

@@ -5,7 +5,7 @@ import { categoryNames } from './categories';
 import { avatarUrl, timeText } from './requests';
 
 /** Any choice of posts, each with the time that it is sorted by. */
-export type Listing = SelectQueryBuilder<Tables, never, { id: string; time: number }>;
+type Listing = SelectQueryBuilder<Tables, never, { id: string; time: number }>;
 
 interface Page {
   limit: number;

@@ -9,7 +9,7 @@ const LONGEST_TEXT = 16_000;
  * Full-text indexes split texts at blanks, and Chinese has none. So a text goes into the index as its pairs of
  * neighbouring signs, each pair written as the eight digits of its two codes, and is found by any piece of it.
  */
-export function pairsOf(text: string): string[] {
+function pairsOf(text: string): string[] {
   return wordsOf(text.slice(0, LONGEST_TEXT)).flatMap((word) => [...pairsIn(word), codeOf(word.at(-1)!)]);
 }
 

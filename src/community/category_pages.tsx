@@ -63,7 +63,7 @@ export const CategoryTiles = observer(function CategoryTiles({ most, onOpen }: C
 });
 
 /** All categories: a page on a phone, a dialog in a wide window. */
-export function openAllCategories() {
+function openAllCategories() {
   if (isWide(currentLayout())) return openDialog(<AllCategoriesDialog />, { label: '全部分类' });
   const page = (
     <Page>

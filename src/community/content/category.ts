@@ -24,7 +24,7 @@ export const defaultDiscoverTabs = () =>
   ['推荐', ...NAMES.split(' ')].map((name, index) => ({ id: `default_${index}`, name }));
 
 /** Throws when a number is none. */
-export function readCategory(json: JsonObject): CommunityCategory {
+function readCategory(json: JsonObject): CommunityCategory {
   const { children } = json;
   return {
     id: String(json.id ?? ''),

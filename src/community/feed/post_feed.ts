@@ -3,7 +3,7 @@ import { showStepError, stepErrorText } from '../../app/net/error_text';
 import { deletedPosts } from '../content/deleted_posts';
 import type { PostPage, PostRecord } from '../content/post_record';
 
-export interface PageStart {
+interface PageStart {
   /** How many posts were read before. */
   offset: number;
   cursor?: string;
