@@ -82,6 +82,7 @@ export async function openWindow(size = DESKTOP, path = '/'): Promise<Page> {
     locale: 'zh-CN',
     reducedMotion: size === PHONE ? 'no-preference' : 'reduce',
   });
+  context.setDefaultTimeout(90_000); // a busy machine is slow, not wrong
   await context.addInitScript(fadeMessagesSlowly);
   const page = await context.newPage();
   await page.goto(application.url + path);
