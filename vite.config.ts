@@ -1,5 +1,6 @@
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vitest/config';
+import { compressedFiles } from './scripts/compressed_files.ts';
 import { serviceWorker } from './scripts/service_worker.ts';
 
 const testProjects = [
@@ -28,7 +29,7 @@ const OWN_PATHS = '/api /security /upload /community /notify /files /update /ai 
 const ownServer = `http://localhost:${process.env.PORT || 8080}`;
 
 export default defineConfig({
-  plugins: [react(), serviceWorker()],
+  plugins: [react(), serviceWorker(), compressedFiles()],
   build: {
     outDir: 'dist/web',
     chunkSizeWarningLimit: 1500,

@@ -30,7 +30,8 @@ export function installPackages() {
 
 /** Builds the application when something in it or in its settings has changed since the last build. */
 export function buildApplication() {
-  const sources = ['src', 'public', 'index.html', 'vite.config.ts', 'scripts/service_worker.ts', 'package-lock.json'];
+  const plugins = ['scripts/service_worker.ts', 'scripts/compressed_files.ts'];
+  const sources = ['src', 'public', 'index.html', 'vite.config.ts', ...plugins, 'package-lock.json'];
   const newest = Math.max(...sources.map((name) => newestChange(join(root, name))));
   const settings = Object.entries(process.env).filter(([name]) => name.startsWith('VITE_'));
   const state = JSON.stringify([newest, ...settings.sort()]);

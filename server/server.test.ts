@@ -3,6 +3,7 @@ import { createServer, type IncomingMessage } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { gzipSync } from 'node:zlib';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type RunningServer, startServer } from './serving';
 import { readSettings } from './settings';
@@ -13,7 +14,9 @@ let server: RunningServer;
 beforeAll(async () => {
   mkdirSync(join(folder, 'web/assets'), { recursive: true });
   writeFileSync(join(folder, 'web/index.html'), '<title>app</title>');
-  writeFileSync(join(folder, 'web/assets/app-1a2b.js'), 'let a = 1;\n'.repeat(300));
+  const script = 'let a = 1;\n'.repeat(300);
+  writeFileSync(join(folder, 'web/assets/app-1a2b.js'), script);
+  writeFileSync(join(folder, 'web/assets/app-1a2b.js.gz'), gzipSync(script));
   server = await start({});
 });
 
@@ -36,6 +39,7 @@ test('serves the application with a strict policy, compressed, and its page for 
   const script = await fetch(`${server.url}/assets/app-1a2b.js`);
   expect(script.headers.get('cache-control')).toContain('immutable');
   expect(script.headers.get('content-encoding')).toBe('gzip');
+  expect(await script.text()).toContain('let a = 1;');
   expect((await fetch(`${server.url}/assets/gone.js`)).status).toBe(404);
   const beyond = { Range: 'bytes=9999-', 'Accept-Encoding': 'identity' };
   expect((await fetch(`${server.url}/assets/app-1a2b.js`, { headers: beyond })).status).toBe(416);

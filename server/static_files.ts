@@ -1,19 +1,13 @@
 import { existsSync } from 'node:fs';
-import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { promisify } from 'node:util';
-import { brotliCompress, constants, gzip as gzipCompress } from 'node:zlib';
 import { serveStatic } from '@hono/node-server/serve-static';
-import { type Handler, Hono } from 'hono';
+import { Hono } from 'hono';
 import { except } from 'hono/combine';
 import { compress } from 'hono/compress';
 import { etag } from 'hono/etag';
 import { secureHeaders } from 'hono/secure-headers';
-import { getMimeType } from 'hono/utils/mime';
 import type { Settings } from './settings';
 
-const brotli = promisify(brotliCompress);
-const gzip = promisify(gzipCompress);
 const FOR_GOOD = 'public, max-age=31536000, immutable';
 
 /** The built application. Every address that names no file is a page of the application. */
@@ -31,39 +25,12 @@ export function staticFiles({ webFolder, hosts }: Settings) {
   // Pages that the application brings along stand in a frame of it; it does not itself stand in any.
   files.use('/assets/*', contentPolicy("'self'", hosts.asset));
   files.use(except('/assets/*', contentPolicy("'none'", hosts.asset)));
-  files.get('/assets/:name{[\\w.-]+\\.(?:js|css|json)}', compressedOnce(join(webFolder, 'assets')));
-  files.use('/assets/*', serveStatic({ root: webFolder, onFound: keepFor(FOR_GOOD) }));
+  files.use('/assets/*', serveStatic({ root: webFolder, precompressed: true, onFound: keepFor(FOR_GOOD) }));
   files.get('/assets/*', (c) => c.text('Not found', 404));
   files.use(compress(), etag());
   files.use(serveStatic({ root: webFolder, onFound: keepFor('no-cache') }));
   files.get('*', serveStatic({ root: webFolder, path: 'index.html', onFound: keepFor('no-cache') }));
   return files;
-}
-
-const encoders = {
-  br: (content: Buffer) => brotli(content, { params: { [constants.BROTLI_PARAM_QUALITY]: 9 } }),
-  gzip: (content: Buffer) => gzip(content),
-};
-
-/** Scripts and styles, each compressed at its first request only: their names change with their content. */
-function compressedOnce(folder: string): Handler {
-  const kept = new Map<string, Promise<Buffer>>();
-  return async (c, next) => {
-    const file = join(folder, c.req.param('name')!);
-    const accepted = c.req.header('Accept-Encoding') ?? '';
-    const encoding = (['br', 'gzip'] as const).find((name) => accepted.includes(name));
-    const key = `${file} ${encoding}`;
-    if (!encoding || !(kept.has(key) || existsSync(file))) return next();
-    const content = kept.get(key) ?? readFile(file).then(encoders[encoding]);
-    kept.set(key, content);
-    content.catch(() => kept.delete(key));
-    return c.body(new Uint8Array(await content), 200, {
-      'Content-Type': getMimeType(file)!,
-      'Content-Encoding': encoding,
-      Vary: 'Accept-Encoding',
-      'Cache-Control': FOR_GOOD,
-    });
-  };
 }
 
 const keepFor = (rule: string) => (_path: string, c: { header(name: string, value: string): void }) =>

@@ -5,8 +5,14 @@ const LARGE = ['__LARGE__']; // parts of this version that are kept when they we
 const USED = 'used'; // fonts, pictures and tables, kept when they were first needed
 
 addEventListener('install', (event) => {
-  event.waitUntil(caches.open(VERSION).then((cache) => cache.addAll(FILES)));
+  event.waitUntil(fetchAll());
 });
+
+/** One file after another, so that what the open page asks for needn't wait; goes on where it was broken off. */
+async function fetchAll() {
+  const cache = await caches.open(VERSION);
+  for (const file of FILES) if (!(await cache.match(file))) await cache.add(file);
+}
 
 addEventListener('activate', (event) => {
   const old = async () => {
