@@ -38,7 +38,8 @@ test.each([
       await button(page, '开始分析').click();
       await page.getByText('请填写数字').waitFor();
     } else await button(page, way).click();
-    for (const [i, number] of numbers.entries()) await page.getByLabel(`数字${'一二三'[i]}`).fill(number);
+    const fields = numbers.length > 1 ? ['数字一', '数字二', '数字三'] : ['数字输入'];
+    for (const [i, number] of numbers.entries()) await page.getByLabel(fields[i]).fill(number);
     await button(page, '开始分析').click();
     expect(await readChart(page)).toBe(chart);
     await button(page, '保存卦象').click();

@@ -5,6 +5,7 @@ import { isWide } from '../../app/ui/use_layout';
 import { useAnswerInSight } from '../common/answer_in_sight';
 import type { ChartViewProps } from '../common/chart_method';
 import { ChartPanes } from '../common/chart_panes';
+import { FactRow } from '../common/fact_row';
 import { DateHeaderBlock, OwnerMethodMatterBlock } from '../common/header_blocks';
 import { HexagramText } from '../common/hexagram_text';
 import { solarTermNameOfDate } from '../common/rules/divination_shensha';
@@ -60,11 +61,7 @@ function TermsCard({ state: { chart, time }, short }: { state: LiuyaoChartState;
   const { GuaShen, ShiShen } = chart.zhuGua;
   return (
     <Card className={styles.terms}>
-      <ul>
-        <li>节气：{solarTermNameOfDate(time)}</li>
-        <li>卦身：{GuaShen}</li>
-        <li>世身：{ShiShen}</li>
-      </ul>
+      <FactRow facts={{ 节气: solarTermNameOfDate(time), 卦身: GuaShen, 世身: ShiShen }} />
       <ShenshaLine time={time} short={short} />
     </Card>
   );

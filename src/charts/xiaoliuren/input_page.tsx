@@ -29,6 +29,7 @@ const FOUND: Record<School, string> = { 道家: '天宫、地宫、人宫', 江�
 const LONGEST = 15;
 
 const byNumber = ({ method }: Choices) => method === '数字';
+const byOneNumber = (choices: Choices) => byNumber(choices) && choices.school === '江氏';
 const byThreeNumbers = (choices: Choices) => byNumber(choices) && choices.school === '道家';
 
 const newForm = (school: School) =>
@@ -44,7 +45,8 @@ const newForm = (school: School) =>
           options: (choices) => TIME_TYPES[choices.school],
           shown: (choices) => !byNumber(choices),
         },
-        { key: 'first', label: '数字一', kind: 'digits', longest: LONGEST, shown: byNumber },
+        { key: 'first', label: '数字输入', kind: 'digits', longest: LONGEST, shown: byOneNumber },
+        { key: 'first', label: '数字一', kind: 'digits', longest: LONGEST, shown: byThreeNumbers },
         { key: 'second', label: '数字二', kind: 'digits', longest: LONGEST, shown: byThreeNumbers },
         { key: 'third', label: '数字三', kind: 'digits', longest: LONGEST, shown: byThreeNumbers },
       ],
