@@ -6,7 +6,9 @@ const summaryOf =
   (school: string): RecordSummary =>
   (params) => {
     const method = params.text('method');
-    return [method && (METHODS[method] ?? method), params.text('timeType'), school];
+    const timeType = params.text('timeType');
+    // A cast by numbers has 数字 there, which its method says already.
+    return [method && (METHODS[method] ?? method), timeType === '数字' ? undefined : timeType, school];
   };
 
 export const daojiaSummary = summaryOf('道家');
