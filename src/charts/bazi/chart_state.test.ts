@@ -19,3 +19,19 @@ test.each([
   const state = open('1990-05-01 08:30', now);
   expect([state.year.year, state.columns[1].details.pillar.name]).toEqual([year, pillar]);
 });
+
+test('the strips tell in which of their periods today lies', () => {
+  const state = open('1990-05-01 08:30', '2026-01-10 12:00'); // after 小寒, before 立春
+  const present = () => {
+    const { decade, year, month, day } = state.present;
+    return [decade, state.years[year]?.year, state.months[month]?.term.name, state.days[day]?.date.day];
+  };
+  expect(present()).toEqual([state.selectedDecade, 2025, '小寒', undefined]);
+  state.pickMonth(11);
+  expect(present()[3]).toBe(10);
+  state.pickYear(state.selectedYear + 1);
+  expect(present().slice(1, 3)).toEqual([2025, undefined]);
+  state.pickDecade(0);
+  expect(present()[1]).toBeUndefined();
+  expect(open('2024-05-06 08:30', '2026-01-10 12:00').present.decade).toBe(0);
+});

@@ -43,13 +43,19 @@ export class BaziChartState {
   selectedDay = NONE;
   /** The days shown in grey after another year was chosen. */
   private formerDays: DayRow[] = [];
+  private readonly now = LocalDateTime.now();
 
   constructor(
     readonly owner: ChartOwner,
     private readonly settings: DisplaySettings,
   ) {
-    makeAutoObservable<this, 'settings'>(this, { owner: false, settings: false }, { autoBind: true });
-    this.selectPresent(pillarYearAt(LocalDateTime.now()));
+    makeAutoObservable<this, 'settings' | 'now'>(
+      this,
+      { owner: false, settings: false, now: false },
+      { autoBind: true },
+    );
+    this.selectedDecade = Math.max(this.presentDecade, 0);
+    this.selectedYear = Math.max(this.present.year, 0);
   }
 
   get chart(): BaziChart {
@@ -93,6 +99,29 @@ export class BaziChartState {
   get days(): DayRow[] {
     const month = this.months[this.selectedMonth];
     return month ? dayRows(this.chart, month) : this.formerDays;
+  }
+
+  /** Where today lies among the periods that the strips show; -1 where it lies in none of them. */
+  get present() {
+    const { now, presentYear } = this;
+    return {
+      decade: this.presentDecade,
+      year: this.years.findIndex(({ year }) => year === presentYear),
+      month: this.year.year === presentYear ? this.months.findLastIndex(({ term }) => !term.time.isAfter(now)) : NONE,
+      day: this.days.findIndex(({ date }) => date.dayNumber === now.date.dayNumber),
+    };
+  }
+
+  private get presentYear() {
+    return pillarYearAt(this.now);
+  }
+
+  private get presentDecade() {
+    const { presentYear, childhood } = this;
+    const isPresent = ({ startYear }: DecadeRow) => startYear <= presentYear && presentYear < startYear + 10;
+    return this.decadeStrip.findIndex((row) =>
+      row === 'childhood' ? childhood.some(({ year }) => year === presentYear) : isPresent(row),
+    );
   }
 
   /** Taps on the strips; each also brings the luck periods back to the board. */
@@ -183,16 +212,6 @@ export class BaziChartState {
 
   get lunarText() {
     return lunarClockText(this.chart.time);
-  }
-
-  private selectPresent(year: number) {
-    const before = this.childhood.length > 0 ? 1 : 0;
-    const decade = this.decades.findIndex(({ startYear }) => startYear <= year && year < startYear + 10);
-    this.selectedDecade = decade < 0 ? 0 : decade + before;
-    this.selectedYear = Math.max(
-      this.years.findIndex((row) => row.year === year),
-      0,
-    );
   }
 
   private forgetMonth(formerDays: DayRow[]) {

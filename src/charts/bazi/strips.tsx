@@ -10,7 +10,7 @@ import { TEN_GOD_LETTERS } from './ten_god_letters';
 
 /** 大运, 流年, 流月 and 流日 from top to bottom; a tap on one opens the next below it. */
 export const LuckStrips = observer(function LuckStrips({ state }: { state: BaziChartState }) {
-  const { decadeStrip, childhood, years, months, days } = state;
+  const { decadeStrip, childhood, years, months, days, present } = state;
   return (
     <>
       <PeriodStrip
@@ -18,6 +18,7 @@ export const LuckStrips = observer(function LuckStrips({ state }: { state: BaziC
         colour="#2196f3"
         periods={decadeStrip}
         selected={state.selectedDecade}
+        present={present.decade}
         onPick={state.pickDecade}
       >
         {(row) =>
@@ -28,7 +29,14 @@ export const LuckStrips = observer(function LuckStrips({ state }: { state: BaziC
           )
         }
       </PeriodStrip>
-      <PeriodStrip name="流年" colour="#e91e63" periods={years} selected={state.selectedYear} onPick={state.pickYear}>
+      <PeriodStrip
+        name="流年"
+        colour="#e91e63"
+        periods={years}
+        selected={state.selectedYear}
+        present={present.year}
+        onPick={state.pickYear}
+      >
         {(row) => <Period row={row} lines={[`${row.year}年`, `${row.age}岁`]} />}
       </PeriodStrip>
       <PeriodStrip
@@ -36,6 +44,7 @@ export const LuckStrips = observer(function LuckStrips({ state }: { state: BaziC
         colour="#4caf50"
         periods={months}
         selected={state.selectedMonth}
+        present={present.month}
         onPick={state.pickMonth}
       >
         {(row) => <Period row={row} lines={[row.term.name, monthAndDay(row.date)]} />}
@@ -45,6 +54,7 @@ export const LuckStrips = observer(function LuckStrips({ state }: { state: BaziC
         colour="#ff9800"
         periods={days}
         selected={state.selectedDay}
+        present={present.day}
         onPick={state.pickDay}
         hint="请先选择流月"
         idle={state.selectedMonth < 0}
