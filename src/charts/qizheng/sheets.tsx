@@ -13,8 +13,8 @@ import { motionOf } from './tab_positions';
 import { wheelPalette } from './wheel/palette';
 
 /** The rings of spirits: of the birth, of 流年 and of the heaven plate. */
-export const SHENSHA_RINGS = { 本命: 'shensa', 流年: 'lnshensa', 天盘: 'tpshensa' } as const;
-export type ShenshaRing = keyof typeof SHENSHA_RINGS;
+const SHENSHA_RINGS = { 本命: 'shensa', 流年: 'lnshensa', 天盘: 'tpshensa' } as const;
+type ShenshaRing = keyof typeof SHENSHA_RINGS;
 
 /** From below on a phone, as wide as it is; else in the middle. */
 function open(title: string, content: ReactNode) {

@@ -6,7 +6,7 @@ import { smallElementColour } from '../common/element_colour';
 import styles from './centre.module.css';
 import { LAYERS, type ZiweiBoardState } from './chart_state';
 import { mutagenNames, translateKey } from './engine/names';
-import { Arrow } from './stars';
+import { Arrow, letterOf } from './stars';
 
 const STEPS = [
   ['上日', -24],
@@ -24,6 +24,7 @@ interface CentreProps {
 export const Centre = observer(function Centre({ board }: CentreProps) {
   const { masked, style, cast } = board;
   const { time, solarTime, pillars, luck } = cast;
+  const hasLetters = style === '四化';
   return (
     <div className={styles.centre} data-steady>
       <header className={styles.head}>
@@ -60,7 +61,7 @@ export const Centre = observer(function Centre({ board }: CentreProps) {
               <Pillar key={i} pillar={pillar} />
             ))}
           </div>
-          {style !== '四化' && (
+          {!hasLetters && (
             <div className={styles.luck}>
               {DECADES.map((index) => luck.decade(index)).map(({ pillar, startAge }) => (
                 <span key={startAge}>
@@ -85,15 +86,16 @@ export const Centre = observer(function Centre({ board }: CentreProps) {
         <Arrow out />
         飞化
         <span>
-          四化色:
+          <span className={hasLetters ? styles.long : undefined}>四化色:</span>
           {mutagenNames.map((mark) => (
             <b key={mark} data-mark={mark}>
               {translateKey(mark)}
+              {hasLetters && letterOf(mark)}
             </b>
           ))}
         </span>
       </p>
-      {style !== '四化' && <LayerLegend board={board} />}
+      {!hasLetters && <LayerLegend board={board} />}
     </div>
   );
 });

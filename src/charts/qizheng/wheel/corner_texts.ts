@@ -10,7 +10,7 @@ const SYSTEMS = [
 ];
 const MOVING_PLATES = ['相天动盘', '黄道动盘', '地平动盘'];
 
-export const systemName = ({ chartSystem, coordinateSystem }: QizhengSettings) =>
+const systemName = ({ chartSystem, coordinateSystem }: QizhengSettings) =>
   [SYSTEMS[chartSystem], coordinateSystem === 1 ? '黄道' : '赤道'] as const;
 
 /** Size in units of the wheel, and at least and at most so many pixels. */

@@ -12,7 +12,7 @@ export interface Size {
 const SMALLEST_TEXT = 5;
 
 /** The size of a text in units of the wheel, or nothing where it is too small to be read. */
-export function shownSize({ size, pixels, isSteady }: Label, { side, zoom }: Size): number | undefined {
+function shownSize({ size, pixels, isSteady }: Label, { side, zoom }: Size): number | undefined {
   const unit = side / WHEEL_SIZE;
   if (pixels) return clamp(size * unit, pixels[0], pixels[1]) / unit / (isSteady ? zoom : 1);
   return size * unit * zoom < SMALLEST_TEXT ? undefined : size;
