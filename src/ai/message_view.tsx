@@ -50,13 +50,13 @@ export const MessageView = observer(function MessageView({ message, previous }: 
   );
 });
 
-/** Words come faster than a screen shows them: draws once in a frame what has come. */
+/** Words come faster than anybody reads. Between two drawings the device has time for fingers. */
+const DRAWING_MS = 50;
+
+/** Draws what has come. */
 function GrowingAnswer({ message }: { message: ChatMessage }) {
   const [text, setText] = useState(message.text);
-  useEffect(
-    () => reaction(() => message.text, setText, { scheduler: requestAnimationFrame, fireImmediately: true }),
-    [message],
-  );
+  useEffect(() => reaction(() => message.text, setText, { delay: DRAWING_MS, fireImmediately: true }), [message]);
   return <Markdown text={text} />;
 }
 
