@@ -4,7 +4,7 @@ import { LocalDateTime } from '../core/local_date_time';
 import { LunarMonth } from '../core/lunar';
 import { SOLAR_TERMS, SolarTerm } from '../core/solar_term';
 import { AlmanacLunarDate } from './lunar_date';
-import { AlmanacLunarYear, lunarMonthText } from './lunar_year';
+import { AlmanacLunarYear } from './lunar_year';
 import { AlmanacSolarDate } from './solar_date';
 
 const at = (time: string) => AlmanacLunarDate.ofTime(LocalDateTime.parse(time));
@@ -80,7 +80,7 @@ test('the court moved the new year twice, and a month came twice when it moved b
   expect(months(23).slice(11, 14)).toEqual([11, -11, 12]);
   expect(months(237).slice(2, 6)).toEqual([1, 2, 4, 5]);
   expect(months(239).slice(11, 14)).toEqual([11, -11, 12]);
-  expect(lunarMonthText(AlmanacLunarYear.of(2023).month(-2)!)).toBe('2023年闰二月(29)天');
+  expect(AlmanacLunarYear.of(2023).month(-2)!.dayCount).toBe(29);
 });
 
 describe('what does not exist', () => {

@@ -1,7 +1,6 @@
 import { type LunarMonth, lunarYear } from '../core/lunar';
 import { remember } from '../core/remember';
 import { SOLAR_TERMS, SolarTerm } from '../core/solar_term';
-import { lunarMonthName } from '../core/text';
 import { AlmanacSolarDate } from './solar_date';
 
 const TERM_COUNT = 31;
@@ -56,11 +55,6 @@ export class AlmanacLunarYear {
   month(signedMonth: number) {
     return this.months.find((each) => each.year === this.year && each.month === signedMonth);
   }
-}
-
-/** 2023年闰二月(29)天 */
-export function lunarMonthText({ year, month, dayCount }: AlmanacLunarMonth) {
-  return `${year}年${lunarMonthName(month)}月(${dayCount})天`;
 }
 
 function monthsAround(year: number): AlmanacLunarMonth[] {

@@ -15,10 +15,6 @@ export function lunarMonthDisplayName(monthName: string) {
   return monthName === '十二月' ? '腊月' : monthName;
 }
 
-/** 农历甲辰年正月初一戊辰时; the lunar day changes at midnight, the 子 hour begins at 23:00. */
-export const lunarTimeText = (time: LocalDateTime) =>
-  `${LunarDate.ofSolarDate(time.date).text}${hourPillar(time).name}时`;
-
 /** 一九九〇年 四月十二 辰时 */
 export function lunarClockText(time: LocalDateTime) {
   const { year, lunarMonth, dayName } = LunarDate.ofSolarDate(time.date);

@@ -9,7 +9,7 @@ import { dayGodOf, dutyOfficerOf, fetalGodPosition, mansionOfDay, pengzuTaboos }
 import { dayDirection, godDirection, monthDirection, yearDirection } from './directions';
 import { energyBand, pillarScore, provinceOffset } from './energy';
 import { flyingStarGrid, nineStarNumberForScale } from './nine_stars';
-import { dogDay, nineNinesDay, periodDayText } from './seasons';
+import { dogDay, nineNinesDay } from './seasons';
 import { solarTermToday } from './term_today';
 
 const date = (text: string) => LocalDateTime.parse(text).date;
@@ -83,7 +83,7 @@ test.each([
   ['2026-03-12', ''],
 ])('%s is %s', (day, text) => {
   const period = dogDay(date(day)) ?? nineNinesDay(date(day));
-  expect(period ? periodDayText(period) : '').toBe(text);
+  expect(period ? `${period.name}第${period.day}天` : '').toBe(text);
 });
 
 test.each([

@@ -48,12 +48,6 @@ export function verdictForMode(star: NineStarInfo, mode: NineStarDisplayMode) {
   return mode === 'beidou' ? star.xuankongVerdict : star[`${mode}Verdict`];
 }
 
-/** 九运 and 下元: nine periods of twenty years make three eras. */
-export function ninePeriod(lunarYear: number) {
-  const index = mod(Math.floor((lunarYear - 1864) / 20), 9);
-  return { name: `${'一二三四五六七八九'[index]}运`, era: ['上元', '中元', '下元'][Math.floor(index / 3)] };
-}
-
 export function yearNineStar(lunarYear: number) {
   const era = Math.floor(mod(lunarYear - 1864, 180) / 60);
   return starNumber(3 * era - Ganzhi.ofYearNumber(lunarYear).index);

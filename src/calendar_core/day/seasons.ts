@@ -33,11 +33,6 @@ export function nineNinesDay(date: SolarDate): PeriodDay | undefined {
   return { name: `${'一二三四五六七八九'[Math.floor(days / 9)]}九`, day: (days % 9) + 1 };
 }
 
-/** 初伏第1天 */
-export function periodDayText({ name, day }: PeriodDay) {
-  return `${name}第${day}天`;
-}
-
 /** The date itself when it has the stem. */
 function firstDayWithStem(from: SolarDate, stem: number) {
   return from.addDays(mod(stem - dayPillar(from).stem.index, 10));
