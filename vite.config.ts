@@ -28,13 +28,16 @@ const testProjects = [
 const OWN_PATHS = '/api /security /upload /community /notify /files /update /ai /feedback /product'.split(' ');
 const ownServer = `http://localhost:${process.env.PORT || 8080}`;
 
+/** What the first page needs, and what many others share, come as one script and one style sheet each. */
+const START = { name: 'start', tags: ['$initial' as const], priority: 2 };
+const SHARED = { name: 'shared', minShareCount: 6, priority: 1 };
+
 export default defineConfig({
   plugins: [react(), serviceWorker(), compressedFiles()],
   build: {
     outDir: 'dist/web',
     chunkSizeWarningLimit: 1500,
-    // What the first page needs comes as one script and one style sheet.
-    rolldownOptions: { output: { codeSplitting: { groups: [{ name: 'start', tags: ['$initial'] }] } } },
+    rolldownOptions: { output: { codeSplitting: { groups: [START, SHARED] } } },
   },
   server: { proxy: Object.fromEntries(OWN_PATHS.map((path) => [path, ownServer])) },
   test: {
