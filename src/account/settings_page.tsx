@@ -34,9 +34,17 @@ export const AccountSettingsPage = observer(function AccountSettingsPage() {
               <Row label="头像" value={<Avatar src={session.avatar} size={48} />} onClick={changeAvatar} />
               <Row label="ID" value={userId} />
               <Row label="昵称" value={profile?.nickname || UNSET} onClick={editNickname} />
-              <Row label="简介" value={profile?.bio || UNSET} onClick={editBio} />
+              <Row
+                label="简介"
+                value={<span className={styles.long}>{profile?.bio || UNSET}</span>}
+                onClick={editBio}
+              />
               <Row label="性别" value={GENDERS[profile?.gender ?? 0] ?? UNSET} onClick={editGender} />
-              <Row label="喜好" value={profile?.interests || UNSET} onClick={editInterests} />
+              <Row
+                label="喜好"
+                value={<span className={styles.long}>{profile?.interests || UNSET}</span>}
+                onClick={editInterests}
+              />
               <Row
                 label="生辰"
                 value={birthdayText(profile?.solarBirthday, { withTime: !wide })}
