@@ -9,16 +9,25 @@ interface ProfileHeaderProps {
   avatar?: string;
   bio?: string;
   stats: { following: number; followers: number };
+  /** Where the user changes their own; absent on the pages of others. */
+  own?: { openSettings: () => unknown; addBio: () => unknown };
 }
 
 /** Who a user is: picture, name, what they say of themselves, and how many they follow and are followed by. */
-export function ProfileHeader({ name, avatar, bio, stats }: ProfileHeaderProps) {
+export function ProfileHeader({ name, avatar, bio, stats, own }: ProfileHeaderProps) {
+  const picture = <Avatar src={avatar} size={88} />;
   return (
     <Card className={styles.profile}>
-      <Avatar src={avatar} size={88} />
+      {own ? (
+        <button type="button" className={styles.picture} aria-label="打开设置" onClick={own.openSettings}>
+          {picture}
+        </button>
+      ) : (
+        picture
+      )}
       <strong>{name}</strong>
-      <button type="button" className={styles.bio} onClick={() => showBio(name, bio)}>
-        {bio || '未设置简介'}
+      <button type="button" className={styles.bio} onClick={!bio && own ? own.addBio : () => showBio(name, bio)}>
+        {bio || (own ? '点击添加简介' : '未设置简介')}
       </button>
       <dl className={styles.counts}>
         <Count label="关注" value={stats.following} />
