@@ -62,7 +62,7 @@ class CaptchaState {
   answer(): CaptchaAnswer | undefined {
     const code = this.code.trim();
     if (this.id) this.error = code ? '' : '请输入图形验证码';
-    else this.error = '请先获取图形验证码';
+    else this.error = '验证码未加载，请刷新';
     return this.error ? undefined : { captchaId: this.id, code };
   }
 }

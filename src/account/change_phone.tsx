@@ -18,7 +18,7 @@ import { loadOwnProfile } from './session_flow';
 const lengthProblem = (text: string, length: number, problem: string) => (text.length === length ? '' : problem);
 
 /** Moves an account to another phone number: first a code from the old one, then one from the new. */
-export class ChangePhoneState {
+class ChangePhoneState {
   readonly life = new Lifetime();
   readonly form = new CredentialForm(this.life);
   readonly originRequest = new CodeRequest(this.life);

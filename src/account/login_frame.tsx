@@ -73,7 +73,7 @@ const FEATURES: [IconName, string][] = [
   ['chat', '社区交流分享'],
 ];
 
-export function LoginWelcomePanel() {
+function LoginWelcomePanel() {
   const [hasIcon, setHasIcon] = useState(true);
   return (
     <aside className={styles.welcome}>

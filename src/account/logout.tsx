@@ -12,7 +12,7 @@ export function LogoutButton() {
   );
 }
 
-export async function confirmLogout() {
+async function confirmLogout() {
   const agreed = await confirmDialog({
     title: '确认退出',
     text: (

@@ -11,7 +11,7 @@ import { completeLogin } from './session_flow';
 const TOO_WEAK = 23;
 
 /** Lets the user finish a registration; completes with the data of the login, or nothing when given up. */
-export type AskForRegistration = (phone: string, password: string) => Promise<JsonObject | undefined>;
+type AskForRegistration = (phone: string, password: string) => Promise<JsonObject | undefined>;
 
 /** Signing in with a phone number and a password. A number that is not known yet is registered on the way. */
 export class PasswordLoginState {

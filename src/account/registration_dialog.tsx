@@ -17,7 +17,7 @@ import styles from './login.module.css';
 import { useWideLogin } from './login_frame';
 
 /** The SMS code that proves a new number, which is then registered with the password typed before. */
-export class RegistrationState {
+class RegistrationState {
   code = '';
   error = '';
   submitting = false;

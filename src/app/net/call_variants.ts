@@ -19,7 +19,7 @@ export async function callVariants(
   return reply;
 }
 
-export const isEndpointVariantMissing = ({ status, body }: ApiReply) =>
+const isEndpointVariantMissing = ({ status, body }: ApiReply) =>
   status === 404 || (isObject(body) && 'apifoxError' in body);
 
 /**

@@ -31,7 +31,7 @@ export const stepErrorText = (error: unknown) =>
 export const errorText = (error: unknown) =>
   error instanceof ApiException ? serverErrorText(error.code, error.message) : networkErrorText(error);
 
-export function networkErrorText(error: unknown): string {
+function networkErrorText(error: unknown): string {
   const text = String(error);
   if (containsChinese(text)) return error instanceof Error ? error.message : text;
   if (/socket|network|internet/i.test(text)) return '网络异常，请检查网络后重试';
@@ -39,7 +39,7 @@ export function networkErrorText(error: unknown): string {
   return '发生异常，请稍后重试';
 }
 
-export function serverErrorText(code: number, message: string): string {
+function serverErrorText(code: number, message: string): string {
   if (CODE_TEXTS[code]) return CODE_TEXTS[code];
   if (isVerificationCodeError(message)) return '验证码错误，请检查后重试';
   return containsChinese(message) ? message : '操作失败，请稍后重试';

@@ -8,7 +8,7 @@ import { useClose } from './layers';
 import { openDialog } from './open';
 import styles from './update.module.css';
 
-export interface UpdateInfo {
+interface UpdateInfo {
   version: string;
   forceUpdate: boolean;
   downloadUrl: string;
@@ -31,7 +31,7 @@ export async function runUpdateCheck() {
 }
 
 /** The newer version, or nothing. Whoever answers 200 has one: versions are not compared here. */
-export async function checkForUpdate(): Promise<UpdateInfo | undefined> {
+async function checkForUpdate(): Promise<UpdateInfo | undefined> {
   const reply = await fetch(`${config.updateBase}/api/rired1/check-update`, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
@@ -43,7 +43,7 @@ export async function checkForUpdate(): Promise<UpdateInfo | undefined> {
   return updateInfoOf(await reply.json());
 }
 
-export function updateInfoOf(json: unknown): UpdateInfo {
+function updateInfoOf(json: unknown): UpdateInfo {
   const info = json as Record<string, unknown> | null;
   const ownLink = (info?.platform_info as Record<string, { download_url?: unknown }> | undefined)?.[PLATFORM]
     ?.download_url;

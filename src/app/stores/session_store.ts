@@ -7,7 +7,7 @@ import { UserProfile } from './user_profile';
  * Who is signed in on this device. All of it stands in the preferences, so a sign-in or sign-out in one browser tab
  * holds in all of them.
  */
-export class SessionStore {
+class SessionStore {
   constructor() {
     makeAutoObservable(this);
   }

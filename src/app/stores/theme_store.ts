@@ -7,7 +7,7 @@ const MODES: ThemeMode[] = ['system', 'light', 'dark'];
 const KEY = 'theme_mode';
 
 /** Which of the two themes is shown. The mode follows the stored setting, also when another tab changes it. */
-export class ThemeStore {
+class ThemeStore {
   systemDark = false;
 
   constructor() {

@@ -56,7 +56,7 @@ export function Page({ title, name, actions, header, footer, width = 'wide', scr
 }
 
 /** Goes back as the system's back does: asks the page first. */
-export function BackButton() {
+function BackButton() {
   const close = useClose();
   const layer = useLayer();
   return <IconButton icon="back" label="返回" onClick={() => (navigator.top === layer ? navigator.back() : close())} />;

@@ -2,7 +2,7 @@ import { useSyncExternalStore } from 'react';
 
 export type Layout = 'phone' | 'tablet' | 'desktop';
 
-export function layoutOf(width: number, height: number): Layout {
+function layoutOf(width: number, height: number): Layout {
   if (width < 600 || width <= height) return 'phone';
   return width >= 1024 ? 'desktop' : 'tablet';
 }
