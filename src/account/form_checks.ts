@@ -36,6 +36,11 @@ const STRENGTH_RULES: [RegExp, string][] = [
 export const checkPasswordStrength = (password: string): string =>
   STRENGTH_RULES.find(([rule]) => !rule.test(password))?.[1] ?? '';
 
-export const digitsOf = (text: string) => text.replace(/\D/g, '');
+/** The digits of a code or phone number, also of wide ones (１３８) and of a number copied with its +86. */
+export const digitsOf = (text: string) =>
+  text
+    .normalize('NFKC')
+    .replace(/\D/g, '')
+    .replace(/^(00)?86(?=1\d{10}$)/, '');
 
 export const maskPhone = (phone: string) => phone.replace(/^(.{3}).{4}/, '$1****');

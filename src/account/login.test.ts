@@ -44,7 +44,7 @@ async function askForCode(phone: string, wide = true) {
 }
 
 test('signs in by code and out without a network; the session ends on the server when that is back', async () => {
-  const state = await askForCode('138 0013 8000');
+  const state = await askForCode('+86 138 ００13 8000');
   expect(state.request.countdown.secondsLeft).toBe(60);
   state.setCode(printed.at(-1)!.slice(-6));
   await state.submit();
