@@ -1,8 +1,9 @@
 import { reaction } from 'mobx';
 import { observer } from 'mobx-react-lite';
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect } from 'react';
 import { session } from '../stores/session_store';
 import { ToastView } from '../ui/toast';
+import { followKeyboard } from './keyboard_space';
 import { Overlays, PageStack } from './layers';
 import layers from './layers.module.css';
 import { MainShell, type RootPages } from './main_shell';
@@ -26,6 +27,7 @@ export function followSession() {
 
 /** What the window shows: the shell for a signed-in user, else the login page; above it whatever is open. */
 export const RootView = observer(function RootView({ pages, loginPage, searchPage }: RootViewProps) {
+  useEffect(followKeyboard, []);
   return (
     <>
       {navigator.owner && (
