@@ -78,6 +78,7 @@ test.each([
   ['2025-04-10 12:30', 'solar', { year: 2025, month: 4, day: 10, hour: 12, minute: 30 }],
   ['2025-4-1 8:05', 'solar', { year: 2025, month: 4, day: 1, hour: 8, minute: 5 }],
   ['2025年4月10日', 'solar', { year: 2025, month: 4, day: 10 }],
+  ['２０２５０４１０', 'solar', { year: 2025, month: 4, day: 10 }],
   ['20250410 1230', 'solar', { year: 2025, month: 4, day: 10, hour: 12, minute: 30 }],
   ['25-4-10', 'solar', '格式：年月日(时分秒)，如 20250410 或 202504101230'],
   ['202504101', 'solar', { year: 2025, month: 4, day: 10 }],

@@ -31,7 +31,7 @@ export function readTypedMoment(text: string, calendar: 'solar' | 'lunar'): Type
 
 /** 4 digits of the year, then pairs; between other characters one digit does, too. */
 function typedNumbers(text: string): number[] {
-  const [first = '', ...rest] = text.match(/\d+/g) ?? [];
+  const [first = '', ...rest] = text.normalize('NFKC').match(/\d+/g) ?? [];
   const pairs = (digits: string) => digits.match(/\d\d/g) ?? [];
   if (first.length < 4) return [];
   const others = rest.flatMap((digits) => (digits.length === 1 ? digits : pairs(digits)));

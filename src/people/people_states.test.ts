@@ -31,7 +31,7 @@ test('a person is saved once name, birth time and group are there, and edited in
   form.set('birthDate', birth);
   form.set('tag', '朋友');
   form.set('name', '  ');
-  expect(form.canSave).toBe(false);
+  expect([form.canSave, form.missing]).toEqual([false, ['姓名']]);
   form.set('name', '李'.repeat(500));
   expect([form.canSave, form.nameError, await form.save()]).toEqual([false, '姓名最多50个字', false]);
   form.set('name', ' 李明 ');

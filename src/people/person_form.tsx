@@ -77,9 +77,12 @@ const PersonForm = observer(function PersonForm({ person }: { person?: BirthReco
             value={state.notes}
             onChange={(text) => state.set('notes', text)}
           />
-          <Button kind="primary" disabled={!state.canSave} busy={state.saving} onClick={save}>
-            保存人物信息
-          </Button>
+          <div className={styles.save}>
+            <Button kind="primary" disabled={!state.canSave} busy={state.saving} onClick={save}>
+              保存人物信息
+            </Button>
+            {state.missing.length > 0 && <p>还需填写：{state.missing.join('、')}</p>}
+          </div>
         </div>
       </Card>
     </Page>

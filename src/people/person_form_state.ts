@@ -45,8 +45,14 @@ export class PersonFormState {
     return this.name.trim().length > LONGEST_NAME ? `姓名最多${LONGEST_NAME}个字` : undefined;
   }
 
+  /** What must still be filled in. */
+  get missing(): string[] {
+    const needed = { 姓名: this.name.trim(), 出生时间: this.birthDate, 标签: this.tag };
+    return Object.entries(needed).flatMap(([label, value]) => (value ? [] : label));
+  }
+
   get canSave(): boolean {
-    return !!(this.name.trim() && !this.nameError && this.birthDate && this.tag);
+    return !this.missing.length && !this.nameError;
   }
 
   set<K extends 'name' | 'notes' | 'gender' | 'birthDate' | 'tag' | 'place'>(field: K, value: this[K]) {

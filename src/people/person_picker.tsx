@@ -41,7 +41,11 @@ const PersonPicker = observer(function PersonPicker() {
             {(person) => <PersonRow person={person} onClick={() => close(person)} />}
           </VirtualList>
         ) : (
-          <EmptyState icon="people" title={emptyText(state.people.length > 0, wide)} />
+          <EmptyState
+            icon="people"
+            title={emptyText(state.people.length > 0, wide)}
+            text={!wide && !state.people.length && '点击右上角添加'}
+          />
         )}
       </div>
     </DialogCard>
