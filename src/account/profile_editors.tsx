@@ -4,6 +4,7 @@ import { openDialog } from '../app/shell/open';
 import { session } from '../app/stores/session_store';
 import { pickOption } from '../app/ui/dialogs';
 import { TextArea, TextField } from '../app/ui/field';
+import { Once } from '../app/ui/once';
 import { ToastService } from '../app/ui/toast';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { pickDateTimeByCalendarSettings } from '../date_entry/pick';
@@ -38,12 +39,18 @@ export async function editBirthday() {
   if (birthday) await saveAndTell({ solar_birthday: birthday.secondText }, '生日');
 }
 
-async function saveAndTell(change: ProfileUpdateRequest, label: string) {
-  const problem = await saveProfile(change);
-  if (!session.isSignedIn) return;
-  if (problem) ToastService.error(`${label}更新失败：${problem}`);
-  else ToastService.success(`${label}更新成功`);
-}
+const saves = new Once();
+
+/** Whether what was picked is on its way. */
+export const isSaving = (label: '性别' | '生日') => saves.isRunning(label);
+
+const saveAndTell = (change: ProfileUpdateRequest, label: '性别' | '生日') =>
+  saves.run(label, async () => {
+    const problem = await saveProfile(change);
+    if (!session.isSignedIn) return;
+    if (problem) ToastService.error(`${label}更新失败：${problem}`);
+    else ToastService.success(`${label}更新成功`);
+  });
 
 interface TextEditorProps {
   name: 'nickname' | 'bio';

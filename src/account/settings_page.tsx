@@ -13,12 +13,13 @@ import { deleteAccount } from './delete_account';
 import { maskPhone } from './form_checks';
 import { LogoutButton } from './logout';
 import { openResetPassword } from './new_password_pages';
-import { editBio, editBirthday, editGender, editInterests, editNickname, GENDERS } from './profile_editors';
+import { editBio, editBirthday, editGender, editInterests, editNickname, GENDERS, isSaving } from './profile_editors';
 import { loadOwnProfile } from './session_flow';
 import styles from './settings_page.module.css';
 import { openWechatBinding } from './wechat_binding';
 
 const UNSET = '未设置';
+const SAVING = '保存中...';
 
 /** Everything that users keep and change of their account. */
 export const AccountSettingsPage = observer(function AccountSettingsPage() {
@@ -39,7 +40,11 @@ export const AccountSettingsPage = observer(function AccountSettingsPage() {
                 value={<span className={styles.long}>{profile?.bio || UNSET}</span>}
                 onClick={editBio}
               />
-              <Row label="性别" value={GENDERS[profile?.gender ?? 0] ?? UNSET} onClick={editGender} />
+              <Row
+                label="性别"
+                value={isSaving('性别') ? SAVING : (GENDERS[profile?.gender ?? 0] ?? UNSET)}
+                onClick={editGender}
+              />
               <Row
                 label="喜好"
                 value={<span className={styles.long}>{profile?.interests || UNSET}</span>}
@@ -47,7 +52,7 @@ export const AccountSettingsPage = observer(function AccountSettingsPage() {
               />
               <Row
                 label="生辰"
-                value={birthdayText(profile?.solarBirthday, { withTime: !wide })}
+                value={isSaving('生日') ? SAVING : birthdayText(profile?.solarBirthday, { withTime: !wide })}
                 onClick={editBirthday}
               />
             </Card>
