@@ -9,6 +9,7 @@ import { EmptyState, LoadFailure, Loading } from '../../app/ui/status';
 import { useScreen } from '../../app/ui/use_screen';
 import type { FavoriteFolder } from '../content/favorite_folder';
 import { FavoriteFolders } from './folders';
+import styles from './folders.module.css';
 import { openNewFolder } from './new_folder';
 
 /** Lets the user choose the folder for a post; completes with its id, or nothing. */
@@ -46,7 +47,11 @@ const FolderPicker = observer(function FolderPicker() {
           <Row
             key={one.id}
             label={nameOf(one)}
-            hint={[`${one.postCount} 篇帖子`, one.description].filter(Boolean).join(' · ')}
+            hint={
+              <span className={styles.description}>
+                {[`${one.postCount} 篇帖子`, one.description].filter(Boolean).join(' · ')}
+              </span>
+            }
             chosen={one === folder}
             onClick={() => setChosen(one.id)}
           />
