@@ -18,6 +18,7 @@ const FONTS_AFTER = 2000;
 
 chartLinks.openCalendar = openPerpetualCalendar;
 
+void document.fonts.load('1em "Alimama Start"'); // at hand before the first titles need it
 await preferences.load();
 themeStore.start();
 followSession();

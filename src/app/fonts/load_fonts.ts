@@ -1,13 +1,14 @@
 /**
- * Fetches the titles' font for the pages to come and the lists of further fonts; nothing waits for them. Texts are in
- * the device's own font where it has a Chinese one.
+ * Fetches Chinese fonts for texts where the device has none of its own, the titles' font for the pages to come, then
+ * the list of further characters for titles that users write. Nothing waits for them.
  */
-export function loadFonts() {
-  void document.fonts.load('1em Alimama', '命');
+export async function loadFonts() {
+  if (!writesChinese()) {
+    void import('./text_fonts.css');
+    void import('@fontsource-variable/noto-sans-sc');
+  }
+  await document.fonts.load('1em Alimama', '命');
   void import('@fontsource-variable/noto-serif-sc');
-  if (writesChinese()) return;
-  void import('./text_fonts.css');
-  void import('@fontsource-variable/noto-sans-sc');
 }
 
 /** A device without a Chinese font draws one and the same box for a flat character and a high one. */
