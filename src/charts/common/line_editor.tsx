@@ -24,6 +24,12 @@ export function LineEditor({ lines, moving, single, onChange }: LineEditorProps)
   };
   return (
     <ol className={styles.rows} data-shown={!onChange || undefined}>
+      {onChange && (
+        <li className={styles.heads} aria-hidden>
+          <span>点击爻线切换阴阳</span>
+          <span>动爻</span>
+        </li>
+      )}
       {LINE_NAMES.map((name, index) => (
         <li key={name} className={styles.row}>
           <span className={styles.name}>{name}</span>

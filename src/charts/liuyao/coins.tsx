@@ -6,6 +6,9 @@ import { CoinToss } from './coin_toss';
 import styles from './coins.module.css';
 import { type CoinThrow, linesOfThrows } from './engine/cast';
 
+/** What a tap does, before the first throw and after the last. */
+const HINTS: Record<number, string> = { 0: '点击铜钱', 6: '点击重新开始' };
+
 interface CoinsProps {
   throws: readonly CoinThrow[];
   onThrow: (value: CoinThrow) => void;
@@ -23,7 +26,9 @@ export const Coins = observer(function Coins({ throws, onThrow, onRestart }: Coi
   return (
     <div ref={bringIntoSight} className={styles.toss}>
       <button type="button" className={styles.panel} data-tossing={coins.tossing || undefined} onClick={tap}>
-        <span aria-live="polite">在线摇卦（{throws.length}/6）</span>
+        <span aria-live="polite">
+          在线摇卦（{throws.length}/6）{HINTS[throws.length]}
+        </span>
         <span className={styles.coins}>
           {coins.turns.map((turns, coin) => (
             <span key={coin} className={styles.arc}>
