@@ -104,11 +104,14 @@ export const button = (page: Page, name: string | RegExp) => page.getByRole('but
  */
 export async function goBack(page: Page, answer?: string) {
   const back = button(page, '返回').last();
-  const leaving = await back.evaluateHandle((element) => element.closest('section'));
+  const leaving = await back.evaluateHandle((element) => element.closest('section, [role="dialog"]'));
   await back.click();
   if (answer) await button(page, answer).click();
   await page.waitForFunction(
-    ([section, answered]) => !section?.isConnected || (!answered && document.querySelector('[role="dialog"]')),
+    ([left, answered]) => {
+      const question = [...document.querySelectorAll('[role="dialog"]')].at(-1);
+      return !left?.isConnected || (!answered && question && question !== left);
+    },
     [leaving, Boolean(answer)] as const,
   );
 }
