@@ -179,6 +179,11 @@ test('arrow keys and mouse walk through the luck, and every day of it can be rea
       return y + height < bar!.y;
     })
     .toBe(true);
+
+  await page.setViewportSize({ width: 844, height: 390 });
+  await strip('流年').scrollIntoViewIfNeeded();
+  const [decades, years] = [await strip('大运').boundingBox(), await strip('流年').boundingBox()];
+  expect(decades!.y + decades!.height).toBeLessThan(years!.y);
 });
 
 test('a swipe to the right on the first tab of a phone goes nowhere', async () => {
