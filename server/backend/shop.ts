@@ -147,13 +147,13 @@ const pageOf = ({ title, description, price, category, cover, text = [] }: Produ
 <meta name="viewport" content="width=device-width">
 <title>${title}</title>
 <style>
-  html { background: #fff; color: #1d1d1d; }
+  html { color-scheme: light dark; background: light-dark(#fff, #212121); color: light-dark(#1d1d1d, #fff); }
   body { max-width: 640px; margin: 0 auto; padding: 16px 20px 32px; font: 16px/1.8 system-ui, sans-serif; }
-  aside { margin-bottom: 16px; padding: 8px 16px; border-radius: 12px; background: #eef1fe; color: #2b57e0; font-size: 14px; }
+  aside { margin-bottom: 16px; padding: 8px 16px; border-radius: 12px; background: light-dark(#eef1fe, #2c3047); color: light-dark(#2b57e0, #93a9ff); font-size: 14px; }
   img { display: block; width: 100%; aspect-ratio: 16 / 9; border-radius: 16px; object-fit: cover; }
   h1 { margin: 20px 0 0; font-size: 26px; line-height: 1.4; }
-  small { color: #666; }
-  strong { color: #c62828; font-size: 24px; }
+  small { color: light-dark(#666, #9e9e9e); }
+  strong { color: light-dark(#c62828, #ff6b6b); font-size: 24px; }
   button { display: block; width: 100%; height: 52px; margin-top: 24px; border: 0; border-radius: 12px; background: #3666fa; color: #fff; font: 600 16px system-ui, sans-serif; cursor: pointer; }
 </style>
 <aside>演示：这台服务器没有连接商店，不会收款。</aside>
