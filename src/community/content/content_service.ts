@@ -136,7 +136,7 @@ export const ContentService = {
   async saveDraft(document: JsonObject, type: DocumentType, id?: string): Promise<string> {
     const { id: _own, ...body } = document; // could be the id of another draft
     const request = post(`/${type}/draft`, id ? { ...body, id } : body);
-    const saved = objectOf(await ask('保存草稿', request, { 400: TOLD, 403: TOLD }));
+    const saved = objectOf(await ask('保存草稿', request, { 400: TOLD, 403: TOLD, 413: TOLD }));
     const savedId = textOf(saved.id);
     if (!savedId) throw new ApiException(-1, '保存草稿失败: 后端未返回文档ID');
     return savedId;
@@ -145,7 +145,8 @@ export const ContentService = {
   deleteDraft: (id: string, type: DocumentType) =>
     ask('删除草稿', remove(`/${type}/${id}/draft`), { 404: '草稿不存在' }),
 
-  validateDocument: (document: JsonObject) => ask('文档校验', post('/notion/validate', document), { 400: TOLD }),
+  validateDocument: (document: JsonObject) =>
+    ask('文档校验', post('/notion/validate', document), { 400: TOLD, 413: TOLD }),
 
   /** Publishes a draft under its id, or a post anew. */
   publish: (id: string, document: JsonObject) => ask('发布', post(`/post/${id}/publish`, document), { 400: TOLD }),
