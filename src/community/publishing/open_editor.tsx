@@ -4,6 +4,7 @@ import { stepErrorText } from '../../app/net/error_text';
 import { openPage } from '../../app/shell/open';
 import { Page } from '../../app/ui/page';
 import { LoadFailure, Loading } from '../../app/ui/status';
+import { excerptOf } from '../content/excerpt';
 import type { PostRecord } from '../content/post_record';
 import type { PostEditorState } from './post_editor_state';
 
@@ -12,8 +13,14 @@ export async function openPostEditor(post?: PostRecord): Promise<boolean> {
   let editor: PostEditorState | undefined;
   const page = <EditorPage post={post} onReady={(ready) => (editor = ready)} />;
   const isPublished = (await openPage<true>(page, { onBack: () => editor?.confirmLeave() ?? true })) === true;
-  if (isPublished && post) runInAction(() => (post.title = editor!.editor.title));
+  if (isPublished && post) runInAction(() => Object.assign(post, changesIn(editor!)));
   return isPublished;
+}
+
+/** What the lists show of a post, and what it is filed under when it is changed again. */
+function changesIn({ editor, categoryId }: PostEditorState): Partial<PostRecord> {
+  const { title, blocks } = editor.document;
+  return { title, summary: excerptOf(blocks), ...(categoryId && { categoryId: `${categoryId}` }) };
 }
 
 interface EditorPageProps {

@@ -35,6 +35,8 @@ export class PostEditorState {
   uploads!: Uploads;
   busy = false;
   published = false;
+  /** Where it was published. */
+  categoryId?: number;
   readonly life = new Lifetime();
   /** Counts the edits; those up to `savedEdits` are on the server. */
   private edits = 0;
@@ -150,7 +152,7 @@ export class PostEditorState {
       else await ContentService.publish(target.id, json);
       const isFiled = !!at || !categoryId || (await setCategory(target.id, categoryId));
       if (!target.isPublished) await ContentService.deleteDraft(target.id, 'post').catch(log.warn);
-      runInAction(() => (this.published = true));
+      runInAction(() => Object.assign(this, { published: true, categoryId }));
       await this.forget();
       if (isFiled) ToastService.success(at ? '定时发布设置成功' : '发布成功');
       else ToastService.error('设置分类失败，但内容已成功发布。请稍后手动设置分类。');

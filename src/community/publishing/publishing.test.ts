@@ -128,6 +128,7 @@ test('however often publishing breaks off, there is one post and no draft', asyn
   }
   lost = {};
   expect(await Promise.all([editor.publish(1), editor.publish(1)])).toEqual([true, false]);
+  expect(editor.categoryId).toBe(1);
   expect((await posts()).filter((title) => title === '只有一篇')).toHaveLength(1);
   expect(await drafts()).toEqual([]);
   expect(await editor.confirmLeave()).toBe(true);
