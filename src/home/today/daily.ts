@@ -56,8 +56,8 @@ export class Daily {
     if (key !== this.date) return;
     runInAction(() => (this.suggestion = suggestion));
     if (known) return;
-    void preferences.set('daily_suggestion_last_date', key);
-    void preferences.set('daily_suggestion_last_text', suggestion);
+    void preferences.hold('daily_suggestion_last_date', key);
+    void preferences.hold('daily_suggestion_last_text', suggestion);
   }
 }
 
@@ -70,8 +70,8 @@ function hexagramOfDay(key: string): DailyHexagram {
   const drawn = JUDGEMENTS[preferences.getInt('daily_gua_last_index') ?? -1];
   if (preferences.getText('daily_gua_last_date') === key && drawn) return drawn;
   const index = drawNumber(JUDGEMENTS.length) - 1;
-  void preferences.set('daily_gua_last_date', key);
-  void preferences.set('daily_gua_last_index', index);
+  void preferences.hold('daily_gua_last_date', key);
+  void preferences.hold('daily_gua_last_index', index);
   return JUDGEMENTS[index];
 }
 
