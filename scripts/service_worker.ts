@@ -12,13 +12,16 @@ export function serviceWorker(): Plugin {
     apply: 'build',
     enforce: 'post', // when Vite has dropped the scripts that only stood for styles
     generateBundle(_options, bundle) {
-      const files = Object.keys(bundle).filter((name) => /\.(js|css)$/.test(name));
+      const isCode = (name: string) => /\.(js|css)$/.test(name);
+      const files = Object.keys(bundle).filter(isCode);
+      const others = Object.keys(bundle).filter((name) => !isCode(name));
       const isLarge = (name: string) => sizeOf(bundle[name]) > LARGE;
       const version = createHash('sha256').update(files.join()).digest('hex').slice(0, 12);
       const source = readFileSync('src/app/service_worker.js', 'utf8')
         .replace('__VERSION__', version)
         .replace("['__FILES__']", JSON.stringify(['/', ...files.filter((name) => !isLarge(name)).map(pathOf)]))
-        .replace("['__LARGE__']", JSON.stringify(files.filter(isLarge).map(pathOf)));
+        .replace("['__LARGE__']", JSON.stringify(files.filter(isLarge).map(pathOf)))
+        .replace("['__OTHERS__']", JSON.stringify(others.map(pathOf)));
       this.emitFile({ type: 'asset', fileName: 'service_worker.js', source });
     },
   };

@@ -2,7 +2,8 @@
 const VERSION = '__VERSION__';
 const FILES = ['__FILES__'];
 const LARGE = ['__LARGE__']; // parts of this version that are kept when they were first needed, too
-const USED = 'used'; // fonts, pictures and tables, kept when they were first needed
+const OTHERS = ['__OTHERS__']; // fonts, pictures and tables of this version
+const USED = 'used'; // where those are kept, across versions, when they were first needed
 
 addEventListener('install', (event) => {
   event.waitUntil(fetchAll());
@@ -15,11 +16,14 @@ async function fetchAll() {
 }
 
 addEventListener('activate', (event) => {
-  const old = async () => {
-    for (const name of await caches.keys()) if (name !== VERSION && name !== USED) await caches.delete(name);
-  };
-  event.waitUntil(old());
+  event.waitUntil(dropOld());
 });
+
+async function dropOld() {
+  for (const name of await caches.keys()) if (name !== VERSION && name !== USED) await caches.delete(name);
+  const used = await caches.open(USED);
+  for (const { url } of await used.keys()) if (!OTHERS.includes(new URL(url).pathname)) await used.delete(url);
+}
 
 addEventListener('fetch', (event) => {
   const { request } = event;
