@@ -40,11 +40,11 @@ export class SearchState {
       ...(await ContentService.searchPosts(keyword, this.size)),
       hasMore: false,
     }));
-    void preferences.changeList(HISTORY, (list) => [keyword, ...without(list, keyword)].slice(0, MOST));
+    void preferences.hold(HISTORY, [keyword, ...without(this.history, keyword)].slice(0, MOST));
   }
 
   forget(keyword: string) {
-    return preferences.changeList(HISTORY, (list) => without(list, keyword));
+    return preferences.hold(HISTORY, without(this.history, keyword));
   }
 
   clearHistory() {
