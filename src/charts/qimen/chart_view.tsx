@@ -35,7 +35,6 @@ export const QimenChartView = observer(function QimenChartView(props: ChartViewP
             method={state.method}
             matter={request.questionData ?? undefined}
           />
-          <Facts ju={state.ju} info={chart.extraInfo} />
         </>
       }
       board={
@@ -45,6 +44,7 @@ export const QimenChartView = observer(function QimenChartView(props: ChartViewP
       }
       text={
         <>
+          <Facts ju={state.ju} info={chart.extraInfo} />
           {chart.panMethod === '阴盘' && (
             <Button
               icon="refresh"
@@ -89,7 +89,7 @@ const FACTS: [keyof QimenExtraInfo, string][][] = [
   ],
 ];
 
-/** What a book writes over the board, in the colours of its marks. */
+/** What a book writes beside the board, in the colours of its marks. On a phone it leaves the board in sight. */
 function Facts({ ju, info }: { ju: string; info: QimenExtraInfo }) {
   return (
     <section className={styles.facts}>
