@@ -87,14 +87,17 @@ interface RecordFace {
   note?: string;
 }
 
-const faceOf = (record: ChartRecord): RecordFace => ({
-  kind: record.shuShuType,
-  label: record.shuShuType.label,
-  title: recordTitle(record),
-  chips: recordSummary(record),
-  moment: record.qiGuaTime,
-  note: record.savedTime.minuteText,
-});
+function faceOf(record: ChartRecord): RecordFace {
+  const title = recordTitle(record);
+  return {
+    kind: record.shuShuType,
+    label: record.shuShuType.label,
+    title,
+    chips: recordSummary(record).filter((text) => text !== title),
+    moment: record.qiGuaTime,
+    note: record.savedTime.minuteText,
+  };
+}
 
 interface RecordCardProps extends RecordFace {
   corner?: ReactNode;
