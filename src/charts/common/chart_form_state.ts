@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from 'mobx';
+import { compareStructural, makeAutoObservable, observableRef } from 'mobx';
 import type { Gender } from '../../calendar_core/core/cycle';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { pillarYearAt } from '../../calendar_core/core/pillars';
@@ -43,18 +43,18 @@ interface FormRules<C> {
 export class ChartFormState<C extends object> {
   time = LocalDateTime.now();
   matter = '';
-  choices: C;
   readonly options: readonly FormOption<C>[];
   private readonly adapt: NonNullable<FormRules<C>['adapt']>;
+  private chosen: C;
   private picked?: BirthRecord;
 
   constructor(choices: C, { options = [], adapt = (choices) => choices }: FormRules<C> = {}) {
-    this.choices = choices;
+    this.chosen = choices;
     this.options = options;
     this.adapt = adapt;
-    makeAutoObservable<this, 'adapt'>(
+    makeAutoObservable<this, 'adapt' | 'chosen' | 'picked'>(
       this,
-      { options: false, adapt: false, choices: observableRef },
+      { options: false, adapt: false, chosen: observableRef, picked: observableRef },
       { autoBind: true },
     );
   }
@@ -62,6 +62,13 @@ export class ChartFormState<C extends object> {
   /** The person as the library knows them now. */
   get owner(): BirthRecord | undefined {
     return this.picked && (birthRecords.findById(this.picked.id) ?? this.picked);
+  }
+
+  /** What the person set follows when the library corrects their gender or year of birth. */
+  get choices(): C {
+    const { chosen, picked, owner } = this;
+    if (!picked || !owner || compareStructural(genderAndYearOf(picked), genderAndYearOf(owner))) return chosen;
+    return this.adapt(chosen, owner);
   }
 
   get shownOptions() {
@@ -82,8 +89,8 @@ export class ChartFormState<C extends object> {
   }
 
   setOwner(owner: BirthRecord) {
+    this.chosen = this.adapt(this.choices, owner);
     this.picked = owner;
-    this.choices = this.adapt(this.choices, owner);
   }
 
   setMatter(matter: string) {
@@ -91,7 +98,8 @@ export class ChartFormState<C extends object> {
   }
 
   choose<K extends keyof C & string>(key: K, value: C[K]) {
-    this.choices = this.adapt({ ...this.choices, [key]: value }, key);
+    this.chosen = this.adapt({ ...this.choices, [key]: value }, key);
+    this.picked = this.owner;
   }
 }
 

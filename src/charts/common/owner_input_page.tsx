@@ -32,11 +32,7 @@ export const OwnerInputPage = observer(function OwnerInputPage({ start, children
       <Card>
         <ModeSwitch section={section} />
         {section.selectMode ? (
-          <OwnerRow
-            label="命主信息"
-            owner={section.pickedPerson}
-            onPick={(person) => section.set('pickedPerson', person)}
-          />
+          <OwnerRow label="命主信息" owner={section.pickedPerson} onPick={section.pickPerson} />
         ) : (
           <TypedPerson section={section} />
         )}

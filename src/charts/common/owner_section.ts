@@ -1,4 +1,4 @@
-import { makeAutoObservable } from 'mobx';
+import { makeAutoObservable, observableRef } from 'mobx';
 import { log } from '../../app/log';
 import { ToastService } from '../../app/ui/toast';
 import type { Gender } from '../../calendar_core/core/cycle';
@@ -39,7 +39,7 @@ export const someOwner = (): ChartOwner => ({
 /** The part of an input page that says who the chart is for: a person typed in, or one of the library. */
 export class ChartOwnerSection {
   selectMode = false;
-  pickedPerson?: BirthRecord;
+  private picked?: BirthRecord;
   pickedUsesSolarTime = false;
 
   name = '';
@@ -50,7 +50,16 @@ export class ChartOwnerSection {
   saveToLibrary = false;
 
   constructor(private readonly people: BirthRecordStore = birthRecords) {
-    makeAutoObservable<this, 'people'>(this, { people: false }, { autoBind: true });
+    makeAutoObservable<this, 'people' | 'picked'>(this, { people: false, picked: observableRef }, { autoBind: true });
+  }
+
+  /** As the library knows them now. */
+  get pickedPerson(): BirthRecord | undefined {
+    return this.picked && (this.people.findById(this.picked.id) ?? this.picked);
+  }
+
+  pickPerson(person: BirthRecord) {
+    this.picked = person;
   }
 
   set<K extends keyof ChartOwnerSection>(field: K, value: this[K]) {
@@ -92,7 +101,7 @@ export class ChartOwnerSection {
   }
 
   private pickedOwner(): ChartOwner | undefined {
-    const person = this.pickedPerson && (this.people.findById(this.pickedPerson.id) ?? this.pickedPerson);
+    const person = this.pickedPerson;
     if (!person) {
       ToastService.warning('请先选择命主');
       return undefined;

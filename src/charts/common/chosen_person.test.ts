@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest';
+import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { BirthRecord, birthRecords } from '../../people/birth_records';
+import { ChartFormState, genderAndYearOf } from './chart_form_state';
+import { ChartOwnerSection } from './owner_section';
+
+const born = (date: string) => ({ birthDate: LocalDateTime.parse(date) });
+
+test('a form shows and charts a person as the library has corrected them since they were picked', async () => {
+  const person = new BirthRecord({
+    id: '1',
+    name: '李明',
+    gender: '女',
+    category: '家人',
+    ...born('1963-03-04 12:00'),
+  });
+  await birthRecords.save(person);
+  const section = new ChartOwnerSection();
+  section.set('selectMode', true);
+  section.pickPerson(person);
+  const form = new ChartFormState(
+    { gender: '男', year: 2000 },
+    { adapt: (choices, change) => (typeof change === 'string' ? choices : { ...choices, ...genderAndYearOf(change) }) },
+  );
+  form.setOwner(person);
+  form.choose('year', 1964);
+  await birthRecords.update('1', { notes: '长女' });
+  expect(form.choices).toEqual({ gender: '女', year: 1964 });
+
+  await birthRecords.update('1', born('1975-03-04 12:00'));
+  expect(section.pickedPerson?.birthDate?.year).toBe(1975);
+  expect((await section.confirmOwner())?.birthTime.year).toBe(1975);
+  expect(form.choices).toEqual({ gender: '女', year: 1975 });
+  form.choose('year', 1976);
+  expect(form.choices.year).toBe(1976);
+});
