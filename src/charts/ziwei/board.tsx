@@ -99,21 +99,27 @@ const FlightArrows = observer(function FlightArrows({ board }: { board: ZiweiBoa
   );
 });
 
-/** The letters stand beside the head, so that both are seen where two palaces mark one another's stars. */
 function FlightArrow({ flight: { from, to, marks } }: { flight: Flight }) {
-  const [start, end] = [endOf(from), endOf(to)];
-  const at = (first: number, last: number) => `${first + (last - first) * 0.88}%`;
   return (
     <>
       <line {...lineBetween(from, to)} markerEnd="url(#flight)" />
-      <text
-        x={at(start.x, end.x)}
-        y={at(start.y, end.y)}
-        dx={start.x === end.x ? 8 : 0}
-        dy={start.x === end.x ? 0 : -5}
-      >
-        {marks.map(letterOf).join('')}
-      </text>
+      <text {...besideHead(to)}>{marks.map(letterOf).join('')}</text>
     </>
   );
+}
+
+/** Along the edge beside the head of an arrow: clear of the arrow, which comes from the middle, and of the texts there. */
+function besideHead(palace: number) {
+  const { x, y } = endOf(palace);
+  const [inwardX, inwardY] = [x < 50 ? 1 : -1, y < 50 ? 1 : -1];
+  const atSide = x % 100 === 0;
+  const atCorner = atSide && y % 100 === 0;
+  const [right, down] = atCorner ? [12, 8] : atSide ? [3, -12] : [-6, 9];
+  return {
+    x: `${x}%`,
+    y: `${y}%`,
+    dx: right * inwardX,
+    dy: down * inwardY,
+    textAnchor: right * inwardX > 0 ? ('start' as const) : ('end' as const),
+  };
 }
