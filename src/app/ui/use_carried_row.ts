@@ -11,7 +11,7 @@ const EDGE = 64;
 interface Carried {
   row: number;
   height: number;
-  /** How far it has been carried over the list. */
+  /** How far it has been carried over the list, which it never leaves. */
   by: number;
 }
 
@@ -46,7 +46,8 @@ export function useCarriedRow(list: RefObject<HTMLElement | null>, drop: (row: n
     const step = () => {
       if (life.signal.aborted) return;
       scroller.scrollBy(0, pullOf(y, scroller.getBoundingClientRect()));
-      by = y - press.clientY + startTop - rows.getBoundingClientRect().top;
+      const way = y - press.clientY + startTop - rows.getBoundingClientRect().top;
+      by = Math.min(Math.max(way, -row * height), (rows.childElementCount - 1 - row) * height);
       setCarried((before) => (before?.by === by ? before : { row, height, by }));
       requestAnimationFrame(step);
     };
@@ -58,7 +59,7 @@ export function useCarriedRow(list: RefObject<HTMLElement | null>, drop: (row: n
     const end = () => {
       clearTimeout(timer);
       life.abort();
-      if (holding.current) drop(row, placesOf({ row, height, by }, rows.childElementCount));
+      if (holding.current) drop(row, placesOf({ row, height, by }));
       holding.current = false;
       setCarried(undefined);
     };
@@ -78,7 +79,7 @@ export function useCarriedRow(list: RefObject<HTMLElement | null>, drop: (row: n
   const shiftOf = (row: number) => {
     if (!carried) return 0;
     if (row === carried.row) return carried.by;
-    const target = carried.row + placesOf(carried, list.current!.childElementCount);
+    const target = carried.row + placesOf(carried);
     if (row > carried.row) return row <= target ? -carried.height : 0;
     return row >= target ? carried.height : 0;
   };
@@ -86,8 +87,7 @@ export function useCarriedRow(list: RefObject<HTMLElement | null>, drop: (row: n
   return { start, shiftOf, carriedRow: carried?.row };
 }
 
-const placesOf = ({ row, height, by }: Carried, count: number) =>
-  Math.min(Math.max(row + Math.round(by / height), 0), count - 1) - row;
+const placesOf = ({ height, by }: Carried) => Math.round(by / height);
 
 /** How far to scroll in a frame, the more the nearer to the edge. */
 function pullOf(y: number, { top, bottom }: DOMRect): number {
