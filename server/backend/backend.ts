@@ -54,7 +54,8 @@ export function backend(parts: BackendParts) {
   routes.all('*', (c) => refuse(c, new Refusal(400, '暂不支持此操作')));
   routes.onError((error, c) => {
     if (error instanceof Refusal) return refuse(c, error);
-    console.error(error);
+    const isBrokenOff = error.message === 'aborted'; // the client went away while it was sending
+    if (!isBrokenOff) console.error(error);
     return c.json({ code: 500, msg: '服务器错误，请稍后再试' }, 500);
   });
   return routes;
