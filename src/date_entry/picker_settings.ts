@@ -6,8 +6,8 @@ const SIMPLE = 'wannianli_use_new_time_picker';
 
 /** The calendar in which the date pickers open. */
 export const defaultCalendarMode = (): CalendarMode => CALENDAR_MODES[preferences.getInt(MODE) ?? 0] ?? 'solar';
-export const saveDefaultCalendarMode = (mode: CalendarMode) => preferences.set(MODE, CALENDAR_MODES.indexOf(mode));
+export const saveDefaultCalendarMode = (mode: CalendarMode) => preferences.hold(MODE, CALENDAR_MODES.indexOf(mode));
 
 /** Whether phones show the simple picker in a dialog instead of the full one in a sheet. */
 export const newTimePicker = () => preferences.getBool(SIMPLE) ?? false;
-export const saveUseNewTimePicker = (simple: boolean) => preferences.set(SIMPLE, simple);
+export const saveUseNewTimePicker = (simple: boolean) => preferences.hold(SIMPLE, simple);
