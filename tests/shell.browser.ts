@@ -157,3 +157,14 @@ test('after the data of the site was cleared, an open page keeps what is changed
   await page.getByText('隐私保护提示').first().waitFor();
   expect(await page.locator('html').getAttribute('data-theme')).toBe('dark');
 });
+
+test('what is typed in a dialog of the settings stays in sight when the window becomes narrow', async () => {
+  const page = await openSignedIn(DESKTOP);
+  await page.getByRole('button', { name: '设置', exact: true }).click();
+  await page.getByRole('button', { name: /^昵称/ }).click();
+  await page.getByRole('textbox', { name: '昵称' }).fill('潇湘妃子');
+  await page.setViewportSize(PHONE);
+  await page.getByRole('button', { name: '保存', exact: true }).click();
+  await page.getByRole('heading', { name: '设置', level: 1 }).waitFor();
+  await page.getByRole('button', { name: /^昵称.*潇湘妃子/ }).waitFor();
+});

@@ -29,8 +29,10 @@ export const MainShell = observer(function MainShell({ pages, searchPage }: Main
   const wide = isWide(useLayout());
   const section = navigator.shellSection;
 
-  // The settings have no tab of their own in a narrow window: there they stand above "我的".
-  const settingsMoveUp = !wide && section === 'settings' && !navigator.isGuest;
+  // The settings have no tab of their own in a narrow window: there they stand above "我的". An open dialog is finished
+  // first, as they would cover it.
+  const isFree = !navigator.isGuest && navigator.openOverlays.length === 0;
+  const settingsMoveUp = !wide && section === 'settings' && isFree;
 
   useEffect(() => {
     if (!settingsMoveUp) return;
