@@ -18,8 +18,9 @@ const month = (page: Page) => page.getByRole('region', { name: /年\d+月$/ });
 /** The months beside the shown one can't be touched. */
 const cell = (page: Page, text: string) => month(page).locator('div:not([inert]) > button', { hasText: text });
 
-/** Draws the month sideways by a share of its width and rests before letting go. */
+/** Draws the month, once it stands still, sideways by a share of its width and rests before letting go. */
 async function draw(page: Page, share: number) {
+  await page.waitForFunction(() => document.getAnimations().every(({ playState }) => playState !== 'running'));
   const grid = await month(page).boundingBox();
   const { x, y, width } = grid!;
   const from = x + width / 2;
