@@ -1,10 +1,10 @@
 import { lazy, Suspense, useState } from 'react';
 import { Button, IconButton } from '../app/ui/button';
 import { Page } from '../app/ui/page';
+import { Pager } from '../app/ui/pager';
 import { PillTabs } from '../app/ui/pill_tabs';
 import { isWide, useLayout } from '../app/ui/use_layout';
 import { chartLinks } from '../charts/common/chart_links';
-import { Pager } from '../charts/common/pager';
 import { openMessages, openSearch } from '../community/open_pages';
 import { Block } from './block';
 import { Carousel } from './carousel/carousel';

@@ -4,6 +4,7 @@ import { haptic } from '../../app/platform/haptic';
 import { FaultBoundary } from '../../app/ui/fault_boundary';
 import { Icon, type IconName } from '../../app/ui/icon';
 import { Page } from '../../app/ui/page';
+import { Pager } from '../../app/ui/pager';
 import { PillTabs } from '../../app/ui/pill_tabs';
 import { LoadFailure } from '../../app/ui/status';
 import { isWide, useLayout } from '../../app/ui/use_layout';
@@ -12,7 +13,6 @@ import { ChartActions } from './chart_actions';
 import { ChartNotesPage } from './chart_notes_page';
 import { ChartShellContext } from './chart_shell';
 import { KnowledgeCard } from './knowledge_card';
-import { Pager } from './pager';
 import styles from './second_tabbar.module.css';
 import type { ChartTab, SecondTabbarState } from './second_tabbar_state';
 

@@ -1,5 +1,5 @@
 import { type ReactNode, useCallback, useLayoutEffect, useRef, useState } from 'react';
-import { scrollBehavior } from '../../app/ui/calm';
+import { scrollBehavior } from './calm';
 import styles from './pager.module.css';
 
 interface PagerProps {
