@@ -1,5 +1,4 @@
-import { type Context, Hono } from 'hono';
-import { bodyLimit } from 'hono/body-limit';
+import { Hono } from 'hono';
 import type { Surroundings } from '../application';
 import { communityRoutes } from '../content/community';
 import { contentRoutes } from '../content/content';
@@ -7,7 +6,7 @@ import { accountRoutes } from './accounts';
 import { avatarRoutes } from './avatars';
 import { credentialRoutes } from './credentials';
 import { PasswordCheck } from './passwords';
-import { Refusal, refuse } from './reply';
+import { limitBody, Refusal, refuse } from './reply';
 import { Sessions } from './sessions';
 import { shopRoutes } from './shop';
 import { SmsCodes } from './sms_codes';
@@ -46,7 +45,7 @@ export function backend(parts: BackendParts) {
   const routes = new Hono();
   routes.route('/', avatarRoutes(parts)); // before the limit: pictures and documents are larger than all else
   routes.route('/content', contentRoutes(parts));
-  const limit = bodyLimit({ maxSize: LONGEST_BODY, onError: tooLarge });
+  const limit = limitBody(LONGEST_BODY);
   routes.use((c, next) => (c.req.method === 'GET' ? next() : limit(c, next)));
   for (const routesOf of [accountRoutes, credentialRoutes, wechatRoutes, shopRoutes, communityRoutes]) {
     routes.route('/', routesOf(parts));
@@ -59,9 +58,4 @@ export function backend(parts: BackendParts) {
     return c.json({ code: 500, msg: '服务器错误，请稍后再试' }, 500);
   });
   return routes;
-}
-
-export function tooLarge(c: Context) {
-  c.header('Connection', 'close'); // the rest of the body is still on its way
-  return refuse(c, new Refusal(413, '提交的内容过大'));
 }

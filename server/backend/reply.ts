@@ -1,4 +1,5 @@
 import type { Context } from 'hono';
+import { bodyLimit } from 'hono/body-limit';
 
 /** Refuses a request. Reaches the client as a reply with this code, which it turns into a text for the user. */
 export class Refusal extends Error {
@@ -9,6 +10,16 @@ export class Refusal extends Error {
     super(message);
   }
 }
+
+/** Refuses a request with a body of more than so many bytes. */
+export const limitBody = (maxSize: number, message = '提交的内容过大') =>
+  bodyLimit({
+    maxSize,
+    onError: (c) => {
+      c.header('Connection', 'close'); // the rest of the body is still on its way
+      throw new Refusal(413, message);
+    },
+  });
 
 const PRIVATE = { 'Cache-Control': 'no-store' };
 

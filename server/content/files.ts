@@ -1,9 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { fileTypeFromBuffer } from 'file-type';
 import { type Context, Hono } from 'hono';
-import { bodyLimit } from 'hono/body-limit';
 import { type SelectQueryBuilder, sql } from 'kysely';
-import { Refusal, readBody, textOf } from '../backend/reply';
+import { limitBody, Refusal, readBody, textOf } from '../backend/reply';
 import type { Database } from '../database';
 import type { Tables } from '../tables';
 import { addressOf, ownsDocument, pathFor } from './document_files';
@@ -100,14 +99,7 @@ export function uploadRoutes({ database, visitors }: ContentParts) {
   return routes;
 }
 
-const limitOf = (maxSize: number) =>
-  bodyLimit({
-    maxSize,
-    onError: (c) => {
-      c.header('Connection', 'close'); // the rest of the body is still on its way
-      return c.json({ code: 413, message: '文件过大，请选择小于20MB的文件' }, 413);
-    },
-  });
+const limitOf = (maxSize: number) => limitBody(maxSize, '文件过大，请选择小于20MB的文件');
 
 async function typeOf(bytes: Buffer): Promise<string> {
   const found = await fileTypeFromBuffer(bytes).catch(() => undefined);
