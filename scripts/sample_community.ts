@@ -4,8 +4,8 @@ import { LocalDateTime } from '../src/calendar_core/core/local_date_time';
 import { ChartRecord } from '../src/charts/records/chart_records';
 import { ShuShuType } from '../src/charts/records/shu_shu_type';
 import { ownCategories } from '../src/community/content/category';
-import type { PostBlock } from '../src/community/document/blocks';
-import { PostDocument } from '../src/community/document/post_document';
+import type { PostBlock } from '../src/documents/blocks';
+import { PostDocument } from '../src/documents/post_document';
 
 export interface Size {
   people: number;

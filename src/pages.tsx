@@ -1,11 +1,11 @@
 import { lazy } from 'react';
-import { PrivacyPolicyPage, UserAgreementPage } from './account/agreement_pages';
 import { LoginPage } from './account/login_page';
 import type { RootPages } from './app/shell/main_shell';
 import { openPage } from './app/shell/open';
 import type { LegalPages } from './app/shell/privacy_dialog';
 import { latePage } from './app/ui/late_page';
-import { chartLinks } from './charts/common/chart_links';
+import { chartLinks } from './charts/frame/chart_links';
+import { PrivacyPolicyPage, UserAgreementPage } from './home/information/agreement_pages';
 
 const CommunityPage = lazy(async () => ({ default: (await import('./community/community_page')).CommunityPage }));
 const HomePage = lazy(async () => ({ default: (await import('./home/home_page')).HomePage }));

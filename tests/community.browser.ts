@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { PostDocument } from '../src/community/document/post_document';
+import { PostDocument } from '../src/documents/post_document';
 import { DESKTOP, goBack, openSignedIn, PHONE } from './harness';
 
 const button = (page: Page, name: string | RegExp) =>

@@ -33,7 +33,7 @@ const first = new Set([
   ...MARKS,
   ...readFileSync('scripts/fonts/name_characters.txt', 'utf8').replace(/\s/g, ''),
   ...screens.flatMap(writtenIn),
-  ...writtenIn('src/charts/common/rules/data/guaci.json'), // a judgement a day stands on the first page
+  ...writtenIn('src/charts/rules/data/guaci.json'), // a judgement a day stands on the first page
   ...basics.flatMap(termsIn),
 ]);
 const further = new Set(sources.flatMap(termsIn).filter((character) => !first.has(character)));

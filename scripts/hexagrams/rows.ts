@@ -1,13 +1,7 @@
 import { EarthlyBranch, type FiveElement, Ganzhi, HeavenlyStem } from '../../src/calendar_core/core/cycle';
-import type { LiuyaoFuShen, LiuyaoHexagram, LiuyaoLine } from '../../src/charts/common/rules/hexagram_rows';
-import {
-  type Hexagram,
-  hexagramOfLines,
-  type Lines,
-  trigrams,
-  turnLines,
-} from '../../src/charts/common/rules/hexagrams';
-import { sixRelativeOf } from '../../src/charts/common/rules/six_relatives';
+import type { LiuyaoFuShen, LiuyaoHexagram, LiuyaoLine } from '../../src/charts/rules/hexagram_rows';
+import { type Hexagram, hexagramOfLines, type Lines, trigrams, turnLines } from '../../src/charts/rules/hexagrams';
+import { sixRelativeOf } from '../../src/charts/rules/six_relatives';
 import type { HexagramText } from './zhouyi';
 
 /** Of each palace's trigram: its stem below and above, and the branch of its lowest line. */

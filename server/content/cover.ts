@@ -1,6 +1,6 @@
 import sharp from 'sharp';
 import { firstPicture } from '../../src/community/content/excerpt';
-import type { PostDocument } from '../../src/community/document/post_document';
+import type { PostDocument } from '../../src/documents/post_document';
 import type { Database } from '../database';
 import { addressOf, pathFor, pathIn } from './document_files';
 

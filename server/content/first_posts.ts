@@ -1,6 +1,6 @@
+import { knowledgeArticleById, knowledgeEntries } from '../../src/charts/knowledge/articles';
 import { ownCategories } from '../../src/community/content/category';
-import { PostDocument } from '../../src/community/document/post_document';
-import { knowledgeArticleById, knowledgeEntries } from '../../src/home/knowledge';
+import { PostDocument } from '../../src/documents/post_document';
 import type { Database } from '../database';
 import { storePost } from './publish';
 

@@ -1,7 +1,7 @@
 import { objectOf } from '../../src/app/json';
 import { excerptOf, plainText } from '../../src/community/content/excerpt';
-import { isTextBlock, type PostBlock } from '../../src/community/document/blocks';
-import { PostDocument } from '../../src/community/document/post_document';
+import { isTextBlock, type PostBlock } from '../../src/documents/blocks';
+import { PostDocument } from '../../src/documents/post_document';
 import { Refusal } from '../backend/reply';
 import type { User } from '../backend/users';
 import type { Database } from '../database';

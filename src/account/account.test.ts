@@ -1,6 +1,7 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { startBackend } from '../../server/test_server';
 import { config } from '../app/config';
+import { signOut } from '../app/shell/session_flow';
 import { session } from '../app/stores/session_store';
 import { TokenStorage } from '../app/stores/token_storage';
 import { ToastService } from '../app/ui/toast';
@@ -10,7 +11,6 @@ import { BindPhoneState } from './bind_phone';
 import { birthdayOf, birthdayText } from './birthday_text';
 import { TagListState } from './interests_editor';
 import { NewPasswordState } from './new_password_state';
-import { signOut } from './session_flow';
 import { SmsLoginState } from './sms_login_state';
 import { WechatBindingState } from './wechat_binding';
 

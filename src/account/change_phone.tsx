@@ -2,6 +2,7 @@ import { makeAutoObservable } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { useClose } from '../app/shell/layers';
 import { openSheet } from '../app/shell/open';
+import { loadOwnProfile } from '../app/shell/session_flow';
 import { session } from '../app/stores/session_store';
 import { Button } from '../app/ui/button';
 import { DialogCard } from '../app/ui/dialogs';
@@ -13,7 +14,6 @@ import styles from './change_phone.module.css';
 import { CodeRequest, SendCodeButton } from './code_request';
 import { CredentialForm } from './credential_form';
 import { CodeField, PhoneField } from './form_fields';
-import { loadOwnProfile } from './session_flow';
 
 const lengthProblem = (text: string, length: number, problem: string) => (text.length === length ? '' : problem);
 

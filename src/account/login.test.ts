@@ -5,13 +5,13 @@ import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { type RunningServer, startServer } from '../../server/serving';
 import { config } from '../app/config';
 import { ApiClient } from '../app/net/api_client';
+import { completeLogin, endLeftSessions, loadOwnProfile, signOut } from '../app/shell/session_flow';
 import { session } from '../app/stores/session_store';
 import { TokenStorage } from '../app/stores/token_storage';
 import { Lifetime } from '../app/ui/lifetime';
 import { ResendCountdown } from '../app/ui/resend_countdown';
 import { ToastService } from '../app/ui/toast';
 import { checkPasswordStrength, maskPhone } from './form_checks';
-import { completeLogin, endLeftSessions, loadOwnProfile, signOut } from './session_flow';
 import { SmsLoginState } from './sms_login_state';
 
 const dataFolder = mkdtempSync(join(tmpdir(), 'lumivar-'));

@@ -5,7 +5,7 @@ import { openUrl } from '../app/platform/open_url';
 import { navigator } from '../app/shell/navigator';
 import { openPage } from '../app/shell/open';
 import { Icon, type IconName } from '../app/ui/icon';
-import { PrivacyPolicyPage, UserAgreementPage } from './agreement_pages';
+import { PrivacyPolicyPage, UserAgreementPage } from '../home/information/agreement_pages';
 import type { Consent } from './consent';
 import styles from './login.module.css';
 

@@ -2,11 +2,11 @@ import { makeAutoObservable } from 'mobx';
 import type { JsonObject } from '../app/json';
 import { ApiException } from '../app/net/api_response';
 import { showErrorToast } from '../app/net/error_text';
+import { completeLogin } from '../app/shell/session_flow';
 import { Lifetime } from '../app/ui/lifetime';
 import { AuthService } from './auth_service';
 import { Consent } from './consent';
 import { checkPasswordStrength, digitsOf, passwordProblem, phoneProblem } from './form_checks';
-import { completeLogin } from './session_flow';
 
 const TOO_WEAK = 23;
 

@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import type { ProfileUpdateRequest } from '../app/net/user_service';
 import { openDialog } from '../app/shell/open';
+import { saveProfile } from '../app/shell/session_flow';
 import { session } from '../app/stores/session_store';
 import { pickOption } from '../app/ui/dialogs';
 import { TextArea, TextField } from '../app/ui/field';
@@ -11,7 +12,6 @@ import { pickDateTimeByCalendarSettings } from '../date_entry/pick';
 import { birthdayOf } from './birthday_text';
 import { EditorCard } from './editor_card';
 import { InterestsEditor } from './interests_editor';
-import { saveProfile } from './session_flow';
 
 export const editNickname = () =>
   openEditor('修改昵称', <TextEditor name="nickname" label="昵称" longest={20} isRequired />);

@@ -3,13 +3,13 @@ import { log } from '../app/log';
 import { ApiException } from '../app/net/api_response';
 import { showErrorToast } from '../app/net/error_text';
 import { authorizeWechat, isWechatInstalled } from '../app/platform/wechat';
+import { completeLogin, profileOfLogin } from '../app/shell/session_flow';
 import { Lifetime } from '../app/ui/lifetime';
 import { ToastService } from '../app/ui/toast';
 import { AuthService } from './auth_service';
 import { CodeRequest } from './code_request';
 import { Consent } from './consent';
 import { codeProblem, digitsOf, phoneProblem } from './form_checks';
-import { completeLogin, profileOfLogin } from './session_flow';
 
 /** Signing in with a phone number and an SMS code. The narrow and the wide form differ in how they point to faults. */
 export class SmsLoginState {

@@ -4,6 +4,7 @@ import { ApiException } from '../app/net/api_response';
 import { authorizeWechat, isWechatInstalled } from '../app/platform/wechat';
 import { useClose } from '../app/shell/layers';
 import { openPage } from '../app/shell/open';
+import { loadOwnProfile } from '../app/shell/session_flow';
 import { session } from '../app/stores/session_store';
 import { Button } from '../app/ui/button';
 import { Card, Row } from '../app/ui/card';
@@ -16,7 +17,6 @@ import { CredentialForm } from './credential_form';
 import { CredentialPage, Fields } from './credential_page';
 import { numberProblem } from './form_checks';
 import { CodeField, PhoneField } from './form_fields';
-import { loadOwnProfile } from './session_flow';
 import { WechatBindService } from './wechat_service';
 
 const ALREADY_BOUND = `该微信账号已被其他账号绑定

@@ -1,5 +1,5 @@
 import { currentLayout, isWide } from '../app/ui/use_layout';
-import { DisplaySettings } from '../charts/common/display_settings';
+import { DisplaySettings } from '../charts/frame/display_settings';
 import { methodOf } from '../charts/methods';
 import type { ChartRecord } from '../charts/records/chart_records';
 

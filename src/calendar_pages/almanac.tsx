@@ -24,7 +24,7 @@ import {
   yearDirection,
 } from '../calendar_core/day/directions';
 import { dogDay, nineNinesDay } from '../calendar_core/day/seasons';
-import { FactRow } from '../charts/common/fact_row';
+import { FactRow } from '../charts/blocks/fact_row';
 import styles from './almanac.module.css';
 import { CalendarPage } from './calendar_page';
 import { ShownMoment } from './shown_moment';

@@ -13,7 +13,7 @@ import {
   starNameForMode,
   verdictForMode,
 } from '../calendar_core/day/nine_stars';
-import { NinePalaces } from '../charts/common/nine_palaces';
+import { NinePalaces } from '../charts/blocks/nine_palaces';
 import { CalendarPage } from './calendar_page';
 import { AttributeChip, CornerBadge } from './marks';
 import styles from './nine_stars.module.css';

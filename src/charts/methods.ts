@@ -1,7 +1,7 @@
 import { bazhaiSummary } from './bazhai/summary';
 import { baziSummary } from './bazi/summary';
-import type { ChartMethod } from './common/chart_method';
 import { daliurenSummary } from './daliuren/summary';
+import type { ChartMethod } from './frame/chart_method';
 import { liuyaoSummary } from './liuyao/summary';
 import { meihuaSummary } from './meihua/summary';
 import { qimenSummary } from './qimen/summary';

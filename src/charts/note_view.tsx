@@ -1,8 +1,8 @@
 import { log } from '../app/log';
 import { ToastService } from '../app/ui/toast';
-import type { DivinationRecordBlock } from '../community/document/blocks';
-import { PostDocumentView } from '../community/document/document_view';
-import { loadNoteDocument } from '../community/document/load_note';
+import type { DivinationRecordBlock } from '../documents/blocks';
+import { PostDocumentView } from '../documents/document_view';
+import { loadNoteDocument } from '../documents/load_note';
 import { openChartFromRecordCard, openChartRecord } from './open_method';
 import { ChartRecord } from './records/chart_records';
 import { EmbeddedRecordCard } from './records/record_cards';

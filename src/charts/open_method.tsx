@@ -4,11 +4,11 @@ import { openPage } from '../app/shell/open';
 import { Page } from '../app/ui/page';
 import { LoadFailure, Loading } from '../app/ui/status';
 import { ToastService } from '../app/ui/toast';
-import type { ChartMethod } from './common/chart_method';
-import { openChart } from './common/open_chart';
-import { CastingRefusal } from './common/rules/casting_refusal';
+import type { ChartMethod } from './frame/chart_method';
+import { openChart } from './frame/open_chart';
 import { type MethodEntry, methodNamed, methodOf } from './methods';
 import { type ChartRecord, chartRecords } from './records/chart_records';
+import { CastingRefusal } from './rules/casting_refusal';
 import { TaiyiChartPage } from './taiyi_page';
 
 /** Opens the input page of a method. */

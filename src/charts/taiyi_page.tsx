@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { Page } from '../app/ui/page';
 import { PillTabs } from '../app/ui/pill_tabs';
 import { EmptyState } from '../app/ui/status';
-import { KnowledgeCard } from './common/knowledge_card';
+import { KnowledgeCard } from './knowledge/knowledge_card';
 
 /** 太乙神数 can't be cast yet. Only record cards of others lead here. */
 export function TaiyiChartPage() {

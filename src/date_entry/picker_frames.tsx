@@ -7,7 +7,7 @@ import { Icon } from '../app/ui/icon';
 import { ToastService } from '../app/ui/toast';
 import { useScreen } from '../app/ui/use_screen';
 import type { LocalDateTime } from '../calendar_core/core/local_date_time';
-import { fetchCurrentTrueSolarTime } from '../people/device_position';
+import { fetchCurrentTrueSolarTime } from './device_solar_time';
 import styles from './picker.module.css';
 import { DateWheels, NO_TIME, PillarWheels, PossibleTimes, type WheelLook } from './picker_bodies';
 import { CALENDAR_MODES, type CalendarMode, DateTimePickerPanelState } from './picker_state';

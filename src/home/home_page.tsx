@@ -4,7 +4,7 @@ import { Page } from '../app/ui/page';
 import { Pager } from '../app/ui/pager';
 import { PillTabs } from '../app/ui/pill_tabs';
 import { isWide, useLayout } from '../app/ui/use_layout';
-import { chartLinks } from '../charts/common/chart_links';
+import { chartLinks } from '../charts/frame/chart_links';
 import { openMessages, openSearch } from '../community/open_pages';
 import { Block } from './block';
 import { Carousel } from './carousel/carousel';
@@ -53,7 +53,7 @@ export function HomePage() {
   );
 }
 
-const HomeStrip = lazy(async () => ({ default: (await import('../community/home_strip')).HomeStrip }));
+const HomeStrip = lazy(async () => ({ default: (await import('./posts_strip')).HomeStrip }));
 
 const Recommended = () => (
   <div className={styles.recommended}>

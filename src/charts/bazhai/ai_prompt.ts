@@ -1,4 +1,4 @@
-import { fact, pillarFacts, promptText, recordLines, subFact } from '../common/ai_prompt';
+import { fact, pillarFacts, promptText, recordLines, subFact } from '../frame/ai_prompt';
 import type { ChartRecord } from '../records/chart_records';
 import type { BazhaiPageState } from './chart_state';
 import { PALACE_DIRECTIONS } from './engine';

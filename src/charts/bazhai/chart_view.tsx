@@ -1,10 +1,10 @@
 import { observer } from 'mobx-react-lite';
 import { useRef } from 'react';
 import { scrollBehavior } from '../../app/ui/calm';
-import type { ChartViewProps } from '../common/chart_method';
-import { ChartPanes } from '../common/chart_panes';
-import { DateHeaderBlock, OwnerMethodMatterBlock } from '../common/header_blocks';
-import { NinePalaces } from '../common/nine_palaces';
+import { ChartPanes } from '../blocks/chart_panes';
+import { DateHeaderBlock, OwnerMethodMatterBlock } from '../blocks/header_blocks';
+import { NinePalaces } from '../blocks/nine_palaces';
+import type { ChartViewProps } from '../frame/chart_method';
 import type { BazhaiPageState } from './chart_state';
 import styles from './chart_view.module.css';
 import { type Luck, PALACE_DIRECTIONS, PALACE_TRIGRAMS } from './engine';

@@ -1,6 +1,6 @@
 import type { FiveElement, Ganzhi } from '../../calendar_core/core/cycle';
-import { fact, knownFact, promptText, promptTime } from '../common/ai_prompt';
-import { UNNAMED } from '../common/owner_section';
+import { UNNAMED } from '../forms/owner_section';
+import { fact, knownFact, promptText, promptTime } from '../frame/ai_prompt';
 import type { ChartRecord } from '../records/chart_records';
 import type { BaziChartState } from './chart_state';
 import { pillarDetails } from './engine/chart';

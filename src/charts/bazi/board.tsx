@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import type { CSSProperties, ReactNode } from 'react';
 import { Icon } from '../../app/ui/icon';
 import type { EarthlyBranch, HeavenlyStem } from '../../calendar_core/core/cycle';
-import { elementColour, smallElementColour } from '../common/element_colour';
+import { elementColour, smallElementColour } from '../blocks/element_colour';
 import styles from './board.module.css';
 import type { BaziChartState, BoardColumn } from './chart_state';
 import { TEN_GOD_LETTERS } from './ten_god_letters';

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { DisplaySettings } from '../common/display_settings';
+import { DisplaySettings } from '../frame/display_settings';
 import { BaziChartState } from './chart_state';
 import { BAZI_SETTINGS } from './settings';
 

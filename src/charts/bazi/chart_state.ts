@@ -3,8 +3,8 @@ import type { Ganzhi } from '../../calendar_core/core/cycle';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { pillarYearAt } from '../../calendar_core/core/pillars';
 import { lunarClockText } from '../../calendar_core/core/text';
-import type { DisplaySettings } from '../common/display_settings';
-import type { ChartOwner } from '../common/owner_section';
+import type { ChartOwner } from '../forms/owner_section';
+import type { DisplaySettings } from '../frame/display_settings';
 import { computeBaziChart, pillarDetails } from './engine/chart';
 import {
   childhoodYears,

@@ -1,6 +1,6 @@
-import { chartMethod } from '../common/chart_method';
-import { OwnerInputPage } from '../common/owner_input_page';
-import { type ChartOwner, ownerOfRecord, ownerParams, UNNAMED } from '../common/owner_section';
+import { OwnerInputPage } from '../forms/owner_input_page';
+import { type ChartOwner, ownerOfRecord, ownerParams, UNNAMED } from '../forms/owner_section';
+import { chartMethod } from '../frame/chart_method';
 import { ShuShuType } from '../records/shu_shu_type';
 import { baziPrompt } from './ai_prompt';
 import { BaziChartState } from './chart_state';

@@ -1,8 +1,8 @@
 import { observer } from 'mobx-react-lite';
 import type { CSSProperties } from 'react';
 import type { EarthlyBranch, HeavenlyStem } from '../../calendar_core/core/cycle';
-import { smallElementColour } from '../common/element_colour';
-import { PeriodStrip } from '../common/period_strip';
+import { smallElementColour } from '../blocks/element_colour';
+import { PeriodStrip } from '../blocks/period_strip';
 import type { BaziChartState } from './chart_state';
 import type { LuckRow } from './engine/model';
 import styles from './strips.module.css';

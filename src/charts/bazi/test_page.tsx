@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { Page } from '../../app/ui/page';
 import { currentLayout, isWide, useLayout } from '../../app/ui/use_layout';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { DisplaySettings } from '../common/display_settings';
+import { DisplaySettings } from '../frame/display_settings';
 import { BaziChartState } from './chart_state';
 import { BaziChartView } from './chart_view';
 import { BAZI_SETTINGS } from './settings';

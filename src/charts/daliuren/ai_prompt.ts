@@ -1,5 +1,5 @@
 import { chineseNumeral } from '../../calendar_core/core/text';
-import { fact, pillarFacts, promptText, promptTime } from '../common/ai_prompt';
+import { fact, pillarFacts, promptText, promptTime } from '../frame/ai_prompt';
 import type { DaliurenState } from './chart_view';
 import type { DaliurenChart, DaliurenPlateCell, DaliurenTransmission } from './engine/chart_data';
 import { EARTH_PLATE } from './engine/plate';

@@ -1,4 +1,4 @@
-import type { SettingsSpec } from '../common/display_settings';
+import type { SettingsSpec } from '../frame/display_settings';
 
 export const SAN_GONG = 'daliuren_show_sangong';
 export const YEARS_FIRST = 'daliuren_show_nianming_xingnian_shensha_at_top';

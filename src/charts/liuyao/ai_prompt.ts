@@ -1,5 +1,5 @@
-import { fact, knownFact, pillarFacts, promptText, promptTime, subFact } from '../common/ai_prompt';
-import type { LiuyaoHexagram, LiuyaoLine } from '../common/rules/hexagram_rows';
+import { fact, knownFact, pillarFacts, promptText, promptTime, subFact } from '../frame/ai_prompt';
+import type { LiuyaoHexagram, LiuyaoLine } from '../rules/hexagram_rows';
 import type { LiuyaoChartState } from './chart_state';
 
 const TOP_DOWN = ['6', '5', '4', '3', '2', '1'];

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { confirmDialog } from '../../app/ui/dialogs';
 import { useScreen } from '../../app/ui/use_screen';
-import { LineEditor } from '../common/line_editor';
+import { LineEditor } from '../forms/line_editor';
 import { CoinToss } from './coin_toss';
 import styles from './coins.module.css';
 import { type CoinThrow, linesOfThrows } from './engine/cast';

@@ -1,4 +1,4 @@
-import { chartMethod } from '../common/chart_method';
+import { chartMethod } from '../frame/chart_method';
 import { ShuShuType } from '../records/shu_shu_type';
 import { liuyaoPrompt } from './ai_prompt';
 import { LiuyaoChartState } from './chart_state';

@@ -1,9 +1,9 @@
 import { isObject } from '../../app/json';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { CastingRefusal } from '../common/rules/casting_refusal';
-import { hexagramNamed, hexagrams, type Lines, readLines } from '../common/rules/hexagrams';
 import type { ChartParams, ChartRecord } from '../records/chart_records';
 import { RecordParams } from '../records/record_params';
+import { CastingRefusal } from '../rules/casting_refusal';
+import { hexagramNamed, hexagrams, type Lines, readLines } from '../rules/hexagrams';
 import type { LiuyaoRequest } from './engine/cast';
 import type { LiuyaoChartData } from './engine/chart_data';
 

@@ -1,4 +1,4 @@
-import type { SettingsSpec } from '../common/display_settings';
+import type { SettingsSpec } from '../frame/display_settings';
 
 export const LIUYAO_SETTINGS: SettingsSpec = [
   {

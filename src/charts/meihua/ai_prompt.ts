@@ -1,4 +1,4 @@
-import { fact, knownFact, promptText, promptTime } from '../common/ai_prompt';
+import { fact, knownFact, promptText, promptTime } from '../frame/ai_prompt';
 import { HEXAGRAM_KINDS, type MeihuaChartState } from './chart_state';
 import type { MeihuaHexagramInfo } from './engine/hexagram_set';
 

@@ -1,9 +1,9 @@
 import { isObject } from '../../app/json';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { CastingRefusal } from '../common/rules/casting_refusal';
-import { readLines } from '../common/rules/hexagrams';
 import type { ChartParams, ChartRecord } from '../records/chart_records';
 import { RecordParams } from '../records/record_params';
+import { CastingRefusal } from '../rules/casting_refusal';
+import { readLines } from '../rules/hexagrams';
 import type { MeihuaPromptContext, MeihuaRequest } from './engine/cast';
 
 /** Lines that the user set are kept as they are; with every other cast goes the whole chart. */

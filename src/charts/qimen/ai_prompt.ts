@@ -1,4 +1,4 @@
-import { fact, PALACE_LABELS, pillarFacts, promptText, promptTime } from '../common/ai_prompt';
+import { fact, PALACE_LABELS, pillarFacts, promptText, promptTime } from '../frame/ai_prompt';
 import type { QimenChartState } from './chart_state';
 import type { QimenChart, QimenPalace } from './engine/chart_data';
 

@@ -1,5 +1,5 @@
 import { type FiveElement, HeavenlyStem } from '../../calendar_core/core/cycle';
-import { smallElementColour } from '../common/element_colour';
+import { smallElementColour } from '../blocks/element_colour';
 import { DOORS, ELEMENTS_OF_PALACES, STARS } from './engine/palaces';
 
 const VIOLET = 'var(--violet)';

@@ -1,5 +1,5 @@
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { chartMethod } from '../common/chart_method';
+import { chartMethod } from '../frame/chart_method';
 import { ShuShuType } from '../records/shu_shu_type';
 import { qimenPrompt } from './ai_prompt';
 import { QimenChartState } from './chart_state';

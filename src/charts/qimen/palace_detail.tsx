@@ -1,6 +1,6 @@
 import { memo, type ReactNode } from 'react';
 import { Card } from '../../app/ui/card';
-import { PALACE_NAMES } from '../common/rules/palaces';
+import { PALACE_NAMES } from '../rules/palaces';
 import type { QimenPalace } from './engine/chart_data';
 import {
   qimenDoorPairText,

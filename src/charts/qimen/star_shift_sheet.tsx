@@ -1,6 +1,6 @@
 import { DialogCard } from '../../app/ui/dialogs';
 import { chineseNumeral } from '../../calendar_core/core/text';
-import type { DisplaySettings } from '../common/display_settings';
+import type { DisplaySettings } from '../frame/display_settings';
 import type { QimenChart } from './engine/chart_data';
 import { starShiftBoard, starShifts } from './engine/star_shift';
 import { PalaceBoard } from './palace_board';

@@ -1,4 +1,4 @@
-import { fact, promptText, recordLines, subFact } from '../common/ai_prompt';
+import { fact, promptText, recordLines, subFact } from '../frame/ai_prompt';
 import type { ChartRecord } from '../records/chart_records';
 import type { QizhengChartState } from './chart_state';
 import { BODIES } from './engine/tables';

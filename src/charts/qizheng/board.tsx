@@ -3,7 +3,7 @@ import { useEffect, useLayoutEffect, useState } from 'react';
 import { themeStore } from '../../app/stores/theme_store';
 import { useScreen } from '../../app/ui/use_screen';
 import { BRANCHES } from '../../calendar_core/core/cycle';
-import { ZoomFrame } from '../common/zoom_frame';
+import { ZoomFrame } from '../blocks/zoom_frame';
 import styles from './board.module.css';
 import type { QizhengChartState } from './chart_state';
 import { THEME } from './engine/settings';

@@ -1,7 +1,7 @@
 import { isWide } from '../../app/ui/use_layout';
-import { chartMethod } from '../common/chart_method';
-import { OwnerInputPage } from '../common/owner_input_page';
-import { type ChartOwner, ownerOfRecord, ownerParams, someOwner, UNNAMED } from '../common/owner_section';
+import { OwnerInputPage } from '../forms/owner_input_page';
+import { type ChartOwner, ownerOfRecord, ownerParams, someOwner, UNNAMED } from '../forms/owner_section';
+import { chartMethod } from '../frame/chart_method';
 import { ShuShuType } from '../records/shu_shu_type';
 import { qizhengPrompt } from './ai_prompt';
 import { QizhengChartState } from './chart_state';

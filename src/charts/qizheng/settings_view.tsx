@@ -3,7 +3,7 @@ import { openPage } from '../../app/shell/open';
 import { Button, IconButton } from '../../app/ui/button';
 import { Choice, SwitchRow } from '../../app/ui/choice';
 import { Page } from '../../app/ui/page';
-import { SettingRow, SettingsGroup } from '../common/display_settings_view';
+import { SettingRow, SettingsGroup } from '../frame/display_settings_view';
 import { CustomSystemEditor } from './custom_system_view';
 import { DegreeField } from './degree_field';
 import type { ToggleItem } from './engine/setting_items';

@@ -1,4 +1,4 @@
-import { fact, pillarFacts, promptText } from '../common/ai_prompt';
+import { fact, pillarFacts, promptText } from '../frame/ai_prompt';
 import type { DaojiaChartState, JiangshiChartState } from './chart_states';
 import type { XiaoliurenPalaceEntry } from './engine/jiangshi';
 import type { Palace, XiaoliurenPalaceAttribute } from './engine/palaces';

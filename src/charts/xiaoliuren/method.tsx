@@ -1,4 +1,4 @@
-import { type ChartMethod, chartMethod, type InputPageProps } from '../common/chart_method';
+import { type ChartMethod, chartMethod, type InputPageProps } from '../frame/chart_method';
 import { ShuShuType } from '../records/shu_shu_type';
 import { daojiaPrompt, jiangshiPrompt } from './ai_prompt';
 import { DaojiaChartState, JiangshiChartState } from './chart_states';

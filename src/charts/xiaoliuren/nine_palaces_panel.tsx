@@ -10,7 +10,7 @@ import { TextField } from '../../app/ui/field';
 import { ToastService } from '../../app/ui/toast';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { nineStarNumberForScale } from '../../calendar_core/day/nine_stars';
-import { openChartTimePicker } from '../common/form_rows';
+import { openChartTimePicker } from '../forms/form_rows';
 import type { DaojiaChartState } from './chart_states';
 import { jiugongCells } from './engine/nine_palaces';
 import { JIUGONG_EXPLANATION } from './engine/palace_lore';

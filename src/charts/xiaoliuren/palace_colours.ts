@@ -1,6 +1,6 @@
 import { EarthlyBranch, type FiveElement } from '../../calendar_core/core/cycle';
-import { smallElementColour } from '../common/element_colour';
-import { trigrams } from '../common/rules/hexagrams';
+import { smallElementColour } from '../blocks/element_colour';
+import { trigrams } from '../rules/hexagrams';
 import type { Palace } from './engine/palaces';
 
 /** Each palace in the colour of its element; 留连, earth like 空亡, has one of its own. */

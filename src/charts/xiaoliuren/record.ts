@@ -1,6 +1,6 @@
 import { isObject, type JsonObject } from '../../app/json';
 import { BRANCHES } from '../../calendar_core/core/cycle';
-import type { Reopened } from '../common/chart_method';
+import type { Reopened } from '../frame/chart_method';
 import type { ChartParams, ChartRecord } from '../records/chart_records';
 import { type DaojiaRequest, daojiaDetails, type JiangshiRequest, jiangshiDetails } from './engine/cast';
 import { computeDaojiaResult, type XiaoliurenDaojiaResult } from './engine/daojia';

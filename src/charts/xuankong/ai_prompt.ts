@@ -1,4 +1,4 @@
-import { fact, PALACE_LABELS, promptText, promptTime } from '../common/ai_prompt';
+import { fact, PALACE_LABELS, promptText, promptTime } from '../frame/ai_prompt';
 import type { XuankongChartState } from './chart_state';
 import type { XuankongPalace } from './engine/plate';
 

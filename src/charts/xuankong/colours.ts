@@ -1,6 +1,6 @@
 import type { FiveElement } from '../../calendar_core/core/cycle';
 import { nineStarTable } from '../../calendar_core/data/nine_stars';
-import { smallElementColour } from '../common/element_colour';
+import { smallElementColour } from '../blocks/element_colour';
 
 /** A star by its number, its numeral or its name that begins with one: 9, 九, 九(右弼). */
 export function starColour(star: string | number) {

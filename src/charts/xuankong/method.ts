@@ -1,4 +1,4 @@
-import { chartMethod } from '../common/chart_method';
+import { chartMethod } from '../frame/chart_method';
 import { RecordParams } from '../records/record_params';
 import { ShuShuType } from '../records/shu_shu_type';
 import { xuankongPrompt } from './ai_prompt';

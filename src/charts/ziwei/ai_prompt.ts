@@ -1,5 +1,5 @@
-import { fact, knownFact, promptText, promptTime } from '../common/ai_prompt';
-import { UNNAMED } from '../common/owner_section';
+import { UNNAMED } from '../forms/owner_section';
+import { fact, knownFact, promptText, promptTime } from '../frame/ai_prompt';
 import type { ChartRecord } from '../records/chart_records';
 import { castZiwei } from './cast';
 import type { ZiweiChartState } from './chart_state';

@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import type { Ganzhi } from '../../calendar_core/core/cycle';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { lunarClockText } from '../../calendar_core/core/text';
-import { smallElementColour } from '../common/element_colour';
+import { smallElementColour } from '../blocks/element_colour';
 import styles from './centre.module.css';
 import { LAYERS, type ZiweiBoardState } from './chart_state';
 import { mutagenNames, translateKey } from './engine/names';

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { PreferenceStore } from '../../app/stores/preferences';
 import type { Gender } from '../../calendar_core/core/cycle';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { DisplaySettings } from '../common/display_settings';
+import { DisplaySettings } from '../frame/display_settings';
 import { flightsOf, nameRowsOf } from './cells';
 import { LAYERS, ZiweiBoardState, type ZiweiStyle } from './chart_state';
 import { translateKey } from './engine/names';

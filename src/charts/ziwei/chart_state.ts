@@ -1,8 +1,8 @@
 import { compareStructural, computed, computedStruct, makeAutoObservable, observableRef } from 'mobx';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { type ZoomKeeper, ZoomPlace } from '../common/board_zoom';
-import type { DisplaySettings } from '../common/display_settings';
-import type { ChartOwner } from '../common/owner_section';
+import { type ZoomKeeper, ZoomPlace } from '../blocks/board_zoom';
+import type { ChartOwner } from '../forms/owner_section';
+import type { DisplaySettings } from '../frame/display_settings';
 import { castZiwei } from './cast';
 import { yearNumberAt } from './engine/frame';
 import { starsOf } from './engine/palaces';

@@ -5,7 +5,7 @@ import { useClose } from '../../app/shell/layers';
 import { openDialog } from '../../app/shell/open';
 import { Button } from '../../app/ui/button';
 import { DialogCard } from '../../app/ui/dialogs';
-import type { DisplaySettings } from '../common/display_settings';
+import type { DisplaySettings } from '../frame/display_settings';
 import { type Mutagen, mutagenNames, translateKey } from './engine/names';
 import styles from './mark_colours.module.css';
 

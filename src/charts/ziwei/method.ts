@@ -1,7 +1,7 @@
-import { chartMethod } from '../common/chart_method';
-import { DisplaySettings } from '../common/display_settings';
-import { OwnerInputPage } from '../common/owner_input_page';
-import { type ChartOwner, ownerOfRecord, ownerParams, someOwner, UNNAMED } from '../common/owner_section';
+import { OwnerInputPage } from '../forms/owner_input_page';
+import { type ChartOwner, ownerOfRecord, ownerParams, someOwner, UNNAMED } from '../forms/owner_section';
+import { chartMethod } from '../frame/chart_method';
+import { DisplaySettings } from '../frame/display_settings';
 import { ShuShuType } from '../records/shu_shu_type';
 import { ziweiPrompt } from './ai_prompt';
 import { castZiwei } from './cast';

@@ -1,5 +1,5 @@
 import { preferences } from '../../app/stores/preferences';
-import type { DisplaySettings, SettingRow, SettingsSpec } from '../common/display_settings';
+import type { DisplaySettings, SettingRow, SettingsSpec } from '../frame/display_settings';
 import type { ZiweiEngineConfig } from './engine/config';
 import { MarkColourRow } from './mark_colours';
 

@@ -1,7 +1,7 @@
-import { loadOwnProfile } from '../../account/session_flow';
 import { isObject } from '../../app/json';
 import { ApiClient, type ApiRequest } from '../../app/net/api_client';
 import { ApiException, ApiResponse } from '../../app/net/api_response';
+import { loadOwnProfile } from '../../app/shell/session_flow';
 import { session } from '../../app/stores/session_store';
 import { textOf } from './read';
 

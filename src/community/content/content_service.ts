@@ -3,7 +3,7 @@ import { type JsonObject, objectOf } from '../../app/json';
 import type { ApiRequest } from '../../app/net/api_client';
 import { ApiException } from '../../app/net/api_response';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { PostDocument } from '../document/post_document';
+import { PostDocument } from '../../documents/post_document';
 import { ask, askCommunity, TOLD } from './ask';
 import { readCategories } from './category';
 import { type CommentRecord, readComment } from './comment';

@@ -1,4 +1,4 @@
-import { isTextBlock, type PostBlock, type TextBlock } from '../document/blocks';
+import { isTextBlock, type PostBlock, type TextBlock } from '../../documents/blocks';
 
 const LONGEST = 150;
 

@@ -7,7 +7,7 @@ import { confirmDialog, pickOption } from '../../app/ui/dialogs';
 import { Icon } from '../../app/ui/icon';
 import { relativeTime } from '../../app/ui/relative_time';
 import { EmptyState, LoadFailure, Loading } from '../../app/ui/status';
-import { openReport } from '../report';
+import { openReport } from '../../feedback/report';
 import { useAuthor } from '../users/author_line';
 import { openUser } from '../users/open_user';
 import styles from './comments.module.css';

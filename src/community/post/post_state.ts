@@ -6,12 +6,12 @@ import { stepErrorText } from '../../app/net/error_text';
 import { session } from '../../app/stores/session_store';
 import { Once } from '../../app/ui/once';
 import { ToastService } from '../../app/ui/toast';
+import type { PostDocument } from '../../documents/post_document';
 import { ContentService } from '../content/content_service';
 import { deletedPosts } from '../content/deleted_posts';
 import { FollowService } from '../content/follow_service';
 import { NotificationService } from '../content/notification_service';
 import type { PostRecord } from '../content/post_record';
-import type { PostDocument } from '../document/post_document';
 import { CommentsState } from './comments_state';
 
 /** A post that is being read. Its counts and flags are those of the record, which the lists show, too. */

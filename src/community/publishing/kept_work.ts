@@ -2,8 +2,8 @@ import type { JsonObject } from '../../app/json';
 import { log } from '../../app/log';
 import { preferences } from '../../app/stores/preferences';
 import { session } from '../../app/stores/session_store';
-import { newBlockId } from '../document/blocks';
-import type { PostDocument } from '../document/post_document';
+import { newBlockId } from '../../documents/blocks';
+import type { PostDocument } from '../../documents/post_document';
 import type { StoredDraft, TargetPost } from './stored_draft';
 
 const KEY = 'unsaved_posts';

@@ -7,7 +7,7 @@ import { Page } from '../../app/ui/page';
 import { ToastService } from '../../app/ui/toast';
 import { useScreen } from '../../app/ui/use_screen';
 import { PostRecordCard } from '../../charts/note_view';
-import { BlockEditorView } from '../editor/block_editor_view';
+import { BlockEditorView } from '../../documents/editor/block_editor_view';
 import { pickDraft } from './drafts_box';
 import type { PostEditorState } from './post_editor_state';
 import { postInsertions } from './post_insertions';

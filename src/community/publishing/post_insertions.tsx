@@ -1,5 +1,5 @@
-import { newBlockId } from '../document/blocks';
-import type { Insertions } from '../editor/insert_sheet';
+import { newBlockId } from '../../documents/blocks';
+import type { Insertions } from '../../documents/editor/insert_sheet';
 import { pickMention } from './mention_picker';
 import { pickRecordCard } from './post_record_card';
 import { pickTopics } from './topic_picker';

@@ -2,7 +2,7 @@ import { confirmDialog } from '../../app/ui/dialogs';
 import type { ChartRecord } from '../../charts/records/chart_records';
 import { pickChartRecord } from '../../charts/records/record_picker_page';
 import { recordSummary } from '../../charts/records/record_summary';
-import { newBlockId, type PostBlock } from '../document/blocks';
+import { newBlockId, type PostBlock } from '../../documents/blocks';
 
 /** Lets the user put one of their charts into a post, when they agree that everybody sees it. */
 export async function pickRecordCard(): Promise<PostBlock[]> {

@@ -1,8 +1,8 @@
 import { confirmDialog } from '../../app/ui/dialogs';
 import { askToSave } from '../../app/ui/save_prompt';
 import { ToastService } from '../../app/ui/toast';
+import { PostDocument } from '../../documents/post_document';
 import { ContentService } from '../content/content_service';
-import { PostDocument } from '../document/post_document';
 import { DraftsState, titleOf } from './drafts_state';
 import { findKeptWork, WorkKeeper } from './kept_work';
 import { PostEditorState, type Questions } from './post_editor_state';

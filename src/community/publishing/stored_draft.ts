@@ -1,10 +1,10 @@
 import { isObject, type JsonObject } from '../../app/json';
 import { ApiException } from '../../app/net/api_response';
+import { newBlockId } from '../../documents/blocks';
+import { PostDocument } from '../../documents/post_document';
 import { ContentService } from '../content/content_service';
 import type { DocumentType, DraftInfo } from '../content/draft_info';
 import { textOf } from '../content/read';
-import { newBlockId } from '../document/blocks';
-import { PostDocument } from '../document/post_document';
 
 /** A draft of the server as an editor knows it. */
 export interface StoredDraft {

@@ -1,8 +1,8 @@
 import { makeAutoObservable, observable, runInAction } from 'mobx';
 import { ApiException } from '../../app/net/api_response';
-import type { AudioBlock, ImageBlock, PostBlock } from '../document/blocks';
-import { localMedia } from '../document/local_media';
-import { PostDocument } from '../document/post_document';
+import type { AudioBlock, ImageBlock, PostBlock } from '../../documents/blocks';
+import { localMedia } from '../../documents/local_media';
+import { PostDocument } from '../../documents/post_document';
 import { uploadMedia } from './upload';
 
 type MediaBlock = ImageBlock | AudioBlock;

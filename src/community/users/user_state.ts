@@ -1,7 +1,7 @@
 import { makeAutoObservable, runInAction } from 'mobx';
-import { loadOwnProfile } from '../../account/session_flow';
 import { log } from '../../app/log';
 import { UserCache } from '../../app/net/user_cache';
+import { loadOwnProfile } from '../../app/shell/session_flow';
 import { session } from '../../app/stores/session_store';
 import type { UserProfile } from '../../app/stores/user_profile';
 import type { AuthorRef } from '../content/author';

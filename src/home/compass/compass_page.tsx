@@ -4,7 +4,7 @@ import { Choice } from '../../app/ui/choice';
 import { Page } from '../../app/ui/page';
 import { EmptyState, Loading } from '../../app/ui/status';
 import { useScreen } from '../../app/ui/use_screen';
-import { mountainsFrom } from '../../charts/common/rules/mountains';
+import { mountainsFrom } from '../../charts/rules/mountains';
 import styles from './compass_page.module.css';
 import { CompassState, type North, seatAndFacing } from './compass_state';
 

@@ -6,7 +6,7 @@ import { currentPosition } from '../../app/platform/position';
 import { Lifetime } from '../../app/ui/lifetime';
 import { ToastService } from '../../app/ui/toast';
 import { mod } from '../../calendar_core/core/numbers';
-import { mountainsFrom, oppositeMountain } from '../../charts/common/rules/mountains';
+import { mountainsFrom, oppositeMountain } from '../../charts/rules/mountains';
 
 export type North = 'magnetic' | 'true';
 

@@ -1,5 +1,4 @@
 import { useEffect, useState } from 'react';
-import { PrivacyPolicyPage, UserAgreementPage } from '../../account/agreement_pages';
 import { config } from '../../app/config';
 import { haptic } from '../../app/platform/haptic';
 import { openUrl } from '../../app/platform/open_url';
@@ -8,6 +7,7 @@ import { Card, Row } from '../../app/ui/card';
 import { Page } from '../../app/ui/page';
 import { ToastService } from '../../app/ui/toast';
 import styles from './about.module.css';
+import { PrivacyPolicyPage, UserAgreementPage } from './agreement_pages';
 import { CreditsPage } from './credits';
 
 interface Link {

@@ -1,6 +1,6 @@
 import type { EarthlyBranch, Ganzhi } from '../../../calendar_core/core/cycle';
 import { mod } from '../../../calendar_core/core/numbers';
-import { elementSteps, overcomes } from '../../common/rules/elements';
+import { elementSteps, overcomes } from '../../rules/elements';
 import { type DaliurenOptions, HARM_METHODS } from './request';
 import { findTransmissions, fourLessons, isAttack, isTheft, kinOf, type Transmissions } from './transmissions';
 

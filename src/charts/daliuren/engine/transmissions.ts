@@ -1,7 +1,7 @@
 import { EarthlyBranch, type Ganzhi, HeavenlyStem } from '../../../calendar_core/core/cycle';
-import { elementSteps, overcomes } from '../../common/rules/elements';
-import { horseBranch } from '../../common/rules/horse_branch';
-import { stemLodging } from '../../common/rules/stem_lodging';
+import { elementSteps, overcomes } from '../../rules/elements';
+import { horseBranch } from '../../rules/horse_branch';
+import { stemLodging } from '../../rules/stem_lodging';
 import type { DaliurenOptions } from './request';
 
 export type TransmissionMethod =

@@ -1,13 +1,8 @@
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
-import { CastingRefusal } from '../../common/rules/casting_refusal';
-import {
-  type HexagramCast,
-  hexagramByNumber,
-  hexagramByTime,
-  shichenNumberOfHour,
-} from '../../common/rules/hexagram_casting';
-import type { Lines } from '../../common/rules/hexagrams';
-import { needMoment, needWholeNumbers } from '../../common/rules/request_checks';
+import { CastingRefusal } from '../../rules/casting_refusal';
+import { type HexagramCast, hexagramByNumber, hexagramByTime, shichenNumberOfHour } from '../../rules/hexagram_casting';
+import type { Lines } from '../../rules/hexagrams';
+import { needMoment, needWholeNumbers } from '../../rules/request_checks';
 import type { LiuyaoChartData } from './chart_data';
 import { generateLiuYaoData } from './generate';
 

@@ -1,10 +1,10 @@
 import { EarthlyBranch } from '../../../calendar_core/core/cycle';
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { FourPillars } from '../../../calendar_core/core/pillars';
-import { findLiuyaoHexagramRow, type LiuyaoHexagram } from '../../common/rules/hexagram_rows';
-import { hexagramNameOfLines, type Lines, turnLines } from '../../common/rules/hexagrams';
-import { sixRelativeOf } from '../../common/rules/six_relatives';
-import { voidBranchesText } from '../../common/rules/void_branches';
+import { findLiuyaoHexagramRow, type LiuyaoHexagram } from '../../rules/hexagram_rows';
+import { hexagramNameOfLines, type Lines, turnLines } from '../../rules/hexagrams';
+import { sixRelativeOf } from '../../rules/six_relatives';
+import { voidBranchesText } from '../../rules/void_branches';
 
 const SIX_SPIRITS = [...'龙雀勾蛇虎玄'];
 /** The spirit of the bottom line for each day stem. */

@@ -1,17 +1,12 @@
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { LunarDate } from '../../../calendar_core/core/lunar';
 import { FourPillars } from '../../../calendar_core/core/pillars';
-import { CastingRefusal } from '../../common/rules/casting_refusal';
-import { collectShenshaGroups } from '../../common/rules/divination_shensha';
-import {
-  type HexagramCast,
-  hexagramByNumber,
-  hexagramByTime,
-  shichenNumberOfHour,
-} from '../../common/rules/hexagram_casting';
-import type { Lines } from '../../common/rules/hexagrams';
-import { needMoment } from '../../common/rules/request_checks';
-import { voidBranchesText } from '../../common/rules/void_branches';
+import { CastingRefusal } from '../../rules/casting_refusal';
+import { collectShenshaGroups } from '../../rules/divination_shensha';
+import { type HexagramCast, hexagramByNumber, hexagramByTime, shichenNumberOfHour } from '../../rules/hexagram_casting';
+import type { Lines } from '../../rules/hexagrams';
+import { needMoment } from '../../rules/request_checks';
+import { voidBranchesText } from '../../rules/void_branches';
 import { buildMeihuaHexagramSet, type MeihuaHexagramInfo } from './hexagram_set';
 
 export type MeihuaRequest = {

@@ -1,4 +1,4 @@
-import { trigrams } from '../../common/rules/hexagrams';
+import { trigrams } from '../../rules/hexagrams';
 
 /** The trigrams of the digits from 0 on. The five is 艮 on a yang day and 坤 on a yin day. */
 const TRIGRAMS = { ce: '〇坎离震兑五坎离巽乾', gui: '〇坎坤震巽五乾兑艮离' };

@@ -1,7 +1,7 @@
 import type { Ganzhi } from '../../../calendar_core/core/cycle';
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { FourPillars } from '../../../calendar_core/core/pillars';
-import { horseBranch } from '../../common/rules/horse_branch';
+import { horseBranch } from '../../rules/horse_branch';
 import type { QimenChart, QimenExtraInfo, QimenPalace } from './chart_data';
 import { determineJu } from './ju';
 import { isDoorPressed, lifeStages, pillarOfMarks, punishedStems, stemsInTomb } from './marks';

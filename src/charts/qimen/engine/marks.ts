@@ -3,7 +3,7 @@ import { HeavenlyStem } from '../../../calendar_core/core/cycle';
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { LunarDate } from '../../../calendar_core/core/lunar';
 import { dayPillar, hourPillar } from '../../../calendar_core/core/pillars';
-import { overcomes } from '../../common/rules/elements';
+import { overcomes } from '../../rules/elements';
 import type { QimenOptions } from './options';
 import { BRANCHES_OF_PALACES, CENTRE, DOORS, ELEMENTS_OF_PALACES } from './palaces';
 

@@ -1,7 +1,7 @@
 import { BRANCHES, EarthlyBranch, Ganzhi, HeavenlyStem } from '../../../calendar_core/core/cycle';
 import { mod } from '../../../calendar_core/core/numbers';
-import { sixRelativeOf } from '../../common/rules/six_relatives';
-import { stemLodging } from '../../common/rules/stem_lodging';
+import { sixRelativeOf } from '../../rules/six_relatives';
+import { stemLodging } from '../../rules/stem_lodging';
 import { lookupTransmissions } from './liuren_lessons';
 import { branchIndex, stemIndex } from './tables';
 

@@ -2,7 +2,7 @@ import { mod } from '../../../calendar_core/core/numbers';
 import { SOLAR_TERMS } from '../../../calendar_core/core/solar_term';
 import type { AzimuthLists } from '../../../calendar_core/ephemeris/chart_moment';
 import type { SolarTermInfo } from '../../../calendar_core/ephemeris/term_info';
-import { mountainsFrom } from '../../common/rules/mountains';
+import { mountainsFrom } from '../../rules/mountains';
 import { displayFlag, type QizhengSettings } from './settings';
 import { clockOf, fixed2, fixed4 } from './tables';
 

@@ -3,8 +3,8 @@ import { BRANCHES, GANZHI_NAMES, Ganzhi } from '../../../calendar_core/core/cycl
 import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { mod } from '../../../calendar_core/core/numbers';
 import { SolarTerm } from '../../../calendar_core/core/solar_term';
-import { juByChaiBu, juByZhiRun } from '../../common/rules/qimen_ju';
-import { stemLodging } from '../../common/rules/stem_lodging';
+import { juByChaiBu, juByZhiRun } from '../../rules/qimen_ju';
+import { stemLodging } from '../../rules/stem_lodging';
 import type { MansionPalaceDegree } from './chart_system';
 import { lookupTransmissions } from './liuren_lessons';
 import { buildLiurenPanel } from './liuren_panel';

@@ -1,7 +1,7 @@
 import { BRANCHES, Ganzhi } from '../../../calendar_core/core/cycle';
 import { mod } from '../../../calendar_core/core/numbers';
 import { SolarTerm } from '../../../calendar_core/core/solar_term';
-import { juByChaiBu, juByZhiRun, type QimenJu } from '../../common/rules/qimen_ju';
+import { juByChaiBu, juByZhiRun, type QimenJu } from '../../rules/qimen_ju';
 import type { MomentSky } from './sky';
 
 /** Lists of twelve go by the branch, 子 to 亥. */

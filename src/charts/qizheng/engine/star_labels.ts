@@ -1,5 +1,5 @@
 import { EarthlyBranch } from '../../../calendar_core/core/cycle';
-import { horseBranch } from '../../common/rules/horse_branch';
+import { horseBranch } from '../../rules/horse_branch';
 import { nayinOfYear } from './palace_shensha';
 import type { QizhengSettings } from './settings';
 import {

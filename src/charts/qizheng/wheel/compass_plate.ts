@@ -1,5 +1,5 @@
 import { BRANCHES } from '../../../calendar_core/core/cycle';
-import { mountainsFrom } from '../../common/rules/mountains';
+import { mountainsFrom } from '../../rules/mountains';
 import { branchLord, clockOf } from '../engine/tables';
 import { bodies } from './body_ring';
 import { cornerTexts } from './corner_texts';

@@ -1,4 +1,4 @@
-import { mountainsFrom } from '../../common/rules/mountains';
+import { mountainsFrom } from '../../rules/mountains';
 import { type QizhengSettings, THEME } from '../engine/settings';
 import { branchLord, fixed2 } from '../engine/tables';
 import type { Label, Span, TextStyle } from './pen';

@@ -1,5 +1,5 @@
 import { Lifetime } from '../../../app/ui/lifetime';
-import { type ZoomKeeper, ZoomPlace } from '../../common/board_zoom';
+import { type ZoomKeeper, ZoomPlace } from '../../blocks/board_zoom';
 import { paintWheel } from './paint';
 import type { Pen } from './pen';
 

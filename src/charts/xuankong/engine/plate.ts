@@ -1,6 +1,6 @@
 import { flyStarNumbers } from '../../../calendar_core/day/nine_stars';
-import { MOUNTAINS, type Mountain, mountainNamed } from '../../common/rules/mountains';
-import { needChoice } from '../../common/rules/request_checks';
+import { MOUNTAINS, type Mountain, mountainNamed } from '../../rules/mountains';
+import { needChoice } from '../../rules/request_checks';
 import { type XuankongChartType, xuankongChartTypes, xuankongMountainFacingTexts } from './options';
 
 export interface XuankongRequest {

@@ -1,0 +1,107 @@
+import { isObject, type JsonObject } from '../json';
+import { log } from '../log';
+import { ApiClient } from '../net/api_client';
+import { ApiException, type ApiResponse } from '../net/api_response';
+import { errorText } from '../net/error_text';
+import { type ProfileUpdateRequest, UserService } from '../net/user_service';
+import { session } from '../stores/session_store';
+import { TokenStorage } from '../stores/token_storage';
+import { UserProfile } from '../stores/user_profile';
+import { ToastService } from '../ui/toast';
+import { navigator } from './navigator';
+
+const SESSION_ENDED = '登录已失效，请重新登录';
+
+/**
+ * The end of every login: notes who signed in, and with that the application shows its shell. A login without a
+ * user or without tokens has failed and leaves nothing behind.
+ */
+export async function completeLogin(data: JsonObject | undefined, text: string, section: 'home' | 'me') {
+  navigator.entry = section;
+  let isKept: boolean;
+  try {
+    const profile = await profileOfLogin(data);
+    if (!TokenStorage.accessToken || !profile?.userId) throw new ApiException(24, '登录失败，请重试');
+    isKept = await session.setUser(profile);
+  } catch (error) {
+    await session.logout();
+    throw error;
+  }
+  if (isKept) ToastService.success(text);
+  else ToastService.error('设备存储空间不足，关闭页面后需要重新登录');
+}
+
+/** Who signed in, as the reply to the login tells, or as the back end tells when asked. */
+export async function profileOfLogin(data: JsonObject = {}): Promise<UserProfile | undefined> {
+  const inner = isObject(data.data) ? data.data : {};
+  const json = [data.user_profile, data.profile, inner.user_profile, inner.profile].find(isObject);
+  return json ? UserProfile.fromJson(json) : (await UserService.getMyProfile()).data;
+}
+
+/** Brings the signed-in user's profile up to date. */
+export async function loadOwnProfile() {
+  try {
+    await keepProfile(await UserService.getMyProfile());
+  } catch (error) {
+    log.warn('加载个人资料失败', error);
+    await endExpiredSession(error);
+  }
+}
+
+/** Changes the signed-in user's profile. The reason when that failed, else the empty text. */
+export async function saveProfile(change: ProfileUpdateRequest): Promise<string> {
+  try {
+    const reply = await UserService.updateProfile(change);
+    await keepProfile(reply.data ? reply : await UserService.getMyProfile());
+    return '';
+  } catch (error) {
+    return (await endExpiredSession(error)) ? SESSION_ENDED : errorText(error);
+  }
+}
+
+/** A reply counts only while the same user is signed in. */
+async function keepProfile({ data }: ApiResponse<UserProfile>) {
+  if (data && data.userId === session.userId) await session.noteProfile(data);
+}
+
+/** Signs out when an error says that the session no longer counts. */
+async function endExpiredSession(error: unknown): Promise<boolean> {
+  if (!(error instanceof ApiException) || ![4001, 4003].includes(error.code)) return false;
+  await session.logout();
+  ToastService.warning(SESSION_ENDED);
+  return true;
+}
+
+/** Signs out on this device at once; the server learns of it in the background, or when the network is back. */
+export async function signOut(text = '已退出登录') {
+  const { accessToken, refreshToken } = TokenStorage;
+  if (accessToken && refreshToken) await TokenStorage.addLeft({ accessToken, refreshToken });
+  await session.logout();
+  navigator.signOut();
+  ToastService.success(text);
+  void endLeftSessions();
+}
+
+/** Tells the server of the sessions that were left on this device. */
+export async function endLeftSessions() {
+  for (const tokens of TokenStorage.left) {
+    const body = { refresh_token: tokens.refreshToken };
+    try {
+      await ApiClient.shared.send({ method: 'POST', path: '/security/token/revoke', body, token: tokens.accessToken });
+      await TokenStorage.removeLeft(tokens);
+    } catch (error) {
+      log.warn('❌ Token 未能注销', error);
+    }
+  }
+}
+
+/** Ends sessions when the network is back, and notices, whenever the window comes into sight, that this one was ended. */
+export function watchSessions() {
+  const look = () => {
+    if (document.visibilityState === 'visible' && session.isSignedIn) void loadOwnProfile();
+  };
+  look();
+  document.addEventListener('visibilitychange', look);
+  void endLeftSessions();
+  window.addEventListener('online', endLeftSessions);
+}

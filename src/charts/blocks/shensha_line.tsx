@@ -1,0 +1,20 @@
+import { useMemo } from 'react';
+import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { collectShenshaGroups, dayShenshaSummary } from '../rules/divination_shensha';
+import styles from './shensha_line.module.css';
+import { openShenshaSheet } from './shensha_sheet';
+
+const LONGEST_ON_PHONES = 50;
+
+/** The shensha of a casting day in one line; the button lists all of the moment. */
+export function ShenshaLine({ time, short }: { time: LocalDateTime; short?: boolean }) {
+  const groups = useMemo(() => collectShenshaGroups(time), [time]);
+  return (
+    <p className={styles.line}>
+      <span>{dayShenshaSummary(groups, short ? LONGEST_ON_PHONES : undefined)}</span>
+      <button type="button" onClick={() => openShenshaSheet(groups)}>
+        更多
+      </button>
+    </p>
+  );
+}

@@ -1,0 +1,30 @@
+import { useClose } from '../../app/shell/layers';
+import { openDialog } from '../../app/shell/open';
+import { Button } from '../../app/ui/button';
+import { DialogCard } from '../../app/ui/dialogs';
+import type { ShenshaGroups } from '../rules/divination_shensha';
+import styles from './shensha_sheet.module.css';
+
+const ORDER = ['日支神煞', '日干神煞', '年支神煞', '季节神煞', '月支神煞'] as const;
+
+/** Lists the shensha of a casting moment by what they are counted from. */
+export const openShenshaSheet = (groups: ShenshaGroups) =>
+  openDialog(<ShenshaSheet groups={groups} />, { label: '神煞详情' });
+
+function ShenshaSheet({ groups }: { groups: ShenshaGroups }) {
+  const close = useClose();
+  return (
+    <DialogCard title="神煞详情" width={520} buttons={<Button onClick={() => close()}>关闭</Button>}>
+      {ORDER.map((title) => (
+        <section key={title} className={styles.group}>
+          <h3>{title}</h3>
+          <ul>
+            {groups[title].map((item) => (
+              <li key={item}>{item}</li>
+            ))}
+          </ul>
+        </section>
+      ))}
+    </DialogCard>
+  );
+}

@@ -1,4 +1,0 @@
-import { EarthlyBranch } from '../../../calendar_core/core/cycle';
-
-/** 驿马 */
-export const horseBranch = (branch: EarthlyBranch) => EarthlyBranch.of([2, 11, 8, 5][branch.index % 4]);

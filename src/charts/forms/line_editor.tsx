@@ -1,0 +1,98 @@
+import { HexagramLine } from '../blocks/hexagram_lines';
+import { type Lines, turnLines } from '../rules/hexagrams';
+import styles from './line_editor.module.css';
+
+const LINE_NAMES = ['初爻', '二爻', '三爻', '四爻', '五爻', '上爻'];
+
+interface LineEditorProps {
+  /** From the bottom up. The places of lines that are still to come stay empty. */
+  lines: Lines;
+  /** Positions from 1 on, in the order in which they were marked. */
+  moving: readonly number[];
+  /** At most one line moves. */
+  single?: boolean;
+  /** Without it the lines are only shown. */
+  onChange?: (lines: Lines, moving: readonly number[]) => void;
+}
+
+/** Six lines to set: a tap on a line turns it, a tap on the ring beside it lets it move or rest. */
+export function LineEditor({ lines, moving, single, onChange }: LineEditorProps) {
+  const turn = (position: number) => onChange?.(turnLines(lines, [position]), moving);
+  const mark = (position: number) => {
+    const others = moving.filter((other) => other !== position);
+    onChange?.(lines, others.length < moving.length ? others : [...(single ? [] : others), position]);
+  };
+  return (
+    <ol className={styles.rows} data-shown={!onChange || undefined}>
+      {onChange && (
+        <li className={styles.heads} aria-hidden>
+          <span>点击爻线切换阴阳</span>
+          <span>动爻</span>
+        </li>
+      )}
+      {LINE_NAMES.map((name, index) => (
+        <li key={name} className={styles.row}>
+          <span className={styles.name}>{name}</span>
+          {index >= lines.length ? (
+            <span className={styles.field} />
+          ) : onChange ? (
+            <SetLine
+              name={name}
+              yang={lines[index] === 1}
+              moves={moving.includes(index + 1)}
+              onTurn={() => turn(index + 1)}
+              onMark={() => mark(index + 1)}
+            />
+          ) : (
+            <ShownLine name={name} yang={lines[index] === 1} moves={moving.includes(index + 1)} />
+          )}
+        </li>
+      )).reverse()}
+    </ol>
+  );
+}
+
+interface LineProps {
+  name: string;
+  yang: boolean;
+  moves: boolean;
+}
+
+function SetLine({ name, yang, moves, onTurn, onMark }: LineProps & { onTurn: () => void; onMark: () => void }) {
+  return (
+    <>
+      <button
+        type="button"
+        className={styles.field}
+        data-yang={yang || undefined}
+        aria-label={`${name}：${yang ? '阳' : '阴'}`}
+        onClick={onTurn}
+      >
+        <HexagramLine yang={yang} />
+      </button>
+      <button
+        type="button"
+        className={styles.ring}
+        data-moving={moves || undefined}
+        aria-label={`${name}为动爻`}
+        aria-pressed={moves}
+        onClick={onMark}
+      />
+    </>
+  );
+}
+
+const ShownLine = ({ name, yang, moves }: LineProps) => (
+  <>
+    <span
+      className={styles.field}
+      data-yang={yang || undefined}
+      data-thrown
+      role="img"
+      aria-label={`${name}：${yang ? '阳' : '阴'}${moves ? '，动' : ''}`}
+    >
+      <HexagramLine yang={yang} />
+    </span>
+    <span className={styles.ring} data-moving={moves || undefined} />
+  </>
+);

@@ -1,0 +1,47 @@
+import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { FourPillars, type PillarRule } from '../../calendar_core/core/pillars';
+import type { ChartRecord } from '../records/chart_records';
+import { voidBranchesText } from '../rules/void_branches';
+
+/** Lines of a prompt; one without anything to say is left out. */
+type Lines = readonly (string | false | undefined)[];
+
+/** What the consultant is told of a chart: how to read it, and then the chart line by line. */
+export function promptText(instructions: string, lines: Lines, title = '【排盘数据】'): string {
+  return `${[instructions, '', title, ...lines.filter((line) => line !== false && line !== undefined)].join('\n')}\n`;
+}
+
+export const fact = (label: string, value?: string | null) => (value ? `- ${label}：${value}` : undefined);
+
+/** A fact that every chart has; where it is missing, the consultant is told so. */
+export const knownFact = (label: string, value?: string | null) => `- ${label}：${value || '信息缺失'}`;
+
+export const subFact = (label: string, value: string) => `  - ${label}：${value}`;
+
+/** 2024年03月05日 09:07:00 */
+export const promptTime = (time: LocalDateTime) => `${time.longDateText} ${time.timeText}`;
+
+/** The pillars and the void branches that stand at the head of a chart. */
+export function pillarFacts(time: LocalDateTime, rule?: PillarRule): string[] {
+  const pillars = FourPillars.of(time, rule);
+  const [year, month, day, hour] = pillars.all.map(({ name }) => name);
+  return [
+    knownFact('干支', `年${year} 月${month} 日${day} 时${hour}`),
+    knownFact('旬空', voidBranchesText(pillars.dayPillar)),
+  ];
+}
+
+/** The record itself, for methods whose charts are told in few words. */
+export function recordLines({ guaZhu, qiGuaShiXiang, qiGuaTime, paiPanParams }: ChartRecord): Lines {
+  const params = Object.entries(paiPanParams);
+  return [
+    fact('卦主', guaZhu),
+    fact('事项', qiGuaShiXiang),
+    fact('起卦时间', qiGuaTime.toIso().replace('T', ' ')),
+    params.length > 0 && '- 原始参数：',
+    ...params.map(([key, value]) => `  - ${key}: ${value}`),
+  ];
+}
+
+/** How a chart names its nine palaces, row by row with south at the top. */
+export const PALACE_LABELS = [...'巽离坤震中兑艮坎乾'].map((name) => `${name}宫`);

@@ -1,0 +1,161 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { MemoryStorage } from '../../app/stores/preference_storage';
+import { PreferenceStore } from '../../app/stores/preferences';
+import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { bazhaiMethod } from '../bazhai/method';
+import { ownerOfRecord } from '../forms/owner_section';
+import { type ChartParams, ChartRecord, ChartRecordStore } from '../records/chart_records';
+import { recordSummary } from '../records/record_summary';
+import { ShuShuType } from '../records/shu_shu_type';
+import { DisplaySettings } from './display_settings';
+import { SecondTabbarState } from './second_tabbar_state';
+
+const PHONE = { innerWidth: 390, innerHeight: 844, addEventListener() {} };
+const DESKTOP = { ...PHONE, innerWidth: 1440, innerHeight: 900 };
+
+const time = LocalDateTime.of(2024, 10, 27, 14, 5, 30);
+const input = { time, owner: '李明', orientation: '坐北朝南', gender: '男', year: 1990 };
+const noteOf = (text: string) =>
+  JSON.stringify({ id: text, title: '', blocks: [{ id: text, type: 'paragraph', content: { text: [{ text }] } }] });
+
+let records: ChartRecordStore;
+beforeEach(async () => {
+  vi.stubGlobal('window', DESKTOP);
+  const store = new PreferenceStore();
+  await store.load(new MemoryStorage());
+  records = new ChartRecordStore(store);
+});
+
+function openBazhai(options = {}, question = {}) {
+  const state = new SecondTabbarState(
+    bazhaiMethod,
+    { ...input, ...question },
+    bazhaiMethod.cast(input),
+    options,
+    records,
+  );
+  state.start();
+  return state;
+}
+
+describe('an open chart', () => {
+  test('is one record however often it is cast and saved, and keeps every note', async () => {
+    const first = openBazhai();
+    first.notes.edit(noteOf('门在东南'));
+    await first.save();
+    expect(first.unsaved).toBe(false);
+
+    const second = openBazhai();
+    await second.save();
+    expect(second.notes.note).toContain('门在东南');
+
+    const third = openBazhai();
+    third.notes.edit(noteOf('灶在西'));
+    await third.save();
+    const [record, ...others] = records.loadAll();
+    expect(others).toEqual([]);
+    expect(record.notes).toMatch(/门在东南.*灶在西/);
+    expect(third.notes.note).toBe(record.notes);
+  });
+
+  test('keeps the questions apart that are asked at one moment', async () => {
+    for (const question of [
+      { matter: '求财' },
+      { matter: '出行' },
+      { matter: '出行', owner: '王芳' },
+      { matter: '出行' },
+    ]) {
+      const chart = openBazhai({}, question);
+      await chart.save();
+      await chart.save();
+    }
+    const told = records.loadAll().map(({ guaZhu, qiGuaShiXiang }) => `${guaZhu}${qiGuaShiXiang}`);
+    expect(told).toEqual(['王芳出行', '李明出行', '李明求财']);
+  });
+
+  test('shows the note that another window saves, and loses neither when both are edited', async () => {
+    const here = openBazhai();
+    await here.save();
+    const there = openBazhai({ recordId: here.recordId });
+    there.notes.edit(noteOf('门在东南'));
+    await there.notes.saveNote();
+    expect(here.notes.note).toBe(there.notes.note);
+
+    here.notes.edit(noteOf('灶在西'));
+    there.notes.edit(noteOf('床在北'));
+    await there.notes.saveNote();
+    await here.notes.saveNote();
+    expect(here.notes.note).toMatch(/床在北.*灶在西/);
+    expect(there.notes.note).toBe(here.notes.note);
+  });
+
+  test('asks before something would be lost', async () => {
+    const ask = vi.fn();
+    const chart = openBazhai();
+    expect(await chart.confirmLeave(ask.mockResolvedValueOnce(undefined))).toBe(false);
+    expect(await chart.confirmLeave(ask.mockResolvedValueOnce('save'))).toBe(true);
+    expect(chart.recordId).toBe(records.loadAll()[0].id);
+    expect(await chart.confirmLeave(ask)).toBe(true);
+    chart.notes.edit(noteOf('新'));
+    expect(await chart.confirmLeave(ask.mockResolvedValueOnce('leave'))).toBe(true);
+    expect(ask).toHaveBeenCalledTimes(3);
+    expect(await openBazhai({ readOnly: true }).confirmLeave(ask)).toBe(true);
+  });
+
+  test('on a phone goes back to its chart first, and stays after it was saved from the question', async () => {
+    vi.stubGlobal('window', PHONE);
+    expect(await openBazhai().confirmLeave(vi.fn().mockResolvedValueOnce('save'))).toBe(false);
+    const chart = openBazhai({ recordId: 'r' });
+    chart.selectTab('notes');
+    expect([await chart.confirmLeave(vi.fn()), chart.tab]).toEqual([false, 'chart']);
+    expect(await chart.confirmLeave(vi.fn())).toBe(true);
+  });
+});
+
+test('a setting that was never stored has the value of the form in which the chart was opened', async () => {
+  const store = new PreferenceStore();
+  await store.load(new MemoryStorage());
+  const spec = [
+    { title: '内容设置', rows: [{ key: 'two_columns', label: '', default: { phone: true, wide: false } }] },
+  ];
+  const [phone, wide] = [new DisplaySettings(spec, false, store), new DisplaySettings(spec, true, store)];
+  expect([phone.isOn('two_columns'), wide.isOn('two_columns')]).toEqual([true, false]);
+  wide.set('two_columns', true);
+  expect([phone.isOn('two_columns'), wide.isOn('two_columns')]).toEqual([true, true]);
+});
+
+const record = (shuShuType: ShuShuType, paiPanParams: ChartParams, guaZhu?: string) =>
+  new ChartRecord({ shuShuType, paiPanParams, guaZhu, qiGuaTime: time });
+
+test('the owner of a damaged record is read as far as it goes', () => {
+  const params = {
+    name: 7,
+    gender: null,
+    birthTime: 'yesterday',
+    useTrueSolarTime: 'yes',
+    latitude: 30,
+    longitude: '',
+  };
+  expect(ownerOfRecord(record(ShuShuType.siZhuBaZi, params, '李明'))).toEqual({
+    name: '李明',
+    gender: '男',
+    birthTime: time,
+    useTrueSolarTime: false,
+    latitude: 30,
+  });
+  const offEarth = record(ShuShuType.siZhuBaZi, { latitude: -91, longitude: 9999 });
+  expect(ownerOfRecord(offEarth)).toMatchObject({ latitude: undefined, longitude: undefined });
+});
+
+test.each([
+  [ShuShuType.baZhai, { orientation: '坐北朝南', gender: '男', year: 1990 }, '坐北朝南 男 1990年'],
+  [ShuShuType.baZhai, { houseType: '东四宅', houseGroup: '坎宅' }, '东四宅(坎宅)'],
+  [ShuShuType.daoJiaXiaoLiuRen, { method: 'number', timeType: '时刻' }, '数字起卦 时刻 道家'],
+  [ShuShuType.daLiuRen, { selectedYear: 1990, activeTime: '午' }, '1990年 活时(午)'],
+  [ShuShuType.qiMenDunJia, { definitionMethod: '自选局数', selectedJuShu: '阳遁一局' }, '阳遁一局'],
+  [ShuShuType.qiMenDunJia, { panType: '飞盘', feiGongMethod: '阴阳皆顺', jiGongMethod: '寄坤宫法' }, '飞盘 阴阳皆顺'],
+  [ShuShuType.xuanKongFeiXing, { sanYuanJiuYun: 9, shanXiang: '子山午向', shuiKou: '' }, '下元·九紫离火运 子山午向'],
+  [ShuShuType.siZhuBaZi, { gender: 3 }, '查看详情'],
+])('%o with %o is summed up as "%s"', (type, params, summary) => {
+  expect(recordSummary(record(type, params)).join(' ')).toBe(summary);
+});

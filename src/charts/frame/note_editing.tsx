@@ -1,0 +1,29 @@
+import { newBlockId, type PostBlock } from '../../documents/blocks';
+import { NotesEditorPage } from '../../documents/editor/notes_editor_page';
+import { NoteRecordCard } from '../note_view';
+import { pickChartRecord } from '../records/record_picker_page';
+
+interface ChartNoteEditorProps {
+  /** The stored note, read when the editor appears. */
+  note?: string;
+  /** Runs on every edit with the whole note. */
+  onChange: (note: string) => void;
+}
+
+/** Where the note of a chart is written; other saved charts can be put into it. */
+export const ChartNoteEditor = ({ note, onChange }: ChartNoteEditorProps) => (
+  <NotesEditorPage
+    content={note}
+    onDocumentChanged={(document) => onChange(JSON.stringify(document.toJson()))}
+    insertions={{ record: insertRecord }}
+    recordCard={NoteRecordCard}
+  />
+);
+
+/** Notes point at the record and show it as it is stored; they keep no copy. */
+async function insertRecord(): Promise<PostBlock[]> {
+  const record = await pickChartRecord();
+  if (!record) return [];
+  const reference = { recordId: record.id, embedMode: 'reference', divinationParams: [] };
+  return [{ id: newBlockId(), kind: 'divinationRecord', ...reference }];
+}

@@ -1,0 +1,34 @@
+import { log } from '../../app/log';
+import { openPage } from '../../app/shell/open';
+import { askToSave } from '../../app/ui/save_prompt';
+import { ToastService } from '../../app/ui/toast';
+import { currentLayout, isWide } from '../../app/ui/use_layout';
+import { CastingRefusal } from '../rules/casting_refusal';
+import type { ChartMethod } from './chart_method';
+import { SecondTabbar } from './second_tabbar';
+import { type OpenOptions, SecondTabbarState } from './second_tabbar_state';
+
+/** Casts a chart and opens it in its tabs; completes when it is open. A chart that is at hand isn't cast again. */
+export async function openChart(
+  method: ChartMethod,
+  input: unknown,
+  { chart, ...options }: OpenOptions & { chart?: unknown } = {},
+): Promise<boolean> {
+  let state: SecondTabbarState;
+  try {
+    state = new SecondTabbarState(method, input, chart ?? (await method.cast(input)), options);
+  } catch (error) {
+    log.warn(`排盘失败: ${method.title}`, error);
+    if (error instanceof CastingRefusal) ToastService[error.kind](error.message);
+    else ToastService.error('排盘失败，请检查所填内容');
+    return false;
+  }
+  void openPage(<SecondTabbar state={state} />, {
+    title: method.title,
+    onBack: () => state.confirmLeave(askToSaveChart),
+  });
+  return true;
+}
+
+const askToSaveChart = () =>
+  askToSave(isWide(currentLayout()) ? '当前卦象尚未保存，是否保存后再返回？' : '是否保存记录？');

@@ -1,0 +1,70 @@
+import { makeAutoObservable, runInAction } from 'mobx';
+import { log } from '../app/log';
+import { Lifetime } from '../app/ui/lifetime';
+import { ToastService } from '../app/ui/toast';
+import { twoDigits } from '../calendar_core/core/numbers';
+import type { AudioBlock } from './blocks';
+import { mediaUrl } from './media_address';
+
+/** Plays one recording. Nothing is loaded before the first play. */
+export class AudioPlayer {
+  playing = false;
+  /** In seconds, like the total. */
+  position = 0;
+  total: number;
+  readonly life = new Lifetime();
+  private player?: Promise<HTMLAudioElement>;
+
+  constructor(private readonly block: AudioBlock) {
+    this.total = block.duration && block.duration > 0 ? block.duration : 0;
+    makeAutoObservable<this, 'block' | 'player'>(
+      this,
+      { life: false, block: false, player: false },
+      { autoBind: true },
+    );
+  }
+
+  get progress() {
+    return Math.min(1, this.position / Math.max(1, this.total));
+  }
+
+  async togglePlayback() {
+    try {
+      this.player ??= this.load();
+      const player = await this.player;
+      if (!player.paused) player.pause();
+      else if (!this.life.ended) await player.play();
+    } catch (error) {
+      if ((error as Error).name === 'AbortError') return; // paused before it began
+      this.player = undefined;
+      log.warn('播放音频失败', error);
+      ToastService.error('无法播放这段音频');
+    }
+  }
+
+  private async load(): Promise<HTMLAudioElement> {
+    const url = await mediaUrl(this.block.url);
+    if (!url) throw new Error('no such recording');
+    const player = new Audio(url);
+    const follow = (type: string, step: () => void) => this.life.listen(player, type, () => runInAction(step));
+    follow('play', () => (this.playing = true));
+    follow('pause', () => (this.playing = false));
+    follow('timeupdate', () => (this.position = player.currentTime));
+    follow('durationchange', () => {
+      if (Number.isFinite(player.duration)) this.total = player.duration;
+    });
+    follow('ended', () => {
+      this.playing = false;
+      this.position = 0;
+      player.currentTime = 0;
+    });
+    this.life.own(() => player.pause());
+    return player;
+  }
+}
+
+/** Minutes and seconds; hours are left out. */
+export function formatMinutesSeconds(seconds: number): string {
+  const [minutes, rest] = [Math.floor(seconds / 60) % 60, Math.floor(seconds) % 60];
+  return [minutes, rest].map(twoDigits).join(':');
+}

@@ -1,0 +1,150 @@
+import { expect, test } from 'vitest';
+import type { PostBlock, TextAttributes } from './blocks';
+import { normalizeColour, parseHexColor } from './colour_text';
+import { fromEditorDocument, toEditorDocument } from './editor/convert';
+import { mediaUrl } from './media_address';
+import { PostDocument } from './post_document';
+
+const styled: TextAttributes[] = [
+  { text: '甲木', bold: true, color: '#E53935' },
+  { text: '参天\n脱胎要火', italic: true, underline: true, strikethrough: true, highlight: '#FFF3E0' },
+  { text: '见', link: 'https://example.org/a' },
+  { text: '@小林', mentionUserId: 'u1', mentionNickname: '小林' },
+  { text: '# 八字', topicId: 't1', topicName: '八字' },
+];
+
+const everyKind: PostBlock[] = [
+  { id: '1', kind: 'paragraph', runs: styled, align: 'center' },
+  { id: '2', kind: 'paragraph', runs: [] },
+  ...[1, 2, 3, 4, 5, 6].map((level): PostBlock => ({ id: `h${level}`, kind: 'heading', level, runs: styled })),
+  { id: '3', kind: 'quote', runs: styled, align: 'right' },
+  { id: '4', kind: 'bulletedList', runs: styled },
+  { id: '5', kind: 'numberedList', runs: styled },
+  { id: '6', kind: 'highlight', runs: styled, backgroundColor: '#E8F5E8' },
+  { id: '7', kind: 'divider' },
+  { id: '8', kind: 'image', url: 'local:a', alt: 'a', width: 320, height: 200, align: 'left' },
+  { id: '9', kind: 'audio', url: 'local:b', duration: 12.5, caption: '录音' },
+  { id: '10', kind: 'topic', topicId: 't1', topicName: '八字', colour: '#1479FF' },
+  { id: '11', kind: 'mention', userId: 'u1', nickname: '小林' },
+  {
+    id: '12',
+    kind: 'divinationRecord',
+    recordId: 'r1',
+    embedMode: 'full',
+    title: '问工作',
+    shushu: '六爻',
+    divinationDatetime: '2024-05-01T10:00',
+    divinationParams: ['手动起卦'],
+    resultData: { gua: [1, 2] },
+  },
+];
+
+test('every kind of block written and read again is the same, also after the editor held it', () => {
+  const stored = JSON.stringify(new PostDocument('d', '笔记', everyKind).toJson());
+  const read = PostDocument.fromJsonText(stored);
+  expect(read).toEqual(new PostDocument('d', '笔记', everyKind));
+  expect(fromEditorDocument(toEditorDocument(read.blocks))).toEqual(everyKind);
+});
+
+const paragraph = (id: string, text: string): PostBlock => ({ id, kind: 'paragraph', runs: text ? [{ text }] : [] });
+const heading = (id: string, text: string): PostBlock => ({ id, kind: 'heading', level: 1, runs: [{ text }] });
+
+test('empty paragraphs at the end and line breaks at the end of a block are not written, those within are', () => {
+  const broken: PostBlock = { id: 'b', kind: 'paragraph', runs: [{ text: '一\n' }, { text: '二\n\n', bold: true }] };
+  const { blocks } = new PostDocument('', '', [
+    paragraph('a', ''),
+    broken,
+    paragraph('c', ' '),
+    paragraph('d', ''),
+  ]).toJson();
+  expect(blocks.map(({ id }) => id)).toEqual(['a', 'b']);
+  expect(blocks[1].content.text).toEqual([{ text: '一\n' }, { text: '二', styles: [{ type: 'bold' }] }]);
+});
+
+test('texts that are hostile to a search for their end are read and written at once', async () => {
+  const text = `${'\n'.repeat(400_000)}x`;
+  const runs = [{ text }, ...Array.from({ length: 60_000 }, () => ({ text: '\n' }))];
+  const [block] = new PostDocument('1', '', [{ id: 'a', kind: 'paragraph', runs }]).toJson().blocks;
+  expect(block.content).toEqual({ text: [{ text }] });
+  expect(await mediaUrl(`/${' '.repeat(400_000)}!`)).toBe(undefined);
+});
+
+test('headings are listed with anchors that count them', () => {
+  const blocks = [
+    heading('a', 'Part One'),
+    paragraph('p', '文'),
+    heading('b', '第二章 总结'),
+    heading('c', '五行：金木水火土'),
+  ];
+  const { navigation } = new PostDocument('', '', [...blocks, heading('d', '')]).toJson();
+  const anchors = ['#part-one-1', '#第二章-总结-2', '#五行金木水火土-3', '#-4'];
+  expect(navigation.map(({ anchor }) => anchor)).toEqual(anchors);
+});
+
+const read = (...blocks: unknown[]) => PostDocument.fromJson({ blocks }).blocks;
+const link = (url: string, description = '六爻·2024-05-01 10:00') => ({
+  type: 'link_card',
+  content: { url, description },
+});
+const record = 'lumivar://record?id=r1&tool=%E5%85%AD%E7%88%BB';
+
+test.each<[string, unknown, object[]]>([
+  [
+    'a link to a saved chart',
+    link(record),
+    [{ recordId: 'r1', shushu: '六爻', divinationDatetime: '2024-05-01 10:00' }],
+  ],
+  ['a link without a time', link(record, '六爻'), [{ recordId: 'r1', divinationDatetime: '' }]],
+  ['a link to something else', link('lumivar://post?id=1'), [{ kind: 'divinationRecord', recordId: '' }]],
+  ['no link', link('://'), [{ kind: 'divinationRecord', recordId: '' }]],
+  ['a level out of range', { type: 'heading', content: { level: 9 } }, [{ level: 6 }]],
+  [
+    'a list of several items',
+    { type: 'bulleted_list', content: { items: [{ text: [{ text: '一' }] }, { text: [{ text: '二' }] }] } },
+    [{ runs: [{ text: '一' }] }, { kind: 'bulletedList', runs: [{ text: '二' }] }],
+  ],
+  [
+    'a kind that is not known',
+    { type: 'video', content: { text: [{ text: '说明' }] } },
+    [{ kind: 'paragraph', runs: [{ text: '说明' }] }],
+  ],
+  [
+    'a mark that kept an empty block alive',
+    { type: 'quote', content: { text: [{ text: '\u200b' }, { text: '\u200b文' }] } },
+    [{ runs: [{ text: '文' }] }],
+  ],
+  ['no object', 7, [{ kind: 'paragraph', runs: [] }]],
+])('reads %s', (_name, stored, blocks) => {
+  expect(read(stored)).toMatchObject(blocks);
+});
+
+test('what older documents know of a chart stays when they are saved again', () => {
+  const older = {
+    type: 'record',
+    content: { id: 'r2', tool: '六爻', parameters: ['手动起卦'], savedGuaXiang: { gua: [1] } },
+  };
+  const blocks = read({ ...link(record), id: 'a' }, { ...older, id: 'b' });
+  const [pointing, whole] = PostDocument.fromJson(new PostDocument('d', '', blocks).toJson()).blocks;
+  expect(pointing).toMatchObject({ recordId: 'r1', shushu: '六爻', divinationDatetime: '2024-05-01 10:00' });
+  expect(whole).toMatchObject({ shushu: '六爻', divinationParams: ['手动起卦'], resultData: { gua: [1] } });
+});
+
+test('refuses what is no document, and gives repeated ids new ones', () => {
+  expect(() => PostDocument.fromJson({ blocks: 'text' })).toThrow();
+  expect(() => PostDocument.fromJsonText('[]')).toThrow();
+  const ids = read({ id: 'a', type: 'divider' }, { id: 'a', type: 'divider' }).map(({ id }) => id);
+  expect(new Set(ids).size).toBe(2);
+});
+
+test.each([
+  ['#ff8800', '#FF8800', '#ff8800'],
+  ['#80ff8800', '#FF8800', '#ff880080'],
+  ['0xabc', '#000ABC', '#000ABC'],
+  ['255', '#0000FF', '#0000FF'],
+  ['red', 'red', undefined],
+  ['#fff', '#fff', undefined],
+  ['9'.repeat(400), '9'.repeat(400), undefined],
+])('the colour %s is kept as %s and shown as %s', (text, kept, shown) => {
+  expect(normalizeColour(text)).toBe(kept);
+  expect(parseHexColor(text)).toBe(shown);
+});

@@ -1,0 +1,82 @@
+import { type ComponentType, createElement, type ReactNode } from 'react';
+import { AudioBlockPlayer } from './audio_block';
+import { DEFAULT_HIGHLIGHT, type DivinationRecordBlock, type PostBlock, type SpecialBlock } from './blocks';
+import { backgroundStyle } from './colour_text';
+import styles from './document.module.css';
+import { ImageBlockView } from './image_block';
+import type { PostDocument } from './post_document';
+import { RunsText } from './runs_text';
+import { MentionBlockView, TopicBlockView } from './tag_blocks';
+
+/** Shows a saved chart inside a document. Whoever shows documents hands it in, for charts lie beyond this folder. */
+export type RecordCard = ComponentType<{ block: DivinationRecordBlock; readOnly: boolean }>;
+
+interface PostDocumentViewProps {
+  document: PostDocument;
+  padding?: 0 | 16;
+  recordCard?: RecordCard;
+}
+
+/** A document laid out for reading. */
+export function PostDocumentView({ document, padding = 0, recordCard }: PostDocumentViewProps) {
+  return (
+    <div className={styles.document} style={{ padding }}>
+      {document.blocks.map((block) => (
+        <BlockView key={block.id} block={block} recordCard={recordCard} />
+      ))}
+    </div>
+  );
+}
+
+function BlockView({ block, recordCard }: { block: PostBlock; recordCard?: RecordCard }): ReactNode {
+  if (!('runs' in block)) return <SpecialBlockBody block={block} recordCard={recordCard} readOnly />;
+  const text = <RunsText runs={block.runs} />;
+  const textAlign =
+    'align' in block && /^(center|right)$/.test(block.align ?? '') ? (block.align as 'center') : undefined;
+  switch (block.kind) {
+    case 'heading':
+      return createElement(`h${block.level}`, { style: { textAlign } }, text);
+    case 'quote':
+      return <blockquote style={{ textAlign }}>{text}</blockquote>;
+    case 'bulletedList':
+      return (
+        <ul>
+          <li>{text}</li>
+        </ul>
+      );
+    case 'numberedList':
+      return (
+        <ol>
+          <li>{text}</li>
+        </ol>
+      );
+    case 'highlight':
+      return <aside style={{ ...backgroundStyle(block.backgroundColor, DEFAULT_HIGHLIGHT), textAlign }}>{text}</aside>;
+    default:
+      return <p style={{ textAlign }}>{text}</p>;
+  }
+}
+
+interface SpecialBlockProps {
+  block: SpecialBlock;
+  recordCard?: RecordCard;
+  readOnly: boolean;
+}
+
+/** A block that isn't text, as readers and writers see it. */
+export function SpecialBlockBody({ block, recordCard: Card, readOnly }: SpecialBlockProps): ReactNode {
+  switch (block.kind) {
+    case 'divider':
+      return <hr />;
+    case 'image':
+      return <ImageBlockView block={block} />;
+    case 'audio':
+      return <AudioBlockPlayer block={block} />;
+    case 'topic':
+      return <TopicBlockView block={block} />;
+    case 'mention':
+      return <MentionBlockView block={block} />;
+    case 'divinationRecord':
+      return Card ? <Card block={block} readOnly={readOnly} /> : <p>{block.title}</p>;
+  }
+}

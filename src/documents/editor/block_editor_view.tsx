@@ -1,0 +1,94 @@
+import { observer } from 'mobx-react-lite';
+import { type DragEvent, type MouseEvent, useEffect, useRef } from 'react';
+import { createPortal } from 'react-dom';
+import { IconButton } from '../../app/ui/button';
+import documentStyles from '../document.module.css';
+import { type RecordCard, SpecialBlockBody } from '../document_view';
+import styles from './block_editor.module.css';
+import type { BlockEditorState } from './block_editor_state';
+import type { Insertions } from './insert_sheet';
+import { useKeyboardSpace } from './keyboard_space';
+import { EditorToolbar } from './toolbar';
+
+interface BlockEditorViewProps {
+  state: BlockEditorState;
+  insertions?: Insertions;
+  recordCard?: RecordCard;
+}
+
+/** Where a document is written: title and text, and below them the toolbar, which stays above the on-screen keyboard. */
+export const BlockEditorView = observer(function BlockEditorView({
+  state,
+  insertions,
+  recordCard,
+}: BlockEditorViewProps) {
+  const frame = useRef<HTMLDivElement>(null);
+  const text = useRef<HTMLDivElement>(null);
+  useEffect(() => state.mount(text.current!), [state]);
+  useKeyboardSpace(frame, state.scrollToCaret);
+
+  const writeBelow = (event: MouseEvent) => {
+    const isBelow = event.clientY > text.current!.getBoundingClientRect().bottom;
+    if (event.target !== event.currentTarget || !isBelow) return;
+    event.preventDefault();
+    state.writeBelow();
+  };
+
+  // A file dropped beside the text would open in place of the application.
+  const takeDropped = (event: DragEvent) => {
+    if (event.defaultPrevented || !event.dataTransfer.types.includes('Files')) return;
+    event.preventDefault();
+    if (event.type === 'drop') state.takeFiles(event.dataTransfer);
+  };
+
+  return (
+    <div ref={frame} className={styles.frame}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: a larger target for the text field inside */}
+      <div className={styles.page} onMouseDown={writeBelow} onDragOver={takeDropped} onDrop={takeDropped}>
+        <Title state={state} />
+        <div ref={text} className={`${documentStyles.document} ${styles.text}`} />
+      </div>
+      <SpecialBlocks state={state} recordCard={recordCard} />
+      {state.toolbarVisible && <EditorToolbar state={state} insertions={insertions} />}
+    </div>
+  );
+});
+
+const Title = observer(function Title({ state }: { state: BlockEditorState }) {
+  return (
+    <textarea
+      className={styles.title}
+      aria-label="标题"
+      placeholder="无标题"
+      rows={1}
+      value={state.title}
+      onChange={(event) => state.setTitle(event.target.value.replaceAll('\n', ' '))}
+      onKeyDown={(event) => {
+        if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
+        event.preventDefault();
+        state.focusStart();
+      }}
+    />
+  );
+});
+
+/** Draws what isn't text into the places that the text keeps for it. The first tap selects, the next one is the block's. */
+const SpecialBlocks = observer(function SpecialBlocks({ state, recordCard }: Omit<BlockEditorViewProps, 'insertions'>) {
+  return [...state.specialBlocks].map(([place, { key, block, selected }]) =>
+    createPortal(
+      <div
+        className={styles.special}
+        data-kind={block.kind}
+        data-selected={selected || undefined}
+        onClickCapture={selected ? state.focus : undefined} // so that keys go on to the text after a look at a picture
+      >
+        <SpecialBlockBody block={block} recordCard={recordCard} readOnly={false} />
+        {selected && (
+          <IconButton className={styles.remove} icon="close" size={16} label="删除此块" onClick={state.removeBlock} />
+        )}
+      </div>,
+      place,
+      `${key}`,
+    ),
+  );
+});

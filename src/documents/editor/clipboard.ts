@@ -1,0 +1,59 @@
+import { DOMParser, Fragment, type ParseOptions, type ResolvedPos, Slice } from 'prosemirror-model';
+import { emptyParagraph, newBlockId } from '../blocks';
+import { isList, keepsLines } from './commands';
+import { toNode } from './convert';
+import { schema } from './schema';
+
+/** Copied text for other programs: a line for each block. */
+export const toPlainText = ({ content }: Slice) => content.textBetween(0, content.size, '\n');
+
+/** Pasted lines stay inside a quote or a highlighted box, go on with a list, and are paragraphs elsewhere. */
+export function fromPlainText(text: string, place: ResolvedPos): Slice {
+  const { type } = place.parent;
+  const contentOf = (line: string) => {
+    const { children } = toNode({ ...emptyParagraph(), runs: [{ text: line }] });
+    return children.map((node) => node.mark(place.marks()));
+  };
+  const lines = text.replace(/\r\n?/g, '\n').replace(/\n+$/, '');
+  if (keepsLines(type)) return new Slice(Fragment.from(contentOf(lines)), 0, 0);
+  const blockType = isList(type) ? type : schema.nodes.paragraph;
+  const blocks = lines.split('\n').map((line) => blockType.create({ id: newBlockId() }, contentOf(line)));
+  return new Slice(Fragment.from(blocks), 1, 1);
+}
+
+/** Reads pasted HTML, after writing plainly what word processors and web pages say in their own way. */
+export const pasteParser = new (class extends DOMParser {
+  override parseSlice(dom: Node, options?: ParseOptions) {
+    const pasted = dom as Element;
+    for (const filler of pasted.querySelectorAll('o\\:p')) filler.remove();
+    for (const item of pasted.querySelectorAll('p[style*="mso-list:"]')) writeAsListItem(item);
+    for (const row of pasted.querySelectorAll('tr')) writeAsLine(row);
+    for (const line of pasted.querySelectorAll('blockquote > p, li > p')) {
+      if (line.nextElementSibling?.matches('p')) line.append(line.ownerDocument.createElement('br'));
+      line.replaceWith(...line.childNodes);
+    }
+    return super.parseSlice(dom, options);
+  }
+})(schema, DOMParser.fromSchema(schema).rules);
+
+/** Word processors write an item as a paragraph that begins with its number or bullet. */
+function writeAsListItem(paragraph: Element) {
+  const marker = paragraph.querySelector('[style*="mso-list:Ignore" i]');
+  const list = paragraph.ownerDocument.createElement(/\w/.test(marker?.textContent ?? '') ? 'ol' : 'ul');
+  marker?.remove();
+  const item = paragraph.ownerDocument.createElement('li');
+  item.append(...paragraph.childNodes);
+  list.append(item);
+  paragraph.replaceWith(list);
+}
+
+/** The cells of a table's row side by side; a table that lays out whole texts is left to its contents. */
+function writeAsLine(row: HTMLTableRowElement) {
+  if (row.querySelector('table, li, :is(p, div) ~ :is(p, div)')) return;
+  const line = row.ownerDocument.createElement('p');
+  for (const cell of row.cells) {
+    for (const block of cell.querySelectorAll('p, div')) block.replaceWith(...block.childNodes);
+    line.append(...(line.hasChildNodes() ? ['\u3000'] : []), ...cell.childNodes);
+  }
+  row.replaceWith(line);
+}

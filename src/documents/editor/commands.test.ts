@@ -1,0 +1,93 @@
+import { EditorState, Selection, type Transaction } from 'prosemirror-state';
+import { expect, test } from 'vitest';
+import type { PostBlock } from '../blocks';
+import {
+  backspace,
+  breakBlock,
+  deleteForward,
+  insertBlocks,
+  insertParagraph,
+  removeBlock,
+  uniqueIds,
+} from './commands';
+import { fromEditorDocument, toEditorDocument } from './convert';
+
+const LETTERS: Record<string, PostBlock['kind']> = {
+  p: 'paragraph',
+  h: 'heading',
+  q: 'quote',
+  l: 'bulletedList',
+  i: 'image',
+};
+
+/** "h:标题 p:文|字": blocks by their letter, with the caret at the bar. */
+function stateOf(text: string): EditorState {
+  const parts = text.split(' ').map((part) => part.split(':'));
+  const blocks = parts.map(([letter, content = ''], i) => {
+    const runs = [{ text: content.replace('|', '').replaceAll('/', '\n') }].filter((run) => run.text);
+    return { id: `${i}`, kind: LETTERS[letter], level: 1, ...(letter === 'i' ? { url: '' } : { runs }) } as PostBlock;
+  });
+  const doc = toEditorDocument(blocks);
+  const index = parts.findIndex(([letter, content]) => content?.includes('|') || letter === 'i|');
+  const offset = parts[index][1].indexOf('|');
+  const start = doc.resolve(0).posAtIndex(index, 0) + 1;
+  return EditorState.create({ doc, selection: Selection.near(doc.resolve(start + offset)), plugins: [uniqueIds] });
+}
+
+function textOf({ doc, selection }: EditorState): string {
+  const blocks = fromEditorDocument(doc).map((block, index) => {
+    const letter = Object.keys(LETTERS).find((name) => LETTERS[name] === block.kind);
+    if (!('runs' in block))
+      return selection.$from.depth === 0 && selection.$from.index() === index ? `${letter}|` : letter;
+    const text = block.runs
+      .map((run) => run.text)
+      .join('')
+      .replaceAll('\n', '/');
+    const at = selection.$from.depth && selection.$from.index(0) === index ? selection.$from.parentOffset : -1;
+    return `${letter}:${at < 0 ? text : `${text.slice(0, at)}|${text.slice(at)}`}`;
+  });
+  return blocks.join(' ');
+}
+
+const image: PostBlock = { id: 'x', kind: 'image', url: '' };
+const quote: PostBlock = { id: 'x', kind: 'quote', runs: [] };
+
+test.each([
+  ['Backspace in the empty first paragraph', backspace, 'p:| p:二', 'p:| p:二'],
+  ['Backspace in an empty first heading', backspace, 'h:| p:二', 'p:| p:二'],
+  ['Backspace in an empty block', backspace, 'h:一 q:| p:三', 'h:一| p:三'],
+  ['Backspace in an empty block behind a picture', backspace, 'i p:| p:三', 'i| p:三'],
+  ['Backspace at the start of a paragraph', backspace, 'h:一 p:|二', 'h:一|二'],
+  ['Backspace at the start of an item', backspace, 'p:一 l:|二', 'p:一 p:|二'],
+  ['Backspace behind a picture', backspace, 'i p:|二', 'i| p:二'],
+  ['Delete before a picture', deleteForward, 'p:一| i', 'p:一 i|'],
+  ['Enter within a paragraph', breakBlock, 'p:一|二', 'p:一 p:|二'],
+  ['Enter behind a heading', breakBlock, 'h:一|', 'h:一 p:|'],
+  ['Enter behind an item', breakBlock, 'l:一|', 'l:一 l:|'],
+  ['Enter in an empty item', breakBlock, 'l:一 l:|', 'l:一 p:|'],
+  ['Enter in a quote', breakBlock, 'q:一|二', 'q:一/|二'],
+  ['Enter on the empty last line of a quote', breakBlock, 'q:一/|', 'q:一 p:|'],
+  ['a paragraph above', insertParagraph('above'), 'p:一|', 'p:| p:一'],
+  ['a paragraph below', insertParagraph('below'), 'p:一|二 p:三', 'p:一二 p:| p:三'],
+  ['removing a block', removeBlock(), 'p:一 q:二| p:三', 'p:一 p:|三'],
+  ['removing the last block', removeBlock(), 'p:一 q:二|', 'p:一|'],
+  ['removing the only block', removeBlock(), 'q:一|', 'p:|'],
+  ['a quote in an empty paragraph', insertBlocksOf(quote), 'p:一 p:|', 'p:一 q:|'],
+  ['a picture behind text', insertBlocksOf(image), 'p:一| p:二', 'p:一 i p:|二'],
+  ['pictures at the end', insertBlocksOf(image, image), 'p:一|', 'p:一 i i p:|'],
+])('%s', (_name, command, before, after) => {
+  let state = stateOf(before);
+  command(state, (transaction: Transaction) => {
+    state = state.apply(transaction);
+  });
+  expect(textOf(state)).toBe(after);
+  const ids = fromEditorDocument(state.doc).map(({ id }) => id);
+  expect(new Set(ids).size).toBe(ids.length);
+});
+
+function insertBlocksOf(...blocks: PostBlock[]) {
+  return (state: EditorState, dispatch?: (transaction: Transaction) => void) => {
+    dispatch?.(insertBlocks(state, blocks));
+    return true;
+  };
+}

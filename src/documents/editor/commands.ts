@@ -1,0 +1,177 @@
+import {
+  chainCommands,
+  createParagraphNear,
+  joinBackward,
+  selectNodeBackward,
+  selectNodeForward,
+  splitBlockAs,
+  toggleMark,
+} from 'prosemirror-commands';
+import { Fragment, type Node, type NodeType } from 'prosemirror-model';
+import {
+  type Command,
+  type EditorState,
+  NodeSelection,
+  Plugin,
+  Selection,
+  TextSelection,
+  type Transaction,
+} from 'prosemirror-state';
+import { emptyParagraph, newBlockId, type PostBlock } from '../blocks';
+import { toNode } from './convert';
+import { schema } from './schema';
+
+const { paragraph, quote, highlight, bulletedList, numberedList, lineBreak, special } = schema.nodes;
+
+export const isList = (type: NodeType) => type === bulletedList || type === numberedList;
+
+/** Whether a new line stays in the block. */
+export const keepsLines = (type: NodeType) => type === quote || type === highlight;
+
+/** The block with the caret, or the first of those selected. */
+export function blockAt({ doc, selection }: EditorState): { node: Node; index: number; start: number; end: number } {
+  const index = Math.min(selection.$from.index(0), doc.childCount - 1);
+  const start = selection.$from.posAtIndex(index, 0);
+  const node = doc.child(index);
+  return { node, index, start, end: start + node.nodeSize };
+}
+
+/** A new paragraph; a list goes on until an empty item, a quote and a highlighted box until an empty line. */
+export const breakBlock: Command = (state, dispatch) => {
+  const { node, end } = blockAt(state);
+  const { $from, empty } = state.selection;
+  if (isList(node.type) && !node.content.size) return toParagraph(state, dispatch);
+  if (!keepsLines(node.type)) return chainCommands(createParagraphNear, splitText)(state, dispatch);
+  const leaves = empty && $from.pos === end - 1 && $from.nodeBefore?.type === lineBreak;
+  if (!leaves) return insertLineBreak(state, dispatch);
+  dispatch?.(addParagraph(state.tr.delete($from.pos - 1, $from.pos), end - 1));
+  return true;
+};
+
+const splitText: Command = (state, dispatch) => {
+  const marks = state.storedMarks ?? state.selection.$from.marks();
+  const split = splitBlockAs((node, atEnd) => {
+    if (isList(node.type)) return { type: node.type };
+    return atEnd ? { type: paragraph, attrs: { align: node.attrs.align } } : null;
+  });
+  return split(state, dispatch && ((tr) => dispatch(tr.ensureMarks(marks))));
+};
+
+export const insertLineBreak: Command = (state, dispatch) => {
+  if (!state.selection.$from.parent.inlineContent) return false;
+  const marks = state.storedMarks ?? state.selection.$from.marks();
+  dispatch?.(
+    state.tr
+      .replaceSelectionWith(lineBreak.create(null, null, marks), false)
+      .ensureMarks(marks)
+      .scrollIntoView(),
+  );
+  return true;
+};
+
+/** An empty paragraph above or below the block with the caret, whose text stays whole. */
+export const insertParagraph =
+  (side: 'above' | 'below'): Command =>
+  (state, dispatch) => {
+    const { start, end } = blockAt(state);
+    dispatch?.(addParagraph(state.tr, side === 'above' ? start : end));
+    return true;
+  };
+
+function addParagraph(tr: Transaction, at: number): Transaction {
+  tr.insert(at, toNode(emptyParagraph()));
+  return tr.setSelection(TextSelection.create(tr.doc, at + 1)).scrollIntoView();
+}
+
+const toParagraph: Command = (state, dispatch) => {
+  const { node, start } = blockAt(state);
+  dispatch?.(state.tr.setNodeMarkup(start, paragraph, { id: node.attrs.id }));
+  return true;
+};
+
+/**
+ * At the start of a block. An empty block goes and the caret moves to the end of the one before; a block with text
+ * first becomes a paragraph, then joins the one before. A picture or card before the caret is selected first.
+ */
+export const backspace: Command = (state, dispatch) => {
+  const { selection } = state;
+  if (!(selection instanceof TextSelection) || !selection.empty || selection.$from.parentOffset > 0) return false;
+  const { node, index } = blockAt(state);
+  const isPlain = node.type === paragraph;
+  if (index === 0) return isPlain || toParagraph(state, dispatch);
+  if (!node.content.size) return removeBlock(-1)(state, dispatch);
+  if (!isPlain) return toParagraph(state, dispatch);
+  return (state.doc.child(index - 1).isAtom ? selectNodeBackward : joinBackward)(state, dispatch);
+};
+
+/** Delete selects a picture or card behind the caret, too, before it goes. */
+export const deleteForward: Command = (state, dispatch, view) =>
+  Boolean(state.doc.maybeChild(blockAt(state).index + 1)?.isAtom) && selectNodeForward(state, dispatch, view);
+
+/** Removes the block with the caret, which goes to the block behind (1) or before (-1), where there is one. */
+export const removeBlock =
+  (towards: 1 | -1 = 1): Command =>
+  (state, dispatch) => {
+    const { start, end } = blockAt(state);
+    const tr = state.tr;
+    if (state.doc.childCount === 1) tr.replaceWith(start, end, toNode(emptyParagraph()));
+    else tr.delete(start, end);
+    dispatch?.(tr.setSelection(Selection.near(tr.doc.resolve(start), towards)).scrollIntoView());
+    return true;
+  };
+
+/**
+ * Puts blocks behind the one with the caret, or in its place when it is an empty paragraph. The caret then stands
+ * where writing goes on: in a new text block, or behind what is no text.
+ */
+export function insertBlocks(state: EditorState, blocks: PostBlock[], atEnd = false): Transaction {
+  const { node, start, end } = blockAt(state);
+  const replaces = !atEnd && node.type === paragraph && !node.content.size;
+  const from = atEnd ? state.doc.content.size : replaces ? start : end;
+  const to = replaces ? end : from;
+  const content = Fragment.from(blocks.map(toNode));
+  const tr = state.tr.replaceWith(from, to, content);
+  const after = from + content.size;
+  if (content.lastChild!.isTextblock) return tr.setSelection(TextSelection.create(tr.doc, after - 1)).scrollIntoView();
+  if (!tr.doc.resolve(after).nodeAfter?.isTextblock) return addParagraph(tr, after);
+  return tr.setSelection(TextSelection.create(tr.doc, after + 1)).scrollIntoView();
+}
+
+export type InlineStyle = 'bold' | 'italic' | 'underline' | 'strikethrough';
+
+/** Takes the style away only when all the selected text has it. */
+export const toggleStyle = (name: InlineStyle) => toggleMark(schema.marks[name], null, { removeWhenPresent: false });
+
+/** Sets an attribute on every selected block that has it. */
+export const setBlockAttribute =
+  (name: 'align' | 'backgroundColor', value?: string): Command =>
+  (state, dispatch) => {
+    const { from, to } = state.selection;
+    const tr = state.tr;
+    state.doc.nodesBetween(from, to, (node, pos) => {
+      if (name in node.attrs && node.attrs[name] !== value) tr.setNodeAttribute(pos, name, value);
+      return false;
+    });
+    if (tr.docChanged) dispatch?.(tr);
+    return tr.docChanged;
+  };
+
+/** Blocks that were split or pasted get an id of their own. What is typed next keeps its style. */
+export const uniqueIds = new Plugin({
+  appendTransaction(transactions, _before, { doc, tr, storedMarks }) {
+    if (!transactions.some(({ docChanged }) => docChanged)) return null;
+    const taken = new Set<string>();
+    doc.forEach(({ attrs }, pos) => {
+      if (!attrs.id || taken.has(attrs.id)) tr.setNodeAttribute(pos, 'id', newBlockId());
+      taken.add(attrs.id);
+    });
+    return tr.docChanged ? tr.setStoredMarks(storedMarks) : null;
+  },
+});
+
+/** What is typed while a picture or card is selected goes into a new paragraph below it, and takes nothing away. */
+export const writeBelowSpecialBlock: Command = (state, dispatch, view) => {
+  const { selection } = state;
+  const isSelected = selection instanceof NodeSelection && selection.node.type === special;
+  return isSelected && insertParagraph('below')(state, dispatch, view);
+};

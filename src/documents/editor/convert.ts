@@ -1,0 +1,85 @@
+import type { Mark, Node } from 'prosemirror-model';
+import {
+  emptyParagraph,
+  isTextBlock,
+  type PostBlock,
+  type SpecialBlock,
+  type TextAttributes,
+  type TextBlock,
+} from '../blocks';
+import { schema } from './schema';
+
+/** The blocks of a document as the editing library takes them. */
+export function toEditorDocument(blocks: readonly PostBlock[]): Node {
+  return schema.node('doc', null, (blocks.length ? blocks : [emptyParagraph()]).map(toNode));
+}
+
+export function toNode(block: PostBlock): Node {
+  if (!isTextBlock(block)) return schema.node('special', { id: block.id, block });
+  const { runs, kind, ...attributes } = block;
+  return schema.node(kind, attributes, runs.flatMap(inlineOf));
+}
+
+function inlineOf(run: TextAttributes): Node[] {
+  const marks = marksOf(run);
+  const lines = run.text.split('\n').map((line) => (line ? [schema.text(line, marks)] : []));
+  return lines.flatMap((line, i) => (i ? [schema.node('lineBreak', null, undefined, marks), ...line] : line));
+}
+
+function marksOf(run: TextAttributes): Mark[] {
+  const { color, highlight, link, mentionUserId: userId, mentionNickname: nickname, topicId, topicName } = run;
+  return [
+    ...(['bold', 'italic', 'underline', 'strikethrough'] as const)
+      .filter((name) => run[name])
+      .map((name) => schema.mark(name)),
+    ...(color ? [schema.mark('color', { value: color })] : []),
+    ...(highlight ? [schema.mark('background', { value: highlight })] : []),
+    ...(link ? [schema.mark('link', { href: link })] : []),
+    ...(userId !== undefined ? [schema.mark('mention', { userId, nickname: nickname ?? '' })] : []),
+    ...(topicId !== undefined ? [schema.mark('topic', { topicId, topicName: topicName ?? '' })] : []),
+  ];
+}
+
+/** Nodes never change, so that only what was edited is read again. */
+const known = new WeakMap<Node, PostBlock>();
+
+export function fromEditorDocument(document: Node): PostBlock[] {
+  return document.children.map((node) => {
+    const block = known.get(node) ?? fromNode(node);
+    known.set(node, block);
+    return block;
+  });
+}
+
+function fromNode(node: Node): PostBlock {
+  if (node.type === schema.nodes.special) return { ...(node.attrs.block as SpecialBlock), id: node.attrs.id };
+  return { ...node.attrs, kind: node.type.name, runs: runsOf(node) } as TextBlock;
+}
+
+function runsOf(node: Node): TextAttributes[] {
+  const runs: TextAttributes[] = [];
+  let marks: readonly Mark[] | undefined;
+  for (const piece of node.children) {
+    const text = piece.text ?? '\n';
+    if (marks && sameMarks(marks, piece.marks)) runs.at(-1)!.text += text;
+    else runs.push({ text, ...attributesOf(piece.marks) });
+    marks = piece.marks;
+  }
+  return runs;
+}
+
+const sameMarks = (a: readonly Mark[], b: readonly Mark[]) =>
+  a.length === b.length && a.every((mark, i) => mark.eq(b[i]));
+
+function attributesOf(marks: readonly Mark[]): Partial<TextAttributes> {
+  const attributes: Partial<TextAttributes> = {};
+  for (const { type, attrs } of marks) {
+    if (type.name === 'link') attributes.link = attrs.href;
+    else if (type.name === 'mention')
+      Object.assign(attributes, { mentionUserId: attrs.userId, mentionNickname: attrs.nickname });
+    else if (type.name === 'topic') Object.assign(attributes, attrs);
+    else if (type.name === 'background') attributes.highlight = attrs.value;
+    else Object.assign(attributes, { [type.name]: attrs.value ?? true });
+  }
+  return attributes;
+}

@@ -1,0 +1,58 @@
+import { observer } from 'mobx-react-lite';
+import { useEffect, useState } from 'react';
+import { preferences } from '../../app/stores/preferences';
+import { Button } from '../../app/ui/button';
+import type { RecordCard } from '../document_view';
+import { PostDocumentView } from '../document_view';
+import { loadNoteDocument } from '../load_note';
+import { localMedia } from '../local_media';
+import type { PostDocument } from '../post_document';
+import { BlockEditorState } from './block_editor_state';
+import { BlockEditorView } from './block_editor_view';
+import type { Insertions } from './insert_sheet';
+import styles from './notes_editor.module.css';
+
+interface NotesEditorPageProps {
+  /** The stored note; read once, when the editor appears. */
+  content?: string;
+  /** Runs after every edit. */
+  onDocumentChanged: (document: PostDocument) => void;
+  insertions?: Insertions;
+  recordCard?: RecordCard;
+}
+
+/** Where a note is written. A stored text that is no document is only shown until the user wants to go on with it. */
+export function NotesEditorPage({ content, ...editor }: NotesEditorPageProps) {
+  const [{ document, isDocument }] = useState(() => loadNoteDocument(content));
+  const [taken, setTaken] = useState(isDocument);
+  useEffect(removeUnusedMedia, []);
+  if (taken) return <NoteEditor document={document} {...editor} />;
+  return (
+    <div className={styles.foreign}>
+      <p>这份笔记不是可编辑的文档，已按原文显示。继续编辑并保存后，原内容将被替换。</p>
+      <Button icon="edit" onClick={() => setTaken(true)}>
+        继续编辑
+      </Button>
+      <PostDocumentView document={document} />
+    </div>
+  );
+}
+
+type NoteEditorProps = Omit<NotesEditorPageProps, 'content'> & { document: PostDocument };
+
+const NoteEditor = observer(function NoteEditor({ document, onDocumentChanged, ...view }: NoteEditorProps) {
+  const [state] = useState(() => new BlockEditorState(document, onDocumentChanged));
+  return <BlockEditorView state={state} {...view} />;
+});
+
+let cleaned = false;
+
+/** Once a visit: pictures and recordings that no stored text names any more. */
+function removeUnusedMedia() {
+  if (cleaned) return;
+  cleaned = true;
+  setTimeout(() => {
+    const texts = preferences.storedTexts();
+    if (texts) void localMedia.removeUnused(texts);
+  }, 2000);
+}

@@ -1,0 +1,170 @@
+import { type MarkSpec, type NodeSpec, Schema, type TagParseRule } from 'prosemirror-model';
+import { DEFAULT_HIGHLIGHT, type SpecialBlock } from '../blocks';
+import { backgroundStyle, parseHexColor, textColour } from '../colour_text';
+import { webAddress } from '../media_address';
+import { readBlocks } from '../read_block';
+import { blockToJson } from '../write_block';
+
+const text = (spec: Partial<NodeSpec>): NodeSpec => ({ group: 'block', content: 'inline*', ...spec });
+
+const alignable = (tag: string): Partial<NodeSpec> => ({
+  attrs: { id: { default: '' }, align: { default: undefined } },
+  parseDOM: [{ tag, getAttrs: alignOf }],
+  toDOM: ({ attrs }) => [tag, alignment(attrs.align), 0],
+});
+
+/**
+ * The document as the editing library holds it: a flat row of blocks. What is pasted from elsewhere keeps its
+ * structure and plain styles; colours and embedded blocks are read from our own attributes alone, so that no foreign
+ * style and no remote picture comes in.
+ */
+export const schema = new Schema({
+  nodes: {
+    doc: { content: 'block+' },
+    paragraph: text(alignable('p')),
+    heading: text({
+      attrs: { id: { default: '' }, align: { default: undefined }, level: { default: 1 } },
+      defining: true,
+      parseDOM: [1, 2, 3, 4, 5, 6].map((level) => ({
+        tag: `h${level}`,
+        getAttrs: (dom) => ({ ...alignOf(dom), level }),
+      })),
+      toDOM: ({ attrs }) => [`h${attrs.level}`, alignment(attrs.align), 0],
+    }),
+    quote: text({ ...alignable('blockquote'), defining: true }),
+    bulletedList: text({
+      attrs: { id: { default: '' } },
+      defining: true,
+      parseDOM: [{ tag: 'li' }],
+      toDOM: () => ['ul', ['li', 0]],
+    }),
+    numberedList: text({
+      attrs: { id: { default: '' } },
+      defining: true,
+      parseDOM: [{ tag: 'ol > li', priority: 60 }],
+      toDOM: () => ['ol', ['li', 0]],
+    }),
+    highlight: text({
+      attrs: { id: { default: '' }, align: { default: undefined }, backgroundColor: { default: DEFAULT_HIGHLIGHT } },
+      defining: true,
+      parseDOM: [
+        { tag: 'aside', getAttrs: (dom) => ({ ...alignOf(dom), backgroundColor: colourIn(dom) || DEFAULT_HIGHLIGHT }) },
+      ],
+      toDOM: ({ attrs: { align, backgroundColor } }) => {
+        const style = styleText(backgroundStyle(backgroundColor, DEFAULT_HIGHLIGHT));
+        return ['aside', { ...alignment(align, style), 'data-colour': backgroundColor }, 0];
+      },
+    }),
+    special: {
+      group: 'block',
+      atom: true,
+      draggable: true,
+      attrs: { id: { default: '' }, block: {} },
+      parseDOM: [
+        { tag: 'div[data-block]', getAttrs: ownBlock },
+        { tag: 'hr', getAttrs: () => ({ block: { kind: 'divider' } }) },
+      ],
+      toDOM: ({ attrs: { block } }) => {
+        if ('url' in block) copiedFiles.add(block.url);
+        return ['div', { 'data-block': JSON.stringify(blockToJson(block, 0)) }];
+      },
+    },
+    text: { group: 'inline' },
+    lineBreak: {
+      group: 'inline',
+      inline: true,
+      selectable: false,
+      linebreakReplacement: true,
+      parseDOM: [{ tag: 'br' }],
+      toDOM: () => ['br'],
+      leafText: () => '\n',
+    },
+  },
+  marks: {
+    bold: plainStyle(['strong', 'b'], ({ fontWeight }) => /^(bold|[6-9]00)$/.test(fontWeight)),
+    italic: plainStyle(['em', 'i'], ({ fontStyle }) => fontStyle === 'italic'),
+    underline: plainStyle(['u'], ({ textDecoration }) => textDecoration.includes('underline')),
+    strikethrough: plainStyle(['s', 'del'], ({ textDecoration }) => textDecoration.includes('line-through')),
+    background: colourStyle('highlight', (colour) => backgroundStyle(colour)),
+    color: colourStyle('colour', (colour) => ({ color: textColour(colour) })),
+    link: {
+      attrs: { href: {} },
+      inclusive: false,
+      parseDOM: [{ tag: 'a[href]', getAttrs: (dom) => linkOf(dom) }],
+      toDOM: ({ attrs }) => ['a', { href: webAddress(attrs.href) }, 0],
+    },
+    mention: tagStyle('mention', 'userId', 'nickname'),
+    topic: tagStyle('topic', 'topicId', 'topicName'),
+  },
+});
+
+/** Elsewhere it may be an element, or the style of a span; documents of some programs stand in a "b" that isn't bold. */
+function plainStyle(tags: string[], isSet: (style: CSSStyleDeclaration) => boolean): MarkSpec {
+  return {
+    parseDOM: [
+      ...tags.map((tag): TagParseRule => ({ tag, getAttrs: (dom) => dom.style.fontWeight !== 'normal' && null })),
+      { tag: 'span', consuming: false, getAttrs: (dom) => isSet(dom.style) && null },
+    ],
+    toDOM: () => [tags[0], 0],
+  };
+}
+
+function colourStyle(name: string, styleOf: (colour: string) => Record<string, string | undefined>): MarkSpec {
+  return {
+    attrs: { value: {} },
+    parseDOM: [{ tag: `span[data-${name}]`, getAttrs: (dom) => ({ value: dom.getAttribute(`data-${name}`) }) }],
+    toDOM: ({ attrs: { value } }) => ['span', { [`data-${name}`]: value, style: styleText(styleOf(value)) }, 0],
+  };
+}
+
+const styleText = (style: Record<string, string | undefined>) =>
+  Object.entries(style)
+    .flatMap(([name, value]) => (value ? `${name}: ${value}` : []))
+    .join('; ');
+
+/** A name in the text that stands for a person or a topic; what is typed behind it doesn't belong to it. */
+function tagStyle(kind: string, id: string, name: string): MarkSpec {
+  return {
+    attrs: { [id]: {}, [name]: {} },
+    inclusive: false,
+    parseDOM: [
+      {
+        tag: `b[data-tag=${kind}]`,
+        priority: 60,
+        getAttrs: ({ dataset }) => ({ [id]: dataset.id, [name]: dataset.name }),
+      },
+    ],
+    toDOM: ({ attrs }) => ['b', { 'data-tag': kind, 'data-id': attrs[id], 'data-name': attrs[name] }, 0],
+  };
+}
+
+function alignment(align?: string, style = '') {
+  const moved = align === 'center' || align === 'right';
+  return moved ? { 'data-align': align, style: `text-align: ${align}; ${style}` } : { style: style || undefined };
+}
+
+function alignOf(dom: HTMLElement) {
+  return { align: dom.dataset.align };
+}
+function linkOf(dom: HTMLElement) {
+  const href = webAddress(dom.getAttribute('href'));
+  return href ? { href } : false;
+}
+
+function colourIn(dom: HTMLElement) {
+  return parseHexColor(dom.dataset.colour) && dom.dataset.colour;
+}
+
+/** The addresses of pictures and recordings that were copied or cut in this window. */
+const copiedFiles = new Set<string>();
+
+/** Copied from one of our documents; a file is taken only when it was shown here, or lies on this device or with us. */
+function ownBlock(dom: HTMLElement): ReturnType<NonNullable<TagParseRule['getAttrs']>> {
+  try {
+    const [block] = readBlocks(JSON.parse(dom.dataset.block!)) as SpecialBlock[];
+    const isForeign = 'url' in block && !copiedFiles.has(block.url) && !/^(local:|\/(?!\/))/.test(block.url);
+    return isForeign || 'runs' in block ? false : { block };
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,72 @@
+import { useState } from 'react';
+import { useClose } from '../app/shell/layers';
+import { openDialog } from '../app/shell/open';
+import { IconButton } from '../app/ui/button';
+import { Icon } from '../app/ui/icon';
+import type { ImageBlock } from './blocks';
+import styles from './image_block.module.css';
+import { useMediaUrl } from './media_address';
+
+/** A picture over the full width; a tap shows it alone on the screen. */
+export function ImageBlockView({ block: { url: address, alt, width, height } }: { block: ImageBlock }) {
+  const url = useMediaUrl(address);
+  const [failed, setFailed] = useState<string>();
+  const [loaded, setLoaded] = useState<string>();
+  if (url === null || (url && failed === url)) {
+    return (
+      <div className={styles.place}>
+        <Icon name="image" size={48} label="图片无法显示" />
+      </div>
+    );
+  }
+  const shape = width && height ? { aspectRatio: `${width} / ${height}` } : undefined;
+  return (
+    <button
+      type="button"
+      className={styles.picture}
+      data-loading={loaded !== url || undefined}
+      style={shape && { ...shape, minHeight: 0 }}
+      aria-label={`查看图片${alt ? ` ${alt}` : ''}`}
+      onClick={() => url && showImagePreview(url, alt)}
+    >
+      {url && (
+        <img src={url} alt={alt ?? ''} draggable={false} onLoad={() => setLoaded(url)} onError={() => setFailed(url)} />
+      )}
+    </button>
+  );
+}
+
+/** Shows a picture alone on the screen. */
+export const showImagePreview = (url: string, alt?: string) =>
+  openDialog(<ImagePreview url={url} alt={alt} />, { label: alt || '图片', transition: 'cover' });
+
+/** A tap on the picture shows it in its own size, to be moved about; a tap beside it closes. */
+function ImagePreview({ url, alt }: { url: string; alt?: string }) {
+  const close = useClose();
+  const [large, setLarge] = useState(false);
+  return (
+    <div className={styles.preview} data-large={large || undefined}>
+      <button type="button" className={styles.backdrop} aria-label="关闭图片" onClick={() => close()} />
+      <button
+        type="button"
+        className={styles.shown}
+        aria-label={large ? '缩小' : '放大'}
+        onClick={() => setLarge(!large)}
+      >
+        <img src={url} alt={alt ?? ''} />
+      </button>
+      <a
+        className={styles.download}
+        href={url}
+        download
+        target="_blank"
+        rel="noopener noreferrer"
+        title="下载"
+        aria-label="下载"
+      >
+        <Icon name="download" />
+      </a>
+      <IconButton className={styles.close} icon="close" label="关闭" onClick={() => close()} />
+    </div>
+  );
+}

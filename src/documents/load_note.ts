@@ -1,0 +1,22 @@
+import { log } from '../app/log';
+import { newBlockId, type PostBlock } from './blocks';
+import { PostDocument } from './post_document';
+
+interface LoadedNote {
+  document: PostDocument;
+  /** False when the stored text is no document: it is then shown as it stands and not replaced unasked. */
+  isDocument: boolean;
+}
+
+export function loadNoteDocument(content?: string): LoadedNote {
+  if (!content) return { document: PostDocument.empty(), isDocument: true };
+  try {
+    return { document: PostDocument.fromJsonText(content), isDocument: true };
+  } catch (error) {
+    log.warn('加载笔记内容失败', error);
+    const blocks = content.split('\n').map((text): PostBlock => {
+      return { id: newBlockId(), kind: 'paragraph', runs: text ? [{ text }] : [] };
+    });
+    return { document: new PostDocument(`${Date.now()}`, '', blocks), isDocument: false };
+  }
+}

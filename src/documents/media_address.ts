@@ -1,0 +1,28 @@
+import { useEffect, useState } from 'react';
+import { config } from '../app/config';
+import { assetUrl } from '../app/net/asset_url';
+import { localMedia } from './local_media';
+
+/** Where the page can load a picture or recording from; null when it can't, undefined while that isn't known. */
+export function useMediaUrl(address: string): string | null | undefined {
+  const [found, setFound] = useState<{ address: string; url: string | null }>();
+  useEffect(() => {
+    let shown = true;
+    const show = (url?: string) => shown && setFound({ address, url: url ?? null });
+    mediaUrl(address).then(show, () => show());
+    return () => {
+      shown = false;
+    };
+  }, [address]);
+  return found?.address === address ? found.url : undefined;
+}
+
+export async function mediaUrl(address: string): Promise<string | undefined> {
+  if (localMedia.isLocal(address)) return localMedia.urlOf(address);
+  if (/^https?:\/\//.test(address) || address.startsWith(`${config.assetBase}/`)) return assetUrl(address);
+  // Older documents hold the picture itself.
+  return /^[A-Za-z0-9+/=\s]+$/.test(address) ? `data:image/*;base64,${address}` : undefined;
+}
+
+/** A link that may be followed. */
+export const webAddress = (link?: string | null) => (link && /^(https?|mailto):/i.test(link) ? link : undefined);

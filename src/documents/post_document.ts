@@ -1,0 +1,84 @@
+import { type JsonObject, objectOf } from '../app/json';
+import { log } from '../app/log';
+import { emptyParagraph, type HeadingBlock, hasVisibleText, isTextBlock, newBlockId, type PostBlock } from './blocks';
+import { listOf, readBlocks } from './read_block';
+import { blockToJson } from './write_block';
+
+/** What is written in the block editor: posts, articles, and the notes of charts. */
+export class PostDocument {
+  constructor(
+    readonly id: string,
+    readonly title: string,
+    readonly blocks: readonly PostBlock[],
+  ) {}
+
+  static empty = () => new PostDocument(`${Date.now()}`, '', [emptyParagraph()]);
+
+  /** Throws when the text is no document. */
+  static fromJsonText = (text: string) => PostDocument.fromJson(objectOf(JSON.parse(text)));
+
+  /** Fills in what is missing; throws when a value has the wrong kind. */
+  static fromJson(json: JsonObject): PostDocument {
+    const stored = listOf(json.blocks).filter((block) => typeof block === 'object' && block !== null);
+    const blocks = withUniqueIds(stored.flatMap((block) => readBlocks(block as JsonObject)));
+    return new PostDocument(
+      String(json.id ?? Date.now()),
+      String(json.title ?? ''),
+      blocks.length ? blocks : [emptyParagraph()],
+    );
+  }
+
+  /** What others published: never fails, and is empty when it is missing or can't be read. */
+  static fromStored(json?: JsonObject): PostDocument {
+    try {
+      return json ? PostDocument.fromJson(json) : PostDocument.empty();
+    } catch (error) {
+      log.warn('无法读取文档', error);
+      return PostDocument.empty();
+    }
+  }
+
+  /** Nothing but blank text. */
+  get isEmpty() {
+    return this.blocks.every(
+      (block) => block.kind !== 'highlight' && isTextBlock(block) && !hasVisibleText(block.runs),
+    );
+  }
+
+  toJson() {
+    const now = new Date().toISOString();
+    const navigation: JsonObject[] = [];
+    const blocks = trimTrailingEmptyParagraphs(this.blocks).map((block, position) => {
+      const json = { ...blockToJson(block, position), createdAt: now, updatedAt: now };
+      if (block.kind !== 'heading') return json;
+      const anchor = anchorOf(block, navigation.length + 1);
+      navigation.push({ id: block.id, level: block.level, text: textOf(block), anchor, children: [] });
+      return { ...json, content: { ...json.content, anchor } };
+    });
+    const { id, title } = this;
+    return { id, title, blocks, createdAt: now, updatedAt: now, navigation, watermark: { enabled: false } };
+  }
+}
+
+export function trimTrailingEmptyParagraphs(blocks: readonly PostBlock[]): readonly PostBlock[] {
+  const last = blocks.findLastIndex((block) => block.kind !== 'paragraph' || hasVisibleText(block.runs));
+  return blocks.slice(0, last + 1);
+}
+
+function anchorOf(heading: HeadingBlock, count: number): string {
+  const kept = textOf(heading)
+    .toLowerCase()
+    .replace(/[^\w\u4e00-\u9fa5\s-]/g, '');
+  return `#${kept.replace(/\s+/g, '-')}-${count}`;
+}
+
+const textOf = ({ runs }: HeadingBlock) => runs.map(({ text }) => text).join('');
+
+function withUniqueIds(blocks: PostBlock[]): PostBlock[] {
+  const taken = new Set<string>();
+  return blocks.map((block) => {
+    const unique = taken.has(block.id) ? { ...block, id: newBlockId() } : block;
+    taken.add(unique.id);
+    return unique;
+  });
+}

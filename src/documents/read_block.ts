@@ -1,0 +1,175 @@
+import { isObject, type JsonObject, objectOf } from '../app/json';
+import { type DivinationRecordBlock, newBlockId, type PostBlock, type TextAttributes } from './blocks';
+import { normalizeColour } from './colour_text';
+
+type Reader = (content: JsonObject, id: string) => PostBlock;
+
+const READERS: Record<string, Reader> = {
+  paragraph: (content, id) => lonelyTag(content.text, id) ?? { id, kind: 'paragraph', ...alignedRuns(content.text) },
+  heading: (content, id) => ({ id, kind: 'heading', level: levelOf(content.level), ...alignedRuns(content.text) }),
+  quote: (content, id) => ({ id, kind: 'quote', ...alignedRuns(content.text) }),
+  bulleted_list: (content, id) => ({ id, kind: 'bulletedList', runs: parseRuns(content.text) }),
+  numbered_list: (content, id) => ({ id, kind: 'numberedList', runs: parseRuns(content.text) }),
+  divider: (_content, id) => ({ id, kind: 'divider' }),
+  code_block: (content, id) => ({
+    id,
+    kind: 'highlight',
+    backgroundColor: normalizeColour(optionalText(content.backgroundColor)),
+    ...alignedRuns(content.content),
+  }),
+  image: (content, id) => ({
+    id,
+    kind: 'image',
+    url: textOf(content.url),
+    alt: textOf(content.alt),
+    width: numberOf(content.width),
+    height: numberOf(content.height),
+    align: optionalText(content.align) ?? 'left',
+  }),
+  audio: (content, id) => ({
+    id,
+    kind: 'audio',
+    url: textOf(content.url),
+    duration: numberOf(content.duration),
+    caption: optionalText(objectIn(listOf(content.caption)[0])?.text),
+  }),
+  divination_record: readRecord,
+  record: (content, id) => ({
+    id,
+    kind: 'divinationRecord',
+    recordId: textOf(content.id),
+    embedMode: content.savedGuaXiang ? 'full' : 'reference',
+    title: textOf(content.title),
+    shushu: textOf(content.tool),
+    divinationDatetime: textOf(content.dateTime),
+    divinationParams: listOf(content.parameters).map(textOf),
+    resultData: objectIn(content.savedGuaXiang),
+  }),
+  link_card: recordBlockFromLinkCard,
+  topic: (content, id) => ({
+    id,
+    kind: 'topic',
+    topicId: textOf(content.topicId),
+    topicName: textOf(content.topicName),
+    colour: textOf(content.color) || undefined,
+  }),
+};
+
+/** Older editors kept a character without width in empty blocks. */
+const EMPTY_MARK = '\u200b';
+
+/** One stored block; a list with several items gives a block for each. Throws when a value has the wrong kind. */
+export function readBlocks(json: JsonObject): PostBlock[] {
+  const type = textOf(json.type);
+  const id = textOf(json.id) || newBlockId();
+  const content = json.content === undefined ? {} : objectOf(json.content);
+  if (type === 'bulleted_list' || type === 'numbered_list') {
+    const [first = {}, ...others] = listOf(content.items).map(objectOf);
+    return [READERS[type](first, id), ...others.map((item) => READERS[type](item, newBlockId()))];
+  }
+  const read = Object.hasOwn(READERS, type) ? READERS[type] : undefined;
+  return [read?.(content, id) ?? { id, kind: 'paragraph', runs: parseRuns(content.text) }];
+}
+
+/** A paragraph that holds a mention or a topic and nothing else. */
+function lonelyTag(text: unknown, id: string): PostBlock | undefined {
+  const [only, ...others] = listOf(text);
+  const run = others.length ? undefined : objectIn(only);
+  if (!run) return undefined;
+  const [topic, mention] = [objectIn(run.topic), objectIn(run.mention)];
+  const [topicId, topicName] = [textOf(topic?.topicId), textOf(topic?.topicName)];
+  if (topicId && topicName) return { id, kind: 'topic', topicId, topicName, colour: stylesOf(run).get('color') };
+  const [userId, nickname] = [textOf(mention?.userId), textOf(mention?.nickname)];
+  return userId && nickname ? { id, kind: 'mention', userId, nickname } : undefined;
+}
+
+function readRecord(content: JsonObject, id: string): DivinationRecordBlock {
+  const data = objectIn(content.recordData);
+  return {
+    id,
+    kind: 'divinationRecord',
+    recordId: textOf(content.recordId),
+    embedMode: optionalText(content.embedMode) ?? 'reference',
+    title: textOf(data?.title) || '学习记录',
+    shushu: textOf(data?.shushu ?? data?.tool),
+    divinationDatetime: textOf(data?.divinationDatetime),
+    divinationParams: listOf(data?.divinationParams).map(textOf),
+    resultData: objectIn(data?.resultData),
+  };
+}
+
+/** Older documents point at a saved chart with a card that holds a link. */
+function recordBlockFromLinkCard(content: JsonObject, id: string): DivinationRecordBlock {
+  const block = { id, kind: 'divinationRecord', embedMode: 'reference', divinationParams: [] } as const;
+  const url = URL.parse(textOf(content.url));
+  // A scheme that isn't the web's: browsers differ in whether they see a host in it.
+  if (!url || !/^lumivar:\/\/record([/?#]|$)/.test(url.href)) return { ...block, recordId: '', divinationParams: [] };
+  const [, time = ''] = /·([^·]*)$/.exec(textOf(content.description)) ?? [];
+  return {
+    ...block,
+    divinationParams: [],
+    recordId: url.searchParams.get('id') ?? '',
+    shushu: url.searchParams.get('tool') ?? '',
+    title: textOf(content.title),
+    divinationDatetime: time.trim(),
+  };
+}
+
+function parseRuns(list: unknown): TextAttributes[] {
+  return listOf(list).flatMap((entry) => {
+    const run = objectIn(entry);
+    const text = textOf(run?.text).replaceAll(EMPTY_MARK, '');
+    if (!run || !text) return [];
+    const styles = stylesOf(run);
+    const [mention, topic] = [objectIn(run.mention), objectIn(run.topic)];
+    const result: TextAttributes = { text };
+    for (const name of ['bold', 'italic', 'underline', 'strikethrough'] as const) {
+      if (styles.has(name)) result[name] = true;
+    }
+    for (const name of ['color', 'highlight'] as const) {
+      const colour = normalizeColour(styles.get(name));
+      if (colour) result[name] = colour;
+    }
+    if (typeof run.link === 'string') result.link = run.link;
+    if (mention) {
+      result.mentionUserId = textOf(mention.userId);
+      result.mentionNickname = textOf(mention.nickname);
+    }
+    if (topic) {
+      result.topicId = textOf(topic.topicId);
+      result.topicName = textOf(topic.topicName);
+    }
+    return [result];
+  });
+}
+
+/** The alignment of a block travels as a style of its text. */
+function alignmentOf(list: unknown): string | undefined {
+  const aligned = listOf(list).map((run) => stylesOf(objectIn(run)).get('align')?.trim());
+  return aligned.find(Boolean);
+}
+
+const alignedRuns = (text: unknown) => ({ runs: parseRuns(text), align: alignmentOf(text) });
+
+function stylesOf(run?: JsonObject): Map<unknown, string | undefined> {
+  const styles: unknown[] = Array.isArray(run?.styles) ? run.styles : [];
+  return new Map(styles.map(objectIn).map((style) => [style?.type, optionalText(style?.value)]));
+}
+
+const levelOf = (level: unknown) => Math.min(6, Math.max(1, Math.trunc(numberOf(level) ?? 1)));
+
+const textOf = (value: unknown) => (value === undefined || value === null ? '' : String(value));
+const optionalText = (value: unknown) => (typeof value === 'string' ? value : undefined);
+const objectIn = (value: unknown) => (isObject(value) ? value : undefined);
+
+export function listOf(value: unknown): unknown[] {
+  if (value === undefined || value === null) return [];
+  if (!Array.isArray(value)) throw new TypeError('not a list');
+  return value;
+}
+
+function numberOf(value: unknown): number | undefined {
+  if (value === undefined || value === null) return undefined;
+  if (typeof value !== 'number') throw new TypeError('not a number');
+  return value;
+}

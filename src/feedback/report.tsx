@@ -1,0 +1,74 @@
+import { openPage } from '../app/shell/open';
+import { CategoryFormPage, type CategoryFormTexts, type FormCategory } from './category_form';
+import { sendFeedback } from './feedback';
+
+/** What somebody reports. */
+interface Reported {
+  kind: 'post' | 'comment' | 'user';
+  id: string | number;
+}
+
+const TEXTS: CategoryFormTexts = {
+  title: '举报',
+  heading: '维护社区秩序',
+  line: '您的举报将帮助我们净化社区环境',
+  categoryTitle: '举报类型',
+  contentTitle: '举报内容',
+  contentHint: '请详细描述举报内容...\n\n例如：具体的不当行为、发生时间、相关证据等',
+  pictureNote: '最多上传3张图片，支持截图或相关证据材料',
+  submit: '提交举报',
+  withoutCategory: '请选择举报类型',
+  withoutContent: '请填写举报内容',
+  thanks: '举报已提交，我们将尽快处理！',
+  notSent: '举报没有发送',
+};
+
+const CATEGORIES: FormCategory[] = [
+  {
+    name: '恶意骚扰',
+    description: '发送不适当内容、进行言语攻击或持续骚扰他人等行为。',
+    icon: 'chat',
+    colour: '#ff5252',
+  },
+  {
+    name: '违法内容',
+    description: '发布违法违规内容，包括但不限于涉黄、暴力、政治敏感等内容。',
+    icon: 'warning',
+    colour: '#ff9800',
+  },
+  {
+    name: '虚假信息',
+    description: '散布谣言、虚假信息或误导性内容，影响他人判断。',
+    icon: 'info',
+    colour: '#ff6f00',
+  },
+  {
+    name: '欺诈骗钱',
+    description: '进行诈骗、非法集资或其他金钱相关的违法行为。',
+    icon: 'shield',
+    colour: '#e91e63',
+  },
+  {
+    name: '侵权行为',
+    description: '未经授权使用他人作品、侵犯知识产权或侵犯他人隐私等行为。',
+    icon: 'copy',
+    colour: '#673ab7',
+  },
+  {
+    name: '其他',
+    description: '其他未列出的不当行为或违规内容，请详细描述具体情况。',
+    icon: 'more',
+    colour: '#9c27b0',
+  },
+];
+
+/** The form in which misconduct is reported to the operator. */
+export const openReport = ({ kind, id }: Reported) =>
+  openPage(
+    <CategoryFormPage
+      texts={TEXTS}
+      categories={CATEGORIES}
+      send={(entry) => sendFeedback(entry, { reported_kind: kind, reported_id: String(id) })}
+    />,
+    { title: '举报' },
+  );
