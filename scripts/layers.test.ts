@@ -4,24 +4,40 @@ import { expect, test } from 'vitest';
 
 const SOURCE = 'src';
 
-/** Each module of the application with the modules that it loads when it is loaded; types and lazy parts don't count. */
-const modules = new Map(sourceFiles().map((file) => [moduleName(file), importsOf(file)]));
+/** What every chart method may build on. */
+const SHARED_BY_CHARTS = ['frame', 'forms', 'blocks', 'rules', 'records', 'knowledge'];
 
-test('calendar, engines, base and shared chart code know nothing of what stands on them', () => {
-  const wrong: string[] = [];
-  for (const [module, imports] of modules) {
-    for (const target of imports) if (!mayImport(module, target)) wrong.push(`${module} → ${target}`);
-  }
-  expect(wrong).toEqual([]);
+/** Nobody imports from above; rooms between two steps don't know each other. */
+const STAIRCASE =
+  'calendar_core < app < date_entry, documents, feedback < people < charts < ai, calendar_pages, community < home < account';
+
+const steps = STAIRCASE.split(' < ').map((rooms) => rooms.split(', '));
+const stepOf = (room: string) => steps.findIndex((rooms) => rooms.includes(room));
+
+/** Each module of the application with the modules that it imports. */
+const modules = new Map(sourceFiles().map((file) => [moduleName(file), importsOf(file)]));
+const allImports = [...modules].flatMap(([from, { loaded, late }]) => [...loaded, ...late].map((to) => [from, to]));
+
+test('nobody imports from above', () => {
+  expect(allImports.filter(([from, to]) => !mayImport(from, to))).toEqual([]);
 });
 
-test('no module leads back to itself through its imports', () => {
+test('no two folders beside each other import one another', () => {
+  const pairs = new Set(allImports.map(([from, to]) => `${dirname(from)} ${dirname(to)}`));
+  const crossed = [...pairs].filter((pair) => {
+    const [from, to] = pair.split(' ');
+    return from < to && dirname(from) === dirname(to) && pairs.has(`${to} ${from}`);
+  });
+  expect(crossed).toEqual([]);
+});
+
+test('no module leads back to itself through what it loads at once', () => {
   const done = new Set<string>();
   const circles: string[] = [];
   const visit = (module: string, path: string[]) => {
     if (path.includes(module)) circles.push([...path.slice(path.indexOf(module)), module].join(' → '));
     if (done.has(module) || path.includes(module)) return;
-    for (const target of modules.get(module) ?? []) visit(target, [...path, module]);
+    for (const target of modules.get(module)?.loaded ?? []) visit(target, [...path, module]);
     done.add(module);
   };
   for (const module of modules.keys()) visit(module, []);
@@ -29,19 +45,19 @@ test('no module leads back to itself through its imports', () => {
 });
 
 function mayImport(from: string, to: string): boolean {
-  const [fromArea, fromMethod, fromPart] = from.split('/');
-  const [toArea, toMethod, toPart] = to.split('/');
-  if (fromArea === 'calendar_core') return toArea === 'calendar_core';
-  if (fromArea === 'app') return toArea === 'app' || toArea === 'calendar_core';
-  if (fromArea === 'people') return toArea !== 'charts';
-  if (fromArea !== 'charts') return true;
-  const isRule = to.startsWith('charts/common/rules/') || toArea === 'calendar_core';
-  if (from.startsWith('charts/common/rules/')) return isRule;
-  if (fromPart === 'engine') return isRule || toMethod === fromMethod;
-  if (!fromPart || toArea !== 'charts') return true; // `charts/methods` and its like stand above the methods
-  const isShared = ['common', 'drawing', 'records', fromMethod].includes(toMethod);
-  if (fromMethod === 'records') return isShared || !toPart || toPart === 'summary'; // a card waits for no engine
-  return isShared;
+  const [fromRoom, fromFolder, fromPart] = from.split('/');
+  const [toRoom, toFolder, toPart] = to.split('/');
+  if (!from.includes('/')) return true; // start-up stands above all rooms
+  if (fromRoom !== toRoom) {
+    const isEngine = fromPart === 'engine' || fromFolder === 'rules';
+    return stepOf(toRoom) < stepOf(fromRoom) && (!isEngine || toRoom === 'calendar_core');
+  }
+  if (fromRoom !== 'charts' || !fromPart) return true; // `charts/methods` and its like stand above the methods
+  if (fromFolder === 'rules') return toFolder === 'rules';
+  if (fromPart === 'engine') return toFolder === 'rules' || (toFolder === fromFolder && toPart === 'engine');
+  if ([...SHARED_BY_CHARTS, fromFolder].includes(toFolder)) return true;
+  if (fromFolder === 'frame') return !toPart; // a chart in a note opens by its method, which is loaded then
+  return fromFolder === 'records' && (!toPart || toPart === 'summary'); // a card waits for no engine
 }
 
 function sourceFiles(): string[] {
@@ -53,10 +69,15 @@ function moduleName(file: string): string {
   return file.replaceAll('\\', '/').replace(/\.tsx?$/, '');
 }
 
-function importsOf(file: string): string[] {
+/** Types don't count; late is what is fetched on use. */
+function importsOf(file: string): { loaded: string[]; late: string[] } {
   const text = readFileSync(join(SOURCE, file), 'utf8');
-  const names = [...text.matchAll(/^(?:import|export)\s(?!type\b)[^'";]*?from '(\.[^']+)'/gms)].map(([, name]) => name);
-  return names
-    .map((name) => moduleName(relative(SOURCE, join(SOURCE, dirname(file), name))))
-    .filter((name) => !/\.css$/.test(name));
+  const namesIn = (pattern: RegExp) =>
+    [...text.matchAll(pattern)]
+      .map(([, name]) => moduleName(relative(SOURCE, join(SOURCE, dirname(file), name))))
+      .filter((name) => !/\.css$/.test(name));
+  return {
+    loaded: namesIn(/^(?:import|export)\s(?!type\b)[^'";]*?from '(\.[^']+)'/gms),
+    late: namesIn(/import\('(\.[^']+)'\)/g),
+  };
 }

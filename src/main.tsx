@@ -23,7 +23,7 @@ await preferences.load();
 themeStore.start();
 followSession();
 const root = createRoot(document.getElementById('root')!);
-startTransition(() => root.render(<RootView pages={rootPages} loginPage={loginPage} searchPage={searchPage} />));
+startTransition(() => root.render(<RootView rootPages={rootPages} loginPage={loginPage} searchPage={searchPage} />));
 followBrowserBack();
 watchSessions();
 void beginVisit(legalPages);

@@ -1,9 +1,9 @@
 import { lazy } from 'react';
 import { LoginPage } from './account/login_page';
+import { latePage } from './app/shell/late_page';
 import type { RootPages } from './app/shell/main_shell';
 import { openPage } from './app/shell/open';
 import type { LegalPages } from './app/shell/privacy_dialog';
-import { latePage } from './app/ui/late_page';
 import { chartLinks } from './charts/frame/chart_links';
 import { PrivacyPolicyPage, UserAgreementPage } from './home/information/agreement_pages';
 

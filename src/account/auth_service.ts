@@ -1,6 +1,6 @@
-import type { JsonObject } from '../app/json';
+import { type JsonObject, objectOf } from '../app/json';
 import type { ApiRequest } from '../app/net/api_client';
-import { ApiException, type ApiResponse, asObject } from '../app/net/api_response';
+import { ApiException, type ApiResponse } from '../app/net/api_response';
 import { callVariants, readEnvelope } from '../app/net/call_variants';
 import { TokenStorage } from '../app/stores/token_storage';
 
@@ -20,7 +20,7 @@ export const AuthService = {
       password,
     };
     const reply = await callVariants('POST', '/user/login', { body, omitAuth: true });
-    const response = readEnvelope(reply, asObject, '登录');
+    const response = readEnvelope(reply, objectOf, '登录');
     await keepTokens(response.data ?? {});
     return response;
   },
@@ -29,7 +29,7 @@ export const AuthService = {
     post('发送验证码', '/user/login', { body: { login_type: 'sms-code', phone }, omitAuth: true }),
 
   async getCaptcha() {
-    return readEnvelope(await callVariants('GET', '/user/captcha', { omitAuth: true }), asObject, '获取图片验证码');
+    return readEnvelope(await callVariants('GET', '/user/captcha', { omitAuth: true }), objectOf, '获取图片验证码');
   },
 
   async setPassword(phone: string, newPassword: string, confirmPassword: string) {
@@ -77,7 +77,7 @@ async function post(step: string, path: string, options: Pick<ApiRequest, 'body'
 
 /** The tokens stand in the data of the reply, or in an object "token" of it. */
 async function keepTokens(data: JsonObject) {
-  const source = data.access_token === undefined && data.token ? asObject(data.token) : data;
+  const source = data.access_token === undefined && data.token ? objectOf(data.token) : data;
   const { access_token: accessToken, refresh_token: refreshToken } = source;
   if (typeof accessToken !== 'string' || !accessToken) return;
   if (typeof refreshToken === 'string' && refreshToken) await TokenStorage.saveTokens(accessToken, refreshToken);

@@ -1,11 +1,11 @@
 import { makeAutoObservable } from 'mobx';
 import { observer } from 'mobx-react-lite';
+import { DialogCard } from '../app/shell/dialogs';
 import { useClose } from '../app/shell/layers';
 import { openSheet } from '../app/shell/open';
 import { loadOwnProfile } from '../app/shell/session_flow';
 import { session } from '../app/stores/session_store';
 import { Button } from '../app/ui/button';
-import { DialogCard } from '../app/ui/dialogs';
 import { Lifetime } from '../app/ui/lifetime';
 import { ToastService } from '../app/ui/toast';
 import { useScreen } from '../app/ui/use_screen';

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
+import { Page } from '../app/shell/page';
 import { Card } from '../app/ui/card';
-import { Page } from '../app/ui/page';
 import styles from './credential_page.module.css';
 import { SubmitButton } from './form_fields';
 

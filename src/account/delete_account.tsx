@@ -1,12 +1,12 @@
 import { useState } from 'react';
 import { errorText } from '../app/net/error_text';
 import { UserService } from '../app/net/user_service';
+import { DialogCard } from '../app/shell/dialogs';
 import { useClose } from '../app/shell/layers';
-import { navigator } from '../app/shell/navigator';
 import { openDialog } from '../app/shell/open';
+import { pages } from '../app/shell/pages';
 import { session } from '../app/stores/session_store';
 import { Button } from '../app/ui/button';
-import { DialogCard } from '../app/ui/dialogs';
 import { ToastService } from '../app/ui/toast';
 import styles from './delete_account.module.css';
 
@@ -26,7 +26,7 @@ export async function deleteAccount() {
     return ToastService.error(`注销失败：${errorText(error)}`);
   }
   await session.logout();
-  navigator.signOut();
+  pages.signOut();
   ToastService.success('账户已注销');
   if (answer.clearDevice) await clearDevice();
 }

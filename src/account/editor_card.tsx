@@ -1,9 +1,9 @@
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useState } from 'react';
 import type { ProfileUpdateRequest } from '../app/net/user_service';
+import { DialogForm } from '../app/shell/dialogs';
 import { useClose } from '../app/shell/layers';
 import { saveProfile } from '../app/shell/session_flow';
-import { DialogForm } from '../app/ui/dialogs';
 import { ToastService } from '../app/ui/toast';
 
 interface EditorCardProps {

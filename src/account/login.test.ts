@@ -9,9 +9,9 @@ import { completeLogin, endLeftSessions, loadOwnProfile, signOut } from '../app/
 import { session } from '../app/stores/session_store';
 import { TokenStorage } from '../app/stores/token_storage';
 import { Lifetime } from '../app/ui/lifetime';
-import { ResendCountdown } from '../app/ui/resend_countdown';
 import { ToastService } from '../app/ui/toast';
 import { checkPasswordStrength, maskPhone } from './form_checks';
+import { ResendCountdown } from './resend_countdown';
 import { SmsLoginState } from './sms_login_state';
 
 const dataFolder = mkdtempSync(join(tmpdir(), 'lumivar-'));

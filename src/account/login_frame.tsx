@@ -2,8 +2,8 @@ import { observer } from 'mobx-react-lite';
 import { type ReactNode, useState, useSyncExternalStore } from 'react';
 import { config } from '../app/config';
 import { openUrl } from '../app/platform/open_url';
-import { navigator } from '../app/shell/navigator';
 import { openPage } from '../app/shell/open';
+import { pages } from '../app/shell/pages';
 import { Icon, type IconName } from '../app/ui/icon';
 import { PrivacyPolicyPage, UserAgreementPage } from '../home/information/agreement_pages';
 import type { Consent } from './consent';
@@ -62,7 +62,7 @@ export const LoginGreeting = observer(function LoginGreeting() {
     <div className={styles.greeting}>
       <strong>你好,</strong>
       <span>欢迎登录Lumivar</span>
-      {navigator.owner && <small>登录后可以继续刚才的内容</small>}
+      {pages.owner && <small>登录后可以继续刚才的内容</small>}
     </div>
   );
 });

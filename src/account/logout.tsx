@@ -1,7 +1,7 @@
+import { confirmDialog } from '../app/shell/dialogs';
 import { signOut } from '../app/shell/session_flow';
 import { hasUnsaved } from '../app/shell/unsaved';
 import { Button } from '../app/ui/button';
-import { confirmDialog } from '../app/ui/dialogs';
 
 /** Stands at the end of the settings. */
 export function LogoutButton() {

@@ -1,11 +1,11 @@
 import { type ReactNode, useState } from 'react';
+import { Once } from '../app/net/once';
 import type { ProfileUpdateRequest } from '../app/net/user_service';
+import { pickOption } from '../app/shell/dialogs';
 import { openDialog } from '../app/shell/open';
 import { saveProfile } from '../app/shell/session_flow';
 import { session } from '../app/stores/session_store';
-import { pickOption } from '../app/ui/dialogs';
 import { TextArea, TextField } from '../app/ui/field';
-import { Once } from '../app/ui/once';
 import { ToastService } from '../app/ui/toast';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { pickDateTimeByCalendarSettings } from '../date_entry/pick';

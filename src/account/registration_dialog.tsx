@@ -3,18 +3,18 @@ import { observer } from 'mobx-react-lite';
 import type { JsonObject } from '../app/json';
 import { ApiException } from '../app/net/api_response';
 import { showErrorToast } from '../app/net/error_text';
+import { DialogForm } from '../app/shell/dialogs';
 import { useClose } from '../app/shell/layers';
 import { openDialog } from '../app/shell/open';
-import { DialogForm } from '../app/ui/dialogs';
 import { TextField } from '../app/ui/field';
 import { Lifetime } from '../app/ui/lifetime';
-import { ResendCountdown } from '../app/ui/resend_countdown';
 import { ToastService } from '../app/ui/toast';
 import { useScreen } from '../app/ui/use_screen';
 import { AuthService } from './auth_service';
 import { digitsOf, maskPhone } from './form_checks';
 import styles from './login.module.css';
 import { useWideLogin } from './login_frame';
+import { ResendCountdown } from './resend_countdown';
 
 /** The SMS code that proves a new number, which is then registered with the password typed before. */
 class RegistrationState {

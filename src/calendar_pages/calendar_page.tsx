@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
+import { Page } from '../app/shell/page';
 import { IconButton } from '../app/ui/button';
-import { Page } from '../app/ui/page';
 import { LunarDate } from '../calendar_core/core/lunar';
 import { FourPillars, type PillarRule } from '../calendar_core/core/pillars';
 import { lunarMonthDisplayName } from '../calendar_core/core/text';

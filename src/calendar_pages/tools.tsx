@@ -1,7 +1,7 @@
 import type { ComponentType } from 'react';
+import { latePage } from '../app/shell/late_page';
 import { openPage } from '../app/shell/open';
 import type { IconName } from '../app/ui/icon';
-import { latePage } from '../app/ui/late_page';
 import type { LocalDateTime } from '../calendar_core/core/local_date_time';
 
 /** A page of the calendar opens at a moment. */

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useState } from 'react';
 import { log } from '../app/log';
 import { openPage } from '../app/shell/open';
-import { Page } from '../app/ui/page';
+import { Page } from '../app/shell/page';
 import { LoadFailure, Loading } from '../app/ui/status';
 import { ToastService } from '../app/ui/toast';
 import type { ChartMethod } from './frame/chart_method';

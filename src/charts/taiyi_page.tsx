@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { Page } from '../app/ui/page';
+import { Page } from '../app/shell/page';
 import { PillTabs } from '../app/ui/pill_tabs';
 import { EmptyState } from '../app/ui/status';
 import { KnowledgeCard } from './knowledge/knowledge_card';

@@ -11,9 +11,9 @@ import { PostRecord } from './content/post_record';
 import { inOrder } from './feed/discover_state';
 import { FollowingState } from './feed/following_state';
 import { PostFeed } from './feed/post_feed';
-import { formatCount } from './format_count';
 import { postHistory } from './history';
 import { CommentsState } from './post/comments_state';
+import { formatCount } from './post/format_count';
 import { PostState } from './post/post_state';
 
 afterEach(() => vi.restoreAllMocks());

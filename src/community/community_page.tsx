@@ -1,7 +1,7 @@
 import { useState } from 'react';
+import { Page } from '../app/shell/page';
 import { IconButton } from '../app/ui/button';
 import { Icon } from '../app/ui/icon';
-import { Page } from '../app/ui/page';
 import { Pager } from '../app/ui/pager';
 import { PillTabs } from '../app/ui/pill_tabs';
 import { isWide, useLayout } from '../app/ui/use_layout';

@@ -1,7 +1,7 @@
 import { makeAutoObservable, observableRef, runInAction } from 'mobx';
 import { stepErrorText } from '../app/net/error_text';
+import { Once } from '../app/net/once';
 import { session } from '../app/stores/session_store';
-import { Once } from '../app/ui/once';
 import { type NotificationItem, NotificationService } from './content/notification_service';
 
 export const MESSAGE_KINDS = [

@@ -1,5 +1,5 @@
+import { latePage } from '../app/shell/late_page';
 import { openPage } from '../app/shell/open';
-import { latePage } from '../app/ui/late_page';
 
 const SearchPage = latePage(async () => (await import('./search')).SearchPage);
 const MessagesPage = latePage(async () => (await import('./messages')).MessagesPage);

@@ -5,10 +5,10 @@ import {
   PositionError,
   type PositionFault,
 } from '../app/platform/position';
+import { DialogCard } from '../app/shell/dialogs';
 import { useClose } from '../app/shell/layers';
 import { openDialog } from '../app/shell/open';
 import { Button } from '../app/ui/button';
-import { DialogCard } from '../app/ui/dialogs';
 import { ToastService } from '../app/ui/toast';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { trueSolarTime } from '../calendar_core/solar_calc/true_solar_time';

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
+import { assetUrl } from '../app/asset_url';
 import { config } from '../app/config';
-import { assetUrl } from '../app/net/asset_url';
 import { localMedia } from './local_media';
 
 /** Where the page can load a picture or recording from; null when it can't, undefined while that isn't known. */

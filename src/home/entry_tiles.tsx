@@ -1,9 +1,9 @@
 import { config } from '../app/config';
-import { navigator } from '../app/shell/navigator';
+import { latePage } from '../app/shell/late_page';
 import { openPage } from '../app/shell/open';
+import { pages } from '../app/shell/pages';
 import { session } from '../app/stores/session_store';
 import { Icon } from '../app/ui/icon';
-import { latePage } from '../app/ui/late_page';
 import { isWide, useLayout } from '../app/ui/use_layout';
 import { BaguaRing } from './bagua_ring';
 import styles from './entry_tiles.module.css';
@@ -16,7 +16,7 @@ const ChartRecordsPage = latePage(async () => (await import('../charts/records/c
 export function EntryTiles() {
   const wide = isWide(useLayout());
   const openMethods = () =>
-    wide ? navigator.selectSection('tools') : void openPage(<MethodCataloguePage />, { title: '术数' });
+    wide ? pages.selectSection('tools') : void openPage(<MethodCataloguePage />, { title: '术数' });
   const hasCamp = !config.hiddenCampPhones.includes(session.phone ?? '');
   return (
     <div className={styles.tiles}>

@@ -1,6 +1,6 @@
 import { lazy, Suspense, useState } from 'react';
+import { Page } from '../app/shell/page';
 import { Button, IconButton } from '../app/ui/button';
-import { Page } from '../app/ui/page';
 import { Pager } from '../app/ui/pager';
 import { PillTabs } from '../app/ui/pill_tabs';
 import { isWide, useLayout } from '../app/ui/use_layout';

@@ -1,8 +1,8 @@
 import { openPage } from '../app/shell/open';
-import type { WebRoutes } from '../app/web/web_bridge';
-import { InAppWebPage } from '../app/web/web_page';
 import { CustomerServicePage } from './information/customer_service';
 import { ProductPurchasePage } from './shop/purchase';
+import type { WebRoutes } from './web/web_bridge';
+import { InAppWebPage } from './web/web_page';
 
 /** The pages of ours that a web page may open. */
 const ROUTES: WebRoutes = {

@@ -1,5 +1,5 @@
+import { confirmDialog } from '../app/shell/dialogs';
 import { IconButton } from '../app/ui/button';
-import { confirmDialog } from '../app/ui/dialogs';
 import { ToastService } from '../app/ui/toast';
 import { type BirthRecord, birthRecords } from './birth_records';
 import styles from './person_card.module.css';

@@ -1,11 +1,11 @@
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useRef, useState } from 'react';
 import { openPage } from '../app/shell/open';
+import { Page } from '../app/shell/page';
 import { Button, IconButton } from '../app/ui/button';
 import { scrollBehavior } from '../app/ui/calm';
 import { SearchField } from '../app/ui/field';
 import { Icon } from '../app/ui/icon';
-import { Page } from '../app/ui/page';
 import { PanelLayout } from '../app/ui/panel_layout';
 import { EmptyState } from '../app/ui/status';
 import { isWide, useLayout } from '../app/ui/use_layout';

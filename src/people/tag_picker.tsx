@@ -1,8 +1,8 @@
 import { useState } from 'react';
+import { DialogCard, DialogRows } from '../app/shell/dialogs';
 import { useClose } from '../app/shell/layers';
 import { Button } from '../app/ui/button';
 import { Row } from '../app/ui/card';
-import { DialogCard, DialogRows } from '../app/ui/dialogs';
 
 /** Closes with the chosen group; nothing changes before "确定". */
 export function TagPickerDialog({ tags, current }: { tags: string[]; current?: string }) {

@@ -15,14 +15,6 @@ export class ApiException extends Error {
   }
 }
 
-/** A reply that is not built as agreed. */
-export class FormatError extends Error {}
-
-export function asObject(value: unknown): JsonObject {
-  if (isObject(value)) return value;
-  throw new FormatError('Unexpected reply format');
-}
-
 /** The envelope of every reply: a result code, a message and perhaps data. */
 export class ApiResponse<T> {
   constructor(

@@ -1,6 +1,6 @@
-import { isObject, type JsonObject } from '../json';
+import { FormatError, isObject, type JsonObject } from '../json';
 import { ApiClient, type ApiReply, type ApiRequest } from './api_client';
-import { ApiException, ApiResponse, FormatError } from './api_response';
+import { ApiException, ApiResponse } from './api_response';
 
 type Options = Omit<ApiRequest, 'method' | 'path'>;
 

@@ -1,6 +1,7 @@
 import { createServer, type IncomingMessage } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { UserCache } from '../../community/content/user_cache';
 import { config } from '../config';
 import type { MemoryStorage } from '../stores/preference_storage';
 import { preferences } from '../stores/preferences';
@@ -11,7 +12,6 @@ import { ApiClient } from './api_client';
 import { ApiException, ApiResponse } from './api_response';
 import { errorText } from './error_text';
 import { tracing } from './tracing';
-import { UserCache } from './user_cache';
 import { UserService } from './user_service';
 
 interface Reply {

@@ -1,8 +1,8 @@
 import { config } from '../config';
-import { isObject } from '../json';
+import { isObject, objectOf } from '../json';
 import { UserProfile } from '../stores/user_profile';
 import { ApiClient } from './api_client';
-import { ApiException, asObject } from './api_response';
+import { ApiException } from './api_response';
 import { callVariants, liftProfile, readEnvelope } from './call_variants';
 
 export interface ProfileUpdateRequest {
@@ -33,13 +33,13 @@ export const UserService = {
   },
 
   async getAvatarRules() {
-    return readEnvelope(await callVariants('GET', '/user/avatar/rules'), asObject);
+    return readEnvelope(await callVariants('GET', '/user/avatar/rules'), objectOf);
   },
 
   async uploadAvatar(image: Blob, fileName: string) {
     const body = new FormData();
     body.append('avatar', image, fileName);
-    return readEnvelope(await callVariants('POST', '/user/avatar', { body }), asObject);
+    return readEnvelope(await callVariants('POST', '/user/avatar', { body }), objectOf);
   },
 
   async deleteAccount(userId: string) {

@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite';
 import { createContext, useContext, useEffect, useRef, useState } from 'react';
 import { PageBoundary } from '../ui/fault_boundary';
 import styles from './layers.module.css';
-import { type Layer, navigator } from './navigator';
+import { type Layer, pages } from './pages';
 
 const LayerContext = createContext<Layer | undefined>(undefined);
 
@@ -13,21 +13,21 @@ export const useLayer = () => useContext(LayerContext);
 /** Closes the page, dialog or sheet in which the calling view stands, with the value that its opener gets. */
 export function useClose(): (value?: unknown) => void {
   const layer = useLayer();
-  return (value) => layer && navigator.close(layer.id, value);
+  return (value) => layer && pages.close(layer.id, value);
 }
 
 function LayerView({ layer }: { layer: Layer }) {
   return (
-    <PageBoundary onBack={() => navigator.close(layer.id)}>
+    <PageBoundary onBack={() => pages.close(layer.id)}>
       <LayerContext.Provider value={layer}>{layer.view}</LayerContext.Provider>
     </PageBoundary>
   );
 }
 
 /** A stack of pages above a root page. Covered pages keep their state but take no input. */
-export const PageStack = observer(function PageStack({ pages, shown }: { pages: Layer[]; shown: boolean }) {
-  const top = pages.findLast((page) => !page.closing);
-  return pages.map((page) => (
+export const PageStack = observer(function PageStack({ stack, shown }: { stack: Layer[]; shown: boolean }) {
+  const top = stack.findLast((page) => !page.closing);
+  return stack.map((page) => (
     <StackedPage key={page.id} page={page} covered={!shown || (page !== top && !page.closing)} />
   ));
 });
@@ -52,7 +52,7 @@ const StackedPage = observer(function StackedPage({ page, covered }: { page: Lay
       onAnimationEnd={(event) => {
         if (event.target !== event.currentTarget) return;
         setEntered(true);
-        if (page.closing) navigator.remove(page.id);
+        if (page.closing) pages.remove(page.id);
       }}
     >
       <LayerView layer={page} />
@@ -62,7 +62,7 @@ const StackedPage = observer(function StackedPage({ page, covered }: { page: Lay
 
 /** Dialogs, sheets and the pages opened from them, above everything else. */
 export const Overlays = observer(function Overlays() {
-  return navigator.overlays.map((layer) => <Overlay key={layer.id} layer={layer} />);
+  return pages.overlays.map((layer) => <Overlay key={layer.id} layer={layer} />);
 });
 
 const Overlay = observer(function Overlay({ layer }: { layer: Layer }) {
@@ -70,13 +70,13 @@ const Overlay = observer(function Overlay({ layer }: { layer: Layer }) {
   const isPage = layer.kind === 'page';
   const popup = useRef<HTMLDivElement>(null);
   useEffect(() => {
-    if (layer.closing) navigator.remove(layer.id); // closed before it was ever shown: nothing has to leave the screen
+    if (layer.closing) pages.remove(layer.id); // closed before it was ever shown: nothing has to leave the screen
   }, [layer]);
   return (
     <Dialog.Root
-      open={navigator.openOverlays.includes(layer)}
-      onOpenChange={(open) => !open && navigator.top === layer && void navigator.back()}
-      onOpenChangeComplete={(open) => !open && layer.closing && navigator.remove(layer.id)}
+      open={pages.openOverlays.includes(layer)}
+      onOpenChange={(open) => !open && pages.top === layer && void pages.back()}
+      onOpenChangeComplete={(open) => !open && layer.closing && pages.remove(layer.id)}
       disablePointerDismissal={!dismissible || isPage}
     >
       <Dialog.Portal keepMounted>

@@ -6,8 +6,8 @@ import { isWide, useLayout } from '../ui/use_layout';
 import { PageStack } from './layers';
 import styles from './main_shell.module.css';
 import { NavigationRail } from './navigation_rail';
-import { navigator, type ShellSection } from './navigator';
 import { openPage } from './open';
+import { pages, type ShellSection } from './pages';
 import { AnimatedTabBar } from './tab_bar';
 
 export type RootPages = Record<ShellSection, ReactNode>;
@@ -16,7 +16,7 @@ const TAB_SECTIONS: ShellSection[] = ['home', 'community', 'tools', 'me'];
 const SECTIONS: ShellSection[] = [...TAB_SECTIONS, 'settings'];
 
 interface MainShellProps {
-  pages: RootPages;
+  rootPages: RootPages;
   /** Opened by Control+K. */
   searchPage?: ReactNode;
 }
@@ -25,27 +25,26 @@ interface MainShellProps {
  * The signed-in application: four sections with a stack of pages each. In a narrow window a tab bar switches them and
  * pages cover everything; in a wide one a rail stands beside the pages. Turning the window changes only the frame.
  */
-export const MainShell = observer(function MainShell({ pages, searchPage }: MainShellProps) {
+export const MainShell = observer(function MainShell({ rootPages, searchPage }: MainShellProps) {
   const wide = isWide(useLayout());
-  const section = navigator.shellSection;
+  const section = pages.shellSection;
 
   // The settings have no tab of their own in a narrow window: there they stand above "我的". An open dialog is finished
   // first, as they would cover it.
-  const isFree = !navigator.isGuest && navigator.openOverlays.length === 0;
+  const isFree = !pages.isGuest && pages.openOverlays.length === 0;
   const settingsMoveUp = !wide && section === 'settings' && isFree;
 
   useEffect(() => {
     if (!settingsMoveUp) return;
-    navigator.selectSection('me');
-    void openPage(pages.settings, { title: '设置' });
-  }, [settingsMoveUp, pages]);
+    pages.selectSection('me');
+    void openPage(rootPages.settings, { title: '设置' });
+  }, [settingsMoveUp, rootPages]);
 
   useEffect(() => {
     const openSearch = (event: KeyboardEvent) => {
-      if (!searchPage || navigator.isGuest || event.key.toLowerCase() !== 'k' || !(event.ctrlKey || event.metaKey))
-        return;
+      if (!searchPage || pages.isGuest || event.key.toLowerCase() !== 'k' || !(event.ctrlKey || event.metaKey)) return;
       event.preventDefault();
-      if (navigator.openPages.at(-1)?.view !== searchPage) void openPage(searchPage, { title: '搜索' });
+      if (pages.openPages.at(-1)?.view !== searchPage) void openPage(searchPage, { title: '搜索' });
     };
     window.addEventListener('keydown', openSearch);
     return () => window.removeEventListener('keydown', openSearch);
@@ -59,14 +58,14 @@ export const MainShell = observer(function MainShell({ pages, searchPage }: Main
           <RootPage
             key={name}
             shown={name === section}
-            covered={navigator.openPages.length > 0}
+            covered={pages.openPages.length > 0}
             shift={i - SECTIONS.indexOf(section)}
           >
-            {pages[name]}
+            {rootPages[name]}
           </RootPage>
         ))}
         {SECTIONS.map((name) => (
-          <PageStack key={name} pages={navigator.stacks[name]} shown={name === section} />
+          <PageStack key={name} stack={pages.stacks[name]} shown={name === section} />
         ))}
       </div>
       {!wide && <AnimatedTabBar />}

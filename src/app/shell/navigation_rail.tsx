@@ -4,12 +4,12 @@ import { Avatar } from '../ui/avatar';
 import { Icon } from '../ui/icon';
 import { ThemeModeButton } from '../ui/theme_mode_button';
 import styles from './navigation_rail.module.css';
-import { navigator } from './navigator';
+import { pages } from './pages';
 import { selectSection } from './select_section';
 import { TABS, TabIcon } from './tab_icons';
 
 export const NavigationRail = observer(function NavigationRail() {
-  const { section } = navigator;
+  const { section } = pages;
   return (
     <nav className={styles.rail} aria-label="主导航">
       <UserHeader />
@@ -33,7 +33,7 @@ export const NavigationRail = observer(function NavigationRail() {
           type="button"
           className={styles.item}
           aria-current={section === 'settings' ? 'page' : undefined}
-          onClick={() => navigator.selectSection('settings')}
+          onClick={() => pages.selectSection('settings')}
         >
           <Icon name="settings" />
           设置
@@ -45,7 +45,7 @@ export const NavigationRail = observer(function NavigationRail() {
 
 const UserHeader = observer(function UserHeader() {
   return (
-    <button type="button" className={styles.user} onClick={() => navigator.selectSection('me')}>
+    <button type="button" className={styles.user} onClick={() => pages.selectSection('me')}>
       <Avatar src={session.avatar} size={44} />
       <span className={styles.name}>{session.profile?.nickname || 'Lumivar'}</span>
     </button>

@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import { Button } from '../ui/button';
-import { DialogCard } from '../ui/dialogs';
 import { Icon } from '../ui/icon';
+import { DialogCard } from './dialogs';
 import { useClose } from './layers';
 import { openPage } from './open';
 import styles from './privacy_dialog.module.css';

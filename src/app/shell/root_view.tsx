@@ -7,11 +7,11 @@ import { followKeyboard } from './keyboard_space';
 import { Overlays, PageStack } from './layers';
 import layers from './layers.module.css';
 import { MainShell, type RootPages } from './main_shell';
-import { navigator } from './navigator';
+import { pages } from './pages';
 import titleBar from './title_bar.module.css';
 
 interface RootViewProps {
-  pages: RootPages;
+  rootPages: RootPages;
   loginPage: ReactNode;
   searchPage?: ReactNode;
 }
@@ -20,27 +20,27 @@ interface RootViewProps {
 export function followSession() {
   reaction(
     () => session.userId,
-    (userId) => (userId ? navigator.signIn(userId) : navigator.coverByLogin()),
+    (userId) => (userId ? pages.signIn(userId) : pages.coverByLogin()),
     { fireImmediately: true },
   );
 }
 
 /** What the window shows: the shell for a signed-in user, else the login page; above it whatever is open. */
-export const RootView = observer(function RootView({ pages, loginPage, searchPage }: RootViewProps) {
+export const RootView = observer(function RootView({ rootPages, loginPage, searchPage }: RootViewProps) {
   useEffect(followKeyboard, []);
   return (
     <>
-      {navigator.owner && (
-        <div key={navigator.owner} inert={navigator.isGuest} style={{ display: 'contents' }}>
-          <MainShell pages={pages} searchPage={searchPage} />
+      {pages.owner && (
+        <div key={pages.owner} inert={pages.isGuest} style={{ display: 'contents' }}>
+          <MainShell rootPages={rootPages} searchPage={searchPage} />
         </div>
       )}
-      {navigator.isGuest && (
+      {pages.isGuest && (
         <div className={layers.login}>
-          <div inert={navigator.openPages.length > 0} style={{ display: 'contents' }}>
+          <div inert={pages.openPages.length > 0} style={{ display: 'contents' }}>
             {loginPage}
           </div>
-          <PageStack pages={navigator.stacks.guest} shown />
+          <PageStack stack={pages.stacks.guest} shown />
         </div>
       )}
       <Overlays />

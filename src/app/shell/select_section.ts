@@ -1,8 +1,8 @@
 import { haptic } from '../platform/haptic';
-import { navigator, type ShellSection } from './navigator';
+import { pages, type ShellSection } from './pages';
 
 /** What a tap on a tab does. */
 export function selectSection(section: ShellSection) {
   haptic('light');
-  navigator.selectSection(section);
+  pages.selectSection(section);
 }

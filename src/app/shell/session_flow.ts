@@ -8,7 +8,7 @@ import { session } from '../stores/session_store';
 import { TokenStorage } from '../stores/token_storage';
 import { UserProfile } from '../stores/user_profile';
 import { ToastService } from '../ui/toast';
-import { navigator } from './navigator';
+import { pages } from './pages';
 
 const SESSION_ENDED = '登录已失效，请重新登录';
 
@@ -17,7 +17,7 @@ const SESSION_ENDED = '登录已失效，请重新登录';
  * user or without tokens has failed and leaves nothing behind.
  */
 export async function completeLogin(data: JsonObject | undefined, text: string, section: 'home' | 'me') {
-  navigator.entry = section;
+  pages.entry = section;
   let isKept: boolean;
   try {
     const profile = await profileOfLogin(data);
@@ -77,7 +77,7 @@ export async function signOut(text = '已退出登录') {
   const { accessToken, refreshToken } = TokenStorage;
   if (accessToken && refreshToken) await TokenStorage.addLeft({ accessToken, refreshToken });
   await session.logout();
-  navigator.signOut();
+  pages.signOut();
   ToastService.success(text);
   void endLeftSessions();
 }

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { type CSSProperties, useEffect, useRef } from 'react';
 import { wantsCalm } from '../ui/calm';
-import { navigator } from './navigator';
+import { pages } from './pages';
 import { selectSection } from './select_section';
 import styles from './tab_bar.module.css';
 import { TABS, TabIcon } from './tab_icons';
@@ -55,11 +55,11 @@ const BLOCKS: { glideMs: number; hop: number; drift: number; shapes: BlockShape[
 
 export const AnimatedTabBar = observer(function AnimatedTabBar() {
   const current = Math.max(
-    TABS.findIndex((tab) => tab.section === navigator.section),
+    TABS.findIndex((tab) => tab.section === pages.section),
     0,
   );
   return (
-    <nav className={styles.bar} aria-label="主导航" inert={navigator.openPages.length > 0}>
+    <nav className={styles.bar} aria-label="主导航" inert={pages.openPages.length > 0}>
       <div className={styles.row}>
         {BLOCKS.map((_, i) => (
           <Block key={i} block={i} tab={current} />

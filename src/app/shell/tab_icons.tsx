@@ -1,4 +1,4 @@
-import type { ShellSection } from './navigator';
+import type { ShellSection } from './pages';
 
 export interface Tab {
   section: ShellSection;

@@ -1,6 +1,5 @@
-import type { JsonObject } from '../json';
-import { asObject, FormatError } from '../net/api_response';
-import { assetUrl } from '../net/asset_url';
+import { assetUrl } from '../asset_url';
+import { FormatError, type JsonObject, objectOf } from '../json';
 
 /** A user as the back end tells of them. */
 export interface UserProfile {
@@ -60,7 +59,7 @@ const fields: [keyof UserProfile, Reader, string, ...string[]][] = [
 
 export const UserProfile = {
   fromJson(value: unknown): UserProfile {
-    const json = asObject(value);
+    const json = objectOf(value);
     const found = fields.map(([field, read, ...keys]) => [field, firstOf(json, keys, read)] as const);
     const present = Object.fromEntries(found.filter(([, value]) => value !== undefined));
     return { ...present, userId: String(json.id ?? json.user_id ?? '') };

@@ -1,6 +1,6 @@
-import { ARCSECONDS_PER_RADIAN, earthSeries, moonSeries, nutationShort } from '../ephemeris/series';
 import { evaluatePolynomial, mod } from './numbers';
 import { remember } from './remember';
+import { ARCSECONDS_PER_RADIAN, earthSeries, moonSeries, nutationShort } from './series';
 
 // When the sun reaches a solar term and when the moon is new. A moment is a Julian day on a clock at UTC+8; t counts
 // Julian centuries of dynamical time from J2000.0, angles are radians. Longitudes and elongations aren't reduced to one

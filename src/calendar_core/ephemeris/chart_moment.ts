@@ -1,5 +1,6 @@
 import type { LocalDateTime } from '../core/local_date_time';
 import { normalizeDegrees } from '../core/numbers';
+import { nutationShort } from '../core/series';
 import { yearCorrectionDays } from './chart_delta_t';
 import { applyDaylightSaving } from './daylight_saving';
 import {
@@ -23,7 +24,6 @@ import {
 } from './places';
 import { APOGEE, ASCENDING_NODE, DESCENDING_NODE, PERIGEE, PURPLE_QI } from './points';
 import { type RiseSetTexts, riseSetTexts } from './rise_set';
-import { nutationShort } from './series';
 import { type FivePlanetTable, fivePlanetTable } from './stations';
 
 /** Degrees, north and east positive. */

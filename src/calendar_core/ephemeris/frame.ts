@@ -1,6 +1,6 @@
 import { mod } from '../core/numbers';
+import { ARCSECONDS_PER_RADIAN, type Nutation } from '../core/series';
 import { nutationTerms } from '../data/nutation.generated';
-import { ARCSECONDS_PER_RADIAN, type Nutation } from './series';
 
 // T is Julian centuries of terrestrial time from J2000.0, a "day" a day from J2000.0; angles are radians.
 

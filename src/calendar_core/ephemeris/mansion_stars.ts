@@ -1,4 +1,5 @@
 import { toRadians } from '../core/numbers';
+import { ARCSECONDS_PER_RADIAN, type Nutation } from '../core/series';
 import { earthVelocityTerms } from '../data/earth_velocity.generated';
 import {
   applyNutationEquatorial,
@@ -11,7 +12,6 @@ import {
   type SphericalPosition,
   sphericalToRectangular,
 } from './frame';
-import { ARCSECONDS_PER_RADIAN, type Nutation } from './series';
 import { earthHeliocentric } from './sun_moon_places';
 
 export interface MansionStar {

@@ -1,4 +1,5 @@
 import { normalizeDegrees, toRadians } from '../core/numbers';
+import { nutationShort } from '../core/series';
 import { yearCorrectionDays } from './chart_delta_t';
 import {
   AU_KM,
@@ -16,7 +17,6 @@ import {
 } from './frame';
 import { planetApparent } from './planets';
 import { lunarPointPosition, type TruePointFlags } from './points';
-import { nutationShort } from './series';
 import { moonApparent, sunApparent } from './sun_moon_places';
 
 export const SUN = 9;

@@ -1,3 +1,4 @@
+import { ARCSECONDS_PER_RADIAN, planetSum, type SeriesTable } from '../core/series';
 import { jupiter } from '../data/jupiter.generated';
 import { mars } from '../data/mars.generated';
 import { mercury } from '../data/mercury.generated';
@@ -16,7 +17,6 @@ import {
   type SphericalPosition,
   seenFrom,
 } from './frame';
-import { ARCSECONDS_PER_RADIAN, planetSum, type SeriesTable } from './series';
 import { apparentPlace, earthHeliocentric } from './sun_moon_places';
 
 export const PLUTO = 8;

@@ -1,6 +1,6 @@
 import { toRadians } from '../core/numbers';
+import { moonSeries, nutationShort } from '../core/series';
 import { DAYS_PER_CENTURY, normalizeRadians, type SphericalPosition, TURN, wrapRadians } from './frame';
-import { moonSeries, nutationShort } from './series';
 import { moonGeocentric } from './sun_moon_places';
 
 export interface TruePointFlags {

@@ -1,4 +1,5 @@
 import { toRadians } from '../core/numbers';
+import { ARCSECONDS_PER_RADIAN, earthSeries } from '../core/series';
 import { yearCorrectionDays } from './chart_delta_t';
 import {
   DAYS_PER_CENTURY,
@@ -11,7 +12,6 @@ import {
   wrapRadians,
 } from './frame';
 import { dateTimeText } from './julian_text';
-import { ARCSECONDS_PER_RADIAN, earthSeries } from './series';
 import { moonGeocentric } from './sun_moon_places';
 
 /** Sunrise, sunset, moonrise and moonset as texts. */

@@ -1,7 +1,7 @@
 import { normalizeDegrees } from '../core/numbers';
+import { earthSeries } from '../core/series';
 import { DAYS_PER_CENTURY, TURN, toDegrees, wrapRadians } from './frame';
 import { planetApparent, planetSeries } from './planets';
-import { earthSeries } from './series';
 
 /** How a planet moves: plain, 伏, 留, 速, 迟, 逆. */
 export const MOTION = { plain: 0, hidden: 1, stationary: 2, fast: 3, slow: 4, retrograde: 5 } as const;

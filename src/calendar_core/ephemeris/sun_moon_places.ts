@@ -1,3 +1,4 @@
+import { earthSeries, moonSeries, nutationShort } from '../core/series';
 import {
   AU_KM,
   DAYS_PER_CENTURY,
@@ -7,7 +8,6 @@ import {
   rotateAboutEquinox,
   type SphericalPosition,
 } from './frame';
-import { earthSeries, moonSeries, nutationShort } from './series';
 
 /** How many terms of a series are summed; a missing count means all. */
 export interface TermCounts {

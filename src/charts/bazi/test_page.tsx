@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { Page } from '../../app/ui/page';
+import { Page } from '../../app/shell/page';
 import { currentLayout, isWide, useLayout } from '../../app/ui/use_layout';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { DisplaySettings } from '../frame/display_settings';

@@ -1,7 +1,7 @@
+import { DialogCard } from '../../app/shell/dialogs';
 import { useClose } from '../../app/shell/layers';
 import { openDialog } from '../../app/shell/open';
 import { Button } from '../../app/ui/button';
-import { DialogCard } from '../../app/ui/dialogs';
 import type { ShenshaGroups } from '../rules/divination_shensha';
 import styles from './shensha_sheet.module.css';
 

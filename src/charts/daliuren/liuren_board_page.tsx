@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { type CSSProperties, useState } from 'react';
+import { Page } from '../../app/shell/page';
 import { Choice } from '../../app/ui/choice';
-import { Page } from '../../app/ui/page';
 import { useLayout } from '../../app/ui/use_layout';
 import { BRANCHES } from '../../calendar_core/core/cycle';
 import { WheelColumn } from '../../date_entry/wheel_column';

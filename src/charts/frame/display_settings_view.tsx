@@ -1,9 +1,9 @@
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
+import { DialogCard } from '../../app/shell/dialogs';
+import { Page } from '../../app/shell/page';
 import { Card } from '../../app/ui/card';
 import { Choice, SwitchRow } from '../../app/ui/choice';
-import { DialogCard } from '../../app/ui/dialogs';
-import { Page } from '../../app/ui/page';
 import type { DisplaySettings, SettingRow as SettingSpec } from './display_settings';
 import styles from './display_settings_view.module.css';
 

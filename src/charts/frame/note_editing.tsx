@@ -1,7 +1,7 @@
 import { newBlockId, type PostBlock } from '../../documents/blocks';
 import { NotesEditorPage } from '../../documents/editor/notes_editor_page';
-import { NoteRecordCard } from '../note_view';
 import { pickChartRecord } from '../records/record_picker_page';
+import { NoteRecordCard } from './note_view';
 
 interface ChartNoteEditorProps {
   /** The stored note, read when the editor appears. */

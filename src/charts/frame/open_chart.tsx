@@ -1,6 +1,6 @@
 import { log } from '../../app/log';
 import { openPage } from '../../app/shell/open';
-import { askToSave } from '../../app/ui/save_prompt';
+import { askToSave } from '../../app/shell/save_prompt';
 import { ToastService } from '../../app/ui/toast';
 import { currentLayout, isWide } from '../../app/ui/use_layout';
 import { CastingRefusal } from '../rules/casting_refusal';

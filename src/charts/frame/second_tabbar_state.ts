@@ -1,7 +1,7 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import { log } from '../../app/log';
+import type { LeaveAnswer } from '../../app/shell/save_prompt';
 import { Lifetime } from '../../app/ui/lifetime';
-import type { LeaveAnswer } from '../../app/ui/save_prompt';
 import { ToastService } from '../../app/ui/toast';
 import { currentLayout, isWide } from '../../app/ui/use_layout';
 import type { ScreenState } from '../../app/ui/use_screen';

@@ -1,7 +1,7 @@
+import { DialogCard, DialogRows } from '../../app/shell/dialogs';
 import { useClose } from '../../app/shell/layers';
 import { openDialog } from '../../app/shell/open';
 import { Row } from '../../app/ui/card';
-import { DialogCard, DialogRows } from '../../app/ui/dialogs';
 import { knowledgeEntries } from './articles';
 
 /** Lets the user choose an article; completes with its id, or nothing. */

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { confirmDialog } from '../../app/ui/dialogs';
+import { confirmDialog } from '../../app/shell/dialogs';
 import { useScreen } from '../../app/ui/use_screen';
 import { LineEditor } from '../forms/line_editor';
 import { CoinToss } from './coin_toss';

@@ -1,7 +1,7 @@
+import { DialogCard } from '../../app/shell/dialogs';
 import { useClose } from '../../app/shell/layers';
 import { openDialog } from '../../app/shell/open';
 import { Button } from '../../app/ui/button';
-import { DialogCard } from '../../app/ui/dialogs';
 import { isYangCastingDay } from '../rules/divination_shensha';
 import type { MeihuaChartState } from './chart_state';
 import { breakDownNumber } from './engine/number_breakdown';

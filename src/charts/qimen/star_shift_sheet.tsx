@@ -1,4 +1,4 @@
-import { DialogCard } from '../../app/ui/dialogs';
+import { DialogCard } from '../../app/shell/dialogs';
 import { chineseNumeral } from '../../calendar_core/core/text';
 import type { DisplaySettings } from '../frame/display_settings';
 import type { QimenChart } from './engine/chart_data';

@@ -1,6 +1,6 @@
 import { useRef } from 'react';
+import { pickOption } from '../../app/shell/dialogs';
 import { Choice } from '../../app/ui/choice';
-import { pickOption } from '../../app/ui/dialogs';
 import { PickField } from '../../app/ui/field';
 import {
   type Anchor,

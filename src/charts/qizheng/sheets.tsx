@@ -1,8 +1,8 @@
 import { observer } from 'mobx-react-lite';
 import type { CSSProperties, ReactNode } from 'react';
+import { DialogCard } from '../../app/shell/dialogs';
 import { openDialog, openSheet } from '../../app/shell/open';
 import { themeStore } from '../../app/stores/theme_store';
-import { DialogCard } from '../../app/ui/dialogs';
 import { currentLayout, isWide } from '../../app/ui/use_layout';
 import { BRANCHES } from '../../calendar_core/core/cycle';
 import type { QizhengChartState } from './chart_state';

@@ -1,7 +1,7 @@
 import { pickFile, saveTextFile } from '../../app/platform/files';
+import { DialogCard } from '../../app/shell/dialogs';
 import { useClose } from '../../app/shell/layers';
 import { openDialog } from '../../app/shell/open';
-import { DialogCard } from '../../app/ui/dialogs';
 import { ToastService } from '../../app/ui/toast';
 import { exportChartRecords, exportFileName, type ImportMode, importChartRecords } from './chart_record_files';
 import styles from './chart_record_transfer.module.css';

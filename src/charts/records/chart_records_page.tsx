@@ -1,10 +1,10 @@
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
+import { pickOption } from '../../app/shell/dialogs';
 import { openPage } from '../../app/shell/open';
+import { Page } from '../../app/shell/page';
 import { Button, IconButton } from '../../app/ui/button';
-import { pickOption } from '../../app/ui/dialogs';
 import { SearchField } from '../../app/ui/field';
-import { Page } from '../../app/ui/page';
 import { PanelLayout } from '../../app/ui/panel_layout';
 import { isWide, useLayout } from '../../app/ui/use_layout';
 import { VirtualList } from '../../app/ui/virtual_list';

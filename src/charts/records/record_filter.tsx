@@ -1,9 +1,9 @@
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
+import { DialogCard } from '../../app/shell/dialogs';
 import { useClose } from '../../app/shell/layers';
 import { openSheet } from '../../app/shell/open';
 import { Button } from '../../app/ui/button';
-import { DialogCard } from '../../app/ui/dialogs';
 import styles from './record_filter.module.css';
 import type { RecordFilter, RecordListState } from './record_list_state';
 

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { DialogCard } from '../../app/ui/dialogs';
+import { DialogCard } from '../../app/shell/dialogs';
 import styles from './dragon_verse_sheet.module.css';
 import { computeDragonVerse } from './engine/dragon_verse';
 

@@ -1,10 +1,10 @@
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { HexColorInput, HexColorPicker } from 'react-colorful';
+import { DialogCard } from '../../app/shell/dialogs';
 import { useClose } from '../../app/shell/layers';
 import { openDialog } from '../../app/shell/open';
 import { Button } from '../../app/ui/button';
-import { DialogCard } from '../../app/ui/dialogs';
 import type { DisplaySettings } from '../frame/display_settings';
 import { type Mutagen, mutagenNames, translateKey } from './engine/names';
 import styles from './mark_colours.module.css';

@@ -1,5 +1,5 @@
+import { assetUrl } from '../../app/asset_url';
 import { isObject, type JsonObject } from '../../app/json';
-import { assetUrl } from '../../app/net/asset_url';
 import { firstOf, textOf } from './read';
 
 /** Who wrote a post or a comment. */

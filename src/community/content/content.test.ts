@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startBackend } from '../../../server/test_server';
+import { assetUrl } from '../../app/asset_url';
 import { config } from '../../app/config';
-import { assetUrl } from '../../app/net/asset_url';
 import { TokenStorage } from '../../app/stores/token_storage';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import type { PostBlock } from '../../documents/blocks';

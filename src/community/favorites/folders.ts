@@ -1,6 +1,6 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import { stepErrorText } from '../../app/net/error_text';
-import { Once } from '../../app/ui/once';
+import { Once } from '../../app/net/once';
 import { ToastService } from '../../app/ui/toast';
 import { ContentService } from '../content/content_service';
 import type { FavoriteFolder } from '../content/favorite_folder';

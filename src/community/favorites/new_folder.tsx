@@ -1,8 +1,8 @@
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
+import { DialogForm } from '../../app/shell/dialogs';
 import { useClose } from '../../app/shell/layers';
 import { openDialog } from '../../app/shell/open';
-import { DialogForm } from '../../app/ui/dialogs';
 import { TextArea, TextField } from '../../app/ui/field';
 import type { FavoriteFolders } from './folders';
 import styles from './folders.module.css';

@@ -4,13 +4,13 @@ import { Button, IconButton } from '../../app/ui/button';
 import { scrollBehavior } from '../../app/ui/calm';
 import { useMouseScroll } from '../../app/ui/mouse_scroll';
 import { Pager } from '../../app/ui/pager';
-import { TaiJiRefreshView } from '../../app/ui/refresh_view';
 import { isWide, useLayout } from '../../app/ui/use_layout';
 import { useScreen } from '../../app/ui/use_screen';
 import { openPostEditor } from '../publishing/open_editor';
 import styles from './discover.module.css';
 import { DiscoverState } from './discover_state';
 import { PostGrid } from './post_grid';
+import { TaiJiRefreshView } from './refresh_view';
 import { pickTabOrder } from './tab_order';
 
 /** The feed 发现: a tab for every category, each with its posts. */

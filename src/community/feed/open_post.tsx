@@ -1,5 +1,5 @@
+import { latePage } from '../../app/shell/late_page';
 import { openPage } from '../../app/shell/open';
-import { latePage } from '../../app/ui/late_page';
 import type { PostRecord } from '../content/post_record';
 import { postHistory } from '../history';
 

@@ -2,8 +2,8 @@ import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import cards from '../../app/ui/card.module.css';
 import { Icon } from '../../app/ui/icon';
+import { AuthorLine } from '../content/author_line';
 import type { PostRecord } from '../content/post_record';
-import { AuthorLine } from '../users/author_line';
 import { openPost } from './open_post';
 import styles from './post_card.module.css';
 

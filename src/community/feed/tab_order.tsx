@@ -1,8 +1,8 @@
 import { useState } from 'react';
+import { DialogCard } from '../../app/shell/dialogs';
 import { useClose } from '../../app/shell/layers';
 import { openSheet } from '../../app/shell/open';
 import { Button } from '../../app/ui/button';
-import { DialogCard } from '../../app/ui/dialogs';
 import { OrderRows } from '../../app/ui/order_rows';
 import type { DiscoverTab } from './discover_state';
 

@@ -1,6 +1,6 @@
 import { makeAutoObservable, observableRef, runInAction } from 'mobx';
 import { stepErrorText } from '../../app/net/error_text';
-import { Once } from '../../app/ui/once';
+import { Once } from '../../app/net/once';
 import { ToastService } from '../../app/ui/toast';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import type { AuthorRef } from '../content/author';

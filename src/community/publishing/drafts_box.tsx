@@ -1,9 +1,9 @@
 import { observer } from 'mobx-react-lite';
+import { confirmDialog, DialogCard } from '../../app/shell/dialogs';
 import { useClose } from '../../app/shell/layers';
 import { openSheet } from '../../app/shell/open';
 import { IconButton } from '../../app/ui/button';
 import { Row } from '../../app/ui/card';
-import { confirmDialog, DialogCard } from '../../app/ui/dialogs';
 import { relativeTime } from '../../app/ui/relative_time';
 import { EmptyState, LoadFailure, Loading } from '../../app/ui/status';
 import { useScreen } from '../../app/ui/use_screen';

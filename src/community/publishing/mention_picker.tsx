@@ -1,7 +1,7 @@
 import { useState } from 'react';
+import { DialogForm } from '../../app/shell/dialogs';
 import { useClose } from '../../app/shell/layers';
 import { openSheet } from '../../app/shell/open';
-import { DialogForm } from '../../app/ui/dialogs';
 import { TextField } from '../../app/ui/field';
 
 /** Asks for the name of a person to mention. */

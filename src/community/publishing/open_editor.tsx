@@ -2,7 +2,7 @@ import { runInAction } from 'mobx';
 import { useCallback, useEffect, useState } from 'react';
 import { stepErrorText } from '../../app/net/error_text';
 import { openPage } from '../../app/shell/open';
-import { Page } from '../../app/ui/page';
+import { Page } from '../../app/shell/page';
 import { LoadFailure, Loading } from '../../app/ui/status';
 import { excerptOf } from '../content/excerpt';
 import type { PostRecord } from '../content/post_record';

@@ -1,8 +1,8 @@
 import { runInAction } from 'mobx';
 import { showStepError } from '../../app/net/error_text';
+import { confirmDialog, pickOption } from '../../app/shell/dialogs';
 import { useClose } from '../../app/shell/layers';
 import { IconButton } from '../../app/ui/button';
-import { confirmDialog, pickOption } from '../../app/ui/dialogs';
 import { ToastService } from '../../app/ui/toast';
 import { ContentService } from '../content/content_service';
 import { deletedPosts } from '../content/deleted_posts';

@@ -1,4 +1,4 @@
-import { confirmDialog } from '../../app/ui/dialogs';
+import { confirmDialog } from '../../app/shell/dialogs';
 import type { ChartRecord } from '../../charts/records/chart_records';
 import { pickChartRecord } from '../../charts/records/record_picker_page';
 import { recordSummary } from '../../charts/records/record_summary';

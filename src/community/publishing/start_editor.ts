@@ -1,5 +1,5 @@
-import { confirmDialog } from '../../app/ui/dialogs';
-import { askToSave } from '../../app/ui/save_prompt';
+import { confirmDialog } from '../../app/shell/dialogs';
+import { askToSave } from '../../app/shell/save_prompt';
 import { ToastService } from '../../app/ui/toast';
 import { PostDocument } from '../../documents/post_document';
 import { ContentService } from '../content/content_service';

@@ -1,9 +1,9 @@
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
+import { DialogCard } from '../../app/shell/dialogs';
 import { useClose } from '../../app/shell/layers';
 import { openSheet } from '../../app/shell/open';
 import { Button, IconButton } from '../../app/ui/button';
-import { DialogCard } from '../../app/ui/dialogs';
 import { TextField } from '../../app/ui/field';
 import styles from './publishing.module.css';
 import { TopicPickerState } from './topic_picker_state';

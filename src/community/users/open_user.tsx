@@ -1,6 +1,6 @@
+import { latePage } from '../../app/shell/late_page';
 import { openPage } from '../../app/shell/open';
 import { session } from '../../app/stores/session_store';
-import { latePage } from '../../app/ui/late_page';
 import type { AuthorRef } from '../content/author';
 
 const UserPage = latePage(async () => (await import('./user_page')).UserPage);

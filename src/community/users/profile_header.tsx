@@ -1,7 +1,7 @@
+import { DialogCard } from '../../app/shell/dialogs';
 import { openDialog } from '../../app/shell/open';
 import { Avatar } from '../../app/ui/avatar';
 import { Card } from '../../app/ui/card';
-import { DialogCard } from '../../app/ui/dialogs';
 import styles from './profile_header.module.css';
 
 interface ProfileHeaderProps {

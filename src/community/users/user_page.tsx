@@ -1,8 +1,8 @@
 import { observer } from 'mobx-react-lite';
-import { navigator } from '../../app/shell/navigator';
+import { pickOption } from '../../app/shell/dialogs';
+import { Page } from '../../app/shell/page';
+import { pages } from '../../app/shell/pages';
 import { IconButton } from '../../app/ui/button';
-import { pickOption } from '../../app/ui/dialogs';
-import { Page } from '../../app/ui/page';
 import { useScreen } from '../../app/ui/use_screen';
 import { openReport } from '../../feedback/report';
 import type { AuthorRef } from '../content/author';
@@ -19,7 +19,7 @@ export const UserPage = observer(function UserPage({ author }: { author: AuthorR
     if (chosen) await openReport({ kind: 'user', id: author.id });
   };
   const action = state.isOwn ? (
-    <IconButton icon="settings" label="设置" onClick={() => navigator.selectSection('settings')} />
+    <IconButton icon="settings" label="设置" onClick={() => pages.selectSection('settings')} />
   ) : (
     <IconButton icon="more" label="更多" onClick={openMenu} />
   );

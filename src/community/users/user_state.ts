@@ -1,12 +1,12 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import { log } from '../../app/log';
-import { UserCache } from '../../app/net/user_cache';
 import { loadOwnProfile } from '../../app/shell/session_flow';
 import { session } from '../../app/stores/session_store';
 import type { UserProfile } from '../../app/stores/user_profile';
 import type { AuthorRef } from '../content/author';
 import { ContentService } from '../content/content_service';
 import { FollowService } from '../content/follow_service';
+import { UserCache } from '../content/user_cache';
 import { PostFeed } from '../feed/post_feed';
 
 /** A user with the posts; what the opener knows of them shows until the profile is there. */

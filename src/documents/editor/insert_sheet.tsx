@@ -1,5 +1,5 @@
+import { DialogCard } from '../../app/shell/dialogs';
 import { useClose } from '../../app/shell/layers';
-import { DialogCard } from '../../app/ui/dialogs';
 import { Icon, type IconName } from '../../app/ui/icon';
 import { DEFAULT_HIGHLIGHT, newBlockId, type PostBlock } from '../blocks';
 import styles from './insert_sheet.module.css';

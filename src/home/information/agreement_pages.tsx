@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { Page } from '../../app/ui/page';
+import { Page } from '../../app/shell/page';
 import styles from './agreement_pages.module.css';
 
 export function UserAgreementPage() {

@@ -1,10 +1,10 @@
 import { useState } from 'react';
+import { DialogCard } from '../../app/shell/dialogs';
 import { useClose } from '../../app/shell/layers';
 import { openDialog } from '../../app/shell/open';
+import { Page } from '../../app/shell/page';
 import { Button } from '../../app/ui/button';
-import { DialogCard } from '../../app/ui/dialogs';
 import { Icon } from '../../app/ui/icon';
-import { Page } from '../../app/ui/page';
 import { isWide, useLayout } from '../../app/ui/use_layout';
 import styles from './credits.module.css';
 

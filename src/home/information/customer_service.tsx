@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { config } from '../../app/config';
 import { openUrl } from '../../app/platform/open_url';
+import { Page } from '../../app/shell/page';
 import { Button } from '../../app/ui/button';
 import { Icon } from '../../app/ui/icon';
-import { Page } from '../../app/ui/page';
 import { ToastService } from '../../app/ui/toast';
 import styles from './customer_service.module.css';
 

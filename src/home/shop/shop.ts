@@ -1,6 +1,6 @@
 import { config } from '../../app/config';
+import { objectOf } from '../../app/json';
 import { ApiClient } from '../../app/net/api_client';
-import { asObject } from '../../app/net/api_response';
 import { openWebPage } from '../web_pages';
 
 export interface ShopProduct {
@@ -22,14 +22,14 @@ export const fetchCampProducts = () => fetchProducts('/shop/camp-products');
 async function fetchProducts(path: string): Promise<ShopProduct[]> {
   const { status, body } = await ApiClient.shared.send({ method: 'GET', base: config.communityBase, path });
   if (status !== 200 || body === undefined) return [];
-  const { code, data } = asObject(body);
+  const { code, data } = objectOf(body);
   if (code !== 200) return [];
   if (!Array.isArray(data ?? [])) throw new Error('no list of products');
   return ((data ?? []) as unknown[]).map(readProduct);
 }
 
 export function readProduct(json: unknown): ShopProduct {
-  const { id, title, description, cover, price, originalPrice } = asObject(json);
+  const { id, title, description, cover, price, originalPrice } = objectOf(json);
   return {
     id: textOf(id) ?? '',
     title: textOf(title) ?? '',

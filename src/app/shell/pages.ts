@@ -42,7 +42,7 @@ export class Layer {
  * What is open: a stack of pages for each section, and above all of them dialogs, sheets and the pages opened from
  * one. Every layer completes with the value it is closed with.
  */
-export class Navigator {
+export class Pages {
   /** Where somebody begins who signs in. */
   entry: ShellSection = 'home';
   /** The section of the signed-in user, also while the login stands before it. */
@@ -66,12 +66,12 @@ export class Navigator {
     return this.isGuest ? 'guest' : this.shellSection;
   }
 
-  get pages(): Layer[] {
+  get stack(): Layer[] {
     return this.stacks[this.section];
   }
 
   get openPages(): Layer[] {
-    return this.pages.filter((page) => !page.closing);
+    return this.stack.filter((page) => !page.closing);
   }
 
   get openOverlays(): Layer[] {
@@ -85,7 +85,7 @@ export class Navigator {
 
   open(kind: Layer['kind'], view: ReactNode, options: Layer['options'] = {}): Promise<unknown> {
     const above = kind !== 'page' || this.openOverlays.length > 0;
-    const list = above ? this.overlays : this.pages;
+    const list = above ? this.overlays : this.stack;
     return new Promise((finish) => {
       runInAction(() => list.push(new Layer(this.nextId++, kind, view, options, this.isGuest, finish)));
     });
@@ -151,4 +151,4 @@ export class Navigator {
   }
 }
 
-export const navigator = new Navigator();
+export const pages = new Pages();

@@ -1,4 +1,4 @@
-import { config } from '../config';
+import { config } from './config';
 
 /** Where a file was on the device of whoever sent it. */
 const ON_A_DEVICE = /^\/(Users|var|private)\/|\/(Library\/(Caches|Application Support)|Documents)\//;

@@ -1,6 +1,6 @@
-import { log } from '../log';
-import type { UserProfile } from '../stores/user_profile';
-import { UserService } from './user_service';
+import { log } from '../../app/log';
+import { UserService } from '../../app/net/user_service';
+import type { UserProfile } from '../../app/stores/user_profile';
 
 const VALID_FOR = 5 * 60_000;
 

@@ -1,7 +1,7 @@
-import { Card } from './card';
+import { Page } from '../app/shell/page';
+import { Card } from '../app/ui/card';
+import { Icon } from '../app/ui/icon';
 import styles from './coming_soon_page.module.css';
-import { Icon } from './icon';
-import { Page } from './page';
 
 const PLANNED = [
   ['太乙神数', '太乙神数预测学'],

@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
-import { UserCache } from '../../app/net/user_cache';
 import { Avatar } from '../../app/ui/avatar';
-import { type AuthorRef, NAMELESS } from '../content/author';
+import { type AuthorRef, NAMELESS } from './author';
 import styles from './author_line.module.css';
+import { UserCache } from './user_cache';
 
 /** Name and picture of an author; what a post or comment doesn't tell comes from the profile. */
 export function useAuthor({ id, nickname, avatar }: AuthorRef): AuthorRef {

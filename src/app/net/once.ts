@@ -1,5 +1,5 @@
 import { observable, runInAction } from 'mobx';
-import { showStepError } from '../net/error_text';
+import { showStepError } from './error_text';
 
 /** Steps that send something. A second tap while one is under way does nothing; a failure is told. */
 export class Once {

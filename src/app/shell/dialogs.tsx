@@ -1,10 +1,10 @@
 import type { FormEvent, ReactNode } from 'react';
-import { useClose } from '../shell/layers';
-import { navigator } from '../shell/navigator';
-import { openDialog, openSheet } from '../shell/open';
-import { Button, IconButton } from './button';
-import { Row } from './card';
+import { Button, IconButton } from '../ui/button';
+import { Row } from '../ui/card';
 import styles from './dialogs.module.css';
+import { useClose } from './layers';
+import { openDialog, openSheet } from './open';
+import { pages } from './pages';
 
 interface DialogCardProps {
   title?: ReactNode;
@@ -61,7 +61,7 @@ export const DialogForm = ({ submit = '确定', busy, disabled, ...card }: Dialo
     {...card}
     buttons={
       <>
-        <Button onClick={() => navigator.back()}>取消</Button>
+        <Button onClick={() => pages.back()}>取消</Button>
         <Button kind="primary" type="submit" busy={busy} disabled={disabled}>
           {submit}
         </Button>

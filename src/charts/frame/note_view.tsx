@@ -1,11 +1,11 @@
-import { log } from '../app/log';
-import { ToastService } from '../app/ui/toast';
-import type { DivinationRecordBlock } from '../documents/blocks';
-import { PostDocumentView } from '../documents/document_view';
-import { loadNoteDocument } from '../documents/load_note';
-import { openChartFromRecordCard, openChartRecord } from './open_method';
-import { ChartRecord } from './records/chart_records';
-import { EmbeddedRecordCard } from './records/record_cards';
+import { log } from '../../app/log';
+import { ToastService } from '../../app/ui/toast';
+import type { DivinationRecordBlock } from '../../documents/blocks';
+import { PostDocumentView } from '../../documents/document_view';
+import { loadNoteDocument } from '../../documents/load_note';
+import { openChartFromRecordCard, openChartRecord } from '../open_method';
+import { ChartRecord } from '../records/chart_records';
+import { EmbeddedRecordCard } from '../records/record_cards';
 
 /** The note of a chart, for reading. */
 export const ChartNoteView = ({ note }: { note?: string }) => (

@@ -1,6 +1,6 @@
 import { type ComponentType, lazy, Suspense } from 'react';
+import { Loading } from '../ui/status';
 import { Page } from './page';
-import { Loading } from './status';
 
 /** A page whose code is fetched when it is first opened; until then it shows that it loads. */
 export function latePage<Props extends object>(load: () => Promise<ComponentType<Props>>): ComponentType<Props> {

@@ -1,7 +1,7 @@
-import { useClose } from '../shell/layers';
-import { openDialog } from '../shell/open';
-import { Button } from './button';
+import { Button } from '../ui/button';
 import { DialogCard } from './dialogs';
+import { useClose } from './layers';
+import { openDialog } from './open';
 
 /** What to do with something unsaved; nothing when the user stays. */
 export type LeaveAnswer = 'save' | 'leave' | undefined;

@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState } from 'react';
-import { config } from '../config';
-import { useClose } from '../shell/layers';
-import { IconButton } from '../ui/button';
-import { Page } from '../ui/page';
-import { EmptyState } from '../ui/status';
+import { config } from '../../app/config';
+import { useClose } from '../../app/shell/layers';
+import { Page } from '../../app/shell/page';
+import { IconButton } from '../../app/ui/button';
+import { EmptyState } from '../../app/ui/status';
 import { WebBridge, type WebRoutes } from './web_bridge';
 import styles from './web_page.module.css';
 

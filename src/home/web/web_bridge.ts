@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
-import { type JsonObject, objectOf } from '../json';
-import { openPage } from '../shell/open';
-import { ToastService } from '../ui/toast';
+import { type JsonObject, objectOf } from '../../app/json';
+import { openPage } from '../../app/shell/open';
+import { ToastService } from '../../app/ui/toast';
 
 /** The pages of the application that a web page may open, by name. A view maker throws on values it can't read. */
 export type WebRoutes = Record<string, (values: JsonObject) => ReactNode>;

@@ -1,5 +1,5 @@
 import { makeAutoObservable } from 'mobx';
-import type { Lifetime } from './lifetime';
+import type { Lifetime } from '../app/ui/lifetime';
 
 /**
  * The seconds until a new SMS code may be asked for. They follow the clock: the browser slows the timers of a hidden

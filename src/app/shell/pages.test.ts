@@ -1,0 +1,70 @@
+import { expect, test } from 'vitest';
+import { Pages } from './pages';
+
+function signedIn() {
+  const pages = new Pages();
+  pages.signIn('anna');
+  return pages;
+}
+
+const views = (layers: { view: unknown }[]) => layers.map((layer) => layer.view);
+
+test('back closes what was opened last and leaves what refuses', async () => {
+  const pages = signedIn();
+  let mayLeave = false;
+  const page = pages.open('page', 'page', { onBack: () => mayLeave });
+  pages.open('dialog', 'dialog');
+  pages.open('page', 'page above the dialog');
+  expect(views(pages.openOverlays)).toEqual(['dialog', 'page above the dialog']);
+
+  await pages.back();
+  await pages.back();
+  await pages.back();
+  expect(views(pages.openPages)).toEqual(['page']);
+  mayLeave = true;
+  await pages.back();
+  expect(await page).toBeUndefined();
+  expect(await pages.back()).toBe(false);
+});
+
+test('each section keeps its pages; a layer completes with the value it is closed with, once', async () => {
+  const pages = signedIn();
+  const answer = pages.open('page', 'of home');
+  pages.selectSection('tools');
+  pages.open('page', 'of tools');
+  expect(views(pages.stack)).toEqual(['of tools']);
+  pages.selectSection('home');
+
+  const { id } = pages.top!;
+  pages.close(id, 'first');
+  pages.close(id, 'second');
+  expect(await answer).toBe('first');
+  expect(pages.stack).toHaveLength(1); // until its view has left the screen
+  pages.remove(id);
+  expect(pages.stack).toHaveLength(0);
+});
+
+test('signing out closes everything, and whoever waits for an answer goes on', async () => {
+  const pages = signedIn();
+  const answers = [pages.open('page', 'page'), pages.open('dialog', 'dialog')];
+  pages.signOut();
+  expect(await Promise.all(answers)).toEqual([undefined, undefined]);
+  expect(pages.top).toBeUndefined();
+});
+
+test('what a user had open waits behind the login for them, and for nobody else', () => {
+  const pages = signedIn();
+  pages.selectSection('tools');
+  pages.open('page', 'half-filled form');
+  pages.open('dialog', 'question');
+  for (const [user, open] of [
+    ['anna', ['half-filled form', 'question']],
+    ['berta', []],
+  ] as const) {
+    pages.coverByLogin();
+    expect(pages.top).toBeUndefined();
+    pages.open('dialog', 'registration');
+    pages.signIn(user);
+    expect(views([...pages.openPages, ...pages.openOverlays])).toEqual(open);
+  }
+});
