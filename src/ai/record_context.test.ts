@@ -1,5 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
+import { trueSolarTime } from '../calendar_core/solar_calc/true_solar_time';
+import type { RecordDraft } from '../charts/frame/chart_method';
+import { DisplaySettings } from '../charts/frame/display_settings';
+import { methodOf } from '../charts/methods';
 import { type ChartParams, ChartRecord } from '../charts/records/chart_records';
 import { ShuShuType } from '../charts/records/shu_shu_type';
 import { recordContext } from './record_context';
@@ -104,3 +108,42 @@ test.each<[string, string, ChartParams, string[]]>([
   for (const fact of facts) expect(text).toContain(fact);
   expect(text).not.toMatch(/undefined|null|\[object|NaN/);
 });
+
+/** Saved from its page and read again from storage. */
+async function savedAgain(record: ChartRecord) {
+  const method = await methodOf(record.shuShuType).load();
+  const { input, chart } = await method.fromRecord(record);
+  const settings = new DisplaySettings(method.settings ?? [], false);
+  const draft = method.toRecord(
+    method.createState(input, chart ?? (await method.cast(input)), settings),
+  ) as RecordDraft;
+  const { time: qiGuaTime, params: paiPanParams } = draft;
+  const saved = new ChartRecord({ shuShuType: record.shuShuType, qiGuaTime, paiPanParams });
+  return ChartRecord.fromJson(JSON.parse(JSON.stringify(saved.toJson())));
+}
+
+test.each<[string, ChartParams]>([
+  ['SiZhuBaZi', {}],
+  ['ZiWeiDouShu', {}],
+  ['QiZhengSiYu', {}],
+  ['MeiHuaYiShu', { qiGuaMethod: '农历起卦' }],
+  ['LiuYao', {}],
+  ['QiMenDunJia', {}],
+  ['DaLiuRen', {}],
+  ['JiangShiXiaoLiuRen', {}],
+  ['DaoJiaXiaoLiuRen', {}],
+  ['BaZhai', { orientation: '坐北朝南' }],
+])(
+  '%s: a time by the sun keeps its instant and with it the solar term, also when it is saved',
+  async (code, params) => {
+    // 立春 was at 22:10; the sun showed 20:06 in Ürümqi.
+    const qiGuaTime = trueSolarTime(LocalDateTime.parse('2025-02-03 22:30'), 87.6);
+    const record = new ChartRecord({ shuShuType: ShuShuType.fromCode(code)!, qiGuaTime, paiPanParams: params });
+    for (const each of [record, await savedAgain(record)]) {
+      const { text } = await recordContext(each);
+      expect(text).toMatch(/乙巳.{0,4}戊寅/);
+      expect(text).toContain('20:06');
+      expect(text).toContain('（真太阳时，北京时间 2025年02月03日 22:30:00）');
+    }
+  },
+);

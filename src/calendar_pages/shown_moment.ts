@@ -33,7 +33,7 @@ export class ShownMoment {
 
   /** Another day at the same time of day. */
   showDate(date: SolarDate) {
-    this.time = atDate(this.time, date);
+    this.time = this.time.onDate(date);
   }
 
   showNow() {
@@ -50,10 +50,7 @@ function stepped(time: LocalDateTime, unit: StepUnit, steps: number): LocalDateT
   const { day, date } = time;
   if (unit === 'hour') return time.plusSeconds(steps * 3600);
   if (unit === 'day') return time.plusDays(steps);
-  if (unit === 'page') return atDate(time, date.solarMonth.step(steps).firstDay);
+  if (unit === 'page') return time.onDate(date.solarMonth.step(steps).firstDay);
   const target = date.solarMonth.step(unit === 'year' ? steps * 12 : steps);
-  return atDate(time, SolarDate.ofDayNumber(dayNumberOf(target.year, target.month, day)));
+  return time.onDate(SolarDate.ofDayNumber(dayNumberOf(target.year, target.month, day)));
 }
-
-const atDate = (time: LocalDateTime, date: SolarDate) =>
-  LocalDateTime.ofDate(date, time.hour, time.minute, time.second);

@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { FourPillars } from '../calendar_core/core/pillars';
+import { trueSolarTime } from '../calendar_core/solar_calc/true_solar_time';
 import { type CalendarMode, DateTimePickerPanelState as Picker } from './picker_state';
 import { findSolarTimesForPillars } from './pillar_times';
 import { readTypedMoment } from './typed_entry';
@@ -20,6 +21,19 @@ test.each(['0001-01-05 10:00', '0050-03-01 00:00', '1582-10-15 12:00', '1986-05-
     }
   },
 );
+
+test('a time taken from the sun keeps its instant in every calendar, until another time is entered', () => {
+  const picker = open('2000-01-01 00:00');
+  const sun = trueSolarTime(at('2025-06-21 11:30'), 87.6);
+  picker.applyTrueSolarTime(sun);
+  for (const _ of ['solar', 'lunar', 'ganZhi']) {
+    expect(picker.moment).toEqual(sun);
+    expect(new Picker(picker.moment!, picker.mode).moment).toEqual(sun);
+    picker.cycleMode();
+  }
+  picker.chooseTime({ minute: 0 });
+  expect(picker.moment).toEqual(at('2025-06-21 09:00').plusSeconds(sun.second));
+});
 
 test.each<[string, CalendarMode, (picker: Picker) => void, string]>([
   ['2024-02-29 10:30', 'solar', (picker) => picker.chooseSolar({ year: 2023 }), '2023-02-28 10:30'],

@@ -35,6 +35,8 @@ export class DateTimePickerPanelState {
   /** The moments that have the four pillars, and the one among them that is chosen. */
   possibleTimes: LocalDateTime[] = [];
   selectedTime = 0;
+  /** What was shown last without being entered here. It alone knows the instant of a time by the sun. */
+  private given!: LocalDateTime;
   /** Stands in the field for typing a date, until it is taken over. */
   typedText = '';
   trueSolarLoading = false;
@@ -44,7 +46,11 @@ export class DateTimePickerPanelState {
     initial: LocalDateTime,
     public mode: CalendarMode = 'solar',
   ) {
-    makeAutoObservable(this, { life: false, pillars: observableRef, possibleTimes: observableRef }, { autoBind: true });
+    makeAutoObservable<this, 'given'>(
+      this,
+      { life: false, given: observableRef, pillars: observableRef, possibleTimes: observableRef },
+      { autoBind: true },
+    );
     this.show(initial);
     if (mode === 'ganZhi') this.showPillars(this.solarMoment);
   }
@@ -153,6 +159,7 @@ export class DateTimePickerPanelState {
   }
 
   private show(moment: LocalDateTime) {
+    this.given = moment;
     const lunar = LunarDate.ofSolarDate(moment.date);
     this.solar = { year: moment.year, month: moment.month, day: moment.day };
     this.lunar = { year: lunar.year, month: lunar.month, day: lunar.day };
@@ -170,6 +177,8 @@ export class DateTimePickerPanelState {
   }
 
   private at(date: SolarDate) {
-    return LocalDateTime.ofDate(date, this.hour, this.minute, this.second);
+    const entered = LocalDateTime.ofDate(date, this.hour, this.minute, this.second);
+    const { given } = this;
+    return given.isBySun && given.secondText === entered.secondText ? entered.bySunAt(given.byClock) : entered;
   }
 }

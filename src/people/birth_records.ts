@@ -1,7 +1,7 @@
 import type { JsonObject } from '../app/json';
 import { log } from '../app/log';
 import { preferences } from '../app/stores/preferences';
-import { FieldReader, recordJson } from '../app/stores/record_json';
+import { FieldReader, recordJson, timeFields } from '../app/stores/record_json';
 import { StoredList } from '../app/stores/stored_list';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { FourPillars } from '../calendar_core/core/pillars';
@@ -101,7 +101,7 @@ export class BirthRecord implements BirthRecordFields {
       id: this.id,
       name: this.name,
       gender: this.gender,
-      birthDate: birthDate?.toIso() ?? null,
+      ...(birthDate ? timeFields('birthDate', birthDate) : { birthDate: null }),
       category: this.category,
       notes: this.notes,
       provinceCode: provinceCode ?? null,

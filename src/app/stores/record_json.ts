@@ -9,6 +9,14 @@ export function recordJson(value: unknown, indent?: number): string {
   return JSON.stringify(value, null, indent).replace(/("(?:latitude|longitude)": ?-?\d+)(?=[,}\n])/g, '$1.0');
 }
 
+/** A time as a record stores it; beside a time by the sun stands what the clock showed. */
+export const timeFields = <Key extends string>(key: Key, time: LocalDateTime) => ({
+  ...({ [key]: time.toIso() } as Record<Key, string>),
+  ...(time.isBySun && { [clockKey(key)]: time.byClock.toIso() }),
+});
+
+const clockKey = (key: string) => `${key}Clock`;
+
 /** Reads the fields of a stored record; a value of another kind makes the record unreadable. */
 export class FieldReader {
   constructor(private readonly json: JsonObject) {}
@@ -31,7 +39,9 @@ export class FieldReader {
   }
 
   time(key: string): LocalDateTime {
-    return LocalDateTime.parse(this.text(key));
+    const time = LocalDateTime.parse(this.text(key));
+    const clock = this.optionalText(clockKey(key));
+    return clock ? time.bySunAt(LocalDateTime.parse(clock)) : time;
   }
 
   optionalTime(key: string): LocalDateTime | undefined {

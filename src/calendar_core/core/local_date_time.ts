@@ -8,7 +8,8 @@ const TEXT_FORM =
   /^(\d{1,4})-(\d\d?)-(\d\d?)(?:[ T](\d\d?)(?::(\d\d?)(?::(\d\d?)(?:[.,](\d+))?)?)?(?: ?(Z)| ?([+-])(\d\d):?(\d\d)?)?)?$/i;
 
 /**
- * A clock time without a zone, exact to the microsecond; where astronomy needs one it is read as UTC+8.
+ * What a clock in China (UTC+8) shows, exact to the microsecond, or the sun at some place, which knows what the clock
+ * showed then: date and time of day are those shown, and times are compared by their instants.
  * The platform's date can't carry it: it loses clock times to summer time and knows no 1500-02-29.
  */
 export class LocalDateTime {
@@ -18,6 +19,8 @@ export class LocalDateTime {
     readonly minute: number,
     readonly second: number,
     readonly microsecond: number,
+    /** How many seconds the sun is ahead of the clock; 0 for the clock itself. */
+    private readonly sunLead = 0,
   ) {}
 
   static of(year: number, month: number, day: number, hour = 0, minute = 0, second = 0, microsecond = 0) {
@@ -79,11 +82,26 @@ export class LocalDateTime {
   }
 
   /** The moment that many seconds after the day began; less than 0 or more than a day moves the date. */
-  private static atSecond(dayNumber: number, seconds: number, microsecond: number) {
+  private static atSecond(dayNumber: number, seconds: number, microsecond: number, sunLead = 0) {
     const date = SolarDate.ofDayNumber(dayNumber + Math.floor(seconds / DAY_SECONDS));
     const rest = mod(seconds, DAY_SECONDS);
     const minutes = Math.floor(rest / 60);
-    return new LocalDateTime(date, Math.floor(minutes / 60), minutes % 60, rest % 60, microsecond);
+    return new LocalDateTime(date, Math.floor(minutes / 60), minutes % 60, rest % 60, microsecond, sunLead);
+  }
+
+  /** This as what the sun showed when the clock showed the other time. */
+  bySunAt(clock: LocalDateTime) {
+    const { date, hour, minute, second, microsecond, sunLead } = this;
+    return new LocalDateTime(date, hour, minute, second, microsecond, sunLead + this.secondsSince(clock));
+  }
+
+  get isBySun() {
+    return this.sunLead !== 0;
+  }
+
+  /** What the clock showed at that instant. */
+  get byClock() {
+    return LocalDateTime.atSecond(this.date.dayNumber, this.secondOfDay - this.sunLead, this.microsecond);
   }
 
   get year() {
@@ -102,18 +120,20 @@ export class LocalDateTime {
     return this.hour * 3600 + this.minute * 60 + this.second;
   }
 
+  /** Of the instant, on the clock. */
   get julianDay() {
-    return this.date.julianDay + (this.secondOfDay + this.microsecond / 1e6) / DAY_SECONDS;
+    return this.date.julianDay + (this.secondOfDay - this.sunLead + this.microsecond / 1e6) / DAY_SECONDS;
   }
 
-  /** Milliseconds since 1970-01-01 UTC, the clock read as UTC+8. */
+  /** Milliseconds since 1970-01-01 UTC. */
   get instant() {
     const days = this.date.dayNumber - UNIX_EPOCH_DAY_NUMBER;
-    return (days * DAY_SECONDS + this.secondOfDay - CHINA_OFFSET_SECONDS) * 1000 + Math.floor(this.microsecond / 1000);
+    const seconds = days * DAY_SECONDS + this.secondOfDay - this.sunLead - CHINA_OFFSET_SECONDS;
+    return seconds * 1000 + Math.floor(this.microsecond / 1000);
   }
 
   plusSeconds(seconds: number) {
-    return LocalDateTime.atSecond(this.date.dayNumber, this.secondOfDay + seconds, this.microsecond);
+    return LocalDateTime.atSecond(this.date.dayNumber, this.secondOfDay + seconds, this.microsecond, this.sunLead);
   }
 
   plusMinutes(minutes: number) {
@@ -121,12 +141,18 @@ export class LocalDateTime {
   }
 
   plusDays(days: number) {
-    return new LocalDateTime(this.date.addDays(days), this.hour, this.minute, this.second, this.microsecond);
+    return this.onDate(this.date.addDays(days));
+  }
+
+  /** The same time of another day. */
+  onDate(date: SolarDate) {
+    return new LocalDateTime(date, this.hour, this.minute, this.second, this.microsecond, this.sunLead);
   }
 
   /** Whole seconds; positive when this moment is the later one. */
   secondsSince(other: LocalDateTime) {
-    return this.date.daysSince(other.date) * DAY_SECONDS + this.secondOfDay - other.secondOfDay;
+    const days = this.date.daysSince(other.date);
+    return days * DAY_SECONDS + this.secondOfDay - this.sunLead - (other.secondOfDay - other.sunLead);
   }
 
   /** Negative when this moment comes first, 0 when both are the same. */
@@ -143,7 +169,7 @@ export class LocalDateTime {
   }
 
   equals(other: unknown) {
-    return other instanceof LocalDateTime && this.compareTo(other) === 0;
+    return other instanceof LocalDateTime && this.compareTo(other) === 0 && this.sunLead === other.sunLead;
   }
 
   /** 2024-02-10 */
@@ -182,7 +208,10 @@ export class LocalDateTime {
     return `${this.date.text} ${this.timeText}`;
   }
 
-  /** The form of stored records: 2024-02-10T08:05:00.000, six digits when the microseconds need them. */
+  /**
+   * The form of stored records: 2024-02-10T08:05:00.000, six digits when the microseconds need them. It holds what was
+   * shown; whoever stores a time by the sun stores `byClock` beside it.
+   */
   toIso() {
     const fraction = String(this.microsecond).padStart(6, '0');
     return `${this.dateText.padStart(10, '0')}T${this.timeText}.${this.microsecond % 1000 ? fraction : fraction.slice(0, 3)}`;

@@ -32,12 +32,12 @@ export const pillarYearAt = (time: LocalDateTime) => pillarYearOfTerm(SolarTerm.
 export class FourPillars extends CalendarValue {
   /**
    * Year and month change when the sun reaches their term, which is one instant everywhere. The day, by the rule, and
-   * the hour go by a clock: `sunTime` when the chart follows the sun at the place (真太阳时), else the same clock.
+   * the hour go by what the time shows, the clock's or the sun's at a place (真太阳时).
    */
-  static of(time: LocalDateTime, rule: PillarRule = 'next day', sunTime = time, term = SolarTerm.inForceAt(time)) {
-    const day = dayPillar(sunTime.date).step(sunTime.hour === 23 && rule === 'next day' ? 1 : 0);
+  static of(time: LocalDateTime, rule: PillarRule = 'next day', term = SolarTerm.inForceAt(time)) {
+    const day = dayPillar(time.date).step(time.hour === 23 && rule === 'next day' ? 1 : 0);
     const year = Ganzhi.ofYearNumber(pillarYearOfTerm(term));
-    return new FourPillars(year, monthPillarOfTerm(term), day, hourPillar(sunTime));
+    return new FourPillars(year, monthPillarOfTerm(term), day, hourPillar(time));
   }
 
   constructor(

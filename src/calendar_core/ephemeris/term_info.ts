@@ -101,13 +101,8 @@ export interface ChartPillars {
   readonly clock: string;
 }
 
-/** Year and month change with the terms on the clock; day and hour go by `sunTime`, true solar time when a chart uses it. */
-export function chartPillars(
-  moment: LocalDateTime,
-  sunTime: LocalDateTime,
-  { splitZiHour, qiMethod }: CalendarOptions,
-): ChartPillars {
+export function chartPillars(moment: LocalDateTime, { splitZiHour, qiMethod }: CalendarOptions): ChartPillars {
   const rule = splitZiHour ? 'same day' : 'next day';
-  const pillars = FourPillars.of(moment, rule, sunTime, termInForceAt(moment, qiMethod));
-  return { texts: pillars.all.flatMap(({ stem, branch }) => [stem.name, branch.name]), clock: sunTime.clockText };
+  const pillars = FourPillars.of(moment, rule, termInForceAt(moment, qiMethod));
+  return { texts: pillars.all.flatMap(({ stem, branch }) => [stem.name, branch.name]), clock: moment.clockText };
 }

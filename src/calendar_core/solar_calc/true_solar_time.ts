@@ -8,11 +8,12 @@ const CHINA_OFFSET_MINUTES = 480;
 const OBLIQUITY = [84381.448, -4680.93, -1.55, 1999.25, -51.38, -249.67, -39.05, 7.12, 27.87, 5.79, 2.45];
 
 /**
- * What a sundial shows at a longitude (degrees, east positive) when a clock in China shows a time. Past midnight the
- * date moves with it.
+ * What a sundial shows at a longitude (degrees, east positive) at an instant, which goes with it. Past midnight the date
+ * moves, too.
  */
 export function trueSolarTime(time: LocalDateTime, longitude: number) {
-  return time.plusSeconds(HALF_DAY_SECONDS - Math.floor(solarNoonMinutes(time, longitude) * 60));
+  const clock = time.byClock;
+  return clock.plusSeconds(HALF_DAY_SECONDS - Math.floor(solarNoonMinutes(clock, longitude) * 60)).bySunAt(clock);
 }
 
 /** The clock time at which the sun stands highest at a longitude on a day, in minutes after 00:00. */

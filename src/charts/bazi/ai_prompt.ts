@@ -1,6 +1,6 @@
 import type { FiveElement, Ganzhi } from '../../calendar_core/core/cycle';
 import { UNNAMED } from '../forms/owner_section';
-import { fact, knownFact, promptText, promptTime } from '../frame/ai_prompt';
+import { fact, knownFact, promptText, promptTime, timeFact } from '../frame/ai_prompt';
 import type { ChartRecord } from '../records/chart_records';
 import type { BaziChartState } from './chart_state';
 import { pillarDetails } from './engine/chart';
@@ -17,10 +17,10 @@ export function baziPrompt(state: BaziChartState, record: ChartRecord) {
   return promptText(
     INSTRUCTIONS,
     [
-      fact('记录时间', promptTime(record.qiGuaTime)),
+      timeFact('记录时间', record.qiGuaTime),
       fact('命主', owner.name === UNNAMED ? '' : owner.name),
       fact('关注事项', record.qiGuaShiXiang),
-      fact('出生时间', promptTime(owner.birthTime)),
+      timeFact('出生时间', owner.birthTime),
       followsSun && fact('真太阳时', promptTime(chart.time)),
       fact('历法', '公历'),
       knownFact('时区/城市', owner.city),

@@ -206,7 +206,7 @@ export class BaziChartState {
   /** 1990年05月06日08:05:00, with a note when the sun and not the clock gave it. */
   get gregorianText() {
     const { time, request } = this.chart;
-    const suffix = request.longitude === undefined ? '' : '（真太阳时）';
+    const suffix = request.longitude === undefined && !time.isBySun ? '' : '（真太阳时）';
     return `${time.longDateText}${time.timeText}${suffix}`;
   }
 

@@ -1,5 +1,5 @@
 import { chineseNumeral } from '../../calendar_core/core/text';
-import { fact, pillarFacts, promptText, promptTime } from '../frame/ai_prompt';
+import { fact, pillarFacts, promptText, timeFact } from '../frame/ai_prompt';
 import type { DaliurenState } from './chart_view';
 import type { DaliurenChart, DaliurenPlateCell, DaliurenTransmission } from './engine/chart_data';
 import { EARTH_PLATE } from './engine/plate';
@@ -9,7 +9,7 @@ import { daliurenMethodTexts } from './engine/request';
 export function daliurenPrompt({ request, chart }: DaliurenState) {
   const lessons = chart.siKeData.toReversed(); // the board begins with the fourth
   return promptText(INSTRUCTIONS, [
-    fact('起卦时间', promptTime(request.divineTime)),
+    timeFact('起卦时间', request.divineTime),
     fact('卦主', request.characterName),
     fact('占问', request.question),
     ...pillarFacts(request.divineTime),

@@ -1,4 +1,5 @@
 import { chartMethod } from '../frame/chart_method';
+import { RecordParams } from '../records/record_params';
 import { ShuShuType } from '../records/shu_shu_type';
 import { daliurenPrompt } from './ai_prompt';
 import { DaliurenChartView } from './chart_view';
@@ -22,9 +23,10 @@ export const daliurenMethod = chartMethod({
     const { characterName: owner, question: matter, divineTime: time } = request;
     return { owner, matter, time, params: { ...daliurenParams(request) } };
   },
-  fromRecord({ guaZhu, qiGuaShiXiang, qiGuaTime, paiPanParams }) {
-    const known = { characterName: guaZhu, question: qiGuaShiXiang, divineTime: qiGuaTime.toIso() };
-    return { input: readDaliurenRequest({ ...known, ...paiPanParams }) };
+  fromRecord(record) {
+    const { guaZhu: characterName, qiGuaShiXiang: question, paiPanParams } = record;
+    const divineTime = new RecordParams(record).time('divineTime');
+    return { input: readDaliurenRequest({ characterName, question, ...paiPanParams, divineTime }) };
   },
 
   settings: DALIUREN_SETTINGS,

@@ -1,5 +1,4 @@
 import { makeAutoObservable, observableRef } from 'mobx';
-import { log } from '../../app/log';
 import { ToastService } from '../../app/ui/toast';
 import type { Gender } from '../../calendar_core/core/cycle';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
@@ -12,6 +11,7 @@ import {
   uniqueTimeIdText,
 } from '../../people/birth_records';
 import type { ChartParams, ChartRecord } from '../records/chart_records';
+import { RecordParams } from '../records/record_params';
 
 export const UNNAMED = '未设置';
 
@@ -166,21 +166,20 @@ export const ownerParams = (owner: ChartOwner): ChartParams => ({
 });
 
 /** Reads the owner back. A value that is missing or unreadable takes what the record itself says, or the default. */
-export function ownerOfRecord({ paiPanParams: params, guaZhu, qiGuaTime, shuShuType }: ChartRecord): ChartOwner {
-  const text = (key: string) => (typeof params[key] === 'string' ? (params[key] as string) : undefined);
+export function ownerOfRecord(record: ChartRecord): ChartOwner {
+  const { paiPanParams: params, guaZhu } = record;
+  const read = new RecordParams(record);
   const degrees = (key: string, most: number) => {
     const value = params[key];
     return typeof value === 'number' && Math.abs(value) <= most ? value : undefined;
   };
-  const birthTime = LocalDateTime.tryParse(text('birthTime') ?? '');
-  if (!birthTime) log.warn(`${shuShuType.label}记录没有可读的出生时间，使用记录的时间`);
   return {
-    name: text('name') ?? guaZhu ?? UNNAMED,
+    name: read.text('name') ?? guaZhu ?? UNNAMED,
     gender: genderOf(params.gender),
-    birthTime: birthTime ?? qiGuaTime,
+    birthTime: read.time('birthTime'),
     useTrueSolarTime: params.useTrueSolarTime === true,
     latitude: degrees('latitude', 90),
     longitude: degrees('longitude', 180),
-    city: text('city'),
+    city: read.text('city'),
   };
 }

@@ -21,6 +21,10 @@ export const subFact = (label: string, value: string) => `  - ${label}：${value
 /** 2024年03月05日 09:07:00 */
 export const promptTime = (time: LocalDateTime) => `${time.longDateText} ${time.timeText}`;
 
+/** When a chart was cast. The solar terms go by the clock, so a time by the sun comes with it. */
+export const timeFact = (label: string, time: LocalDateTime, text = promptTime(time)) =>
+  fact(label, time.isBySun ? `${text}（真太阳时，北京时间 ${promptTime(time.byClock)}）` : text);
+
 /** The pillars and the void branches that stand at the head of a chart. */
 export function pillarFacts(time: LocalDateTime, rule?: PillarRule): string[] {
   const pillars = FourPillars.of(time, rule);
@@ -37,7 +41,7 @@ export function recordLines({ guaZhu, qiGuaShiXiang, qiGuaTime, paiPanParams }: 
   return [
     fact('卦主', guaZhu),
     fact('事项', qiGuaShiXiang),
-    fact('起卦时间', qiGuaTime.toIso().replace('T', ' ')),
+    timeFact('起卦时间', qiGuaTime, qiGuaTime.toIso().replace('T', ' ')),
     params.length > 0 && '- 原始参数：',
     ...params.map(([key, value]) => `  - ${key}: ${value}`),
   ];

@@ -1,4 +1,4 @@
-import { fact, knownFact, pillarFacts, promptText, promptTime, subFact } from '../frame/ai_prompt';
+import { fact, knownFact, pillarFacts, promptText, subFact, timeFact } from '../frame/ai_prompt';
 import type { LiuyaoHexagram, LiuyaoLine } from '../rules/hexagram_rows';
 import type { LiuyaoChartState } from './chart_state';
 
@@ -10,7 +10,7 @@ export function liuyaoPrompt({ chart, time }: LiuyaoChartState) {
   const ying = zhuGua.Yao.find(({ IsYingYao }) => IsYingYao) ?? zhuGua.Yao[0];
   const [pillars] = pillarFacts(time);
   return promptText(INSTRUCTIONS, [
-    fact('起卦时间', promptTime(time)),
+    timeFact('起卦时间', time),
     fact('卦主', chart.guestInfo),
     fact('占问', chart.questionData),
     fact('起卦方式', chart.qiGuaMethod),

@@ -1,14 +1,15 @@
 import { makeAutoObservable } from 'mobx';
-import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import type { LiuyaoChartData } from './engine/chart_data';
 
 export class LiuyaoChartState {
   /** Whether the text speaks of the changed hexagram. */
   showsChanged = false;
-  readonly time: LocalDateTime;
 
-  constructor(readonly chart: LiuyaoChartData) {
-    this.time = LocalDateTime.parse(chart.qiGuaTime!);
+  constructor(
+    readonly chart: LiuyaoChartData,
+    readonly time: LocalDateTime,
+  ) {
     makeAutoObservable(this, { chart: false, time: false }, { autoBind: true });
   }
 

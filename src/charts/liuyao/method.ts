@@ -3,7 +3,7 @@ import { ShuShuType } from '../records/shu_shu_type';
 import { liuyaoPrompt } from './ai_prompt';
 import { LiuyaoChartState } from './chart_state';
 import { LiuyaoChartView } from './chart_view';
-import { castLiuyao } from './engine/cast';
+import { castLiuyao, type LiuyaoRequest } from './engine/cast';
 import { LiuyaoInputPage } from './input_page';
 import { paramsOf, requestOf } from './record';
 import { LIUYAO_SETTINGS } from './settings';
@@ -13,7 +13,7 @@ export const liuyaoMethod = chartMethod({
   title: '六爻',
   InputPage: LiuyaoInputPage,
   cast: castLiuyao,
-  createState: (_request, chart) => new LiuyaoChartState(chart),
+  createState: ({ dateTime }: LiuyaoRequest, chart) => new LiuyaoChartState(chart, dateTime),
   ChartView: LiuyaoChartView,
   momentOf: (state) => state.time,
   aiPrompt: liuyaoPrompt,

@@ -1,5 +1,4 @@
 import { isObject } from '../../app/json';
-import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import type { ChartParams, ChartRecord } from '../records/chart_records';
 import { RecordParams } from '../records/record_params';
 import { CastingRefusal } from '../rules/casting_refusal';
@@ -21,7 +20,7 @@ export function requestOf(record: ChartRecord): LiuyaoRequest {
   const params = new RecordParams(record);
   return {
     ...castOf(record.paiPanParams),
-    dateTime: LocalDateTime.tryParse(params.text('qiGuaTime') ?? '') ?? record.qiGuaTime,
+    dateTime: params.time('qiGuaTime'),
     guestInfo: params.text('guestInfo') || record.guaZhu,
     questionData: params.text('questionData') || record.qiGuaShiXiang,
     qiGuaMethod: params.text('qiGuaMethod') || '时间起卦',

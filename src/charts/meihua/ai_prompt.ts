@@ -1,11 +1,11 @@
-import { fact, knownFact, promptText, promptTime } from '../frame/ai_prompt';
+import { fact, knownFact, promptText, timeFact } from '../frame/ai_prompt';
 import { HEXAGRAM_KINDS, type MeihuaChartState } from './chart_state';
 import type { MeihuaHexagramInfo } from './engine/hexagram_set';
 
 export function meihuaPrompt({ chart, time }: MeihuaChartState) {
   const [year, month, day, hour] = chart.ganZhi;
   return promptText(INSTRUCTIONS, [
-    fact('起卦时间', promptTime(time)),
+    timeFact('起卦时间', time),
     fact('卦主', chart.guaZhu),
     fact('占问', chart.qiGuaShiXiang),
     fact('起卦方式', chart.qiGuaMethod),

@@ -1,5 +1,5 @@
 import { makeAutoObservable } from 'mobx';
-import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import type { MeihuaPromptContext } from './engine/cast';
 
 /** What each of the five hexagrams is to the cast one. */
@@ -8,10 +8,11 @@ export const HEXAGRAM_KINDS = ['本', '互', '变', '错', '综'] as const;
 export class MeihuaChartState {
   /** The hexagram that the text speaks of. */
   selected = 0;
-  readonly time: LocalDateTime;
 
-  constructor(readonly chart: MeihuaPromptContext) {
-    this.time = LocalDateTime.parse(chart.qiGuaTime);
+  constructor(
+    readonly chart: MeihuaPromptContext,
+    readonly time: LocalDateTime,
+  ) {
     makeAutoObservable(this, { chart: false, time: false }, { autoBind: true });
   }
 

@@ -3,7 +3,7 @@ import { ShuShuType } from '../records/shu_shu_type';
 import { meihuaPrompt } from './ai_prompt';
 import { MeihuaChartState } from './chart_state';
 import { MeihuaChartView } from './chart_view';
-import { castMeihua } from './engine/cast';
+import { castMeihua, type MeihuaRequest } from './engine/cast';
 import { MeihuaInputPage } from './input_page';
 import { paramsOf, requestOf } from './record';
 import { MEIHUA_SETTINGS } from './settings';
@@ -13,7 +13,7 @@ export const meihuaMethod = chartMethod({
   title: '梅花易数',
   InputPage: MeihuaInputPage,
   cast: castMeihua,
-  createState: (_request, chart) => new MeihuaChartState(chart),
+  createState: ({ qiGuaTime }: MeihuaRequest, chart) => new MeihuaChartState(chart, qiGuaTime),
   ChartView: MeihuaChartView,
   momentOf: (state) => state.time,
   aiPrompt: meihuaPrompt,

@@ -1,5 +1,4 @@
 import { isObject } from '../../app/json';
-import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import type { ChartParams, ChartRecord } from '../records/chart_records';
 import { RecordParams } from '../records/record_params';
 import { CastingRefusal } from '../rules/casting_refusal';
@@ -30,7 +29,7 @@ export function requestOf(record: ChartRecord): MeihuaRequest {
   const owner = params.text('guaZhu') || record.guaZhu;
   return {
     ...castOf(record.paiPanParams, label),
-    qiGuaTime: LocalDateTime.tryParse(params.text('qiGuaTime') ?? '') ?? record.qiGuaTime,
+    qiGuaTime: params.time('qiGuaTime'),
     guaZhu: owner && NO_OWNER.includes(owner) ? undefined : owner,
     qiGuaShiXiang: params.text('qiGuaShiXiang') || record.qiGuaShiXiang,
     qiGuaMethod: label && (OLD_LABELS.get(label) ?? label),

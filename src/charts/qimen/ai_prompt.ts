@@ -1,10 +1,10 @@
-import { fact, PALACE_LABELS, pillarFacts, promptText, promptTime } from '../frame/ai_prompt';
+import { fact, PALACE_LABELS, pillarFacts, promptText, timeFact } from '../frame/ai_prompt';
 import type { QimenChartState } from './chart_state';
 import type { QimenChart, QimenPalace } from './engine/chart_data';
 
 export const qimenPrompt = ({ request, chart }: QimenChartState) =>
   promptText(INSTRUCTIONS, [
-    fact('起盘时间', promptTime(request.divineTime)),
+    timeFact('起盘时间', request.divineTime),
     fact('卦主', chart.guestInfo),
     fact('占问', chart.questionData),
     ...pillarFacts(request.divineTime),

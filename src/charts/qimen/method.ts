@@ -1,5 +1,5 @@
-import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { chartMethod } from '../frame/chart_method';
+import { RecordParams } from '../records/record_params';
 import { ShuShuType } from '../records/shu_shu_type';
 import { qimenPrompt } from './ai_prompt';
 import { QimenChartState } from './chart_state';
@@ -30,8 +30,9 @@ export const qimenMethod = chartMethod({
     };
   },
 
-  fromRecord({ qiGuaTime, guaZhu, qiGuaShiXiang, paiPanParams }) {
-    const divineTime = LocalDateTime.tryParse(String(paiPanParams.divineTime)) ?? qiGuaTime;
-    return { input: { ...readQimenOptions(paiPanParams), divineTime, guestInfo: guaZhu, questionData: qiGuaShiXiang } };
+  fromRecord(record) {
+    const { guaZhu: guestInfo, qiGuaShiXiang: questionData, paiPanParams } = record;
+    const divineTime = new RecordParams(record).time('divineTime');
+    return { input: { ...readQimenOptions(paiPanParams), divineTime, guestInfo, questionData } };
   },
 });

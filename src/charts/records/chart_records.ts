@@ -2,7 +2,7 @@ import { md5 } from '@noble/hashes/legacy.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { type JsonObject, objectOf } from '../../app/json';
 import { preferences } from '../../app/stores/preferences';
-import { FieldReader, recordJson } from '../../app/stores/record_json';
+import { FieldReader, recordJson, timeFields } from '../../app/stores/record_json';
 import { StoredList } from '../../app/stores/stored_list';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { ShuShuType } from './shu_shu_type';
@@ -75,7 +75,7 @@ export class ChartRecord implements ChartRecordFields {
       shuShuType: this.shuShuType.code,
       guaZhu: this.guaZhu ?? null,
       qiGuaShiXiang: this.qiGuaShiXiang ?? null,
-      qiGuaTime: this.qiGuaTime.toIso(),
+      ...timeFields('qiGuaTime', this.qiGuaTime),
       notes: this.notes ?? null,
       paiPanParams: this.paiPanParams,
       savedTime: this.savedTime.toIso(),

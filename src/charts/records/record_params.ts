@@ -1,3 +1,4 @@
+import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import type { ChartRecord } from './chart_records';
 
 /** How a method tells in a few short texts how one of its saved charts was cast; missing texts are left out. */
@@ -15,6 +16,16 @@ export class RecordParams {
   number(key: string): number | undefined {
     const value = this.record.paiPanParams[key];
     return typeof value === 'number' ? value : undefined;
+  }
+
+  /**
+   * A moment; the record's own where there is none. The record's own also stands for one that reads the same: it alone
+   * knows the instant of a time by the sun.
+   */
+  time(key: string): LocalDateTime {
+    const { qiGuaTime } = this.record;
+    const time = LocalDateTime.tryParse(this.text(key) ?? '');
+    return time && time.toIso() !== qiGuaTime.toIso() ? time : qiGuaTime;
   }
 
   /** 1990年 */

@@ -37,13 +37,10 @@ export const yuanOfHours = (moment: LocalDateTime, term: SolarTerm) =>
 /** 拆补法: the term in force and the day's own 元. */
 export const juByChaiBu = (term: SolarTerm, day: Ganzhi) => juOfTerm(term, yuanOfDay(day));
 
-/**
- * 置闰法: the day's own 元, with the next term on its first day and the last term while that has not caught up. Where
- * the day follows the sun, its date is `date`.
- */
-export function juByZhiRun(moment: LocalDateTime, date = moment.date): QimenJu {
+/** 置闰法: the day's own 元, with the next term on its first day and the last term while that has not caught up. */
+export function juByZhiRun(moment: LocalDateTime): QimenJu {
   const term = SolarTerm.inForceAt(moment);
-  const day = dayPillar(date);
+  const day = dayPillar(moment.date);
   const yuan = yuanOfDay(day);
   const steps = day.index % 15 === 0 ? 1 : yuan === yuanOfHours(moment, term) ? 0 : -1;
   return { ...juOfTerm(term.step(steps), yuan), isYang: term.index < 12 };

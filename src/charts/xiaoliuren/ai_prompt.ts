@@ -1,4 +1,4 @@
-import { fact, pillarFacts, promptText } from '../frame/ai_prompt';
+import { fact, pillarFacts, promptText, timeFact } from '../frame/ai_prompt';
 import type { DaojiaChartState, JiangshiChartState } from './chart_states';
 import type { XiaoliurenPalaceEntry } from './engine/jiangshi';
 import type { Palace, XiaoliurenPalaceAttribute } from './engine/palaces';
@@ -14,7 +14,7 @@ export function jiangshiPrompt({ chart, time }: JiangshiChartState) {
   return promptText(JIANGSHI_INSTRUCTIONS, [
     fact('卦主', chart.guestInfo),
     fact('事项', chart.questionData),
-    fact('起卦时间', `${isoTime(time)}（农历：${lunarDate}；干支：${pillars}；旬空：${xuanKong}）`),
+    timeFact('起卦时间', time, `${isoTime(time)}（农历：${lunarDate}；干支：${pillars}；旬空：${xuanKong}）`),
     methodFact(chart),
     `- 第一课：${chart.firstKe}；第二课：${chart.secondKe}；自身地支：${chart.selfDiZhi}`,
     numbersFact(chart),
@@ -35,7 +35,7 @@ export function daojiaPrompt({ chart, time }: DaojiaChartState) {
   return promptText(DAOJIA_INSTRUCTIONS, [
     fact('卦主', chart.guestInfo),
     fact('事项', chart.questionData),
-    fact('起卦时间', isoTime(time)),
+    timeFact('起卦时间', time, isoTime(time)),
     ...pillarFacts(time),
     fact('起卦方式', chart.qiGuaMethod),
     methodFact(chart),

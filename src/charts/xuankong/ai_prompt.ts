@@ -1,10 +1,10 @@
-import { fact, PALACE_LABELS, promptText, promptTime } from '../frame/ai_prompt';
+import { fact, PALACE_LABELS, promptText, timeFact } from '../frame/ai_prompt';
 import type { XuankongChartState } from './chart_state';
 import type { XuankongPalace } from './engine/plate';
 
 export const xuankongPrompt = ({ input, plate }: XuankongChartState) =>
   promptText(INSTRUCTIONS, [
-    fact('起盘时间', promptTime(input.time)),
+    timeFact('起盘时间', input.time),
     fact('卦主', input.owner),
     fact('占问', input.matter),
     fact('三元九运', input.period.replace(/运$/, '')),

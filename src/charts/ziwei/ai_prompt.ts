@@ -1,5 +1,5 @@
 import { UNNAMED } from '../forms/owner_section';
-import { fact, knownFact, promptText, promptTime } from '../frame/ai_prompt';
+import { fact, knownFact, promptText, timeFact } from '../frame/ai_prompt';
 import type { ChartRecord } from '../records/chart_records';
 import { castZiwei } from './cast';
 import type { ZiweiChartState } from './chart_state';
@@ -15,10 +15,10 @@ export function ziweiPrompt({ owner, settings }: ZiweiChartState, record: ChartR
   return promptText(
     INSTRUCTIONS,
     [
-      fact('记录时间', promptTime(record.qiGuaTime)),
+      timeFact('记录时间', record.qiGuaTime),
       fact('命主', owner.name === UNNAMED ? '' : owner.name),
       fact('关注事项', record.qiGuaShiXiang),
-      fact('出生时间', promptTime(owner.birthTime)),
+      timeFact('出生时间', owner.birthTime),
       fact('性别', owner.gender),
       fact('是否采用真太阳时', solarTime ? '是' : '否'),
       hasPlace && fact('出生地点', `纬度 ${latitude}, 经度 ${longitude}`),

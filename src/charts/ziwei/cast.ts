@@ -30,14 +30,14 @@ export function castZiwei(
   const { useTrueSolarTime, latitude, longitude } = owner;
   // True solar time needs a place; without one the clock counts.
   const followsSun = useTrueSolarTime && latitude !== undefined && longitude !== undefined;
-  const solarTime = followsSun ? trueSolarTime(time, longitude) : undefined;
+  const birth = followsSun ? trueSolarTime(time, longitude) : time;
   const gender = owner.gender === '男' ? 'male' : 'female';
-  const input = { birth: time, sunTime: solarTime ?? time, gender } as const;
+  const input = { birth, gender } as const;
   const pillars = pillarsOf(input, config);
   return {
     chart: BUILDERS[root](input, config),
-    time,
-    solarTime,
+    time: birth.byClock,
+    solarTime: followsSun || time.isBySun ? birth : undefined,
     pillars,
     luck: LuckStart.of(time, owner.gender, pillars),
   };

@@ -10,7 +10,7 @@ import { shenshaOf } from './shensha';
 export function computeBaziChart(request: BaziRequest): BaziChart {
   const { birth, gender, longitude, rule } = request;
   const time = longitude === undefined ? birth : trueSolarTime(birth, longitude);
-  const pillars = FourPillars.of(birth, rule, time);
+  const pillars = FourPillars.of(time, rule);
   return {
     request,
     time,

@@ -11,7 +11,7 @@ const PHASES = [
 /** 人元司令: the stem in command at a moment. A phase also covers the day after its last. */
 export function commandingStemAt(time: LocalDateTime): HiddenStem {
   const jie = jieInForceAt(time);
-  const days = time.date.daysSince(jie.time.date);
+  const days = time.byClock.date.daysSince(jie.time.date);
   let end = 0;
   const phases = PHASES[(jie.index - 1) / 2];
   const phase = phases.findIndex((text) => {

@@ -92,4 +92,5 @@ export function readDaliurenRequest(params: Readonly<Record<string, unknown>>): 
   };
 }
 
-const readMoment = (value: unknown, name: string) => needMoment(LocalDateTime.tryParse(String(value)) ?? value, name);
+const readMoment = (value: unknown, name: string) =>
+  needMoment(typeof value === 'string' ? LocalDateTime.tryParse(value) : value, name);

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
+import { trueSolarTime } from '../../../calendar_core/solar_calc/true_solar_time';
 import { castQimen } from './cast';
 import type { QimenChart } from './chart_data';
 import {
@@ -70,6 +71,14 @@ test.each<[string, Partial<QimenOptions>, string]>([
 ])('局 at %s with %o: %s', (moment, options, ju) => {
   const chart = cast(moment, options);
   expect(`${chart.yinYangDun}${chart.juShu} ${chart.currentJieQi ?? ''}`).toBe(ju);
+});
+
+test('a time by the sun has the 局 of its instant and the day and hour that the sun shows', () => {
+  // 夏至 was at 10:42; in Ürümqi the sun showed 9:18.
+  const divineTime = trueSolarTime(LocalDateTime.parse('2025-06-21 11:30'), 87.6);
+  expect(castQimen({ ...initialQimenOptions, divineTime })).toMatchObject({
+    ...{ yinYangDun: '阴遁', juShu: 6, currentJieQi: '夏至', suoShuYuan: '下元', dangRiGanZhi: '辛酉' },
+  });
 });
 
 test('every 局 at every hour of the sixty has all stars, doors and spirits once', () => {

@@ -49,7 +49,7 @@ export function computeQimenPanel(
   const ju =
     leapMethod === CHAI_BU
       ? juByChaiBu(SolarTerm.named(standardTime.year, terms.previous.name), Ganzhi.named(pillars[4] + pillars[5]))
-      : juByZhiRun(standardTime, pillarTime.date);
+      : juByZhiRun(pillarTime);
   return buildQimenPanel(ju, Ganzhi.named(pillars[6] + pillars[7]), pillars[4]);
 }
 

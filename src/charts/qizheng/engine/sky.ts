@@ -61,7 +61,7 @@ export function skyAt(request: QizhengChartRequest, moment: LocalDateTime): Mome
   const standardTime = applyDaylightSaving(moment, settings.convertSummerTime);
   const solarTime = trueSolarTime(standardTime, longitude);
   const pillarTime = useTrueSolarTime ? solarTime : standardTime;
-  const { texts, clock } = chartPillars(standardTime, pillarTime, {
+  const { texts, clock } = chartPillars(pillarTime, {
     splitZiHour: settings.splitZiHour,
     qiMethod: settings.solarTermMethod,
   });

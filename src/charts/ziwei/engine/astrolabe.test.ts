@@ -18,8 +18,7 @@ const appConfig: ZiweiEngineConfig = {
 const exactConfig: ZiweiEngineConfig = { ...appConfig, yearDivide: 'exact', horoscopeDivide: 'exact' };
 
 function inputOf(moment: string, gender: GenderName = 'male'): AstrolabeInput {
-  const birth = LocalDateTime.parse(moment);
-  return { birth, sunTime: birth, gender };
+  return { birth: LocalDateTime.parse(moment), gender };
 }
 
 const allStars = ({ majorStars, minorStars, adjectiveStars }: Palace) => [
@@ -149,7 +148,7 @@ test('every chart has each name, mark, age and major star once', () => {
 });
 
 test.each([
-  [{ sunTime: '2024-02-10' }, {}, 'sunTime is not a moment: 2024-02-10'],
+  [{ birth: '2024-02-10' }, {}, 'birth is not a moment: 2024-02-10'],
   [{ gender: '男' }, {}, 'unknown gender: 男'],
   [{}, { dayDivide: 'later' }, 'unknown dayDivide: later'],
 ])('refuses %o with %o', (request, options, message) => {

@@ -32,22 +32,22 @@ const SIGN_DAYS = [20, 19, 21, 20, 21, 22, 23, 23, 23, 24, 23, 22];
 
 export function buildAstrolabe(input: AstrolabeInput, config: ZiweiEngineConfig): Astrolabe {
   const frame = frameOf(input, config);
-  const { sunTime } = input;
+  const { birth } = input;
   const pillars = pillarsOf(input, config);
   const { year, lunar, soul, body } = frame;
-  const timeIndex = ziweiTimeIndex(sunTime.hour);
+  const timeIndex = ziweiTimeIndex(birth.hour);
   const soulBranch = palacePillar(year, soul).branch;
   return {
     config,
     gender: translateKey(frame.gender),
     birthYear: frame.yearNumber,
-    solarDate: sunTime.dateText,
+    solarDate: birth.dateText,
     lunarDate: lunar.text,
     chineseDate: pillars.text,
     rawDates: chineseDateOf(pillars),
     time: Object.values(HOUR_TEXTS)[timeIndex],
     timeRange: timeRangeOf(timeIndex),
-    sign: signOfSolarDate(sunTime.date),
+    sign: signOfSolarDate(birth.date),
     zodiac: year.branch.zodiac,
     earthlyBranchOfSoulPalace: branchOfPalaceIndex(soul),
     earthlyBranchOfBodyPalace: branchOfPalaceIndex(body),

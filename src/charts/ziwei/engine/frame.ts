@@ -17,10 +17,8 @@ import { fixIndex } from './palaces';
 import { ziweiTimeIndex } from './pillars';
 
 export interface AstrolabeInput {
-  /** The clock time of birth. */
+  /** By the clock, or by the sun in a chart of true solar time. */
   readonly birth: LocalDateTime;
-  /** What days and hours go by: the sun's clock in a chart of true solar time, else the same. */
-  readonly sunTime: LocalDateTime;
   readonly gender: GenderName;
 }
 
@@ -56,11 +54,10 @@ const ELEMENT_CLASSES: Readonly<Record<string, FiveElementsFormat>> = {
 export function frameOf(input: AstrolabeInput, config: ZiweiEngineConfig): ChartFrame {
   const { yearDivide, horoscopeDivide, dayDivide } = needZiweiConfig(config);
   const birth = needMoment(input.birth, 'birth');
-  const { hour: clockHour } = needMoment(input.sunTime, 'sunTime');
-  const lunar = AlmanacLunarDate.ofTime(input.sunTime);
-  const countsToNextDay = clockHour === 23 && dayDivide === 'forward';
+  const lunar = AlmanacLunarDate.ofTime(birth);
+  const countsToNextDay = birth.hour === 23 && dayDivide === 'forward';
   const month = lunarMonthIndexOf(lunar, countsToNextDay, config);
-  const hour = ziweiTimeIndex(clockHour) % 12;
+  const hour = ziweiTimeIndex(birth.hour) % 12;
   const yearNumber = yearNumberAt(birth, yearDivide, lunar);
   return {
     config,

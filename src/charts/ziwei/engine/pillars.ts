@@ -11,8 +11,8 @@ import type { ChineseDate, PillarTexts } from './model';
 export const ziweiTimeIndex = (hour: number) => (hour === 23 ? 12 : Math.floor((hour + 1) / 2));
 
 /** The four pillars that are shown with a chart and kept with it. */
-export const pillarsOf = ({ birth, sunTime }: AstrolabeInput, { dayDivide }: ZiweiEngineConfig) =>
-  FourPillars.of(birth, dayDivide === 'current' ? 'same day' : 'next day', sunTime);
+export const pillarsOf = ({ birth }: AstrolabeInput, { dayDivide }: ZiweiEngineConfig) =>
+  FourPillars.of(birth, dayDivide === 'current' ? 'same day' : 'next day');
 
 export const chineseDateOf = ({ yearPillar, monthPillar, dayPillar, hourPillar }: FourPillars): ChineseDate => ({
   yearly: textsOf(yearPillar),
