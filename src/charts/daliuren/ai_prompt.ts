@@ -1,13 +1,13 @@
-import { chineseNumeral } from '../../calendar_core/core/text';
 import { fact, pillarFacts, promptText, timeFact } from '../frame/ai_prompt';
 import type { DaliurenState } from './chart_view';
-import type { DaliurenChart, DaliurenPlateCell, DaliurenTransmission } from './engine/chart_data';
+import type { DaliurenPlateCell, DaliurenTransmission } from './engine/chart_data';
 import { EARTH_PLATE } from './engine/plate';
-import { computePalaceCount, imperialReference, lessonDay } from './engine/reference';
+import { lessonHeading } from './engine/reference';
 import { daliurenMethodTexts } from './engine/request';
 
 export function daliurenPrompt({ request, chart }: DaliurenState) {
   const lessons = chart.siKeData.toReversed(); // the board begins with the fourth
+  const heading = lessonHeading(chart);
   return promptText(INSTRUCTIONS, [
     timeFact('起卦时间', request.divineTime),
     fact('卦主', request.characterName),
@@ -15,7 +15,8 @@ export function daliurenPrompt({ request, chart }: DaliurenState) {
     ...pillarFacts(request.divineTime),
     fact('月将', chart.currentYueJiangDiZhi),
     fact('设置', daliurenMethodTexts(request).join(' + ')),
-    fact('课名', lessonName(chart)),
+    fact('课名', [heading.day, heading.count, heading.overStem].filter(Boolean).join(' ')),
+    heading.ofDayBefore && `- ${heading.ofDayBefore}`,
     '- 三传：',
     ...chart.sanChuanData.map(transmissionLine),
     '- 四课：',
@@ -26,9 +27,6 @@ export function daliurenPrompt({ request, chart }: DaliurenState) {
     ...chart.tianDiPan.map(plateLine),
   ]);
 }
-
-const lessonName = (chart: DaliurenChart) =>
-  `${lessonDay(chart).name}日 第${chineseNumeral(computePalaceCount(chart))}局 干上${imperialReference(chart).overStem}`;
 
 function transmissionLine({ liuqin, tiangan, dizhi, guishen, istakong, iskongwang }: DaliurenTransmission) {
   const marks = [istakong && '踏空', iskongwang && '空亡'].filter(Boolean).join('、');

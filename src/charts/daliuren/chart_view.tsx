@@ -1,7 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { Card } from '../../app/ui/card';
 import { isWide } from '../../app/ui/use_layout';
-import { chineseNumeral } from '../../calendar_core/core/text';
 import { ChartPanes } from '../blocks/chart_panes';
 import { FactRow } from '../blocks/fact_row';
 import { DateHeaderBlock, OwnerMethodMatterBlock } from '../blocks/header_blocks';
@@ -9,7 +8,7 @@ import { ShenshaLine } from '../blocks/shensha_line';
 import type { ChartViewProps } from '../frame/chart_method';
 import styles from './chart_view.module.css';
 import type { DaliurenChart } from './engine/chart_data';
-import { computePalaceCount, imperialReference, lessonDay } from './engine/reference';
+import { imperialReference, lessonHeading } from './engine/reference';
 import { type DaliurenRequest, daliurenMethodTexts } from './engine/request';
 import { LessonsTable, TransmissionsTable } from './lesson_tables';
 import { PlateBoard } from './plate_board';
@@ -81,13 +80,14 @@ function YearsOfPerson({ state: { request, chart }, short }: { state: DaliurenSt
 
 /** 课名 and what is said of the lesson. */
 function Reference({ chart }: { chart: DaliurenChart }) {
-  const { overStem, sections } = imperialReference(chart);
+  const { sections } = imperialReference(chart);
+  const { day, count, overStem, ofDayBefore } = lessonHeading(chart);
   return (
     <Card>
       <h2 className={styles.lesson}>
-        课名：<span>{lessonDay(chart).name}日</span> <em>第{chineseNumeral(computePalaceCount(chart))}局</em> 干上
-        {overStem}
+        课名：<span>{day}</span> <em>{count}</em> {overStem}
       </h2>
+      {ofDayBefore && <p>{ofDayBefore}</p>}
       {Object.entries(sections).map(([title, text]) => (
         <section key={title} className={styles.section}>
           <h3>{title}</h3>

@@ -14,7 +14,8 @@ export const qimenPrompt = ({ request, chart }: QimenChartState) =>
       阴阳遁: chart.yinYangDun,
       局数: chart.juShu,
       节气: chart.currentJieQi,
-      当日干支: chart.dangRiGanZhi,
+      当日干支:
+        chart.dangRiGanZhi && chart.dangRiGanZhi + (request.divineTime.hour === 23 ? '（定局到零点才换日）' : ''),
       所属元: chart.suoShuYuan,
     }).flatMap(([name, value]) => (value ? `  - ${name}：${value}` : [])),
     '- 九宫盘：',

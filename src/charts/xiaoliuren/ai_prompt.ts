@@ -1,4 +1,4 @@
-import { fact, pillarFacts, promptText, timeFact } from '../frame/ai_prompt';
+import { fact, nextDayNote, pillarFacts, promptText, timeFact } from '../frame/ai_prompt';
 import type { DaojiaChartState, JiangshiChartState } from './chart_states';
 import type { XiaoliurenPalaceEntry } from './engine/jiangshi';
 import type { Palace, XiaoliurenPalaceAttribute } from './engine/palaces';
@@ -10,7 +10,7 @@ const PLATE_LABELS = { tianPan: '天盘', diPan: '地盘', renPan: '人盘' };
 
 export function jiangshiPrompt({ chart, time }: JiangshiChartState) {
   const { lunarDate, ganZhiYear, ganZhiMonth, ganZhiDay, ganZhiHour, xuanKong } = chart.timeInfo;
-  const pillars = `年${ganZhiYear} 月${ganZhiMonth} 日${ganZhiDay} 时${ganZhiHour}`;
+  const pillars = `年${ganZhiYear} 月${ganZhiMonth} 日${ganZhiDay} 时${ganZhiHour}${nextDayNote(time)}`;
   return promptText(JIANGSHI_INSTRUCTIONS, [
     fact('卦主', chart.guestInfo),
     fact('事项', chart.questionData),

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { castDaliuren } from './cast';
-import { computePalaceCount, imperialReference, lessonDay } from './reference';
+import { imperialReference, lessonHeading } from './reference';
 import { initialDaliurenOptions } from './request';
 
 const cast = (moment: string, harmMethod = initialDaliurenOptions.harmMethod) =>
@@ -13,13 +13,13 @@ const cast = (moment: string, harmMethod = initialDaliurenOptions.harmMethod) =>
   });
 
 test.each([
-  ['2024-12-26 18:00', '甲子 9 午', '元首', '辰财，申官，子父。三传会成水局'],
-  ['2025-01-16 16:00', '乙酉 8 酉', '知一', '未财，子父，巳子。初传旬空'],
-  ['2025-01-16 23:30', '丙戌 12 巳', '重审', '亥父，子父，丑财。三传逐位而进'], // named after the next day
+  ['2024-12-26 18:00', '甲子日 第九局 干上午', '元首', '辰财，申官，子父。三传会成水局'],
+  ['2025-01-16 16:00', '乙酉日 第八局 干上酉', '知一', '未财，子父，巳子。初传旬空'],
+  ['2025-01-16 23:30', '丙戌日 第十二局 四课、三传及其空亡属乙酉日，干上巳', '重审', '亥父，子父，丑财。三传逐位而进'],
 ])('the text of %s: %s, %s', (moment, heading, form, transmissions) => {
   const chart = cast(moment);
-  const { overStem, sections } = imperialReference(chart);
-  expect(`${lessonDay(chart).name} ${computePalaceCount(chart)} ${overStem}`).toBe(heading);
+  const { sections } = imperialReference(chart);
+  expect(Object.values(lessonHeading(chart)).join(' ')).toBe(heading);
   expect(sections.课体.startsWith(`${form}。`)).toBe(true);
   expect(sections.三传.startsWith(transmissions)).toBe(true);
 });

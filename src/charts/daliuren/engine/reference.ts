@@ -2,6 +2,7 @@ import { EarthlyBranch } from '../../../calendar_core/core/cycle';
 import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { mod } from '../../../calendar_core/core/numbers';
 import { dayPillar, FourPillars } from '../../../calendar_core/core/pillars';
+import { chineseNumeral } from '../../../calendar_core/core/text';
 import type { DaliurenChart } from './chart_data';
 import { lessonEntry } from './lesson_entry';
 import { EARTH_PLATE } from './plate';
@@ -12,11 +13,35 @@ export function computePalaceCount({ tianDiPan }: Pick<DaliurenChart, 'tianDiPan
 }
 
 /** The day that names a chart. It changes at 23:00, an hour before the lessons do. */
-export const lessonDay = ({ divineTime }: Pick<DaliurenChart, 'divineTime'>) =>
+const lessonDay = ({ divineTime }: Pick<DaliurenChart, 'divineTime'>) =>
   FourPillars.of(LocalDateTime.parse(divineTime)).dayPillar;
 
+/** The day of the lessons and transmissions, which changes at midnight. */
+const dayOfLessons = ({ divineTime }: DaliurenChart) => dayPillar(LocalDateTime.parse(divineTime).date);
+
 /** What is said of the lessons and transmissions that the chart shows. */
-export function imperialReference(chart: DaliurenChart) {
-  const day = dayPillar(LocalDateTime.parse(chart.divineTime).date);
-  return lessonEntry(day, mod(1 - computePalaceCount(chart), 12), chart.harmMethod);
+export const imperialReference = (chart: DaliurenChart) =>
+  lessonEntry(dayOfLessons(chart), mod(1 - computePalaceCount(chart), 12), chart.harmMethod);
+
+interface LessonHeading {
+  /** 甲子日 */
+  day: string;
+  /** 第九局 */
+  count: string;
+  /** 干上午 */
+  overStem?: string;
+  /** From 23:00 to midnight in its place: the lessons are those of another day. */
+  ofDayBefore?: string;
+}
+
+/** 课名 */
+export function lessonHeading(chart: DaliurenChart): LessonHeading {
+  const named = lessonDay(chart);
+  const day = dayOfLessons(chart);
+  const overStem = `干上${imperialReference(chart).overStem}`;
+  return {
+    day: `${named.name}日`,
+    count: `第${chineseNumeral(computePalaceCount(chart))}局`,
+    ...(day === named ? { overStem } : { ofDayBefore: `四课、三传及其空亡属${day.name}日，${overStem}` }),
+  };
 }
