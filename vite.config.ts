@@ -11,7 +11,7 @@ const testProjects = [
   },
   {
     name: 'postgres',
-    include: ['server/{accounts,content}.test.ts'],
+    include: ['server/{accounts,content,outages}.test.ts'],
     env: { TEST_POSTGRES: process.env.POSTGRES ?? '' },
     testTimeout: 30_000,
   },
@@ -41,6 +41,7 @@ export default defineConfig({
   },
   server: { proxy: Object.fromEntries(OWN_PATHS.map((path) => [path, ownServer])) },
   test: {
+    silent: 'passed-only',
     projects: testProjects.map((test) => ({ extends: true, test: { ...test, exclude: ['node_modules', 'dist'] } })),
   },
 });

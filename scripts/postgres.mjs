@@ -1,4 +1,5 @@
-import { execFileSync, spawnSync } from 'node:child_process';
+import { execFileSync, spawn, spawnSync } from 'node:child_process';
+import { once } from 'node:events';
 import { chownSync, existsSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -7,7 +8,7 @@ import { delimiter, join } from 'node:path';
 const DEBIAN_FOLDER = '/usr/lib/postgresql';
 const isRoot = process.getuid?.() === 0;
 
-/** Starts a PostgreSQL that ends with us, and gives its address; undefined where there is none. */
+/** Starts a PostgreSQL that ends with us, and gives its address and a way to restart it; undefined where there is none. */
 export async function startPostgres() {
   const programs = findPrograms() ?? installPrograms();
   if (!programs) return undefined;
@@ -15,8 +16,8 @@ export async function startPostgres() {
   // It refuses to run as root.
   const owner = isRoot ? Number(execFileSync('id', ['-u', 'postgres'])) : undefined;
   if (owner) chownSync(folder, owner, -1);
-  const start = (program, ...args) =>
-    execFileSync(join(programs, program), args, { cwd: folder, stdio: ['ignore', 'ignore', 'inherit'], uid: owner });
+  const options = { cwd: folder, stdio: ['ignore', 'ignore', 'inherit'], uid: owner };
+  const start = (program, ...args) => execFileSync(join(programs, program), args, options);
   const data = join(folder, 'data');
   const port = await freePort();
   start('initdb', '-D', data, '-U', 'test', '--auth=trust', '-E', 'UTF8', '--locale=C');
@@ -26,7 +27,10 @@ export async function startPostgres() {
     start('pg_ctl', '-D', data, '-m', 'immediate', 'stop');
     rmSync(folder, { recursive: true });
   });
-  return `postgres://test@localhost:${port}/postgres`;
+  return {
+    url: `postgres://test@localhost:${port}/postgres`,
+    restart: () => once(spawn(join(programs, 'pg_ctl'), ['-D', data, '-m', 'fast', '-w', 'restart'], options), 'exit'),
+  };
 }
 
 function findPrograms() {

@@ -12,7 +12,7 @@ buildApplication();
 
 const report = join(root, '.cache/tests.json');
 rmSync(report, { force: true });
-process.env.POSTGRES = (await startPostgres()) ?? '';
+process.env.POSTGRES = (await startPostgres())?.url ?? '';
 const postgres = process.env.POSTGRES ? ['--project', 'postgres'] : [];
 if (!postgres.length) console.log('PostgreSQL is not installed: the server is tested with SQLite only.');
 run('vitest', [

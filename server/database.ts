@@ -1,8 +1,10 @@
 import { mkdirSync } from 'node:fs';
+import { Socket } from 'node:net';
 import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { type Dialect, Kysely, PostgresDialect, SqliteDialect, type Transaction } from 'kysely';
 import pg from 'pg';
+import { log, reasonOf } from './log';
 import { migratePostgres, migrateSqlite } from './migrations';
 import { type Settings, StartProblem } from './settings';
 import type { Tables } from './tables';
@@ -41,8 +43,9 @@ function openSqlite(folder: string): Database {
     keepStatements(file);
     return new Database(new SqliteDialect({ database: file }), 'sqlite');
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error);
-    throw new StartProblem(`The data folder "${folder}" cannot be used: ${reason}\nName another one with DATA_DIR.`);
+    throw new StartProblem(
+      `The data folder "${folder}" cannot be used: ${reasonOf(error)}\nName another one with DATA_DIR.`,
+    );
   }
 }
 
@@ -63,17 +66,25 @@ function keepStatements(file: Sqlite.Database) {
 }
 
 const LONG_NUMBER = 20;
+const LONGEST_CONNECTING = 20_000;
+const LONGEST_SILENCE = 60_000; // clients give up after 45 seconds
 
 async function openPostgres(url: string): Promise<Database> {
   pg.types.setTypeParser(LONG_NUMBER, Number); // counts and times, which would be texts
-  const pool = new pg.Pool({ connectionString: url });
-  pool.on('error', (error) => console.error(`The database broke a connection off: ${error.message}`));
   try {
-    await migratePostgres(pool);
-    return new Database(new PostgresDialect({ pool }), 'postgres');
+    await migratePostgres(url);
   } catch (error) {
-    await pool.end();
-    const { message, code } = error as NodeJS.ErrnoException;
-    throw new StartProblem(`The database that DATABASE_URL names cannot be used: ${message || code}`);
+    throw new StartProblem(`The database that DATABASE_URL names cannot be used: ${reasonOf(error)}`);
   }
+  const pool = new pg.Pool({ connectionString: url, connectionTimeoutMillis: LONGEST_CONNECTING, stream: wire });
+  pool.on('error', (error) => log(`The database broke a connection off: ${reasonOf(error)}`));
+  // One that breaks in use tells its query so; yet the server would end if nobody listened.
+  pool.on('connect', (client) => client.on('error', () => {}));
+  return new Database(new PostgresDialect({ pool }), 'postgres');
+}
+
+/** A database that vanishes from the network says nothing, and its connections would wait for a quarter of an hour. */
+function wire() {
+  const socket = new Socket().setTimeout(LONGEST_SILENCE);
+  return socket.on('timeout', () => socket.destroy(new Error('The database is silent')));
 }

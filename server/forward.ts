@@ -1,6 +1,7 @@
 import type { Context } from 'hono';
 import { proxy } from 'hono/proxy';
 import { addressOf } from './backend/visitors';
+import { log, reasonOf } from './log';
 
 /** Ways to pass requests on to other hosts, which learn whom each comes from: their limits count by it. */
 export function forwarding(behindProxy: boolean) {
@@ -21,7 +22,7 @@ export function forwarding(behindProxy: boolean) {
       reply.headers.set('content-security-policy', 'sandbox');
       return reply;
     } catch (error) {
-      console.error(`${host} does not answer: ${reasonOf(error)}`);
+      if (!c.req.raw.signal.aborted) log(`${host} does not answer: ${reasonOf(error)}`);
       return c.json({ code: 502, msg: '网络异常，请稍后重试' }, 502);
     }
   }
@@ -38,9 +39,4 @@ export function forwarding(behindProxy: boolean) {
   };
 
   return { to, below, files };
-}
-
-function reasonOf(error: unknown) {
-  const cause = error instanceof Error ? (error.cause ?? error) : error;
-  return cause instanceof Error ? cause.message : String(cause);
 }

@@ -1,5 +1,5 @@
 import type { Database as Sqlite } from 'better-sqlite3';
-import type { Pool } from 'pg';
+import { Client } from 'pg';
 
 /** One text for both databases, in the words of SQLite, or one for each. */
 type Migration = string | { sqlite: string; postgres: string };
@@ -206,9 +206,10 @@ export function migrateSqlite(file: Sqlite) {
 
 const ANY_NUMBER = 5_868_482; // of the lock that lets one server migrate at a time
 
-export async function migratePostgres(pool: Pool) {
-  const client = await pool.connect();
+export async function migratePostgres(url: string) {
+  const client = new Client(url);
   try {
+    await client.connect();
     await client.query(`BEGIN; SELECT pg_advisory_xact_lock(${ANY_NUMBER})`);
     await client.query('CREATE TABLE IF NOT EXISTS migrations (done INTEGER NOT NULL)');
     const { rows } = await client.query<{ done: number }>('SELECT done FROM migrations');
@@ -222,7 +223,7 @@ export async function migratePostgres(pool: Pool) {
     await client.query('ROLLBACK').catch(() => {}); // the first error tells more
     throw error;
   } finally {
-    client.release();
+    await client.end();
   }
 }
 

@@ -6,6 +6,7 @@ import { except } from 'hono/combine';
 import { compress } from 'hono/compress';
 import { etag } from 'hono/etag';
 import { secureHeaders } from 'hono/secure-headers';
+import { failureOf } from './backend/reply';
 import type { Settings } from './settings';
 
 const FOR_GOOD = 'public, max-age=31536000, immutable';
@@ -19,8 +20,7 @@ export function staticFiles({ webFolder, hosts }: Settings) {
   files.onError((error, c) => {
     // A part was asked for that begins behind the end of the file.
     if ((error as NodeJS.ErrnoException).code === 'ERR_OUT_OF_RANGE') return c.body(null, 416);
-    console.error(error);
-    return c.text('Internal server error', 500);
+    return c.text('Internal server error', failureOf(c, error).code);
   });
   // Pages that the application brings along stand in a frame of it; it does not itself stand in any.
   files.use('/assets/*', contentPolicy("'self'", hosts.asset));

@@ -6,7 +6,7 @@ import { accountRoutes } from './accounts';
 import { avatarRoutes } from './avatars';
 import { credentialRoutes } from './credentials';
 import { PasswordCheck } from './passwords';
-import { limitBody, Refusal, refuse } from './reply';
+import { failureOf, limitBody, Refusal, refuse } from './reply';
 import { Sessions } from './sessions';
 import { shopRoutes } from './shop';
 import { SmsCodes } from './sms_codes';
@@ -53,9 +53,8 @@ export function backend(parts: BackendParts) {
   routes.all('*', (c) => refuse(c, new Refusal(400, '暂不支持此操作')));
   routes.onError((error, c) => {
     if (error instanceof Refusal) return refuse(c, error);
-    const isBrokenOff = error.message === 'aborted'; // the client went away while it was sending
-    if (!isBrokenOff) console.error(error);
-    return c.json({ code: 500, msg: '服务器错误，请稍后再试' }, 500);
+    const { code, message } = failureOf(c, error);
+    return c.json({ code, msg: message }, code);
   });
   return routes;
 }

@@ -1,5 +1,7 @@
 import type { Context } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
+import { routePath } from 'hono/route';
+import { log, reasonOf } from '../log';
 
 /** Refuses a request. Reaches the client as a reply with this code, which it turns into a text for the user. */
 export class Refusal extends Error {
@@ -26,6 +28,22 @@ const PRIVATE = { 'Cache-Control': 'no-store' };
 export const success = (c: Context, data?: unknown, msg = '成功') => c.json({ code: 0, msg, data }, 200, PRIVATE);
 
 export const refuse = (c: Context, { code, message }: Refusal) => c.json({ code, msg: message }, 200, PRIVATE);
+
+const DISK_FULL = ['SQLITE_FULL', 'ENOSPC', '53100'];
+
+/**
+ * What a request gets that failed for no reason of its own; the log says why. There the address stands as its pattern,
+ * since names of private files and rights to upload are nobody's business.
+ */
+export function failureOf(c: Context, error: Error & { code?: unknown }) {
+  const isBrokenOff = error.message === 'aborted'; // the client went away while it was sending
+  // What the database, the disk or the network says needs no line of ours.
+  const reason = error.code ? reasonOf(error) : error.stack;
+  if (!isBrokenOff) log(`${c.req.method} ${routePath(c)}: ${reason}`);
+  return DISK_FULL.includes(String(error.code))
+    ? ({ code: 507, message: '服务器空间已满，暂时不能保存' } as const)
+    : ({ code: 500, message: '服务器错误，请稍后再试' } as const);
+}
 
 export type Body = Record<string, unknown>;
 

@@ -1,6 +1,6 @@
 import { type Context, Hono } from 'hono';
 import type { ContentfulStatusCode } from 'hono/utils/http-status';
-import { limitBody, Refusal } from '../backend/reply';
+import { failureOf, limitBody, Refusal } from '../backend/reply';
 import { categoryRoutes } from './categories';
 import { commentRoutes } from './comments';
 import { draftRoutes } from './drafts';
@@ -63,11 +63,7 @@ const JSON_HEADERS = {
 
 function refuse(error: Error, c: Context) {
   if (isAboutGoneRow(error)) return c.json({ code: 404, message: '内容不存在' }, 404);
-  if (!(error instanceof Refusal)) {
-    console.error(error);
-    return c.json({ code: 500, message: '服务器错误，请稍后再试' }, 500);
-  }
-  const { code, message } = error;
+  const { code, message } = error instanceof Refusal ? error : failureOf(c, error);
   const status = code > 4000 ? 401 : code;
   return c.json({ code, message }, status as ContentfulStatusCode);
 }

@@ -2,6 +2,7 @@ import sharp from 'sharp';
 import { firstPicture } from '../../src/community/content/excerpt';
 import type { PostDocument } from '../../src/documents/post_document';
 import type { Database } from '../database';
+import { log, reasonOf } from '../log';
 import { addressOf, pathFor, pathIn } from './document_files';
 
 const WIDTH = 480;
@@ -30,7 +31,7 @@ export async function makeCover(database: Database, userId: number, id: string, 
       .execute();
     return addressOf(path);
   } catch (error) {
-    console.error(`No cover of ${url}: ${error}`);
+    log(`No cover for post ${id}: ${reasonOf(error)}`);
     return url;
   }
 }

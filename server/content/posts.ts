@@ -31,14 +31,19 @@ export function postRoutes({ database, visitors }: ContentParts) {
 
   routes.get('/post/:id/meta', async (c) => {
     await visitors.signedIn(c);
+    const id = c.req.param('id');
     const post = await database
-      .updateTable('posts')
-      .set(({ eb }) => ({ views: eb('views', '+', 1) }))
-      .where('id', '=', c.req.param('id'))
+      .selectFrom('posts')
+      .where('id', '=', id)
       .where('published_at', '<=', Date.now())
-      .returning(['author_id', 'published_at', 'version'])
+      .select(['author_id', 'published_at', 'version'])
       .executeTakeFirst();
     if (!post) throw new Refusal(404, '内容不存在或未发布');
+    const counting = database.updateTable('posts').set(({ eb }) => ({ views: eb('views', '+', 1) }));
+    await counting
+      .where('id', '=', id)
+      .execute()
+      .catch(() => {}); // a full disk keeps nobody from reading
     const { author_id, published_at, version } = post;
     return c.json({ published: timeText(published_at), user_id: String(author_id), version: String(version) });
   });

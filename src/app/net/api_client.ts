@@ -112,7 +112,10 @@ const isStream = ({ headers }: Response) => headers.get('Content-Type')?.startsW
 
 const userAgent = `lumivar/${config.version} (Android; build/${config.build})`;
 
+const DISK_FULL = 507;
+
 function demandBelow500(reply: ApiReply): ApiReply {
+  if (reply.status === DISK_FULL) throw new Error('服务器空间已满，暂时不能保存', { cause: reply });
   if (reply.status >= 500) throw new Error('服务器错误，请稍后再试', { cause: reply });
   return reply;
 }

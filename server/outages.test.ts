@@ -1,0 +1,79 @@
+import { execFileSync } from 'node:child_process';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+import { expect, test } from 'vitest';
+import { startPostgres } from '../scripts/postgres.mjs';
+import { startBackend } from './test_server';
+
+const usesPostgres = Boolean(process.env.TEST_POSTGRES);
+
+test.runIf(usesPostgres)(
+  'the server outlives a restart of PostgreSQL and keeps all that it said it had stored',
+  async () => {
+    const postgres = (await startPostgres())!;
+    const backend = await startBackend({ databaseUrl: postgres.url });
+    const { access_token } = await backend.signIn('13800000001');
+    const save = (draft: object) => backend.ask('POST', '/content/post/draft', draft, access_token);
+
+    let isOver = false;
+    const replies = { stored: 0, failed: 0 };
+    const writers = Array.from({ length: 20 }, async () => {
+      const { id } = await save({ title: '0' });
+      let last = 0;
+      for (let count = 1; !isOver; count++) {
+        const reply = await save({ id, title: String(count) });
+        if (reply.id) last = count;
+        replies[reply.id ? 'stored' : 'failed']++;
+        await pause(5);
+      }
+      return [id, last];
+    });
+    await pause(200);
+    await postgres.restart();
+    const { stored } = replies;
+    await expect.poll(() => replies.stored, { timeout: 20_000 }).toBeGreaterThan(stored + 20);
+    isOver = true;
+    const lasts = await Promise.all(writers);
+
+    expect(replies.failed).toBeGreaterThan(0);
+    const { drafts } = await backend.ask('GET', '/content/drafts', undefined, access_token);
+    const titles = new Map(drafts.map(({ id, title }: { id: string; title: string }) => [id, Number(title)]));
+    for (const [id, last] of lasts) expect(titles.get(id)).toBeGreaterThanOrEqual(last);
+    await backend.stop();
+  },
+);
+
+test.skipIf(usesPostgres)(
+  'on a full disk the server says so, keeps what it has and serves readers',
+  async ({ skip }) => {
+    const folder = mkdtempSync(join(tmpdir(), 'lumivar-'));
+    const mount = (...options: string[]) => execFileSync('mount', [...options, folder], { stdio: 'ignore' });
+    try {
+      mount('-t', 'tmpfs', '-o', 'size=5m', 'lumivar');
+    } catch {
+      rmSync(folder, { recursive: true });
+      skip('only who may mount a small disk can fill one');
+    }
+    const backend = await startBackend({ dataFolder: folder });
+    const { access_token } = await backend.signIn('13800000001');
+    const ask = (method: string, path: string, body?: object) => backend.ask(method, path, body, access_token);
+    const save = () => ask('POST', '/content/post/draft', { title: '草稿', text: '字'.repeat(100_000) });
+
+    const kept: string[] = [];
+    let reply = await save();
+    for (; reply.id; reply = await save()) kept.push(reply.id);
+    expect(reply).toEqual({ code: 507, message: '服务器空间已满，暂时不能保存' });
+    const { drafts } = await ask('GET', '/content/drafts');
+    expect(drafts.map(({ id }: { id: string }) => id).sort()).toEqual(kept.sort());
+    const { items } = await ask('GET', '/content/posts');
+    expect(await ask('GET', `/content/post/${items[0].id}/meta`)).toHaveProperty('version');
+
+    mount('-o', 'remount,size=20m');
+    expect(await save()).toHaveProperty('id');
+    await backend.stop();
+    execFileSync('umount', [folder]);
+    rmSync(folder, { recursive: true });
+  },
+);
