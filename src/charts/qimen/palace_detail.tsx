@@ -1,6 +1,7 @@
 import { memo, type ReactNode } from 'react';
 import { Card } from '../../app/ui/card';
 import { PALACE_NAMES } from '../rules/palaces';
+import { DOORS } from '../rules/qimen_palaces';
 import type { QimenPalace } from './engine/chart_data';
 import {
   qimenDoorPairText,
@@ -12,7 +13,6 @@ import {
   qimenStemPairText,
   qimenStemText,
 } from './engine/knowledge';
-import { DOORS } from './engine/palaces';
 import styles from './palace_detail.module.css';
 
 /** What stands in a palace, what comes together there, and what each of it means. */

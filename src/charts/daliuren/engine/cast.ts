@@ -3,10 +3,11 @@ import type { LocalDateTime } from '../../../calendar_core/core/local_date_time'
 import { LunarDate } from '../../../calendar_core/core/lunar';
 import { mod } from '../../../calendar_core/core/numbers';
 import { dayPillar } from '../../../calendar_core/core/pillars';
+import { fourLessons, hiddenStem } from '../../rules/liuren_plate';
 import type { DaliurenChart } from './chart_data';
-import { EARTH_PLATE, hiddenStem, hourBranch, layNobles, monthGeneral, monthGeneralName } from './plate';
+import { EARTH_PLATE, hourBranch, layNobles, monthGeneral, monthGeneralName } from './plate';
 import { type DaliurenRequest, daliurenParams } from './request';
-import { findTransmissions, fourLessons, kinOf } from './transmissions';
+import { findTransmissions, kinOf } from './transmissions';
 
 const FIRST_YEAR_OF_MAN = Ganzhi.named('丙寅');
 const FIRST_YEAR_OF_WOMAN = Ganzhi.named('壬申');
@@ -29,7 +30,7 @@ export function castDaliuren(request: DaliurenRequest): DaliurenChart {
     tianDiPan: EARTH_PLATE.map((place) => {
       const over = place.step(turn);
       return {
-        tiangan: hiddenStem(over, day),
+        tiangan: hiddenStem(over, day)?.name ?? '〇',
         dizhi: over.name,
         guishen: nobles[over.index],
         iskongwang: isVoid(place),
@@ -42,7 +43,7 @@ export function castDaliuren(request: DaliurenRequest): DaliurenChart {
     })),
     sanChuanData: branches.map((branch) => ({
       liuqin: kinOf(branch, day),
-      tiangan: isVoid(branch) ? '' : hiddenStem(branch, day),
+      tiangan: hiddenStem(branch, day)?.name ?? '',
       dizhi: branch.name,
       guishen: nobles[branch.index],
       istakong: isVoid(branch.step(-turn)),

@@ -1,8 +1,9 @@
 import type { EarthlyBranch, Ganzhi } from '../../../calendar_core/core/cycle';
 import { mod } from '../../../calendar_core/core/numbers';
 import { elementSteps, overcomes } from '../../rules/elements';
+import { fourLessons } from '../../rules/liuren_plate';
 import { type DaliurenOptions, HARM_METHODS } from './request';
-import { findTransmissions, fourLessons, isAttack, isTheft, kinOf, type Transmissions } from './transmissions';
+import { findTransmissions, isAttack, isTheft, kinOf, type Transmissions } from './transmissions';
 
 /** What is said of one of the 720 lessons: what stands over the day's stem, and sections of text under their titles. */
 export interface LessonEntry {

@@ -1,7 +1,7 @@
-import { EarthlyBranch, type Ganzhi, type HeavenlyStem } from '../../../calendar_core/core/cycle';
+import { EarthlyBranch, type HeavenlyStem } from '../../../calendar_core/core/cycle';
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
-import { mod } from '../../../calendar_core/core/numbers';
 import { SolarTerm } from '../../../calendar_core/core/solar_term';
+import { generalsFrom, isDayHour, NOBLE_BRANCHES } from '../../rules/liuren_plate';
 import { type DaliurenOptions, NOBLE_METHODS } from './request';
 
 /** The earth plate, round the board in reading order: the top row, the sides pair by pair, the bottom row. */
@@ -10,11 +10,11 @@ export const EARTH_PLATE = [...'巳午未申辰酉卯戌寅丑子亥'].map((name
 const MONTH_GENERALS = [
   ...['神后', '大吉', '功曹', '太冲', '天罡', '太乙', '胜光', '小吉', '传送', '从魁', '河魁', '登明'],
 ];
-const NOBLES = [...'贵蛇雀合勾龙空虎常玄阴后'];
+const GENERALS = [...'贵蛇雀合勾龙空虎常玄阴后'];
 
 /** Where the noble stands for the stems from 甲 on, by day and by night. */
-const NOBLE_BRANCHES: Record<DaliurenOptions['nobleMethod'], [day: string, night: string]> = {
-  [NOBLE_METHODS[0]]: ['丑子亥亥丑子丑午巳巳', '未申酉酉未申未寅卯卯'],
+const VERSES: Record<DaliurenOptions['nobleMethod'], readonly [day: string, night: string]> = {
+  [NOBLE_METHODS[0]]: NOBLE_BRANCHES,
   [NOBLE_METHODS[1]]: ['丑子亥亥丑子丑午卯卯', '未申酉酉未申未寅巳巳'],
   [NOBLE_METHODS[2]]: ['未申酉亥丑子丑寅卯巳', '丑子亥酉未申未午巳卯'],
 };
@@ -34,15 +34,7 @@ export const hourBranch = (moment: LocalDateTime, activeTime: string) =>
 /** The general of each heaven branch, from 子 on. `turn` is how far the heaven plate is ahead of the earth plate. */
 export function layNobles(stem: HeavenlyStem, hour: EarthlyBranch, turn: number, options: DaliurenOptions) {
   const { nobleMethod, nobleType } = options;
-  const isDay = nobleType === '卯酉区分' ? hour.index >= 3 && hour.index <= 8 : nobleType === '白天';
-  const noble = EarthlyBranch.named(NOBLE_BRANCHES[nobleMethod][isDay ? 0 : 1][stem.index]);
-  const place = noble.step(-turn);
-  const direction = place.index >= 5 && place.index <= 10 ? -1 : 1;
-  return EarthlyBranch.all.map((branch) => NOBLES[mod((branch.index - noble.index) * direction, 12)]);
+  const isDay = nobleType === '卯酉区分' ? isDayHour(hour) : nobleType === '白天';
+  const noble = EarthlyBranch.named(VERSES[nobleMethod][isDay ? 0 : 1][stem.index]);
+  return generalsFrom(noble, turn).map((general) => GENERALS[general]);
 }
-
-/** The stem that a branch has within the day's ten; the two branches left out have none. */
-export const hiddenStem = (branch: EarthlyBranch, day: Ganzhi) => {
-  const steps = mod(branch.index - day.xunShou.branch.index, 12);
-  return steps < 10 ? day.xunShou.stem.step(steps).name : '〇';
-};

@@ -1,7 +1,7 @@
 import { EarthlyBranch, type Ganzhi, HeavenlyStem } from '../../../calendar_core/core/cycle';
 import { elementSteps, overcomes } from '../../rules/elements';
 import { horseBranch } from '../../rules/horse_branch';
-import { stemLodging } from '../../rules/stem_lodging';
+import { fourLessons, type Lesson, stemLodging } from '../../rules/liuren_plate';
 import type { DaliurenOptions } from './request';
 
 export type TransmissionMethod =
@@ -11,14 +11,6 @@ export interface Transmissions {
   method: TransmissionMethod;
   /** 初传, 中传, 末传 */
   branches: [EarthlyBranch, EarthlyBranch, EarthlyBranch];
-}
-
-/** A branch of the heaven plate over one of the earth plate. */
-export interface Lesson {
-  upper: EarthlyBranch;
-  lower: EarthlyBranch;
-  /** In 第一课 the day's stem, which stands in `lower`. */
-  stem?: HeavenlyStem;
 }
 
 /** What each branch from 子 on punishes; four of them themselves. */
@@ -34,14 +26,6 @@ export const isTheft = (lesson: Lesson) => overcomes(lowerElement(lesson), lesso
 
 /** 克: the upper one overcomes the lower one. */
 export const isAttack = (lesson: Lesson) => overcomes(lesson.upper.element, lowerElement(lesson));
-
-/** 第四课 first. The heaven plate is `turn` branches ahead of the earth plate. */
-export function fourLessons({ stem, branch }: Ganzhi, turn: number): Lesson[] {
-  const over = (lower: EarthlyBranch) => ({ lower, upper: lower.step(turn) });
-  const first = over(stemLodging(stem));
-  const third = over(branch);
-  return [over(third.upper), third, over(first.upper), { ...first, stem }];
-}
 
 /** 九宗门: the first of nine methods that finds something gives the three transmissions. */
 export function findTransmissions(day: Ganzhi, turn: number, harmMethod: DaliurenOptions['harmMethod']): Transmissions {

@@ -2,11 +2,11 @@ import type { Ganzhi } from '../../../calendar_core/core/cycle';
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { FourPillars } from '../../../calendar_core/core/pillars';
 import { horseBranch } from '../../rules/horse_branch';
+import { BRANCHES_OF_PALACES, DOORS, READING_ORDER, STARS } from '../../rules/qimen_palaces';
 import type { QimenChart, QimenExtraInfo, QimenPalace } from './chart_data';
 import { determineJu } from './ju';
 import { isDoorPressed, lifeStages, pillarOfMarks, punishedStems, stemsInTomb } from './marks';
 import { type QimenOptions, type QimenRequest, qimenParams, SCHOOLS } from './options';
-import { BRANCHES_OF_PALACES, DOORS, READING_ORDER, STARS } from './palaces';
 import { type Board, layBoard } from './plates';
 
 export function castQimen(request: QimenRequest): QimenChart {

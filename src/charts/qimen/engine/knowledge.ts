@@ -1,6 +1,6 @@
+import { PLATE_STEMS } from '../../rules/qimen_palaces';
 import { doorPairRows, doorStemRows, stemPairRows } from './combination_texts';
 import { doorTexts, palaceTexts, spiritTexts, starTexts, stemTexts } from './element_texts';
-import { PLATE_STEMS } from './palaces';
 
 /**
  * What the signs of a palace mean, alone and together; unknown ones give an empty text. Import this file on first use:

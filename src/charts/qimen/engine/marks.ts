@@ -4,8 +4,8 @@ import type { LocalDateTime } from '../../../calendar_core/core/local_date_time'
 import { LunarDate } from '../../../calendar_core/core/lunar';
 import { dayPillar, hourPillar } from '../../../calendar_core/core/pillars';
 import { overcomes } from '../../rules/elements';
+import { BRANCHES_OF_PALACES, CENTRE, DOORS, ELEMENTS_OF_PALACES } from '../../rules/qimen_palaces';
 import type { QimenOptions } from './options';
-import { BRANCHES_OF_PALACES, CENTRE, DOORS, ELEMENTS_OF_PALACES } from './palaces';
 
 /** 六仪击刑: the stems that are punished in each palace. */
 const PUNISHED_STEMS = ['', '', '己', '戊', '壬癸', '', '', '', '庚', '辛'];

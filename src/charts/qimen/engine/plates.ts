@@ -1,8 +1,18 @@
 import type { Ganzhi } from '../../../calendar_core/core/cycle';
 import { mod } from '../../../calendar_core/core/numbers';
+import {
+  CENTRE,
+  type Direction,
+  DOORS,
+  FLIGHT,
+  headStemOf,
+  lay,
+  PLATE_STEMS,
+  RING,
+  STARS,
+} from '../../rules/qimen_palaces';
 import type { QimenChart } from './chart_data';
 import type { QimenOptions } from './options';
-import { CENTRE, type Direction, DOORS, FLIGHT, lay, PLATE_STEMS, RING, STARS } from './palaces';
 
 /** Everything that is laid on the palaces, each list under their numbers; the centre may have none of it. */
 export type Board = Frame & Plates & { hiddenStems: string[] };
@@ -52,7 +62,7 @@ export function layBoard(time: Ganzhi, ju: Pick<QimenChart, 'yinYangDun' | 'juSh
   const seat = (palace: number) => (turns && palace === CENTRE ? lodging : palace);
 
   const ownStems = lay(PLATE_STEMS, PLATE_STEMS[0], FLIGHT, ju.juShu, direction);
-  const headStem = PLATE_STEMS[time.xunShou.index / 10];
+  const headStem = headStemOf(time);
   const timeStem = time.stem.name === '甲' ? headStem : time.stem.name;
   const home = seat(ownStems.indexOf(headStem));
   const frame: Frame = {

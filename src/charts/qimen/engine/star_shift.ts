@@ -1,7 +1,7 @@
 import { mod } from '../../../calendar_core/core/numbers';
+import { FLIGHT, READING_ORDER, RING } from '../../rules/qimen_palaces';
 import type { QimenPalace } from './chart_data';
 import type { QimenOptions } from './options';
-import { FLIGHT, READING_ORDER, RING } from './palaces';
 
 type PanType = QimenOptions['panType'];
 

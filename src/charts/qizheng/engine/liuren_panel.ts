@@ -1,17 +1,12 @@
-import { BRANCHES, EarthlyBranch, Ganzhi, HeavenlyStem } from '../../../calendar_core/core/cycle';
-import { mod } from '../../../calendar_core/core/numbers';
+import { BRANCHES, EarthlyBranch, Ganzhi } from '../../../calendar_core/core/cycle';
+import { fourLessons, generalsFrom, hiddenStem, isDayHour, NOBLE_BRANCHES } from '../../rules/liuren_plate';
 import { sixRelativeOf } from '../../rules/six_relatives';
-import { stemLodging } from '../../rules/stem_lodging';
 import { lookupTransmissions } from './liuren_lessons';
-import { branchIndex, stemIndex } from './tables';
 
 const GENERALS = [...'贵蛇朱合勾青空白常玄阴后'];
 const GENERAL_NAMES = [
   ...['贵人', '螣蛇', '朱雀', '六合', '勾陈', '青龙', '天空', '白虎', '太常', '玄武', '太阴', '天后'],
 ];
-/** Where 贵人 stands by the day stem, by day and by night. */
-const NOBLE_BY_DAY = '丑子亥亥丑子丑午巳巳';
-const NOBLE_BY_NIGHT = '未申酉酉未申未寅卯卯';
 const NO_STEM = '　';
 const MARKS = ['初', '中', '末'];
 
@@ -32,41 +27,37 @@ export interface LiurenPanel {
 /** A 六壬 plate of the chart: the sun's palace stands over the hour. `voids` are the void branches of the four pillars. */
 export function buildLiurenPanel(pillars: readonly string[], sunPalace: string, voids: readonly string[]): LiurenPanel {
   const [dayStem, dayBranch, , hourBranch] = pillars.slice(4, 8);
-  const turn = branchIndex(sunPalace) - branchIndex(hourBranch);
-  const heaven = BRANCHES.map((_, index) => BRANCHES[mod(index + turn, 12)]);
-  const above = (branch: string) => heaven[branchIndex(branch)];
-  const under = (branch: string) => heaven.indexOf(branch as (typeof BRANCHES)[number]);
-
-  const isDay = '卯辰巳午未申'.includes(hourBranch);
-  const noble = under((isDay ? NOBLE_BY_DAY : NOBLE_BY_NIGHT)[stemIndex(dayStem)]);
-  const direction = noble >= 5 && noble <= 10 ? -1 : 1;
-  const generals = BRANCHES.map((_, index) => mod((index - noble) * direction, 12));
-
   const day = Ganzhi.named(dayStem + dayBranch);
-  const firstOfTen = under(day.xunShou.branch.name);
-  const stems = BRANCHES.map((_, index) => HeavenlyStem.all[mod(index - firstOfTen, 12)]?.name ?? NO_STEM);
+  const hour = EarthlyBranch.named(hourBranch);
+  const turn = EarthlyBranch.named(sunPalace).index - hour.index;
+  const heaven = EarthlyBranch.all.map((place) => place.step(turn));
 
-  const first = above(stemLodging(day.stem).name);
-  const third = above(dayBranch);
-  const uppers = [above(third), third, above(first), first];
-  const transmissions = [...lookupTransmissions(dayStem + dayBranch, first).slice(0, 3)];
-  const relations = transmissions.map((branch) => sixRelativeOf(day.stem.element, EarthlyBranch.named(branch).element));
-  const places = transmissions.map(under);
-  const marks = BRANCHES.map((_, index) =>
-    places.reduce((text, place, which) => {
-      if (place !== index) return text;
-      return text ? text + MARKS[which] : stems[place] + relations[which] + MARKS[which];
+  const noble = EarthlyBranch.named(NOBLE_BRANCHES[isDayHour(hour) ? 0 : 1][day.stem.index]);
+  const generals = generalsFrom(noble, turn);
+  const generalOver = (branch: EarthlyBranch) => GENERALS[generals[branch.index]];
+  const stemOf = (branch: EarthlyBranch) => hiddenStem(branch, day)?.name ?? NO_STEM;
+
+  const lessons = fourLessons(day, turn);
+  const transmissions = [...lookupTransmissions(day.name, lessons[3].upper.name).slice(0, 3)].map(EarthlyBranch.named);
+  const relations = transmissions.map(({ element }) => sixRelativeOf(day.stem.element, element));
+  const marks = heaven.map((branch) =>
+    transmissions.reduce((text, transmission, which) => {
+      if (transmission !== branch) return text;
+      return text ? text + MARKS[which] : stemOf(branch) + relations[which] + MARKS[which];
     }, ''),
   );
   return {
     gnm: heaven.join(''),
-    four: [uppers.join(''), third + dayBranch + first + dayStem],
-    three: transmissions,
-    three_gan: places.map((place) => stems[place]),
+    four: [
+      lessons.map(({ upper }) => upper.name).join(''),
+      lessons.map(({ stem, lower }) => (stem ?? lower).name).join(''),
+    ],
+    three: transmissions.map(({ name }) => name),
+    three_gan: transmissions.map(stemOf),
     three_relation: relations,
-    three_helper: places.map((place) => GENERALS[generals[place]]),
-    liurenHtml: uppers.map((branch) => GENERALS[generals[under(branch)]]).join(''),
-    helpMan: generals.map((general) => GENERAL_NAMES[general]),
+    three_helper: transmissions.map(generalOver),
+    liurenHtml: lessons.map(({ upper }) => generalOver(upper)).join(''),
+    helpMan: heaven.map((branch) => GENERAL_NAMES[generals[branch.index]]),
     chuan: marks,
     kong: BRANCHES.map((branch) => (voids[2].includes(branch) ? '日空' : voids[3].includes(branch) ? '时空' : '')),
   };

@@ -3,8 +3,8 @@ import { BRANCHES, GANZHI_NAMES, Ganzhi } from '../../../calendar_core/core/cycl
 import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { mod } from '../../../calendar_core/core/numbers';
 import { SolarTerm } from '../../../calendar_core/core/solar_term';
+import { stemLodging } from '../../rules/liuren_plate';
 import { juByChaiBu, juByZhiRun } from '../../rules/qimen_ju';
-import { stemLodging } from '../../rules/stem_lodging';
 import type { MansionPalaceDegree } from './chart_system';
 import { lookupTransmissions } from './liuren_lessons';
 import { buildLiurenPanel } from './liuren_panel';

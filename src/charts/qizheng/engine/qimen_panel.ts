@@ -1,7 +1,18 @@
-import { BRANCHES, Ganzhi } from '../../../calendar_core/core/cycle';
+import { EarthlyBranch, Ganzhi } from '../../../calendar_core/core/cycle';
 import { mod } from '../../../calendar_core/core/numbers';
 import { SolarTerm } from '../../../calendar_core/core/solar_term';
 import { juByChaiBu, juByZhiRun, type QimenJu } from '../../rules/qimen_ju';
+import {
+  BRANCHES_OF_PALACES,
+  CENTRE,
+  DOORS,
+  FLIGHT,
+  headStemOf,
+  lay,
+  PLATE_STEMS,
+  RING,
+  STARS,
+} from '../../rules/qimen_palaces';
 import type { MomentSky } from './sky';
 
 /** Lists of twelve go by the branch, 子 to 亥. */
@@ -24,22 +35,16 @@ export interface QimenPanel {
   readonly shen: readonly string[];
 }
 
-const PLATE_STEMS = '戊己庚辛壬癸丁丙乙';
-/** By home palace, 1 to 9. */
-const STARS = ' 蓬芮冲辅禽心柱任英';
-const DOORS = ' 休死伤杜死开惊生景';
-/** The eight outer palaces clockwise. */
-const RING = [1, 8, 3, 4, 9, 2, 7, 6];
-const DEITIES_YANG = ['值符', '螣蛇', '太阴', '六合', '白虎', '朱雀', '九地', '九天'];
-const DEITIES_YIN = ['值符', '九天', '九地', '玄武', '白虎', '六合', '太阴', '螣蛇'];
-const PALACE_OF_BRANCH = [1, 8, 8, 3, 4, 4, 9, 2, 2, 7, 6, 6];
+/** 蓬 and 休 for 天蓬 and 休门. */
+const STAR_NAMES = STARS.map((name) => name.slice(1));
+const DOOR_NAMES = DOORS.map((name) => name.slice(0, 1));
+const SPIRITS_YANG = ['值符', '螣蛇', '太阴', '六合', '白虎', '朱雀', '九地', '九天'];
+const SPIRITS_YIN = SPIRITS_YANG.with(5, '玄武');
 const SI = 5;
 const CHAI_BU = 1;
 
-/** 1 to 9 */
-const palace = (number: number) => mod(number - 1, 9) + 1;
-/** The middle palace goes with the second. */
-const ringIndex = (number: number) => RING.indexOf(number === 5 ? 2 : number);
+/** The centre goes with the second palace. */
+const seat = (palace: number) => (palace === CENTRE ? 2 : palace);
 
 /** `leapMethod` 0 is 置闰法, 1 拆补法. */
 export function computeQimenPanel(
@@ -55,31 +60,33 @@ export function computeQimenPanel(
 
 export function buildQimenPanel({ isYang, number }: QimenJu, hour: Ganzhi, dayStem: string): QimenPanel {
   const direction = isYang ? 1 : -1;
-  const firstOfTen = hour.xunShou;
-  const hiddenStem = PLATE_STEMS[firstOfTen.index / 10];
-  const palaceOfStem = (stem: string) => palace(number + direction * PLATE_STEMS.indexOf(stem));
-  const stemOfPalace = (at: number) => PLATE_STEMS[mod(direction * (at - number), 9)];
+  const stems = lay(PLATE_STEMS, PLATE_STEMS[0], FLIGHT, number, direction);
+  const headStem = headStemOf(hour);
+  const home = stems.indexOf(headStem);
+  const target = hour.stem.index === 0 ? home : stems.indexOf(hour.stem.name);
+  const doorTarget = mod(home - 1 + direction * hour.stem.index, 9) + 1;
+  const spirits = lay(isYang ? SPIRITS_YANG : SPIRITS_YIN, '值符', RING, seat(target), direction);
+  /** What stands in the palaces, turned until that of the home has come to another one. */
+  const turned = (names: readonly string[], to: number) => {
+    const ring = RING.map((palace) => names[palace]);
+    return lay(ring, names[seat(home)], RING, seat(to), 1);
+  };
 
-  const home = palaceOfStem(hiddenStem);
-  const target = hour.stem.index === 0 ? home : palaceOfStem(hour.stem.name);
-  const doorTarget = palace(home + direction * hour.stem.index);
-  const turned = (at: number, to: number) => RING[mod(ringIndex(at) + ringIndex(home) - ringIndex(to), 8)];
-  const deities = isYang ? DEITIES_YANG : DEITIES_YIN;
-
-  const byBranch = (of: (at: number) => string) => BRANCHES.map((_, index) => of(PALACE_OF_BRANCH[index]));
-  const di = byBranch(stemOfPalace);
+  const byBranch = (names: readonly string[]) =>
+    EarthlyBranch.all.map((branch) => names[BRANCHES_OF_PALACES.findIndex((branches) => branches.includes(branch))]);
+  const di = byBranch(stems);
   return {
     dun: isYang ? 1 : 0,
     kook: number,
-    xunShou: `${firstOfTen.name}(${hiddenStem})`,
-    fuStar: STARS[home],
-    shiMen: DOORS[home],
+    xunShou: `${hour.xunShou.name}(${headStem})`,
+    fuStar: STAR_NAMES[home],
+    shiMen: DOOR_NAMES[seat(home)],
     luoFu: target,
     zhong: dayStem + di[SI],
     di,
-    tian: byBranch((at) => stemOfPalace(turned(at, target))),
-    xing: byBranch((at) => STARS[turned(at, target)]),
-    men: byBranch((at) => DOORS[turned(at, doorTarget)]),
-    shen: byBranch((at) => deities[mod(ringIndex(at) - ringIndex(target), 8)]),
+    tian: byBranch(turned(stems, target)),
+    xing: byBranch(turned(STAR_NAMES, target)),
+    men: byBranch(turned(DOOR_NAMES, doorTarget)),
+    shen: byBranch(spirits),
   };
 }

@@ -1,5 +1,5 @@
-import { EarthlyBranch, type FiveElement } from '../../../calendar_core/core/cycle';
-import { mod } from '../../../calendar_core/core/numbers';
+import { EarthlyBranch, type FiveElement, type Ganzhi } from '../../calendar_core/core/cycle';
+import { mod } from '../../calendar_core/core/numbers';
 
 /** A palace is known by its number in the 洛书; its home star, home door and the like stand under this number. */
 export const STARS = ['', '天蓬', '天芮', '天冲', '天辅', '天禽', '天心', '天柱', '天任', '天英'];
@@ -18,6 +18,9 @@ export const RING = [1, 8, 3, 4, 9, 2, 7, 6];
 
 /** 三奇六仪, the stems of the plates in the order in which they are laid. */
 export const PLATE_STEMS = [...'戊己庚辛壬癸丁丙乙'];
+
+/** The one that hides the head of a pair's ten. */
+export const headStemOf = (pair: Ganzhi) => PLATE_STEMS[pair.xunShou.index / 10];
 
 export type Direction = 1 | -1;
 

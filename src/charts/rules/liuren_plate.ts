@@ -1,0 +1,44 @@
+import { EarthlyBranch, type Ganzhi, type HeavenlyStem } from '../../calendar_core/core/cycle';
+import { mod } from '../../calendar_core/core/numbers';
+
+// What every 六壬 plate goes by. The heaven plate is `turn` branches ahead of the earth plate.
+
+const LODGINGS = [...'寅辰巳未巳未申戌亥丑'].map((name) => EarthlyBranch.named(name));
+
+/** 寄宫: the branch in which a stem lodges. */
+export const stemLodging = (stem: HeavenlyStem) => LODGINGS[stem.index];
+
+/** A branch of the heaven plate over one of the earth plate. */
+export interface Lesson {
+  upper: EarthlyBranch;
+  lower: EarthlyBranch;
+  /** In 第一课 the day's stem, which stands in `lower`. */
+  stem?: HeavenlyStem;
+}
+
+/** 第四课 first. */
+export function fourLessons({ stem, branch }: Ganzhi, turn: number): Lesson[] {
+  const over = (lower: EarthlyBranch) => ({ lower, upper: lower.step(turn) });
+  const first = over(stemLodging(stem));
+  const third = over(branch);
+  return [over(third.upper), third, over(first.upper), { ...first, stem }];
+}
+
+/** 甲戊庚牛羊: where the noble (贵人) stands for the stems from 甲 on, by day and by night. */
+export const NOBLE_BRANCHES = ['丑子亥亥丑子丑午巳巳', '未申酉酉未申未寅卯卯'] as const;
+
+/** From 卯 to 申 it is day. */
+export const isDayHour = (hour: EarthlyBranch) => hour.index >= 3 && hour.index <= 8;
+
+/** Which of the twelve generals rides each heaven branch from 子 on; 0 is the noble. */
+export function generalsFrom(noble: EarthlyBranch, turn: number) {
+  const place = noble.step(-turn).index;
+  const direction = place >= 5 && place <= 10 ? -1 : 1;
+  return EarthlyBranch.all.map((branch) => mod((branch.index - noble.index) * direction, 12));
+}
+
+/** 遁干: the stem that a branch has within the day's ten; the two branches left out have none. */
+export function hiddenStem(branch: EarthlyBranch, { xunShou }: Ganzhi): HeavenlyStem | undefined {
+  const steps = mod(branch.index - xunShou.branch.index, 12);
+  return steps < 10 ? xunShou.stem.step(steps) : undefined;
+}
