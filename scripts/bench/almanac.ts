@@ -5,9 +5,9 @@ import {
   solarFestivals,
 } from '../../src/calendar_core/almanac/festivals';
 import { AlmanacLunarDate } from '../../src/calendar_core/almanac/lunar_date';
-import { AlmanacSolarDate } from '../../src/calendar_core/almanac/solar_date';
 import { DaoliDay } from '../../src/calendar_core/almanac/taoist';
 import { SolarDate } from '../../src/calendar_core/core/civil';
+import { LocalDateTime } from '../../src/calendar_core/core/local_date_time';
 import { GanzhiDay } from '../../src/calendar_core/core/pillars';
 import { activitiesOfDay, spiritsOfDay } from '../../src/calendar_core/day/activities';
 import { TibetanDate } from '../../src/calendar_core/tibetan/tibetan';
@@ -25,11 +25,11 @@ export const measures: Measure[] = [
     name: '42 almanac dates with festivals and Taoist days',
     aim: '5 ms',
     run: everyDay((day) => {
-      const date = AlmanacLunarDate.ofSolar(AlmanacSolarDate.of(day.year, day.month, day.day));
+      const date = AlmanacLunarDate.ofTime(LocalDateTime.ofDate(day));
       lunarFestivals(date);
       otherLunarDays(date);
-      solarFestivals(date.solar);
-      otherSolarDays(date.solar);
+      solarFestivals(day);
+      otherSolarDays(day);
       void new DaoliDay(date).festivals;
     }),
   },

@@ -3,7 +3,6 @@ import { useState } from 'react';
 import { BuddhistDay, tabooDayText } from '../calendar_core/almanac/buddhist';
 import { lunarFestivals, otherLunarDays, otherSolarDays, solarFestivals } from '../calendar_core/almanac/festivals';
 import { AlmanacLunarDate } from '../calendar_core/almanac/lunar_date';
-import { AlmanacSolarDate } from '../calendar_core/almanac/solar_date';
 import { DaoliDay, taoistFestivalText } from '../calendar_core/almanac/taoist';
 import type { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { CalendarPage } from './calendar_page';
@@ -18,7 +17,7 @@ export function FestivalPage({ time }: { time: LocalDateTime }) {
 }
 
 const FestivalsOfDay = observer(function FestivalsOfDay({ at: { time } }: { at: ShownMoment }) {
-  const solar = AlmanacSolarDate.ofTime(time);
+  const solar = time.date;
   const lunar = AlmanacLunarDate.ofTime(time);
   const buddhist = new BuddhistDay(lunar);
   return (

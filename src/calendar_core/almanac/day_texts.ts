@@ -1,5 +1,4 @@
 import { type Ganzhi, STEMS } from '../core/cycle';
-import { SOLAR_TERMS } from '../core/solar_term';
 import { mansionVerses, pentadNames } from '../data/day_verses';
 import { mansionOfDay } from '../day/attributes';
 import type { AlmanacLunarDate } from './lunar_date';
@@ -31,14 +30,14 @@ export function pentad(date: AlmanacLunarDate) {
 
 /** What nature does in these five days: 东风解冻. */
 export function pentadName(date: AlmanacLunarDate) {
-  return pentadNames[SOLAR_TERMS.indexOf(date.currentTerm.name) * 3 + pentadIndex(date)];
+  return pentadNames[date.currentTerm.index * 3 + pentadIndex(date)];
 }
 
 /** The traditional verse of the day's lunar mansion. */
 export function mansionVerse(date: AlmanacLunarDate) {
-  return mansionVerses[mansionOfDay(date.solar.dayNumber).name];
+  return mansionVerses[mansionOfDay(date.solar.date.dayNumber).name];
 }
 
 function pentadIndex(date: AlmanacLunarDate) {
-  return Math.min(2, Math.floor(date.solar.daysSince(date.currentTerm.date) / 5));
+  return Math.min(2, Math.floor((date.solar.date.dayNumber - date.currentTerm.dayNumber) / 5));
 }

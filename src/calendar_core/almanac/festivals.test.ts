@@ -23,7 +23,8 @@ test.each([
   ['2025-05-11', '母亲节 世界肥胖日'],
 ])('festivals on %s: %s', (day, names) => {
   const date = at(day);
-  const found = [lunarFestivals(date), otherLunarDays(date), solarFestivals(date.solar), otherSolarDays(date.solar)];
+  const solar = date.solar.date;
+  const found = [lunarFestivals(date), otherLunarDays(date), solarFestivals(solar), otherSolarDays(solar)];
   expect(found.flat().join(' ')).toBe(names);
 });
 
@@ -42,8 +43,8 @@ test('the Taoist calendar', () => {
   });
   expect(new DaoliDay(at('2025-01-29')).text).toBe('四七二二年正月初一');
 
-  const days = Array.from({ length: 365 }, (_, index) => at('2025-01-01').solar.addDays(index));
-  const amnestyDays = days.filter((day) => new DaoliDay(AlmanacLunarDate.ofSolar(day)).isTianshe);
+  const days = Array.from({ length: 365 }, (_, index) => at('2025-01-01').solar.plusDays(index));
+  const amnestyDays = days.filter((day) => new DaoliDay(AlmanacLunarDate.ofTime(day)).isTianshe);
   expect(amnestyDays.map((day) => day.dateText.slice(5)).join(' ')).toBe('03-10 05-25 07-24 08-07 10-06 12-21');
 });
 

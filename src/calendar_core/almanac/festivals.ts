@@ -1,5 +1,7 @@
-import { daysInMonth } from '../core/civil';
+import { daysInMonth, type SolarDate } from '../core/civil';
 import { mod } from '../core/numbers';
+import { dayPillar } from '../core/pillars';
+import { SolarTerm } from '../core/solar_term';
 import {
   lunarFestivalTable,
   lunarOtherDayTable,
@@ -7,8 +9,7 @@ import {
   solarOtherDayTable,
   solarWeekFestivalTable,
 } from '../data/festivals';
-import { AlmanacLunarDate } from './lunar_date';
-import type { AlmanacSolarDate } from './solar_date';
+import type { AlmanacLunarDate } from './lunar_date';
 
 /** The festivals of the lunar calendar on a day, 除夕 being the last day of the year. */
 export function lunarFestivals(date: AlmanacLunarDate) {
@@ -18,20 +19,20 @@ export function lunarFestivals(date: AlmanacLunarDate) {
 
 /** Lesser days of the lunar calendar, and those that are counted from a solar term. */
 export function otherLunarDays(date: AlmanacLunarDate) {
-  const solarDateOf = (term: string) => date.terms.find((each) => each.name === term)!.date;
-  const isFifthEarthDayAfter = (term: string) => date.solar.isSameDay(fifthEarthDay(solarDateOf(term)));
+  const { year, dayNumber } = date.solar.date;
+  const dayOf = (term: string) => SolarTerm.named(year, term).dayNumber;
   return [
     ...(lunarOtherDayTable[date.festivalKey] ?? []),
     ...present(
-      date.solar.daysSince(solarDateOf('清明')) === -1 && '寒食节',
-      isFifthEarthDayAfter('立春') && '春社',
-      isFifthEarthDayAfter('立秋') && '秋社',
+      dayNumber === dayOf('清明') - 1 && '寒食节',
+      dayNumber === fifthEarthDay(dayOf('立春')) && '春社',
+      dayNumber === fifthEarthDay(dayOf('立秋')) && '秋社',
     ),
   ];
 }
 
 /** The festivals of the solar calendar on a day, also those on a weekday such as the second Sunday of May. */
-export function solarFestivals(date: AlmanacSolarDate) {
+export function solarFestivals(date: SolarDate) {
   const inWeek = (week: number) => solarWeekFestivalTable[`${date.month}-${week}-${date.weekday}`];
   const isInLastWeek = date.day + 7 > daysInMonth(date.year, date.month);
   return present(
@@ -42,15 +43,12 @@ export function solarFestivals(date: AlmanacSolarDate) {
 }
 
 /** Memorial days and observances of the solar calendar. */
-export function otherSolarDays(date: AlmanacSolarDate) {
+export function otherSolarDays(date: SolarDate) {
   return solarOtherDayTable[`${date.month}-${date.day}`] ?? [];
 }
 
-/** The fifth day with the stem 戊 from a date on, the date included. */
-function fifthEarthDay(from: AlmanacSolarDate) {
-  const { stem } = AlmanacLunarDate.ofSolar(from).dayPillar;
-  return from.addDays(mod(4 - stem.index, 10) + 40);
-}
+/** The fifth day with the stem 戊 from a day on, the day included. */
+const fifthEarthDay = (dayNumber: number) => dayNumber + mod(4 - dayPillar({ dayNumber }).stem.index, 10) + 40;
 
 function present(...names: (string | false | undefined)[]) {
   return names.filter((name): name is string => !!name);

@@ -4,7 +4,7 @@ import { LocalDateTime } from '../core/local_date_time';
 import { LunarMonth } from '../core/lunar';
 import { SOLAR_TERMS, SolarTerm } from '../core/solar_term';
 import { AlmanacLunarDate } from './lunar_date';
-import { AlmanacLunarYear } from './lunar_year';
+import { AlmanacLunarYear, almanacMonthText } from './lunar_year';
 import { AlmanacSolarDate } from './solar_date';
 
 const at = (time: string) => AlmanacLunarDate.ofTime(LocalDateTime.parse(time));
@@ -32,7 +32,7 @@ test.each([
 ])('%s is %s', (solar, lunar) => {
   expect(at(solar).text).toBe(lunar);
   const { year, month, day } = at(solar);
-  expect(AlmanacLunarDate.of(year, month, day).solar.dateText).toBe(solar);
+  expect(AlmanacSolarDate.dateText(AlmanacLunarDate.of(year, month, day).solar)).toBe(solar);
 });
 
 test.each([
@@ -53,7 +53,7 @@ test('agrees with the core calendar on every day from 1645 to 2300', () => {
     // The days between the first and the last count up in both.
     for (const lunarDay of [1, month.dayCount]) {
       const { year, month: solarMonth, day } = civilOfDayNumber(month.firstDayNumber + lunarDay - 1);
-      const almanac = AlmanacLunarDate.ofSolar(AlmanacSolarDate.of(year, solarMonth, day));
+      const almanac = AlmanacLunarDate.ofTime(AlmanacSolarDate.of(year, solarMonth, day));
       if (almanac.year !== month.year || almanac.month !== month.signedMonth || almanac.day !== lunarDay) {
         expect.fail(`${month.text} ${lunarDay}: ${almanac.text}`);
       }
@@ -76,11 +76,11 @@ test('leap months at the end of a year are those on record', () => {
 });
 
 test('the court moved the new year twice, and a month came twice when it moved back', () => {
-  const months = (year: number) => AlmanacLunarYear.of(year).months.map((month) => month.month);
+  const months = (year: number) => AlmanacLunarYear.of(year).months.map((month) => month.signedMonth);
   expect(months(23).slice(11, 14)).toEqual([11, -11, 12]);
   expect(months(237).slice(2, 6)).toEqual([1, 2, 4, 5]);
   expect(months(239).slice(11, 14)).toEqual([11, -11, 12]);
-  expect(AlmanacLunarYear.of(2023).month(-2)!.dayCount).toBe(29);
+  expect(almanacMonthText(AlmanacLunarYear.of(2023).month(-2)!)).toBe('2023年闰二月(29)天');
 });
 
 describe('what does not exist', () => {
@@ -99,13 +99,7 @@ describe('what does not exist', () => {
   });
 });
 
-test('the ten days left out in 1582 are no days', () => {
-  expect(AlmanacSolarDate.of(1582, 10, 4).addDays(1).dateText).toBe('1582-10-15');
-  expect(AlmanacSolarDate.of(1582, 10, 31).addDays(-27).dateText).toBe('1582-09-24');
-  expect(AlmanacSolarDate.of(1500, 2, 29).addDays(1).dateText).toBe('1500-03-01');
-});
-
 test('a Julian day just before midnight rounds into the next day', () => {
-  const midnight = AlmanacSolarDate.of(2024, 2, 1).julianDay;
-  expect(AlmanacSolarDate.ofJulianDay(midnight - 0.4 / 86400).timeText).toBe('2024-02-01 00:00:00');
+  const midnight = AlmanacSolarDate.of(712, 2, 1).julianDay;
+  expect(AlmanacSolarDate.text(AlmanacSolarDate.ofJulianDay(midnight - 0.4 / 86400))).toBe('0712-02-01 00:00:00');
 });

@@ -45,7 +45,8 @@ export class LunarYear extends CalendarValue {
     this.firstDayNumber = firstDays[0];
     this.nextYearDayNumber = firstDays.at(-1)!;
     this.months = firstDays.slice(0, -1).map((firstDay, index) => {
-      const number = leapMonth > 0 && index >= leapMonth ? index : index + 1;
+      const leftOut = year === YEAR_WITHOUT_THIRD_MONTH && index >= 2 ? 1 : 0;
+      const number = (leapMonth > 0 && index >= leapMonth ? index : index + 1) + leftOut;
       const isLeap = leapMonth > 0 && index === leapMonth;
       return new LunarMonth(year, number, isLeap, index, firstDay, firstDays[index + 1] - firstDay);
     });
@@ -189,8 +190,12 @@ export class LunarDate extends CalendarValue {
   }
 }
 
-/** How many months after the month of the winter solstice a year begins: one less in the years 9 to 23. */
-const monthsToNewYear = (year: number) => (year >= 9 && year <= 23 ? 1 : 2);
+/**
+ * How many months after the month of the winter solstice a year begins. The court twice counted months one ahead, in the
+ * years 9 to 23 and from the spring of 237, when the fourth followed the second, to 239.
+ */
+const monthsToNewYear = (year: number) => ((year >= 9 && year <= 23) || year === 238 || year === 239 ? 1 : 2);
+const YEAR_WITHOUT_THIRD_MONTH = 237;
 
 /** Of any year, also beyond the range of `LunarYear.of`. */
 export const lunarYear: (year: number) => LunarYear = remember((year) => {
@@ -206,7 +211,7 @@ function leapMonthOf(year: number, monthCount: number) {
   const { leap } = solsticeYear(year + 1);
   const beforeNewYear = leap - monthsToNewYear(year + 1);
   if (leap > 0 && beforeNewYear <= 0) return 12 + beforeNewYear;
-  // In the year 23 the count of months went back by one, so that a month came twice without being a leap month.
+  // In the years 23 and 239 the count went back by one, so that a month came twice without being a leap month.
   return monthCount === 13 ? 11 : 0;
 }
 
