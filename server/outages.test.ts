@@ -9,44 +9,41 @@ import { startBackend } from './test_server';
 
 const usesPostgres = Boolean(process.env.TEST_POSTGRES);
 
-test.runIf(usesPostgres)(
-  'the server outlives a restart of PostgreSQL and keeps all that it said it had stored',
-  async () => {
-    const postgres = (await startPostgres())!;
-    const backend = await startBackend({ databaseUrl: postgres.url });
-    const { access_token } = await backend.signIn('13800000001');
-    const save = (draft: object) => backend.ask('POST', '/content/post/draft', draft, access_token);
+test.runIf(usesPostgres)('the server outlives a restart of PostgreSQL and keeps what it said was stored', async () => {
+  const postgres = (await startPostgres())!;
+  const backend = await startBackend({ databaseUrl: postgres.url });
+  const { access_token } = await backend.signIn('13800000001');
+  const save = (draft: object) => backend.ask('POST', '/content/post/draft', draft, access_token);
 
-    let isOver = false;
-    const replies = { stored: 0, failed: 0 };
-    const writers = Array.from({ length: 20 }, async () => {
-      const { id } = await save({ title: '0' });
-      let last = 0;
-      for (let count = 1; !isOver; count++) {
-        const reply = await save({ id, title: String(count) });
-        if (reply.id) last = count;
-        replies[reply.id ? 'stored' : 'failed']++;
-        await pause(5);
-      }
-      return [id, last];
-    });
-    await pause(200);
-    await postgres.restart();
-    const { stored } = replies;
-    await expect.poll(() => replies.stored, { timeout: 20_000 }).toBeGreaterThan(stored + 20);
-    isOver = true;
-    const lasts = await Promise.all(writers);
+  let isOver = false;
+  const replies = { stored: 0, failed: 0 };
+  const ids = await Promise.all(Array.from({ length: 20 }, async () => (await save({ title: '0' })).id));
+  const writers = ids.map(async (id) => {
+    let last = 0;
+    for (let count = 1; !isOver; count++) {
+      const reply = await save({ id, title: String(count) });
+      if (reply.id) last = count;
+      replies[reply.id ? 'stored' : 'failed']++;
+      await pause(5);
+    }
+    return [id, last];
+  });
+  await pause(200);
+  await postgres.restart();
+  const { stored } = replies;
+  await expect.poll(() => replies.stored, { timeout: 20_000 }).toBeGreaterThan(stored + 20);
+  isOver = true;
+  const lasts = await Promise.all(writers);
 
-    expect(replies.failed).toBeGreaterThan(0);
-    const { drafts } = await backend.ask('GET', '/content/drafts', undefined, access_token);
-    const titles = new Map(drafts.map(({ id, title }: { id: string; title: string }) => [id, Number(title)]));
-    for (const [id, last] of lasts) expect(titles.get(id)).toBeGreaterThanOrEqual(last);
-    await backend.stop();
-  },
-);
+  expect(replies.failed).toBeGreaterThan(0);
+  const { drafts } = await backend.ask('GET', '/content/drafts', undefined, access_token);
+  const titles = new Map(drafts.map(({ id, title }: { id: string; title: string }) => [id, Number(title)]));
+  for (const [id, last] of lasts) expect(titles.get(id)).toBeGreaterThanOrEqual(last);
+  await backend.stop();
+});
 
 test.skipIf(usesPostgres)(
-  'on a full disk the server says so, keeps what it has and serves readers',
+  'a full disk is named, takes nothing away and keeps nobody from reading',
   async ({ skip }) => {
     const folder = mkdtempSync(join(tmpdir(), 'lumivar-'));
     const mount = (...options: string[]) => execFileSync('mount', [...options, folder], { stdio: 'ignore' });
