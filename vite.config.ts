@@ -25,7 +25,7 @@ const testProjects = [
 ];
 
 /** What the server answers itself while Vite serves the application. */
-const OWN_PATHS = '/api /security /upload /community /notify /files /update /ai /feedback /product'.split(' ');
+const OWN_PATHS = '/api /security /upload /community /files /update /ai /feedback /product'.split(' ');
 const ownServer = `http://localhost:${process.env.PORT || 8080}`;
 
 /** What the first page needs, and what many others share, come as one script and one style sheet each. */

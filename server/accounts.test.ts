@@ -103,8 +103,9 @@ test('nobody sees the phone of another user, changes or deletes them', async () 
   expect((await backend.ask('GET', '/user/profile', undefined, anna.access_token)).data.user_profile).toEqual(
     anna.user_profile,
   );
-  const unseen = { nickname: '\u200b\u202e ' };
-  expect((await backend.ask('PUT', '/user/profile/update', unseen, berta.access_token)).code).toBe(400);
+  for (const nickname of ['\u200b ', '\u3164', '\u2800', '安\u202e娜', '安\n娜']) {
+    expect((await backend.ask('PUT', '/user/profile/update', { nickname }, berta.access_token)).code).toBe(400);
+  }
 });
 
 test.each([

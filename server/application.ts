@@ -24,6 +24,7 @@ export function createApplication(surroundings: Surroundings) {
   const parts = backendParts(surroundings);
   const ownBackend = backend(parts);
   const forward = forwarding(settings.behindProxy ?? false);
+  application.use((c, next) => (c.req.url.includes('%00') ? nowhere(c, next) : next())); // PostgreSQL fails on the sign 0
 
   if (hosts.api) {
     application.all('/api/*', forward.to(hosts.api));
@@ -40,7 +41,6 @@ export function createApplication(surroundings: Surroundings) {
   if (communityHost) application.all('/community/*', forward.below(communityHost));
   else application.route('/community/api', ownBackend);
 
-  application.all('/notify/*', hosts.notification ? forward.below(hosts.notification) : notSetUp);
   application.all('/files/*', hosts.asset ? forward.files(hosts.asset) : notSetUp);
   application.all('/feedback/*', hosts.feedback ? forward.below(hosts.feedback) : notSetUp);
   application.all('/update/*', hosts.update ? forward.below(hosts.update) : noNews);
@@ -57,5 +57,6 @@ export function createApplication(surroundings: Surroundings) {
   return application;
 }
 
+const nowhere: Handler = (c) => c.json({ code: 404, msg: '地址不存在' }, 404);
 const notSetUp: Handler = (c) => c.json({ code: 404, msg: '此服务尚未设置' }, 404);
 const noNews: Handler = (c) => c.body(null, 204);

@@ -282,6 +282,7 @@ test('without a session nothing is read or written, and hostile documents are re
   const refused = [{ blocks: 'x' }, { blocks: [{ type: 'image', content: { url: 'local:1' } }] }, [], '{'];
   const answers = await Promise.all(refused.map((body) => anna.ask('POST', `/content/post/${id}/publish`, body)));
   expect(answers.map(({ code }) => code)).toEqual([400, 400, 400, 400]);
+  expect((await anna.ask('GET', '/content/post/%00/meta')).code).toBe(404);
   const large = await fetch(`${backend.url}/api/content/drafts`, { method: 'POST', body: 'x'.repeat(2_000_000) });
   expect([large.status, large.headers.get('connection')]).toEqual([413, 'close']);
   expect((await anna.ask('POST', '/content/post/draft', { title: { toString: 1 } })).code).toBe(400);

@@ -188,6 +188,8 @@ const migrations: Migration[] = [
   );`,
   `ALTER TABLE sessions ADD COLUMN seed TEXT NOT NULL DEFAULT '';
   UPDATE sessions SET replaced_hash = NULL;`,
+  `CREATE INDEX sessions_by_end ON sessions (until);
+  CREATE INDEX captchas_by_end ON captchas (until);`,
 ];
 
 const NEWER = 'it was written by a newer version of this server';

@@ -3,6 +3,7 @@ import { createAdaptorServer } from '@hono/node-server';
 import { createApplication } from './application';
 import { publishFirstPosts } from './content/first_posts';
 import { openDatabase } from './database';
+import { clearLeftovers } from './leftovers';
 import { type Settings, StartProblem } from './settings';
 
 export interface RunningServer {
@@ -29,6 +30,7 @@ export async function startServer(settings: Settings, print: (line: string) => v
     throw portProblem(error as NodeJS.ErrnoException, settings.port);
   }
   const { port } = server.address() as AddressInfo;
+  const stopClearing = clearLeftovers(database);
   return {
     url: `http://localhost:${port}`,
     async stop() {
@@ -36,6 +38,7 @@ export async function startServer(settings: Settings, print: (line: string) => v
         server.close(closed);
         if ('closeAllConnections' in server) setTimeout(() => server.closeAllConnections(), 2000).unref();
       });
+      await stopClearing();
       await database.destroy();
     },
   };

@@ -17,7 +17,6 @@ export interface Settings {
 export interface Hosts {
   api?: string;
   community?: string;
-  notification?: string;
   asset?: string;
   update?: string;
   feedback?: string;
@@ -46,7 +45,6 @@ export function readSettings(environment: NodeJS.ProcessEnv): Settings {
     hosts: {
       api: hostOf(environment, 'API_HOST'),
       community: hostOf(environment, 'COMMUNITY_HOST'),
-      notification: hostOf(environment, 'NOTIFICATION_HOST'),
       asset: hostOf(environment, 'ASSET_HOST'),
       update: hostOf(environment, 'UPDATE_HOST'),
       feedback: hostOf(environment, 'FEEDBACK_HOST'),

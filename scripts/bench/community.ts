@@ -19,13 +19,14 @@ const printed: string[] = [];
 const settings = { port: 0, dataFolder, webFolder: 'none', hosts: {} };
 const server = await startServer(settings, (line) => printed.push(line));
 
-const login = { login_type: 'sms-code', phone: '13000000000' };
+const phone = String(13_000_000_000 + (Date.now() % 2000)); // another one each time, since codes are not sent often
 let token = '';
 async function ask(path: string, body?: object) {
   const headers = { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` };
   const reply = await fetch(server.url + path, { method: body ? 'POST' : 'GET', headers, body: JSON.stringify(body) });
   return reply.json();
 }
+const login = { login_type: 'sms-code', phone };
 await ask('/api/user/login', login);
 token = (await ask('/api/user/login', { ...login, code: printed.at(-1)?.slice(-6) })).data.access_token;
 const page = await ask('/api/content/posts');

@@ -19,13 +19,11 @@ export class Captchas {
   async draw(client: string) {
     if (this.drawings.count(client) >= MOST_AT_ONCE) throw new Refusal(429, '请求过于频繁，请稍后再试');
     this.drawings.add(client);
-    const now = Date.now();
-    await this.database.deleteFrom('captchas').where('until', '<', now).execute();
     const { token: text, buffer } = new Captcha({ filter: false, blur: false, numberOfDots: 0 }).generate(4, 0);
     const id = randomUUID();
     await this.database
       .insertInto('captchas')
-      .values({ id, text, until: now + VALID_FOR })
+      .values({ id, text, until: Date.now() + VALID_FOR })
       .execute();
     this.print(`Captcha: ${text}`);
     return { captcha_id: id, image_b64: buffer.toString('base64') };

@@ -70,8 +70,8 @@ export function textOf(body: Body, key: string): string | undefined {
   throw new Refusal(400, `请求格式不正确：${key}`);
 }
 
-/** Whether nothing of a text can be seen. */
-export const isBlank = (text: string) => !/[^\p{Z}\p{Cc}\p{Cf}]/u.test(text);
+/** Whether nothing of a text can be seen. Some letters have no shape, and one pattern of braille no dots. */
+export const isBlank = (text: string) => !/[^\p{Z}\p{Cc}\p{Cf}\p{Default_Ignorable_Code_Point}\u2800]/u.test(text);
 
 /** The id that an address names; one that nothing has when it is none. */
 export const numberIn = (text = '') => (/^\d{1,15}$/.test(text) ? Number(text) : -1);

@@ -88,13 +88,20 @@ function readChanges(body: Body) {
     if ([...text].length > most) throw new Refusal(400, `内容过长，最多${most}个字`);
     changes[name] = text;
   }
-  if (changes.nickname !== undefined && isBlank(changes.nickname)) throw new Refusal(400, '昵称不能为空');
+  if (changes.nickname !== undefined) demandReadable(changes.nickname);
   const { gender } = body;
   if (gender !== undefined && gender !== null) {
     if (![0, 1, 2].includes(gender as number)) throw new Refusal(400, '性别不正确');
     changes.gender = gender as number;
   }
   return changes;
+}
+
+/** Signs that turn the direction of writing would also turn what stands beside the name. */
+function demandReadable(nickname: string) {
+  if (isBlank(nickname)) throw new Refusal(400, '昵称不能为空，也不能只有看不见的符号');
+  if (/[\p{Cc}\u202a-\u202e\u2066-\u2069]/u.test(nickname))
+    throw new Refusal(400, '昵称不能含有换行或改变文字方向的符号');
 }
 
 /** What everybody who is signed in may see of a user. */

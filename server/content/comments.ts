@@ -8,7 +8,6 @@ import { avatarUrl, type ContentParts, countIn, timeText } from './requests';
 const LONGEST = 1000;
 const MINUTE = 60_000;
 const MOST_A_MINUTE = 5;
-const KEPT_FOR = 30 * 24 * 60 * MINUTE;
 
 export function commentRoutes({ database, visitors }: ContentParts) {
   const routes = new Hono();
@@ -42,16 +41,11 @@ export function commentRoutes({ database, visitors }: ContentParts) {
     const id = numberIn(c.req.param('cid'));
     const comment = await livingComment(database, id);
     if (comment.user_id !== user.id) throw new Refusal(403, '无权删除此评论');
-    const now = Date.now();
     await database
       .updateTable('comments')
-      .set({ deleted_at: now })
+      .set({ deleted_at: Date.now() })
       .where((row) => row.or([row('id', '=', id), row('parent_id', '=', id)]))
       .where('deleted_at', 'is', null)
-      .execute();
-    await database
-      .deleteFrom('comments')
-      .where('deleted_at', '<', now - KEPT_FOR)
       .execute();
     return c.json({});
   });

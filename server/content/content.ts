@@ -1,6 +1,7 @@
 import { type Context, Hono } from 'hono';
 import type { ContentfulStatusCode } from 'hono/utils/http-status';
 import { failureOf, limitBody, Refusal } from '../backend/reply';
+import { compressed } from '../compressed';
 import { categoryRoutes } from './categories';
 import { commentRoutes } from './comments';
 import { draftRoutes } from './drafts';
@@ -14,6 +15,7 @@ const LONGEST_DOCUMENT = 1_000_000;
 /** Posts and all that belongs to them. Answers are plain JSON, refusals have the status that says what is wrong. */
 export function contentRoutes(parts: ContentParts) {
   const routes = new Hono();
+  routes.use(compressed);
   routes.use(async (c, next) => {
     await next();
     c.header('Cache-Control', 'no-store');
@@ -31,6 +33,7 @@ export function contentRoutes(parts: ContentParts) {
 /** Published posts, the drafts of their author, pictures and recordings, by the addresses of an asset host. */
 export function contentFiles({ database, visitors }: ContentParts) {
   const routes = new Hono();
+  routes.use(compressed);
   routes.get('/content/content/post/:id/published/1/content.json', async (c) => {
     const post = await database
       .selectFrom('posts')

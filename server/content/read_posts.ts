@@ -26,7 +26,9 @@ export async function pageOf(
 ) {
   const [, time, lastId] = /^(\d{1,15})\.([\w-]+)$/.exec(cursor ?? '') ?? [];
   let rows = database.selectFrom(listing.as('listed')).selectAll();
-  if (time) rows = rows.where(sql<boolean>`(time, id) < (${Number(time)}, ${lastId})`);
+  // SQLite seeks by one column only.
+  if (time)
+    rows = rows.where('time', '<=', Number(time)).where(sql<boolean>`(time, id) < (${Number(time)}, ${lastId})`);
   else rows = rows.offset(offset);
   const found = await rows
     .orderBy('time', 'desc')
@@ -54,8 +56,12 @@ export async function countOf(database: Database, listing: Listing): Promise<num
   return total;
 }
 
+/** The plus keeps SQLite from seeking by the present, so that it seeks by the time at which a page begins. */
 export const publishedPosts = (database: Database) =>
-  database.selectFrom('posts').where('published_at', '<=', Date.now()).select(['posts.id', 'published_at as time']);
+  database
+    .selectFrom('posts')
+    .where(sql<boolean>`+published_at <= ${Date.now()}`)
+    .select(['posts.id', 'published_at as time']);
 
 /** Posts as a reader sees them, in the order of their ids. */
 export async function readPosts(database: Database, ids: string[], reader: number) {

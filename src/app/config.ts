@@ -5,7 +5,6 @@
 export const config = {
   apiBase: '/api',
   communityBase: '/community/api',
-  notificationBase: '/notify',
   assetBase: '/files',
   aiBase: '/ai',
   feedbackBase: '/feedback',
