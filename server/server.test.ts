@@ -31,7 +31,7 @@ const start = (environment: NodeJS.ProcessEnv) =>
     () => {},
   );
 
-test('serves the application with a strict policy, compressed, and its page for every address', async () => {
+test('serves the application with a strict policy, compressed, and its page for every address that is no file', async () => {
   const page = await fetch(`${server.url}/some/page`);
   expect(await page.text()).toBe('<title>app</title>');
   expect(page.headers.get('cache-control')).toBe('no-cache');
@@ -40,10 +40,11 @@ test('serves the application with a strict policy, compressed, and its page for 
   expect(script.headers.get('cache-control')).toContain('immutable');
   expect(script.headers.get('content-encoding')).toBe('gzip');
   expect(await script.text()).toContain('let a = 1;');
-  expect((await fetch(`${server.url}/assets/gone.js`)).status).toBe(404);
+  for (const path of ['assets/gone.js', 'robots.txt', 'icons/gone.png', '..%2fdata%2flumivar.db']) {
+    expect([path, (await fetch(`${server.url}/${path}`)).status]).toEqual([path, 404]);
+  }
   const beyond = { Range: 'bytes=9999-', 'Accept-Encoding': 'identity' };
   expect((await fetch(`${server.url}/assets/app-1a2b.js`, { headers: beyond })).status).toBe(416);
-  expect(await (await fetch(`${server.url}/..%2fdata%2flumivar.db`)).text()).toBe('<title>app</title>');
 });
 
 test('forwards to the configured hosts, and says so when one is away', async () => {
@@ -85,6 +86,7 @@ test.each([
   ['a data folder that is a file', () => ({ DATA_DIR: join(folder, 'web/index.html') }), /cannot be used/],
   ['a database that is away', () => ({ DATABASE_URL: 'postgres://localhost:1/x' }), /DATABASE_URL.*ECONNREFUSED/],
   ['a port that is no number', () => ({ PORT: 'abc' }), /PORT must be/],
+  ['a switch that is neither on nor off', () => ({ BEHIND_PROXY: 'true' }), /BEHIND_PROXY must be 1 or 0/],
 ])('%s gives a clear message', async (_, environment, message) => {
   await expect((async () => start(environment()))()).rejects.toThrow(message);
 });

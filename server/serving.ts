@@ -11,7 +11,7 @@ export interface RunningServer {
   stop(): Promise<void>;
 }
 
-const LONGEST_REQUEST = 60_000; // clients give up after 45 seconds
+const LONGEST_REQUEST = 11 * 60_000; // clients send a large file for up to ten minutes
 
 export async function startServer(settings: Settings, print: (line: string) => void): Promise<RunningServer> {
   const database = await openDatabase(settings);

@@ -50,8 +50,8 @@ export function readSettings(environment: NodeJS.ProcessEnv): Settings {
       feedback: hostOf(environment, 'FEEDBACK_HOST'),
     },
     chat: chatOf(environment),
-    behindProxy: environment.BEHIND_PROXY === '1',
-    wechatTest: environment.WECHAT_TEST === '1',
+    behindProxy: isOn(environment, 'BEHIND_PROXY'),
+    wechatTest: isOn(environment, 'WECHAT_TEST'),
   };
 }
 
@@ -68,6 +68,12 @@ function portOf(text = ''): number {
   const port = Number(text);
   if (Number.isInteger(port) && port >= 0 && port <= 65535) return port;
   throw new StartProblem(`PORT must be a number from 0 to 65535, not "${text}".`);
+}
+
+function isOn(environment: NodeJS.ProcessEnv, name: string): boolean {
+  const text = environment[name] || '0';
+  if (text === '0' || text === '1') return text === '1';
+  throw new StartProblem(`${name} must be 1 or 0, not "${text}".`);
 }
 
 /** The origin of a host. A name without a scheme means https. */

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { serveStatic } from '@hono/node-server/serve-static';
-import { Hono } from 'hono';
+import { type Handler, Hono } from 'hono';
 import { except } from 'hono/combine';
 import { compress } from 'hono/compress';
 import { etag } from 'hono/etag';
@@ -11,7 +11,7 @@ import type { Settings } from './settings';
 
 const FOR_GOOD = 'public, max-age=31536000, immutable';
 
-/** The built application. Every address that names no file is a page of the application. */
+/** The built application. An address that doesn't look like a file's is a page of it. */
 export function staticFiles({ webFolder, hosts }: Settings) {
   const files = new Hono();
   if (!existsSync(join(webFolder, 'index.html'))) {
@@ -26,12 +26,15 @@ export function staticFiles({ webFolder, hosts }: Settings) {
   files.use('/assets/*', contentPolicy("'self'", hosts.asset));
   files.use(except('/assets/*', contentPolicy("'none'", hosts.asset)));
   files.use('/assets/*', serveStatic({ root: webFolder, precompressed: true, onFound: keepFor(FOR_GOOD) }));
-  files.get('/assets/*', (c) => c.text('Not found', 404));
+  files.get('/assets/*', notFound);
   files.use(compress(), etag());
   files.use(serveStatic({ root: webFolder, onFound: keepFor('no-cache') }));
+  files.get('/:file{.*\\.[^/]*}', notFound);
   files.get('*', serveStatic({ root: webFolder, path: 'index.html', onFound: keepFor('no-cache') }));
   return files;
 }
+
+const notFound: Handler = (c) => c.text('Not found', 404);
 
 const keepFor = (rule: string) => (_path: string, c: { header(name: string, value: string): void }) =>
   c.header('Cache-Control', rule);

@@ -9,20 +9,23 @@ const HOUSE = { id: 0, nickname: 'Lumivar' };
 
 const MINUTE = 60_000; // between two of them
 
-/** A new community is not empty: its first posts are the articles that the application brings along. */
-export async function publishFirstPosts(database: Database) {
-  const now = new Date().toISOString();
-  const isNew = await database
-    .insertInto('users')
-    .values({ ...HOUSE, created_at: now, updated_at: now })
-    .onConflict((known) => known.doNothing())
-    .returning('id')
-    .executeTakeFirst();
-  if (!isNew) return;
-  const categoryId = ownCategories.find(({ name }) => name === '学习')?.id;
-  const articles = knowledgeEntries.toReversed();
-  for (const [index, { id }] of articles.entries()) {
-    const document = PostDocument.fromJson({ ...knowledgeArticleById(id) });
-    await storePost(database, HOUSE, { id, document, categoryId, at: Date.now() - (articles.length - index) * MINUTE });
-  }
+/** A new community is not empty: its first posts are the articles that the application brings along, all or none. */
+export function publishFirstPosts(database: Database) {
+  return database.transaction().execute(async (step) => {
+    const now = new Date().toISOString();
+    const isNew = await step
+      .insertInto('users')
+      .values({ ...HOUSE, created_at: now, updated_at: now })
+      .onConflict((known) => known.doNothing())
+      .returning('id')
+      .executeTakeFirst();
+    if (!isNew) return;
+    const categoryId = ownCategories.find(({ name }) => name === '学习')?.id;
+    const articles = knowledgeEntries.toReversed();
+    for (const [index, { id }] of articles.entries()) {
+      const document = PostDocument.fromJson({ ...knowledgeArticleById(id) });
+      const at = Date.now() - (articles.length - index) * MINUTE;
+      await storePost(step, database.kind, HOUSE, { id, document, categoryId, at });
+    }
+  });
 }

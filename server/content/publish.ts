@@ -1,3 +1,4 @@
+import type { Transaction } from 'kysely';
 import { objectOf } from '../../src/app/json';
 import { excerptOf, plainText } from '../../src/community/content/excerpt';
 import { isTextBlock, type PostBlock } from '../../src/documents/blocks';
@@ -5,6 +6,7 @@ import { PostDocument } from '../../src/documents/post_document';
 import { Refusal } from '../backend/reply';
 import type { User } from '../backend/users';
 import type { Database } from '../database';
+import type { Tables } from '../tables';
 import { makeCover } from './cover';
 import { ownsDocument, removeUnusedFiles } from './document_files';
 import { indexPost } from './search_words';
@@ -41,44 +43,48 @@ export function documentIn(body: unknown): PostDocument {
 export async function publish(database: Database, author: Author, post: Publication) {
   if (!(await ownsDocument(database, author.id, post.id))) throw new Refusal(404, '内容不存在');
   const cover = await makeCover(database, author.id, post.id, post.document);
-  const published = await storePost(database, author, post, cover);
+  const published = await database.inTurnOf(author.id, (step) => storePost(step, database.kind, author, post, cover));
   await removeUnusedFiles(database, author.id, post.id); // pictures that an earlier version showed
   return published;
 }
 
-export function storePost(database: Database, author: Author, post: Publication, cover = '') {
+export async function storePost(
+  step: Transaction<Tables>,
+  kind: Database['kind'],
+  author: Author,
+  post: Publication,
+  cover = '',
+) {
   const { id, document } = post;
   const topics = topicsOf(document.blocks);
   const text = document.blocks.map(textIn).filter(Boolean);
   const content = JSON.stringify({ ...document.toJson(), id });
-  return database.inTurnOf(author.id, async (step) => {
-    const now = Date.now();
-    const known = await step.selectFrom('posts').where('id', '=', id).selectAll().executeTakeFirst();
-    const stays = known && known.published_at <= now && !post.at;
-    const row = {
-      title: [...document.title].slice(0, LONGEST_TITLE).join(''),
-      summary: excerptOf(document.blocks.filter(textIn)),
-      cover,
-      topics: JSON.stringify(topics),
-      category_id: post.categoryId ?? known?.category_id ?? null,
-      version: (known?.version ?? 0) + 1,
-      published_at: stays ? known.published_at : (post.at ?? now),
-      updated_at: now,
-    };
-    const { number } = await step
-      .insertInto('posts')
-      .values({ id, author_id: author.id, ...row })
-      .onConflict((stored) => stored.column('id').doUpdateSet(row))
-      .returning('number')
-      .executeTakeFirstOrThrow();
-    await step
-      .insertInto('post_documents')
-      .values({ post_id: id, content })
-      .onConflict((stored) => stored.column('post_id').doUpdateSet({ content }))
-      .execute();
-    await indexPost(step, database.kind, number, [document.title, ...topics, author.nickname, ...text].join('\n'));
-    return { version: String(row.version), published_at: new Date(row.published_at).toISOString() };
-  });
+  const now = Date.now();
+  const known = await step.selectFrom('posts').where('id', '=', id).selectAll().executeTakeFirst();
+  const stays = known && known.published_at <= now && !post.at;
+  const row = {
+    title: [...document.title].slice(0, LONGEST_TITLE).join(''),
+    summary: excerptOf(document.blocks.filter(textIn)),
+    cover,
+    topics: JSON.stringify(topics),
+    category_id: post.categoryId ?? known?.category_id ?? null,
+    version: (known?.version ?? 0) + 1,
+    published_at: stays ? known.published_at : (post.at ?? now),
+    updated_at: now,
+  };
+  const { number } = await step
+    .insertInto('posts')
+    .values({ id, author_id: author.id, ...row })
+    .onConflict((stored) => stored.column('id').doUpdateSet(row))
+    .returning('number')
+    .executeTakeFirstOrThrow();
+  await step
+    .insertInto('post_documents')
+    .values({ post_id: id, content })
+    .onConflict((stored) => stored.column('post_id').doUpdateSet({ content }))
+    .execute();
+  await indexPost(step, kind, number, [document.title, ...topics, author.nickname, ...text].join('\n'));
+  return { version: String(row.version), published_at: new Date(row.published_at).toISOString() };
 }
 
 const textIn = (block: PostBlock) => (isTextBlock(block) ? plainText(block).trim() : '');
