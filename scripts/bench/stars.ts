@@ -6,7 +6,7 @@ import type { ZiweiEngineConfig } from '../../src/charts/ziwei/engine/config';
 import type { Measure } from '../bench';
 
 const config: ZiweiEngineConfig = {
-  ...{ yearDivide: 'normal', horoscopeDivide: 'normal', algorithm: 'normal' },
+  ...{ yearDivide: 'normal', horoscopeDivide: 'normal', ageDivide: 'normal', algorithm: 'normal' },
   ...{ dayDivide: 'current', leapMonthMode: 'split' },
 };
 

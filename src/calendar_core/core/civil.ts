@@ -112,12 +112,16 @@ export class SolarMonth extends CalendarValue {
     return SolarMonth.of(Math.floor(count / 12), mod(count, 12) + 1);
   }
 
+  get yearText() {
+    return `${this.year}年`;
+  }
+
   get name() {
     return `${this.month}月`;
   }
 
   get text() {
-    return `${this.year}年${this.name}`;
+    return this.yearText + this.name;
   }
 }
 

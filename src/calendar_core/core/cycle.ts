@@ -60,6 +60,22 @@ export abstract class CycleItem extends CalendarValue {
   stepIndex(steps: number) {
     return mod(this.index + steps, this.names.length);
   }
+
+  /** How many steps lead forward to the item with an index; none where it stands already. */
+  stepsForwardTo(index: number) {
+    return mod(index - this.index, this.names.length);
+  }
+
+  /** The same back, 0 or less. */
+  stepsBackTo(index: number) {
+    return -mod(this.index - index, this.names.length);
+  }
+
+  /** The way to the first item, back or forward, whichever is shorter; forward when both are as long. */
+  get stepsToNearestFirst() {
+    const [back, forward] = [this.stepsBackTo(0), this.stepsForwardTo(0)];
+    return -back < forward ? back : forward;
+  }
 }
 
 export function indexOfName(names: readonly string[], name: string) {

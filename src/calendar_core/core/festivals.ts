@@ -46,6 +46,9 @@ const traditionalFestival = ({ month, day }: LunarDate) =>
 const newYearsEve = (date: LunarDate) =>
   date.dayNumber + 1 === date.lunarMonth.lunarYear.nextYearDayNumber ? '除夕' : undefined;
 
+/** 2024年1月1日 元旦 */
+export const festivalText = (date: SolarDate | LunarDate, name: string) => `${date.text} ${name}`;
+
 /** What a month grid shows for a day. */
 export interface CalendarDayInfo {
   /** The pillar of the day. */

@@ -73,8 +73,14 @@ export class FourPillars extends CalendarValue {
     return Ganzhi.of(12 * this.yearPillar.stem.index + 2 + EarthlyBranch.of(places).index);
   }
 
+  /** 甲辰 丙寅 甲辰 戊辰 */
   get text() {
     return this.all.map((pillar) => pillar.name).join(' ');
+  }
+
+  /** 甲辰年丙寅月甲辰日戊辰时 */
+  get longText() {
+    return this.all.map((pillar, i) => pillar.name + '年月日时'[i]).join('');
   }
 }
 
@@ -93,8 +99,23 @@ export class GanzhiDay extends CalendarValue {
     super();
   }
 
+  /** 甲辰年 */
+  get yearText() {
+    return `${this.yearPillar.name}年`;
+  }
+
+  /** 甲辰年丙寅月 */
+  get monthText() {
+    return `${this.yearText}${this.monthPillar.name}月`;
+  }
+
   /** 甲辰年丙寅月甲辰日 */
   get text() {
-    return `${this.yearPillar.name}年${this.monthPillar.name}月${this.dayPillar.name}日`;
+    return `${this.monthText}${this.dayPillar.name}日`;
+  }
+
+  /** 甲辰 丙寅 甲辰 */
+  get shortText() {
+    return [this.yearPillar, this.monthPillar, this.dayPillar].join(' ');
   }
 }

@@ -1,3 +1,4 @@
+import { EarthlyBranch } from './cycle';
 import type { LocalDateTime } from './local_date_time';
 import { LunarDate } from './lunar';
 import { hourPillar } from './pillars';
@@ -15,11 +16,22 @@ export function lunarMonthDisplayName(monthName: string) {
   return monthName === '十二月' ? '腊月' : monthName;
 }
 
+/** 子时 to 亥时; 23:00 and 00:00 are both 子时. */
+export const hourName = (hour: number) => `${EarthlyBranch.ofHour(hour).name}时`;
+
+/** 农历甲辰年正月初一戊辰时; the lunar day changes at midnight, the 子 hour begins at 23:00. */
+export const lunarTimeText = (time: LocalDateTime) =>
+  `${LunarDate.ofSolarDate(time.date).text}${hourPillar(time).name}时`;
+
 /** 一九九〇年 四月十二 辰时 */
 export function lunarClockText(time: LocalDateTime) {
   const { year, lunarMonth, dayName } = LunarDate.ofSolarDate(time.date);
-  return `${chineseYearDigits(year)}年 ${lunarMonth.name}${dayName} ${hourPillar(time).branch.name}时`;
+  return `${chineseYearDigits(year)}年 ${lunarMonth.name}${dayName} ${hourName(time.hour)}`;
 }
+
+/** 2451545.0 */
+export const julianDayText = (julianDay: number) =>
+  Number.isInteger(julianDay) ? julianDay.toFixed(1) : String(julianDay);
 
 /** 1990 as 一九九〇 */
 export const chineseYearDigits = (year: number) => [...String(year)].map((digit) => CHINESE_DIGITS[+digit]).join('');

@@ -67,6 +67,8 @@ export function pengzuTaboos(day: Ganzhi): readonly [string, string] {
   return [STEM_TABOOS[day.stem.index], BRANCH_TABOOS[day.branch.index]];
 }
 
+export const pengzuText = (day: Ganzhi) => pengzuTaboos(day).join(' ');
+
 /** 胎神: 占门碓 外东南 */
 export function fetalGodPosition(day: Ganzhi) {
   const place = FETAL_STEM_PLACES[day.stem.index % 5] + FETAL_BRANCH_PLACES[day.branch.index % 6];

@@ -8,8 +8,9 @@ import { activitiesOfDay, activitiesOfHour, spiritsOfDay } from './activities';
 import { dayGodOf, dutyOfficerOf, fetalGodPosition, mansionOfDay, pengzuTaboos } from './attributes';
 import { dayDirection, godDirection, monthDirection, yearDirection } from './directions';
 import { energyBand, pillarScore, provinceOffset } from './energy';
+import { CalendarEvent } from './events';
 import { flyingStarGrid, nineStarNumberForScale } from './nine_stars';
-import { dogDay, nineNinesDay } from './seasons';
+import { dogDay, nineNinesDay, periodDayText } from './seasons';
 import { solarTermToday } from './term_today';
 
 const date = (text: string) => LocalDateTime.parse(text).date;
@@ -83,7 +84,38 @@ test.each([
   ['2026-03-12', ''],
 ])('%s is %s', (day, text) => {
   const period = dogDay(date(day)) ?? nineNinesDay(date(day));
-  expect(period ? `${period.name}第${period.day}天` : '').toBe(text);
+  expect(period ? periodDayText(period) : '').toBe(text);
+});
+
+/** The characters of values, _ being 0. */
+const event = (kind: number, ...values: number[]) =>
+  CalendarEvent.of(
+    `@${kind}${values.map((value) => '0123456789ABCDEFGHIJKLMNOPQRSTU_VWXYZabcdefghijklmnopqrstuvwxyz'[value + 31]).join('')}0V8`,
+  );
+
+test.each([
+  ['9 June', event(0, 6, 9, 0, 0), '2024-06-09'],
+  ['31 June', event(0, 6, 31, 0, 0), ''],
+  ['31 June, else six days after its end', event(0, 6, 31, 6, 0), '2024-07-06'],
+  ['31 June, else the day before', event(0, 6, 31, -1, 0), '2024-06-30'],
+  ['1 January after the year', event(0, 13, 1, 0, 0), '2025-01-01'],
+  ['the second Monday of May', event(1, 5, 2, 1, 0), '2024-05-13'],
+  ['the last Thursday of June', event(1, 6, -1, 4, 0), '2024-06-27'],
+  ['a Thursday of no week', event(1, 6, 0, 4, 0), ''],
+  ['the fifth of the fifth month and a day', event(2, 5, 5, 0, 1), '2024-06-11'],
+  ['the 30th of the twelfth month, else the day before', event(2, 12, 30, -1, 0), '2025-01-28'],
+  ['the day before 清明', event(3, 7, 0, -1, 0), '2024-04-03'],
+  ['the first 庚 day from 立秋 on', event(4, 15, 6, 0, 0), '2024-08-14'],
+  ['the first 辰 day from 冬至 on', event(5, 0, 4, 0, 0), '2023-12-24'],
+  ['an event of an unknown kind', event(9, 6, 9, 0, 0), ''],
+])('%s of 2024', (_, rule, day) => {
+  const found = rule.dateIn(2024);
+  expect(found ? LocalDateTime.ofDate(found).dateText : '').toBe(day);
+  expect([rule.startYear, rule.dateIn(2023)]).toEqual([2024, undefined]);
+});
+
+test('an event has nine characters', () => {
+  expect(() => CalendarEvent.of('@0ab')).toThrow('illegal event data: @0ab');
 });
 
 test.each([

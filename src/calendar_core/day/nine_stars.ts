@@ -15,6 +15,8 @@ export type NineStarDisplayMode = 'xuankong' | 'beidou' | 'taiyi' | 'qimen';
 /** The palaces row by row, south at the top: 巽 离 坤, 震 中 兑, 艮 坎 乾. */
 const GRID_PALACES = [4, 9, 2, 3, 5, 7, 8, 1, 6];
 
+const ERAS = ['上元', '中元', '下元'];
+
 const starNumber = (index: number) => mod(index, 9) + 1;
 
 /** The star that rules a moment on a scale; the year changes at the lunar new year. */
@@ -48,9 +50,20 @@ export function verdictForMode(star: NineStarInfo, mode: NineStarDisplayMode) {
   return mode === 'beidou' ? star.xuankongVerdict : star[`${mode}Verdict`];
 }
 
+/** 一白水 */
+export function nineStarText(number: number) {
+  const { numeral, colour, element } = nineStarTable[number - 1];
+  return numeral + colour + element;
+}
+
+/** 九运 and 下元: nine periods of twenty years make three eras. */
+export function ninePeriod(lunarYear: number) {
+  const index = mod(Math.floor((lunarYear - 1864) / 20), 9);
+  return { name: `${nineStarTable[index].numeral}运`, era: ERAS[Math.floor(index / 3)] };
+}
+
 export function yearNineStar(lunarYear: number) {
-  const era = Math.floor(mod(lunarYear - 1864, 180) / 60);
-  return starNumber(3 * era - Ganzhi.ofYearNumber(lunarYear).index);
+  return starNumber(3 * ERAS.indexOf(ninePeriod(lunarYear).era) - Ganzhi.ofYearNumber(lunarYear).index);
 }
 
 export function monthNineStar(month: LunarMonth) {
@@ -77,7 +90,4 @@ export function hourNineStar({ date, hour }: LocalDateTime) {
 }
 
 /** The 甲子 day nearest to a term, the later one of two as near. */
-function nearestFirstDay(term: SolarTerm) {
-  const after = dayPillar(term).index;
-  return term.dayNumber + (after < 30 ? -after : 60 - after);
-}
+const nearestFirstDay = (term: SolarTerm) => term.dayNumber + dayPillar(term).stepsToNearestFirst;

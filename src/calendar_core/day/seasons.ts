@@ -1,7 +1,6 @@
 import type { SolarDate } from '../core/civil';
-import { mod } from '../core/numbers';
-import { dayPillar } from '../core/pillars';
 import { SolarTerm } from '../core/solar_term';
+import { CalendarEvent } from './events';
 
 /** A day of a named stretch of days, counted from 1. */
 export interface PeriodDay {
@@ -9,20 +8,20 @@ export interface PeriodDay {
   day: number;
 }
 
-const GENG = 6; // the stem 庚
+/** 初伏第1天 */
+export const periodDayText = ({ name, day }: PeriodDay) => `${name}第${day}天`;
 
-/** 三伏: the hottest weeks, counted by 庚 days from 夏至 and 立秋. */
+/** 三伏, the last one first: they begin on 庚 days after 夏至 and 立秋. */
+const DOG_DAYS = [
+  { name: '末伏', begins: CalendarEvent.ofTermAndStem(15, 0, '庚') },
+  { name: '中伏', begins: CalendarEvent.ofTermAndStem(12, 30, '庚') },
+  { name: '初伏', begins: CalendarEvent.ofTermAndStem(12, 20, '庚') },
+];
+
+/** 三伏: the hottest weeks; the last one has ten days. */
 export function dogDay(date: SolarDate): PeriodDay | undefined {
-  const afterSolstice = firstDayWithStem(SolarTerm.named(date.year, '夏至').solarDate.addDays(20), GENG);
-  const afterAutumn = firstDayWithStem(SolarTerm.named(date.year, '立秋').solarDate, GENG);
-  const periods = [
-    { name: '末伏', start: afterAutumn },
-    { name: '中伏', start: afterSolstice.addDays(10) },
-    { name: '初伏', start: afterSolstice },
-  ];
-  const period = periods.find(({ start }) => !date.isBefore(start));
-  if (!period || date.daysSince(afterAutumn) >= 10) return undefined;
-  return { name: period.name, day: date.daysSince(period.start) + 1 };
+  const days = DOG_DAYS.map(({ name, begins }) => ({ name, day: date.daysSince(begins.dateIn(date.year)!) + 1 }));
+  return days[0].day > 10 ? undefined : days.find(({ day }) => day > 0);
 }
 
 /** 数九: nine times nine days from 冬至 on. */
@@ -33,7 +32,8 @@ export function nineNinesDay(date: SolarDate): PeriodDay | undefined {
   return { name: `${'一二三四五六七八九'[Math.floor(days / 9)]}九`, day: (days % 9) + 1 };
 }
 
-/** The date itself when it has the stem. */
-function firstDayWithStem(from: SolarDate, stem: number) {
-  return from.addDays(mod(stem - dayPillar(from).stem.index, 10));
+/** 立春第3天 */
+export function dayOfTerm(date: SolarDate): PeriodDay {
+  const term = SolarTerm.onDate(date);
+  return { name: term.name, day: date.dayNumber - term.dayNumber + 1 };
 }

@@ -7,7 +7,7 @@ import { mutagenNames, translateKey } from './engine/names';
 import { ageFlow, childhoodFlow, daysOf, decadesOf, type Flow, hoursOf, layerOf, monthsOf, yearsOf } from './flows';
 
 const config: ZiweiEngineConfig = {
-  ...{ yearDivide: 'normal', horoscopeDivide: 'normal', algorithm: 'normal' },
+  ...{ yearDivide: 'normal', horoscopeDivide: 'normal', ageDivide: 'normal', algorithm: 'normal' },
   ...{ dayDivide: 'current', leapMonthMode: 'split' },
 };
 

@@ -97,6 +97,7 @@ export function ziweiConfigOf(settings: DisplaySettings): ZiweiEngineConfig {
   return {
     yearDivide,
     horoscopeDivide: yearDivide,
+    ageDivide: 'normal',
     algorithm: 'normal',
     dayDivide: settings.choice('ziwei_late_zishi_mode') === 'current' ? 'current' : 'forward',
     leapMonthMode: settings.isOn('ziwei_leap_boundary_enabled') ? 'split' : leapMonthMode,

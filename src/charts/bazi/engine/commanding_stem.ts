@@ -1,6 +1,7 @@
 import { HeavenlyStem, HIDDEN_STEM_KINDS, type HiddenStem } from '../../../calendar_core/core/cycle';
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { jieInForceAt } from '../../../calendar_core/core/luck';
+import { periodDayText } from '../../../calendar_core/day/seasons';
 
 /** For each month from 小寒 on: the stems in command one after the other, each with its days; the last one stays. */
 const PHASES = [
@@ -8,16 +9,25 @@ const PHASES = [
   ...['丁9 乙3 己', '戊10 壬3 庚', '庚10 - 辛', '辛9 丁3 戊', '戊7 甲5 壬', '壬10 - 癸'],
 ].map((month) => month.split(' '));
 
+/** The stem in command, and how many days of its phase are over. */
+export interface CommandingStem extends HiddenStem {
+  day: number;
+}
+
 /** 人元司令: the stem in command at a moment. A phase also covers the day after its last. */
-export function commandingStemAt(time: LocalDateTime): HiddenStem {
+export function commandingStemAt(time: LocalDateTime): CommandingStem {
   const jie = jieInForceAt(time);
   const days = time.byClock.date.daysSince(jie.time.date);
-  let end = 0;
+  let [begin, end] = [0, 0];
   const phases = PHASES[(jie.index - 1) / 2];
   const phase = phases.findIndex((text) => {
     if (text === '-') return false;
-    end += Number(text.slice(1)) || 30;
+    [begin, end] = [end, end + (Number(text.slice(1)) || 30)];
     return end >= days;
   });
-  return { stem: HeavenlyStem.named(phases[phase][0]), kind: HIDDEN_STEM_KINDS[phase] };
+  return { stem: HeavenlyStem.named(phases[phase][0]), kind: HIDDEN_STEM_KINDS[phase], day: days - begin };
 }
+
+/** 甲木第3天 */
+export const commandingStemText = ({ stem, day }: CommandingStem) =>
+  periodDayText({ name: stem.name + stem.element, day: day + 1 });

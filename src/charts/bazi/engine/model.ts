@@ -1,9 +1,10 @@
 import type { SolarDate } from '../../../calendar_core/core/civil';
-import type { Ganzhi, Gender, HeavenlyStem, HiddenStem, LifeStage, TenGod } from '../../../calendar_core/core/cycle';
+import type { Ganzhi, Gender, HeavenlyStem, LifeStage, TenGod } from '../../../calendar_core/core/cycle';
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import type { LuckStart } from '../../../calendar_core/core/luck';
 import type { FourPillars, PillarRule } from '../../../calendar_core/core/pillars';
 import type { SolarTerm } from '../../../calendar_core/core/solar_term';
+import type { CommandingStem } from './commanding_stem';
 
 export interface BaziRequest {
   /** The clock time of birth. */
@@ -21,7 +22,7 @@ export interface BaziChart {
   pillars: FourPillars;
   luck: LuckStart;
   /** 人元司令 */
-  commandingStem: HiddenStem;
+  commandingStem: CommandingStem;
 }
 
 /** Where a pillar stands; some shensha belong to one place only. */

@@ -11,7 +11,7 @@ import { ziweiTianfuIndex } from './stars';
 
 /** As the chart page computes when nothing was set. */
 const appConfig: ZiweiEngineConfig = {
-  ...{ yearDivide: 'normal', horoscopeDivide: 'normal', algorithm: 'normal' },
+  ...{ yearDivide: 'normal', horoscopeDivide: 'normal', ageDivide: 'normal', algorithm: 'normal' },
   ...{ dayDivide: 'current', leapMonthMode: 'split' },
 };
 

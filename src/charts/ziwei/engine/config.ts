@@ -6,6 +6,8 @@ const CHOICES = {
   yearDivide: ['normal', 'exact'],
   /** The same for the lesser stars and spirits of the year. */
   horoscopeDivide: ['normal', 'exact'],
+  /** Whether the nominal age goes up at the lunar new year or around the birthday. */
+  ageDivide: ['normal', 'birthday'],
   /** The school: some stars and spirits stand elsewhere in the one of 中州. */
   algorithm: ['normal', 'zhongZhou'],
   /** Whether a birth from 23:00 counts to the next day or to its own. */

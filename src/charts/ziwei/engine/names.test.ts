@@ -1,7 +1,31 @@
 import { expect, test } from 'vitest';
-import { starNameFromText } from './names';
+import {
+  earthlyBranchFromText,
+  genderFromText,
+  heavenlyStemFromText,
+  palaceNameFromText,
+  starNameFromText,
+} from './names';
+import { palaceNameMatch } from './palaces';
 
-test('a star is read by its key or its text', () => {
-  expect(['截空', 'jieLu', '紫微'].map(starNameFromText)).toEqual(['jieKong', 'jieLu', 'ziWeiMaj']);
-  expect(() => starNameFromText('紫薇')).toThrow('紫薇');
+test.each([
+  [starNameFromText, { 截空: 'jieKong', jieLu: 'jieLu', 紫微: 'ziWeiMaj' }, '紫薇'],
+  [palaceNameFromText, { 福德: 'spiritPalace', soulPalace: 'soulPalace' }, '福德宫'],
+  [genderFromText, { 女: 'female', female: 'female' }, 'woman'],
+  [earthlyBranchFromText, { 午: 'wuEarthly', wuEarthly: 'wuEarthly' }, 'wuHeavenly'],
+  [heavenlyStemFromText, { 戊: 'wuHeavenly' }, 'wuEarthly'],
+])('%o reads a key or its text', (read, names, unknown) => {
+  expect(Object.keys(names).map((name) => read(name))).toEqual(Object.values(names));
+  expect(() => read(unknown)).toThrow(unknown);
+});
+
+test.each([
+  ['命', '命宫', true],
+  ['兄', '兄弟宫', true],
+  ['交友', '奴仆宫', true],
+  ['子', '子女', true],
+  ['官禄', '田宅', false],
+  ['宫', '', false],
+])('%s and %s name the same palace: %s', (one, other, expected) => {
+  expect([palaceNameMatch(one, other), palaceNameMatch(other, one)]).toEqual([expected, expected]);
 });

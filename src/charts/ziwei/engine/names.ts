@@ -156,5 +156,11 @@ function reader<Key extends string>(texts: Record<Key, string>, refusal: string)
   };
 }
 
+export const heavenlyStemFromText = reader(STEM_TEXTS, 'invalid Heavenly stem name string');
+export const earthlyBranchFromText = reader(BRANCH_TEXTS, 'invalid earthlyBranchName String');
+export const palaceNameFromText = reader(PALACE_TEXTS, 'invalid palace name string');
+export const genderFromText = reader(GENDER_TEXTS, 'invalid GenderName name string');
 export const starNameFromText = reader(STAR_TEXTS, 'invalid star name string');
 export const brightnessFromText = reader(BRIGHTNESS_TEXTS, 'invalid BrightnessEnum String');
+export const mutagenFromText = reader(MUTAGEN_TEXTS, 'Invalid mutagen string');
+export const fiveElementsFormatFromKey = reader(FIVE_ELEMENTS_TEXTS, '传入的参数错误');

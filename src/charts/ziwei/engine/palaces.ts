@@ -1,6 +1,6 @@
 import { mod } from '../../../calendar_core/core/numbers';
 import type { Astrolabe, Palace, Star } from './model';
-import { type EarthlyBranchName, earthlyBranchNames, type PalaceName, translateKey } from './names';
+import { type EarthlyBranchName, earthlyBranchNames, type PalaceName, type StarName, translateKey } from './names';
 
 /** Palaces are counted from 寅: 0 is 寅, 11 is 丑. */
 
@@ -40,6 +40,13 @@ function isCalled(palace: Palace, name: PalaceName) {
   return name === 'bodyPalace' ? palace.isBodyPalace : palace.name === name;
 }
 
+/** 空宫: no major star stands in the palace, and none of those that also count. */
+export const isEmptyPalace = (palace: Palace, alsoCount: readonly StarName[] = []) =>
+  palace.majorStars.every(({ type }) => type !== 'major') && !palaceHasOneOf(palace, alsoCount);
+
+export const palaceHasOneOf = (palace: Palace, stars: readonly StarName[]) =>
+  starsOf(palace).some(({ name }) => stars.includes(name));
+
 export const starsOf = ({ majorStars, minorStars, adjectiveStars }: Palace): readonly Star[] => [
   ...majorStars,
   ...minorStars,
@@ -48,3 +55,21 @@ export const starsOf = ({ majorStars, minorStars, adjectiveStars }: Palace): rea
 
 /** 命 兄 夫 子 财 疾 迁 友 官 田 福 父 */
 export const shortPalaceName = (name: PalaceName) => (name === 'friendsPalace' ? '友' : translateKey(name)[0]);
+
+/** In the order of their numbers. */
+const NUMBERED = ['命', '兄弟', '夫妻', '子女', '财帛', '疾厄', '迁移', '奴仆', '官禄', '田宅', '福德', '父母'];
+
+const withoutGong = (name: string) => name.replaceAll('宫', '');
+
+/** 1 for 命宫 to 12 for 父母宫, also by their short names and first characters. */
+export function palaceNumberOf(name: string) {
+  const short = withoutGong(name).replace('交友', '奴仆');
+  const index = NUMBERED.findIndex((palace) => palace === short || palace[0] === short);
+  return index < 0 ? undefined : index + 1;
+}
+
+/** Whether two texts name the same palace: 兄, 兄弟 and 兄弟宫 do. */
+export function palaceNameMatch(a: string, b: string) {
+  const [one, other] = [a, b].map((name) => palaceNumberOf(name) ?? withoutGong(name));
+  return one === other && one !== '';
+}

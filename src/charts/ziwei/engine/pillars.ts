@@ -1,6 +1,8 @@
+import { AlmanacLunarDate } from '../../../calendar_core/almanac/lunar_date';
 import type { Ganzhi } from '../../../calendar_core/core/cycle';
+import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { FourPillars } from '../../../calendar_core/core/pillars';
-import type { ZiweiEngineConfig } from './config';
+import type { DivideType, ZiweiEngineConfig } from './config';
 import type { AstrolabeInput } from './frame';
 import type { ChineseDate, PillarTexts } from './model';
 
@@ -13,6 +15,20 @@ export const ziweiTimeIndex = (hour: number) => (hour === 23 ? 12 : Math.floor((
 /** The four pillars that are shown with a chart and kept with it. */
 export const pillarsOf = ({ birth }: AstrolabeInput, { dayDivide }: ZiweiEngineConfig) =>
   FourPillars.of(birth, dayDivide === 'current' ? 'same day' : 'next day');
+
+/**
+ * The pillars of a moment as the periods of a chart count them. The year begins at the lunar new year, or exactly: on
+ * the day of 立春. The month begins on the day of its term, or exactly: at its moment.
+ */
+export function pillarsByDivide(time: LocalDateTime, year: DivideType = 'exact', month: DivideType = 'normal') {
+  const date = AlmanacLunarDate.ofTime(time);
+  return new FourPillars(
+    year === 'normal' ? date.yearPillarLunar : date.yearPillarByDay,
+    month === 'normal' ? date.monthPillarByDay : date.monthPillar,
+    date.dayPillarFrom23,
+    date.hourPillar,
+  );
+}
 
 export const chineseDateOf = ({ yearPillar, monthPillar, dayPillar, hourPillar }: FourPillars): ChineseDate => ({
   yearly: textsOf(yearPillar),

@@ -1,0 +1,109 @@
+import { AlmanacLunarDate } from '../../../calendar_core/almanac/lunar_date';
+import { EarthlyBranch, type Ganzhi } from '../../../calendar_core/core/cycle';
+import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
+import type { ZiweiEngineConfig } from './config';
+import { horoscopeStarsOf } from './flow_stars';
+import { branchKeyOf, stemKeyOf } from './frame';
+import type { Astrolabe, FlowScope, PalaceStars } from './model';
+import type { EarthlyBranchName, HeavenlyStemName, PalaceName, StarName } from './names';
+import { fixIndex, palaceNamesFrom, palaceOf } from './palaces';
+import { pillarsByDivide } from './pillars';
+import { mutagenStarsOfStem } from './star_tables';
+
+/** A period of life as it lies over a chart. */
+export interface HoroscopeItem {
+  /** The palace in which it stands, -1 where there is none. */
+  readonly index: number;
+  /** Of the names, `turn` is 小限. */
+  readonly name: FlowScope | 'childhood' | 'turn';
+  readonly heavenlyStem: HeavenlyStemName;
+  readonly earthlyBranch: EarthlyBranchName;
+  /** What the palaces are called while that one is 命宫, 寅 first. */
+  readonly palaceNames: readonly PalaceName[];
+  /** The stars that receive 禄 权 科 忌. */
+  readonly mutagen: readonly StarName[];
+  /** 小限 has none of its own. */
+  readonly stars?: PalaceStars;
+}
+
+/** The periods in which a moment lies. */
+export interface Horoscope {
+  /** 二〇二四年正月初一 */
+  readonly lunarDate: string;
+  /** 2024-2-10 */
+  readonly solarDate: string;
+  readonly decadal: HoroscopeItem;
+  /** 小限 */
+  readonly age: HoroscopeItem & { readonly nominalAge: number };
+  readonly yearly: HoroscopeItem;
+  readonly monthly: HoroscopeItem;
+  readonly daily: HoroscopeItem;
+  readonly hourly: HoroscopeItem;
+}
+
+type Place = Pick<HoroscopeItem, 'index' | 'heavenlyStem' | 'earthlyBranch'>;
+
+const NOWHERE: Place = { index: -1, heavenlyStem: 'jiaHeavenly', earthlyBranch: 'ziEarthly' };
+
+/** In childhood each year of life has a palace of its own. */
+export const CHILDHOOD_PALACES: readonly PalaceName[] = [
+  ...(['soulPalace', 'wealthPalace', 'healthPalace', 'spousePalace', 'spiritPalace', 'careerPalace'] as const),
+];
+
+export function horoscopeAt(chart: Astrolabe, time: LocalDateTime): Horoscope {
+  const { config, palaces, rawDates } = chart;
+  const birth = AlmanacLunarDate.ofTime(LocalDateTime.parse(chart.solarDate));
+  const lunar = AlmanacLunarDate.ofTime(time);
+  const nominalAge = nominalAgeAt(lunar, birth, config);
+  const pillars = pillarsByDivide(time, config.horoscopeDivide, config.horoscopeDivide);
+
+  const periodOf = (name: HoroscopeItem['name'], place: Place, stem = place.heavenlyStem) => ({
+    ...{ index: place.index, name, heavenlyStem: place.heavenlyStem, earthlyBranch: place.earthlyBranch },
+    palaceNames: palaceNamesFrom(place.index),
+    mutagen: mutagenStarsOfStem(stem, config),
+  });
+  const flowOf = (name: HoroscopeItem['name'], place: Place, scope = name as FlowScope): HoroscopeItem => ({
+    ...periodOf(name, place),
+    stars: horoscopeStarsOf(place.heavenlyStem, place.earthlyBranch, scope),
+  });
+
+  const year = fixIndex(pillars.yearPillar.branch.index - 2);
+  const birthHour = EarthlyBranch.named(rawDates.hourly[1]).index;
+  const month = fixIndex(year - monthNumberOf(birth) + birthHour + monthNumberOf(lunar));
+  const day = fixIndex(month + lunar.day - 1);
+  const hour = fixIndex(day + pillars.hourPillar.branch.index);
+
+  const decade = palaces.find(({ decadal: { range } }) => range[0] <= nominalAge && nominalAge <= range[1]);
+  const childhood = decade ? undefined : CHILDHOOD_PALACES[nominalAge - 1];
+  const agePalace = palaces.find(({ ages }) => ages.includes(nominalAge)) ?? NOWHERE;
+  return {
+    lunarDate: lunar.text,
+    solarDate: [time.year, time.month, time.day].join('-'),
+    decadal: childhood
+      ? flowOf('childhood', palaceOf(chart, childhood), 'decadal')
+      : flowOf('decadal', decade ? { ...decade.decadal, index: decade.index } : NOWHERE),
+    age: { ...periodOf('turn', agePalace, stemKeyOf(pillars.yearPillar)), nominalAge },
+    yearly: flowOf('yearly', placeOf(year, pillars.yearPillar)),
+    monthly: flowOf('monthly', placeOf(month, pillars.monthPillar)),
+    daily: flowOf('daily', placeOf(day, pillars.dayPillar)),
+    hourly: flowOf('hourly', placeOf(hour, pillars.hourPillar)),
+  };
+}
+
+const placeOf = (index: number, pillar: Ganzhi): Place => ({
+  index,
+  heavenlyStem: stemKeyOf(pillar),
+  earthlyBranch: branchKeyOf(pillar),
+});
+
+/** 虚岁: it goes up at the lunar new year, or with the months that follow that of the birth. */
+function nominalAgeAt(date: AlmanacLunarDate, birth: AlmanacLunarDate, { ageDivide }: ZiweiEngineConfig) {
+  const years = date.year - birth.year;
+  if (ageDivide === 'normal') return years + 1;
+  const months = Math.abs(date.month) - Math.abs(birth.month);
+  return years + (months > 0 || (years === 0 && months === 0 && date.day > birth.day) ? 1 : 0);
+}
+
+/** The second half of a leap month counts as the month after it. */
+const monthNumberOf = ({ month, isLeapMonth, day }: AlmanacLunarDate) =>
+  Math.abs(month) + (isLeapMonth && day > 15 ? 1 : 0);
