@@ -28,13 +28,12 @@ export const xuankongMethod = chartMethod({
 
   fromRecord(record) {
     const params = new RecordParams(record);
-    const period = params.number('sanYuanJiuYun');
     return {
       input: {
         time: record.qiGuaTime,
         owner: record.guaZhu,
         matter: record.qiGuaShiXiang,
-        period: period === undefined ? '' : xuankongPeriodText(period),
+        period: xuankongPeriodText(params.number('sanYuanJiuYun') ?? 9),
         shanXiang: params.text('shanXiang') ?? '',
         type: (params.text('paipanType') || '下卦') as XuankongChartType,
         waterExit: params.text('shuiKou') ?? '',

@@ -121,11 +121,22 @@ test('an old record that lacks options is read with the usual ones', () => {
 });
 
 test.each([
+  ['直取孟仲季', '未亥卯'],
+  ['孟仲季', '未亥卯'],
+  ['深浅法', '亥卯未'],
+])('a record with 涉害取法 %s gives %s', (harmMethod, branches) => {
+  // 丁卯, the plate four ahead
+  const stored = { ...castDaliuren(request('2024-12-29 12:00', { activeTime: '10' })), harmMethod };
+  const chart = castDaliuren(readDaliurenRequest(stored));
+  expect(chart.sanChuanData.map(({ dizhi }) => dizhi).join('')).toBe(branches);
+});
+
+test.each([
   [{ divineTime: undefined }, 'divineTime'],
-  [{ nobleMethod: '甲羊' }, '甲羊'],
-  [{ harmMethod: undefined }, 'harmMethod'],
+  [{ nobleMethod: '甲羊' }, '不认识的贵神起法：甲羊'],
+  [{ harmMethod: undefined }, '不认识的涉害取法：未填'],
   [{ selectedYear: 1984.5 }, 'selectedYear'],
-  [{ activeTime: '子' }, 'activeTime'],
+  [{ activeTime: '子' }, '活时不是数字：子'],
 ])('refuses %o', (part, message) => {
   expect(() => castDaliuren(request('2025-01-16 16:00', part as Partial<DaliurenRequest>))).toThrow(message);
 });

@@ -1,5 +1,6 @@
 import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
-import { needMoment, needOneOf, needWholeNumber } from '../../rules/request_checks';
+import { CastingRefusal } from '../../rules/casting_refusal';
+import { needChoice, needMoment, needWholeNumber } from '../../rules/request_checks';
 
 export const CHANGE_METHODS = ['中气', '交节'] as const;
 export const NOBLE_METHODS = ['甲戊庚牛羊（壬癸蛇兔）', '甲戊庚牛羊（壬癸兔蛇）', '甲羊戊庚牛（壬兔癸蛇）'] as const;
@@ -52,12 +53,14 @@ export function daliurenMethodTexts(options: { readonly [Key in keyof DaliurenOp
 const LAST_YEAR = 9999;
 /** Input pages once offered the third verse with a slip. */
 const MISPRINTED_VERSE = '甲羊午戊牛（壬兔癸蛇）';
+/** 涉害深度法 in some records; whatever isn't it goes straight to 孟仲季. */
+const DEPTH_METHODS = ['涉害深度法', '深浅法'];
 
 /** Refuses what is missing or unknown, and gives the request in the form in which it is stored. */
 export function daliurenParams(request: DaliurenRequest): DaliurenParams {
   const { characterBirthTime, selectedGender, activeTime } = request;
   if (typeof selectedGender !== 'string') throw new RangeError(`missing selectedGender: ${selectedGender}`);
-  if (!/^\d{0,9}$/.test(activeTime)) throw new RangeError(`activeTime is not a number: ${activeTime}`);
+  if (!/^\d{0,9}$/.test(activeTime)) throw new CastingRefusal(`活时不是数字：${activeTime}`, 'error');
   return {
     characterName: request.characterName ?? '',
     characterBirthTime: characterBirthTime ? needMoment(characterBirthTime, 'characterBirthTime').toIso() : null,
@@ -65,10 +68,10 @@ export function daliurenParams(request: DaliurenRequest): DaliurenParams {
     divineTime: needMoment(request.divineTime, 'divineTime').toIso(),
     selectedYear: needWholeNumber(request.selectedYear, -LAST_YEAR, LAST_YEAR, 'selectedYear'),
     selectedGender,
-    changeMethod: needOneOf(request.changeMethod, CHANGE_METHODS, 'changeMethod'),
-    nobleMethod: needOneOf(request.nobleMethod, NOBLE_METHODS, 'nobleMethod'),
-    nobleType: needOneOf(request.nobleType, NOBLE_TYPES, 'nobleType'),
-    harmMethod: needOneOf(request.harmMethod, HARM_METHODS, 'harmMethod'),
+    changeMethod: needChoice(request.changeMethod, CHANGE_METHODS, '换将方式'),
+    nobleMethod: needChoice(request.nobleMethod, NOBLE_METHODS, '贵神起法'),
+    nobleType: needChoice(request.nobleType, NOBLE_TYPES, '贵神类型'),
+    harmMethod: needChoice(request.harmMethod, HARM_METHODS, '涉害取法'),
     activeTime,
   };
 }
@@ -80,14 +83,21 @@ export function readDaliurenRequest(params: Readonly<Record<string, unknown>>): 
     ...{ selectedYear: 0, selectedGender: '' },
     ...Object.fromEntries(Object.entries(params).filter(([, value]) => value != null)),
   };
-  const { characterName, characterBirthTime, question, divineTime, nobleMethod, activeTime } = stored;
+  const { characterName, characterBirthTime, question, divineTime, activeTime } = stored;
+  const { changeMethod, nobleMethod, nobleType, harmMethod } = stored as unknown as DaliurenOptions;
+  const year = Math.trunc(Number(stored.selectedYear));
   return {
     ...(stored as unknown as DaliurenRequest),
     characterName: String(characterName ?? ''),
     characterBirthTime: characterBirthTime ? readMoment(characterBirthTime, 'characterBirthTime') : null,
     question: String(question ?? ''),
     divineTime: readMoment(divineTime, 'divineTime'),
-    nobleMethod: nobleMethod === MISPRINTED_VERSE ? NOBLE_METHODS[2] : (nobleMethod as DaliurenRequest['nobleMethod']),
+    selectedYear: Math.abs(year) <= LAST_YEAR ? year : 0,
+    selectedGender: String(stored.selectedGender),
+    changeMethod: changeMethod === '交节' ? '交节' : '中气',
+    nobleMethod: (nobleMethod as string) === MISPRINTED_VERSE ? NOBLE_METHODS[2] : nobleMethod,
+    nobleType: NOBLE_TYPES.includes(nobleType) ? nobleType : '白天',
+    harmMethod: DEPTH_METHODS.includes(harmMethod) ? '涉害深度法' : '直取孟仲季',
     activeTime: String(activeTime),
   };
 }

@@ -1,7 +1,6 @@
 import { flyStarNumbers } from '../../../calendar_core/day/nine_stars';
 import { MOUNTAINS, type Mountain, mountainNamed } from '../../rules/mountains';
-import { needChoice } from '../../rules/request_checks';
-import { type XuankongChartType, xuankongChartTypes, xuankongMountainFacingTexts } from './options';
+import type { XuankongChartType } from './options';
 
 export interface XuankongRequest {
   /** 下元·九紫离火运; any text does that names the star of the period. */
@@ -36,15 +35,14 @@ const LUO_SHU = flyStarNumbers(5);
 export function buildXuankongPlate({ period, shanXiang, type }: XuankongRequest): XuankongPlate {
   const periodStars = flyStarNumbers(xuankongStarNumberByName(period));
   const { shan, xiang } = parseShanXiang(shanXiang);
-  const usesReplacements = needChoice(type, xuankongChartTypes, '排盘类型') === '替卦';
-  const starsOf = (mountain: Mountain) => flyMountainStars(periodStars[palaceOf(mountain)], mountain, usesReplacements);
+  const starsOf = (mountain?: Mountain) => flyMountainStars(periodStars[palaceOf(mountain)], mountain, type === '替卦');
   const [mountainStars, facingStars] = [starsOf(shan), starsOf(xiang)];
   return periodStars.map((star, palace) => ({
     yunXing: String(star),
     shanXing: String(mountainStars[palace]),
     xiangXing: String(facingStars[palace]),
-    shan: palace === palaceOf(shan) ? `${shan.name}山` : '',
-    xiang: palace === palaceOf(xiang) ? `${xiang.name}向` : '',
+    shan: shan && palace === palaceOf(shan) ? `${shan.name}山` : '',
+    xiang: xiang && palace === palaceOf(xiang) ? `${xiang.name}向` : '',
   }));
 }
 
@@ -52,28 +50,27 @@ export function buildXuankongPlate({ period, shanXiang, type }: XuankongRequest)
 export const nameXuankongYunStars = (request: XuankongRequest): XuankongPlate =>
   buildXuankongPlate(request).map((palace) => ({ ...palace, yunXing: STAR_NAMES[Number(palace.yunXing) - 1] }));
 
-/** 9 for 下元·九紫离火运. */
-export function xuankongStarNumberByName(period: string) {
-  const name = COLOUR_STARS.find((star) => period.includes(star));
-  return COLOUR_STARS.indexOf(needChoice(name ?? period, COLOUR_STARS, '元运')) + 1;
-}
+/** 9 for 下元·九紫离火运, and for a text without a star. */
+export const xuankongStarNumberByName = (period: string) =>
+  COLOUR_STARS.findIndex((star) => period.includes(star)) + 1 || 9;
 
+/** Old records may name no mountains; both plates fly from the centre then. */
 function parseShanXiang(text: string) {
-  const [shan, , xiang] = needChoice(text, xuankongMountainFacingTexts, '山向');
-  return { shan: mountainNamed(shan)!, xiang: mountainNamed(xiang)! };
+  const [, shan, xiang] = /([^山]+)山([^向]+)向/.exec(text) ?? [];
+  return { shan: mountainNamed(shan), xiang: mountainNamed(xiang) };
 }
 
-const palaceOf = ({ luoShu }: Mountain) => LUO_SHU.indexOf(luoShu);
+const palaceOf = (mountain?: Mountain) => LUO_SHU.indexOf(mountain?.luoShu ?? 5);
 
 /**
  * The period's star in the palace of a mountain goes to the centre. Around it the others rise or fall: as the mountain
  * that has the same place in the trigram of the star is yang or yin, and for 五, which has no trigram, the mountain itself.
  */
-function flyMountainStars(star: number, mountain: Mountain, usesReplacement: boolean) {
+function flyMountainStars(star: number, mountain: Mountain | undefined, usesReplacement: boolean) {
   const centre = usesReplacement ? (counterpartOf(star, mountain)?.replacement ?? star) : star;
-  const { polarity } = counterpartOf(centre, mountain) ?? mountain;
+  const { polarity } = counterpartOf(centre, mountain) ?? mountain ?? { polarity: '阳' };
   return flyStarNumbers(centre, polarity === '阳' ? 1 : -1);
 }
 
-const counterpartOf = (star: number, { yuanLong }: Mountain) =>
-  MOUNTAINS.find((each) => each.luoShu === star && each.yuanLong === yuanLong);
+const counterpartOf = (star: number, mountain?: Mountain) =>
+  MOUNTAINS.find((each) => each.luoShu === star && each.yuanLong === (mountain?.yuanLong ?? '地'));

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { computeDragonVerse } from './dragon_verse';
 import { xuankongChartTypes, xuankongMountainFacingTexts, xuankongPeriodTexts } from './options';
-import { buildXuankongPlate, nameXuankongYunStars, type XuankongPlate, type XuankongRequest } from './plate';
+import { buildXuankongPlate, nameXuankongYunStars, type XuankongPlate } from './plate';
 
 /** Each palace as period, mountain and facing star. */
 const textOf = (plate: XuankongPlate) =>
@@ -67,11 +67,8 @@ test.each([
   expect([ring.groupedMountains[ring.shuiKouIndex], ring.outerStars.join(' ')]).toEqual([pair, stars]);
 });
 
-test.each([
-  [{ period: '下元' }, '不认识的元运：下元'],
-  [{ shanXiang: '子山丁向' }, '不认识的山向：子山丁向'],
-  [{ type: undefined }, '不认识的排盘类型：未填'],
-])('refuses %o', (part, message) => {
-  const request = { period: '下元·九紫离火运', shanXiang: '子山午向', type: '下卦', ...part };
-  expect(() => buildXuankongPlate(request as XuankongRequest)).toThrow(message);
+test('a plate without mountains flies from the centre, one without a period is of the ninth', () => {
+  const plate = buildXuankongPlate({ period: '', shanXiang: '', type: '下卦' });
+  expect(textOf(plate)).toBe('888 444 666 777 999 222 333 555 111');
+  expect(plate.map(({ shan, xiang }) => shan + xiang).join('')).toBe('');
 });
