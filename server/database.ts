@@ -1,12 +1,11 @@
-import { mkdirSync } from 'node:fs';
 import { Socket } from 'node:net';
-import { join } from 'node:path';
-import Sqlite from 'better-sqlite3';
+import type Sqlite from 'better-sqlite3';
 import { type Dialect, Kysely, PostgresDialect, SqliteDialect, type Transaction } from 'kysely';
 import pg from 'pg';
 import { log, reasonOf } from './log';
-import { migratePostgres, migrateSqlite } from './migrations';
+import { migratePostgres } from './migrations';
 import { type Settings, StartProblem } from './settings';
+import { openSqliteFile } from './sqlite_file';
 import type { Tables } from './tables';
 
 /** What all parts of the server keep: in a file of their own, or in PostgreSQL where several copies share it. */
@@ -33,20 +32,9 @@ export const openDatabase = ({ dataFolder, databaseUrl }: Pick<Settings, 'dataFo
   databaseUrl ? openPostgres(databaseUrl) : openSqlite(dataFolder);
 
 function openSqlite(folder: string): Database {
-  try {
-    mkdirSync(folder, { recursive: true });
-    const file = new Sqlite(join(folder, 'lumivar.db'));
-    file.pragma('journal_mode = WAL');
-    file.pragma('foreign_keys = ON');
-    file.pragma('secure_delete = ON'); // what a user deletes can't be read from the file either
-    migrateSqlite(file);
-    keepStatements(file);
-    return new Database(new SqliteDialect({ database: file }), 'sqlite');
-  } catch (error) {
-    throw new StartProblem(
-      `The data folder "${folder}" cannot be used: ${reasonOf(error)}\nName another one with DATA_DIR.`,
-    );
-  }
+  const file = openSqliteFile(folder);
+  keepStatements(file);
+  return new Database(new SqliteDialect({ database: file }), 'sqlite');
 }
 
 const MOST_STATEMENTS = 1000; // those with lists of values differ each time

@@ -1,9 +1,10 @@
+import { log } from './log';
 import { startServer } from './serving';
 import { readSettings, StartProblem } from './settings';
 
 try {
   const settings = readSettings(process.env);
-  const server = await startServer(settings, console.log);
+  const server = await startServer(settings, log);
   console.log(`Lumivar runs at ${server.url}`);
   if (!settings.hosts.api) {
     console.log('Sign in with any phone number of 11 digits; the SMS code appears here. Stop with Ctrl+C.');

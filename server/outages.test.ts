@@ -1,8 +1,9 @@
 import { execFileSync } from 'node:child_process';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { copyFileSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
+import Sqlite from 'better-sqlite3';
 import { expect, test } from 'vitest';
 import { startPostgres } from '../scripts/postgres.mjs';
 import { startBackend } from './test_server';
@@ -74,3 +75,26 @@ test.skipIf(usesPostgres)(
     rmSync(folder, { recursive: true });
   },
 );
+
+test.skipIf(usesPostgres)('a back-up starts, a damaged copy is refused', async () => {
+  const backend = await startBackend();
+  const folder = mkdtempSync(join(tmpdir(), 'lumivar-'));
+  const [original, copy] = [backend.dataFolder, folder].map((place) => join(place, 'lumivar.db'));
+  const start = async () => (await startBackend({ dataFolder: folder })).stop();
+
+  copyFileSync(original, copy); // without what still stands in its log
+  await expect(start()).rejects.toThrow('damaged: it was copied without');
+  rmSync(copy);
+  new Sqlite(original).exec(`VACUUM INTO '${copy}'`).close();
+  await start();
+  expect(statSync(copy).mode & 0o007).toBe(0);
+
+  const bytes = readFileSync(copy);
+  writeFileSync(copy, bytes.fill(0, bytes.length / 2, bytes.length / 2 + 20_000));
+  const asLeftInUse = new Sqlite(copy);
+  asLeftInUse.pragma('journal_mode = WAL');
+  asLeftInUse.close();
+  await expect(start()).rejects.toThrow('is damaged');
+  await backend.stop();
+  rmSync(folder, { recursive: true });
+});
