@@ -14,7 +14,7 @@ import { BRANCHES, EarthlyBranch, type Ganzhi } from '../calendar_core/core/cycl
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { LunarDate } from '../calendar_core/core/lunar';
 import { FourPillars, GanzhiDay, hourPillar } from '../calendar_core/core/pillars';
-import { activitiesOfDay, activitiesOfHour, spiritsOfDay } from '../calendar_core/day/activities';
+import { activitiesOfDay, activitiesOfHour, luckOfHour, spiritsOfDay } from '../calendar_core/day/activities';
 import { dayGodOf, dutyOfficerOf, fetalGodPosition, mansionOfDay, pengzuTaboos } from '../calendar_core/day/attributes';
 import {
   type DirectedGod,
@@ -91,17 +91,16 @@ function Names({ title, names, bad, reason }: NamesProps) {
   );
 }
 
-/** The twelve double hours of the day, each judged by the god that rules it. */
+/** The twelve double hours of the day. */
 const Hours = observer(function Hours({ at }: { at: ShownMoment }) {
   const { date, hour } = at.time;
-  const { dayPillar } = GanzhiDay.of(date);
   const current = EarthlyBranch.ofHour(hour).index;
   return (
     <div className={styles.hours}>
       {BRANCHES.map((branch, i) => {
         const start = LocalDateTime.ofDate(date, 2 * i);
         const pillar = hourPillar(start);
-        const { luck } = dayGodOf(dayPillar.branch, pillar.branch);
+        const luck = luckOfHour(start);
         return (
           <button
             key={branch}

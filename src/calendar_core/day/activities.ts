@@ -3,6 +3,9 @@ import type { LocalDateTime } from '../core/local_date_time';
 import { FourPillars, type GanzhiDay } from '../core/pillars';
 import { DayActivityTable, HourActivityTable, SpiritTable } from '../data/day_tables.generated';
 import { ACTIVITIES, GOOD_SPIRIT_COUNT, SPIRITS } from './almanac_names';
+import { dayGodOf, type Luck } from './attributes';
+
+const NOTHING_SUITS = '诸事不宜';
 
 export interface Activities {
   /** 宜 */
@@ -33,6 +36,13 @@ export function activitiesOfDay({ monthPillar, dayPillar }: GanzhiDay) {
 export function activitiesOfHour(time: LocalDateTime) {
   const { dayPillar, hourPillar } = FourPillars.of(time);
   return activitiesAt(HourActivityTable[hourPillar.branch.index], dayPillar);
+}
+
+/** As the god that rules the hour says, unless nothing suits it, as when it clashes with its day. */
+export function luckOfHour(time: LocalDateTime): Luck {
+  const { dayPillar, hourPillar } = FourPillars.of(time);
+  if (activitiesOfHour(time).unlucky.includes(NOTHING_SUITS)) return '凶';
+  return dayGodOf(dayPillar.branch, hourPillar.branch).luck;
 }
 
 function activitiesAt(row: string, dayPillar: Ganzhi): Activities {

@@ -4,7 +4,7 @@ import { Ganzhi, HeavenlyStem } from '../core/cycle';
 import { LocalDateTime } from '../core/local_date_time';
 import { LunarMonth } from '../core/lunar';
 import { GanzhiDay } from '../core/pillars';
-import { activitiesOfDay, activitiesOfHour, spiritsOfDay } from './activities';
+import { activitiesOfDay, activitiesOfHour, luckOfHour, spiritsOfDay } from './activities';
 import { dayGodOf, dutyOfficerOf, fetalGodPosition, mansionOfDay, pengzuTaboos } from './attributes';
 import { dayDirection, godDirection, monthDirection, yearDirection } from './directions';
 import { energyBand, pillarScore, provinceOffset } from './energy';
@@ -41,8 +41,10 @@ test('no day or hour both suits an activity and forbids it', () => {
     const day = SolarDate.of(2024, 1, 1).addDays(index);
     const { lucky, unlucky } = activitiesOfDay(GanzhiDay.of(day));
     expect(lucky.filter((activity) => unlucky.includes(activity))).toEqual([]);
-    const hour = activitiesOfHour(LocalDateTime.ofDate(day, index % 24));
+    const time = LocalDateTime.ofDate(day, index % 24);
+    const hour = activitiesOfHour(time);
     expect(hour.lucky.filter((activity) => hour.unlucky.includes(activity))).toEqual([]);
+    if (hour.unlucky.includes('诸事不宜')) expect(luckOfHour(time)).toBe('凶');
   }
 });
 
