@@ -141,11 +141,9 @@ export class DateTimePickerPanelState {
     this.typedText = text;
   }
 
-  /** Takes over a typed date in the calendar shown; parts of the time that were not typed stay. */
-  applyTyped({ year, month, day, ...time }: TypedMoment) {
-    if (this.mode === 'lunar') this.lunar = { year, month, day };
-    else this.solar = { year, month, day };
-    this.chooseTime(time);
+  /** Parts of the time that were not typed stay. */
+  applyTyped({ date, hour = this.hour, minute = this.minute, second = this.second }: TypedMoment) {
+    this.show(LocalDateTime.ofDate(date, hour, minute, second));
     this.typedText = '';
   }
 
