@@ -1,5 +1,5 @@
-import { makeAutoObservable } from 'mobx';
 import { observer } from 'mobx-react-lite';
+import { observe } from '../app/observe';
 import { DialogCard } from '../app/shell/dialogs';
 import { useClose } from '../app/shell/layers';
 import { openSheet } from '../app/shell/open';
@@ -25,11 +25,7 @@ class ChangePhoneState {
   readonly request = new CodeRequest(this.life);
 
   constructor(readonly originPhone: string) {
-    makeAutoObservable(
-      this,
-      { life: false, form: false, originRequest: false, request: false, originPhone: false },
-      { autoBind: true },
-    );
+    observe(this);
   }
 
   async sendOriginCode() {

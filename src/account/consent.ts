@@ -1,4 +1,4 @@
-import { makeAutoObservable } from 'mobx';
+import { observe } from '../app/observe';
 import type { Lifetime } from '../app/ui/lifetime';
 import { ToastService } from '../app/ui/toast';
 
@@ -10,7 +10,7 @@ export class Consent {
   private stopAlert?: () => void;
 
   constructor(private readonly life: Lifetime) {
-    makeAutoObservable<this, 'life' | 'stopAlert'>(this, { life: false, stopAlert: false }, { autoBind: true });
+    observe(this);
   }
 
   setAgreed(agreed: boolean) {

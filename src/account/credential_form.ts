@@ -1,6 +1,6 @@
-import { makeAutoObservable } from 'mobx';
 import { ApiException } from '../app/net/api_response';
 import { errorText, showErrorToast } from '../app/net/error_text';
+import { observe } from '../app/observe';
 import type { Lifetime } from '../app/ui/lifetime';
 import { ToastService } from '../app/ui/toast';
 import { digitsOf } from './form_checks';
@@ -22,7 +22,7 @@ const REFUSED: Record<number, Entry> = {
 
 /** What is typed into a form about phone numbers and passwords, and what is wrong with it. */
 export class CredentialForm {
-  readonly values: Record<Entry, string> = {
+  values: Record<Entry, string> = {
     phone: '',
     code: '',
     originCode: '',
@@ -34,11 +34,11 @@ export class CredentialForm {
   submitting = false;
 
   constructor(private readonly life: Lifetime) {
-    makeAutoObservable<this, 'life'>(this, { life: false }, { autoBind: true });
+    observe(this);
   }
 
   set(entry: Entry, text: string) {
-    this.values[entry] = NUMBERS.includes(entry) ? digitsOf(text) : text;
+    this.values = { ...this.values, [entry]: NUMBERS.includes(entry) ? digitsOf(text) : text };
     this.errors = { ...this.errors, [entry]: undefined };
   }
 

@@ -1,6 +1,6 @@
-import { makeAutoObservable } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { type KeyboardEvent, useState } from 'react';
+import { observe } from '../app/observe';
 import { session } from '../app/stores/session_store';
 import { IconButton } from '../app/ui/button';
 import { TextField } from '../app/ui/field';
@@ -17,7 +17,7 @@ export class TagListState {
       .split(',')
       .map((tag) => tag.trim())
       .filter(Boolean);
-    makeAutoObservable(this, {}, { autoBind: true });
+    observe(this);
   }
 
   get text() {

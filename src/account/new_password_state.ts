@@ -1,4 +1,4 @@
-import { makeAutoObservable } from 'mobx';
+import { observe } from '../app/observe';
 import { Lifetime } from '../app/ui/lifetime';
 import { AuthService } from './auth_service';
 import type { AskForCaptcha } from './captcha_dialog';
@@ -22,11 +22,7 @@ export class NewPasswordState {
     readonly boundPhone = '',
   ) {
     this.form.set('phone', boundPhone);
-    makeAutoObservable<this, 'askForCaptcha'>(
-      this,
-      { life: false, form: false, request: false, boundPhone: false, askForCaptcha: false },
-      { autoBind: true },
-    );
+    observe(this);
   }
 
   setProof(proof: Proof) {

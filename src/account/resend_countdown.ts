@@ -1,4 +1,4 @@
-import { makeAutoObservable } from 'mobx';
+import { observe } from '../app/observe';
 import type { Lifetime } from '../app/ui/lifetime';
 
 /**
@@ -10,7 +10,7 @@ export class ResendCountdown {
   private stop?: () => void;
 
   constructor(private readonly life: Lifetime) {
-    makeAutoObservable<this, 'life' | 'stop'>(this, { life: false, stop: false }, { autoBind: true });
+    observe(this);
   }
 
   get isRunning() {

@@ -1,6 +1,6 @@
-import { makeAutoObservable } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { ApiException } from '../app/net/api_response';
+import { observe } from '../app/observe';
 import { authorizeWechat, isWechatInstalled } from '../app/platform/wechat';
 import { pickOption } from '../app/shell/dialogs';
 import { useClose } from '../app/shell/layers';
@@ -36,7 +36,7 @@ export class WechatBindingState {
 
   constructor(readonly isRebinding: boolean) {
     this.form.set('phone', session.phone ?? '');
-    makeAutoObservable(this, { life: false, form: false, request: false, isRebinding: false }, { autoBind: true });
+    observe(this);
   }
 
   /** How the texts speak of the WeChat user that is meant. */

@@ -1,6 +1,7 @@
-import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { runInAction } from 'mobx';
 import { log } from '../app/log';
 import { ApiException } from '../app/net/api_response';
+import { observe } from '../app/observe';
 import { Lifetime } from '../app/ui/lifetime';
 import { ToastService } from '../app/ui/toast';
 import type { ChartRecord } from '../charts/records/chart_records';
@@ -31,11 +32,7 @@ export class AiChatState {
   ) {
     this.attached = chart;
     this.conversation = new Conversation(kept.length === 0);
-    makeAutoObservable<this, 'kept' | 'asking' | 'wasHidden'>(
-      this,
-      { life: false, kept: false, attached: observableRef, asking: observableRef, wasHidden: false },
-      { autoBind: true },
-    );
+    observe(this);
   }
 
   start() {

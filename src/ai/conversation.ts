@@ -1,4 +1,5 @@
-import { makeAutoObservable, observable } from 'mobx';
+import { observable } from 'mobx';
+import { observe } from '../app/observe';
 import { session } from '../app/stores/session_store';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import type { ChartRecord } from '../charts/records/chart_records';
@@ -31,7 +32,7 @@ export class ChatMessage {
     /** The chart that the user asked about. */
     readonly chart?: Attachment,
   ) {
-    makeAutoObservable(this, { time: false, isMine: false, chart: false });
+    observe(this);
   }
 
   add(piece: string) {
@@ -56,7 +57,7 @@ export class Conversation {
   fault?: string;
 
   constructor(private readonly isFirst: boolean) {
-    makeAutoObservable<this, 'isFirst'>(this, { isFirst: false });
+    observe(this);
   }
 
   get title(): string {
@@ -78,14 +79,15 @@ export class Conversation {
 
   ask(text: string, chart?: Attachment) {
     this.fault = undefined;
-    this.messages.push(new ChatMessage(true, text, chart));
+    this.messages = [...this.messages, new ChatMessage(true, text, chart)];
   }
 
   /** Begins an answer to the last question, in the place of one that broke off. */
   answer(text: string): ChatMessage {
-    if (!this.messages.at(-1)!.isMine) this.messages.pop();
-    this.messages.push(new ChatMessage(false, text));
-    return this.messages.at(-1)!;
+    const answer = new ChatMessage(false, text);
+    const before = this.messages.at(-1)!.isMine ? this.messages : this.messages.slice(0, -1);
+    this.messages = [...before, answer];
+    return answer;
   }
 
   breakOff(fault: string) {

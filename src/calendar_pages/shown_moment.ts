@@ -1,4 +1,4 @@
-import { makeAutoObservable } from 'mobx';
+import { observe } from '../app/observe';
 import { dayNumberOf, SolarDate } from '../calendar_core/core/civil';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 
@@ -11,7 +11,7 @@ export class ShownMoment {
     public time: LocalDateTime,
     public unit: StepUnit = 'day',
   ) {
-    makeAutoObservable(this, {}, { autoBind: true });
+    observe(this);
   }
 
   /** Where so many steps lead; nowhere beyond the years 1 to 9999. */

@@ -54,7 +54,7 @@ test('a list of posts goes on where the last page ended, shows none twice and en
   const feed = new PostFeed(load);
   feed.start();
   feed.start();
-  await vi.waitFor(() => expect(feed.status).toBe('ready'));
+  await vi.waitFor(() => expect(feed.posts).toHaveLength(3));
   await feed.more();
   expect(feed.broken).toBe(true);
   await Promise.all([feed.more(), feed.more()]);
@@ -170,8 +170,8 @@ test('a post that is gone when it is opened leaves the lists', async () => {
   await feed.refresh();
   vi.spyOn(ContentService, 'getDocument').mockRejectedValue(new ApiException(404, '内容不存在'));
   const state = new PostState(feed.posts[0]);
-  await state.load();
-  expect([state.failure, ids(feed.posts)]).toEqual(['内容不存在', [42]]);
+  await state.document.load();
+  expect([state.document.failure, ids(feed.posts)]).toEqual(['内容不存在', [42]]);
 });
 
 test('a post seen again moves to the front and keeps its picture; the 101st drops the oldest', async () => {

@@ -1,6 +1,6 @@
-import { makeAutoObservable, observableRef, runInAction } from 'mobx';
-import { stepErrorText } from '../app/net/error_text';
+import { Loaded } from '../app/net/loaded';
 import { Once } from '../app/net/once';
+import { observe } from '../app/observe';
 import { session } from '../app/stores/session_store';
 import { type NotificationItem, NotificationService } from './content/notification_service';
 
@@ -14,26 +14,24 @@ export type MessageKind = (typeof MESSAGE_KINDS)[number];
 
 /** What others did that concerns the user. */
 export class MessagesState {
-  status: 'loading' | 'ready' | 'failed' = 'loading';
-  failure = '';
+  readonly items = new Loaded(() => NotificationService.getNotifications(session.userId ?? ''));
   /** The kind that a narrow window shows. */
   shown: MessageKind['type'] = 'like';
   readonly once = new Once();
-  private items: NotificationItem[] = [];
 
   constructor() {
-    makeAutoObservable<this, 'items'>(this, { once: false, items: observableRef }, { autoBind: true });
+    observe(this);
   }
 
   start() {
-    return this.load();
+    return this.items.load();
   }
 
   get hasUnread(): boolean {
     return MESSAGE_KINDS.some((kind) => this.unreadOf(kind) > 0);
   }
 
-  itemsOf = ({ type }: MessageKind) => this.items.filter((item) => item.type === type);
+  itemsOf = ({ type }: MessageKind) => (this.items.value ?? []).filter((item) => item.type === type);
 
   unreadOf = (kind: MessageKind) => this.itemsOf(kind).filter(({ isRead }) => !isRead).length;
 
@@ -41,25 +39,15 @@ export class MessagesState {
     this.shown = type;
   }
 
-  async load() {
-    if (this.status === 'failed') this.status = 'loading';
-    try {
-      const items = await NotificationService.getNotifications(session.userId ?? '');
-      runInAction(() => Object.assign(this, { items, status: 'ready' }));
-    } catch (error) {
-      runInAction(() => Object.assign(this, { failure: stepErrorText(error), status: 'failed' }));
-    }
-  }
-
   async read({ id, isRead }: NotificationItem) {
     const userId = session.userId;
     if (isRead || !userId) return;
-    await this.once.run(id, async () => (await NotificationService.markAsRead(id, userId)) && this.load());
+    await this.once.run(id, async () => (await NotificationService.markAsRead(id, userId)) && this.items.load());
   }
 
   async readAll() {
     const userId = session.userId;
     if (!userId) return;
-    await this.once.run('all', async () => (await NotificationService.markAllAsRead(userId)) && this.load());
+    await this.once.run('all', async () => (await NotificationService.markAllAsRead(userId)) && this.items.load());
   }
 }

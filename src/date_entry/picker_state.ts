@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from 'mobx';
+import { observe } from '../app/observe';
 import { Lifetime } from '../app/ui/lifetime';
 import { SolarDate, SolarMonth } from '../calendar_core/core/civil';
 import { EarthlyBranch, Ganzhi, HeavenlyStem } from '../calendar_core/core/cycle';
@@ -46,11 +46,7 @@ export class DateTimePickerPanelState {
     initial: LocalDateTime,
     public mode: CalendarMode = 'solar',
   ) {
-    makeAutoObservable<this, 'given'>(
-      this,
-      { life: false, given: observableRef, pillars: observableRef, possibleTimes: observableRef },
-      { autoBind: true },
-    );
+    observe(this);
     this.show(initial);
     if (mode === 'ganZhi') this.showPillars(this.solarMoment);
   }
@@ -88,17 +84,17 @@ export class DateTimePickerPanelState {
 
   /** A day that the new month doesn't have becomes the last one before it. */
   chooseSolar(change: Partial<DateFields>) {
-    this.solar = { ...this.solar, ...change };
-    this.solar.year = Math.min(this.solar.year, LAST_YEAR);
-    this.solar.day = this.solarDays.findLast((day) => day <= this.solar.day)!;
+    const { year, month, day } = { ...this.solar, ...change };
+    this.solar = { year: Math.min(year, LAST_YEAR), month, day };
+    this.solar = { ...this.solar, day: this.solarDays.findLast((one) => one <= day)! };
   }
 
   /** A leap month that the new year doesn't have becomes the first month. */
   chooseLunar(change: Partial<DateFields>) {
-    this.lunar = { ...this.lunar, ...change };
-    this.lunar.year = Math.min(Math.max(this.lunar.year, 1), LAST_YEAR);
-    if (this.lunarMonthIndex < 0) this.lunar.month = 1;
-    this.lunar.day = Math.min(this.lunar.day, this.lunarDayCount);
+    const { year, month, day } = { ...this.lunar, ...change };
+    this.lunar = { year: Math.min(Math.max(year, 1), LAST_YEAR), month, day };
+    if (this.lunarMonthIndex < 0) this.lunar = { ...this.lunar, month: 1 };
+    this.lunar = { ...this.lunar, day: Math.min(day, this.lunarDayCount) };
   }
 
   chooseTime({ hour = this.hour, minute = this.minute, second = this.second }) {

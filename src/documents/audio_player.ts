@@ -1,5 +1,6 @@
-import { makeAutoObservable, runInAction } from 'mobx';
+import { runInAction } from 'mobx';
 import { log } from '../app/log';
+import { observe } from '../app/observe';
 import { Lifetime } from '../app/ui/lifetime';
 import { ToastService } from '../app/ui/toast';
 import { twoDigits } from '../calendar_core/core/numbers';
@@ -17,11 +18,7 @@ export class AudioPlayer {
 
   constructor(private readonly block: AudioBlock) {
     this.total = block.duration && block.duration > 0 ? block.duration : 0;
-    makeAutoObservable<this, 'block' | 'player'>(
-      this,
-      { life: false, block: false, player: false },
-      { autoBind: true },
-    );
+    observe(this);
   }
 
   get progress() {

@@ -1,4 +1,5 @@
-import { makeAutoObservable, runInAction } from 'mobx';
+import { runInAction } from 'mobx';
+import { observe } from '../app/observe';
 import { ToastService } from '../app/ui/toast';
 import { type BirthRecordStore, birthRecords, EVERYBODY } from './birth_records';
 
@@ -11,7 +12,7 @@ export class GroupEditorState {
 
   constructor(private readonly store: BirthRecordStore = birthRecords) {
     this.groups = store.groups;
-    makeAutoObservable<this, 'store'>(this, { store: false }, { autoBind: true });
+    observe(this);
   }
 
   remove(group: string) {

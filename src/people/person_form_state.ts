@@ -1,4 +1,5 @@
-import { makeAutoObservable, runInAction } from 'mobx';
+import { runInAction } from 'mobx';
+import { observe } from '../app/observe';
 import { Lifetime } from '../app/ui/lifetime';
 import { ToastService } from '../app/ui/toast';
 import type { LocalDateTime } from '../calendar_core/core/local_date_time';
@@ -34,7 +35,7 @@ export class PersonFormState {
     this.birthDate = edited?.birthDate;
     this.tag = edited?.category;
     this.place = edited ? placeOf(edited) : {};
-    makeAutoObservable<this, 'store'>(this, { life: false, edited: false, store: false }, { autoBind: true });
+    observe(this);
   }
 
   get tags(): string[] {

@@ -1,4 +1,4 @@
-import { makeAutoObservable } from 'mobx';
+import { observe } from '../app/observe';
 import { type BirthRecord, type BirthRecordStore, birthRecords, EVERYBODY } from './birth_records';
 
 /** The stored people, narrowed by group and search. */
@@ -7,7 +7,7 @@ export class PersonListState {
   private chosenGroup = EVERYBODY;
 
   constructor(private readonly store: BirthRecordStore = birthRecords) {
-    makeAutoObservable<this, 'store'>(this, { store: false }, { autoBind: true });
+    observe(this);
   }
 
   get people(): BirthRecord[] {

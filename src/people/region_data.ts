@@ -1,5 +1,6 @@
-import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { runInAction } from 'mobx';
 import { log } from '../app/log';
+import { observe } from '../app/observe';
 import tableUrl from './data/regions.json?url';
 
 /** Provinces, the cities of each, the districts of each city; listed in the order of their codes. */
@@ -64,7 +65,7 @@ export class RegionPick {
     this.provinceCode = current.provinceCode ?? '';
     this.cityCode = current.cityCode ?? '';
     this.districtCode = current.districtCode ?? '';
-    makeAutoObservable<this, 'load'>(this, { load: false, table: observableRef }, { autoBind: true });
+    observe(this);
   }
 
   async start() {

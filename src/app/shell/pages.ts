@@ -1,5 +1,6 @@
-import { makeAutoObservable, makeObservable, observable, runInAction } from 'mobx';
+import { makeObservable, observable, runInAction } from 'mobx';
 import type { ReactNode } from 'react';
+import { observe } from '../observe';
 
 /** The sections of the shell; "guest" holds the pages opened before signing in. */
 export type Section = ShellSection | 'guest';
@@ -55,7 +56,7 @@ export class Pages {
   private nextId = 1;
 
   constructor() {
-    makeAutoObservable<this, 'nextId'>(this, { nextId: false }, { autoBind: true });
+    observe(this);
   }
 
   private get lists(): Layer[][] {

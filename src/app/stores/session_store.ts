@@ -1,4 +1,5 @@
-import { makeAutoObservable, runInAction } from 'mobx';
+import { runInAction } from 'mobx';
+import { observe } from '../observe';
 import { preferences } from './preferences';
 import { TokenStorage } from './token_storage';
 import { UserProfile } from './user_profile';
@@ -9,7 +10,7 @@ import { UserProfile } from './user_profile';
  */
 class SessionStore {
   constructor() {
-    makeAutoObservable(this);
+    observe(this);
   }
 
   get userId() {

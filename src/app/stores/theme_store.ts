@@ -1,4 +1,5 @@
-import { makeAutoObservable, reaction } from 'mobx';
+import { reaction } from 'mobx';
+import { observe } from '../observe';
 import { preferences } from './preferences';
 
 export type ThemeMode = 'system' | 'light' | 'dark';
@@ -11,7 +12,7 @@ class ThemeStore {
   systemDark = false;
 
   constructor() {
-    makeAutoObservable(this, {}, { autoBind: true });
+    observe(this);
   }
 
   get themeMode(): ThemeMode {

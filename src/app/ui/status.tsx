@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect } from 'react';
 import { Button } from './button';
 import { Icon, type IconName } from './icon';
 import styles from './status.module.css';
@@ -34,7 +34,11 @@ export function EmptyState({ icon = 'folder', title, text, action }: EmptyStateP
   );
 }
 
-/** Says that loading failed and lets the user try again; nothing is shown in its place. */
+/** Says that loading failed and lets the user try again; when the network comes back, that happens by itself. */
 export function LoadFailure({ text, onRetry }: { text: string; onRetry: () => void }) {
+  useEffect(() => {
+    window.addEventListener('online', onRetry);
+    return () => window.removeEventListener('online', onRetry);
+  }, [onRetry]);
   return <EmptyState icon="warning" title="加载失败" text={text} action={<Button onClick={onRetry}>重试</Button>} />;
 }

@@ -1,4 +1,4 @@
-import { makeAutoObservable } from 'mobx';
+import { observe } from '../../app/observe';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { type BazhaiHouseGua, type BazhaiLifeGua, CENTRE, houseGuaOf, lifeGuaOf, type StarName } from './engine';
 
@@ -39,7 +39,7 @@ export class BazhaiPageState {
     readonly input: BazhaiInput,
     readonly chart: BazhaiChart,
   ) {
-    makeAutoObservable(this, { input: false, chart: false }, { autoBind: true });
+    observe(this);
   }
 
   select(palace: number) {

@@ -1,4 +1,4 @@
-import { makeAutoObservable } from 'mobx';
+import { observe } from '../../app/observe';
 import { mod } from '../../calendar_core/core/numbers';
 
 /** How far the dipper is turned, in radians, when a branch from 子 on stands above. */
@@ -13,7 +13,7 @@ export class LiurenBoardState {
   turn = 6;
 
   constructor() {
-    makeAutoObservable(this, {}, { autoBind: true });
+    observe(this);
   }
 
   get top() {

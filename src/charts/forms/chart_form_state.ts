@@ -1,4 +1,5 @@
-import { compareStructural, makeAutoObservable, observableRef } from 'mobx';
+import { compareStructural } from 'mobx';
+import { observe } from '../../app/observe';
 import type { Gender } from '../../calendar_core/core/cycle';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { pillarYearAt } from '../../calendar_core/core/pillars';
@@ -52,11 +53,7 @@ export class ChartFormState<C extends object> {
     this.chosen = choices;
     this.options = options;
     this.adapt = adapt;
-    makeAutoObservable<this, 'adapt' | 'chosen' | 'picked'>(
-      this,
-      { options: false, adapt: false, chosen: observableRef, picked: observableRef },
-      { autoBind: true },
-    );
+    observe(this);
   }
 
   /** The person as the library knows them now. */

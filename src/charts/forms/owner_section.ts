@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from 'mobx';
+import { observe } from '../../app/observe';
 import { ToastService } from '../../app/ui/toast';
 import type { Gender } from '../../calendar_core/core/cycle';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
@@ -50,7 +50,7 @@ export class ChartOwnerSection {
   saveToLibrary = false;
 
   constructor(private readonly people: BirthRecordStore = birthRecords) {
-    makeAutoObservable<this, 'people' | 'picked'>(this, { people: false, picked: observableRef }, { autoBind: true });
+    observe(this);
   }
 
   /** As the library knows them now. */

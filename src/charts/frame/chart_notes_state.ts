@@ -1,4 +1,5 @@
-import { makeAutoObservable, reaction, runInAction } from 'mobx';
+import { reaction, runInAction } from 'mobx';
+import { observe } from '../../app/observe';
 import { ToastService } from '../../app/ui/toast';
 import { type ChartRecordStore, chartRecords } from '../records/chart_records';
 import { isEmptyNote, joinNotes } from './note_document';
@@ -18,7 +19,7 @@ export class ChartNotesState {
     private readonly recordId: () => string | undefined,
     private readonly records: ChartRecordStore = chartRecords,
   ) {
-    makeAutoObservable<this, 'recordId' | 'records'>(this, { recordId: false, records: false }, { autoBind: true });
+    observe(this);
     this.show(this.stored);
   }
 

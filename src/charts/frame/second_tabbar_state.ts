@@ -1,5 +1,6 @@
-import { makeAutoObservable, runInAction } from 'mobx';
+import { runInAction } from 'mobx';
 import { log } from '../../app/log';
+import { observe } from '../../app/observe';
 import type { LeaveAnswer } from '../../app/shell/save_prompt';
 import { Lifetime } from '../../app/ui/lifetime';
 import { ToastService } from '../../app/ui/toast';
@@ -48,11 +49,7 @@ export class SecondTabbarState {
     this.settings = new DisplaySettings(method.settings ?? [], isWide(layout));
     this.chart = method.createState(input, chart, this.settings) as ScreenState;
     this.notes = new ChartNotesState(() => this.recordId, records);
-    makeAutoObservable<this, 'records'>(
-      this,
-      { life: false, records: false, method: false, chart: false, settings: false, notes: false },
-      { autoBind: true },
-    );
+    observe(this);
   }
 
   get unsaved() {

@@ -1,4 +1,4 @@
-import { makeAutoObservable } from 'mobx';
+import { observe } from '../../app/observe';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import type { LiuyaoChartData } from './engine/chart_data';
 
@@ -10,7 +10,7 @@ export class LiuyaoChartState {
     readonly chart: LiuyaoChartData,
     readonly time: LocalDateTime,
   ) {
-    makeAutoObservable(this, { chart: false, time: false }, { autoBind: true });
+    observe(this);
   }
 
   get shown() {

@@ -1,4 +1,4 @@
-import { makeAutoObservable } from 'mobx';
+import { observe } from '../../app/observe';
 import { haptic } from '../../app/platform/haptic';
 import { wantsCalm } from '../../app/ui/calm';
 import { Lifetime } from '../../app/ui/lifetime';
@@ -12,7 +12,7 @@ export class CoinToss {
   readonly life = new Lifetime();
 
   constructor(private readonly onThrown: (value: CoinThrow) => void) {
-    makeAutoObservable<this, 'onThrown'>(this, { life: false, onThrown: false }, { autoBind: true });
+    observe(this);
   }
 
   get faces() {

@@ -1,4 +1,4 @@
-import { makeAutoObservable } from 'mobx';
+import { observe } from '../../app/observe';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import type { MeihuaPromptContext } from './engine/cast';
 
@@ -13,7 +13,7 @@ export class MeihuaChartState {
     readonly chart: MeihuaPromptContext,
     readonly time: LocalDateTime,
   ) {
-    makeAutoObservable(this, { chart: false, time: false }, { autoBind: true });
+    observe(this);
   }
 
   get shown() {

@@ -1,5 +1,6 @@
-import { makeAutoObservable, reaction } from 'mobx';
+import { reaction } from 'mobx';
 import { log } from '../../app/log';
+import { observe } from '../../app/observe';
 import { Lifetime } from '../../app/ui/lifetime';
 import { dayNumberOf, SolarDate } from '../../calendar_core/core/civil';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
@@ -49,7 +50,7 @@ export class QizhengChartState {
   constructor(readonly owner: ChartOwner) {
     this.birthMoment = owner.birthTime;
     this.secondMoment = owner.birthTime;
-    makeAutoObservable(this, { owner: false, life: false }, { autoBind: true });
+    observe(this);
   }
 
   start() {

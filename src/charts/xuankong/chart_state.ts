@@ -1,4 +1,4 @@
-import { makeAutoObservable } from 'mobx';
+import { observe } from '../../app/observe';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { nineStarTable } from '../../calendar_core/data/nine_stars';
 import type { EnergyScale } from '../../calendar_core/day/energy';
@@ -29,7 +29,7 @@ export class XuankongChartState {
     readonly plate: XuankongPlate,
   ) {
     this.starTime = input.time;
-    makeAutoObservable(this, { input: false, plate: false }, { autoBind: true });
+    observe(this);
   }
 
   select(palace: number) {

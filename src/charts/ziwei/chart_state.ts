@@ -1,4 +1,5 @@
-import { compareStructural, computed, computedStruct, makeAutoObservable, observableRef } from 'mobx';
+import { compareStructural, computed, computedStruct } from 'mobx';
+import { observe } from '../../app/observe';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { type ZoomKeeper, ZoomPlace } from '../blocks/board_zoom';
 import type { ChartOwner } from '../forms/owner_section';
@@ -82,16 +83,7 @@ export class ZiweiBoardState {
     readonly style: ZiweiStyle,
   ) {
     this.time = owner.birthTime;
-    makeAutoObservable<this, 'settings' | 'config' | 'kept' | 'palaceBefore' | 'flownMarks' | 'findFlownMarks'>(
-      this,
-      {
-        ...{ owner: false, settings: false, style: false, zoom: false, palaceBefore: false },
-        ...{ flownMarks: false, flownMarksIn: false, findFlownMarks: false },
-        kept: observableRef,
-        config: computedStruct,
-      },
-      { autoBind: true },
-    );
+    observe(this, { config: computedStruct });
   }
 
   private get config() {

@@ -1,5 +1,6 @@
-import { makeAutoObservable, observableRef, reaction, runInAction } from 'mobx';
-import { showStepError, stepErrorText } from '../../app/net/error_text';
+import { reaction } from 'mobx';
+import { Loaded } from '../../app/net/loaded';
+import { observe } from '../../app/observe';
 import { session } from '../../app/stores/session_store';
 import { Lifetime } from '../../app/ui/lifetime';
 import type { AuthorRef } from '../content/author';
@@ -8,49 +9,39 @@ import type { PostRecord } from '../content/post_record';
 
 /** The feed 关注: the newest posts of everybody whom the user follows. */
 export class FollowingState {
-  people: AuthorRef[] = [];
+  readonly feed = new Loaded(loadFeed);
   /** Whose posts are shown; everybody's without one. */
   selected = '';
-  status: 'loading' | 'ready' | 'failed' = 'loading';
-  failure = '';
   readonly life = new Lifetime();
-  private all: PostRecord[] = [];
 
   constructor() {
-    makeAutoObservable<this, 'all'>(
-      this,
-      { life: false, people: observableRef, all: observableRef },
-      { autoBind: true },
-    );
+    observe(this);
   }
 
   start() {
-    this.life.own(reaction(() => followChanges.get(), this.load));
-    return this.load();
+    this.life.own(reaction(() => followChanges.get(), this.feed.load));
+    return this.feed.load();
   }
 
-  get posts(): PostRecord[] {
+  get people(): readonly AuthorRef[] {
+    return this.feed.value?.people ?? [];
+  }
+
+  get posts(): readonly PostRecord[] {
+    const all = this.feed.value?.posts ?? [];
     const isFollowed = this.people.some(({ id }) => id === this.selected);
-    return isFollowed ? this.all.filter(({ author }) => author.id === this.selected) : this.all;
+    return isFollowed ? all.filter(({ author }) => author.id === this.selected) : all;
   }
 
   select(id: string) {
     this.selected = id;
   }
+}
 
-  /** Loads anew. What is shown stays until the new posts are there; if they don't come, that is told. */
-  async load() {
-    if (this.status === 'failed') this.status = 'loading';
-    try {
-      const people = await FollowService.getFollowing(session.userId ?? '');
-      const lists = await Promise.all(people.map(({ id }) => FollowService.getUserPosts(id)));
-      const all = lists.flat().sort(newestFirst);
-      runInAction(() => Object.assign(this, { people, all, status: 'ready' }));
-    } catch (error) {
-      if (this.status === 'ready') return showStepError(error);
-      runInAction(() => Object.assign(this, { failure: stepErrorText(error), status: 'failed' }));
-    }
-  }
+async function loadFeed() {
+  const people = await FollowService.getFollowing(session.userId ?? '');
+  const lists = await Promise.all(people.map(({ id }) => FollowService.getUserPosts(id)));
+  return { people, posts: lists.flat().sort(newestFirst) };
 }
 
 const newestFirst = (a: PostRecord, b: PostRecord) => (b.publishedAt?.julianDay ?? 0) - (a.publishedAt?.julianDay ?? 0);

@@ -1,5 +1,6 @@
-import { makeAutoObservable, observableRef, runInAction } from 'mobx';
-import { showStepError, stepErrorText } from '../../app/net/error_text';
+import { runInAction } from 'mobx';
+import { Loaded } from '../../app/net/loaded';
+import { observe } from '../../app/observe';
 import { deletedPosts } from '../content/deleted_posts';
 import type { PostPage, PostRecord } from '../content/post_record';
 
@@ -9,76 +10,80 @@ interface PageStart {
   cursor?: string;
 }
 
+/** The pages that came after a first one, and how it stands with the next. */
+interface LaterPages {
+  first?: PostPage;
+  pages: PostPage[];
+  state?: 'loading' | 'broken';
+}
+
 /** Every list of posts: loaded page by page, newest answer first, no post twice. */
 export class PostFeed {
-  status: 'loading' | 'ready' | 'failed' = 'loading';
-  failure = '';
-  hasMore = false;
-  loadingMore = false;
-  /** The last page didn't come; `more` tries again. */
-  broken = false;
-  private loaded: PostRecord[] = [];
-  private started = false;
-  private next: PageStart = { offset: 0 };
-  /** Counts the times that the list began anew; an answer of an earlier one comes too late. */
-  private round = 0;
+  readonly first: Loaded<PostPage>;
+  private lastLater: LaterPages = { pages: [] };
 
   constructor(private readonly load: (from: PageStart) => Promise<PostPage>) {
-    makeAutoObservable<this, 'loaded' | 'load' | 'next' | 'round' | 'started'>(
-      this,
-      { load: false, next: false, round: false, started: false, loaded: observableRef },
-      { autoBind: true },
-    );
+    this.first = new Loaded(() => load({ offset: 0 }));
+    observe(this);
+  }
+
+  /** When the list begins anew with another first page, those after the old one are done with. */
+  private get later(): LaterPages {
+    return this.lastLater.first === this.first.value ? this.lastLater : { pages: [] };
+  }
+
+  private get pages(): PostPage[] {
+    const { value } = this.first;
+    return value ? [value, ...this.later.pages] : [];
   }
 
   get posts(): readonly PostRecord[] {
-    return this.loaded.filter(({ id }) => !deletedPosts.has(id));
+    const seen = new Set<string>();
+    const isNew = ({ id }: PostRecord) => !seen.has(id) && seen.add(id) !== undefined;
+    return this.pages.flatMap(({ posts }) => posts).filter((post) => isNew(post) && !deletedPosts.has(post.id));
+  }
+
+  get hasMore(): boolean {
+    const last = this.pages.at(-1);
+    return Boolean(last?.hasMore && last.posts.length);
+  }
+
+  get loadingMore(): boolean {
+    return this.later.state === 'loading';
+  }
+
+  /** The last page didn't come; `more` tries again. */
+  get broken(): boolean {
+    return this.later.state === 'broken';
   }
 
   /** Loads when the list is first looked at. */
   start() {
-    if (this.started) return;
-    this.started = true;
-    void this.refresh();
+    void this.first.start();
   }
 
   /** Begins anew. What is shown stays until the new posts are there; if they don't come, that is told. */
-  async refresh() {
-    const round = ++this.round;
-    this.started = true;
-    this.loadingMore = false;
-    if (this.posts.length === 0) this.status = 'loading';
-    try {
-      const page = await this.load({ offset: 0 });
-      if (round === this.round) runInAction(() => this.take([], page, { offset: 0 }));
-    } catch (error) {
-      if (round !== this.round) return;
-      if (this.posts.length > 0) return showStepError(error);
-      runInAction(() => Object.assign(this, { failure: stepErrorText(error), status: 'failed' }));
-    }
+  refresh() {
+    return this.first.load();
   }
 
   /** The next page, when the end comes into sight. */
   async more() {
-    if (!this.hasMore || this.loadingMore || this.status !== 'ready') return;
-    const { round, next } = this;
-    this.loadingMore = true;
-    this.broken = false;
+    if (!this.hasMore || this.loadingMore) return;
+    const { value: first } = this.first;
+    const { pages } = this.later;
+    const become = (later: LaterPages) =>
+      runInAction(() => {
+        if (first === this.first.value) this.lastLater = { first, ...later };
+      });
+    const offset = this.pages.reduce((sum, { posts }) => sum + posts.length, 0);
+    const { cursor } = this.pages.at(-1)!;
+    become({ pages, state: 'loading' });
     try {
-      const page = await this.load(next);
-      if (round === this.round) runInAction(() => this.take(this.loaded, page, next));
+      const page = await this.load({ offset, cursor });
+      become({ pages: [...pages, page] });
     } catch {
-      if (round === this.round) runInAction(() => (this.broken = true));
-    } finally {
-      if (round === this.round) runInAction(() => (this.loadingMore = false));
+      become({ pages, state: 'broken' });
     }
-  }
-
-  private take(before: PostRecord[], { posts, hasMore, cursor }: PostPage, from: PageStart) {
-    const known = new Set(before.map(({ id }) => id));
-    this.loaded = [...before, ...posts.filter(({ id }) => !known.has(id))];
-    this.next = { offset: from.offset + posts.length, cursor };
-    this.hasMore = hasMore && posts.length > 0;
-    this.status = 'ready';
   }
 }

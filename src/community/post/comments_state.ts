@@ -1,6 +1,7 @@
-import { makeAutoObservable, observableRef, runInAction } from 'mobx';
-import { stepErrorText } from '../../app/net/error_text';
+import { runInAction } from 'mobx';
+import { Loaded } from '../../app/net/loaded';
 import { Once } from '../../app/net/once';
+import { observe } from '../../app/observe';
 import { ToastService } from '../../app/ui/toast';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import type { AuthorRef } from '../content/author';
@@ -35,7 +36,7 @@ export class Comment {
     this.likes = record.likes;
     this.hasLiked = record.hasLiked;
     this.replyCount = record.replies;
-    makeAutoObservable(this, { author: false, createdAt: false, replies: observableRef });
+    observe(this);
   }
 
   get heat(): number {
@@ -53,22 +54,20 @@ export class Comment {
 
 /** The comments below a post, and the one that is being written. */
 export class CommentsState {
-  roots: Comment[] = [];
+  readonly loaded: Loaded<Comment[]>;
   order: 'hot' | 'time' = 'hot';
   /** The comment that is being answered. */
   target?: Comment;
   text = '';
-  status: 'loading' | 'ready' | 'failed' = 'loading';
-  failure = '';
   readonly once = new Once();
-  private round = 0;
 
   constructor(private readonly postId: string) {
-    makeAutoObservable<this, 'postId' | 'round'>(
-      this,
-      { once: false, postId: false, round: false, roots: observableRef },
-      { autoBind: true },
-    );
+    this.loaded = new Loaded(() => loadRoots(postId));
+    observe(this);
+  }
+
+  private get roots(): readonly Comment[] {
+    return this.loaded.value ?? [];
   }
 
   get shown(): Comment[] {
@@ -85,24 +84,11 @@ export class CommentsState {
   }
 
   async load() {
-    const round = ++this.round;
-    try {
-      const query = { sort: 'comprehensive', limit: MOST_ROOTS } as const;
-      const records = await ContentService.getComments(this.postId, query);
-      if (round !== this.round) return;
-      const roots = records.filter(({ parentId }) => !parentId).map((record) => new Comment(record));
-      runInAction(() => {
-        this.roots = roots;
-        this.status = 'ready';
-      });
-      await Promise.all(roots.filter(({ replyCount }) => replyCount > 0).map((root) => this.loadReplies(root, FEW)));
-      runInAction(() => {
-        this.target = this.target && this.find(this.target.id);
-      });
-    } catch (error) {
-      if (round !== this.round) return;
-      runInAction(() => Object.assign(this, { failure: stepErrorText(error), status: 'failed' }));
-    }
+    await this.loaded.load();
+    await Promise.all(this.roots.filter(({ replyCount }) => replyCount > 0).map((root) => this.loadReplies(root, FEW)));
+    runInAction(() => {
+      this.target = this.target && this.find(this.target.id);
+    });
   }
 
   /** Shows all answers of a root, or the last ones only. */
@@ -167,7 +153,7 @@ export class CommentsState {
   /** Below the root of now: the comments may have been loaded anew since it was answered. */
   private place(comment: Comment, answered?: Comment) {
     if (!answered) {
-      this.roots = [comment, ...this.roots.filter(({ id }) => id !== comment.id)];
+      this.loaded.value = [comment, ...this.roots.filter(({ id }) => id !== comment.id)];
       return;
     }
     const root = this.roots.find(({ id }) => id === answered.id);
@@ -194,4 +180,9 @@ export class CommentsState {
   private rootOf = (comment: Comment) => this.roots.find((root) => root === comment || root.replies.includes(comment));
 
   private find = (id: number) => this.roots.flatMap((root) => [root, ...root.replies]).find((one) => one.id === id);
+}
+
+async function loadRoots(postId: string): Promise<Comment[]> {
+  const records = await ContentService.getComments(postId, { sort: 'comprehensive', limit: MOST_ROOTS });
+  return records.filter(({ parentId }) => !parentId).map((record) => new Comment(record));
 }

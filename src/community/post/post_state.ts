@@ -1,9 +1,10 @@
-import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { runInAction } from 'mobx';
 import { config } from '../../app/config';
 import { log } from '../../app/log';
 import { ApiException } from '../../app/net/api_response';
-import { stepErrorText } from '../../app/net/error_text';
+import { Loaded } from '../../app/net/loaded';
 import { Once } from '../../app/net/once';
+import { observe } from '../../app/observe';
 import { session } from '../../app/stores/session_store';
 import { ToastService } from '../../app/ui/toast';
 import type { PostDocument } from '../../documents/post_document';
@@ -16,9 +17,7 @@ import { CommentsState } from './comments_state';
 
 /** A post that is being read. Its counts and flags are those of the record, which the lists show, too. */
 export class PostState {
-  document?: PostDocument;
-  status: 'loading' | 'ready' | 'failed' = 'loading';
-  failure = '';
+  readonly document: Loaded<PostDocument>;
   following = false;
   /** The reader's folders that hold the post. */
   folderIds: string[] = [];
@@ -30,16 +29,13 @@ export class PostState {
     /** The folder that it was opened from. */
     private readonly folderId?: string,
   ) {
+    this.document = new Loaded(() => loadDocument(post.id));
     this.comments = new CommentsState(post.id);
-    makeAutoObservable<this, 'folderId'>(
-      this,
-      { post: false, comments: false, once: false, folderId: false, document: observableRef },
-      { autoBind: true },
-    );
+    observe(this);
   }
 
   start() {
-    void this.load();
+    void this.document.load();
     void this.comments.load();
     void this.tell('时间', this.loadTime);
     void this.tell('收藏', this.loadFolders);
@@ -49,19 +45,6 @@ export class PostState {
   get canFollow(): boolean {
     const { id } = this.post.author;
     return !!id && !!session.userId && id !== session.userId && id !== config.featuredAccount;
-  }
-
-  async load() {
-    this.status = 'loading';
-    try {
-      const document = await ContentService.getDocument(this.post.id);
-      runInAction(() => Object.assign(this, { document, status: 'ready' }));
-    } catch (error) {
-      runInAction(() => {
-        if (error instanceof ApiException && error.code === 404) deletedPosts.add(this.post.id);
-        Object.assign(this, { failure: stepErrorText(error), status: 'failed' });
-      });
-    }
   }
 
   toggleLike() {
@@ -145,4 +128,14 @@ export class PostState {
   /** What is only added to a page that stands without it. */
   private tell = (what: string, load: () => Promise<unknown>) =>
     load().catch((error) => log.warn(`帖子${what}加载失败`, error));
+}
+
+/** A post that is gone leaves the lists. */
+async function loadDocument(postId: string) {
+  try {
+    return await ContentService.getDocument(postId);
+  } catch (error) {
+    if (error instanceof ApiException && error.code === 404) runInAction(() => deletedPosts.add(postId));
+    throw error;
+  }
 }

@@ -1,11 +1,11 @@
-import { observer } from 'mobx-react-lite';
+import { WhenLoaded } from '../../app/net/loaded';
 import { confirmDialog, DialogCard } from '../../app/shell/dialogs';
 import { useClose } from '../../app/shell/layers';
 import { openSheet } from '../../app/shell/open';
 import { IconButton } from '../../app/ui/button';
 import { Row } from '../../app/ui/card';
 import { relativeTime } from '../../app/ui/relative_time';
-import { EmptyState, LoadFailure, Loading } from '../../app/ui/status';
+import { EmptyState } from '../../app/ui/status';
 import { useScreen } from '../../app/ui/use_screen';
 import type { DraftInfo } from '../content/draft_info';
 import { DraftsState, titleOf } from './drafts_state';
@@ -14,27 +14,33 @@ import styles from './publishing.module.css';
 /** Lets the user choose a draft to go on with. The open one is shown as such, and can't be deleted under its own text. */
 export const pickDraft = (openId?: string) => openSheet<DraftInfo>(<DraftsBox openId={openId} />, { label: '草稿箱' });
 
-const DraftsBox = observer(function DraftsBox({ openId }: { openId?: string }) {
+function DraftsBox({ openId }: { openId?: string }) {
   const state = useScreen(() => new DraftsState());
   return (
     <DialogCard title="草稿箱" closable width={640}>
-      <DraftList state={state} openId={openId} />
+      <WhenLoaded of={state.drafts}>
+        {(drafts) => <DraftList drafts={drafts} openId={openId} remove={(draft) => state.remove(draft)} />}
+      </WhenLoaded>
     </DialogCard>
   );
-});
+}
 
-const DraftList = observer(function DraftList({ state, openId }: { state: DraftsState; openId?: string }) {
+interface DraftListProps {
+  drafts: readonly DraftInfo[];
+  openId?: string;
+  remove: (draft: DraftInfo) => Promise<boolean>;
+}
+
+function DraftList({ drafts, openId, remove }: DraftListProps) {
   const close = useClose();
-  if (state.status === 'loading') return <Loading />;
-  if (state.status === 'failed') return <LoadFailure text={state.failure} onRetry={state.load} />;
-  if (!state.drafts.length) return <EmptyState icon="note" title="暂无草稿" />;
+  if (!drafts.length) return <EmptyState icon="note" title="暂无草稿" />;
   const askToRemove = async (draft: DraftInfo) => {
     const question = { title: '确认删除', text: `确定要删除草稿“${titleOf(draft)}”吗？`, yes: '删除', danger: true };
-    if (await confirmDialog(question)) await state.remove(draft);
+    if (await confirmDialog(question)) await remove(draft);
   };
   return (
     <ul className={styles.drafts}>
-      {state.drafts.map((draft) => {
+      {drafts.map((draft) => {
         const isOpen = draft.id === openId;
         const time = draft.updatedAt && relativeTime(draft.updatedAt);
         return (
@@ -51,4 +57,4 @@ const DraftList = observer(function DraftList({ state, openId }: { state: Drafts
       })}
     </ul>
   );
-});
+}

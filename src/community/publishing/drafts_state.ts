@@ -1,5 +1,6 @@
-import { makeAutoObservable, observableRef, runInAction } from 'mobx';
-import { showStepError, stepErrorText } from '../../app/net/error_text';
+import { runInAction } from 'mobx';
+import { showStepError } from '../../app/net/error_text';
+import { Loaded } from '../../app/net/loaded';
 import { ToastService } from '../../app/ui/toast';
 import { ContentService } from '../content/content_service';
 import type { DraftInfo } from '../content/draft_info';
@@ -7,32 +8,16 @@ import { textOf } from '../content/read';
 
 /** The drafts that the user keeps on the server, newest first. */
 export class DraftsState {
-  drafts: readonly DraftInfo[] = [];
-  status: 'loading' | 'ready' | 'failed' = 'loading';
-  failure = '';
-
-  constructor() {
-    makeAutoObservable(this, { drafts: observableRef }, { autoBind: true });
-  }
+  readonly drafts = new Loaded(async () => withTitles(await ContentService.getDrafts()));
 
   start() {
-    return this.load();
-  }
-
-  async load() {
-    this.status = 'loading';
-    try {
-      const drafts = await withTitles(await ContentService.getDrafts());
-      runInAction(() => Object.assign(this, { drafts, status: 'ready' }));
-    } catch (error) {
-      runInAction(() => Object.assign(this, { failure: stepErrorText(error), status: 'failed' }));
-    }
+    return this.drafts.load();
   }
 
   async remove({ id, type }: DraftInfo): Promise<boolean> {
     try {
       await ContentService.deleteDraft(id, type);
-      runInAction(() => (this.drafts = this.drafts.filter((draft) => draft.id !== id)));
+      runInAction(() => (this.drafts.value = this.drafts.value?.filter((draft) => draft.id !== id)));
       ToastService.success('草稿已删除');
       return true;
     } catch (error) {

@@ -1,8 +1,9 @@
-import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { runInAction } from 'mobx';
 import { isObject, type JsonObject } from '../../app/json';
 import { log } from '../../app/log';
 import { ApiException } from '../../app/net/api_response';
 import { showStepError, stepErrorText } from '../../app/net/error_text';
+import { observe } from '../../app/observe';
 import type { LeaveAnswer } from '../../app/shell/save_prompt';
 import { Lifetime } from '../../app/ui/lifetime';
 import { ToastService } from '../../app/ui/toast';
@@ -54,28 +55,7 @@ export class PostEditorState {
     this.take(work);
     if (isUnsaved) this.edits = 1;
     this.life.own(keeper.end);
-    makeAutoObservable<
-      this,
-      'edits' | 'savedEdits' | 'questions' | 'keeper' | 'cancelKeeping' | 'warned' | 'noteEdit' | 'keepNow'
-    >(
-      this,
-      {
-        editor: observableRef,
-        draft: observableRef,
-        target: observableRef,
-        uploads: observableRef,
-        life: false,
-        edits: false,
-        savedEdits: false,
-        questions: false,
-        keeper: false,
-        cancelKeeping: false,
-        warned: false,
-        noteEdit: false,
-        keepNow: false,
-      },
-      { autoBind: true },
-    );
+    observe(this);
   }
 
   start() {

@@ -1,4 +1,5 @@
-import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { runInAction } from 'mobx';
+import { observe } from '../../app/observe';
 import { ToastService } from '../../app/ui/toast';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { pickDateTimeByCalendarSettings } from '../../date_entry/pick';
@@ -15,11 +16,11 @@ export class PublishState {
     /** The id of the chosen one. */
     public category = '',
   ) {
-    makeAutoObservable(this, { editor: false, at: observableRef }, { autoBind: true });
+    observe(this);
   }
 
   start() {
-    return categories.load();
+    return categories.start();
   }
 
   setCategory(category: string) {

@@ -24,8 +24,8 @@ const questions: Questions = {
   save: () => askToSave('是否保存当前内容为草稿？', '保存草稿'),
   async makeRoom() {
     const state = new DraftsState();
-    await state.load();
-    const oldest = state.drafts.at(-1);
+    await state.drafts.load();
+    const oldest = state.drafts.value?.at(-1);
     if (!oldest) return false;
     const text = `草稿数量已达上限。删除最旧的草稿“${titleOf(oldest)}”，为这一篇腾出位置？`;
     const agreed = await confirmDialog({ title: '草稿箱已满', text, yes: '删除', danger: true });

@@ -1,4 +1,4 @@
-import { makeAutoObservable } from 'mobx';
+import { observe } from '../../app/observe';
 
 const RECOMMENDED =
   '易学基础 天干地支 阴阳五行 八字命理 紫微斗数 六爻占卜 梅花易数 风水命理 奇门遁甲 山水神煞 天文占星 中医理论 哲学思考 中国文化 道家思想 易经 周易'.split(
@@ -11,7 +11,7 @@ export class TopicPickerState {
   chosen: string[] = [];
 
   constructor() {
-    makeAutoObservable(this, {}, { autoBind: true });
+    observe(this);
   }
 
   /** What fits the typed text, and what was typed and chosen before. */

@@ -1,5 +1,6 @@
-import { makeAutoObservable, observable, runInAction } from 'mobx';
+import { observable, runInAction } from 'mobx';
 import { ApiException } from '../../app/net/api_response';
+import { observe } from '../../app/observe';
 import type { AudioBlock, ImageBlock, PostBlock } from '../../documents/blocks';
 import { localMedia } from '../../documents/local_media';
 import { PostDocument } from '../../documents/post_document';
@@ -19,7 +20,7 @@ export class Uploads {
 
   constructor(done: Record<string, string> = {}) {
     this.done.replace(done);
-    makeAutoObservable(this, { done: false });
+    observe(this);
   }
 
   /** The document as others can read it. */

@@ -1,5 +1,6 @@
-import { makeAutoObservable, runInAction } from 'mobx';
+import { runInAction } from 'mobx';
 import { log } from '../../app/log';
+import { observe } from '../../app/observe';
 import { loadOwnProfile } from '../../app/shell/session_flow';
 import { session } from '../../app/stores/session_store';
 import type { UserProfile } from '../../app/stores/user_profile';
@@ -17,7 +18,7 @@ export class UserState {
 
   constructor(private readonly author: AuthorRef) {
     this.posts = new PostFeed((from) => ContentService.getPosts({ ...from, userId: author.id }));
-    makeAutoObservable<this, 'author'>(this, { author: false, posts: false }, { autoBind: true });
+    observe(this);
   }
 
   get isOwn(): boolean {

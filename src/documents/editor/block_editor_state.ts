@@ -1,9 +1,10 @@
-import { computedStruct, makeAutoObservable, observable, observableRef, runInAction } from 'mobx';
+import { computedStruct, observable, runInAction } from 'mobx';
 import { baseKeymap } from 'prosemirror-commands';
 import { history, redo, redoDepth, undo, undoDepth } from 'prosemirror-history';
 import { keymap } from 'prosemirror-keymap';
 import { type Command, EditorState, Selection, type Transaction } from 'prosemirror-state';
 import { EditorView } from 'prosemirror-view';
+import { observe } from '../../app/observe';
 import { emptyParagraph, type PostBlock } from '../blocks';
 import { PostDocument, trimTrailingEmptyParagraphs } from '../post_document';
 import { fromPlainText, pasteParser, toPlainText } from './clipboard';
@@ -52,18 +53,7 @@ export class BlockEditorState {
       doc: toEditorDocument(original.blocks),
       plugins: [history(), keymap(KEYS), keymap(baseKeymap), uniqueIds, hint],
     });
-    makeAutoObservable<this, 'original' | 'view' | 'onDocumentChanged'>(
-      this,
-      {
-        current: observableRef,
-        style: computedStruct,
-        original: false,
-        view: false,
-        onDocumentChanged: false,
-        specialBlocks: false,
-      },
-      { autoBind: true },
-    );
+    observe(this, { style: computedStruct });
   }
 
   get document() {

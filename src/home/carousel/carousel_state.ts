@@ -1,7 +1,8 @@
-import { makeAutoObservable, runInAction } from 'mobx';
+import { runInAction } from 'mobx';
 import { config } from '../../app/config';
 import { isObject } from '../../app/json';
 import { log } from '../../app/log';
+import { observe } from '../../app/observe';
 
 export interface Slide {
   picture: string;
@@ -17,7 +18,7 @@ export class CarouselState {
   slides?: Slide[];
 
   constructor() {
-    makeAutoObservable(this, {}, { autoBind: true });
+    observe(this);
   }
 
   async start() {

@@ -1,4 +1,5 @@
-import { makeAutoObservable, runInAction } from 'mobx';
+import { runInAction } from 'mobx';
+import { observe } from '../../app/observe';
 import { haptic } from '../../app/platform/haptic';
 import { followHeading } from '../../app/platform/heading';
 import { magneticDeclination } from '../../app/platform/magnetic_declination';
@@ -33,7 +34,7 @@ export class CompassState {
   private stopFollowing?: () => void;
 
   constructor() {
-    makeAutoObservable<this, 'stopFollowing'>(this, { life: false, stopFollowing: false }, { autoBind: true });
+    observe(this);
   }
 
   /** Degrees clockwise from the chosen north. */

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { ProductsState } from './products_state';
+import { Loaded } from '../../app/net/loaded';
 import { courseTagFromTitle, fetchProductsByCategory, priceText, readProduct } from './shop';
 
 afterEach(() => vi.unstubAllGlobals());
@@ -34,12 +34,12 @@ test('a category is asked for by its name; a refusal means that it has no produc
 
 test('an unreachable shop is told apart from an empty one, and can be asked again', async () => {
   vi.stubGlobal('fetch', vi.fn().mockRejectedValue(new TypeError('offline')));
-  const state = new ProductsState([() => fetchProductsByCategory('进阶课')]);
-  await state.start();
-  expect(state.status).toBe('failed');
+  const courses = new Loaded(() => fetchProductsByCategory('进阶课'));
+  await courses.start();
+  expect(courses.failure).not.toBe('');
   answer({ code: 200, data: [] });
-  await state.start();
-  expect([state.status, state.lists]).toEqual(['ready', [[]]]);
+  await courses.start();
+  expect([courses.failure, courses.value]).toEqual(['', []]);
 });
 
 test('prices lose their cents, and a title gives the sign of a missing cover', () => {
