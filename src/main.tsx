@@ -9,14 +9,10 @@ import { followSession, RootView } from './app/shell/root_view';
 import { watchSessions } from './app/shell/session_flow';
 import { preferences } from './app/stores/preferences';
 import { themeStore } from './app/stores/theme_store';
-import { openPerpetualCalendar } from './calendar_pages/tools';
-import { chartLinks } from './charts/frame/chart_links';
 import { legalPages, loginPage, rootPages, searchPage } from './pages';
 
 /** In milliseconds: until then a slow phone has better things to fetch. */
 const FONTS_AFTER = 2000;
-
-chartLinks.openCalendar = openPerpetualCalendar;
 
 void document.fonts.load('1em "Alimama Start"'); // at hand before the first titles need it
 await preferences.load();

@@ -1,21 +1,20 @@
-import { lazy } from 'react';
 import { LoginPage } from './account/login_page';
-import { latePage } from './app/shell/late_page';
+import { latePage, latePart } from './app/shell/late';
 import type { RootPages } from './app/shell/main_shell';
 import { openPage } from './app/shell/open';
 import type { LegalPages } from './app/shell/privacy_dialog';
+import { openPerpetualCalendar } from './calendar_pages/tools';
 import { chartLinks } from './charts/frame/chart_links';
 import { PrivacyPolicyPage, UserAgreementPage } from './home/information/agreement_pages';
 
-const CommunityPage = lazy(async () => ({ default: (await import('./community/community_page')).CommunityPage }));
-const HomePage = lazy(async () => ({ default: (await import('./home/home_page')).HomePage }));
-const ToolsPage = lazy(async () => ({ default: (await import('./home/tools_page')).ToolsPage }));
-const AccountSettingsPage = lazy(async () => ({
-  default: (await import('./account/settings_page')).AccountSettingsPage,
-}));
-const MePage = lazy(async () => ({ default: (await import('./account/me_page')).MePage }));
+const CommunityPage = latePart(async () => (await import('./community/community_page')).CommunityPage);
+const HomePage = latePart(async () => (await import('./home/home_page')).HomePage);
+const ToolsPage = latePart(async () => (await import('./home/tools_page')).ToolsPage);
+const AccountSettingsPage = latePart(async () => (await import('./account/settings_page')).AccountSettingsPage);
+const MePage = latePart(async () => (await import('./account/me_page')).MePage);
 
 const AiChatPage = latePage(async () => (await import('./ai/chat_page')).AiChatPage);
+chartLinks.openCalendar = openPerpetualCalendar;
 chartLinks.openConsultant = (chart) => void openPage(<AiChatPage chart={chart} />);
 
 /** The pages that the shell shows in its sections. */

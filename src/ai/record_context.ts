@@ -12,7 +12,7 @@ export interface RecordContext {
 
 /** Casts the chart as its page does, so that the consultant knows what the user sees. */
 export async function recordContext(record: ChartRecord): Promise<RecordContext> {
-  const method = await methodOf(record.shuShuType).load!();
+  const method = await methodOf(record.shuShuType).code.get();
   const { input, chart } = await method.fromRecord(record);
   const settings = new DisplaySettings(method.settings ?? [], isWide(currentLayout()));
   const state = method.createState(input, chart ?? (await method.cast(input)), settings);

@@ -1,5 +1,5 @@
 import type { ComponentType } from 'react';
-import { latePage } from '../app/shell/late_page';
+import { latePage } from '../app/shell/late';
 import { openPage } from '../app/shell/open';
 import type { IconName } from '../app/ui/icon';
 import type { LocalDateTime } from '../calendar_core/core/local_date_time';

@@ -1,3 +1,5 @@
+import { lateCode } from '../app/net/code';
+import type { Loaded } from '../app/net/loaded';
 import { bazhaiSummary } from './bazhai/summary';
 import { baziSummary } from './bazi/summary';
 import { daliurenSummary } from './daliuren/summary';
@@ -18,7 +20,7 @@ export interface MethodEntry {
   /** Needs no engine, so that the cards of saved charts show at once. */
   summary: RecordSummary;
   /** Its code comes with the first use. */
-  load: () => Promise<ChartMethod>;
+  code: Loaded<ChartMethod>;
 }
 
 /** The methods in the order of the catalogue. The two schools of 小六壬 share a name and an input page. */
@@ -26,57 +28,57 @@ export const chartMethods: readonly MethodEntry[] = [
   {
     kind: ShuShuType.qiMenDunJia,
     summary: qimenSummary,
-    load: () => import('./qimen/method').then((module) => module.qimenMethod),
+    code: lateCode(() => import('./qimen/method').then((module) => module.qimenMethod)),
   },
   {
     kind: ShuShuType.daLiuRen,
     summary: daliurenSummary,
-    load: () => import('./daliuren/method').then((module) => module.daliurenMethod),
+    code: lateCode(() => import('./daliuren/method').then((module) => module.daliurenMethod)),
   },
   {
     kind: ShuShuType.liuYao,
     summary: liuyaoSummary,
-    load: () => import('./liuyao/method').then((module) => module.liuyaoMethod),
+    code: lateCode(() => import('./liuyao/method').then((module) => module.liuyaoMethod)),
   },
   {
     kind: ShuShuType.meiHuaYiShu,
     summary: meihuaSummary,
-    load: () => import('./meihua/method').then((module) => module.meihuaMethod),
+    code: lateCode(() => import('./meihua/method').then((module) => module.meihuaMethod)),
   },
   {
     kind: ShuShuType.siZhuBaZi,
     summary: baziSummary,
-    load: () => import('./bazi/method').then((module) => module.baziMethod),
+    code: lateCode(() => import('./bazi/method').then((module) => module.baziMethod)),
   },
   {
     kind: ShuShuType.ziWeiDouShu,
     summary: ziweiSummary,
-    load: () => import('./ziwei/method').then((module) => module.ziweiMethod),
+    code: lateCode(() => import('./ziwei/method').then((module) => module.ziweiMethod)),
   },
   {
     kind: ShuShuType.qiZhengSiYu,
     summary: qizhengSummary,
-    load: () => import('./qizheng/method').then((module) => module.qizhengMethod),
+    code: lateCode(() => import('./qizheng/method').then((module) => module.qizhengMethod)),
   },
   {
     kind: ShuShuType.daoJiaXiaoLiuRen,
     summary: daojiaSummary,
-    load: () => import('./xiaoliuren/method').then((module) => module.daojiaMethod),
+    code: lateCode(() => import('./xiaoliuren/method').then((module) => module.daojiaMethod)),
   },
   {
     kind: ShuShuType.jiangShiXiaoLiuRen,
     summary: jiangshiSummary,
-    load: () => import('./xiaoliuren/method').then((module) => module.jiangshiMethod),
+    code: lateCode(() => import('./xiaoliuren/method').then((module) => module.jiangshiMethod)),
   },
   {
     kind: ShuShuType.xuanKongFeiXing,
     summary: xuankongSummary,
-    load: () => import('./xuankong/method').then((module) => module.xuankongMethod),
+    code: lateCode(() => import('./xuankong/method').then((module) => module.xuankongMethod)),
   },
   {
     kind: ShuShuType.baZhai,
     summary: bazhaiSummary,
-    load: () => import('./bazhai/method').then((module) => module.bazhaiMethod),
+    code: lateCode(() => import('./bazhai/method').then((module) => module.bazhaiMethod)),
   },
 ];
 

@@ -1,59 +1,51 @@
-import { useCallback, useEffect, useState } from 'react';
+import { useEffect } from 'react';
 import { log } from '../app/log';
+import { Loaded } from '../app/net/loaded';
+import { WhenFetched } from '../app/shell/late';
 import { openPage } from '../app/shell/open';
-import { Page } from '../app/shell/page';
-import { LoadFailure, Loading } from '../app/ui/status';
-import { ToastService } from '../app/ui/toast';
 import type { ChartMethod } from './frame/chart_method';
-import { openChart } from './frame/open_chart';
+import { confirmLeave, openChart } from './frame/open_chart';
+import { SecondTabbar } from './frame/second_tabbar';
+import { SecondTabbarState } from './frame/second_tabbar_state';
 import { type MethodEntry, methodNamed, methodOf } from './methods';
 import { type ChartRecord, chartRecords } from './records/chart_records';
 import { CastingRefusal } from './rules/casting_refusal';
 import { TaiyiChartPage } from './taiyi_page';
 
 /** Opens the input page of a method. */
-export const openMethod = ({ load, kind }: MethodEntry) =>
-  void openPage(<InputPage load={load} />, { title: kind.label });
+export const openMethod = ({ code, kind }: MethodEntry) =>
+  void openPage(<WhenFetched code={code}>{(method) => <InputPage method={method} />}</WhenFetched>, {
+    title: kind.label,
+    code,
+  });
 
-function InputPage({ load }: { load: () => Promise<ChartMethod> }) {
-  const [method, setMethod] = useState<ChartMethod>();
-  const [failed, setFailed] = useState(false);
-  const start = useCallback(() => {
-    setFailed(false);
-    load().then(setMethod, () => setFailed(true));
-  }, [load]);
-  useEffect(start, [start]);
+function InputPage({ method }: { method: ChartMethod }) {
   useEffect(() => {
-    if (!method?.prepare) return;
+    if (!method.prepare) return;
     const timer = setTimeout(method.prepare, 500); // the page itself comes first
     return () => clearTimeout(timer);
   }, [method]);
-
-  if (method) return <method.InputPage start={(input, other = method) => openChart(other, input)} />;
-  return <Page>{failed ? <LoadFailure text="请检查网络后重试" onRetry={start} /> : <Loading />}</Page>;
+  return <method.InputPage start={(input, other = method) => openChart(other, input)} />;
 }
 
-let opening = false;
+/** Opens a saved chart as it was, bound to its record. Until it is there its page says so, and can be left. */
+export function openChartRecord(record: ChartRecord, { readOnly = false } = {}) {
+  const chart = new Loaded(() => reopen(record, readOnly));
+  void openPage(<WhenFetched code={chart}>{(state) => <SecondTabbar state={state} />}</WhenFetched>, {
+    title: record.shuShuType.label,
+    code: chart,
+    onBack: () => !chart.value || confirmLeave(chart.value),
+  });
+}
 
-/** Opens a saved chart as it was, bound to its record. Says why when it can't be opened. A double click opens it once. */
-export async function openChartRecord(record: ChartRecord, { readOnly = false } = {}): Promise<boolean> {
-  if (opening) return false;
-  opening = true;
-  const entry = methodOf(record.shuShuType);
+async function reopen(record: ChartRecord, readOnly: boolean) {
+  const method = await methodOf(record.shuShuType).code.get();
   try {
-    const method = await entry.load();
     const { input, chart } = await method.fromRecord(record);
-    return await openChart(method, input, {
-      chart: chart ?? (await method.cast(input)),
-      recordId: record.id,
-      readOnly,
-    });
+    return new SecondTabbarState(method, input, chart ?? (await method.cast(input)), { recordId: record.id, readOnly });
   } catch (error) {
     log.warn('打开卦象失败', error);
-    ToastService.error(`打开卦象失败：${error instanceof CastingRefusal ? error.message : '无法恢复数据'}`);
-    return false;
-  } finally {
-    opening = false;
+    throw error instanceof CastingRefusal ? error : new CastingRefusal('无法恢复数据', 'error');
   }
 }
 
@@ -67,15 +59,11 @@ interface RecordCardTarget {
 }
 
 /** Opens the chart that a card in a post or note points to, or its method's input page when it isn't stored here. */
-export async function openChartFromRecordCard({ recordId, method, params = [], readOnly }: RecordCardTarget) {
+export function openChartFromRecordCard({ recordId, method, params = [], readOnly }: RecordCardTarget) {
   const record = recordId ? chartRecords.findById(recordId) : undefined;
   if (record) return openChartRecord(record, { readOnly });
-  if (method.trim() === '太乙神数') {
-    void openPage(<TaiyiChartPage />);
-    return true;
-  }
+  if (method.trim() === '太乙神数') return void openPage(<TaiyiChartPage />);
   const school = ['道家', '江氏'].find((name) => params.some((text) => text.includes(name)));
   const entry = methodNamed(method.includes('（') ? method : `${method.trim()}（${school}）`);
   if (entry) openMethod(entry);
-  return entry !== undefined;
 }

@@ -1,4 +1,4 @@
-import { latePage } from '../app/shell/late_page';
+import { latePage } from '../app/shell/late';
 import { openPage } from '../app/shell/open';
 
 const SearchPage = latePage(async () => (await import('./search')).SearchPage);

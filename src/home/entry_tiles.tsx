@@ -1,5 +1,5 @@
 import { config } from '../app/config';
-import { latePage } from '../app/shell/late_page';
+import { latePage } from '../app/shell/late';
 import { openPage } from '../app/shell/open';
 import { pages } from '../app/shell/pages';
 import { session } from '../app/stores/session_store';

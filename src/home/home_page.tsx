@@ -1,4 +1,5 @@
-import { lazy, Suspense, useState } from 'react';
+import { useState } from 'react';
+import { latePart } from '../app/shell/late';
 import { Page } from '../app/shell/page';
 import { Button, IconButton } from '../app/ui/button';
 import { Pager } from '../app/ui/pager';
@@ -53,7 +54,7 @@ export function HomePage() {
   );
 }
 
-const HomeStrip = lazy(async () => ({ default: (await import('./posts_strip')).HomeStrip }));
+const HomeStrip = latePart(async () => (await import('./posts_strip')).HomeStrip);
 
 const Recommended = () => (
   <div className={styles.recommended}>
@@ -70,9 +71,7 @@ const Recommended = () => (
       </Block>
     </div>
     <div className={styles.community}>
-      <Suspense>
-        <HomeStrip />
-      </Suspense>
+      <HomeStrip />
     </div>
   </div>
 );

@@ -1,5 +1,6 @@
-import { lazy, Suspense, useState } from 'react';
+import { useState } from 'react';
 import { config } from '../app/config';
+import { latePage } from '../app/shell/late';
 import { openPage } from '../app/shell/open';
 import { Page } from '../app/shell/page';
 import { IconButton } from '../app/ui/button';
@@ -7,7 +8,7 @@ import { Card, Row, Section } from '../app/ui/card';
 import { SearchField } from '../app/ui/field';
 import { Icon, type IconName } from '../app/ui/icon';
 import { PillTabs } from '../app/ui/pill_tabs';
-import { EmptyState, Loading } from '../app/ui/status';
+import { EmptyState } from '../app/ui/status';
 import { isWide, useLayout } from '../app/ui/use_layout';
 import { LiurenBoardPage } from '../charts/daliuren/liuren_board_page';
 import { MethodEmblem } from '../charts/method_emblem';
@@ -45,20 +46,14 @@ const TOOLS: ToolEntry[] = [
   { name: '签文灵示', blurb: '孔明、关帝、吕祖之签', icon: 'quote', page: <LotsPage /> },
 ];
 
-const SampleBaziChart = lazy(async () => ({
-  default: (await import('../charts/bazi/test_page')).BaziTestChartPage,
-}));
+const SampleBaziChart = latePage(async () => (await import('../charts/bazi/test_page')).BaziTestChartPage);
+
 /** Developers look at boards of made-up data here. */
 if (config.debug) {
-  const page = (
-    <Suspense fallback={<Loading />}>
-      <SampleBaziChart />
-    </Suspense>
-  );
   const openLiuyao = async () => (await import('../charts/liuyao/test_page')).openLiuyaoTestPage();
   const openMeihua = async () => (await import('../charts/meihua/test_page')).openMeihuaTestPage();
   TOOLS.push(
-    { name: '测试八字', blurb: '示例命盘', icon: 'taiji', page },
+    { name: '测试八字', blurb: '示例命盘', icon: 'taiji', page: <SampleBaziChart /> },
     { name: '测试六爻', blurb: '示例卦象', icon: 'taiji', open: openLiuyao },
     { name: '测试梅花易数', blurb: '示例卦象', icon: 'taiji', open: openMeihua },
   );

@@ -22,6 +22,13 @@ export class Loaded<T> {
     return isOver ? this.load() : this.underWay!;
   }
 
+  /** The answer, for a step that can't go on without it. */
+  async get(): Promise<T> {
+    await this.start();
+    if (this.value === undefined) throw new Error(this.failure);
+    return this.value;
+  }
+
   load(): Promise<void> {
     this.failure = '';
     this.underWay = this.receive(++this.round);

@@ -25,7 +25,7 @@ function LayerView({ layer }: { layer: Layer }) {
 }
 
 /** A stack of pages above a root page. Covered pages keep their state but take no input. */
-export const PageStack = observer(function PageStack({ stack, shown }: { stack: Layer[]; shown: boolean }) {
+export const PageStack = observer(function PageStack({ stack, shown }: { stack: readonly Layer[]; shown: boolean }) {
   const top = stack.findLast((page) => !page.closing);
   return stack.map((page) => (
     <StackedPage key={page.id} page={page} covered={!shown || (page !== top && !page.closing)} />

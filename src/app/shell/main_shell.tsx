@@ -1,7 +1,6 @@
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, Suspense, useEffect, useState, useTransition } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { PageBoundary } from '../ui/fault_boundary';
-import { Loading } from '../ui/status';
 import { isWide, useLayout } from '../ui/use_layout';
 import { PageStack } from './layers';
 import styles from './main_shell.module.css';
@@ -65,7 +64,7 @@ export const MainShell = observer(function MainShell({ rootPages, searchPage }: 
           </RootPage>
         ))}
         {SECTIONS.map((name) => (
-          <PageStack key={name} stack={pages.stacks[name]} shown={name === section} />
+          <PageStack key={name} stack={pages.stackOf(name)} shown={name === section} />
         ))}
       </div>
       {!wide && <AnimatedTabBar />}
@@ -83,11 +82,8 @@ interface RootPageProps {
 
 /** Built when first shown, then kept with its state while other sections are shown. */
 function RootPage({ shown, covered, shift, children }: RootPageProps) {
-  const [built, setBuilt] = useState(false);
-  const [loading, startTransition] = useTransition();
-  useEffect(() => {
-    if (shown) startTransition(() => setBuilt(true)); // so that its code appears at once when it is at hand
-  }, [shown]);
+  const [built, setBuilt] = useState(shown);
+  if (shown && !built) setBuilt(true);
   return (
     <div
       className={styles.root}
@@ -95,10 +91,7 @@ function RootPage({ shown, covered, shift, children }: RootPageProps) {
       data-shown={shown || undefined}
       style={{ '--shift': Math.sign(shift) } as React.CSSProperties}
     >
-      {loading && <Loading />}
-      <PageBoundary>
-        <Suspense>{built && children}</Suspense>
-      </PageBoundary>
+      <PageBoundary>{built && children}</PageBoundary>
     </div>
   );
 }

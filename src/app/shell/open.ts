@@ -1,9 +1,34 @@
-import type { ReactNode } from 'react';
+import { isValidElement, type ReactNode } from 'react';
+import type { Loaded } from '../net/loaded';
 import { type DialogOptions, type PageOptions, pages } from './pages';
 
+/** In milliseconds: so long the window stays as it is while the code of a page comes. Then the page says that it loads. */
+const PATIENCE = 100;
+
+interface OpeningOptions extends PageOptions {
+  /** What the page can't do without, unless its view says so itself. */
+  code?: Loaded<unknown>;
+}
+
 /** Opens a page above the current one; completes with the value it is closed with, or nothing. */
-export const openPage = <T = unknown>(view: ReactNode, options?: PageOptions) =>
-  pages.open('page', view, options) as Promise<T | undefined>;
+export function openPage<T = unknown>(view: ReactNode, { code = codeOf(view), ...options }: OpeningOptions = {}) {
+  const open = () => pages.open('page', view, options) as Promise<T | undefined>;
+  return !code || code.value ? open() : openSoon(code, open);
+}
+
+const codeOf = (view: ReactNode) => (isValidElement(view) ? (view.type as { code?: Loaded<unknown> }).code : undefined);
+
+let awaited: Loaded<unknown> | undefined;
+
+/** Opens when the code is there or patience ends, unless somebody has gone elsewhere by then. A second tap is the same. */
+async function openSoon<T>(code: Loaded<unknown>, open: () => Promise<T | undefined>): Promise<T | undefined> {
+  if (awaited === code) return undefined;
+  const { section, top } = pages;
+  awaited = code;
+  await Promise.race([code.start(), new Promise((resolve) => setTimeout(resolve, PATIENCE))]);
+  if (awaited === code) awaited = undefined;
+  return section === pages.section && top === pages.top ? open() : undefined;
+}
 
 export const openDialog = <T = unknown>(view: ReactNode, options?: DialogOptions) =>
   pages.open('dialog', view, options) as Promise<T | undefined>;

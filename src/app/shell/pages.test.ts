@@ -7,7 +7,7 @@ function signedIn() {
   return pages;
 }
 
-const views = (layers: { view: unknown }[]) => layers.map((layer) => layer.view);
+const views = (layers: readonly { view: unknown }[]) => layers.map((layer) => layer.view);
 
 test('back closes what was opened last and leaves what refuses', async () => {
   const pages = signedIn();

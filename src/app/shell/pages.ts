@@ -1,4 +1,4 @@
-import { makeObservable, observable, runInAction } from 'mobx';
+import { runInAction } from 'mobx';
 import type { ReactNode } from 'react';
 import { observe } from '../observe';
 
@@ -34,8 +34,10 @@ export class Layer {
     /** Whether it was opened before signing in. */
     readonly isGuest: boolean,
     readonly finish: (value: unknown) => void,
+    /** The stack it lies on; overlays have one of their own above all sections. */
+    readonly stack: Section | 'overlays',
   ) {
-    makeObservable(this, { closing: observable });
+    observe(this);
   }
 }
 
@@ -51,24 +53,28 @@ export class Pages {
   isGuest = true;
   /** Whose pages are open. They stay when a session ends by itself, and go on when the same user signs in again. */
   owner?: string;
-  readonly stacks: Record<Section, Layer[]> = { home: [], community: [], tools: [], me: [], settings: [], guest: [] };
-  readonly overlays: Layer[] = [];
+  /** Everything that is open, oldest first. */
+  private layers: readonly Layer[] = [];
   private nextId = 1;
 
   constructor() {
     observe(this);
   }
 
-  private get lists(): Layer[][] {
-    return [...Object.values(this.stacks), this.overlays];
-  }
-
   get section(): Section {
     return this.isGuest ? 'guest' : this.shellSection;
   }
 
-  get stack(): Layer[] {
-    return this.stacks[this.section];
+  stackOf(section: Section): readonly Layer[] {
+    return this.layers.filter(({ stack }) => stack === section);
+  }
+
+  get stack(): readonly Layer[] {
+    return this.stackOf(this.section);
+  }
+
+  get overlays(): readonly Layer[] {
+    return this.layers.filter(({ stack }) => stack === 'overlays');
   }
 
   get openPages(): Layer[] {
@@ -85,16 +91,17 @@ export class Pages {
   }
 
   open(kind: Layer['kind'], view: ReactNode, options: Layer['options'] = {}): Promise<unknown> {
-    const above = kind !== 'page' || this.openOverlays.length > 0;
-    const list = above ? this.overlays : this.stack;
+    const isAbove = kind !== 'page' || this.openOverlays.length > 0;
+    const stack = isAbove ? 'overlays' : this.section;
     return new Promise((finish) => {
-      runInAction(() => list.push(new Layer(this.nextId++, kind, view, options, this.isGuest, finish)));
+      const layer = new Layer(this.nextId++, kind, view, options, this.isGuest, finish, stack);
+      runInAction(() => (this.layers = [...this.layers, layer]));
     });
   }
 
   /** Starts the closing of a layer; its view removes it with `remove` when it has left the screen. */
   close(id: number, value?: unknown) {
-    const layer = this.lists.flat().find((one) => one.id === id);
+    const layer = this.layers.find((one) => one.id === id);
     if (!layer || layer.closing) return;
     layer.closing = true;
     layer.finish(value);
@@ -102,10 +109,7 @@ export class Pages {
   }
 
   remove(id: number) {
-    for (const list of this.lists) {
-      const at = list.findIndex((layer) => layer.id === id);
-      if (at >= 0) list.splice(at, 1);
-    }
+    this.layers = this.layers.filter((layer) => layer.id !== id);
   }
 
   /** What the system's back does with the top layer. True when something was there to close. */
@@ -143,12 +147,9 @@ export class Pages {
   }
 
   private closeAll(isMeant: (layer: Layer) => boolean) {
-    for (const list of this.lists) {
-      for (const layer of list.filter(isMeant)) {
-        if (!layer.closing) layer.finish(undefined);
-        this.remove(layer.id);
-      }
-    }
+    const closed = this.layers.filter(isMeant);
+    this.layers = this.layers.filter((layer) => !closed.includes(layer));
+    for (const layer of closed) if (!layer.closing) layer.finish(undefined);
   }
 }
 

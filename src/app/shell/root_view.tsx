@@ -40,7 +40,7 @@ export const RootView = observer(function RootView({ rootPages, loginPage, searc
           <div inert={pages.openPages.length > 0} style={{ display: 'contents' }}>
             {loginPage}
           </div>
-          <PageStack stack={pages.stacks.guest} shown />
+          <PageStack stack={pages.stackOf('guest')} shown />
         </div>
       )}
       <Overlays />

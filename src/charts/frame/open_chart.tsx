@@ -23,12 +23,12 @@ export async function openChart(
     else ToastService.error('排盘失败，请检查所填内容');
     return false;
   }
-  void openPage(<SecondTabbar state={state} />, {
-    title: method.title,
-    onBack: () => state.confirmLeave(askToSaveChart),
-  });
+  void openPage(<SecondTabbar state={state} />, { title: method.title, onBack: () => confirmLeave(state) });
   return true;
 }
+
+/** Asks before an open chart is left with something unsaved; false when the user stays. */
+export const confirmLeave = (state: SecondTabbarState) => state.confirmLeave(askToSaveChart);
 
 const askToSaveChart = () =>
   askToSave(isWide(currentLayout()) ? '当前卦象尚未保存，是否保存后再返回？' : '是否保存记录？');

@@ -1,4 +1,4 @@
-import { latePage } from '../../app/shell/late_page';
+import { latePage } from '../../app/shell/late';
 import { openPage } from '../../app/shell/open';
 import { session } from '../../app/stores/session_store';
 import type { AuthorRef } from '../content/author';

@@ -1,0 +1,50 @@
+import { log } from '../log';
+import { showStepError } from './error_text';
+import { Loaded } from './loaded';
+
+/** Why code doesn't come that an update of the server has removed; only the new version has it. */
+export const OUTDATED = '应用已更新，重新载入后即可继续';
+
+/** Code that comes when it is first needed, and can be asked for again. */
+export const lateCode = <T>(load: () => Promise<T>) => new Loaded(fetching(load));
+
+/** A step whose code comes with its first use. */
+export function lateStep<Given extends unknown[], Result>(load: () => Promise<(...given: Given) => Result>) {
+  const fetchStep = fetching(load);
+  return async (...given: Given) => (await fetchStep().catch(showStepError))?.(...given);
+}
+
+function fetching<T>(load: () => Promise<T>): () => Promise<T> {
+  const lostStyles = new Set<HTMLLinkElement>();
+  return async () => {
+    const before = styleSheets();
+    try {
+      await renew(lostStyles);
+      return await load();
+    } catch (error) {
+      log.warn('应用的一部分没有加载', error);
+      for (const link of styleSheets()) if (!link.sheet && !before.includes(link)) lostStyles.add(link);
+      throw new Error((await isOutdated()) ? OUTDATED : '请检查网络后重试');
+    }
+  };
+}
+
+/** Whether the server has another version by now. */
+async function isOutdated(): Promise<boolean> {
+  const script = document.querySelector<HTMLScriptElement>('script[type="module"][src]');
+  const page = await fetch('/', { cache: 'no-store' }).catch(() => undefined);
+  return Boolean(script && page?.ok && !(await page.text()).includes(new URL(script.src).pathname));
+}
+
+const styleSheets = () => [...document.querySelectorAll<HTMLLinkElement>('link[rel="stylesheet"]')];
+
+/** A part asks for its style sheets once only, however often it is imported; those that didn't come are asked for here. */
+async function renew(lost: Set<HTMLLinkElement>) {
+  const links = [...lost].map((old) => {
+    const link = old.cloneNode() as HTMLLinkElement;
+    lost.delete(old);
+    old.replaceWith(link);
+    return new Promise((resolve, reject) => Object.assign(link, { onload: resolve, onerror: reject }));
+  });
+  await Promise.all(links);
+}
