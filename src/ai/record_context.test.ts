@@ -111,7 +111,7 @@ test.each<[string, string, ChartParams, string[]]>([
 
 /** Saved from its page and read again from storage. */
 async function savedAgain(record: ChartRecord) {
-  const method = await methodOf(record.shuShuType).load();
+  const method = await methodOf(record.shuShuType).code.get();
   const { input, chart } = await method.fromRecord(record);
   const settings = new DisplaySettings(method.settings ?? [], false);
   const draft = method.toRecord(
