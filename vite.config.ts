@@ -11,7 +11,7 @@ const testProjects = [
   },
   {
     name: 'postgres',
-    include: ['server/{accounts,content,outages}.test.ts'],
+    include: ['server/{accounts,attacks,content,outages}.test.ts'],
     env: { TEST_POSTGRES: process.env.POSTGRES ?? '' },
     testTimeout: 30_000,
   },

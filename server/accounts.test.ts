@@ -44,7 +44,7 @@ test('a refresh sent twice at once gives both tabs the same tokens', async () =>
   expect((await refresh(one.data.refresh_token)).code).toBe(0);
 });
 
-test('a code signs in once, another is sent after a minute, and who guesses keeps only himself out', async () => {
+test('a code signs in once, another is sent after a minute, and who guesses keeps nobody out', async () => {
   const phone = '13800138001';
   const login = (code?: string, client?: string) =>
     backend.ask('POST', '/user/login', { login_type: 'sms-code', phone, code }, undefined, client);
@@ -55,14 +55,13 @@ test('a code signs in once, another is sent after a minute, and who guesses keep
   const wrong = code === '000000' ? '000001' : '000000';
   const stranger = '198.51.100.7';
   for (let i = 0; i < 5; i++) expect((await login(wrong, stranger)).code).toBe(29);
-  expect((await login(code, stranger)).code).toBe(12);
   expect((await login(code)).code).toBe(0);
   expect((await login(code)).code).toBe(12);
 });
 
 test('copies of the server that share a database know the codes and sessions of each other', async () => {
   const { dataFolder, databaseUrl } = backend;
-  const copy = await startBackend({ dataFolder, databaseUrl });
+  const copy = await startBackend({ dataFolder, databaseUrl, behindProxy: true });
   const login = { login_type: 'sms-code', phone: '13800138006' };
   await backend.ask('POST', '/user/login', login);
   expect((await copy.ask('POST', '/user/login', login)).code).toBe(10);
@@ -86,7 +85,7 @@ test('a password login registers an unknown number with its code, then only the 
 
   const stranger = '2001:db8::';
   for (let i = 0; i < 10; i++) expect((await login({ password: 'Abcdefg1_' }, stranger + i)).code).toBe(22);
-  expect((await login({ password: 'Abcdefg1-' }, `${stranger}a`)).code).toBe(429);
+  expect((await login({ password: 'Abcdefg1-' }, `${stranger}a`)).code).toBe(26);
   expect((await login({ password: 'Abcdefg1-' })).data.access_token).toBeTypeOf('string');
 });
 
@@ -137,14 +136,16 @@ test('a forgotten password is replaced by SMS code after a captcha, which is goo
 
   const reset = (password: string, sms_code = backend.codeFor(phone), token = first.access_token) =>
     backend.ask('POST', '/user/password/forgot/reset', { phone, sms_code, ...passwords(password) }, token);
-  const [wrong, ...others] = [await reset('abcdef', '00000x'), await reset('12345'), await reset('password1')];
-  expect([wrong.code, ...others.map(({ code }) => code)]).toEqual([29, 23, 23]);
-  expect((await reset('abcdef ')).code).toBe(0);
-  expect((await reset('abcdef ')).code).toBe(12);
+  expect((await reset('xuanji', '00000x')).code).toBe(29);
+  for (const weak of ['12345', '123456', '111111', 'QWERTY', '5201314', 'password1', 'ababab']) {
+    expect((await reset(weak)).code).toBe(23);
+  }
+  expect((await reset('xuanji ')).code).toBe(0);
+  expect((await reset('xuanji ')).code).toBe(12);
   expect((await profileOf(first.access_token)).code).toBe(0);
 
   const login = (password: string) => backend.ask('POST', '/user/login', { login_type: 'password', phone, password });
-  expect([(await login('abcdef')).code, (await login('abcdef ')).code]).toEqual([22, 0]);
+  expect([(await login('xuanji')).code, (await login('xuanji ')).code]).toEqual([22, 0]);
 });
 
 test('a new password signs out the other devices of its account, and only those', async () => {

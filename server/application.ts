@@ -51,7 +51,7 @@ export function createApplication(surroundings: Surroundings) {
       { headers: { Authorization: c.req.header('Authorization') ?? '' } },
       c.env,
     );
-  application.route('/ai', consultant(settings.chat, profileOf));
+  application.route('/ai', consultant(settings.chat, profileOf, parts.counts));
 
   application.route('/', staticFiles(settings));
   return application;

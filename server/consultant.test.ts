@@ -95,11 +95,22 @@ test('strangers reach nothing, and every refusal says why', async () => {
   await bare.stop();
 });
 
-test('every user has a limit of their own', async () => {
-  chat.answer = (question, reply) => say(question, reply, ['好']);
+test('every user has a limit of their own, which only answered questions use up', async () => {
   const limited = await startBackend({ chat: { host: chat.url, model: 'sage', questionsPerHour: 2 } });
-  const ask = (key: string) => clientOf(key, limited.url).chat.completions.create({ model: '', messages });
+  const ask = (key: string, more = {}) =>
+    clientOf(key, limited.url).chat.completions.create({ model: '', messages, ...more });
   const [anna, bert] = [await limited.signIn('13800000001'), await limited.signIn('13800000002')];
+  chat.answer = (_question, reply) => reply.writeHead(500).end();
+  for (let i = 0; i < 3; i++) await expect(ask(anna.access_token)).rejects.toThrow('出错');
+  chat.answer = (_question, reply) => {
+    startStream(reply);
+    reply.write(eventOf('半'), () => reply.destroy());
+  };
+  await expect(ask(anna.access_token)).rejects.toThrow();
+  await expect(ask(anna.access_token, { messages: [] })).rejects.toThrow('400');
+
+  chat.answer = (question, reply) => say(question, reply, ['好']);
+  for (let i = 0; i < 3; i++) await ask(anna.access_token, { max_tokens: 50 }); // words for the day
   await ask(anna.access_token);
   await ask(anna.access_token);
   await expect(ask(anna.access_token)).rejects.toThrow('提问过于频繁');

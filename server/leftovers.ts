@@ -1,6 +1,8 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { sql } from 'kysely';
 import type { Database } from './database';
+import { CODES } from './limits';
+import { log, reasonOf } from './log';
 
 const MINUTE = 60_000;
 const AT_ONCE = 500;
@@ -9,6 +11,8 @@ const AT_ONCE = 500;
 const RUNNING_OUT = [
   ['sessions', 'id', 'until', 0],
   ['captchas', 'id', 'until', 0],
+  ['counts', 'key', 'until', 0],
+  ['sms_codes', 'sent_at', 'sent_at', CODES.within],
   ['comments', 'id', 'deleted_at', 30 * 24 * 60 * MINUTE],
 ] as const;
 
@@ -17,7 +21,7 @@ export function clearLeftovers(database: Database): () => Promise<void> {
   let isStopped = false;
   let clearing = Promise.resolve();
   const timer = setInterval(() => {
-    clearing = clearing.then(clear).catch((error) => console.error(`Nothing was cleared: ${error}`));
+    clearing = clearing.then(clear).catch((error) => log(`What has run out stays for now: ${reasonOf(error)}`));
   }, MINUTE).unref();
 
   async function clear() {

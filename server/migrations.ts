@@ -190,6 +190,22 @@ const migrations: Migration[] = [
   UPDATE sessions SET replaced_hash = NULL;`,
   `CREATE INDEX sessions_by_end ON sessions (until);
   CREATE INDEX captchas_by_end ON captchas (until);`,
+  `DROP TABLE sms_codes;
+  CREATE TABLE sms_codes (
+    key TEXT NOT NULL,
+    number INTEGER NOT NULL,
+    hash TEXT NOT NULL,
+    sent_at INTEGER NOT NULL,
+    used_by TEXT,
+    PRIMARY KEY (key, number)
+  );
+  CREATE INDEX sms_codes_by_time ON sms_codes (sent_at);
+  CREATE TABLE counts (
+    key TEXT PRIMARY KEY,
+    count INTEGER NOT NULL,
+    until INTEGER NOT NULL
+  );
+  CREATE INDEX counts_by_end ON counts (until);`,
 ];
 
 const NEWER = 'it was written by a newer version of this server';

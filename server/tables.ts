@@ -4,8 +4,9 @@ import type { Generated } from 'kysely';
 export interface Tables {
   users: UserTable;
   sessions: SessionTable;
-  /** Codes and whom they were sent to, both as hashes. */
-  sms_codes: { key: string; hash: string; sent_at: number; used: number };
+  /** What every copy of the server has to know of steps that are limited. */
+  counts: { key: string; count: number; until: number };
+  sms_codes: SmsCodeTable;
   captchas: { id: string; text: string; until: number };
   avatars: { user_id: number; name: string; type: string; image: Buffer };
   posts: PostTable;
@@ -50,6 +51,17 @@ interface SessionTable {
   /** What the present tokens were made with, beside the token that they replaced. */
   seed: string;
   until: number;
+}
+
+interface SmsCodeTable {
+  /** Whom it was sent to and what for, as a hash. */
+  key: string;
+  /** Counts up with each code of a key. */
+  number: number;
+  hash: string;
+  sent_at: number;
+  /** The browser that used it, as a hash. */
+  used_by: string | null;
 }
 
 interface PostTable {

@@ -28,12 +28,12 @@ export function accountRoutes({ users, sessions, smsCodes, passwords, visitors, 
   async function withSmsCode(c: Context, body: Body) {
     const phone = phoneOf(body);
     const code = textOf(body, 'code');
-    const client = visitors.clientOf(c);
+    const asker = visitors.askerOf(c);
     if (code === undefined) {
-      await smsCodes.send(phone, client);
+      await smsCodes.send(phone, asker);
       return success(c, undefined, '验证码已发送');
     }
-    await smsCodes.use(phone, code, client);
+    await smsCodes.use(phone, code, asker);
     return signIn(c, (await users.byPhone(phone)) ?? (await users.add(phone)));
   }
 
@@ -42,19 +42,19 @@ export function accountRoutes({ users, sessions, smsCodes, passwords, visitors, 
     const phone = phoneOf(body);
     const password = textOf(body, 'password') ?? '';
     const code = textOf(body, 'code');
-    const client = visitors.clientOf(c);
+    const asker = visitors.askerOf(c);
     const user = await users.byPhone(phone);
     if (user) {
-      await passwords.demandRight(client, user, password);
+      await passwords.demandRight(asker.client, user, password);
       return signIn(c, user);
     }
     demandStrongPassword(password);
     if (code === undefined) {
-      if (!(await smsCodes.isOnItsWay(phone))) await smsCodes.send(phone, client);
+      await smsCodes.provide(phone);
       return c.json({ code: 1, msg: '验证码已发送' });
     }
-    await smsCodes.use(phone, code, client);
-    const hash = await hashPassword(password);
+    await smsCodes.use(phone, code, asker);
+    const hash = await hashPassword(password, asker.client);
     if (await users.byPhone(phone)) throw new Refusal(20, '该手机号已被使用');
     return signIn(c, await users.add(phone, hash));
   }

@@ -2,6 +2,7 @@ import { Hono } from 'hono';
 import type { Surroundings } from '../application';
 import { communityRoutes } from '../content/community';
 import { contentRoutes } from '../content/content';
+import { Counts } from '../counts';
 import { accountRoutes } from './accounts';
 import { avatarRoutes } from './avatars';
 import { credentialRoutes } from './credentials';
@@ -20,6 +21,7 @@ export interface BackendParts extends Surroundings {
   smsCodes: SmsCodes;
   passwords: PasswordCheck;
   visitors: Visitors;
+  counts: Counts;
 }
 
 const LONGEST_BODY = 64_000;
@@ -27,12 +29,14 @@ const LONGEST_BODY = 64_000;
 export function backendParts(surroundings: Surroundings): BackendParts {
   const { settings, database, print } = surroundings;
   const sessions = new Sessions(database);
+  const counts = new Counts(database);
   return {
     ...surroundings,
     sessions,
     users: new Users(database),
-    smsCodes: new SmsCodes(database, print),
-    passwords: new PasswordCheck(),
+    smsCodes: new SmsCodes(database, counts, print),
+    passwords: new PasswordCheck(counts),
+    counts,
     visitors: new Visitors(sessions, settings.behindProxy ?? false),
   };
 }

@@ -1,24 +1,18 @@
 import { randomUUID } from 'node:crypto';
 import { Captcha } from 'captcha.gif';
 import type { Database } from '../database';
-import { Recent } from './recent';
 import { Refusal } from './reply';
 
 const VALID_FOR = 5 * 60_000;
-const MOST_AT_ONCE = 60;
 
 /** Pictures of four letters that keep programs from asking for SMS codes. Each is good for one answer. */
 export class Captchas {
-  private readonly drawings = new Recent(VALID_FOR);
-
   constructor(
     private readonly database: Database,
     private readonly print: (line: string) => void,
   ) {}
 
-  async draw(client: string) {
-    if (this.drawings.count(client) >= MOST_AT_ONCE) throw new Refusal(429, '请求过于频繁，请稍后再试');
-    this.drawings.add(client);
+  async draw() {
     const { token: text, buffer } = new Captcha({ filter: false, blur: false, numberOfDots: 0 }).generate(4, 0);
     const id = randomUUID();
     await this.database

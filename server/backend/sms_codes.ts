@@ -1,96 +1,119 @@
 import { createHash, randomInt } from 'node:crypto';
+import type { Selectable } from 'kysely';
+import type { Counts } from '../counts';
 import type { Database } from '../database';
-import { Guesses } from './guesses';
-import { Recent } from './recent';
+import { CODES, LIMITS } from '../limits';
+import type { Tables } from '../tables';
 import { Refusal } from './reply';
+import type { Asker } from './visitors';
 
-const MINUTE = 60_000;
-const VALID_FOR = 5 * MINUTE;
-const QUICK_SENDINGS = 5;
-const MOST_OF_A_CLIENT = 100;
-const MOST_TRIES = 5;
-const MOST_TRIES_OF_ALL = 100;
+type SentCode = Selectable<Tables['sms_codes']>;
+
+/** Of those sent to a number the last two count: while its owner types one, a stranger may ask for another. */
+const COUNTING = 2;
 
 /**
- * Codes sent to phones. The database holds them as hashes, for as long as they count, so that every copy of the server
- * knows them. Whoever asks for codes to a strange number makes it wait longer for the next, but never longer than a
- * code is valid: its owner always has one that counts. Whoever has thousands of addresses would guess a code in time,
- * so after many wrong tries it only serves the clients that asked for one.
+ * Codes sent to phones. The database holds them as hashes, for every copy of the server. A number always has one that
+ * counts, so its owner signs in with the first that arrives, whoever asked for it.
  */
 export class SmsCodes {
-  private readonly sendings;
-  private readonly guesses;
-
   constructor(
     private readonly database: Database,
+    private readonly counts: Counts,
     private readonly print: (line: string) => void,
     private readonly now = Date.now,
-  ) {
-    this.sendings = new Recent(60 * MINUTE, now);
-    this.guesses = new Guesses(MOST_TRIES, VALID_FOR, now);
+  ) {}
+
+  /** Sends a code, though not twice within a minute. */
+  async send(phone: string, { client }: Asker, purpose = 'login') {
+    await this.counts.take('askForCode', { phone: keyOf(phone, purpose), client });
+    await this.provide(phone, purpose);
   }
 
-  async send(phone: string, client: string, purpose = 'login') {
-    const key = keyOf(phone, purpose);
-    const gap = Math.min(VALID_FOR, MINUTE * Math.max(1, this.sendings.count(key) - QUICK_SENDINGS + 1));
-    const now = this.now();
-    if (this.sendings.sinceLast(key) < gap || this.sendings.count(client) >= MOST_OF_A_CLIENT) throw tooOften();
-    for (const counted of [key, client, `${key} ${client}`]) this.sendings.add(counted);
-    await this.database
-      .deleteFrom('sms_codes')
-      .where('sent_at', '<=', now - VALID_FOR)
-      .execute();
-    const code = String(randomInt(1_000_000)).padStart(6, '0');
-    const row = { hash: hashOf(key, code), sent_at: now, used: 0 };
-    const sent = await this.database
-      .insertInto('sms_codes')
-      .values({ key, ...row })
-      // Another copy of the server may have sent one a moment ago.
-      .onConflict((known) =>
-        known
-          .column('key')
-          .doUpdateSet(row)
-          .where('sms_codes.sent_at', '<=', now - MINUTE),
-      )
-      .returning('key')
-      .executeTakeFirst();
-    if (!sent) throw tooOften();
-    this.print(`SMS to ${phone}: ${code}`);
+  /** Sends a code unless one came a while ago that still waits to be used. */
+  async provide(phone: string, purpose = 'login') {
+    const sent = await this.sentTo(keyOf(phone, purpose));
+    const [last] = sent;
+    const gap = sent.length < CODES.quick ? CODES.gap : CODES.longGap;
+    if (!last || last.used_by !== null || last.sent_at + gap <= this.now()) await this.sendNext(phone, purpose, last);
   }
 
-  /** Whether a code was sent a moment ago and still waits to be used. */
-  async isOnItsWay(phone: string, purpose = 'login'): Promise<boolean> {
-    const sent = await this.lastSent(keyOf(phone, purpose));
-    return !!sent && !sent.used && this.now() - sent.sent_at < MINUTE;
-  }
-
-  /** Refuses all but the code that was sent last, and that one when it was used before. */
-  async use(phone: string, code: string, client: string, purpose = 'login') {
-    const { key, sent_at } = await this.demandRight(phone, code, client, purpose);
-    const unused = this.database.updateTable('sms_codes').set({ used: 1 }).where('key', '=', key).where('used', '=', 0);
-    const { numUpdatedRows } = await unused.where('sent_at', '=', sent_at).executeTakeFirst();
-    if (!numUpdatedRows) throw new Refusal(12, '验证码无效，请重新获取');
+  /** Refuses all but a code that counts, and that one when it was used before. */
+  async use(phone: string, code: string, asker: Asker, purpose = 'login') {
+    const right = await this.demandRight(phone, code, asker, purpose);
+    if (!(await this.mark(right, asker))) throw used();
+    const others = this.database.deleteFrom('sms_codes').where('key', '=', right.key);
+    await others.where('number', '!=', right.number).execute();
   }
 
   /** The same for steps that send a code once more. */
-  async demandRight(phone: string, code: string, client: string, purpose = 'login') {
+  async demandRight(phone: string, code: string, asker: Asker, purpose = 'login') {
     const key = keyOf(phone, purpose);
-    const sent = await this.lastSent(key);
-    const guessed = `${key} ${sent?.sent_at}`;
-    const isOpen = this.guesses.wrongAbout(guessed) < MOST_TRIES_OF_ALL || this.sendings.count(`${key} ${client}`) > 0;
-    if (!sent || !isOpen || !this.guesses.allows(client, guessed)) throw new Refusal(12, '验证码无效，请重新获取');
-    if (sent.sent_at + VALID_FOR < this.now()) throw new Refusal(11, '验证码已过期，请重新获取');
-    await this.guesses.begin(client, guessed);
-    if (sent.hash !== hashOf(key, code)) throw new Refusal(29, '验证码错误，请检查后重试');
-    this.guesses.right(client, guessed);
-    return sent;
+    const sent = await this.sentTo(key);
+    const counting = sent.slice(0, COUNTING).filter(({ sent_at }) => sent_at + CODES.validFor > this.now());
+    const right = counting.find(({ hash }) => hash === hashOf(key, code));
+    if (!right && !counting.some(({ used_by }) => used_by === null)) throw sent[0]?.used_by === null ? old() : used();
+    const isSure = await this.countTry(key, asker, !!right);
+    if (!right) {
+      await this.forget(key, asker);
+      throw new Refusal(29, '验证码错误，请检查后重试');
+    }
+    const earlier = sent.find(({ used_by }) => used_by === nameOf(asker));
+    if (isSure || (earlier && (earlier !== right || earlier === sent[0]))) return right;
+    if (!(await this.mark(right, asker))) throw used();
+    await this.sendNext(phone, purpose, sent[0]);
+    throw new Refusal(...LIMITS.tryCode.refusal);
   }
 
-  private lastSent(key: string) {
-    return this.database.selectFrom('sms_codes').where('key', '=', key).selectAll().executeTakeFirst();
+  /** Counts a try, and tells whether a right one may sign in. Of all tries only those count that might have. */
+  private async countTry(phone: string, { client }: Asker, isRight: boolean): Promise<boolean> {
+    for (const step of ['tryCode', 'tryCodeOfAnybody'] as const) {
+      const who = { phone, client };
+      const tries = await this.counts.add(step, who);
+      if (isRight) await this.counts.giveBack(step, who);
+      if (tries > LIMITS[step].most) return false;
+    }
+    return true;
+  }
+
+  /** Notes who used a code; false when it was used before. */
+  private async mark({ key, number }: SentCode, asker: Asker): Promise<boolean> {
+    const unused = this.database.updateTable('sms_codes').where('key', '=', key).where('number', '=', number);
+    const marking = unused.where('used_by', 'is', null).set({ used_by: nameOf(asker) });
+    return (await marking.executeTakeFirst()).numUpdatedRows > 0;
+  }
+
+  /** Whoever guesses begins anew. */
+  private async forget(key: string, asker: Asker) {
+    const used = this.database.updateTable('sms_codes').where('key', '=', key).where('used_by', '=', nameOf(asker));
+    await used.set({ used_by: '' }).execute();
+  }
+
+  private async sendNext(phone: string, purpose: string, last?: SentCode) {
+    const key = keyOf(phone, purpose);
+    const code = String(randomInt(1_000_000)).padStart(6, '0');
+    const sent = await this.database
+      .insertInto('sms_codes')
+      .values({ key, number: (last?.number ?? 0) + 1, hash: hashOf(key, code), sent_at: this.now(), used_by: null })
+      .onConflict((known) => known.doNothing()) // of two requests at once one sends it
+      .returning('key')
+      .executeTakeFirst();
+    if (sent) this.print(`SMS to ${phone}: ${code}`);
+  }
+
+  /** The codes of the last hour, the newest first. */
+  private sentTo(key: string) {
+    const sent = this.database.selectFrom('sms_codes').where('key', '=', key);
+    return sent
+      .where('sent_at', '>', this.now() - CODES.within)
+      .orderBy('number', 'desc')
+      .selectAll()
+      .execute();
   }
 }
 
-const tooOften = () => new Refusal(10, '发送频率过高，请稍后再试');
+const old = () => new Refusal(11, '验证码已过期，请重新获取');
+const used = () => new Refusal(12, '验证码无效，请重新获取');
 const hashOf = (...texts: string[]) => createHash('sha256').update(texts.join(' ')).digest('base64');
 const keyOf = (phone: string, purpose: string) => hashOf(purpose, phone);
+const nameOf = ({ browser }: Asker) => hashOf(browser);

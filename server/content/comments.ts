@@ -2,12 +2,11 @@ import { type Context, Hono } from 'hono';
 import { sql } from 'kysely';
 import { type Body, isBlank, numberIn, Refusal, readBody, textOf } from '../backend/reply';
 import type { Database } from '../database';
+import { LIMITS } from '../limits';
 import { demandPublished } from './posts';
 import { avatarUrl, type ContentParts, countIn, timeText } from './requests';
 
 const LONGEST = 1000;
-const MINUTE = 60_000;
-const MOST_A_MINUTE = 5;
 
 export function commentRoutes({ database, visitors }: ContentParts) {
   const routes = new Hono();
@@ -98,7 +97,7 @@ function addComment(database: Database, userId: number, postId: string, body: Bo
     const latest = await step
       .selectFrom('comments')
       .where('user_id', '=', userId)
-      .where('created_at', '>', Date.now() - MINUTE)
+      .where('created_at', '>', Date.now() - LIMITS.comment.within)
       .select(['id', 'post_id', 'parent_id', 'reply_to_id', 'content', 'deleted_at'])
       .execute();
     const same = latest.find(
@@ -107,7 +106,7 @@ function addComment(database: Database, userId: number, postId: string, body: Bo
         Object.entries(place).every(([key, value]) => comment[key as keyof typeof place] === value),
     );
     if (same) return same.id;
-    if (latest.length >= MOST_A_MINUTE) throw new Refusal(429, '评论过于频繁，请稍后再试');
+    if (latest.length >= LIMITS.comment.most) throw new Refusal(...LIMITS.comment.refusal);
     const { id } = await step
       .insertInto('comments')
       .values({ ...place, user_id: userId, created_at: Date.now() })

@@ -11,7 +11,7 @@ const MOST_DRAFTS = 30;
 const TYPE = ':type{post|knowledge|note|column}';
 
 /** Drafts, and how they become posts. */
-export function draftRoutes({ database, visitors }: ContentParts) {
+export function draftRoutes({ database, visitors, counts }: ContentParts) {
   const routes = new Hono();
 
   routes.get('/drafts', async (c) => {
@@ -56,6 +56,7 @@ export function draftRoutes({ database, visitors }: ContentParts) {
   async function publishBody(c: Context, body: Body, at?: number) {
     const { user } = await visitors.signedIn(c);
     const [document, categoryId] = [documentIn(body), categoryIn(body.category_ids)];
+    await counts.take('publish', { user: user.id });
     return c.json(await publish(database, user, { id: c.req.param('id')!, document, categoryId, at }));
   }
 

@@ -1,10 +1,12 @@
 import type { Context } from 'hono';
 import type { Visitors } from '../backend/visitors';
+import type { Counts } from '../counts';
 import type { Database } from '../database';
 
 export interface ContentParts {
   database: Database;
   visitors: Visitors;
+  counts: Counts;
 }
 
 /** A whole number of the address, held between two others. */

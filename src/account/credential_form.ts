@@ -13,6 +13,7 @@ const NUMBERS: Entry[] = ['phone', 'code', 'originCode'];
 const REFUSED: Record<number, Entry> = {
   11: 'code',
   12: 'code',
+  28: 'code',
   29: 'code',
   20: 'phone',
   21: 'phone',

@@ -61,7 +61,7 @@ export class PasswordLoginState {
 
   private fail(error: unknown) {
     const isWeak = error instanceof ApiException && error.code === TOO_WEAK;
-    this.passwordError = isWeak ? checkPasswordStrength(this.password) : '';
+    this.passwordError = isWeak ? checkPasswordStrength(this.password) || error.message : '';
     if (!this.passwordError) showErrorToast(error);
   }
 

@@ -149,11 +149,12 @@ export const ContentService = {
     ask('文档校验', post('/notion/validate', document), { 400: TOLD, 413: TOLD }),
 
   /** Publishes a draft under its id, or a post anew. */
-  publish: (id: string, document: JsonObject) => ask('发布', post(`/post/${id}/publish`, document), { 400: TOLD }),
+  publish: (id: string, document: JsonObject) =>
+    ask('发布', post(`/post/${id}/publish`, document), { 400: TOLD, 413: TOLD, 429: TOLD }),
 
   schedule(id: string, document: JsonObject, at: LocalDateTime, categoryId?: number) {
     const more = { scheduled_at: at.toIso(), ...(categoryId && { category_ids: [categoryId] }) };
-    const texts = { 400: TOLD, 501: '定时发布功能暂未实现' };
+    const texts = { 400: TOLD, 413: TOLD, 429: TOLD, 501: '定时发布功能暂未实现' };
     return ask('定时发布设置', post(`/post/${id}/publish/schedule`, { ...more, ...document }), texts);
   },
 

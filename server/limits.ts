@@ -1,0 +1,49 @@
+const [MINUTE, HOUR, DAY] = [60_000, 3_600_000, 86_400_000];
+const MEGABYTE = 1024 * 1024;
+
+/** Who takes a step. Many people can share an address, so nobody is counted by that alone. */
+export interface Who {
+  user?: number | string;
+  /** The phone number that an SMS code is for, with its purpose. */
+  phone?: string;
+  /** The address that a request comes from. */
+  client?: string;
+}
+
+interface Limit {
+  by: (keyof Who)[];
+  most: number;
+  within: number;
+  /** What the refused one gets: a code, and a text to read. */
+  refusal: [code: number, text: string];
+}
+
+const ONCE_MORE: Limit['refusal'] = [28, '为确认是您本人，新的验证码已发送，请再输入一次'];
+
+/**
+ * Who may do what how often. Nobody is locked out by wrong SMS codes: after too many, the right one has to be followed
+ * by another. So the owner of a number always gets in, and strangers guess at it 400 times a day, which takes years.
+ */
+export const LIMITS = {
+  askForCode: { by: ['phone', 'client'], most: 1, within: MINUTE, refusal: [10, '发送频率过高，请稍后再试'] },
+  tryCode: { by: ['phone', 'client'], most: 3, within: DAY, refusal: ONCE_MORE },
+  tryCodeOfAnybody: { by: ['phone'], most: 400, within: DAY, refusal: ONCE_MORE },
+  tryPassword: {
+    by: ['user', 'client'],
+    most: 10,
+    within: HOUR,
+    refusal: [26, '密码试得太多，请一小时后再试，或改用短信登录'],
+  },
+  /** In bytes. */
+  upload: { by: ['user'], most: 500 * MEGABYTE, within: DAY, refusal: [413, '今天上传的文件已满 500 MB，请明天再传'] },
+  publish: { by: ['user'], most: 60, within: HOUR, refusal: [429, '发布过于频繁，请一小时后再试'] },
+  comment: { by: ['user'], most: 5, within: MINUTE, refusal: [429, '评论过于频繁，请稍后再试'] },
+  /** As long as the operator sets no other number. */
+  askConsultant: { by: ['user'], most: 60, within: HOUR, refusal: [429, '提问过于频繁，请稍后再试'] },
+  askForWord: { by: ['user'], most: 20, within: HOUR, refusal: [429, '请求过于频繁，请稍后再试'] },
+} satisfies Record<string, Limit>;
+
+export type Step = keyof typeof LIMITS;
+
+/** A phone number that was sent five codes within an hour gets the next after five minutes, before after one. */
+export const CODES = { quick: 5, within: HOUR, gap: MINUTE, longGap: 5 * MINUTE, validFor: 10 * MINUTE };

@@ -1,0 +1,29 @@
+/** Lets work through a few at a time. Who brings much waits for himself: others come between. */
+export class Turns {
+  private running = 0;
+  private readonly waiting = new Map<string, (() => void)[]>();
+
+  constructor(private readonly atOnce: number) {}
+
+  async take<Result>(who: string, work: () => Promise<Result>): Promise<Result> {
+    if (this.running < this.atOnce) this.running++;
+    else await new Promise<void>((start) => this.waiting.set(who, [...(this.waiting.get(who) ?? []), start]));
+    try {
+      return await work();
+    } finally {
+      this.next();
+    }
+  }
+
+  private next() {
+    const [first] = this.waiting;
+    if (!first) return void this.running--;
+    const [who, [start, ...others]] = first;
+    this.waiting.delete(who);
+    if (others.length) this.waiting.set(who, others); // behind all others
+    start();
+  }
+}
+
+/** For work that keeps one of the few threads busy which also read files. */
+export const heavyWork = new Turns(2);
