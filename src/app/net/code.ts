@@ -36,7 +36,7 @@ async function isOutdated(): Promise<boolean> {
   return Boolean(script && page?.ok && !(await page.text()).includes(new URL(script.src).pathname));
 }
 
-const styleSheets = () => [...document.querySelectorAll<HTMLLinkElement>('link[rel="stylesheet"]')];
+const styleSheets = () => [...(globalThis.document?.querySelectorAll<HTMLLinkElement>('link[rel="stylesheet"]') ?? [])];
 
 /** A part asks for its style sheets once only, however often it is imported; those that didn't come are asked for here. */
 async function renew(lost: Set<HTMLLinkElement>) {
