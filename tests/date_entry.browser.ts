@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { openForm, saveAndReopen } from './chart_form';
 import { DESKTOP, openSignedIn, PHONE } from './harness';
 
 const tap = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).last().click();
@@ -77,4 +78,19 @@ test('the keyboard picks a moment by its pillars; pillars without a moment are n
   await page.keyboard.press('ArrowDown');
   await tap(page, '确定');
   await page.getByRole('button', { name: /2024-02-10 08:00:00/ }).waitFor();
+});
+
+test('a chart cast by the present sun goes by the solar term of that instant, also when it is opened again', async () => {
+  const page = await openSignedIn(PHONE);
+  await page.context().grantPermissions(['geolocation']);
+  await page.context().setGeolocation({ latitude: 43.8, longitude: 87.6 });
+  await openForm(page, '奇门遁甲', { moment: '2025-06-21T11:30', matter: '出行' }); // 夏至 was at 10:42
+  await tap(page, /^选择时间/);
+  await tap(page, '获取当前真太阳时');
+  await expect.poll(() => chosen(page, '时')).toBe('09');
+  await tap(page, '确定');
+  await tap(page, '开始分析');
+  await page.getByText('阴遁六局 夏至下元').waitFor();
+  await saveAndReopen(page, '出行');
+  await page.getByText('阴遁六局 夏至下元').waitFor();
 });
