@@ -14,7 +14,7 @@ export interface Settings {
   wechatTest?: boolean;
 }
 
-export interface Hosts {
+interface Hosts {
   api?: string;
   community?: string;
   asset?: string;

@@ -1,5 +1,5 @@
 /** Lets work through a few at a time. Who brings much waits for himself: others come between. */
-export class Turns {
+class Turns {
   private running = 0;
   private readonly waiting = new Map<string, (() => void)[]>();
 

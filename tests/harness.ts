@@ -8,7 +8,7 @@ import { type SampleChat, startSampleChat } from '../server/sample_chat';
 import { startServer } from '../server/serving';
 
 export const PHONE = { width: 390, height: 844 };
-export const TABLET = { width: 1000, height: 700 };
+const TABLET = { width: 1000, height: 700 };
 export const DESKTOP = { width: 1440, height: 900 };
 export const FORMS = [
   ['phone', PHONE],
@@ -29,7 +29,7 @@ interface Application {
 
 /** The server and the browser of a test file: they start before its first test and stop after its last. */
 export let application: Application;
-export let browser: Browser;
+let browser: Browser;
 
 beforeAll(async () => {
   [application, browser] = await Promise.all([startApplication(), openBrowser()]);

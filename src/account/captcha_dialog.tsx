@@ -11,7 +11,7 @@ import { useScreen } from '../app/ui/use_screen';
 import { AuthService } from './auth_service';
 import styles from './captcha_dialog.module.css';
 
-export interface CaptchaAnswer {
+interface CaptchaAnswer {
   captchaId: string;
   code: string;
 }

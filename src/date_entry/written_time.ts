@@ -2,7 +2,7 @@ import { BRANCHES, EarthlyBranch, STEMS } from '../calendar_core/core/cycle';
 import { readChineseNumerals } from '../calendar_core/core/text';
 
 /** A word for a part of the day, with the hours that it can have. */
-export interface PartOfDay {
+interface PartOfDay {
   word: string;
   has(hour: number): boolean;
 }

@@ -13,8 +13,8 @@ test('back closes what was opened last and leaves what refuses', async () => {
   const pages = signedIn();
   let mayLeave = false;
   const page = pages.open('page', 'page', { onBack: () => mayLeave });
-  pages.open('dialog', 'dialog');
-  pages.open('page', 'page above the dialog');
+  void pages.open('dialog', 'dialog');
+  void pages.open('page', 'page above the dialog');
   expect(views(pages.openOverlays)).toEqual(['dialog', 'page above the dialog']);
 
   await pages.back();
@@ -31,7 +31,7 @@ test('each section keeps its pages; a layer completes with the value it is close
   const pages = signedIn();
   const answer = pages.open('page', 'of home');
   pages.selectSection('tools');
-  pages.open('page', 'of tools');
+  void pages.open('page', 'of tools');
   expect(views(pages.stack)).toEqual(['of tools']);
   pages.selectSection('home');
 
@@ -55,15 +55,15 @@ test('signing out closes everything, and whoever waits for an answer goes on', a
 test('what a user had open waits behind the login for them, and for nobody else', () => {
   const pages = signedIn();
   pages.selectSection('tools');
-  pages.open('page', 'half-filled form');
-  pages.open('dialog', 'question');
+  void pages.open('page', 'half-filled form');
+  void pages.open('dialog', 'question');
   for (const [user, open] of [
     ['anna', ['half-filled form', 'question']],
     ['berta', []],
   ] as const) {
     pages.coverByLogin();
     expect(pages.top).toBeUndefined();
-    pages.open('dialog', 'registration');
+    void pages.open('dialog', 'registration');
     pages.signIn(user);
     expect(views([...pages.openPages, ...pages.openOverlays])).toEqual(open);
   }

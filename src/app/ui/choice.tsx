@@ -28,7 +28,7 @@ export function SwitchRow({ label, hint, checked, onChange, disabled }: SwitchRo
   );
 }
 
-export interface Option<T extends string> {
+interface Option<T extends string> {
   value: T;
   label: ReactNode;
 }

@@ -48,7 +48,7 @@ export function civilOfDayNumber(dayNumber: number): CivilDay {
 }
 
 /** 0 is Sunday. */
-export const weekdayOfDayNumber = (dayNumber: number) => mod(dayNumber + 1, 7);
+const weekdayOfDayNumber = (dayNumber: number) => mod(dayNumber + 1, 7);
 
 function validateSolarYear(year: number) {
   if (!(year >= 1 && year <= 9999)) throw new RangeError(`illegal solar year: ${year}`);

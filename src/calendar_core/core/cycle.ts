@@ -16,7 +16,7 @@ export const HIDDEN_STEM_KINDS = ['余气', '中气', '本气'] as const;
 /** What another stem is to the stem of a day (十神). */
 const TEN_GODS = ['比肩', '劫财', '食神', '伤官', '偏财', '正财', '七杀', '正官', '偏印', '正印'] as const;
 /** How strong a stem is in a branch, from birth over its height and death to the womb (十二长生). */
-export const LIFE_STAGES = ['长生', '沐浴', '冠带', '临官', '帝旺', '衰', '病', '死', '墓', '绝', '胎', '养'] as const;
+const LIFE_STAGES = ['长生', '沐浴', '冠带', '临官', '帝旺', '衰', '病', '死', '墓', '绝', '胎', '养'] as const;
 
 /** One name for two neighbouring pairs of the sixty. */
 export const NAYIN = [
@@ -28,7 +28,7 @@ export const NAYIN = [
 export type FiveElement = (typeof ELEMENTS)[number];
 export type Polarity = '阴' | '阳';
 export type Gender = '女' | '男';
-export type HiddenStemKind = (typeof HIDDEN_STEM_KINDS)[number];
+type HiddenStemKind = (typeof HIDDEN_STEM_KINDS)[number];
 export type TenGod = (typeof TEN_GODS)[number];
 export type LifeStage = (typeof LIFE_STAGES)[number];
 

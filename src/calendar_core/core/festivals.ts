@@ -31,7 +31,7 @@ const LUNAR_FESTIVALS = [
 
 const TERM_FESTIVALS: Readonly<Record<string, string>> = { 清明: '清明节', 冬至: '冬至节' };
 
-export const solarFestival = ({ year, month, day }: SolarDate) =>
+const solarFestival = ({ year, month, day }: SolarDate) =>
   SOLAR_FESTIVALS.find((each) => each.month === month && each.day === day && year >= each.from)?.name;
 
 /** A leap month has no festivals but the last evening of the year. */

@@ -4,7 +4,7 @@ import { LunarDate } from '../core/lunar';
 import { dayPillar, hourPillar } from '../core/pillars';
 import { type EnergyBand, energyBandTable, provinceOffsets } from '../data/energy';
 
-export const ENERGY_SCALES = ['year', 'month', 'day', 'hour'] as const;
+const ENERGY_SCALES = ['year', 'month', 'day', 'hour'] as const;
 export type EnergyScale = (typeof ENERGY_SCALES)[number];
 
 const STEM_WEIGHTS = [3, 2, 5, 4, 1, -1, -2, -3, -4, -5];

@@ -66,14 +66,14 @@ export function yearNineStar(lunarYear: number) {
   return starNumber(3 * ERAS.indexOf(ninePeriod(lunarYear).era) - Ganzhi.ofYearNumber(lunarYear).index);
 }
 
-export function monthNineStar(month: LunarMonth) {
+function monthNineStar(month: LunarMonth) {
   const yearBranch = month.lunarYear.pillar.branch.index;
   const monthBranch = month.pillar.branch.index;
   return starNumber(-3 * yearBranch - monthBranch - (monthBranch < 2 ? 3 : 0));
 }
 
 /** It rises from the 甲子 day nearest to 冬至 and falls from the one nearest to 夏至. */
-export function dayNineStar({ year, dayNumber }: SolarDate) {
+function dayNineStar({ year, dayNumber }: SolarDate) {
   const winter = nearestFirstDay(SolarTerm.of(year, 0));
   const summer = nearestFirstDay(SolarTerm.of(year, 12));
   const nextWinter = nearestFirstDay(SolarTerm.of(year + 1, 0));
@@ -84,7 +84,7 @@ export function dayNineStar({ year, dayNumber }: SolarDate) {
 }
 
 /** It rises until 夏至 and falls in the rest of the year. */
-export function hourNineStar({ date, hour }: LocalDateTime) {
+function hourNineStar({ date, hour }: LocalDateTime) {
   const index = (Math.floor((hour + 1) / 2) % 12) + 3 * dayPillar(date).branch.index;
   return starNumber(date.dayNumber < SolarTerm.of(date.year, 12).dayNumber ? index : 8 - index);
 }

@@ -82,7 +82,7 @@ const P03_ANGLES = {
   z: [-2.650545, 2306.077181, 1.0927348, 0.01826837, -0.000028596, -2.904e-7],
 };
 
-export function p03Angle(name: string, t: number): number {
+function p03Angle(name: string, t: number): number {
   const row = Object.hasOwn(P03_ANGLES, name) && P03_ANGLES[name as keyof typeof P03_ANGLES];
   if (!row) throw new RangeError(`angleName: Unsupported P03 precession angle (${name})`);
   return row.reduceRight((sum, coefficient) => sum * t + coefficient, 0) / ARCSECONDS_PER_RADIAN;

@@ -19,7 +19,7 @@ import {
 } from './frame';
 import { apparentPlace, earthHeliocentric } from './sun_moon_places';
 
-export const PLUTO = 8;
+const PLUTO = 8;
 
 interface PlanetSeries {
   table: SeriesTable;
@@ -68,7 +68,7 @@ export function plutoSeries(t: number): RectangularPosition {
   return { x, y, z };
 }
 
-export function plutoEclipticOfDate(t: number): SphericalPosition {
+function plutoEclipticOfDate(t: number): SphericalPosition {
   return precessEclipticToDate(rectangularToSpherical(plutoSeries(t)), t);
 }
 

@@ -69,7 +69,7 @@ function meanApsis(base: number, t: number) {
 }
 
 /** The Moon's longitude and the time when it crosses the ecliptic nearest to `t`. */
-export function lunarNodePassage(ascending: boolean, t: number): { longitude: number; t: number } {
+function lunarNodePassage(ascending: boolean, t: number): { longitude: number; t: number } {
   const start = (ascending ? 21 : 35) * DAY;
   let time = start + Math.floor((t - start) / DRACONIC_MONTH + 0.5) * DRACONIC_MONTH;
   const latitude = (terms: number, at: number) => moonSeries(1, terms, at);
@@ -82,7 +82,7 @@ export function lunarNodePassage(ascending: boolean, t: number): { longitude: nu
 }
 
 /** The Moon's longitude and the time when it is nearest to the Earth or farthest from it, about `t`. */
-export function lunarApsisPassage(perigee: boolean, t: number): { longitude: number; t: number } {
+function lunarApsisPassage(perigee: boolean, t: number): { longitude: number; t: number } {
   const start = (perigee ? -10.3302 : 3.4471) * DAY;
   let time = start + Math.floor((t - start) / ANOMALISTIC_MONTH + 0.5) * ANOMALISTIC_MONTH;
   for (const [step, terms] of [
@@ -98,7 +98,7 @@ export function lunarApsisPassage(perigee: boolean, t: number): { longitude: num
 
 const moonLongitude = (t: number) => moonGeocentric(t, { latitude: 0, distance: 0 }).longitude;
 
-export function trueNodeLongitude(ascending: boolean, ttDays: number): number {
+function trueNodeLongitude(ascending: boolean, ttDays: number): number {
   const samples: Sample[] = [];
   let time = ttDays / DAYS_PER_CENTURY - BACK_OFF;
   for (let i = 0; i < 5; i++) {
@@ -124,7 +124,7 @@ function trueApsis(perigee: boolean, ttDays: number) {
 }
 
 /** The greatest latitude that the Moon reaches in the month after `t`. */
-export function lunarInclination(t: number): number {
+function lunarInclination(t: number): number {
   const latitude = (at: number) => Math.abs(moonSeries(1, -1, at));
   let best = t;
   let greatest = latitude(t);
@@ -143,7 +143,7 @@ export function lunarInclination(t: number): number {
 }
 
 /** A parabola through three neighbouring samples. */
-export function interpolateLongitude(unsorted: readonly Sample[], days: number): number {
+function interpolateLongitude(unsorted: readonly Sample[], days: number): number {
   const samples = [...unsorted].sort((a, b) => a.days - b.days);
   const unwrapped: number[] = [];
   for (const { longitude } of samples) {

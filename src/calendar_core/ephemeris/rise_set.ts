@@ -70,7 +70,7 @@ function apparentSolarTimeText(days: number, longitude: number) {
 }
 
 /** By how much a sundial is ahead of the mean sun. */
-export function equationOfTimeDays(t: number) {
+function equationOfTimeDays(t: number) {
   const meanLongitude = (1753470142 + t * (628331965331.8 + t * 5296.74)) / 1e9 + Math.PI;
   const obliquity = (84381.4088 - 46.836051 * t) / ARCSECONDS_PER_RADIAN;
   const { longitude } = rotateAboutEquinox({ longitude: sunLongitude(t), latitude: 0, distance: 1 }, obliquity);

@@ -4,7 +4,7 @@ import { DAYS_PER_CENTURY, TURN, toDegrees, wrapRadians } from './frame';
 import { planetApparent, planetSeries } from './planets';
 
 /** How a planet moves: plain, 伏, 留, 速, 迟, 逆. */
-export const MOTION = { plain: 0, hidden: 1, stationary: 2, fast: 3, slow: 4, retrograde: 5 } as const;
+const MOTION = { plain: 0, hidden: 1, stationary: 2, fast: 3, slow: 4, retrograde: 5 } as const;
 
 export interface FivePlanetTable {
   /** A code of `MOTION` for 水 金 火 木 土. */
@@ -46,7 +46,7 @@ function checkPlanet(name: string, planet: number) {
   if (!Number.isInteger(planet) || planet < 1 || planet > 5) throw new RangeError(`${name}: Expected 1..5 (${planet})`);
 }
 
-export function planetLongitudeDegrees(planet: number, ttDays: number, terms = -1): number {
+function planetLongitudeDegrees(planet: number, ttDays: number, terms = -1): number {
   checkPlanet('bodyIndex', planet);
   return toDegrees(planetApparent(planet, 1, ttDays, terms).longitude);
 }
@@ -55,7 +55,7 @@ export function planetLongitudeDegrees(planet: number, ttDays: number, terms = -
  * Days of terrestrial time when the planet's right ascension turns, at the opposition or inferior conjunction nearest
  * to `ttDays`. The first station is the earlier one of an outer planet and the later one of an inner planet.
  */
-export function planetStationTime(planet: number, first: boolean, ttDays: number): number {
+function planetStationTime(planet: number, first: boolean, ttDays: number): number {
   checkPlanet('planetIndex', planet);
   const { synodicPeriod, stationOffset } = HABITS[planet - 1];
   const inner = planet < 3;

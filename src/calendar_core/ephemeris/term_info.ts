@@ -21,8 +21,8 @@ export interface SolarTermInfo {
   readonly nextJie: NearTerm;
 }
 
-export const TRUE_TERMS = 0;
-export const MEAN_TERMS = 1;
+const TRUE_TERMS = 0;
+const MEAN_TERMS = 1;
 
 function checkQiMethod(qiMethod: number) {
   if (qiMethod === TRUE_TERMS || qiMethod === MEAN_TERMS) return;

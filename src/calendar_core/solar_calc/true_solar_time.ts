@@ -25,7 +25,7 @@ function solarNoonMinutes(time: LocalDateTime, longitude: number) {
 }
 
 /** Minutes by which a sundial is ahead of the mean sun at a Julian day of universal time. */
-export function equationOfTime(julianDay: number) {
+function equationOfTime(julianDay: number) {
   const t = (julianDay - 2451545) / 36525;
   const meanLongitude = toRadians(evaluatePolynomial([280.46646, 36000.76983, 0.0003032], t));
   const anomaly = toRadians(evaluatePolynomial([357.52911, 35999.05029, -0.0001537], t));

@@ -21,7 +21,7 @@ const EAST_GROUP = '坎离震巽';
 /** The trigrams by their number of the Luo Shu; 5 has none. */
 const BY_NUMBER = ' 坎坤震巽 乾兑艮离';
 
-export interface BazhaiStar {
+interface BazhaiStar {
   name: StarName;
   luck: Luck;
 }

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import styles from './nine_palaces.module.css';
 
-export interface Palace {
+interface Palace {
   /** What a screen reader says of it. */
   name: string;
   content: ReactNode;

@@ -66,7 +66,7 @@ export function FormTextRow({ label, value, onChange, after, ...input }: FormTex
 type DigitsRowProps = Omit<FormTextRowProps, 'inputMode'> & DigitsOption;
 
 /** A number typed in its row; what is no digit is left out. */
-export const DigitsRow = ({ placeholder = '请输入数字', longest, draw, onChange, ...row }: DigitsRowProps) => (
+const DigitsRow = ({ placeholder = '请输入数字', longest, draw, onChange, ...row }: DigitsRowProps) => (
   <FormTextRow
     after={
       draw && <IconButton icon="dice" label="随机取数" size={20} onClick={() => onChange(String(drawNumber(draw)))} />
@@ -188,7 +188,7 @@ interface YearRowProps {
 }
 
 /** Typed in a wide window, turned on a wheel on the phone. A field without a year counts as the one before. */
-export function YearRow({ label, year, onChange, unknown }: YearRowProps) {
+function YearRow({ label, year, onChange, unknown }: YearRowProps) {
   const [typed, setTyped] = useState<string>();
   if (isWide(useLayout())) {
     return (
@@ -216,7 +216,7 @@ export function YearRow({ label, year, onChange, unknown }: YearRowProps) {
   );
 }
 
-export async function showOptionDialog(
+async function showOptionDialog(
   title: string,
   options: readonly string[],
   current: string | undefined,

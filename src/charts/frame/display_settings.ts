@@ -23,7 +23,7 @@ export interface SettingRow {
   shown?(settings: DisplaySettings): boolean;
 }
 
-export interface SettingsSection {
+interface SettingsSection {
   title: string;
   rows: readonly SettingRow[];
 }

@@ -24,7 +24,7 @@ export function DisplaySettingsDialog({ settings }: { settings: DisplaySettings 
 }
 
 /** The settings of a method; every change is kept and shown at once. */
-export const DisplaySettingsView = observer(function DisplaySettingsView(props: {
+const DisplaySettingsView = observer(function DisplaySettingsView(props: {
   settings: DisplaySettings;
   phone?: boolean;
 }) {

@@ -9,7 +9,7 @@ import { computeQizhengChart } from './engine/compute';
 import { THEME } from './engine/settings';
 import { changeSettings, storedSettings } from './stored_settings';
 
-export const TABS = ['四柱', '化曜', '相位', '星格', '六壬'] as const;
+const TABS = ['四柱', '化曜', '相位', '星格', '六壬'] as const;
 export type Tab = (typeof TABS)[number];
 
 /** The tabs that belong to each theme. */

@@ -193,7 +193,7 @@ function AnchorField({ label, anchor, settings, editable }: AnchorFieldProps) {
   const pickMansion = async () => {
     const options = MANSIONS_AS_READ.map((value) => ({ value, label: MANSIONS[value] }));
     const mansion = await pickOption(label, options, place.mansion);
-    if (mansion !== undefined) changeSettings(moveAnchor(anchor, { ...place, mansion }, settings));
+    if (mansion !== undefined) await changeSettings(moveAnchor(anchor, { ...place, mansion }, settings));
   };
   return (
     <p className={styles.anchor} onFocus={() => (typedFrom.current = place.mansion)}>

@@ -7,14 +7,14 @@ import { BODIES, TERMS_FROM_EQUINOX } from './engine/tables';
 import { buildAsterismGroups, type Point, type ProjectedGroup, projectSkyPoint } from './star_catalogue';
 
 /** Degrees. */
-export interface PlanetMark {
+interface PlanetMark {
   readonly name: string;
   readonly point: Point;
   readonly rightAscension: number;
   readonly declination: number;
 }
 
-export interface SolarTermMark {
+interface SolarTermMark {
   readonly name: string;
   readonly point: Point;
   /** Radians. */
@@ -26,13 +26,13 @@ export interface GridLine {
   readonly labels: readonly { readonly point: Point; readonly text: string }[];
 }
 
-export interface Segment {
+interface Segment {
   readonly inner: Point;
   readonly outer: Point;
 }
 
 /** Degrees. */
-export interface SectorRing {
+interface SectorRing {
   readonly innerRadius: number;
   readonly layerRotation: number;
   readonly sectorLineRotation: number;

@@ -3,7 +3,7 @@ import { toDegrees } from '../../calendar_core/ephemeris/frame';
 import { ASTERISMS, FREE_LABELS, STAR_LABELS } from './data/star_catalogue.generated';
 
 /** Degrees of J2000; the motions are in milliarcseconds a year. */
-export interface CatalogueEntry {
+interface CatalogueEntry {
   /** "name" for the label of a group, HIP with a number for a star. */
   readonly key: string;
   readonly text: string;
@@ -18,7 +18,7 @@ export interface CatalogueEntry {
   readonly pmDec?: number;
 }
 
-export type GroupShape = 'circle' | 'plain' | 'rect';
+type GroupShape = 'circle' | 'plain' | 'rect';
 
 export interface CatalogueGroup {
   readonly key: string;
@@ -32,7 +32,7 @@ export interface Point {
   readonly y: number;
 }
 
-export interface ProjectedStar {
+interface ProjectedStar {
   readonly entry: CatalogueEntry;
   readonly point: Point;
 }

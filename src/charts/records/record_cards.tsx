@@ -43,7 +43,7 @@ export const NoRecords = observer(function NoRecords({ state }: { state: RecordL
 });
 
 /** What a post or note keeps of a chart, so that it can be shown where the chart isn't stored. */
-export interface EmbeddedRecord {
+interface EmbeddedRecord {
   recordId?: string;
   title?: string;
   /** The method's name. */

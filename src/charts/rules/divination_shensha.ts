@@ -2,7 +2,7 @@ import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { dayPillar, FourPillars } from '../../calendar_core/core/pillars';
 import { SolarTerm } from '../../calendar_core/core/solar_term';
 
-export type ShenshaGroup = '年支神煞' | '季节神煞' | '月支神煞' | '日干神煞' | '日支神煞';
+type ShenshaGroup = '年支神煞' | '季节神煞' | '月支神煞' | '日干神煞' | '日支神煞';
 
 /** Each entry reads "驿马-寅": the spirit and where it stands. */
 export type ShenshaGroups = Record<ShenshaGroup, string[]>;

@@ -2,7 +2,7 @@ import type { CSSProperties, ReactNode } from 'react';
 import styles from './palace_board.module.css';
 
 /** A short text at the edge of a palace; without a colour it has that of the text. */
-export interface PalaceTag {
+interface PalaceTag {
   text: string;
   colour?: string;
 }

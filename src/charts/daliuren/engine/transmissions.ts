@@ -4,7 +4,7 @@ import { horseBranch } from '../../rules/horse_branch';
 import { fourLessons, type Lesson, stemLodging } from '../../rules/liuren_plate';
 import type { DaliurenOptions } from './request';
 
-export type TransmissionMethod =
+type TransmissionMethod =
   '伏吟有克' | '伏吟无克' | '反吟无克' | '贼克' | '比用' | '涉害' | '遥克' | '八专' | '别责' | '昴星';
 
 export interface Transmissions {

@@ -5,7 +5,7 @@ import { needChoice, needMoment } from '../../rules/request_checks';
 export const SCHOOLS = ['年家奇门', '月家奇门', '日家奇门', '时家奇门'] as const;
 export const PAN_METHODS = ['传统', '阴盘'] as const;
 export const PAN_TYPES = ['转盘', '飞盘'] as const;
-export const DEFINITION_METHODS = ['默认', '拆补法', '置闰法', '茅山法', '自选局数'] as const;
+const DEFINITION_METHODS = ['默认', '拆补法', '置闰法', '茅山法', '自选局数'] as const;
 export const JI_GONG_METHODS = ['寄坤宫法', '阳艮阴坤'] as const;
 export const FEI_GONG_METHODS = ['阳顺阴逆', '阴阳皆顺'] as const;
 export const AN_GAN_METHODS = ['值使门起', '门地盘起'] as const;

@@ -9,7 +9,7 @@ import { lunarYearFraction, yearValue } from './limits';
 import type { MomentSky } from './sky';
 import { stemIndex } from './tables';
 
-export interface LuckDecade {
+interface LuckDecade {
   readonly ganzhi: string;
   /** Year and age in which it begins. */
   readonly nian: number;

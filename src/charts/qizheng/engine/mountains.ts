@@ -6,7 +6,7 @@ import { mountainsFrom } from '../../rules/mountains';
 import { displayFlag, type QizhengSettings } from './settings';
 import { clockOf, fixed2, fixed4 } from './tables';
 
-export interface MountainDegree {
+interface MountainDegree {
   /** Clockwise from 子. */
   readonly index: number;
   readonly name: string;

@@ -37,7 +37,7 @@ export interface XiaoliurenDaojiaGuaXiang {
   shiChen: string;
 }
 
-export interface XiaoliurenPlate {
+interface XiaoliurenPlate {
   liuShen: string[];
   baGua: string;
 }

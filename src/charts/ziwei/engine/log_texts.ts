@@ -11,13 +11,13 @@ const fieldsOf = (fields: Record<string, string | number>) =>
     .map(([label, value]) => `${label}: ${value}`)
     .join(', ');
 
-export const starText = ({ name, type, brightness, scope, mutagen }: Star) =>
+const starText = ({ name, type, brightness, scope, mutagen }: Star) =>
   `{${fieldsOf({
     ...{ name: textOf(name), type: textOf(type), brightness: textOf(brightness) },
     ...{ scope: textOf(scope), mutagen: textOf(mutagen) },
   })}}`;
 
-export const decadalText = ({ range, heavenlyStem, earthlyBranch }: Decadal) =>
+const decadalText = ({ range, heavenlyStem, earthlyBranch }: Decadal) =>
   `range ${listOf(range)}, heavenlyStem = ${textOf(heavenlyStem)}, earthlyBranch ${textOf(earthlyBranch)}`;
 
 export function palaceText({ index, name, decadal, ages, majorStars, minorStars, adjectiveStars }: Palace) {
@@ -29,7 +29,7 @@ export function palaceText({ index, name, decadal, ages, majorStars, minorStars,
 }
 
 /** 甲辰 丙寅 甲辰 庚午 */
-export const chineseDateText = ({ yearly, monthly, daily, hourly }: ChineseDate) =>
+const chineseDateText = ({ yearly, monthly, daily, hourly }: ChineseDate) =>
   [yearly, monthly, daily, hourly].map((pillar) => pillar.join('')).join(' ');
 
 export const astrolabeText = (chart: Astrolabe) =>

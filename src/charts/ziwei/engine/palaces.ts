@@ -62,7 +62,7 @@ const NUMBERED = ['命', '兄弟', '夫妻', '子女', '财帛', '疾厄', '迁�
 const withoutGong = (name: string) => name.replaceAll('宫', '');
 
 /** 1 for 命宫 to 12 for 父母宫, also by their short names and first characters. */
-export function palaceNumberOf(name: string) {
+function palaceNumberOf(name: string) {
   const short = withoutGong(name).replace('交友', '奴仆');
   const index = NUMBERED.findIndex((palace) => palace === short || palace[0] === short);
   return index < 0 ? undefined : index + 1;
