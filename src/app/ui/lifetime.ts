@@ -4,11 +4,11 @@ export class Lifetime {
   private readonly releases: (() => void)[] = [];
 
   after(ms: number, step: () => void) {
-    const cancel = this.own(() => clearTimeout(timer));
     const timer = setTimeout(() => {
       cancel();
       step();
     }, ms);
+    const cancel = this.own(() => clearTimeout(timer));
     return cancel;
   }
 

@@ -1,5 +1,6 @@
 import type { JsonObject } from '../../app/json';
 import { log } from '../../app/log';
+import { heldNames, hold } from '../../app/platform/held_things';
 import { preferences } from '../../app/stores/preferences';
 import { session } from '../../app/stores/session_store';
 import { newBlockId } from '../../documents/blocks';
@@ -27,11 +28,10 @@ export class WorkKeeper {
   /** Whose text it is, also after their session has ended in the middle of it. */
   private readonly userId = session.userId;
   /** Tells other windows that this text is no longer being written. */
-  end!: () => void;
+  readonly end: () => void;
 
   constructor(private readonly id = newBlockId()) {
-    const ended = new Promise<void>((resolve) => (this.end = resolve));
-    void navigator.locks?.request(lockOf(id), () => ended);
+    this.end = hold(nameOf(id));
   }
 
   /** False when the device has no room. */
@@ -65,15 +65,16 @@ export class WorkKeeper {
 
 /** What this user was writing when a window closed: a new text, or the changes to one post. */
 export async function findKeptWork(postId?: string): Promise<KeptWork | undefined> {
-  const held = (await navigator.locks?.query())?.held?.map(({ name }) => name) ?? [];
   const all = (preferences.getTextList(KEY) ?? []).map(read);
-  return all.findLast((work) => {
-    if (!work || work.userId !== session.userId || held.includes(lockOf(work.id))) return false;
-    return (work.target?.isPublished ? work.target.id : undefined) === postId;
+  const own = all.filter((work): work is KeptWork => {
+    const post = work?.target?.isPublished ? work.target.id : undefined;
+    return !!work && work.userId === session.userId && post === postId;
   });
+  const held = own.length ? await heldNames() : [];
+  return own.findLast(({ id }) => !held.includes(nameOf(id)));
 }
 
-const lockOf = (id: string) => `unsaved post ${id}`;
+const nameOf = (id: string) => `unsaved post ${id}`;
 
 function read(text: string): KeptWork | undefined {
   try {

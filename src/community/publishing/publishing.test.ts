@@ -82,6 +82,8 @@ test('a save that broke off goes on with the same draft, and no picture goes up 
   lost.answer = /assets/;
   expect(await editor.save()).toBe(false);
   expect(editor.isUnsaved()).toBe(true);
+  expect(await findKeptWork()).toBeUndefined(); // a second window leaves it alone
+  editor.life.end();
   expect((await findKeptWork())?.document.title).toBe('甲');
   lost = {};
   expect(await editor.save()).toBe(true);
@@ -102,6 +104,7 @@ test('a text whose session ends in the middle waits for its writer', async () =>
     throw new ApiException(401, '未登录，请先登录');
   });
   expect(await editor.save()).toBe(false);
+  editor.life.end();
   expect((await findKeptWork())?.document.title).not.toBe('未完');
   await preferences.hold('user_id', '7');
   expect((await findKeptWork())?.document.title).toBe('未完');

@@ -1,0 +1,39 @@
+/** How long other windows have to say what they hold; they answer in a few milliseconds. */
+const LONGEST_ANSWER = 200;
+
+const own = new Set<string>();
+let others: BroadcastChannel | undefined;
+
+/**
+ * Marks something as held by this window, so that no other takes it over. Gives back what ends it. Browsers keep locks
+ * for pages with a secure address only, and a server at home seldom has one: there the windows ask each other.
+ */
+export function hold(name: string): () => void {
+  own.add(name);
+  let release = () => {};
+  if (navigator.locks) void navigator.locks.request(name, () => new Promise<void>((end) => (release = end)));
+  else others ??= openChannel();
+  return () => {
+    own.delete(name);
+    release();
+  };
+}
+
+/** The names of all that this window and the others hold. */
+export async function heldNames(): Promise<string[]> {
+  if (navigator.locks) return [...own, ...((await navigator.locks.query()).held ?? []).map(({ name }) => name!)];
+  others ??= openChannel();
+  const answers: string[] = [];
+  const listen = ({ data }: MessageEvent) => 'held' in data && answers.push(...data.held);
+  others.addEventListener('message', listen);
+  others.postMessage({ asks: true });
+  await new Promise((end) => setTimeout(end, LONGEST_ANSWER));
+  others.removeEventListener('message', listen);
+  return [...own, ...answers];
+}
+
+function openChannel(): BroadcastChannel {
+  const channel = new BroadcastChannel('held things');
+  channel.onmessage = ({ data }) => 'asks' in data && channel.postMessage({ held: [...own] });
+  return channel;
+}
