@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startBackend } from './test_server';
 
@@ -206,21 +207,35 @@ test('no request reaches into the account of another, and none is answered witho
   expect(await Promise.all(answers)).toEqual(requests.map(([, , , code, guest = 4001]) => [code, guest]));
 });
 
-test('a picture replaces the one before, and what is no picture is refused', async () => {
+const pictureOf = (width: number, height: number) =>
+  sharp({ create: { width, height, channels: 3, background: 'red' } });
+
+async function uploadAvatar(content: BlobPart, token: string) {
+  const form = new FormData();
+  form.append('avatar', new Blob([content]), 'avatar.jpg');
+  return backend.ask('POST', '/user/avatar', form, token);
+}
+
+test('a picture of a user is made small, replaces the one before, and is refused when it is none or too large', async () => {
   const { access_token: token } = await backend.signIn('13800138016');
-  const upload = (content: BlobPart) => {
-    const form = new FormData();
-    form.append('avatar', new Blob([content]), 'avatar.jpg');
-    return backend.ask('POST', '/user/avatar', form, token);
-  };
+  const upload = async (content: BlobPart | Buffer) => uploadAvatar(content as BlobPart, token);
   expect((await upload('<svg onload="alert(1)">')).code).toBe(400);
   expect((await upload(new Uint8Array(950_000))).code).toBe(413);
-  const addressOf = async (content: BlobPart) => `${backend.url}/files/user/${(await upload(content)).data.object_key}`;
-  const first = await addressOf(new Uint8Array([0xff, 0xd8, 0xff, 1]));
-  expect((await fetch(first)).headers.get('content-type')).toBe('image/jpeg');
-  const second = await addressOf('GIF89a');
-  expect((await profileOf(token)).data.user_profile.avatar).toBe(second.split('/').at(-1));
-  expect([(await fetch(first)).status, await (await fetch(second)).text()]).toEqual([404, 'GIF89a']);
+  expect((await upload(await pictureOf(14_000, 3000).png().toBuffer())).msg).toContain('14000×3000');
+  const load = async (content: Buffer) => fetch(`${backend.url}/files/user/${(await upload(content)).data.object_key}`);
+  const first = await load(await pictureOf(3000, 2000).jpeg().toBuffer());
+  expect(first.headers.get('content-type')).toBe('image/webp');
+  expect(await sharp(await first.arrayBuffer()).metadata()).toMatchObject({ width: 512, height: 512 });
+  const moving = sharp([await pictureOf(300, 300).png().toBuffer(), await pictureOf(300, 200).png().toBuffer()], {
+    join: { animated: true },
+  });
+  const second = await load(await moving.gif().toBuffer());
+  expect(await sharp(await second.arrayBuffer()).metadata()).toMatchObject({ width: 256, pages: 2 });
+  expect((await profileOf(token)).data.user_profile.avatar).toBe(second.url.split('/').at(-1));
+  expect((await fetch(first.url)).status).toBe(404);
+
+  const elsewhere = { avatar: 'https://example.com/huge.png' };
+  expect((await backend.ask('PUT', '/user/profile/update', elsewhere, token)).code).toBe(400);
 });
 
 test('a WeChat user signs in to the account that bound them, and to one account only', async () => {
@@ -239,15 +254,14 @@ test.skipIf(isInPostgres)('a deleted account leaves nothing behind, and its numb
   const phone = '13800138019';
   const { access_token: token, user_profile } = await backend.signIn(phone);
   await backend.ask('PUT', '/user/profile/update', { nickname: '绛珠仙草' }, token);
-  const form = new FormData();
-  form.append('avatar', new Blob(['GIF89a of a flower']));
-  await backend.ask('POST', '/user/avatar', form, token);
+  const avatar = await uploadAvatar(new Uint8Array(await pictureOf(200, 100).png().toBuffer()), token);
+  const picture = await (await fetch(`${backend.url}/files/user/${avatar.data.object_key}`)).arrayBuffer();
   const post = { title: '木石前盟', blocks: [] };
   const { id } = await backend.ask('POST', '/content/post/draft', post, token);
   await backend.ask('POST', `/content/post/${id}/publish`, post, token);
   const stored = () => readdirSync(backend.dataFolder).map((name) => readFileSync(join(backend.dataFolder, name)));
-  const isFound = (text: string) => stored().some((content) => content.includes(text));
-  const traces = [phone, '绛珠仙草', 'GIF89a of a flower', '木石前盟', 'b73e0']; // the last is of 绛珠 in the search
+  const isFound = (trace: string | Buffer) => stored().some((content) => content.includes(trace));
+  const traces = [phone, '绛珠仙草', Buffer.from(picture), '木石前盟', 'b73e0']; // the last is of 绛珠 in the search
   expect(traces.filter(isFound)).toEqual(traces);
 
   await backend.ask('DELETE', `/users/${user_profile.user_id}`, undefined, token);

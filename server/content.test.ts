@@ -228,6 +228,8 @@ test('pictures and recordings are taken for what they hold, and served whole or 
   };
   expect((await upload('<html><script>alert(1)</script>')).code).toBe(400);
   expect((await upload('<svg xmlns="http://www.w3.org/2000/svg"/>')).code).toBe(400);
+  const huge = sharp({ create: { width: 20_000, height: 3000, channels: 3, background: 'red' } });
+  expect((await upload(new Uint8Array(await huge.png().toBuffer()))).message).toContain('20000×3000');
   const { url, placeholder } = await upload(new Uint8Array(picture));
   expect(placeholder).toBe('image_0');
   const whole = await fetch(backend.url + url);
@@ -263,8 +265,11 @@ test('pictures and recordings are taken for what they hold, and served whole or 
   expect((await fetch(backend.url + complete.url)).status).toBe(200);
 });
 
-test('lists do not carry a picture that a document holds itself', async () => {
-  const image = { id: 'a', type: 'image', position: 0, content: { url: `/9j/${'A'.repeat(100_000)}` } };
+test.each([
+  ['a document holds itself', '/9j/AAAA'],
+  ['lies elsewhere', 'https://example.com/huge.png'],
+])('lists do not show a picture that %s', async (_, url) => {
+  const image = { id: 'a', type: 'image', position: 0, content: { url } };
   const { id } = await anna.ask('POST', '/content/post/draft', documentOf('旧图', '一'));
   await anna.ask('POST', `/content/post/${id}/publish`, { title: '旧图', blocks: [image] });
   const { items } = await berta.ask('GET', `/content/posts?user_id=${anna.id}&limit=1`);

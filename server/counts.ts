@@ -38,6 +38,12 @@ export class Counts {
     return count;
   }
 
+  async left(step: Step, who: Who): Promise<number> {
+    const counted = this.database.selectFrom('counts').where('key', '=', keyOf(step, who));
+    const found = await counted.where('until', '>', this.now()).select('count').executeTakeFirst();
+    return LIMITS[step].most - (found?.count ?? 0);
+  }
+
   /** For a step that came to nothing. */
   async giveBack(step: Step, who: Who, amount = 1) {
     await this.database

@@ -206,6 +206,20 @@ const migrations: Migration[] = [
     until INTEGER NOT NULL
   );
   CREATE INDEX counts_by_end ON counts (until);`,
+  `UPDATE users SET avatar = NULL WHERE avatar NOT IN (SELECT name FROM avatars);
+  UPDATE posts SET cover = '' WHERE cover NOT LIKE '%/assets/cover-%';`,
+  `CREATE TABLE file_parts (
+    path TEXT NOT NULL REFERENCES files ON DELETE CASCADE,
+    number INTEGER NOT NULL,
+    bytes BLOB NOT NULL,
+    PRIMARY KEY (path, number)
+  );
+  WITH RECURSIVE places (number) AS (SELECT 0 UNION ALL SELECT number + 1 FROM places WHERE number < 80)
+  INSERT INTO file_parts SELECT path, number, substr(bytes, number * 262144 + 1, 262144)
+    FROM files JOIN places ON number * 262144 < length(bytes);
+  ALTER TABLE files ADD COLUMN size INTEGER NOT NULL DEFAULT 0;
+  UPDATE files SET size = length(bytes);
+  ALTER TABLE files DROP COLUMN bytes;`,
 ];
 
 const NEWER = 'it was written by a newer version of this server';

@@ -13,6 +13,7 @@ export interface Tables {
   post_documents: { post_id: string; content: string };
   drafts: { id: string; user_id: number; type: string; title: string; updated_at: number; content: string };
   files: FileTable;
+  file_parts: { path: string; number: number; bytes: Buffer };
   post_likes: { post_id: string; user_id: number; created_at: number };
   comments: CommentTable;
   comment_likes: { comment_id: number; user_id: number; created_at: number };
@@ -91,7 +92,7 @@ interface FileTable {
   /** Stands for the right to send the bytes, once. */
   upload_key: string | null;
   type: string;
-  bytes: Buffer;
+  size: number;
 }
 
 interface CommentTable {

@@ -78,9 +78,9 @@ export function accountRoutes({ users, sessions, smsCodes, passwords, visitors, 
   routes.get('/user/profile', async (c) => success(c, { user_profile: ownProfile((await visitors.signedIn(c)).user) }));
 
   routes.put('/user/profile/update', async (c) => {
-    const { id } = (await visitors.signedIn(c)).user;
-    await users.change(id, await readBody(c));
-    return success(c, { user_profile: ownProfile((await users.byId(id))!) });
+    const { user } = await visitors.signedIn(c);
+    await users.change(user, await readBody(c));
+    return success(c, { user_profile: ownProfile((await users.byId(user.id))!) });
   });
 
   routes.get('/user/:id/profile', async (c) => {

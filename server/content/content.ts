@@ -6,9 +6,10 @@ import { categoryRoutes } from './categories';
 import { commentRoutes } from './comments';
 import { draftRoutes } from './drafts';
 import { favoriteRoutes } from './favorites';
-import { assetFiles, uploadRoutes } from './files';
+import { assetFiles } from './files';
 import { postRoutes } from './posts';
 import type { ContentParts } from './requests';
+import { uploadRoutes } from './uploads';
 
 const LONGEST_DOCUMENT = 1_000_000;
 

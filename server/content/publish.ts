@@ -7,7 +7,7 @@ import { Refusal } from '../backend/reply';
 import type { User } from '../backend/users';
 import type { Database } from '../database';
 import type { Tables } from '../tables';
-import { makeCover } from './cover';
+import { coverOf } from './cover';
 import { ownsDocument, removeUnusedFiles } from './document_files';
 import { indexPost } from './search_words';
 
@@ -42,7 +42,7 @@ export function documentIn(body: unknown): PostDocument {
 /** Publishes a draft of the author, or changes what they have published. Sent twice, it is still one post. */
 export async function publish(database: Database, author: Author, post: Publication) {
   if (!(await ownsDocument(database, author.id, post.id))) throw new Refusal(404, '内容不存在');
-  const cover = await makeCover(database, author.id, post.id, post.document);
+  const cover = await coverOf(database, author.id, post.id, post.document);
   const published = await database.inTurnOf(author.id, (step) => storePost(step, database.kind, author, post, cover));
   await removeUnusedFiles(database, author.id, post.id); // pictures that an earlier version showed
   return published;

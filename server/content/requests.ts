@@ -18,5 +18,4 @@ export function countIn(c: Context, name: string, usual: number, most: number): 
 export const timeText = (time: number) => new Date(time).toISOString();
 
 /** Where the application loads the picture of a user from; their profile holds only its name. */
-export const avatarUrl = (avatar: string | null) =>
-  avatar && !/^(https?:\/)?\//.test(avatar) ? `/files/user/${avatar}` : avatar;
+export const avatarUrl = (avatar: string | null) => avatar && `/files/user/${avatar}`;

@@ -1,0 +1,78 @@
+import { setImmediate as pause } from 'node:timers/promises';
+import type { Database } from '../database';
+import type { Tables } from '../tables';
+import { Turns } from '../turns';
+
+const PART = 256 * 1024;
+
+/** One part at a time, with the requests of others in between. */
+const turns = new Turns(1);
+const inTurn = <Result>(path: string, step: () => Promise<Result>) =>
+  turns.take(path, async () => {
+    const result = await step();
+    await pause();
+    return result;
+  });
+
+/**
+ * Files lie in parts of one size, since SQLite keeps everybody waiting while it writes or reads a large one.
+ * Gives the size of what was written.
+ */
+export async function writeParts(database: Database, path: string, pieces: AsyncIterable<Buffer> | Iterable<Buffer>) {
+  let [number, size] = [0, 0];
+  for await (const bytes of inParts(pieces)) {
+    const part = { path, number: number++, bytes };
+    await inTurn(path, () => database.insertInto('file_parts').values(part).execute());
+    size += bytes.length;
+  }
+  return size;
+}
+
+async function* inParts(pieces: AsyncIterable<Buffer> | Iterable<Buffer>) {
+  let rest = Buffer.alloc(0);
+  for await (const piece of pieces) {
+    rest = Buffer.concat([rest, piece]);
+    for (; rest.length >= PART; rest = rest.subarray(PART)) yield rest.subarray(0, PART);
+  }
+  if (rest.length) yield rest;
+}
+
+/** Keeps a file that is at hand, unless it is there. */
+export async function storeFile(database: Database, file: Omit<Tables['files'], 'size' | 'upload_key'>, bytes: Buffer) {
+  const files = database.insertInto('files').values({ ...file, size: bytes.length });
+  const isNew = await files
+    .onConflict((known) => known.doNothing())
+    .returning('path')
+    .executeTakeFirst();
+  if (isNew) await writeParts(database, file.path, [bytes]);
+}
+
+/** The bytes of a file from one place up to another. */
+export async function* readParts(database: Database, path: string, from = 0, to = Number.POSITIVE_INFINITY) {
+  const parts = database.selectFrom('file_parts').where('path', '=', path).select('bytes');
+  for (let number = Math.floor(from / PART); number * PART < to; number++) {
+    const part = await inTurn(path, () => parts.where('number', '=', number).executeTakeFirst());
+    if (!part) return;
+    const start = number * PART;
+    yield new Uint8Array(part.bytes.subarray(Math.max(0, from - start), to - start));
+  }
+}
+
+export async function readWhole(database: Database, path: string): Promise<Buffer> {
+  const parts: Uint8Array[] = [];
+  for await (const part of readParts(database, path)) parts.push(part);
+  return Buffer.concat(parts);
+}
+
+/** Hides files at once and removes them part by part. */
+export async function removeFiles(database: Database, paths: string[]) {
+  if (!paths.length) return;
+  const hidden = database.updateTable('files').set(({ ref }) => ({ upload_key: ref('path') }));
+  await hidden.where('path', 'in', paths).execute();
+  for (const path of paths) {
+    const parts = database.deleteFrom('file_parts').where('path', '=', path);
+    const removeOne = (number: number) => parts.where('number', '=', number).executeTakeFirstOrThrow();
+    for (let number = 0; (await inTurn(path, () => removeOne(number))).numDeletedRows; number++);
+    await database.deleteFrom('files').where('path', '=', path).execute();
+  }
+}

@@ -1,0 +1,52 @@
+import sharp from 'sharp';
+import { Refusal } from './backend/reply';
+import { heavyWork } from './turns';
+
+/** More than cameras and screens give, and no more than a reader's device draws without a stop. */
+const MOST_POINTS = 40_000_000;
+const MOST_POINTS_OF_A_FRAME = 4_000_000;
+const MOST_FRAMES = 500;
+
+const AVATAR_SIDE = 512;
+const MOVING_AVATAR_SIDE = 256;
+const COVER = { width: 480, height: 1000 };
+
+/** Of all that is made here. */
+export const MADE_TYPE = 'image/webp';
+
+/** Refuses a picture that would keep the devices of its readers busy. Only its head is read. */
+export async function demandShowable(picture: Buffer) {
+  const { width, height, frames } = await measure(picture);
+  if (frames > MOST_FRAMES) throw new Refusal(400, `动图有 ${frames} 帧，最多 ${MOST_FRAMES} 帧`);
+  demandPoints(width, height, frames > 1 ? MOST_POINTS_OF_A_FRAME : MOST_POINTS);
+}
+
+/** A square of at most 512 points a side, which moves if the picture does. */
+export async function makeAvatar(picture: Buffer, who: string): Promise<Buffer> {
+  const { width, height, frames } = await measure(picture);
+  demandPoints(width, height * frames, MOST_POINTS);
+  const side = Math.min(width, height, frames > 1 ? MOVING_AVATAR_SIDE : AVATAR_SIDE);
+  return heavyWork.take(who, () =>
+    sharp(picture, { animated: true }).autoOrient().resize(side, side).webp().toBuffer(),
+  );
+}
+
+/** A small copy for lists, of at most 1000 points a side. */
+export async function makeCover(picture: Buffer, who: string): Promise<Buffer> {
+  const { width: whole, height } = await measure(picture);
+  const width = Math.min(whole, COVER.width);
+  const size = { width, height: Math.min(Math.ceil((height * width) / whole), COVER.height) };
+  return heavyWork.take(who, () => sharp(picture).autoOrient().resize(size).webp().toBuffer());
+}
+
+async function measure(picture: Buffer) {
+  const found = await sharp(picture)
+    .metadata()
+    .catch(() => undefined);
+  if (!found?.width) throw new Refusal(400, '图片已损坏，无法读取');
+  return { ...found.autoOrient, frames: found.pages ?? 1 };
+}
+
+function demandPoints(width: number, height: number, most: number) {
+  if (width * height > most) throw new Refusal(400, `图片尺寸过大（${width}×${height}），请缩小后再上传`);
+}
