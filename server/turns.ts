@@ -1,5 +1,5 @@
 /** Lets work through a few at a time. Who brings much waits for himself: others come between. */
-class Turns {
+export class Turns {
   private running = 0;
   private readonly waiting = new Map<string, (() => void)[]>();
 
@@ -7,7 +7,7 @@ class Turns {
 
   async take<Result>(who: string, work: () => Promise<Result>): Promise<Result> {
     if (this.running < this.atOnce) this.running++;
-    else await new Promise<void>((start) => this.waiting.set(who, [...(this.waiting.get(who) ?? []), start]));
+    else await new Promise<void>((start) => this.queueOf(who).push(start));
     try {
       return await work();
     } finally {
@@ -15,12 +15,19 @@ class Turns {
     }
   }
 
+  private queueOf(who: string) {
+    const queue = this.waiting.get(who) ?? [];
+    this.waiting.set(who, queue);
+    return queue;
+  }
+
   private next() {
     const [first] = this.waiting;
     if (!first) return void this.running--;
-    const [who, [start, ...others]] = first;
+    const [who, queue] = first;
     this.waiting.delete(who);
-    if (others.length) this.waiting.set(who, others); // behind all others
+    const start = queue.shift()!;
+    if (queue.length) this.waiting.set(who, queue); // behind all others
     start();
   }
 }
