@@ -59,9 +59,13 @@ test.each([
   expect(await textOf(page, '相位')).not.toBe(byTheStars);
   expect(await textOf(page, '六壬')).toContain('三传');
 
-  await button(page, '保存卦象').click();
+  if (size === PHONE) {
+    // Saved from the question, the chart is left at once.
+    await goBack(page);
+    await page.getByRole('dialog').getByRole('button', { name: '保存', exact: true }).click();
+  } else await button(page, '保存卦象').click();
   await page.getByText('七政四余保存成功').waitFor();
-  await goBack(page);
+  if (size !== PHONE) await goBack(page);
   await goBack(page);
   await openSection(page, '我的');
   await page.getByText('学习记录').click();

@@ -32,6 +32,7 @@ export const qizhengMethod = chartMethod({
   }),
   fromRecord: (record) => ({ input: ownerOfRecord(record) }),
 
+  leavesAfterSaving: true,
   openSettings: (state, layout) => (isWide(layout) ? state.toggleSettings() : openSettingsPage()),
   texts: { saved: '七政四余保存成功', duplicate: '七政四余保存成功', failed: '保存失败，请重试' },
 });

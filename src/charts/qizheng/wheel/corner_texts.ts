@@ -37,7 +37,7 @@ export function cornerTexts(wheel: Wheel) {
     ...shown('左上岁限', () => (isPlate ? compass(wheel) : childLimit(wheel))),
   ]);
   if (wheel.shows('右上信息')) {
-    const end = column(wheel, 'right', -EDGE, lifeAndBody(wheel));
+    const end = column(wheel, 'right', -EDGE, lifeAndBody(wheel, isPlate));
     relations(wheel, end, isPlate ? mountainRelations(wheel) : lordRelations(wheel));
   }
   if (!isPlate)
@@ -126,10 +126,12 @@ function compass({ model }: Wheel): Line[] {
   return [line(`磁偏${declinationText(model.settings.magneticDeclination)}`), line(`${name}山${degree.toFixed(1)}°`)];
 }
 
-function lifeAndBody({ model }: Wheel): Line[] {
-  const place = ({ mansion, mansionDegree, palace, palaceDegree }: typeof model.life | typeof model.body) =>
-    `${mansion}${fixed2(mansionDegree)} ${palace}${fixed2(palaceDegree)}`;
-  return [line(`安身 ${place(model.body)}`), line(`立命 ${place(model.life)}`)];
+/** 命度 is told in whole degrees, but for choosing a date. */
+function lifeAndBody({ model: { life, body } }: Wheel, isPlate: boolean): Line[] {
+  const place = ({ mansion, mansionDegree, palace, palaceDegree }: typeof life | typeof body, text = fixed2) =>
+    `${mansion}${text(mansionDegree)} ${palace}${text(palaceDegree)}`;
+  const whole = (degree: number) => String(Math.trunc(degree));
+  return [line(`安身 ${place(body)}`), line(`立命 ${place(life, isPlate ? fixed2 : whole)}`)];
 }
 
 function limits({ model, map }: Wheel): Line[] {

@@ -194,7 +194,10 @@ function yearLimits(wheel: Wheel) {
   fill(age, '#5555004d');
   const name = (text: string, branch: number, part: number) => {
     const { centre, width } = frame.sector(branch);
-    word(wheel, text, centre + part * width, 496, 2.7, { size: 20, colour: colours.ink, bold: true });
+    const angle = centre + part * width;
+    // From left to right or downwards, wherever it stands.
+    const apart = mod(angle - 45, 360) < 180 ? -2.7 : 2.7;
+    word(wheel, text, angle, 496, apart, { size: 20, colour: colours.ink, bold: true });
   };
   name('太岁', year, -1 / 4);
   name('小限', age, 1 / 4);

@@ -103,9 +103,10 @@ function horizon(field: SkyField, { points, labels }: GridLine) {
     if (part.length > 1) pen.line(part, HORIZON);
     part = [];
   }
-  for (const { point, text } of labels) {
+  for (const point of new Set(labels.map((label) => label.point))) {
+    const texts = labels.filter((label) => label.point === point).map(({ text }) => text);
     const at = placeIn(field, point);
-    if (isWithin(at, EDGE - 18)) pen.write(text, at, { ...nameStyle(10, '#ffffff', NIGHT), beside: 270 });
+    if (isWithin(at, EDGE - 18)) pen.write(texts.join(' '), at, { ...nameStyle(10, '#ffffff', NIGHT), beside: 270 });
   }
 }
 
