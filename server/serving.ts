@@ -1,5 +1,5 @@
 import type { AddressInfo } from 'node:net';
-import { createAdaptorServer } from '@hono/node-server';
+import { createAdaptorServer, type ServerType } from '@hono/node-server';
 import { createApplication } from './application';
 import { publishFirstPosts } from './content/first_posts';
 import { openDatabase } from './database';
@@ -14,35 +14,44 @@ export interface RunningServer {
 const LONGEST_REQUEST = 11 * 60_000; // clients send a large file for up to ten minutes
 
 export async function startServer(settings: Settings, print: (line: string) => void): Promise<RunningServer> {
-  const database = await openDatabase(settings);
-  if (!settings.hosts.api) await publishFirstPosts(database);
   const server = createAdaptorServer({
-    fetch: createApplication({ settings, database, print }).fetch,
+    fetch: async (request, env) => (await opening).application.fetch(request, env),
     serverOptions: { requestTimeout: LONGEST_REQUEST },
   });
-  try {
-    await new Promise<void>((resolve, reject) => {
-      server.once('error', reject);
-      server.listen(settings.port, resolve);
+  // First of all, since a server that runs already has the database, too. Who asks in a restart only waits a moment.
+  await listen(server, settings.port);
+  const close = () =>
+    new Promise((closed) => {
+      server.close(closed);
+      if ('closeAllConnections' in server) setTimeout(() => server.closeAllConnections(), 2000).unref();
     });
-  } catch (error) {
-    await database.destroy();
-    throw portProblem(error as NodeJS.ErrnoException, settings.port);
-  }
-  const { port } = server.address() as AddressInfo;
+  const opening = open(settings, print);
+  const { database } = await opening.catch(async (error) => {
+    await close();
+    throw error;
+  });
   const stopClearing = clearLeftovers(database);
   return {
-    url: `http://localhost:${port}`,
+    url: `http://localhost:${(server.address() as AddressInfo).port}`,
     async stop() {
-      await new Promise((closed) => {
-        server.close(closed);
-        if ('closeAllConnections' in server) setTimeout(() => server.closeAllConnections(), 2000).unref();
-      });
+      await close();
       await stopClearing();
       await database.destroy();
     },
   };
 }
+
+async function open(settings: Settings, print: (line: string) => void) {
+  const database = await openDatabase(settings);
+  if (!settings.hosts.api) await publishFirstPosts(database);
+  return { database, application: createApplication({ settings, database, print }) };
+}
+
+const listen = (server: ServerType, port: number) =>
+  new Promise<void>((resolve, reject) => {
+    server.once('error', (error) => reject(portProblem(error, port)));
+    server.listen(port, resolve);
+  });
 
 function portProblem(error: NodeJS.ErrnoException, port: number) {
   if (error.code === 'EADDRINUSE')
