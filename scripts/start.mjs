@@ -1,5 +1,8 @@
-import { buildApplication, installPackages, stay } from './setup.mjs';
+import { buildApplication, endWithNpm, installPackages, root } from './setup.mjs';
 
 installPackages();
 buildApplication();
-stay('tsx', ['server/main.ts']);
+endWithNpm();
+process.chdir(root);
+process.setSourceMapsEnabled(true);
+await import('../dist/server.js');

@@ -9,11 +9,9 @@ try {
   if (!settings.hosts.api) {
     console.log('Sign in with any phone number of 11 digits; the SMS code appears here. Stop with Ctrl+C.');
   }
+  let stopping: Promise<void> | undefined;
   for (const signal of ['SIGTERM', 'SIGINT'] as const) {
-    process.once(signal, async () => {
-      await server.stop();
-      process.exit(0);
-    });
+    process.on(signal, () => (stopping ??= server.stop().finally(() => process.exit(0))));
   }
 } catch (error) {
   console.error(error instanceof StartProblem ? error.message : error);

@@ -47,6 +47,17 @@ test('serves the application with a strict policy, compressed, and its page for 
   expect((await fetch(`${server.url}/assets/app-1a2b.js`, { headers: beyond })).status).toBe(416);
 });
 
+test('while an update is built, the running version and open tabs of earlier ones go on', async () => {
+  writeFileSync(join(folder, 'web/index.html'), '<title>newer</title>');
+  mkdirSync(join(folder, 'earlier/assets'), { recursive: true });
+  writeFileSync(join(folder, 'earlier/assets/page-3c4d.js'), 'let b = 2;');
+  expect(await (await fetch(server.url)).text()).toBe('<title>app</title>');
+  expect(await (await fetch(`${server.url}/assets/page-3c4d.js`)).text()).toBe('let b = 2;');
+  const restarted = await start({});
+  expect(await (await fetch(restarted.url)).text()).toBe('<title>newer</title>');
+  await restarted.stop();
+});
+
 test('forwards to the configured hosts, and says so when one is away', async () => {
   const textOf = async (request: IncomingMessage) => Buffer.concat(await request.toArray()).toString();
   const host = createServer(async (request, reply) => {

@@ -1,11 +1,12 @@
-import { existsSync } from 'node:fs';
-import { join } from 'node:path';
+import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs';
+import { join, sep } from 'node:path';
 import { serveStatic } from '@hono/node-server/serve-static';
 import { type Handler, Hono } from 'hono';
 import { except } from 'hono/combine';
 import { compress } from 'hono/compress';
 import { etag } from 'hono/etag';
 import { secureHeaders } from 'hono/secure-headers';
+import { serveStatic as serveContent } from 'hono/serve-static';
 import { failureOf } from './backend/reply';
 import type { Settings } from './settings';
 
@@ -25,13 +26,24 @@ export function staticFiles({ webFolder, hosts }: Settings) {
   // Pages that the application brings along stand in a frame of it; it does not itself stand in any.
   files.use('/assets/*', contentPolicy("'self'", hosts.asset));
   files.use(except('/assets/*', contentPolicy("'none'", hosts.asset)));
-  files.use('/assets/*', serveStatic({ root: webFolder, precompressed: true, onFound: keepFor(FOR_GOOD) }));
+  const assets = { root: webFolder, precompressed: true, onFound: keepFor(FOR_GOOD) };
+  files.use('/assets/*', serveStatic(assets));
+  files.use('/assets/*', serveStatic({ ...assets, rewriteRequestPath: (path) => `../earlier${path}` }));
   files.get('/assets/*', notFound);
   files.use(compress(), etag());
-  files.use(serveStatic({ root: webFolder, onFound: keepFor('no-cache') }));
+  const pages = pagesIn(webFolder);
+  const page = { getContent: async (path: string) => pages.get(path) ?? null, onFound: keepFor('no-cache') };
+  files.use(serveContent(page));
   files.get('/:file{.*\\.[^/]*}', notFound);
-  files.get('*', serveStatic({ root: webFolder, path: 'index.html', onFound: keepFor('no-cache') }));
+  files.get('*', serveContent({ ...page, path: 'index.html' }));
   return files;
+}
+
+/** What stands beside the assets, as it is now: a newer version may be built while this one serves its own page. */
+function pagesIn(folder: string) {
+  const names = readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter((name) => !name.startsWith('assets'));
+  const files = names.filter((name) => statSync(join(folder, name)).isFile());
+  return new Map(files.map((name) => [name.replaceAll(sep, '/'), new Uint8Array(readFileSync(join(folder, name)))]));
 }
 
 const notFound: Handler = (c) => c.text('Not found', 404);

@@ -1,0 +1,4 @@
+import { buildApplication, installPackages } from './setup.mjs';
+
+installPackages();
+buildApplication();
