@@ -5,6 +5,7 @@ import { openPage } from './app/shell/open';
 import type { LegalPages } from './app/shell/privacy_dialog';
 import { openPerpetualCalendar } from './calendar_pages/tools';
 import { chartLinks } from './charts/frame/chart_links';
+import { openOwnPage } from './community/users/open_user';
 import { PrivacyPolicyPage, UserAgreementPage } from './home/information/agreement_pages';
 
 const CommunityPage = latePart(async () => (await import('./community/community_page')).CommunityPage);
@@ -15,7 +16,7 @@ const MePage = latePart(async () => (await import('./account/me_page')).MePage);
 
 const AiChatPage = latePage(async () => (await import('./ai/chat_page')).AiChatPage);
 chartLinks.openCalendar = openPerpetualCalendar;
-chartLinks.openConsultant = (chart) => void openPage(<AiChatPage chart={chart} />);
+chartLinks.openConsultant = (chart) => void openPage(<AiChatPage chart={chart} openOwnPage={openOwnPage} />);
 
 /** The pages that the shell shows in its sections. */
 export const rootPages: RootPages = {

@@ -110,8 +110,16 @@ test('an answer shows as it is written and can be stopped; the talk goes on from
   await page.getByText('已停止回答').waitFor();
   await expect.poll(() => stopped.wasLeft).toBe(true);
 
+  await question(page).fill('何时');
   await goBack(page);
   await button(page, '向 AI 顾问提问').click();
+  answerAtOnce('静养。');
+  await button(page, '生活解惑').click();
+  await answers(page).getByText('静养。').waitFor();
+  expect(await question(page).inputValue()).toBe('何时');
+  await goBack(page);
+  await button(page, '向 AI 顾问提问').click();
+  expect(await question(page).inputValue()).toBe('何时');
   await button(page, '取消附加').click();
   answerAtOnce('秋后。');
   await button(page, '聊天记录').click();
@@ -123,7 +131,7 @@ test('an answer shows as it is written and can be stopped; the talk goes on from
   expect(messages.slice(2).map(({ content }) => content)).toEqual(['可以搬家吗？', '宜静不宜动', '何时可以？']);
 
   await button(page, '聊天记录').click();
-  await button(page, '删除').click();
+  await button(page, '删除「可以搬家吗？」').click();
   await page.getByRole('dialog').last().getByRole('button', { name: '删除' }).click();
   await page.getByText('对话已删除，开始新对话').waitFor();
   await page.getByText('学习传统文化，探索知识奥秘').waitFor();

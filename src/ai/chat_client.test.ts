@@ -41,7 +41,7 @@ test.each([
     '宜静。',
   ],
   ['an answer without the end marker', `${event('宜')}data: {"choices":[{"delta":{},"finish_reason":"stop"}]}`, '宜'],
-  ['an answer that breaks off', event('宜静'), '宜静 | 回答中断了，请重试'],
+  ['an answer that breaks off', event('宜静'), '宜静 | The answer broke off'],
   ['a fault on the way', `${event('宜')}data: {"error":{"message":"overloaded"}}\n\n`, '宜 | AI 服务出错，请稍后再试'],
 ])('%s reads the same however it is cut', async (_name, stream, expected) => {
   const bytes = bytesOf(stream);
@@ -51,9 +51,12 @@ test.each([
   expect(await listen()).toBe(expected);
 });
 
-test('an answer that ends inside a character keeps what came before it', async () => {
+test('a broken byte costs one character of an answer', async () => {
+  const bytes = bytesOf(`${event('宜静宜')}data: [DONE]`);
+  answerWith([bytes.with(bytes.indexOf(0xe5), 0xff)]);
+  expect(await listen()).toMatch(/^\ufffd+静宜$/);
   answerWith([bytesOf(event('宜静')), bytesOf('data: 宜').slice(0, -1)]);
-  expect(await listen()).toMatch(/^宜静 \| /);
+  expect(await listen()).toBe('宜静 | The answer broke off');
 });
 
 test('a silent service is given up, one that is slow but alive is not', async () => {

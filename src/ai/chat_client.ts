@@ -12,21 +12,22 @@ export interface Turn {
 /** Services send a sign of life while they think. */
 const LONGEST_SILENCE = 90_000;
 
+/** Whether a service is set up that answers. */
+export async function hasConsultant(): Promise<boolean> {
+  const { body } = await ApiClient.shared.send({ method: 'GET', base: config.aiBase, path: '', omitAuth: true });
+  return isObject(body) && body.ready === true;
+}
+
 /**
  * Asks the consultant and yields its answer as it is written: with each step all that has come. Ends early when `signal`
  * says so, and fails when the answer breaks off.
  */
 export async function* askConsultant(turns: readonly Turn[], signal: AbortSignal): AsyncGenerator<string> {
-  const silence = new SilenceWatch();
+  const silence = new SilenceWatch(signal);
+  const body = { messages: turns, stream: true };
+  const request = { method: 'POST', base: config.aiBase, path: '/chat/completions', body } as const;
   try {
-    const stream = await ApiClient.shared.stream({
-      method: 'POST',
-      base: config.aiBase,
-      path: '/chat/completions',
-      body: { messages: turns, stream: true },
-      signal: AbortSignal.any([signal, silence.signal]),
-    });
-    yield* piecesOf(stream, silence);
+    yield* piecesOf(await ApiClient.shared.stream(request, silence.signal), silence);
   } catch (error) {
     throw silence.signal.aborted ? silence.signal.reason : error;
   } finally {
@@ -37,7 +38,7 @@ export async function* askConsultant(turns: readonly Turn[], signal: AbortSignal
 /** Reads line by line, however the stream is cut. */
 async function* piecesOf(stream: ReadableStream<Uint8Array<ArrayBuffer>>, silence: SilenceWatch) {
   const reader = stream.getReader();
-  const decoder = new TextDecoder('utf-8', { fatal: true });
+  const decoder = new TextDecoder(); // a broken byte costs one sign, not the answer
   let rest = '';
   try {
     for (;;) {
@@ -50,7 +51,7 @@ async function* piecesOf(stream: ReadableStream<Uint8Array<ArrayBuffer>>, silenc
       if (text) yield text;
       if (events.some((event) => event.isFault)) throw new Error('AI 服务出错，请稍后再试');
       if (events.some((event) => event.isLast)) return;
-      if (done) throw new Error('回答中断了，请重试');
+      if (done) throw new Error('The answer broke off');
     }
   } finally {
     await reader.cancel().catch(() => {});
@@ -81,10 +82,14 @@ function readLine(line: string): StreamEvent {
   return { text: typeof text === 'string' ? text : '', isLast: !!choice?.finish_reason };
 }
 
-/** Gives up on a service that says nothing for long. */
+/** Gives up on a service that says nothing for long, or when the one who asked does. */
 class SilenceWatch {
   private readonly control = new AbortController();
   private timer = this.wait();
+
+  constructor(question: AbortSignal) {
+    question.addEventListener('abort', () => this.control.abort(question.reason));
+  }
 
   get signal() {
     return this.control.signal;

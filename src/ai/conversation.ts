@@ -1,4 +1,3 @@
-import { observable } from 'mobx';
 import { observe } from '../app/observe';
 import { session } from '../app/stores/session_store';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
@@ -10,12 +9,30 @@ import type { RecordContext } from './record_context';
 
 const TITLE_LENGTH = 15;
 
-/** Conversations live as long as the application is open; each user has their own. */
-const kept = new Map<string | undefined, Conversation[]>();
+/** What a user has said to the consultant, and the question that waits to be sent. */
+export class Talks {
+  /** Newest first; each goes on where it stopped. */
+  conversations: readonly Conversation[] = [];
+  draft: Draft = { text: '' };
 
-export function conversationsOfUser(): Conversation[] {
-  if (!kept.has(session.userId)) kept.set(session.userId, observable([]));
-  return kept.get(session.userId)!;
+  constructor() {
+    observe(this);
+  }
+}
+
+interface Draft {
+  text: string;
+  /** The chart that goes with the question. */
+  chart?: ChartRecord;
+}
+
+/** They live as long as the application is open; each user has their own. */
+const kept = new Map<string | undefined, Talks>();
+
+export function talksOfUser(): Talks {
+  const talks = kept.get(session.userId) ?? new Talks();
+  kept.set(session.userId, talks);
+  return talks;
 }
 
 interface Attachment extends RecordContext {

@@ -30,6 +30,7 @@ const HistoryList = observer(function HistoryList({ state }: { state: AiChatStat
   };
   return (
     <DialogCard title={TITLE} closable width={480}>
+      <p className={styles.note}>对话只保留到应用关闭为止，重要内容请复制保存</p>
       {state.conversations.length ? (
         <DialogRows>
           {state.conversations.map((conversation, i) => (
@@ -41,7 +42,12 @@ const HistoryList = observer(function HistoryList({ state }: { state: AiChatStat
                 chosen={conversation === state.conversation}
                 onClick={() => open(conversation)}
               />
-              <IconButton icon="trash" size={20} label="删除" onClick={() => remove(conversation)} />
+              <IconButton
+                icon="trash"
+                size={20}
+                label={`删除「${conversation.title}」`}
+                onClick={() => remove(conversation)}
+              />
             </div>
           ))}
         </DialogRows>

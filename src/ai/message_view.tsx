@@ -7,9 +7,10 @@ import { Avatar } from '../app/ui/avatar';
 import { IconButton } from '../app/ui/button';
 import { Icon } from '../app/ui/icon';
 import { ToastService } from '../app/ui/toast';
+import { isWide, useLayout } from '../app/ui/use_layout';
 import { ShownRecordCard } from '../charts/records/record_cards';
 import type { ChatMessage } from './conversation';
-import { Markdown } from './markdown';
+import { MessageText } from './markdown_view';
 import styles from './message_view.module.css';
 
 const PAUSE = 5 * 60_000;
@@ -17,24 +18,33 @@ const PAUSE = 5 * 60_000;
 interface MessageViewProps {
   message: ChatMessage;
   previous?: ChatMessage;
+  onOwnAvatar: () => void;
 }
 
 /** What was said, with its chart; after a pause the time stands above it. */
-export const MessageView = observer(function MessageView({ message, previous }: MessageViewProps) {
+export const MessageView = observer(function MessageView({ message, previous, onOwnAvatar }: MessageViewProps) {
   const { isMine, time, chart } = message;
-  // Questions stand as they were typed. An answer draws its growing text itself.
-  const question = isMine ? message.text : undefined;
+  const wide = isWide(useLayout());
+  const question = isMine ? questionOf(message, wide) : undefined; // an answer draws its growing text itself
   const isAfterPause = !previous || time.instant - previous.time.instant >= PAUSE;
   return (
     <>
       {isAfterPause && <time className={styles.time}>{time.minuteText}</time>}
       <article className={styles.message} data-mine={isMine || undefined} aria-label={isMine ? '我' : 'AI 顾问'}>
-        {isMine ? <Avatar src={session.avatar} size={36} /> : <ConsultantAvatar />}
+        {isMine ? (
+          <button type="button" className={styles.own} aria-label="我的主页" onClick={onOwnAvatar}>
+            <Avatar src={session.avatar} size={36} />
+          </button>
+        ) : (
+          <ConsultantAvatar />
+        )}
         <div className={styles.content}>
           {chart && <ShownRecordCard record={chart.record} />}
           {question !== '' && (
             <div className={styles.said}>
-              <div className={styles.bubble}>{question ?? <GrowingAnswer message={message} />}</div>
+              <div className={styles.bubble}>
+                {question === undefined ? <GrowingAnswer message={message} /> : <MessageText text={question} />}
+              </div>
               <IconButton
                 icon="copy"
                 size={16}
@@ -50,6 +60,21 @@ export const MessageView = observer(function MessageView({ message, previous }: 
   );
 });
 
+/** A question as it was typed, but for lines that only tell of the chart. Without words the chart itself is asked about. */
+function questionOf({ text, chart }: ChatMessage, wide: boolean): string {
+  if (!chart) return text;
+  const lines = text.split('\n');
+  const parameters = lines.findIndex((line) => line.startsWith('【参数】'));
+  const question =
+    parameters < 0
+      ? text
+      : lines
+          .slice(parameters + 1)
+          .join('\n')
+          .trim();
+  return question || (wide ? chart.header : '');
+}
+
 /** Words come faster than anybody reads. Between two drawings the device has time for fingers. */
 const DRAWING_MS = 50;
 
@@ -57,7 +82,7 @@ const DRAWING_MS = 50;
 function GrowingAnswer({ message }: { message: ChatMessage }) {
   const [text, setText] = useState(message.text);
   useEffect(() => reaction(() => message.text, setText, { delay: DRAWING_MS, fireImmediately: true }), [message]);
-  return <Markdown text={text} />;
+  return <MessageText text={text} />;
 }
 
 /** Stands in the place of an answer until it begins. */

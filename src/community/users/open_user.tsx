@@ -5,6 +5,9 @@ import type { AuthorRef } from '../content/author';
 
 const UserPage = latePage(async () => (await import('./user_page')).UserPage);
 
+/** What others see of the signed-in user. */
+export const openOwnPage = () => openUser({ id: session.userId ?? '', nickname: session.profile?.nickname ?? '' });
+
 /** The way from every name and picture to the page of the user. */
 export function openUser(author: AuthorRef) {
   const title = author.id === session.userId ? '我的主页' : '个人主页';

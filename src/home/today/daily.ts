@@ -1,6 +1,6 @@
 import { runInAction } from 'mobx';
+import { hasConsultant } from '../../ai/chat_client';
 import { config } from '../../app/config';
-import { isObject } from '../../app/json';
 import { log } from '../../app/log';
 import { ApiClient } from '../../app/net/api_client';
 import { observe } from '../../app/observe';
@@ -124,19 +124,13 @@ async function askForSuggestion({ name, guaCi }: DailyHexagram): Promise<string>
       base: config.aiBase,
       path: '/chat/completions',
       body: { messages: [{ role: 'user', content }], temperature: 0.7, max_tokens: 50 },
-      signal: AbortSignal.timeout(LONGEST_WAIT),
+      longestWait: LONGEST_WAIT,
     });
     return suggestionIn(body);
   } catch (error) {
     log.warn('生成建议失败:', error);
     return USUAL_WORD;
   }
-}
-
-/** Nobody waits for the word of the day: where no service writes it, none is asked and nothing refused. */
-async function hasConsultant(): Promise<boolean> {
-  const { body } = await ApiClient.shared.send({ method: 'GET', base: config.aiBase, path: '', omitAuth: true });
-  return isObject(body) && body.ready === true;
 }
 
 /** The sentence in the reply of the service, without quotation marks and signs of emphasis. */

@@ -1,0 +1,78 @@
+import { Fragment, memo, type ReactNode } from 'react';
+import { type Block, looksLikeMarkdown, readBlocks, readSpans } from './markdown';
+import styles from './markdown.module.css';
+
+/** A text of the conversation: its blocks where it has some, else as it was written. */
+export const MessageText = ({ text }: { text: string }) => (
+  <div className={styles.text}>
+    {looksLikeMarkdown(text)
+      ? readBlocks(text).map((block, i) => <Fragment key={i}>{elementOf(block)}</Fragment>)
+      : text}
+  </div>
+);
+
+function elementOf(block: Block): ReactNode {
+  switch (block.kind) {
+    case 'code':
+      return <pre>{block.text}</pre>;
+    case 'rule':
+      return <hr />;
+    case 'heading':
+      return block.level === 3 ? <h3>{block.text}</h3> : <h4>{block.text}</h4>;
+    case 'list':
+      return <List {...block} />;
+    case 'table':
+      return <Table {...block} />;
+    case 'paragraph':
+      return (
+        <p>
+          <Line text={block.text} />
+        </p>
+      );
+  }
+}
+
+const List = ({ isNumbered, items }: { isNumbered: boolean; items: readonly string[] }) => {
+  const Frame = isNumbered ? 'ol' : 'ul';
+  return (
+    <Frame>
+      {items.map((item, i) => (
+        <li key={i}>
+          <Line text={item} />
+        </li>
+      ))}
+    </Frame>
+  );
+};
+
+const Table = ({ head, rows }: { head: readonly string[]; rows: readonly (readonly string[])[] }) => (
+  <div className={styles.table}>
+    <table>
+      <thead>
+        <tr>
+          {head.map((cell, i) => (
+            <th key={i}>{cell}</th>
+          ))}
+        </tr>
+      </thead>
+      <tbody>
+        {rows.map((cells, i) => (
+          <tr key={i}>
+            {cells.map((cell, j) => (
+              <td key={j}>
+                <div>
+                  <Line text={cell} />
+                </div>
+              </td>
+            ))}
+          </tr>
+        ))}
+      </tbody>
+    </table>
+  </div>
+);
+
+/** Read once: while a text grows, only its last line changes. */
+const Line = memo(({ text }: { text: string }) =>
+  readSpans(text).map(({ mark: Mark, text: words }, i) => (Mark ? <Mark key={i}>{words}</Mark> : words)),
+);
