@@ -10,7 +10,7 @@ const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt);
 const ROUNDS = 5;
 
 /** The most frequent ones of ten million that became known, and what is popular in China. */
-const COMMON = new Set(readFileSync(new URL('common_passwords.txt', import.meta.url), 'utf8').split('\n'));
+const COMMON = new Set(readFileSync('server/backend/common_passwords.txt', 'utf8').split('\n'));
 const REPEATED = /^(.{1,3})\1+$/;
 
 const TOO_WEAK = 23;

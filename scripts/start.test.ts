@@ -1,0 +1,25 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { createInterface } from 'node:readline';
+import { expect, onTestFinished, test } from 'vitest';
+
+test('npm start serves the built application, whatever NODE_ENV says, and the server ends with npm', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'lumivar-'));
+  const env = { ...process.env, PORT: '0', DATA_DIR: folder, NODE_ENV: 'production' };
+  const npm = spawn('npm', ['start'], { env, stdio: ['ignore', 'pipe', 'inherit'] });
+  onTestFinished(() => void npm.kill());
+  let url = '';
+  for await (const line of createInterface(npm.stdout)) {
+    url = /runs at (\S+)/.exec(line)?.[1] ?? '';
+    if (url) break;
+  }
+  expect(await (await fetch(url)).text()).toMatch(/src="\/assets\/start-.*\.js"/);
+  npm.kill();
+  await once(npm, 'exit');
+  const isThere = () => fetch(url).then(Boolean, () => false);
+  await expect.poll(isThere, { timeout: 10_000 }).toBe(false);
+  rmSync(folder, { recursive: true });
+}, 120_000);
