@@ -35,6 +35,7 @@ if (await database.selectFrom('posts').where('id', '=', 'sample-0').select('id')
   console.log('The samples are there already.');
 } else {
   const { phone } = await addSamples(database, { people: 40, posts: 400, comments: 4000, likes: 6000 }, pictureOf);
+  await database.updateTable('files').set({ until: null }).where('user_id', '=', 0).execute(); // these posts show them
   console.log(`Added 40 people with posts, comments and likes. Sign in as one of them: ${phone}.`);
 }
 await database.destroy();

@@ -265,6 +265,31 @@ test('pictures and recordings are taken for what they hold, and served whole or 
   expect((await fetch(backend.url + complete.url)).status).toBe(200);
 });
 
+test('a file lives as long as a text shows it, and a text whose files are gone is refused', async () => {
+  const draft = await anna.ask('POST', '/content/post/draft', documentOf('一稿', '一'));
+  const form = new FormData();
+  const picture = await sharp({ create: { width: 9, height: 9, channels: 3, background: 'red' } })
+    .png()
+    .toBuffer();
+  form.append('file', new Blob([new Uint8Array(picture)]));
+  const { url } = await anna.ask('POST', `/content/post/${draft.id}/assets`, form);
+  const isThere = async (address: string) => (await fetch(backend.url + address)).status === 200;
+  const shown = { title: '图', blocks: [{ id: 'a', type: 'image', position: 0, content: { url } }] };
+  const save = (id?: string) => anna.ask('POST', '/content/post/draft', { ...shown, id });
+  await save(draft.id);
+  const post = await save();
+  await anna.ask('POST', `/content/post/${post.id}/publish`, shown);
+  const [{ cover_url }] = (await anna.ask('GET', `/content/posts?user_id=${anna.id}&limit=1`)).items;
+  for (const { id } of [draft, post]) await anna.ask('DELETE', `/content/post/${id}/draft`);
+  expect([await isThere(url), await isThere(cover_url)]).toEqual([true, true]);
+  await anna.ask('DELETE', `/content/posts/${post.id}`);
+  expect([await isThere(url), await isThere(cover_url)]).toEqual([false, false]);
+
+  expect(await save()).toMatchObject({ code: 410, missing: [url] });
+  const other = await anna.ask('POST', '/content/post/draft', documentOf('二稿', '一'));
+  expect(await anna.ask('POST', `/content/post/${other.id}/publish`, shown)).toMatchObject({ missing: [url] });
+});
+
 test.each([
   ['a document holds itself', '/9j/AAAA'],
   ['lies elsewhere', 'https://example.com/huge.png'],

@@ -1,5 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { sql } from 'kysely';
+import { removeOutdated } from './content/stored_files';
 import type { Database } from './database';
 import { CODES } from './limits';
 import { log, reasonOf } from './log';
@@ -33,6 +34,7 @@ export function clearLeftovers(database: Database): () => Promise<void> {
         removed = Number(numAffectedRows);
       }
     }
+    while (!isStopped && (await removeOutdated(database)));
   }
 
   return async () => {

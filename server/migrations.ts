@@ -220,6 +220,21 @@ const migrations: Migration[] = [
   ALTER TABLE files ADD COLUMN size INTEGER NOT NULL DEFAULT 0;
   UPDATE files SET size = length(bytes);
   ALTER TABLE files DROP COLUMN bytes;`,
+  `CREATE TABLE shown_files (
+    shown_by TEXT NOT NULL,
+    path TEXT NOT NULL REFERENCES files ON DELETE CASCADE,
+    PRIMARY KEY (shown_by, path)
+  ) WITHOUT ROWID;
+  CREATE INDEX shown_files_by_path ON shown_files (path);
+  INSERT INTO shown_files SELECT 'post ' || id, path FROM files
+    JOIN posts ON author_id = user_id JOIN post_documents ON post_id = id
+    WHERE content LIKE '%' || path || '%' OR cover LIKE '%' || path;
+  INSERT INTO shown_files SELECT 'draft ' || id, path FROM files
+    JOIN drafts ON drafts.user_id = files.user_id WHERE content LIKE '%' || path || '%';
+  ALTER TABLE files ADD COLUMN until INTEGER;
+  UPDATE files SET until = 0 WHERE user_id <> 0
+    AND NOT EXISTS (SELECT 1 FROM shown_files WHERE shown_files.path = files.path);
+  CREATE INDEX files_by_end ON files (until);`,
 ];
 
 const NEWER = 'it was written by a newer version of this server';

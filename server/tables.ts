@@ -14,6 +14,8 @@ export interface Tables {
   drafts: { id: string; user_id: number; type: string; title: string; updated_at: number; content: string };
   files: FileTable;
   file_parts: { path: string; number: number; bytes: Buffer };
+  /** Which files a draft or post shows: "draft" or "post" and its id. */
+  shown_files: { shown_by: string; path: string };
   post_likes: { post_id: string; user_id: number; created_at: number };
   comments: CommentTable;
   comment_likes: { comment_id: number; user_id: number; created_at: number };
@@ -93,6 +95,8 @@ interface FileTable {
   upload_key: string | null;
   type: string;
   size: number;
+  /** When it goes unless a text shows it by then; none once one does. */
+  until: number | null;
 }
 
 interface CommentTable {

@@ -4,6 +4,7 @@ import { failureOf, limitBody, Refusal } from '../backend/reply';
 import { compressed } from '../compressed';
 import { categoryRoutes } from './categories';
 import { commentRoutes } from './comments';
+import { FilesGone } from './document_files';
 import { draftRoutes } from './drafts';
 import { favoriteRoutes } from './favorites';
 import { assetFiles } from './files';
@@ -69,7 +70,8 @@ function refuse(error: Error, c: Context) {
   if (isAboutGoneRow(error)) return c.json({ code: 404, message: '内容不存在' }, 404);
   const { code, message } = error instanceof Refusal ? error : failureOf(c, error);
   const status = code > 4000 ? 401 : code;
-  return c.json({ code, message }, status as ContentfulStatusCode);
+  const missing = error instanceof FilesGone ? error.missing : undefined;
+  return c.json({ code, message, missing }, status as ContentfulStatusCode);
 }
 
 /** A like or comment whose post was deleted in the same moment. */

@@ -3,7 +3,7 @@ import { type Context, Hono } from 'hono';
 import { type Body, Refusal, readBody, textOf } from '../backend/reply';
 import type { Database } from '../database';
 import { categoryIn } from './categories';
-import { removeUnusedFiles } from './document_files';
+import { addressesIn, ownsDocument, showFiles } from './document_files';
 import { documentIn, publish } from './publish';
 import { type ContentParts, timeText } from './requests';
 
@@ -40,10 +40,11 @@ export function draftRoutes({ database, visitors, counts }: ContentParts) {
   routes.delete(`/${TYPE}/:id/draft`, async (c) => {
     const { user } = await visitors.signedIn(c);
     const id = c.req.param('id');
-    const own = database.deleteFrom('drafts').where('id', '=', id).where('user_id', '=', user.id);
-    const { numDeletedRows } = await own.executeTakeFirst();
-    if (!numDeletedRows) throw new Refusal(404, '草稿不存在');
-    await removeUnusedFiles(database, user.id, id);
+    await database.inTurnOf(user.id, async (step) => {
+      const own = step.deleteFrom('drafts').where('id', '=', id).where('user_id', '=', user.id);
+      if (!(await own.executeTakeFirst()).numDeletedRows) throw new Refusal(404, '草稿不存在');
+      await showFiles(step, user.id, `draft ${id}`, []);
+    });
     return c.json({});
   });
 
@@ -78,7 +79,11 @@ function saveDraft(database: Database, userId: number, type: string, body: Body)
     const own = await step.selectFrom('drafts').where('user_id', '=', userId).select('id').execute();
     const known = own.find(({ id }) => id === body.id);
     if (!known && own.length >= MOST_DRAFTS) throw new Refusal(403, '草稿数量达到上限');
-    const id = known?.id ?? randomBytes(12).toString('base64url');
+    const sent = String(body.id ?? '');
+    // Also that of a post whose draft is gone: what is published from it changes the post and makes no second one.
+    const isOwn = known || (await ownsDocument(step, userId, sent));
+    const id = isOwn ? sent : randomBytes(12).toString('base64url');
+    await showFiles(step, userId, `draft ${id}`, addressesIn(body));
     const row = { type, title, updated_at: Date.now(), content: JSON.stringify({ ...body, id }) };
     await step
       .insertInto('drafts')

@@ -2,7 +2,7 @@ import { Hono } from 'hono';
 import { numberIn, Refusal, readBody } from '../backend/reply';
 import type { Database } from '../database';
 import { categoryIn } from './categories';
-import { removeUnusedFiles } from './document_files';
+import { showFiles } from './document_files';
 import { countOf, pageOf, publishedPosts } from './read_posts';
 import { type ContentParts, countIn, timeText } from './requests';
 
@@ -50,10 +50,12 @@ export function postRoutes({ database, visitors }: ContentParts) {
 
   routes.delete('/posts/:id', async (c) => {
     const { user } = await visitors.signedIn(c);
-    const own = database.deleteFrom('posts').where('id', '=', c.req.param('id')).where('author_id', '=', user.id);
-    const { numDeletedRows } = await own.executeTakeFirst();
-    if (!numDeletedRows) throw new Refusal(404, '内容不存在');
-    await removeUnusedFiles(database, user.id, c.req.param('id'));
+    const id = c.req.param('id');
+    await database.inTurnOf(user.id, async (step) => {
+      const own = step.deleteFrom('posts').where('id', '=', id).where('author_id', '=', user.id);
+      if (!(await own.executeTakeFirst()).numDeletedRows) throw new Refusal(404, '内容不存在');
+      await showFiles(step, user.id, `post ${id}`, []);
+    });
     return c.json({});
   });
 

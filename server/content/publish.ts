@@ -8,7 +8,7 @@ import type { User } from '../backend/users';
 import type { Database } from '../database';
 import type { Tables } from '../tables';
 import { coverOf } from './cover';
-import { ownsDocument, removeUnusedFiles } from './document_files';
+import { addressesIn, ownsDocument, showFiles } from './document_files';
 import { indexPost } from './search_words';
 
 /** What lists carry of a post; the post itself has all of it. */
@@ -43,9 +43,10 @@ export function documentIn(body: unknown): PostDocument {
 export async function publish(database: Database, author: Author, post: Publication) {
   if (!(await ownsDocument(database, author.id, post.id))) throw new Refusal(404, '内容不存在');
   const cover = await coverOf(database, author.id, post.id, post.document);
-  const published = await database.inTurnOf(author.id, (step) => storePost(step, database.kind, author, post, cover));
-  await removeUnusedFiles(database, author.id, post.id); // pictures that an earlier version showed
-  return published;
+  return database.inTurnOf(author.id, async (step) => {
+    await showFiles(step, author.id, `post ${post.id}`, [...addressesIn(post.document.toJson()), cover]);
+    return storePost(step, database.kind, author, post, cover);
+  });
 }
 
 export async function storePost(

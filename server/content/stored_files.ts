@@ -4,6 +4,10 @@ import type { Tables } from '../tables';
 import { Turns } from '../turns';
 
 const PART = 256 * 1024;
+const DAY = 24 * 60 * 60_000;
+
+/** How long a file that was sent waits for a text that shows it. */
+export const untilShown = () => Date.now() + DAY;
 
 /** One part at a time, with the requests of others in between. */
 const turns = new Turns(1);
@@ -38,8 +42,12 @@ async function* inParts(pieces: AsyncIterable<Buffer> | Iterable<Buffer>) {
 }
 
 /** Keeps a file that is at hand, unless it is there. */
-export async function storeFile(database: Database, file: Omit<Tables['files'], 'size' | 'upload_key'>, bytes: Buffer) {
-  const files = database.insertInto('files').values({ ...file, size: bytes.length });
+export async function storeFile(
+  database: Database,
+  file: Pick<Tables['files'], 'path' | 'document_id' | 'user_id' | 'type'>,
+  bytes: Buffer,
+) {
+  const files = database.insertInto('files').values({ ...file, size: bytes.length, until: untilShown() });
   const isNew = await files
     .onConflict((known) => known.doNothing())
     .returning('path')
@@ -75,4 +83,17 @@ export async function removeFiles(database: Database, paths: string[]) {
     for (let number = 0; (await inTurn(path, () => removeOne(number))).numDeletedRows; number++);
     await database.deleteFrom('files').where('path', '=', path).execute();
   }
+}
+
+/** Removes a file whose time is up; false when there is none. */
+export async function removeOutdated(database: Database): Promise<boolean> {
+  const outdated = database.selectFrom('files').where('until', '<=', Date.now()).select('path').limit(1);
+  const hiding = database.updateTable('files').set(({ ref }) => ({ upload_key: ref('path') }));
+  const file = await hiding
+    .where('until', '<=', Date.now()) // a text may show it since
+    .where('path', 'in', outdated)
+    .returning('path')
+    .executeTakeFirst();
+  if (file) await removeFiles(database, [file.path]);
+  return !!file;
 }

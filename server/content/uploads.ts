@@ -11,7 +11,7 @@ import { demandShowable } from '../pictures';
 import { streamOf } from '../stream_of';
 import { addressOf, ownsDocument, pathFor } from './document_files';
 import type { ContentParts } from './requests';
-import { readParts, readWhole, removeFiles, writeParts } from './stored_files';
+import { readParts, readWhole, removeFiles, untilShown, writeParts } from './stored_files';
 
 const LARGEST_FILE = 20 * 1024 * 1024;
 const FORM_AROUND_IT = 10_000;
@@ -74,7 +74,7 @@ export function uploadRoutes({ database, visitors, counts }: ContentParts) {
     const [path, key] = [pathFor(owner.document_id), randomUUID()];
     await database
       .insertInto('files')
-      .values({ ...owner, path, upload_key: key, type: '', size: 0 })
+      .values({ ...owner, path, upload_key: key, type: '', size: 0, until: untilShown() })
       .execute();
     return { path, key };
   }
