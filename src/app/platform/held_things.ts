@@ -11,8 +11,9 @@ let others: BroadcastChannel | undefined;
 export function hold(name: string): () => void {
   own.add(name);
   let release = () => {};
-  if (navigator.locks) void navigator.locks.request(name, () => new Promise<void>((end) => (release = end)));
-  else others ??= openChannel();
+  const released = new Promise<void>((resolve) => (release = resolve));
+  if (navigator.locks) navigator.locks.request(name, () => released).catch(openChannel);
+  else openChannel();
   return () => {
     own.delete(name);
     release();
@@ -21,19 +22,23 @@ export function hold(name: string): () => void {
 
 /** The names of all that this window and the others hold. */
 export async function heldNames(): Promise<string[]> {
-  if (navigator.locks) return [...own, ...((await navigator.locks.query()).held ?? []).map(({ name }) => name!)];
-  others ??= openChannel();
+  const locks = await navigator.locks?.query().catch(() => undefined);
+  if (locks) return [...own, ...(locks.held ?? []).map(({ name }) => name!)];
+  openChannel();
   const answers: string[] = [];
   const listen = ({ data }: MessageEvent) => 'held' in data && answers.push(...data.held);
-  others.addEventListener('message', listen);
-  others.postMessage({ asks: true });
+  others?.addEventListener('message', listen);
+  others?.postMessage({ asks: true });
   await new Promise((end) => setTimeout(end, LONGEST_ANSWER));
-  others.removeEventListener('message', listen);
+  others?.removeEventListener('message', listen);
   return [...own, ...answers];
 }
 
-function openChannel(): BroadcastChannel {
-  const channel = new BroadcastChannel('held things');
-  channel.onmessage = ({ data }) => 'asks' in data && channel.postMessage({ held: [...own] });
-  return channel;
+function openChannel() {
+  try {
+    others ??= new BroadcastChannel('held things');
+  } catch {
+    return; // where the browser keeps nothing for the site, its windows can't speak with each other either
+  }
+  others.onmessage = ({ data }) => 'asks' in data && others?.postMessage({ held: [...own] });
 }

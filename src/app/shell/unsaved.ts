@@ -1,2 +1,120 @@
+import { autorun, untracked } from 'mobx';
+import { log } from '../log';
+import { heldNames, hold } from '../platform/held_things';
+import { preferences } from '../stores/preferences';
+import { session } from '../stores/session_store';
+import type { Lifetime } from '../ui/lifetime';
+import { ToastService } from '../ui/toast';
+
 /** Whether something open would be lost with the window: asks those whom the browser asks before it closes. */
 export const hasUnsaved = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
+
+/** In milliseconds, from the first change on. */
+const KEEP_AFTER = 500;
+
+type Kept<Work> = Work & { id: string; userId?: string };
+
+/**
+ * The copy on this device of what is being written and saved nowhere yet. It outlives the window, whether that was
+ * closed, crashed or was dropped by a phone in the background; `takeOver` goes on with it. What `Work` holds is JSON.
+ */
+export class UnsavedWork<Work extends object> {
+  private readonly id = `${Date.now()}${Math.random().toString(36).slice(2)}`;
+  /** Whose work it is, also after their session has ended in the middle of it. */
+  private readonly userId = session.userId;
+  /** Until then other windows know that this is still being written. */
+  readonly end = hold(nameOf(this.id));
+  private waiting?: () => void;
+  private writing?: Promise<unknown>;
+  /** Whether the user knows that the device has no room. */
+  private warned = false;
+
+  constructor(
+    /** The preference that holds all works of a kind. */
+    private readonly place: string,
+  ) {}
+
+  /** Goes on with what this user left when a window closed: the newest that is meant. */
+  async takeOver(isMeant: (work: Work) => boolean = () => true): Promise<Work | undefined> {
+    const isMine = (work?: Kept<Work>) => work && work.userId === this.userId && isMeant(work);
+    if (!this.stored.some((text) => isMine(read(text)))) return undefined;
+    const open = await heldNames();
+    let found: Kept<Work> | undefined;
+    const take = (list: string[]) => {
+      found = list.map(read<Work>).findLast((work) => isMine(work) && !open.includes(nameOf(work!.id)));
+      const mine = found && JSON.stringify({ ...found, id: this.id });
+      return mine ? [...list.filter((text) => read(text)?.id !== found!.id), mine] : list;
+    };
+    await preferences.changeList(this.place, take).catch((error) => log.warn('未保存的内容仍留在原处', error));
+    return found;
+  }
+
+  /**
+   * Keeps, until `life` ends, what would be lost with the window: soon after each change, and at once when the window
+   * goes out of sight. While there is something, the browser asks before it closes the window.
+   */
+  follow(life: Lifetime, unsaved: () => Work | undefined) {
+    const keep = () => {
+      const work = unsaved();
+      void untracked(() => (work ? this.keep(work) : this.forget()));
+    };
+    const scheduler = (step: () => void) => {
+      this.waiting = step;
+      life.after(KEEP_AFTER, this.keepNow);
+    };
+    life.own(autorun(keep, { scheduler }));
+    life.own(this.keepNow);
+    life.listen(document, 'visibilitychange', () => document.hidden && this.keepNow());
+    life.listen(window, 'beforeunload', (event) => unsaved() && event.preventDefault());
+  }
+
+  async keep(work: Work) {
+    const kept = JSON.stringify({ ...work, id: this.id, userId: this.userId });
+    this.writing = preferences.changeList(this.place, (list) => [...list.filter(this.isOther), kept]);
+    try {
+      await this.writing;
+      this.warned = false;
+    } catch (error) {
+      log.warn('未保存的内容无法留在设备上', error);
+      if (!this.warned) ToastService.warning('设备存储空间已满，请及时保存');
+      this.warned = true;
+    }
+  }
+
+  /** All of it is saved, or not wanted any more. */
+  async forget() {
+    this.keepNow();
+    await this.writing?.catch(() => {});
+    if (this.stored.every(this.isOther)) return;
+    try {
+      await preferences.changeList(this.place, (list) => list.filter(this.isOther));
+    } catch (error) {
+      log.warn('已保存的内容仍留在设备上', error);
+      // A full device takes no shorter list either, but it still deletes.
+      if (!this.stored.some(this.isOther)) await preferences.remove(this.place).catch(log.warn);
+    }
+  }
+
+  /** Takes the step that waits for its time. */
+  private keepNow = () => {
+    const step = this.waiting;
+    this.waiting = undefined;
+    step?.();
+  };
+
+  private get stored() {
+    return preferences.getTextList(this.place) ?? [];
+  }
+
+  private isOther = (text: string) => read(text)?.id !== this.id;
+}
+
+const nameOf = (id: string) => `unsaved work ${id}`;
+
+function read<Work>(text: string): Kept<Work> | undefined {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}

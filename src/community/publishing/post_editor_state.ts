@@ -12,8 +12,8 @@ import { BlockEditorState } from '../../documents/editor/block_editor_state';
 import type { PostDocument } from '../../documents/post_document';
 import { ContentService } from '../content/content_service';
 import type { DraftInfo } from '../content/draft_info';
-import { type Work, WorkKeeper } from './kept_work';
 import { isUnchanged, openDraft, type StoredDraft, storeDraft, type TargetPost } from './stored_draft';
+import { unsavedPost, type Work } from './unsaved_post';
 import { Uploads } from './uploads';
 
 /** Questions to the user. */
@@ -24,7 +24,6 @@ export interface Questions {
   makeRoom(): Promise<boolean>;
 }
 
-const KEEP_AFTER = 500;
 const CATEGORY_TRIES = 3;
 const CATEGORY_WAIT = 500;
 
@@ -42,26 +41,21 @@ export class PostEditorState {
   /** Counts the edits; those up to `savedEdits` are on the server. */
   private edits = 0;
   private savedEdits = 0;
-  private cancelKeeping?: () => void;
-  /** Whether the user knows that the device has no room. */
-  private warned = false;
 
   constructor(
     work: Work,
     private readonly questions: Questions,
-    private readonly keeper = new WorkKeeper(),
+    private readonly unsaved = unsavedPost(),
     isUnsaved = false,
   ) {
     this.take(work);
     if (isUnsaved) this.edits = 1;
-    this.life.own(keeper.end);
+    this.life.own(unsaved.end);
     observe(this);
   }
 
   start() {
-    this.life.own(this.keepNow);
-    this.life.listen(window, 'beforeunload', (event) => this.isUnsaved() && event.preventDefault());
-    this.life.listen(document, 'visibilitychange', () => document.hidden && this.keepNow());
+    this.unsaved.follow(this.life, () => (this.isUnsaved() ? this.work : undefined));
   }
 
   /** Whether something would be lost. */
@@ -78,7 +72,7 @@ export class PostEditorState {
       const answer = await this.questions.save();
       if (!answer || (answer === 'save' && !(await this.save()))) return false;
     }
-    await this.forget();
+    await this.unsaved.forget();
     return true;
   }
 
@@ -96,7 +90,7 @@ export class PostEditorState {
       const complete = await storeDraft(uploaded, saved, this.target);
       runInAction(() => (this.draft = complete));
       this.savedEdits = edits;
-      if (edits === this.edits) await this.forget();
+      if (edits === this.edits) await this.unsaved.forget();
       if (draft && !known) ToastService.info('草稿在别处已改动或删除，已另存为新草稿');
       else ToastService.success(draft ? '草稿已更新' : '草稿已保存');
     });
@@ -133,7 +127,7 @@ export class PostEditorState {
       const isFiled = !!at || !categoryId || (await setCategory(target.id, categoryId));
       if (!target.isPublished) await ContentService.deleteDraft(target.id, 'post').catch(log.warn);
       runInAction(() => Object.assign(this, { published: true, categoryId }));
-      await this.forget();
+      await this.unsaved.forget();
       if (isFiled) ToastService.success(at ? '定时发布设置成功' : '发布成功');
       else ToastService.error('设置分类失败，但内容已成功发布。请稍后手动设置分类。');
     });
@@ -146,7 +140,7 @@ export class PostEditorState {
     const { id } = await this.withRoom(() => storeDraft(document, { type: 'post', id: target?.id }, target));
     const reserved = { id, isPublished: false };
     runInAction(() => (this.target = reserved));
-    await this.keep();
+    await this.unsaved.keep(this.work);
     return reserved;
   }
 
@@ -170,7 +164,7 @@ export class PostEditorState {
     } catch (error) {
       log.warn('帖子没有保存或发布', error);
       showStepError(error);
-      if (this.isUnsaved()) await this.keep();
+      if (this.isUnsaved()) await this.unsaved.keep(this.work);
       return false;
     } finally {
       runInAction(() => (this.busy = false));
@@ -186,29 +180,11 @@ export class PostEditorState {
 
   private noteEdit = () => {
     this.edits++;
-    this.cancelKeeping ??= this.life.after(KEEP_AFTER, this.keepNow);
   };
 
-  /** Writes the copy of the device that waits to be written. */
-  private keepNow = () => {
-    if (!this.cancelKeeping) return;
-    this.cancelKeeping();
-    this.cancelKeeping = undefined;
-    void this.keep();
-  };
-
-  private async keep() {
-    const { draft, target, uploads } = this;
-    const { document } = this.editor;
-    const isKept = await this.keeper.keep({ document, draft, target, uploaded: Object.fromEntries(uploads.done) });
-    if (!isKept && !this.warned) ToastService.warning('设备存储空间已满，请及时保存草稿');
-    this.warned = !isKept;
-  }
-
-  private async forget() {
-    this.cancelKeeping?.();
-    this.cancelKeeping = undefined;
-    await this.keeper.forget();
+  private get work() {
+    const { draft, target, uploads, editor } = this;
+    return { document: editor.document.toJson(), draft, target, uploaded: Object.fromEntries(uploads.done) };
   }
 }
 

@@ -10,9 +10,9 @@ import { newBlockId, type PostBlock } from '../../documents/blocks';
 import { localMedia } from '../../documents/local_media';
 import { PostDocument } from '../../documents/post_document';
 import { ContentService } from '../content/content_service';
-import { findKeptWork } from './kept_work';
 import { PostEditorState, type Questions } from './post_editor_state';
 import { TopicPickerState } from './topic_picker_state';
+import { unsavedPost } from './unsaved_post';
 import { uploadMedia } from './upload';
 
 const PICTURE = Buffer.from(
@@ -33,6 +33,8 @@ beforeAll(async () => {
   config.apiBase = `${backend.url}/api`;
   config.assetBase = `${backend.url}/files`;
   vi.stubGlobal('navigator', {});
+  vi.stubGlobal('window', new EventTarget());
+  vi.stubGlobal('document', new EventTarget());
   vi.stubGlobal('location', new URL(backend.url));
   vi.stubGlobal('fetch', async (address: string, details: RequestInit) => {
     const step = `${details.method} ${address.split('/').at(-1)}`;
@@ -59,9 +61,13 @@ const written = (title: string, ...blocks: PostBlock[]) => new PostDocument('1',
 function edit(document: PostDocument, answers: Partial<Questions> = {}) {
   const questions = { save: async () => undefined, makeRoom: async () => false, ...answers };
   const editor = new PostEditorState({ document }, questions);
+  editor.start();
   editor.editor.setTitle(document.title);
   return editor;
 }
+
+/** What the device keeps of texts that are saved nowhere else. */
+const kept = () => (preferences.getTextList('unsaved_posts') ?? []).map((text) => JSON.parse(text).document.title);
 
 const drafts = async () => (await ContentService.getDrafts()).map(({ title }) => title);
 const posts = async () => {
@@ -82,13 +88,11 @@ test('a save that broke off goes on with the same draft, and no picture goes up 
   lost.answer = /assets/;
   expect(await editor.save()).toBe(false);
   expect(editor.isUnsaved()).toBe(true);
-  expect(await findKeptWork()).toBeUndefined(); // a second window leaves it alone
-  editor.life.end();
-  expect((await findKeptWork())?.document.title).toBe('甲');
+  expect(kept()).toContain('甲');
   lost = {};
   expect(await editor.save()).toBe(true);
   expect(await drafts()).toEqual(['甲']);
-  expect((await findKeptWork())?.document.title).not.toBe('甲');
+  expect(kept()).not.toContain('甲');
   asked = [];
   editor.editor.setTitle('乙');
   expect(await editor.save()).toBe(true);
@@ -105,9 +109,9 @@ test('a text whose session ends in the middle waits for its writer', async () =>
   });
   expect(await editor.save()).toBe(false);
   editor.life.end();
-  expect((await findKeptWork())?.document.title).not.toBe('未完');
+  expect(await unsavedPost().takeOver()).toBeUndefined();
   await preferences.hold('user_id', '7');
-  expect((await findKeptWork())?.document.title).toBe('未完');
+  expect((await unsavedPost().takeOver())?.document.title).toBe('未完');
   await session.logout();
 });
 

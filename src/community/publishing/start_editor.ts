@@ -4,20 +4,21 @@ import { ToastService } from '../../app/ui/toast';
 import { PostDocument } from '../../documents/post_document';
 import { ContentService } from '../content/content_service';
 import { DraftsState, titleOf } from './drafts_state';
-import { findKeptWork, WorkKeeper } from './kept_work';
 import { PostEditorState, type Questions } from './post_editor_state';
+import { belongsTo, unsavedPost } from './unsaved_post';
 
 /** An editor for a new post or a published one. It goes on with what a closed window left unsaved. */
 export async function startEditor(postId?: string): Promise<PostEditorState> {
-  const kept = await findKeptWork(postId);
+  const unsaved = unsavedPost();
+  const kept = await unsaved.takeOver(belongsTo(postId));
   if (kept) {
     ToastService.info('已恢复上次未保存的内容');
     const work = { ...kept, document: PostDocument.fromStored(kept.document) };
-    return new PostEditorState(work, questions, new WorkKeeper(kept.id), true);
+    return new PostEditorState(work, questions, unsaved, true);
   }
-  if (!postId) return new PostEditorState({ document: PostDocument.empty() }, questions);
+  if (!postId) return new PostEditorState({ document: PostDocument.empty() }, questions, unsaved);
   const document = await ContentService.getDocument(postId);
-  return new PostEditorState({ document, target: { id: postId, isPublished: true } }, questions);
+  return new PostEditorState({ document, target: { id: postId, isPublished: true } }, questions, unsaved);
 }
 
 const questions: Questions = {

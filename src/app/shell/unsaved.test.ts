@@ -1,0 +1,64 @@
+import { observable, runInAction } from 'mobx';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { preferences } from '../stores/preferences';
+import { Lifetime } from '../ui/lifetime';
+import { UnsavedWork } from './unsaved';
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  vi.stubGlobal('window', new EventTarget());
+  vi.stubGlobal('document', Object.assign(new EventTarget(), { hidden: true }));
+  vi.stubGlobal('navigator', {});
+  vi.stubGlobal('BroadcastChannel', undefined);
+  await preferences.remove('texts');
+});
+
+/** A window in which a text is written. */
+function open(text = '') {
+  const work = new UnsavedWork<{ text: string }>('texts');
+  const life = new Lifetime();
+  life.own(work.end);
+  const written = observable.box(text);
+  work.follow(life, () => (written.get() ? { text: written.get() } : undefined));
+  return { work, close: () => life.end(), write: (text: string) => runInAction(() => written.set(text)) };
+}
+
+const kept = () => (preferences.getTextList('texts') ?? []).map((text) => JSON.parse(text).text);
+const settled = () => vi.advanceTimersByTimeAsync(1000);
+
+async function takeOver({ work } = open()) {
+  const [taken] = await Promise.all([work.takeOver(), settled()]);
+  return taken?.text;
+}
+
+test('what is written outlives its window, in one copy, and goes on in one other window', async () => {
+  const [one, two] = [open(), open()];
+  one.write('甲');
+  two.write('乙');
+  await settled();
+  one.write('甲甲');
+  document.dispatchEvent(new Event('visibilitychange')); // a phone puts the browser in the background
+  await vi.waitFor(() => expect(kept()).toEqual(['乙', '甲甲']));
+  const later = open();
+  expect(await takeOver(later)).toBeUndefined(); // both are still being written
+
+  one.write('甲乙');
+  one.close();
+  expect(await takeOver(later)).toBe('甲乙');
+  expect(await takeOver()).toBeUndefined();
+  await later.work.forget();
+  expect(kept()).toEqual(['乙']);
+});
+
+test('nothing stays behind of what is saved or not wanted, however soon', async () => {
+  const one = open('甲');
+  await settled();
+  one.write('');
+  await settled();
+  expect(kept()).toEqual([]);
+  one.write('乙');
+  await one.work.forget();
+  one.close();
+  await settled();
+  expect(kept()).toEqual([]);
+});

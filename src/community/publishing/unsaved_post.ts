@@ -1,0 +1,26 @@
+import type { JsonObject } from '../../app/json';
+import { UnsavedWork } from '../../app/shell/unsaved';
+import type { PostDocument } from '../../documents/post_document';
+import type { StoredDraft, TargetPost } from './stored_draft';
+
+/** All that an editor needs to go on with a text. */
+export interface Work {
+  document: PostDocument;
+  /** The draft that it is saved in. */
+  draft?: StoredDraft;
+  /** The post that it becomes, or changes. */
+  target?: TargetPost;
+  /** Addresses on the server by those on the device. */
+  uploaded?: Record<string, string>;
+}
+
+type KeptWork = Omit<Work, 'document'> & { document: JsonObject };
+
+/** What one editor holds and no server has yet. */
+export const unsavedPost = () => new UnsavedWork<KeptWork>('unsaved_posts');
+
+/** Whether it is a new text, or the changes to one post. */
+export const belongsTo =
+  (postId?: string) =>
+  ({ target }: KeptWork) =>
+    (target?.isPublished ? target.id : undefined) === postId;
