@@ -309,9 +309,18 @@ test('without a session nothing is read or written, and hostile documents are re
   ];
   expect(asked.map(({ code }) => code)).toEqual([4001, 4001, 4001]);
   const { id } = await anna.ask('POST', '/content/post/draft', documentOf('x', 'y'));
-  const refused = [{ blocks: 'x' }, { blocks: [{ type: 'image', content: { url: 'local:1' } }] }, [], '{'];
-  const answers = await Promise.all(refused.map((body) => anna.ask('POST', `/content/post/${id}/publish`, body)));
-  expect(answers.map(({ code }) => code)).toEqual([400, 400, 400, 400]);
+  const manyItems = { blocks: [{ type: 'bulleted_list', content: { items: Array(90_000).fill({}) } }] };
+  const refused: [body: unknown, reason: string][] = [
+    [{ blocks: 'x' }, '文档格式不正确'],
+    [{ blocks: [{ type: 'image', content: { url: 'local:1' } }] }, '第 1 段的图片或音频还没有上传'],
+    [manyItems, '内容有 90000 段，最多 5000 段'],
+    [{ a: Array(200_000).fill([]) }, '请求格式不正确'],
+    ['{', '请求格式不正确'],
+  ];
+  for (const [body, reason] of refused) {
+    const { code, message } = await anna.ask('POST', `/content/post/${id}/publish`, body);
+    expect([code, message]).toEqual([400, expect.stringContaining(reason)]);
+  }
   expect((await anna.ask('GET', '/content/post/%00/meta')).code).toBe(404);
   const large = await fetch(`${backend.url}/api/content/drafts`, { method: 'POST', body: 'x'.repeat(2_000_000) });
   expect([large.status, large.headers.get('connection')]).toEqual([413, 'close']);

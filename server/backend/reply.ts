@@ -1,7 +1,9 @@
 import type { Context } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
 import { routePath } from 'hono/route';
+import { isObject } from '../../src/app/json';
 import { log, reasonOf } from '../log';
+import { readJson } from '../read_json';
 
 /** Refuses a request. Reaches the client as a reply with this code, which it turns into a text for the user. */
 export class Refusal extends Error {
@@ -47,19 +49,9 @@ export function failureOf(c: Context, error: Error & { code?: unknown }) {
 
 export type Body = Record<string, unknown>;
 
-/** PostgreSQL keeps no text with the sign 0, which no text needs. */
-const parse = (json: string) =>
-  JSON.parse(json, (_key, value) => (typeof value === 'string' ? value.replaceAll('\0', '') : value));
-
 export async function readBody(c: Context): Promise<Body> {
-  const body = await c.req
-    .text()
-    .then(parse)
-    .catch((error) => {
-      if (error instanceof SyntaxError || error instanceof RangeError) return undefined; // the latter when nested too deep
-      throw error;
-    });
-  if (typeof body !== 'object' || body === null || Array.isArray(body)) throw new Refusal(400, '请求格式不正确');
+  const body = readJson(await c.req.text());
+  if (!isObject(body)) throw new Refusal(400, '请求格式不正确');
   return body;
 }
 

@@ -23,7 +23,7 @@ export function contentRoutes(parts: ContentParts) {
     c.header('Cache-Control', 'no-store');
   });
   routes.route('/', uploadRoutes(parts)); // before the limit: files are larger than documents
-  routes.use(limitBody(LONGEST_DOCUMENT));
+  routes.use(limitBody(LONGEST_DOCUMENT, '内容过长，请分成几篇'));
   for (const routesOf of [postRoutes, categoryRoutes, commentRoutes, favoriteRoutes, draftRoutes]) {
     routes.route('/', routesOf(parts));
   }

@@ -58,7 +58,7 @@ export function draftRoutes({ database, visitors, counts }: ContentParts) {
     const { user } = await visitors.signedIn(c);
     const [document, categoryId] = [documentIn(body), categoryIn(body.category_ids)];
     await counts.take('publish', { user: user.id });
-    return c.json(await publish(database, user, { id: c.req.param('id')!, document, categoryId, at }));
+    return c.json(await publish(database, user, { id: c.req.param('id')!, categoryId, at }, document));
   }
 
   routes.post('/post/:id/publish', async (c) => publishBody(c, await readBody(c)));

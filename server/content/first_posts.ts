@@ -2,7 +2,7 @@ import { knowledgeArticleById, knowledgeEntries } from '../../src/charts/knowled
 import { ownCategories } from '../../src/community/content/category';
 import { PostDocument } from '../../src/documents/post_document';
 import type { Database } from '../database';
-import { storePost } from './publish';
+import { storedText, storePost } from './publish';
 
 /** Publishes the articles of the application, in its own name. */
 const HOUSE = { id: 0, nickname: 'Lumivar' };
@@ -25,7 +25,7 @@ export function publishFirstPosts(database: Database) {
     for (const [index, { id }] of articles.entries()) {
       const document = PostDocument.fromJson({ ...knowledgeArticleById(id) });
       const at = Date.now() - (articles.length - index) * MINUTE;
-      await storePost(step, database.kind, HOUSE, { id, document, categoryId, at });
+      await storePost(step, database.kind, HOUSE, { id, categoryId, at }, storedText(id, document));
     }
   });
 }

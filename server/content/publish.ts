@@ -1,14 +1,15 @@
+import { setImmediate as pause } from 'node:timers/promises';
 import type { Transaction } from 'kysely';
-import { objectOf } from '../../src/app/json';
 import { excerptOf, plainText } from '../../src/community/content/excerpt';
 import { isTextBlock, type PostBlock } from '../../src/documents/blocks';
 import { PostDocument } from '../../src/documents/post_document';
-import { Refusal } from '../backend/reply';
+import { countProblem, sizeProblem } from '../../src/documents/size_problem';
+import { type Body, Refusal } from '../backend/reply';
 import type { User } from '../backend/users';
 import type { Database } from '../database';
 import type { Tables } from '../tables';
 import { coverOf } from './cover';
-import { addressesIn, ownsDocument, showFiles } from './document_files';
+import { ownsDocument, showFiles } from './document_files';
 import { indexPost } from './search_words';
 
 /** What lists carry of a post; the post itself has all of it. */
@@ -20,57 +21,82 @@ type Author = Pick<User, 'id' | 'nickname'>;
 
 interface Publication {
   id: string;
-  document: PostDocument;
   categoryId?: number;
   /** When it shows; without it at once. */
   at?: number;
 }
 
 /** Reads what an editor sends; tells what is wrong with it. */
-export function documentIn(body: unknown): PostDocument {
+export function documentIn(body: Body): PostDocument {
+  refuse(countProblem(blocksIn(body)));
   let document: PostDocument;
   try {
-    document = PostDocument.fromJson(objectOf(body));
+    document = PostDocument.fromJson(body);
   } catch (error) {
     throw new Refusal(400, `文档格式不正确：${(error as Error).message}`);
   }
+  refuse(sizeProblem(document.blocks));
   const local = document.blocks.findIndex((block) => 'url' in block && !/^(https?:\/)?\//.test(block.url));
   if (local >= 0) throw new Refusal(400, `第 ${local + 1} 段的图片或音频还没有上传`);
   return document;
 }
 
+function refuse(problem: string) {
+  if (problem) throw new Refusal(400, problem);
+}
+
+/** How many blocks a document will have: a list gives one for each item. */
+function blocksIn({ blocks }: Body): number {
+  if (!Array.isArray(blocks)) return 0;
+  return blocks.reduce((sum, block) => sum + (block?.content?.items?.length || 1), 0);
+}
+
 /** Publishes a draft of the author, or changes what they have published. Sent twice, it is still one post. */
-export async function publish(database: Database, author: Author, post: Publication) {
+export async function publish(database: Database, author: Author, post: Publication, document: PostDocument) {
   if (!(await ownsDocument(database, author.id, post.id))) throw new Refusal(404, '内容不存在');
-  const cover = await coverOf(database, author.id, post.id, post.document);
+  const cover = await coverOf(database, author.id, post.id, document);
+  const text = storedText(post.id, document);
+  await pause(); // a long one takes its time, and others come between
   return database.inTurnOf(author.id, async (step) => {
-    await showFiles(step, author.id, `post ${post.id}`, [...addressesIn(post.document.toJson()), cover]);
-    return storePost(step, database.kind, author, post, cover);
+    await showFiles(step, author.id, `post ${post.id}`, [...addressesOf(document), cover]);
+    return storePost(step, database.kind, author, post, text, cover);
   });
+}
+
+const addressesOf = ({ blocks }: PostDocument) => blocks.flatMap((block) => ('url' in block ? block.url : []));
+
+type StoredText = ReturnType<typeof storedText>;
+
+/** What is kept of a document: as a whole, for the lists, and for the search. */
+export function storedText(id: string, document: PostDocument) {
+  const { title, blocks } = document;
+  const topics = topicsOf(blocks);
+  return {
+    content: JSON.stringify({ ...document.toJson(), id }),
+    title: [...title].slice(0, LONGEST_TITLE).join(''),
+    summary: excerptOf(blocks.filter(textIn)),
+    topics: JSON.stringify(topics),
+    words: [title, ...topics, ...blocks.map(textIn).filter(Boolean)],
+  };
 }
 
 export async function storePost(
   step: Transaction<Tables>,
   kind: Database['kind'],
   author: Author,
-  post: Publication,
+  { id, categoryId, at }: Publication,
+  { content, words, ...text }: StoredText,
   cover = '',
 ) {
-  const { id, document } = post;
-  const topics = topicsOf(document.blocks);
-  const text = document.blocks.map(textIn).filter(Boolean);
-  const content = JSON.stringify({ ...document.toJson(), id });
   const now = Date.now();
   const known = await step.selectFrom('posts').where('id', '=', id).selectAll().executeTakeFirst();
-  const stays = known && known.published_at <= now && !post.at;
+  const stays = known && known.published_at <= now && !at;
   const row = {
-    title: [...document.title].slice(0, LONGEST_TITLE).join(''),
-    summary: excerptOf(document.blocks.filter(textIn)),
+    ...text,
     cover,
-    topics: JSON.stringify(topics),
-    category_id: post.categoryId ?? known?.category_id ?? null,
+    category_id: categoryId ?? known?.category_id ?? null,
     version: (known?.version ?? 0) + 1,
-    published_at: stays ? known.published_at : (post.at ?? now),
+    published_at: stays ? known.published_at : (at ?? now),
     updated_at: now,
   };
   const { number } = await step
@@ -84,7 +110,7 @@ export async function storePost(
     .values({ post_id: id, content })
     .onConflict((stored) => stored.column('post_id').doUpdateSet({ content }))
     .execute();
-  await indexPost(step, kind, number, [document.title, ...topics, author.nickname, ...text].join('\n'));
+  await indexPost(step, kind, number, [author.nickname, ...words].join('\n'));
   return { version: String(row.version), published_at: new Date(row.published_at).toISOString() };
 }
 

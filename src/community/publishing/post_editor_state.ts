@@ -10,6 +10,7 @@ import { ToastService } from '../../app/ui/toast';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { BlockEditorState } from '../../documents/editor/block_editor_state';
 import type { PostDocument } from '../../documents/post_document';
+import { sizeProblem } from '../../documents/size_problem';
 import { ContentService } from '../content/content_service';
 import type { DraftInfo } from '../content/draft_info';
 import { isUnchanged, openDraft, type StoredDraft, storeDraft, type TargetPost } from './stored_draft';
@@ -110,7 +111,8 @@ export class PostEditorState {
   /** What keeps the text from being published. */
   get fault(): string | undefined {
     if (!this.editor.title.trim()) return '请填写标题';
-    return this.editor.document.isEmpty ? '请填写内容' : undefined;
+    const { document } = this.editor;
+    return document.isEmpty ? '请填写内容' : sizeProblem(document.blocks) || undefined;
   }
 
   /** Publishes at once, or at a given time. Broken off and tried again, it is still one post. */

@@ -141,6 +141,12 @@ test('however often publishing breaks off, there is one post and no draft', asyn
   expect(await editor.confirmLeave()).toBe(true);
 });
 
+test('a text that readers could not open is refused before anything is sent', async () => {
+  const editor = edit(written('长', ...Array.from({ length: 5001 }, () => paragraph('段'))));
+  expect(editor.fault).toContain('最多 5000 段');
+  expect(asked).toEqual([]);
+});
+
 test('a post whose category is refused is published all the same', async () => {
   const error = vi.spyOn(ToastService, 'error');
   lost.request = /categories/;

@@ -1,0 +1,32 @@
+const MOST_LISTS = 100_000;
+const DEEPEST = 100;
+
+const [QUOTE, BACKSLASH] = [0x22, 0x5c];
+const OPENING = [0x5b, 0x7b]; // [ {
+const CLOSING = [0x5d, 0x7d];
+
+/** The value of a JSON text; undefined when it is none, or one that nobody wrote: reading it would keep others waiting. */
+export function readJson(json: string): unknown {
+  if (!isSimple(json)) return undefined;
+  try {
+    return JSON.parse(json.includes('\\u0000') ? withoutZeros(json) : json);
+  } catch {
+    return undefined;
+  }
+}
+
+function isSimple(json: string): boolean {
+  let [lists, depth] = [0, 0];
+  for (let i = 0; i < json.length; i++) {
+    const sign = json.charCodeAt(i);
+    if (sign === QUOTE) {
+      for (i++; i < json.length && json.charCodeAt(i) !== QUOTE; i++) if (json.charCodeAt(i) === BACKSLASH) i++;
+    } else if (OPENING.includes(sign)) {
+      if (++lists > MOST_LISTS || ++depth > DEEPEST) return false;
+    } else if (CLOSING.includes(sign)) depth--;
+  }
+  return true;
+}
+
+/** PostgreSQL keeps no text with the sign 0, which no text needs. */
+const withoutZeros = (json: string) => json.replace(/\\u0000|(\\.)/gs, '$1');

@@ -1,0 +1,19 @@
+import { isTextBlock, type PostBlock } from './blocks';
+
+/** Far more than people write, and what the devices of readers show without a stop. */
+const MOST_BLOCKS = 5000;
+const MOST_RUNS = 10_000;
+
+/** Why a text is too much to be published; the empty text when it isn't. */
+export function sizeProblem(blocks: readonly PostBlock[]): string {
+  const runs = blocks.reduce((sum, block) => sum + (isTextBlock(block) ? block.runs.length : 0), 0);
+  const isColourful = runs > MOST_RUNS;
+  return (
+    countProblem(blocks.length) ||
+    (isColourful ? `内容有 ${runs} 处不同的格式，最多 ${MOST_RUNS} 处，请减少格式或分成几篇` : '')
+  );
+}
+
+/** The same where only the number of blocks is known. */
+export const countProblem = (blocks: number) =>
+  blocks > MOST_BLOCKS ? `内容有 ${blocks} 段，最多 ${MOST_BLOCKS} 段，请分成几篇` : '';
