@@ -1,7 +1,6 @@
 import { useState } from 'react';
 import { Page } from '../app/shell/page';
 import { IconButton } from '../app/ui/button';
-import { Icon } from '../app/ui/icon';
 import { Pager } from '../app/ui/pager';
 import { PillTabs } from '../app/ui/pill_tabs';
 import { isWide, useLayout } from '../app/ui/use_layout';
@@ -9,6 +8,7 @@ import styles from './community_page.module.css';
 import { Discover } from './feed/discover';
 import { Following } from './feed/following';
 import { openHistory, openMessages, openSearch } from './open_pages';
+import { SearchBox } from './search_box';
 
 /** The section 社区: what everybody writes, and what those write whom the user follows. */
 export function CommunityPage() {
@@ -17,13 +17,7 @@ export function CommunityPage() {
   const head = (
     <div className={styles.head}>
       <PillTabs tabs={['发现', '关注']} selected={shown} onSelect={setShown} />
-      {wide && (
-        <button type="button" className={styles.search} onClick={openSearch}>
-          <Icon name="search" size={18} />
-          搜索帖子、用户...
-          <kbd>Ctrl K</kbd>
-        </button>
-      )}
+      {wide && <SearchBox hint="搜索帖子、用户..." />}
       <div className={styles.actions}>
         <IconButton icon="mail" label="消息" onClick={openMessages} />
         <IconButton icon="clock" label="历史观看" onClick={openHistory} />

@@ -7,6 +7,7 @@ import { PillTabs } from '../app/ui/pill_tabs';
 import { isWide, useLayout } from '../app/ui/use_layout';
 import { chartLinks } from '../charts/frame/chart_links';
 import { openMessages, openSearch } from '../community/open_pages';
+import { SearchBox } from '../community/search_box';
 import { Block } from './block';
 import { Carousel } from './carousel/carousel';
 import { EntryTiles } from './entry_tiles';
@@ -29,8 +30,9 @@ export function HomePage() {
         header={
           <div className={styles.head}>
             <PillTabs tabs={['推荐', '课程']} selected={tab} onSelect={setTab} />
+            {wide && <SearchBox hint="搜索内容、课程..." />}
             <div className={styles.actions}>
-              <IconButton icon="search" label="搜索" onClick={openSearch} />
+              {!wide && <IconButton icon="search" label="搜索" onClick={openSearch} />}
               <IconButton icon="mail" label="消息" onClick={openMessages} />
             </div>
             {openConsultant && (

@@ -2,6 +2,7 @@ import { reaction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect } from 'react';
 import { session } from '../stores/session_store';
+import { PageBoundary } from '../ui/fault_boundary';
 import { ToastView } from '../ui/toast';
 import { followKeyboard } from './keyboard_space';
 import { Overlays, PageStack } from './layers';
@@ -38,7 +39,7 @@ export const RootView = observer(function RootView({ rootPages, loginPage, searc
       {pages.isGuest && (
         <div className={layers.login}>
           <div inert={pages.openPages.length > 0} style={{ display: 'contents' }}>
-            {loginPage}
+            <PageBoundary>{loginPage}</PageBoundary>
           </div>
           <PageStack stack={pages.stackOf('guest')} shown />
         </div>

@@ -22,7 +22,8 @@ export function Button({ kind = 'quiet', icon, busy, disabled, children, classNa
       aria-busy={busy || undefined}
     >
       {busy ? <span className={styles.turning} /> : icon && <Icon name={icon} size={18} />}
-      {children}
+      {/* Browsers that translate a page replace bare texts, and React can't put a sign before one of those. */}
+      <span className={styles.text}>{children}</span>
     </button>
   );
 }
