@@ -1,12 +1,12 @@
-import { setTimeout as pause } from 'node:timers/promises';
 import { sql } from 'kysely';
 import { removeOutdated } from './content/stored_files';
 import type { Database } from './database';
 import { CODES } from './limits';
 import { log, reasonOf } from './log';
+import { removeLeaving } from './removal';
+import { removeRows } from './remove_rows';
 
 const MINUTE = 60_000;
-const AT_ONCE = 500;
 
 /** Where rows run out: the table, its key, the time it goes by, and how long a row is kept after it. */
 const RUNNING_OUT = [
@@ -19,7 +19,8 @@ const RUNNING_OUT = [
 
 /** Removes what has run out, a little at a time, so that nobody waits for it. Gives a way to stop. */
 export function clearLeftovers(database: Database): () => Promise<void> {
-  let isStopped = false;
+  const control = new AbortController();
+  const { signal } = control;
   let clearing = Promise.resolve();
   const timer = setInterval(() => {
     clearing = clearing.then(clear).catch((error) => log(`What has run out stays for now: ${reasonOf(error)}`));
@@ -27,18 +28,14 @@ export function clearLeftovers(database: Database): () => Promise<void> {
 
   async function clear() {
     for (const [table, key, time, keptFor] of RUNNING_OUT) {
-      const [rows, id, runsOut] = [sql.table(table), sql.ref(key), sql.ref(time)];
-      const some = sql`SELECT ${id} FROM ${rows} WHERE ${runsOut} <= ${Date.now() - keptFor} LIMIT ${AT_ONCE}`;
-      for (let removed = AT_ONCE; removed === AT_ONCE && !isStopped; await pause(10)) {
-        const { numAffectedRows } = await sql`DELETE FROM ${rows} WHERE ${id} IN (${some})`.execute(database);
-        removed = Number(numAffectedRows);
-      }
+      await removeRows(database, table, key, sql`${sql.ref(time)} <= ${Date.now() - keptFor}`, signal);
     }
-    while (!isStopped && (await removeOutdated(database)));
+    while (!signal.aborted && (await removeOutdated(database)));
+    if (!signal.aborted) await removeLeaving(database);
   }
 
   return async () => {
-    isStopped = true;
+    control.abort();
     clearInterval(timer);
     await clearing;
   };

@@ -235,6 +235,7 @@ const migrations: Migration[] = [
   UPDATE files SET until = 0 WHERE user_id <> 0
     AND NOT EXISTS (SELECT 1 FROM shown_files WHERE shown_files.path = files.path);
   CREATE INDEX files_by_end ON files (until);`,
+  `CREATE TABLE leaving_users (user_id INTEGER PRIMARY KEY REFERENCES users ON DELETE CASCADE);`,
 ];
 
 const NEWER = 'it was written by a newer version of this server';

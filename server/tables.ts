@@ -3,6 +3,8 @@ import type { Generated } from 'kysely';
 /** The columns of the database. Times that are numbers count milliseconds; flags are 0 and 1. */
 export interface Tables {
   users: UserTable;
+  /** Those whose account is being deleted. */
+  leaving_users: { user_id: number };
   sessions: SessionTable;
   /** What every copy of the server has to know of steps that are limited. */
   counts: { key: string; count: number; until: number };

@@ -1,11 +1,12 @@
 import { type Context, Hono } from 'hono';
+import { removeUser } from '../removal';
 import type { BackendParts } from './backend';
 import { demandStrongPassword, hashPassword } from './passwords';
 import { type Body, numberIn, phoneOf, Refusal, readBody, success, textOf } from './reply';
 import { ownProfile, publicProfile, type User } from './users';
 import { wechatUserOf } from './wechat';
 
-export function accountRoutes({ users, sessions, smsCodes, passwords, visitors, settings }: BackendParts) {
+export function accountRoutes({ users, sessions, smsCodes, passwords, visitors, settings, database }: BackendParts) {
   const routes = new Hono();
 
   const signIn = async (c: Context, { id }: User) =>
@@ -93,7 +94,7 @@ export function accountRoutes({ users, sessions, smsCodes, passwords, visitors, 
   routes.delete('/users/:id', async (c) => {
     const { id } = (await visitors.signedIn(c)).user;
     if (c.req.param('id') !== String(id)) throw new Refusal(403, '没有权限执行此操作');
-    await users.remove(id);
+    await removeUser(database, id);
     return c.json({ code: 0, message: '账户已注销' });
   });
 

@@ -1,6 +1,7 @@
 import { Hono } from 'hono';
 import { numberIn, Refusal, readBody } from '../backend/reply';
 import type { Database } from '../database';
+import { emptyPost } from '../removal';
 import { categoryIn } from './categories';
 import { showFiles } from './document_files';
 import { countOf, pageOf, publishedPosts } from './read_posts';
@@ -51,6 +52,8 @@ export function postRoutes({ database, visitors }: ContentParts) {
   routes.delete('/posts/:id', async (c) => {
     const { user } = await visitors.signedIn(c);
     const id = c.req.param('id');
+    const own = database.selectFrom('posts').where('id', '=', id).where('author_id', '=', user.id).select('id');
+    if (await own.executeTakeFirst()) await emptyPost(database, id);
     await database.inTurnOf(user.id, async (step) => {
       const own = step.deleteFrom('posts').where('id', '=', id).where('author_id', '=', user.id);
       if (!(await own.executeTakeFirst()).numDeletedRows) throw new Refusal(404, '内容不存在');

@@ -1,0 +1,83 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import { sql } from 'kysely';
+import { removeFiles } from './content/stored_files';
+import type { Database } from './database';
+import { log, reasonOf } from './log';
+import { removeRows } from './remove_rows';
+
+const LONGEST_WAIT = 10_000;
+const PAGES_AT_ONCE = 50;
+
+/** What refers to a user, and to a post: tables, their column that names it, and one that tells the rows apart. */
+const OF_USER = [
+  ['notifications', 'sender_id', 'id'],
+  ['notifications', 'user_id', 'id'],
+  ['follows', 'follower_id', 'followed_id'],
+  ['follows', 'followed_id', 'follower_id'],
+  ['favorites', 'user_id', 'post_id'],
+  ['comment_likes', 'user_id', 'comment_id'],
+  ['post_likes', 'user_id', 'post_id'],
+  ['comments', 'user_id', 'id'],
+] as const;
+const OF_POST = [
+  ['notifications', 'post_id', 'id'],
+  ['favorites', 'post_id', 'user_id'],
+  ['post_likes', 'post_id', 'user_id'],
+  ['comments', 'post_id', 'id'],
+] as const;
+
+/** Removes what others did with a post: of a famous one that is much, and in one step everybody would wait. */
+export async function emptyPost(database: Database, id: string) {
+  for (const [table, column, key] of OF_POST) await removeRows(database, table, key, sql`${sql.ref(column)} = ${id}`);
+}
+
+/**
+ * Signs a user out for good and frees their number at once. What refers to them goes little by little, and is gone when
+ * this ends unless it is very much.
+ */
+export async function removeUser(database: Database, id: number) {
+  await database.transaction().execute(async (step) => {
+    const rows = step.insertInto('leaving_users').values({ user_id: id });
+    await rows.onConflict((known) => known.doNothing()).execute();
+    await step.deleteFrom('sessions').where('user_id', '=', id).execute();
+    await step.updateTable('users').set({ phone: null, wechat: null, password: null }).where('id', '=', id).execute();
+  });
+  await Promise.race([removeTraces(database, id), pause(LONGEST_WAIT, undefined, { ref: false })]);
+}
+
+/** Goes on with users whose removal broke off. */
+export async function removeLeaving(database: Database) {
+  const leaving = await database.selectFrom('leaving_users').select('user_id').execute();
+  for (const { user_id } of leaving) await removeTraces(database, user_id);
+}
+
+async function removeTraces(database: Database, id: number) {
+  try {
+    for (const post of await database.selectFrom('posts').where('author_id', '=', id).select('id').execute()) {
+      await emptyPost(database, post.id);
+      await database.deleteFrom('posts').where('id', '=', post.id).execute();
+    }
+    for (const [table, column, key] of OF_USER) await removeRows(database, table, key, sql`${sql.ref(column)} = ${id}`);
+    const files = await database.selectFrom('files').where('user_id', '=', id).select('path').execute();
+    for (const { path } of files) await removeFiles(database, [path]);
+    if (database.kind === 'sqlite') await forgetWords(database);
+    await database.deleteFrom('users').where('id', '=', id).execute();
+    if (database.kind === 'sqlite') await sql`PRAGMA wal_checkpoint(TRUNCATE)`.execute(database);
+  } catch (error) {
+    log(`A deleted account has left something, which goes later: ${reasonOf(error)}`);
+  }
+}
+
+/** The index of words only marks what is deleted, until it is written anew: here a few pages at a time. */
+async function forgetWords(database: Database) {
+  const countChanges = async () => {
+    const { rows } = await sql<{ count: number }>`SELECT total_changes() AS count`.execute(database);
+    return rows[0].count;
+  };
+  for (let pages = -PAGES_AT_ONCE; ; pages = PAGES_AT_ONCE) {
+    const before = await countChanges();
+    await sql`INSERT INTO post_words (post_words, rank) VALUES ('merge', ${pages})`.execute(database);
+    if ((await countChanges()) - before < 2) return;
+    await pause(1);
+  }
+}
