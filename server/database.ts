@@ -39,7 +39,10 @@ function openSqlite(folder: string): Database {
 
 const MOST_STATEMENTS = 1000; // those with lists of values differ each time
 
-/** Preparing a statement takes longer than running it, so each is prepared once. */
+/**
+ * Preparing a statement takes longer than running it, so each is prepared once. Steps of several statements take their
+ * turn at the beginning: when another program has written in between, they would fail later.
+ */
 function keepStatements(file: Sqlite.Database) {
   const statements = new Map<string, Sqlite.Statement>();
   const prepare = file.prepare.bind(file) as (text: string) => Sqlite.Statement;
@@ -47,7 +50,7 @@ function keepStatements(file: Sqlite.Database) {
     const kept = statements.get(text);
     if (kept) return kept;
     if (statements.size === MOST_STATEMENTS) statements.clear();
-    const statement = prepare(text);
+    const statement = prepare(text === 'begin' ? 'begin immediate' : text);
     statements.set(text, statement);
     return statement;
   }) as typeof file.prepare;

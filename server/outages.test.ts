@@ -4,9 +4,11 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import Sqlite from 'better-sqlite3';
+import sharp from 'sharp';
 import { expect, test } from 'vitest';
+import { copyToPostgres } from '../scripts/copy_to_postgres';
 import { startPostgres } from '../scripts/postgres.mjs';
-import { startBackend } from './test_server';
+import { freshDatabase, startBackend } from './test_server';
 
 const usesPostgres = Boolean(process.env.TEST_POSTGRES);
 
@@ -97,4 +99,28 @@ test.skipIf(usesPostgres)('a back-up starts, a damaged copy is refused', async (
   await expect(start()).rejects.toThrow('is damaged');
   await backend.stop();
   rmSync(folder, { recursive: true });
+});
+
+test.runIf(usesPostgres)('a server moves to PostgreSQL with its people, posts and pictures', async () => {
+  const before = await startBackend({ databaseUrl: undefined });
+  const { access_token, user_profile } = await before.signIn('13800000001');
+  const ask = (method: string, path: string, body?: unknown) => before.ask(method, path, body, access_token);
+  const { id } = await ask('POST', '/content/post/draft', { title: '搬家', blocks: [] });
+  const picture = sharp({ create: { width: 900, height: 600, channels: 3, background: 'red' } }).png();
+  const form = new FormData();
+  form.append('file', new Blob([new Uint8Array(await picture.toBuffer())]), 'a.png');
+  const { url } = await ask('POST', `/content/post/${id}/assets`, form);
+  const blocks = [{ id: '1', type: 'image', position: 0, content: { url } }];
+  expect(await ask('POST', `/content/post/${id}/publish`, { title: '搬家', blocks })).toHaveProperty('version');
+
+  const databaseUrl = await freshDatabase(process.env.TEST_POSTGRES);
+  await copyToPostgres(before.dataFolder, databaseUrl!);
+  const after = await startBackend({ databaseUrl });
+  const { posts } = (await after.ask('GET', '/posts/search?keyword=搬家', undefined, access_token)).data;
+  expect(posts).toMatchObject([{ id, author: { id: user_profile.user_id } }]);
+  const [old, copy] = await Promise.all([before, after].map((server) => fetch(server.url + url)));
+  expect(await copy.arrayBuffer()).toEqual(await old.arrayBuffer());
+  expect(Number((await after.signIn('13800000002')).user_profile.user_id)).toBe(Number(user_profile.user_id) + 1);
+  await expect(copyToPostgres(before.dataFolder, databaseUrl!)).rejects.toThrow('not empty');
+  await Promise.all([before.stop(), after.stop()]);
 });

@@ -7,7 +7,7 @@ import { startServer } from './serving';
 import type { Settings } from './settings';
 
 /** A new database beside the one that an address of PostgreSQL names. */
-async function freshDatabase(url?: string): Promise<string | undefined> {
+export async function freshDatabase(url?: string): Promise<string | undefined> {
   if (!url) return undefined;
   const name = `test_${randomUUID().replaceAll('-', '')}`;
   const client = new pg.Client({ connectionString: url });
