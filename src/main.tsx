@@ -9,7 +9,7 @@ import { followSession, RootView } from './app/shell/root_view';
 import { watchSessions } from './app/shell/session_flow';
 import { preferences } from './app/stores/preferences';
 import { themeStore } from './app/stores/theme_store';
-import { legalPages, loginPage, rootPages, searchPage } from './pages';
+import { goOnWithUnsaved, legalPages, loginPage, rootPages, searchPage } from './pages';
 
 /** In milliseconds: until then a slow phone has better things to fetch. */
 const FONTS_AFTER = 2000;
@@ -21,6 +21,7 @@ followSession();
 const root = createRoot(document.getElementById('root')!);
 startTransition(() => root.render(<RootView rootPages={rootPages} loginPage={loginPage} searchPage={searchPage} />));
 followBrowserBack();
+goOnWithUnsaved();
 watchSessions();
 void beginVisit(legalPages);
 setTimeout(loadFonts, FONTS_AFTER);

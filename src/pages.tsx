@@ -1,10 +1,14 @@
+import { reaction } from 'mobx';
 import { LoginPage } from './account/login_page';
+import { lateStep } from './app/net/code';
 import { latePage, latePart } from './app/shell/late';
 import type { RootPages } from './app/shell/main_shell';
 import { openPage } from './app/shell/open';
 import type { LegalPages } from './app/shell/privacy_dialog';
+import { session } from './app/stores/session_store';
 import { openPerpetualCalendar } from './calendar_pages/tools';
 import { chartLinks } from './charts/frame/chart_links';
+import { hasUnsavedCharts } from './charts/frame/unsaved_chart';
 import { openOwnPage } from './community/users/open_user';
 import { PrivacyPolicyPage, UserAgreementPage } from './home/information/agreement_pages';
 
@@ -17,6 +21,16 @@ const MePage = latePart(async () => (await import('./account/me_page')).MePage);
 const AiChatPage = latePage(async () => (await import('./ai/chat_page')).AiChatPage);
 chartLinks.openCalendar = openPerpetualCalendar;
 chartLinks.openConsultant = (chart) => void openPage(<AiChatPage chart={chart} openOwnPage={openOwnPage} />);
+
+const openUnsavedChart = lateStep(async () => (await import('./charts/open_method')).openUnsavedChart);
+
+/** Somebody who signs in, or comes back, goes on where a window closed in the middle of something. */
+export const goOnWithUnsaved = () =>
+  reaction(
+    () => session.userId,
+    (userId) => userId && hasUnsavedCharts() && void openUnsavedChart(),
+    { fireImmediately: true },
+  );
 
 /** The pages that the shell shows in its sections. */
 export const rootPages: RootPages = {

@@ -62,6 +62,30 @@ test.each(FORMS)('a chart is cast, read, annotated, saved, opened again and dele
   await expect.poll(() => page.getByText('李明', { exact: true }).count()).toBe(0);
 });
 
+test('a chart with its note is there again after a phone has dropped the page, once', async () => {
+  const page = await openSignedIn(PHONE);
+  await openMethod(page, '六爻');
+  await button(page, '开始分析').click();
+  await page.getByRole('tab', { name: '笔记' }).click();
+  await noteOn(page).click();
+  await page.keyboard.type('动爻在二');
+  await page.getByText('有未保存的修改').waitFor();
+  await page.waitForTimeout(1000); // a moment without typing
+  const elsewhere = await page.context().newPage();
+  await elsewhere.goto(page.url());
+  await elsewhere.getByRole('navigation').waitFor();
+  expect(await noteOn(elsewhere).count()).toBe(0); // this window still has it
+  await page.close();
+  await elsewhere.reload();
+  await expect.poll(() => noteOn(elsewhere).textContent()).toBe('动爻在二');
+
+  await elsewhere.getByRole('tab', { name: '排盘' }).click();
+  await goBack(elsewhere, '不保存');
+  await elsewhere.reload();
+  await openSection(elsewhere, '我的');
+  expect(await noteOn(elsewhere).count()).toBe(0);
+});
+
 const person = (name: string, birthDate: string, place = {}) =>
   JSON.stringify({
     ...{ id: name, name, gender: '男', birthDate, category: '家人', notes: '' },

@@ -3,12 +3,14 @@ import { log } from '../app/log';
 import { Loaded } from '../app/net/loaded';
 import { WhenFetched } from '../app/shell/late';
 import { openPage } from '../app/shell/open';
+import { ToastService } from '../app/ui/toast';
 import type { ChartMethod } from './frame/chart_method';
 import { confirmLeave, openChart } from './frame/open_chart';
 import { SecondTabbar } from './frame/second_tabbar';
-import { SecondTabbarState } from './frame/second_tabbar_state';
+import { type OpenOptions, SecondTabbarState } from './frame/second_tabbar_state';
+import { type UnsavedChart, unsavedChart } from './frame/unsaved_chart';
 import { type MethodEntry, methodNamed, methodOf } from './methods';
-import { type ChartRecord, chartRecords } from './records/chart_records';
+import { ChartRecord, chartRecords } from './records/chart_records';
 import { CastingRefusal } from './rules/casting_refusal';
 import { TaiyiChartPage } from './taiyi_page';
 
@@ -28,21 +30,41 @@ function InputPage({ method }: { method: ChartMethod }) {
   return <method.InputPage start={(input, other = method) => openChart(other, input)} />;
 }
 
-/** Opens a saved chart as it was, bound to its record. Until it is there its page says so, and can be left. */
+/** Opens a saved chart as it was, bound to its record. */
 export function openChartRecord(record: ChartRecord, { readOnly = false } = {}) {
-  const chart = new Loaded(() => reopen(record, readOnly));
-  void openPage(<WhenFetched code={chart}>{(state) => <SecondTabbar state={state} />}</WhenFetched>, {
-    title: record.shuShuType.label,
-    code: chart,
-    onBack: () => !chart.value || confirmLeave(chart.value),
-  });
+  const unsavedWork = unsavedChart();
+  const isItsNote = (left: UnsavedChart) => left.isSaved && left.record.id === record.id;
+  const options = { recordId: record.id, readOnly, unsavedWork };
+  openReopened(record, options, async () => readOnly || unsavedWork.takeOver(isItsNote));
 }
 
-async function reopen(record: ChartRecord, readOnly: boolean) {
+/** Goes on with the chart that was open and unsaved when a window closed. */
+export async function openUnsavedChart() {
+  const unsavedWork = unsavedChart();
+  const left = await unsavedWork.takeOver();
+  if (!left) return unsavedWork.end();
+  const record = ChartRecord.fromJson(left.record);
+  openReopened(record, { recordId: left.isSaved ? record.id : undefined, unsavedWork });
+}
+
+/** Until the chart is there its page says so, and can be left. */
+function openReopened(record: ChartRecord, options: OpenOptions, before?: () => Promise<unknown>) {
+  const chart = new Loaded(async () => {
+    await before?.();
+    return reopen(record, options);
+  });
+  const page = <WhenFetched code={chart}>{(state) => <SecondTabbar state={state} />}</WhenFetched>;
+  const onBack = () => !chart.value || confirmLeave(chart.value);
+  void openPage(page, { title: record.shuShuType.label, code: chart, onBack }).finally(options.unsavedWork?.end);
+}
+
+async function reopen(record: ChartRecord, options: OpenOptions) {
   const method = await methodOf(record.shuShuType).code.get();
   try {
     const { input, chart } = await method.fromRecord(record);
-    return new SecondTabbarState(method, input, chart ?? (await method.cast(input)), { recordId: record.id, readOnly });
+    const state = new SecondTabbarState(method, input, chart ?? (await method.cast(input)), options);
+    if (options.unsavedWork?.left) ToastService.info('已恢复上次未保存的内容');
+    return state;
   } catch (error) {
     log.warn('打开卦象失败', error);
     throw error instanceof CastingRefusal ? error : new CastingRefusal('无法恢复数据', 'error');

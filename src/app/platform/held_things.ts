@@ -12,7 +12,8 @@ export function hold(name: string): () => void {
   own.add(name);
   let release = () => {};
   const released = new Promise<void>((resolve) => (release = resolve));
-  if (navigator.locks) navigator.locks.request(name, () => released).catch(openChannel);
+  const { locks } = globalThis.navigator ?? {};
+  if (locks) locks.request(name, () => released).catch(openChannel);
   else openChannel();
   return () => {
     own.delete(name);
@@ -22,7 +23,7 @@ export function hold(name: string): () => void {
 
 /** The names of all that this window and the others hold. */
 export async function heldNames(): Promise<string[]> {
-  const locks = await navigator.locks?.query().catch(() => undefined);
+  const locks = await globalThis.navigator?.locks?.query().catch(() => undefined);
   if (locks) return [...own, ...(locks.held ?? []).map(({ name }) => name!)];
   openChannel();
   const answers: string[] = [];

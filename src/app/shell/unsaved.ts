@@ -24,6 +24,8 @@ export class UnsavedWork<Work extends object> {
   private readonly userId = session.userId;
   /** Until then other windows know that this is still being written. */
   readonly end = hold(nameOf(this.id));
+  /** What was taken over. */
+  left?: Work;
   private waiting?: () => void;
   private writing?: Promise<unknown>;
   /** Whether the user knows that the device has no room. */
@@ -36,6 +38,7 @@ export class UnsavedWork<Work extends object> {
 
   /** Goes on with what this user left when a window closed: the newest that is meant. */
   async takeOver(isMeant: (work: Work) => boolean = () => true): Promise<Work | undefined> {
+    if (this.left) return this.left;
     const isMine = (work?: Kept<Work>) => work && work.userId === this.userId && isMeant(work);
     if (!this.stored.some((text) => isMine(read(text)))) return undefined;
     const open = await heldNames();
@@ -46,6 +49,7 @@ export class UnsavedWork<Work extends object> {
       return mine ? [...list.filter((text) => read(text)?.id !== found!.id), mine] : list;
     };
     await preferences.changeList(this.place, take).catch((error) => log.warn('未保存的内容仍留在原处', error));
+    this.left = found;
     return found;
   }
 

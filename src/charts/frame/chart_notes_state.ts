@@ -3,13 +3,13 @@ import { observe } from '../../app/observe';
 import { ToastService } from '../../app/ui/toast';
 import { type ChartRecordStore, chartRecords } from '../records/chart_records';
 import { isEmptyNote, joinNotes } from './note_document';
+import type { UnsavedNote } from './unsaved_chart';
 
 /** The note of one chart: a document of blocks as JSON text, kept with the chart's saved record. */
 export class ChartNotesState {
   note?: string;
   saving = false;
-  /** Edited since it was loaded or saved. */
-  changed = false;
+  private edited = false;
   /** Counts the notes taken over from the store, so that the editor starts anew with each. */
   version = 0;
   /** The stored note that the shown one began with. */
@@ -23,6 +23,16 @@ export class ChartNotesState {
     this.show(this.stored);
   }
 
+  /** Edited since it was loaded or saved, or stored no more since somebody deleted the chart. */
+  get changed() {
+    return this.edited || (this.note !== undefined && this.stored === undefined);
+  }
+
+  /** What another window needs to go on with an edited note. */
+  get unsaved(): UnsavedNote | undefined {
+    return this.changed ? { note: this.note, known: this.known } : undefined;
+  }
+
   private get stored() {
     return this.records.findById(this.recordId() ?? '')?.notes;
   }
@@ -32,22 +42,33 @@ export class ChartNotesState {
     return reaction(
       () => this.stored,
       (stored) => {
-        if (!this.changed && stored !== undefined && stored !== this.known) this.show(stored);
+        if (!this.edited && stored !== undefined && stored !== this.known) this.show(stored);
       },
     );
   }
 
   edit(note: string) {
     this.note = note;
-    this.changed = true;
+    this.edited = true;
+  }
+
+  /** Goes on with what a closed window left. */
+  goOn({ note, known }: UnsavedNote) {
+    this.show(known);
+    this.edit(note ?? '');
   }
 
   /** The user's own save. */
-  async saveNote() {
-    if (!this.recordId()) return ToastService.warning('请先保存卦象，才能保存笔记');
+  async saveNote(): Promise<boolean> {
+    const id = this.recordId();
+    if (!id || !this.records.findById(id)) {
+      ToastService.warning(id ? '卦象记录已被删除，请重新保存卦象' : '请先保存卦象，才能保存笔记');
+      return false;
+    }
     const { version } = this;
-    if (!(await this.store())) return;
+    if (!(await this.store())) return false;
     ToastService.success(this.version === version ? '笔记已保存' : '笔记已保存，并与先前保存的内容合并');
+    return true;
   }
 
   /** Keeps the note in the record. One that was stored there meanwhile stays, above it. */
@@ -61,13 +82,13 @@ export class ChartNotesState {
     runInAction(() => {
       this.saving = false;
       if (!kept) return;
-      this.changed = this.note !== typed; // edited on while it was being stored
+      this.edited = (this.note ?? '') !== typed; // edited on while it was being stored
       this.known = whole;
       if (isEmptyNote(other)) return;
-      this.note = this.changed ? withOther(this.note ?? '') : whole;
+      this.note = this.edited ? withOther(this.note ?? '') : whole;
       this.version++;
     });
-    if (!kept) ToastService.error('笔记保存失败');
+    if (!kept) ToastService.error(this.records.failureText('笔记保存失败'));
     return kept;
   }
 

@@ -7,6 +7,7 @@ import { ownerOfRecord } from '../forms/owner_section';
 import { type ChartParams, ChartRecord, ChartRecordStore } from '../records/chart_records';
 import { recordSummary } from '../records/record_summary';
 import { ShuShuType } from '../records/shu_shu_type';
+import type { RecordDraft } from './chart_method';
 import { DisplaySettings } from './display_settings';
 import { SecondTabbarState } from './second_tabbar_state';
 
@@ -21,19 +22,14 @@ const noteOf = (text: string) =>
 let records: ChartRecordStore;
 beforeEach(async () => {
   vi.stubGlobal('window', DESKTOP);
+  vi.stubGlobal('document', new EventTarget());
   const store = new PreferenceStore();
   await store.load(new MemoryStorage());
   records = new ChartRecordStore(store);
 });
 
-function openBazhai(options = {}, question = {}) {
-  const state = new SecondTabbarState(
-    bazhaiMethod,
-    { ...input, ...question },
-    bazhaiMethod.cast(input),
-    options,
-    records,
-  );
+function openBazhai(options = {}, question = {}, method = bazhaiMethod) {
+  const state = new SecondTabbarState(method, { ...input, ...question }, bazhaiMethod.cast(input), options, records);
   state.start();
   return state;
 }
@@ -102,10 +98,34 @@ describe('an open chart', () => {
     expect(await openBazhai({ readOnly: true }).confirmLeave(ask)).toBe(true);
   });
 
+  test('keeps a note alone where only the note is unsaved, wherever the chart was turned to', async () => {
+    const saved = openBazhai();
+    await saved.save();
+    const toRecord = (chart: unknown) => ({
+      ...(bazhaiMethod.toRecord(chart) as RecordDraft),
+      time: LocalDateTime.now(),
+    });
+    const turned = openBazhai({ recordId: saved.recordId }, {}, { ...bazhaiMethod, toRecord });
+    turned.notes.edit(noteOf('新'));
+    expect(await turned.confirmLeave(async () => 'save')).toBe(true);
+    expect(records.loadAll()).toMatchObject([{ qiGuaTime: time, notes: expect.stringContaining('新') }]);
+  });
+
+  test('is unsaved again, note and all, when its record is deleted elsewhere', async () => {
+    const chart = openBazhai();
+    chart.notes.edit(noteOf('门在东南'));
+    await chart.save();
+    await records.delete(chart.recordId!);
+    expect([chart.unsaved, await chart.notes.saveNote()]).toEqual([true, false]);
+    await chart.save();
+    expect(records.loadAll()).toMatchObject([{ notes: expect.stringContaining('门在东南') }]);
+  });
+
   test('on a phone goes back to its chart first, and stays after it was saved from the question', async () => {
     vi.stubGlobal('window', PHONE);
     expect(await openBazhai().confirmLeave(vi.fn().mockResolvedValueOnce('save'))).toBe(false);
-    const chart = openBazhai({ recordId: 'r' });
+    const chart = openBazhai();
+    await chart.save();
     chart.selectTab('notes');
     expect([await chart.confirmLeave(vi.fn()), chart.tab]).toEqual([false, 'chart']);
     expect(await chart.confirmLeave(vi.fn())).toBe(true);

@@ -14,7 +14,8 @@ import { ChartActions } from './chart_actions';
 import { ChartNotesPage } from './chart_notes_page';
 import { ChartShellContext } from './chart_shell';
 import styles from './second_tabbar.module.css';
-import type { ChartTab, SecondTabbarState } from './second_tabbar_state';
+import type { SecondTabbarState } from './second_tabbar_state';
+import type { ChartTab } from './unsaved_chart';
 
 const TABS: { id: ChartTab; label: string; icon: IconName }[] = [
   { id: 'reading', label: '解读', icon: 'book' },

@@ -10,14 +10,15 @@ import { ChartRecord, type ChartRecordStore, chartRecords } from '../records/cha
 import type { ChartMethod, RecordDraft, SaveTexts } from './chart_method';
 import { ChartNotesState } from './chart_notes_state';
 import { DisplaySettings } from './display_settings';
-
-export type ChartTab = 'reading' | 'chart' | 'notes';
+import { type ChartTab, type UnsavedChart, unsavedChart } from './unsaved_chart';
 
 export interface OpenOptions {
   /** The saved record that the chart belongs to. */
   recordId?: string;
   /** For looking only: nothing is saved and nothing asked. */
   readOnly?: boolean;
+  /** With what a closed window left of this chart. */
+  unsavedWork?: ReturnType<typeof unsavedChart>;
 }
 
 const TEXTS: SaveTexts = { saved: '卦象保存成功', failed: '卦象保存失败' };
@@ -33,13 +34,14 @@ export class SecondTabbarState {
   readonly chart: ScreenState;
   readonly settings: DisplaySettings;
   readonly notes: ChartNotesState;
+  private readonly unsavedWork: ReturnType<typeof unsavedChart>;
   readonly life = new Lifetime();
 
   constructor(
     readonly method: ChartMethod,
     input: unknown,
     chart: unknown,
-    { recordId, readOnly = false }: OpenOptions = {},
+    { recordId, readOnly = false, unsavedWork = unsavedChart() }: OpenOptions = {},
     private readonly records: ChartRecordStore = chartRecords,
   ) {
     const layout = currentLayout();
@@ -49,17 +51,27 @@ export class SecondTabbarState {
     this.settings = new DisplaySettings(method.settings ?? [], isWide(layout));
     this.chart = method.createState(input, chart, this.settings) as ScreenState;
     this.notes = new ChartNotesState(() => this.recordId, records);
+    this.unsavedWork = unsavedWork;
+    this.life.own(unsavedWork.end);
+    const { tab, note } = unsavedWork.left ?? {};
+    if (tab) this.tab = tab;
+    if (note) this.notes.goOn(note);
     observe(this);
   }
 
+  /** Whether the chart stands among the saved ones, from where another window can delete it. */
+  private get isSaved() {
+    return this.records.findById(this.recordId ?? '') !== undefined;
+  }
+
   get unsaved() {
-    return !this.readOnly && (!this.recordId || this.notes.changed);
+    return !this.readOnly && (!this.isSaved || this.notes.changed);
   }
 
   start() {
     this.life.own(() => this.chart.life?.end());
     this.life.own(this.notes.followRecord());
-    this.life.listen(window, 'beforeunload', (event) => this.unsaved && event.preventDefault());
+    this.unsavedWork.follow(this.life, () => this.work);
     return this.chart.start?.();
   }
 
@@ -81,9 +93,18 @@ export class SecondTabbarState {
     }
     if (!this.unsaved) return true;
     const answer = await ask();
+    if (answer === 'leave') await this.unsavedWork.forget();
     if (answer !== 'save') return answer === 'leave';
-    const saved = await this.save();
+    // A note alone leaves the record as it is, wherever somebody has turned the chart to meanwhile.
+    const saved = this.isSaved ? await this.notes.saveNote() : await this.save();
     return saved && (isWide(currentLayout()) || this.method.leavesAfterSaving === true);
+  }
+
+  private get work(): UnsavedChart | undefined {
+    const draft = this.unsaved ? this.method.toRecord(this.chart) : '';
+    if (typeof draft === 'string') return undefined;
+    const { isSaved, notes, tab } = this;
+    return { record: recordOf(this.method, draft, this.recordId).toJson(), isSaved, note: notes.unsaved, tab };
   }
 
   /** The chart as it would be stored; a warning says why it can't be. */

@@ -1,0 +1,26 @@
+import type { JsonObject } from '../../app/json';
+import { UnsavedWork } from '../../app/shell/unsaved';
+import { preferences } from '../../app/stores/preferences';
+
+export type ChartTab = 'reading' | 'chart' | 'notes';
+
+export interface UnsavedNote {
+  note?: string;
+  /** The stored note that it began with. */
+  known?: string;
+}
+
+/** An open chart as the device keeps it until all of it is saved. */
+export interface UnsavedChart {
+  record: JsonObject;
+  /** Whether the record is stored, and only its note waits to be. */
+  isSaved: boolean;
+  note?: UnsavedNote;
+  tab: ChartTab;
+}
+
+const PLACE = 'unsaved_charts';
+
+export const unsavedChart = () => new UnsavedWork<UnsavedChart>(PLACE);
+
+export const hasUnsavedCharts = () => (preferences.getTextList(PLACE) ?? []).length > 0;
