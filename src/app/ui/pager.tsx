@@ -64,7 +64,7 @@ export function Pager({ shown, onTurn, turnable, children }: PagerProps) {
       onScroll={follow}
     >
       {children.map((child, i) => (
-        <div key={i} className={styles.page} inert={i !== shown}>
+        <div key={i} className={styles.page} data-page inert={i !== shown}>
           {seen.includes(i) && child}
         </div>
       ))}

@@ -1,6 +1,4 @@
 import { observer } from 'mobx-react-lite';
-import { useRef } from 'react';
-import { scrollBehavior } from '../../app/ui/calm';
 import { ChartPanes } from '../blocks/chart_panes';
 import { DateHeaderBlock, OwnerMethodMatterBlock } from '../blocks/header_blocks';
 import { NinePalaces } from '../blocks/nine_palaces';
@@ -12,11 +10,6 @@ import { type Luck, PALACE_DIRECTIONS, PALACE_TRIGRAMS } from './engine';
 export const BazhaiPage = observer(function BazhaiPage({ state }: ChartViewProps<BazhaiPageState>) {
   const { input, chart, description } = state;
   const { life, house } = chart;
-  const meaning = useRef<HTMLElement>(null);
-  const select = (palace: number) => {
-    state.select(palace);
-    requestAnimationFrame(() => meaning.current?.scrollIntoView({ block: 'nearest', behavior: scrollBehavior() }));
-  };
   return (
     <ChartPanes
       square
@@ -26,33 +19,32 @@ export const BazhaiPage = observer(function BazhaiPage({ state }: ChartViewProps
           <OwnerMethodMatterBlock owner={input.owner} method={state.method} matter={input.matter} />
         </>
       }
-      board={<HouseBoard state={state} onSelect={select} />}
+      board={<HouseBoard state={state} />}
       text={
-        <>
-          <div className={styles.guas}>
-            <span data-kind="life">命卦：{life ? `${life.name}（${life.group}）` : '待计算'}</span>
-            <span data-kind="house">宅卦：{house ? `${house.name}（${house.group}）` : '待计算'}</span>
-          </div>
-          <section ref={meaning} className={styles.description} data-luck={description.luck} aria-live="polite">
-            <h2>{description.title}</h2>
-            <p>{description.text}</p>
-          </section>
-        </>
+        <div className={styles.guas}>
+          <span data-kind="life">命卦：{life ? `${life.name}（${life.group}）` : '待计算'}</span>
+          <span data-kind="house">宅卦：{house ? `${house.name}（${house.group}）` : '待计算'}</span>
+        </div>
+      }
+      answer={
+        <section className={styles.description} data-luck={description.luck} aria-live="polite">
+          <h2>{description.title}</h2>
+          <p>{description.text}</p>
+        </section>
       }
     />
   );
 });
 
 /** The house from above with south at the top. */
-const HouseBoard = observer(function HouseBoard(props: { state: BazhaiPageState; onSelect: (palace: number) => void }) {
-  const { state, onSelect } = props;
+const HouseBoard = observer(function HouseBoard({ state }: { state: BazhaiPageState }) {
   const { house } = state.chart;
   const palaces = PALACE_DIRECTIONS.map((direction, i) => {
     const star = house?.stars[i];
     const face = { direction, star: star?.name ?? house?.name, luck: star?.luck, trigram: PALACE_TRIGRAMS[i] };
     return { name: `${direction} ${face.star ?? ''} ${face.trigram}`, content: <PalaceFace {...face} /> };
   });
-  return <NinePalaces palaces={palaces} selected={state.selectedPalace} onSelect={onSelect} />;
+  return <NinePalaces palaces={palaces} selected={state.selectedPalace} onSelect={state.select} />;
 });
 
 function PalaceFace(props: { direction: string; star?: string; luck?: Luck; trigram: string }) {

@@ -1,12 +1,17 @@
-import type { ReactNode } from 'react';
+import { type MouseEvent, type ReactNode, useLayoutEffect, useRef } from 'react';
 import styles from './chart_panes.module.css';
+import { showAnswer, showBoard } from './in_sight';
 
 interface ChartPanesProps {
   /** When, for whom and about what. */
   head?: ReactNode;
   board: ReactNode;
+  /** More to look at, below the board. */
+  below?: ReactNode;
   /** Everything that is read beside the board. */
   text?: ReactNode;
+  /** What a tap on the board tells; it comes into sight then. */
+  answer?: ReactNode;
   /** How board and text share a wide window. */
   split?: readonly [board: number, text: number];
   /** The board is as high as it is wide and never higher than the window. */
@@ -14,13 +19,36 @@ interface ChartPanesProps {
 }
 
 /** One column, or two panes in a wide window: the board stays in sight at the left while the texts scroll. */
-export function ChartPanes({ head, board, text, split = [11, 7], square }: ChartPanesProps) {
+export function ChartPanes({ head, board, below, text, answer, split = [11, 7], square }: ChartPanesProps) {
   const share = { '--board-share': split[0], '--text-share': split[1] } as React.CSSProperties;
+  const shape = useRef<HTMLDivElement>(null);
+  const words = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => showBoard(shape.current!), []);
+  const follow = ({ target }: MouseEvent) => {
+    if (!(target as Element).closest('button')) return;
+    requestAnimationFrame(() => words.current && showAnswer(shape.current!, words.current));
+  };
   return (
     <div className={styles.panes} style={share} data-square={square || undefined}>
       {head && <div className={styles.head}>{head}</div>}
-      <div className={styles.board}>{board}</div>
-      {text && <div className={styles.text}>{text}</div>}
+      <div className={styles.board}>
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: it hears of taps on the controls inside */}
+        {/* biome-ignore lint/a11y/useKeyWithClickEvents: as above, keys click them too */}
+        <div ref={shape} onClick={follow}>
+          {board}
+        </div>
+        {below}
+      </div>
+      {(text || answer) && (
+        <div className={styles.text}>
+          {text}
+          {answer && (
+            <div ref={words} className={styles.answer}>
+              {answer}
+            </div>
+          )}
+        </div>
+      )}
     </div>
   );
 }

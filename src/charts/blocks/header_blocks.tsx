@@ -1,4 +1,5 @@
-import type { ReactNode } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
+import cardStyles from '../../app/ui/card.module.css';
 import { Icon } from '../../app/ui/icon';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { LunarDate } from '../../calendar_core/core/lunar';
@@ -44,41 +45,49 @@ export function DateHeaderBlock({ time, rule }: DateHeaderBlockProps) {
   );
 }
 
-/** So many characters find room in two lines of a phone. */
-const SHORT = 36;
-
 interface OwnerMethodMatterBlockProps {
   owner?: string;
-  method: ReactNode;
+  method: string;
   matter?: string;
 }
 
 /** For whom a chart was cast, how, and about what. */
-export function OwnerMethodMatterBlock({ owner, method, matter }: OwnerMethodMatterBlockProps) {
+export const OwnerMethodMatterBlock = ({ owner, method, matter }: OwnerMethodMatterBlockProps) => (
+  <dl className={`${styles.block} ${styles.facts}`}>
+    <Fact name="卦主" text={owner || '未设置'} />
+    <Fact name="方式" text={method} />
+    <Fact name="事项" text={matter || '未设置分析事项'} />
+  </dl>
+);
+
+/** A long text shows its beginning, so that the board stays in sight; a tap shows all of it. */
+function Fact({ name, text }: { name: string; text: string }) {
+  const shown = useRef<HTMLSpanElement>(null);
+  const [isCut, setIsCut] = useState(false);
+  const [isOpen, setIsOpen] = useState(false);
+  useLayoutEffect(() => {
+    const element = shown.current!;
+    const observer = new ResizeObserver(() => setIsCut(element.scrollHeight > element.clientHeight));
+    observer.observe(element);
+    return () => observer.disconnect();
+  }, []);
   return (
-    <dl className={`${styles.block} ${styles.facts}`}>
-      <div>
-        <dt>卦主</dt>
-        <dd>{owner || '未设置'}</dd>
-      </div>
-      <div>
-        <dt>方式</dt>
-        <dd>{method}</dd>
-      </div>
-      <div>
-        <dt>事项</dt>
-        <dd>{matter && matter.length > SHORT ? <LongText text={matter} /> : matter || '未设置分析事项'}</dd>
-      </div>
-    </dl>
+    <div data-open={isOpen || undefined}>
+      <dt>{name}</dt>
+      <dd>
+        <span ref={shown}>{text}</span>
+        {(isCut || isOpen) && (
+          <button
+            type="button"
+            className={cardStyles.cover}
+            aria-label={`${name}全文`}
+            aria-expanded={isOpen}
+            onClick={() => setIsOpen(!isOpen)}
+          >
+            <Icon name="down" size={16} />
+          </button>
+        )}
+      </dd>
+    </div>
   );
 }
-
-/** Shows its beginning, so that the board stays in sight; a tap shows all of it. */
-const LongText = ({ text }: { text: string }) => (
-  <details className={styles.long}>
-    <summary>
-      <span>{text}</span>
-      <Icon name="down" size={16} />
-    </summary>
-  </details>
-);

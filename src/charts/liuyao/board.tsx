@@ -10,12 +10,10 @@ interface BoardProps {
   state: LiuyaoChartState;
   /** Two hidden spirits beside each line in place of one. */
   twoHidden: boolean;
-  /** Whether the changed hexagram was chosen. */
-  onSelect: (changed: boolean) => void;
 }
 
 /** The six lines with their spirits and, where lines move, the hexagram that they lead to. */
-export const LiuyaoBoard = observer(function LiuyaoBoard({ state, twoHidden, onSelect }: BoardProps) {
+export const LiuyaoBoard = observer(function LiuyaoBoard({ state, twoHidden }: BoardProps) {
   const { chart, shown } = state;
   const { zhuGua, bianGua, liuShen, dongYao } = chart;
   const lines = zhuGua.Yao.toReversed();
@@ -45,7 +43,7 @@ export const LiuyaoBoard = observer(function LiuyaoBoard({ state, twoHidden, onS
                 hexagram={hexagram}
                 dongYao={dongYao}
                 selected={hexagram === shown}
-                onSelect={() => onSelect(index === 1)}
+                onSelect={() => state.show(index === 1)}
               />
             ),
         )}

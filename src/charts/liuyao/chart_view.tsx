@@ -2,7 +2,6 @@ import { observer } from 'mobx-react-lite';
 import { Card } from '../../app/ui/card';
 import { Choice } from '../../app/ui/choice';
 import { isWide } from '../../app/ui/use_layout';
-import { useAnswerInSight } from '../blocks/answer_in_sight';
 import { ChartPanes } from '../blocks/chart_panes';
 import { FactRow } from '../blocks/fact_row';
 import { DateHeaderBlock, OwnerMethodMatterBlock } from '../blocks/header_blocks';
@@ -17,11 +16,6 @@ import styles from './chart_view.module.css';
 export const LiuyaoChartView = observer(function LiuyaoChartView(props: ChartViewProps<LiuyaoChartState>) {
   const { state, settings, layout } = props;
   const { guestInfo, questionData, qiGuaMethod } = state.chart;
-  const { board, answer, show } = useAnswerInSight();
-  const select = (changed: boolean) => {
-    state.show(changed);
-    show();
-  };
   const wide = isWide(layout);
   const terms = <TermsCard state={state} short={!wide} />;
   const termsFirst = !wide && settings.isOn('liuyao_show_cegui_shensha_at_top');
@@ -33,25 +27,15 @@ export const LiuyaoChartView = observer(function LiuyaoChartView(props: ChartVie
           <DateHeaderBlock time={state.time} />
           <OwnerMethodMatterBlock
             owner={guestInfo ?? undefined}
-            method={qiGuaMethod}
+            method={qiGuaMethod ?? '时间起卦'}
             matter={questionData ?? undefined}
           />
           {termsFirst && terms}
         </>
       }
-      board={
-        <div ref={board}>
-          <LiuyaoBoard state={state} twoHidden={settings.isOn('show_shuangfushen')} onSelect={select} />
-        </div>
-      }
-      text={
-        <>
-          {!termsFirst && terms}
-          <div ref={answer}>
-            <TextCard state={state} />
-          </div>
-        </>
-      }
+      board={<LiuyaoBoard state={state} twoHidden={settings.isOn('show_shuangfushen')} />}
+      text={!termsFirst && terms}
+      answer={<TextCard state={state} />}
     />
   );
 });

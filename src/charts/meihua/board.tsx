@@ -12,11 +12,10 @@ import type { MeihuaHexagramInfo, WangShuai } from './engine/hexagram_set';
 interface BoardProps {
   state: MeihuaChartState;
   settings: DisplaySettings;
-  onSelect: (hexagram: number) => void;
 }
 
 /** The cast hexagram and the four that come from it. */
-export const MeihuaBoard = observer(function MeihuaBoard({ state, settings, onSelect }: BoardProps) {
+export const MeihuaBoard = observer(function MeihuaBoard({ state, settings }: BoardProps) {
   const { guaList, dongYaoPosition } = state.chart;
   return (
     <section className={styles.board} aria-label="卦象">
@@ -28,7 +27,7 @@ export const MeihuaBoard = observer(function MeihuaBoard({ state, settings, onSe
             kind={HEXAGRAM_KINDS[index]}
             movingLine={index === 0 ? dongYaoPosition : undefined}
             selected={index === state.selected}
-            onSelect={() => onSelect(index)}
+            onSelect={() => state.select(index)}
             settings={settings}
           />
         ))}

@@ -2,7 +2,6 @@ import { observer } from 'mobx-react-lite';
 import { Card } from '../../app/ui/card';
 import { Choice } from '../../app/ui/choice';
 import { isWide } from '../../app/ui/use_layout';
-import { useAnswerInSight } from '../blocks/answer_in_sight';
 import { ChartPanes } from '../blocks/chart_panes';
 import { DateHeaderBlock, OwnerMethodMatterBlock } from '../blocks/header_blocks';
 import { HexagramText } from '../blocks/hexagram_text';
@@ -15,11 +14,6 @@ import { Numbers } from './numbers';
 export const MeihuaChartView = observer(function MeihuaChartView(props: ChartViewProps<MeihuaChartState>) {
   const { state, settings, layout } = props;
   const { guaZhu, qiGuaShiXiang, qiGuaMethod } = state.chart;
-  const { board, answer, show } = useAnswerInSight();
-  const select = (hexagram: number) => {
-    state.select(hexagram);
-    show();
-  };
   const wide = isWide(layout);
   const numbers = (
     <Card>
@@ -38,19 +32,9 @@ export const MeihuaChartView = observer(function MeihuaChartView(props: ChartVie
           {numbersFirst && numbers}
         </>
       }
-      board={
-        <div ref={board}>
-          <MeihuaBoard state={state} settings={settings} onSelect={select} />
-        </div>
-      }
-      text={
-        <>
-          {!numbersFirst && numbers}
-          <div ref={answer}>
-            <TextCard state={state} />
-          </div>
-        </>
-      }
+      board={<MeihuaBoard state={state} settings={settings} />}
+      text={!numbersFirst && numbers}
+      answer={<TextCard state={state} />}
     />
   );
 });

@@ -3,7 +3,6 @@ import { type CSSProperties, useDeferredValue } from 'react';
 import { latePart } from '../../app/shell/late';
 import { openSheet } from '../../app/shell/open';
 import { Button } from '../../app/ui/button';
-import { useAnswerInSight } from '../blocks/answer_in_sight';
 import { ChartPanes } from '../blocks/chart_panes';
 import { DateHeaderBlock, OwnerMethodMatterBlock } from '../blocks/header_blocks';
 import type { ChartViewProps } from '../frame/chart_method';
@@ -19,11 +18,6 @@ const PalaceDetail = latePart(async () => (await import('./palace_detail')).Pala
 export const QimenChartView = observer(function QimenChartView(props: ChartViewProps<QimenChartState>) {
   const { state, settings } = props;
   const { request, chart } = state;
-  const { board, answer, show } = useAnswerInSight();
-  const select = (palace: number) => {
-    state.select(palace);
-    show();
-  };
   return (
     <ChartPanes
       square
@@ -37,11 +31,7 @@ export const QimenChartView = observer(function QimenChartView(props: ChartViewP
           />
         </>
       }
-      board={
-        <div ref={board}>
-          <Board {...props} onSelect={select} />
-        </div>
-      }
+      board={<Board {...props} />}
       text={
         <>
           <Facts ju={state.ju} info={chart.extraInfo} />
@@ -54,20 +44,16 @@ export const QimenChartView = observer(function QimenChartView(props: ChartViewP
               移星换斗
             </Button>
           )}
-          <div ref={answer}>
-            <Explanation state={state} />
-          </div>
         </>
       }
+      answer={<Explanation state={state} />}
     />
   );
 });
 
-type BoardProps = ChartViewProps<QimenChartState> & { onSelect: (palace: number) => void };
-
-const Board = observer(function Board({ state, settings, onSelect }: BoardProps) {
+const Board = observer(function Board({ state, settings }: ChartViewProps<QimenChartState>) {
   const { chart, selectedPalace } = state;
-  return <PalaceBoard palaces={chart.gridData} settings={settings} selected={selectedPalace} onSelect={onSelect} />;
+  return <PalaceBoard palaces={chart.gridData} settings={settings} selected={selectedPalace} onSelect={state.select} />;
 });
 
 /** Its long texts follow the board by a moment, so that the board shows and answers at once. */

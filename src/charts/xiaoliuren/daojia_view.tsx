@@ -5,7 +5,6 @@ import { Card } from '../../app/ui/card';
 import { Choice } from '../../app/ui/choice';
 import { Icon } from '../../app/ui/icon';
 import { isWide } from '../../app/ui/use_layout';
-import { useAnswerInSight } from '../blocks/answer_in_sight';
 import { ChartPanes } from '../blocks/chart_panes';
 import { FactRow } from '../blocks/fact_row';
 import { DateHeaderBlock, OwnerMethodMatterBlock } from '../blocks/header_blocks';
@@ -23,12 +22,7 @@ import { daojiaPalaceColours } from './palace_colours';
 export const DaojiaChartView = observer(function DaojiaChartView(props: ChartViewProps<DaojiaChartState>) {
   const { state, settings, layout } = props;
   const { chart } = state;
-  const { board, answer, show } = useAnswerInSight();
   const wide = isWide(layout);
-  const press = (palace: number) => {
-    if (state.press(palace)) void openNinePalaces(state);
-    show();
-  };
   const { tianRenRelationship, diRenRelationship, tianDiRelationship } = chart.sanGongRelations;
   return (
     <ChartPanes
@@ -42,12 +36,8 @@ export const DaojiaChartView = observer(function DaojiaChartView(props: ChartVie
           />
         </>
       }
-      board={
-        <div ref={board} className={styles.board}>
-          <ThreePalaces state={state} settings={settings} onPress={press} />
-          {wide && <PanelBeside state={state} />}
-        </div>
-      }
+      board={<ThreePalaces state={state} settings={settings} />}
+      below={wide && <PanelBeside state={state} />}
       text={
         <>
           <Card>
@@ -61,11 +51,9 @@ export const DaojiaChartView = observer(function DaojiaChartView(props: ChartVie
             />
           </Card>
           {!wide && <PanelButtons state={state} />}
-          <div ref={answer}>
-            <PalaceText state={state} />
-          </div>
         </>
       }
+      answer={<PalaceText state={state} />}
     />
   );
 });
@@ -73,10 +61,9 @@ export const DaojiaChartView = observer(function DaojiaChartView(props: ChartVie
 interface ThreePalacesProps {
   state: DaojiaChartState;
   settings: DisplaySettings;
-  onPress: (palace: number) => void;
 }
 
-const ThreePalaces = observer(function ThreePalaces({ state, settings, onPress }: ThreePalacesProps) {
+const ThreePalaces = observer(function ThreePalaces({ state, settings }: ThreePalacesProps) {
   const isOn = (name: string) => settings.isOn(`xiaoliuren_daojia_${name}`);
   const units = unitsOf(state);
   return (
@@ -105,7 +92,7 @@ const ThreePalaces = observer(function ThreePalaces({ state, settings, onPress }
             sides={[tag('liudao', lore.liuDao1), tag('liudao', lore.liuDao2)]}
             tint={tint}
             selected={i === state.selected}
-            onPress={() => onPress(i)}
+            onPress={() => state.press(i) && openNinePalaces(state)}
           />
         );
       })}

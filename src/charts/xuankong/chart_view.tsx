@@ -3,7 +3,6 @@ import { openSheet } from '../../app/shell/open';
 import { Button, IconButton } from '../../app/ui/button';
 import { Card } from '../../app/ui/card';
 import { isWide } from '../../app/ui/use_layout';
-import { useAnswerInSight } from '../blocks/answer_in_sight';
 import { ChartPanes } from '../blocks/chart_panes';
 import { DateHeaderBlock, OwnerMethodMatterBlock } from '../blocks/header_blocks';
 import { openChartTimePicker } from '../forms/form_rows';
@@ -21,11 +20,6 @@ import { StarBoard } from './star_board';
 export const XuankongChartView = observer(function XuankongChartView(props: ChartViewProps<XuankongChartState>) {
   const { state, settings, layout } = props;
   const { input } = state;
-  const { board, answer, show } = useAnswerInSight();
-  const select = (palace: number) => {
-    state.select(palace);
-    show();
-  };
   const factsAbove = !isWide(layout) && settings.isOn(INFO_AT_TOP);
   return (
     <ChartPanes
@@ -37,20 +31,14 @@ export const XuankongChartView = observer(function XuankongChartView(props: Char
           {factsAbove && <Facts state={state} />}
         </>
       }
-      board={
-        <div ref={board}>
-          <StarBoard state={state} settings={settings} onSelect={select} />
-        </div>
-      }
+      board={<StarBoard state={state} settings={settings} />}
       text={
         <>
           <StarTimeBar state={state} />
           {!factsAbove && <Facts state={state} />}
-          <div ref={answer}>
-            <Meaning state={state} settings={settings} />
-          </div>
         </>
       }
+      answer={<Meaning state={state} settings={settings} />}
     />
   );
 });

@@ -12,16 +12,15 @@ import styles from './star_board.module.css';
 interface StarBoardProps {
   state: XuankongChartState;
   settings: DisplaySettings;
-  onSelect: (palace: number) => void;
 }
 
-export const StarBoard = observer(function StarBoard({ state, settings, onSelect }: StarBoardProps) {
+export const StarBoard = observer(function StarBoard({ state, settings }: StarBoardProps) {
   const { plate, timeStars } = state;
   const palaces = plate.map((palace, i) => ({
     name: spokenPalace(PALACE_NAMES[i], palace, timeStars[i]),
     content: <PalaceCell palace={palace} timeStars={timeStars[i]} settings={settings} />,
   }));
-  return <NinePalaces palaces={palaces} onSelect={onSelect} />;
+  return <NinePalaces palaces={palaces} onSelect={state.select} />;
 });
 
 function spokenPalace(name: string, { yunXing, shanXing, xiangXing, shan, xiang }: XuankongPalace, times: number[]) {
