@@ -58,7 +58,8 @@ export function draftRoutes({ database, visitors, counts }: ContentParts) {
     const { user } = await visitors.signedIn(c);
     const [document, categoryId] = [documentIn(body), categoryIn(body.category_ids)];
     await counts.take('publish', { user: user.id });
-    return c.json(await publish(database, user, { id: c.req.param('id')!, categoryId, at }, document));
+    const revision = textOf(body, 'revision');
+    return c.json(await publish(database, user, { id: c.req.param('id')!, revision, categoryId, at }, document));
   }
 
   routes.post('/post/:id/publish', async (c) => publishBody(c, await readBody(c)));
@@ -73,16 +74,21 @@ export function draftRoutes({ database, visitors, counts }: ContentParts) {
   return routes;
 }
 
+/** Saves a draft over an older one or anew; one that is sent again, since its reply got lost, is not added twice. */
 function saveDraft(database: Database, userId: number, type: string, body: Body): Promise<string> {
   const title = textOf(body, 'title') ?? '';
+  const sent = String(body.id ?? '');
+  const revision = String(body.revision ?? '');
   return database.inTurnOf(userId, async (step) => {
-    const own = await step.selectFrom('drafts').where('user_id', '=', userId).select('id').execute();
-    const known = own.find(({ id }) => id === body.id);
+    const drafts = step.selectFrom('drafts').where('user_id', '=', userId).select('id');
+    const own = await drafts.execute();
+    const isSame = drafts.where('content', 'like', `%"revision":"${revision}"%`);
+    const known =
+      own.find(({ id }) => id === sent) ?? (/^\d+$/.test(revision) ? await isSame.executeTakeFirst() : undefined);
     if (!known && own.length >= MOST_DRAFTS) throw new Refusal(403, '草稿数量达到上限');
-    const sent = String(body.id ?? '');
-    // Also that of a post whose draft is gone: what is published from it changes the post and makes no second one.
-    const isOwn = known || (await ownsDocument(step, userId, sent));
-    const id = isOwn ? sent : randomBytes(12).toString('base64url');
+    // A post whose draft is gone keeps its id, so that what is published from the new one changes it.
+    const isPublished = !known && (await ownsDocument(step, userId, sent));
+    const id = known?.id ?? (isPublished ? sent : randomBytes(12).toString('base64url'));
     await showFiles(step, userId, `draft ${id}`, addressesIn(body));
     const row = { type, title, updated_at: Date.now(), content: JSON.stringify({ ...body, id }) };
     await step

@@ -21,6 +21,8 @@ type Author = Pick<User, 'id' | 'nickname'>;
 
 interface Publication {
   id: string;
+  /** Tells other editors that the post has changed. */
+  revision?: string;
   categoryId?: number;
   /** When it shows; without it at once. */
   at?: number;
@@ -55,7 +57,7 @@ function blocksIn({ blocks }: Body): number {
 export async function publish(database: Database, author: Author, post: Publication, document: PostDocument) {
   if (!(await ownsDocument(database, author.id, post.id))) throw new Refusal(404, '内容不存在');
   const cover = await coverOf(database, author.id, post.id, document);
-  const text = storedText(post.id, document);
+  const text = storedText(post.id, document, post.revision);
   await pause(); // a long one takes its time, and others come between
   return database.inTurnOf(author.id, async (step) => {
     await showFiles(step, author.id, `post ${post.id}`, [...addressesOf(document), cover]);
@@ -68,11 +70,11 @@ const addressesOf = ({ blocks }: PostDocument) => blocks.flatMap((block) => ('ur
 type StoredText = ReturnType<typeof storedText>;
 
 /** What is kept of a document: as a whole, for the lists, and for the search. */
-export function storedText(id: string, document: PostDocument) {
+export function storedText(id: string, document: PostDocument, revision?: string) {
   const { title, blocks } = document;
   const topics = topicsOf(blocks);
   return {
-    content: JSON.stringify({ ...document.toJson(), id }),
+    content: JSON.stringify({ ...document.toJson(), id, revision }),
     title: [...title].slice(0, LONGEST_TITLE).join(''),
     summary: excerptOf(blocks.filter(textIn)),
     topics: JSON.stringify(topics),

@@ -168,7 +168,7 @@ test('a like counts when the server has it, and two taps count once', async () =
 test('a post that is gone when it is opened leaves the lists', async () => {
   const feed = new PostFeed(async () => ({ posts: posts(41, 42), hasMore: false, total: 2 }));
   await feed.refresh();
-  vi.spyOn(ContentService, 'getDocument').mockRejectedValue(new ApiException(404, '内容不存在'));
+  vi.spyOn(ContentService, 'getPublished').mockRejectedValue(new ApiException(404, '内容不存在'));
   const state = new PostState(feed.posts[0]);
   await state.document.load();
   expect([state.document.failure, ids(feed.posts)]).toEqual(['内容不存在', [42]]);

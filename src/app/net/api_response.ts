@@ -5,6 +5,8 @@ export class ApiException extends Error {
   constructor(
     readonly code: number,
     message: string,
+    /** What the refusal came with. */
+    readonly reply?: unknown,
   ) {
     super(message);
     this.name = 'ApiException';

@@ -19,7 +19,7 @@ export async function ask(step: string, request: ApiRequest, texts: Texts = {}):
   if (status === 401) checkSession();
   const known: Texts = { ...SIGNED_OUT, ...texts };
   const told = known[status] === TOLD && isObject(body) ? textOf(body.message ?? body.msg) : undefined;
-  throw new ApiException(status, told || known[status] || `${step}失败`);
+  throw new ApiException(status, told || known[status] || `${step}失败`, body);
 }
 
 /** The data of an answer that comes in an envelope. */

@@ -96,7 +96,7 @@ test('what one person publishes another finds, reads, likes, keeps, answers and 
   const [found] = (await ContentService.searchPosts(' 君子 ', 20)).posts;
   expect(found).toMatchObject({ id, title: '乾卦', categoryName: '卦例', author: { id: writer.id } });
   expect((await ContentService.getCategories())[2]).toMatchObject({ id: '3', name: '卦例', isActive: true });
-  expect((await ContentService.getDocument(id)).blocks).toMatchObject([paragraph]);
+  expect((await ContentService.getPublished(id)).document.blocks).toMatchObject([paragraph]);
   expect((await ContentService.getMeta(id)).authorId).toBe(writer.id);
 
   await ContentService.likePost(id);
@@ -119,5 +119,5 @@ test('what one person publishes another finds, reads, likes, keeps, answers and 
     { type: 'like', isRead: false, postId: id },
   ]);
   await ContentService.deletePost(id);
-  await expect(ContentService.getDocument(id)).rejects.toThrow('内容不存在');
+  await expect(ContentService.getPublished(id)).rejects.toThrow('内容不存在');
 });

@@ -57,14 +57,15 @@ export const ContentService = {
 
   getCategories: async () => readCategories(await ask('获取分类列表', get('/categories', { depth: 4 }))),
 
-  /** What a post says. */
-  async getDocument(id: string): Promise<PostDocument> {
+  /** What a post says, and which revision that is, where its server keeps them. */
+  async getPublished(id: string): Promise<{ document: PostDocument; revision?: string }> {
     const gone = { 404: '内容不存在' };
     const { pages } = objectOf(await ask('获取内容', get(`/post/${id}/pages`, { page: 0 }), gone));
     const name = Array.isArray(pages) ? textOf(pages[0]) : undefined;
     if (!name) throw new ApiException(404, '内容不存在');
     const file = { ...assetFile(`/post/${id}/published/1/${name}`), omitAuth: true };
-    return readDocument(objectOf(await ask('获取内容', file, gone)));
+    const json = objectOf(await ask('获取内容', file, gone));
+    return { document: readDocument(json), revision: textOf(json.revision ?? undefined) };
   },
 
   /** When a post was published and by whom; asking for it counts as a view. */

@@ -133,7 +133,7 @@ export class PostState {
 /** A post that is gone leaves the lists. */
 async function loadDocument(postId: string) {
   try {
-    return await ContentService.getDocument(postId);
+    return (await ContentService.getPublished(postId)).document;
   } catch (error) {
     if (error instanceof ApiException && error.code === 404) runInAction(() => deletedPosts.add(postId));
     throw error;

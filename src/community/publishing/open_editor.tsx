@@ -1,10 +1,11 @@
 import { runInAction } from 'mobx';
 import { useCallback, useEffect, useState } from 'react';
+import { assetUrl } from '../../app/asset_url';
 import { stepErrorText } from '../../app/net/error_text';
 import { openPage } from '../../app/shell/open';
 import { Page } from '../../app/shell/page';
 import { LoadFailure, Loading } from '../../app/ui/status';
-import { excerptOf } from '../content/excerpt';
+import { excerptOf, firstPicture } from '../content/excerpt';
 import type { PostRecord } from '../content/post_record';
 import type { PostEditorState } from './post_editor_state';
 
@@ -18,9 +19,10 @@ export async function openPostEditor(post?: PostRecord): Promise<boolean> {
 }
 
 /** What the lists show of a post, and what it is filed under when it is changed again. */
-function changesIn({ editor, categoryId }: PostEditorState): Partial<PostRecord> {
-  const { title, blocks } = editor.document;
-  return { title, summary: excerptOf(blocks), ...(categoryId && { categoryId: `${categoryId}` }) };
+function changesIn({ published, categoryId }: PostEditorState): Partial<PostRecord> {
+  const { title, blocks } = published!;
+  const cover = assetUrl(firstPicture(blocks));
+  return { title, summary: excerptOf(blocks), cover, ...(categoryId && { categoryId: `${categoryId}` }) };
 }
 
 interface EditorPageProps {

@@ -11,6 +11,7 @@ import { localMedia } from '../../documents/local_media';
 import { PostDocument } from '../../documents/post_document';
 import { ContentService } from '../content/content_service';
 import { PostEditorState, type Questions } from './post_editor_state';
+import type { TargetPost } from './stored_draft';
 import { TopicPickerState } from './topic_picker_state';
 import { unsavedPost } from './unsaved_post';
 import { uploadMedia } from './upload';
@@ -27,6 +28,8 @@ const request = globalThis.fetch;
 let asked: string[] = [];
 /** Requests that get lost on their way, or whose answer does. */
 let lost: { request?: RegExp; answer?: RegExp } = {};
+/** What the browser still has of a file that it has shown. */
+let cached: Blob | undefined;
 
 beforeAll(async () => {
   backend = await startBackend();
@@ -38,6 +41,7 @@ beforeAll(async () => {
   vi.stubGlobal('location', new URL(backend.url));
   vi.stubGlobal('fetch', async (address: string, details: RequestInit) => {
     const step = `${details.method} ${address.split('/').at(-1)}`;
+    if (cached && details.cache === 'force-cache') return new Response(cached);
     asked.push(step);
     if (lost.request?.test(step)) throw new TypeError('network');
     const answer = await request(new URL(address, backend.url), details);
@@ -58,9 +62,10 @@ const paragraph = (text: string): PostBlock => ({ id: newBlockId(), kind: 'parag
 const picture = (): PostBlock => ({ id: newBlockId(), kind: 'image', url: `local:${newBlockId()}`, alt: '图' });
 const written = (title: string, ...blocks: PostBlock[]) => new PostDocument('1', title, blocks);
 
-function edit(document: PostDocument, answers: Partial<Questions> = {}) {
-  const questions = { save: async () => undefined, makeRoom: async () => false, ...answers };
-  const editor = new PostEditorState({ document }, questions);
+function edit(document: PostDocument, answers: Partial<Questions> = {}, target?: TargetPost) {
+  const no = async () => false;
+  const questions = { save: async () => undefined, makeRoom: no, replace: no, publishAnew: no, ...answers };
+  const editor = new PostEditorState({ document, target }, questions);
   editor.start();
   editor.editor.setTitle(document.title);
   return editor;
@@ -145,6 +150,77 @@ test('a text that readers could not open is refused before anything is sent', as
   const editor = edit(written('长', ...Array.from({ length: 5001 }, () => paragraph('段'))));
   expect(editor.fault).toContain('最多 5000 段');
   expect(asked).toEqual([]);
+});
+
+test('a text is one draft, whatever answer gets lost and whether it was published in between', async () => {
+  const editor = edit(written('一稿', paragraph('文')));
+  const saveTwice = async () => {
+    lost.answer = /POST draft/;
+    expect(await editor.save()).toBe(false);
+    lost = {};
+    expect(await editor.save()).toBe(true);
+    expect(await drafts()).toEqual(['一稿']);
+  };
+  await saveTwice();
+  await saveTwice();
+  lost.request = /validate/;
+  expect(await editor.publish(1)).toBe(false);
+  await saveTwice();
+});
+
+test('pictures whose files went with another draft go up again, also those that only the browser still has', async () => {
+  const editor = edit(written('有图', paragraph('文'), picture()));
+  const isWhole = async (blocks: readonly PostBlock[]) => {
+    const addresses = blocks.flatMap((block) => ('url' in block ? block.url : []));
+    expect(addresses).toHaveLength(1);
+    return (await request(backend.url + addresses[0])).ok;
+  };
+  const removeDrafts = async () => {
+    for (const { id, type } of await ContentService.getDrafts()) await ContentService.deleteDraft(id, type);
+  };
+  lost.request = /validate/;
+  expect(await editor.publish(1)).toBe(false);
+  lost = {};
+  await removeDrafts();
+  expect(await editor.save()).toBe(true);
+
+  const [info] = await ContentService.getDrafts();
+  const elsewhere = edit(written('', paragraph('')));
+  await elsewhere.open(info);
+  await removeDrafts();
+  vi.spyOn(localMedia, 'add').mockResolvedValue('local:copy');
+  elsewhere.editor.setTitle('有图，改过');
+  expect(await elsewhere.save()).toBe(false); // nobody has it any more
+  cached = new Blob([PICTURE]);
+  expect(await elsewhere.save()).toBe(true);
+  const [{ id, type }] = await ContentService.getDrafts();
+  expect(await isWhole(PostDocument.fromJson(await ContentService.getDraft(id, type)).blocks)).toBe(true);
+
+  expect(await editor.publish(1)).toBe(true);
+  expect(await isWhole(editor.published!.blocks)).toBe(true);
+});
+
+test('a post that was changed elsewhere is replaced only with leave, and one that was deleted comes out anew', async () => {
+  const first = edit(written('原帖', paragraph('文')));
+  await first.publish(1);
+  const { id } = first.target!;
+  const change = async (title: string, answers: Partial<Questions> = {}) => {
+    const { document, revision } = await ContentService.getPublished(id);
+    return edit(new PostDocument(id, title, document.blocks), answers, { id, isPublished: true, revision });
+  };
+  const [replace, publishAnew] = [vi.fn(async () => false), vi.fn(async () => true)];
+  const [one, other] = [await change('甲改'), await change('乙改', { replace, publishAnew })];
+  lost.answer = /publish/;
+  expect(await one.publish(1)).toBe(false);
+  lost = {};
+  expect(await one.publish(1)).toBe(true); // its own change, whose answer got lost, is no change by others
+  expect([await other.publish(1), replace.mock.calls.length]).toEqual([false, 1]);
+  replace.mockResolvedValue(true);
+  expect(await other.publish(1)).toBe(true);
+  await ContentService.deletePost(id);
+  const late = edit(written('丙改', paragraph('文')), { publishAnew }, { id, isPublished: true });
+  expect(await late.publish(1)).toBe(true);
+  expect((await posts()).filter((title) => /改$|原帖/.test(title))).toEqual(['丙改']);
 });
 
 test('a post whose category is refused is published all the same', async () => {

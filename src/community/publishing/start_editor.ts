@@ -17,8 +17,8 @@ export async function startEditor(postId?: string): Promise<PostEditorState> {
     return new PostEditorState(work, questions, unsaved, true);
   }
   if (!postId) return new PostEditorState({ document: PostDocument.empty() }, questions, unsaved);
-  const document = await ContentService.getDocument(postId);
-  return new PostEditorState({ document, target: { id: postId, isPublished: true } }, questions, unsaved);
+  const { document, revision } = await ContentService.getPublished(postId);
+  return new PostEditorState({ document, target: { id: postId, isPublished: true, revision } }, questions, unsaved);
 }
 
 const questions: Questions = {
@@ -32,4 +32,8 @@ const questions: Questions = {
     const agreed = await confirmDialog({ title: '草稿箱已满', text, yes: '删除', danger: true });
     return agreed && state.remove(oldest);
   },
+  replace: () =>
+    confirmDialog({ title: '帖子已在别处修改', text: '发布后，这里的内容会替换那边的修改。', yes: '仍然发布' }),
+  publishAnew: () =>
+    confirmDialog({ title: '原帖已删除', text: '要把这里的内容发布为新帖子吗？', yes: '发布为新帖子' }),
 };

@@ -1,6 +1,5 @@
 import { isObject, type JsonObject } from '../../app/json';
 import { ApiException } from '../../app/net/api_response';
-import { newBlockId } from '../../documents/blocks';
 import { PostDocument } from '../../documents/post_document';
 import { ContentService } from '../content/content_service';
 import type { DocumentType, DraftInfo } from '../content/draft_info';
@@ -10,7 +9,7 @@ import { textOf } from '../content/read';
 export interface StoredDraft {
   id: string;
   type: DocumentType;
-  /** New with every save, so that it tells whether another window has saved since. */
+  /** New with every save, so that it tells whether somebody else has saved since. */
   revision?: string;
   /** The address of a picture that other editors put above the text. */
   cover?: string;
@@ -20,6 +19,8 @@ export interface StoredDraft {
 export interface TargetPost {
   id: string;
   isPublished: boolean;
+  /** That of the post which the text was made from. */
+  revision?: string;
 }
 
 export async function openDraft({ id, type }: Pick<DraftInfo, 'id' | 'type'>) {
@@ -30,7 +31,7 @@ export async function openDraft({ id, type }: Pick<DraftInfo, 'id' | 'type'>) {
 
 function targetIn({ target_post: target }: JsonObject): TargetPost | undefined {
   if (!isObject(target) || typeof target.id !== 'string') return undefined;
-  return { id: target.id, isPublished: target.isPublished === true };
+  return { id: target.id, isPublished: target.isPublished === true, revision: textOf(target.revision) };
 }
 
 /** Saves a text over its draft, or as a new one when it has no id or is gone. */
@@ -39,21 +40,19 @@ export async function storeDraft(
   draft: Omit<StoredDraft, 'id'> & { id?: string },
   target?: TargetPost,
 ): Promise<StoredDraft> {
+  const { revision } = draft;
   const json = document.toJson();
   const cover = json.blocks[0]?.type === 'image' ? undefined : draft.cover;
-  const revision = newBlockId();
   const body = { ...json, revision, ...(cover && { cover_path: cover }), ...(target && { target_post: target }) };
-  const id = await ContentService.saveDraft(body, draft.type, draft.id);
-  return { ...draft, id, revision };
+  return { ...draft, id: await ContentService.saveDraft(body, draft.type, draft.id) };
 }
 
-/** Whether a draft is still what this editor last read or wrote, as far as its server keeps revisions. */
-export async function isUnchanged({ id, type, revision }: StoredDraft): Promise<boolean> {
+/** The revision that the server has of a draft or post by now; null when it is gone, undefined when it keeps none. */
+export async function revisionOf(read: Promise<{ revision?: unknown }>): Promise<string | null | undefined> {
   try {
-    const stored = await ContentService.getDraft(id, type);
-    return stored.revision === undefined || stored.revision === revision;
+    return textOf((await read).revision ?? undefined);
   } catch (error) {
-    if (error instanceof ApiException && error.code === 404) return false;
+    if (error instanceof ApiException && error.code === 404) return null;
     throw error;
   }
 }

@@ -10,8 +10,11 @@ export interface Work {
   draft?: StoredDraft;
   /** The post that it becomes, or changes. */
   target?: TargetPost;
-  /** Addresses on the server by those on the device. */
+  /** Where files are by now, by their addresses in the text. */
   uploaded?: Record<string, string>;
+  /** The revisions that are its own, and that of a draft which is being made. */
+  known?: string[];
+  newest?: string;
 }
 
 type KeptWork = Omit<Work, 'document'> & { document: JsonObject };

@@ -1,4 +1,6 @@
 import { observable, runInAction } from 'mobx';
+import { assetUrl } from '../../app/asset_url';
+import { isObject } from '../../app/json';
 import { ApiException } from '../../app/net/api_response';
 import { observe } from '../../app/observe';
 import type { AudioBlock, ImageBlock, PostBlock } from '../../documents/blocks';
@@ -10,45 +12,77 @@ type MediaBlock = ImageBlock | AudioBlock;
 
 /**
  * The pictures and recordings of one text on their way to the server. Each goes up once, however often a step breaks
- * off; the text in the editor keeps those of the device.
+ * off; the text in the editor keeps its addresses.
  */
 export class Uploads {
   /** The number of files still to go, while they do. */
   left = 0;
-  /** Addresses on the server by those on the device. */
-  readonly done = observable.map<string, string>();
+  /** Where files are by now, by their addresses in the text. */
+  readonly moved = observable.map<string, string>();
 
-  constructor(done: Record<string, string> = {}) {
-    this.done.replace(done);
+  constructor(moved: Record<string, string> = {}) {
+    this.moved.replace(moved);
     observe(this);
   }
 
   /** The document as others can read it. */
   async bring(document: PostDocument, documentId: string): Promise<PostDocument> {
-    const waiting = document.blocks.filter((block) => this.isWaiting(block)) as MediaBlock[];
+    const waiting = this.waiting(document);
     try {
       for (const [i, block] of waiting.entries()) {
         runInAction(() => (this.left = waiting.length - i));
-        if (!this.done.has(block.url)) await this.upload(block, documentId);
+        if (this.isWaiting(block)) await this.upload(block, documentId); // the same one may stand there twice
       }
     } finally {
       runInAction(() => (this.left = 0));
     }
-    return new PostDocument(document.id, document.title, document.blocks.map(this.onServer));
+    return this.sent(document);
   }
 
-  private isWaiting = (block: PostBlock) =>
-    'url' in block && localMedia.isLocal(block.url) && !this.done.has(block.url);
+  /** The files of a document that only this device has. */
+  waiting = ({ blocks }: PostDocument) => blocks.filter((block) => this.isWaiting(block)) as MediaBlock[];
 
-  private onServer = (block: PostBlock): PostBlock =>
-    'url' in block ? { ...block, url: this.done.get(block.url) ?? block.url } : block;
+  /** The document with the addresses of all that has gone up. */
+  sent({ id, title, blocks }: PostDocument): PostDocument {
+    const onServer = (block: PostBlock) => ('url' in block ? { ...block, url: this.placeOf(block) } : block);
+    return new PostDocument(id, title, blocks.map(onServer));
+  }
 
-  private async upload({ kind, url, ...block }: MediaBlock, documentId: string) {
-    const name = kind === 'image' ? '图片' : '音频';
-    const file = await localMedia.read(url);
-    const title = 'caption' in block ? block.caption : 'alt' in block ? block.alt : '';
-    if (!file) throw new ApiException(-1, `${name}文件不存在: ${title || url}`);
-    const address = await uploadMedia(file, documentId, `${kind}_${block.id}`);
-    runInAction(() => this.done.set(url, address));
+  /**
+   * A server refuses a text whose files went with another draft or post. Those that this device or its browser still
+   * has go up again with the next try; true when there will be one.
+   */
+  async recover(refusal: unknown, { blocks }: PostDocument): Promise<boolean> {
+    const missing = refusal instanceof ApiException && isObject(refusal.reply) ? refusal.reply.missing : undefined;
+    if (!Array.isArray(missing)) return false;
+    for (const block of blocks) {
+      if (!('url' in block) || !missing.includes(this.placeOf(block))) continue;
+      if (localMedia.isLocal(block.url)) this.moved.delete(block.url);
+      else this.moved.set(block.url, await localMedia.add(await shownBefore(block)));
+    }
+    return true;
+  }
+
+  private placeOf = ({ url }: MediaBlock) => this.moved.get(url) ?? url;
+
+  private isWaiting = (block: PostBlock) => 'url' in block && localMedia.isLocal(this.placeOf(block));
+
+  private async upload(block: MediaBlock, documentId: string) {
+    const file = await localMedia.read(this.placeOf(block));
+    if (!file) throw new ApiException(-1, `${kindOf(block)}文件不存在: ${titleOf(block) || block.url}`);
+    const address = await uploadMedia(file, documentId, `${block.kind}_${block.id}`);
+    runInAction(() => this.moved.set(block.url, address));
   }
 }
+
+/** Browsers keep the pictures that they have shown. */
+async function shownBefore(block: MediaBlock): Promise<Blob> {
+  const reply = await fetch(assetUrl(block.url) ?? '', { cache: 'force-cache' }).catch((cause) => {
+    throw new Error('Network unreachable', { cause });
+  });
+  if (reply.ok) return reply.blob();
+  throw new ApiException(reply.status, `${kindOf(block)}“${titleOf(block)}”已不在服务器上，请删除后重新插入`);
+}
+
+const kindOf = ({ kind }: MediaBlock) => (kind === 'image' ? '图片' : '音频');
+const titleOf = (block: MediaBlock) => (block.kind === 'image' ? block.alt : block.caption) ?? '';
