@@ -5,6 +5,7 @@ import { DialogCard } from '../app/shell/dialogs';
 import { useClose } from '../app/shell/layers';
 import { openDialog } from '../app/shell/open';
 import { pages } from '../app/shell/pages';
+import { preferences } from '../app/stores/preferences';
 import { session } from '../app/stores/session_store';
 import { Button } from '../app/ui/button';
 import { ToastService } from '../app/ui/toast';
@@ -29,6 +30,8 @@ export async function deleteAccount() {
   pages.signOut();
   ToastService.success('账户已注销');
   if (answer.clearDevice) await clearDevice();
+  preferences.restartOtherTabs();
+  if (answer.clearDevice) location.reload();
 }
 
 /** People, charts, notes with their pictures, and settings. */
@@ -39,7 +42,6 @@ async function clearDevice() {
       request.onsuccess = request.onerror = done;
     });
   await Promise.all(['lumivar', 'lumivar-media'].map(remove));
-  location.reload();
 }
 
 function DeleteAccountDialog() {

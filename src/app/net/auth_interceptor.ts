@@ -3,10 +3,11 @@ import { log } from '../log';
 import { oneTabAtATime } from '../platform/tab_lock';
 import { session } from '../stores/session_store';
 import { TokenStorage } from '../stores/token_storage';
+import { ToastService } from '../ui/toast';
 import type { ApiReply, ApiRequest } from './api_client';
 import { describeToken } from './token_log';
 
-/** The refresh token no longer counts: the user has to sign in again. */
+/** The session is over: the user has to sign in again. */
 export class RefreshTokenExpiredException extends Error {}
 
 /** Gets new tokens when the access token has run out: one refresh for all requests that wait for it. */
@@ -25,11 +26,10 @@ export class AuthInterceptor {
 
   private async renewAlone(refused?: string): Promise<boolean> {
     // Another tab may have renewed them while this one waited.
-    await TokenStorage.reread().catch((error) => log.warn('❌ Token 未能读取', error));
+    await session.reread().catch((error) => log.warn('❌ Token 未能读取', error));
     const { accessToken, refreshToken } = TokenStorage;
     if (accessToken && accessToken !== refused) return true;
-    if (!refreshToken) throw new RefreshTokenExpiredException('请重新登录');
-    return this.refreshTokens(refreshToken);
+    return refreshToken ? this.refreshTokens(refreshToken) : endSession('请重新登录');
   }
 
   private async refreshTokens(refreshToken: string): Promise<boolean> {
@@ -39,10 +39,7 @@ export class AuthInterceptor {
     // Signed out or in again while the request was under way, perhaps in another tab: its result belongs to nobody.
     if (TokenStorage.refreshToken !== refreshToken) return TokenStorage.accessToken !== undefined;
     if (!isObject(body)) return false;
-    if (body.code === 4003) {
-      await session.logout();
-      throw new RefreshTokenExpiredException(reasonOf(String(body.msg ?? '')));
-    }
+    if (body.code === 4003) return endSession(reasonOf(String(body.msg ?? '')));
     const data = isObject(body.data) ? body.data : {};
     const newAccess = data.access_token ?? body.access_token;
     const newRefresh = data.refresh_token ?? body.refresh_token;
@@ -60,6 +57,16 @@ export class AuthInterceptor {
     if (reply.status !== 404 && !noRoute) return reply;
     return this.exchange({ ...request, path: '/security/token/refresh', outsideApi: true });
   }
+}
+
+/** Every page may learn here that the session is over; what is open stays for when the same user signs in again. */
+async function endSession(reason: string): Promise<never> {
+  if (session.isSignedIn) {
+    await session.logout();
+    const tell = () => ToastService.show('登录已失效，请重新登录', { type: 'warning', duration: 'long' });
+    setTimeout(tell); // after the step that was refused has had its say
+  }
+  throw new RefreshTokenExpiredException(reason);
 }
 
 function reasonOf(message: string) {

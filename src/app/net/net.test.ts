@@ -42,6 +42,7 @@ afterAll(() => backend.close());
 
 const getA = () => ApiClient.shared.send({ method: 'GET', path: '/a' });
 const expired = { body: { code: 4002, msg: '登录信息已过期' } };
+const ended = { status: 401, body: { code: 4001, msg: '请先登录' } };
 const isRefresh = (path: string) => path.endsWith('/security/token/refresh');
 
 test('three requests with an expired token cause one refresh and are each sent once more', async () => {
@@ -56,12 +57,27 @@ test('three requests with an expired token cause one refresh and are each sent o
   expect([TokenStorage.accessToken, TokenStorage.refreshToken]).toEqual(['new', 'refresh']);
 });
 
-test('tokens that another tab has renewed are used instead of renewing them again', async () => {
-  const { values } = (preferences as unknown as { storage: MemoryStorage }).storage;
-  values.set('access_token', 'new');
-  answer = (_, token) => (token === 'new' ? { body: { code: 0 } } : expired);
+const otherTab = () => (preferences as unknown as { storage: MemoryStorage }).storage.values;
+
+test.each([expired, ended])('tokens that another tab has got meanwhile are used, and stay: %j', async (refusal) => {
+  otherTab().set('access_token', 'new');
+  answer = (_, token) => (token === 'new' ? { body: { code: 0 } } : refusal);
   expect((await getA()).body).toEqual({ code: 0 });
   expect(seen).toEqual(['GET /api/a old', 'GET /api/a new']);
+  expect(session.isSignedIn).toBe(true);
+});
+
+test('what one user asked is not sent again as another', async () => {
+  answer = () => {
+    for (const [key, value] of [
+      ['user_id', '8'],
+      ['access_token', 'new'],
+    ])
+      otherTab().set(key, value);
+    return ended;
+  };
+  expect((await getA()).body).toEqual(ended.body);
+  expect(seen).toEqual(['GET /api/a old']);
 });
 
 test('a request is repeated only once, and the refresh moves to its second path', async () => {
@@ -75,9 +91,10 @@ test('a request is repeated only once, and the refresh moves to its second path'
   expect([TokenStorage.accessToken, TokenStorage.refreshToken]).toEqual(['new', 'newer']);
 });
 
-test('a dead refresh token signs the user out', async () => {
-  answer = (path) => (isRefresh(path) ? { body: { code: 4003, msg: '' } } : expired);
-  expect(await getA()).toMatchObject({ status: 401, body: { code: 4003 } });
+test.each([expired, ended])('a session that is over signs the user out, whoever learns it: %j', async (refusal) => {
+  answer = (path) => (isRefresh(path) ? { body: { code: 4003, msg: '' } } : refusal);
+  const replies = await Promise.all([getA(), getA()]);
+  for (const reply of replies) expect(reply).toMatchObject({ status: 401, body: { code: 4003 } });
   expect(session.isSignedIn).toBe(false);
   expect(['user_id', 'phone', 'user_profile', 'access_token', 'refresh_token'].filter(preferences.has)).toEqual([]);
 });

@@ -10,8 +10,6 @@ import { UserProfile } from '../stores/user_profile';
 import { ToastService } from '../ui/toast';
 import { pages } from './pages';
 
-const SESSION_ENDED = '登录已失效，请重新登录';
-
 /**
  * The end of every login: notes who signed in, and with that the application shows its shell. A login without a
  * user or without tokens has failed and leaves nothing behind.
@@ -44,7 +42,6 @@ export async function loadOwnProfile() {
     await keepProfile(await UserService.getMyProfile());
   } catch (error) {
     log.warn('加载个人资料失败', error);
-    await endExpiredSession(error);
   }
 }
 
@@ -55,21 +52,13 @@ export async function saveProfile(change: ProfileUpdateRequest): Promise<string>
     await keepProfile(reply.data ? reply : await UserService.getMyProfile());
     return '';
   } catch (error) {
-    return (await endExpiredSession(error)) ? SESSION_ENDED : errorText(error);
+    return errorText(error);
   }
 }
 
 /** A reply counts only while the same user is signed in. */
 async function keepProfile({ data }: ApiResponse<UserProfile>) {
   if (data && data.userId === session.userId) await session.noteProfile(data);
-}
-
-/** Signs out when an error says that the session no longer counts. */
-async function endExpiredSession(error: unknown): Promise<boolean> {
-  if (!(error instanceof ApiException) || ![4001, 4003].includes(error.code)) return false;
-  await session.logout();
-  ToastService.warning(SESSION_ENDED);
-  return true;
 }
 
 /** Signs out on this device at once; the server learns of it in the background, or when the network is back. */

@@ -2,6 +2,9 @@ import { observable, runInAction } from 'mobx';
 import { log } from '../log';
 import { IndexedDbStorage, MemoryStorage, type PreferenceStorage, type PreferenceValue } from './preference_storage';
 
+/** Told in place of a key. */
+const RESTART = 0;
+
 /**
  * Settings, records and drafts of this device. Everything is in memory before the first frame, so reading is
  * immediate; writing changes the memory at once and rejects when the device did not keep the value.
@@ -26,7 +29,12 @@ export class PreferenceStore {
     }
     if (typeof BroadcastChannel === 'undefined') return;
     this.tabs = new BroadcastChannel('preferences');
-    this.tabs.onmessage = ({ data }) => this.reread(data);
+    this.tabs.onmessage = ({ data }) => (data === RESTART ? location.reload() : this.reread(data));
+  }
+
+  /** For when what other tabs hold has been deleted. */
+  restartOtherTabs() {
+    this.tabs?.postMessage(RESTART);
   }
 
   /** False when all of it is gone with the page, since the browser offers no storage. */

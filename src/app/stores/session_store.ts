@@ -61,6 +61,11 @@ class SessionStore {
     return kept.every(Boolean);
   }
 
+  /** Takes over what another tab has just stored. */
+  async reread() {
+    await Promise.all([preferences.reread('user_id'), TokenStorage.reread()]);
+  }
+
   async logout() {
     const keys = ['user_id', 'phone', 'avatar', 'user_profile'];
     await runInAction(() => Promise.all([...keys.map((key) => preferences.remove(key)), TokenStorage.clear()]));

@@ -27,7 +27,6 @@ export const TokenStorage = {
       Promise.all([preferences.hold(REFRESH, refreshToken), preferences.hold(ACCESS, accessToken)]),
     );
   },
-  /** Takes over what another tab has just stored. */
   async reread() {
     await Promise.all([preferences.reread(ACCESS), preferences.reread(REFRESH)]);
   },

@@ -1,22 +1,18 @@
 import { isObject } from '../../app/json';
 import { ApiClient, type ApiRequest } from '../../app/net/api_client';
 import { ApiException, ApiResponse } from '../../app/net/api_response';
-import { loadOwnProfile } from '../../app/shell/session_flow';
-import { session } from '../../app/stores/session_store';
 import { textOf } from './read';
 
 /** What a status means to the user. `TOLD` stands for the server's own words. */
 type Texts = Record<number, string>;
 export const TOLD = '';
 
-const NOT_SIGNED_IN = 4001;
 const SIGNED_OUT = { 401: '未登录，请先登录' };
 
 /** The body of an answer. Anything but success becomes an `ApiException` that says which step failed. */
 export async function ask(step: string, request: ApiRequest, texts: Texts = {}): Promise<unknown> {
   const { status, body } = await ApiClient.shared.send(request);
   if (status === 200) return body;
-  if (status === 401) checkSession();
   const known: Texts = { ...SIGNED_OUT, ...texts };
   const told = known[status] === TOLD && isObject(body) ? textOf(body.message ?? body.msg) : undefined;
   throw new ApiException(status, told || known[status] || `${step}失败`, body);
@@ -27,14 +23,6 @@ export async function askCommunity(step: string, request: ApiRequest): Promise<u
   const { status, body } = await ApiClient.shared.send(request);
   if (!isObject(body)) throw new ApiException(status, `${step}失败：服务返回异常`);
   const { code, message, data, isSuccess } = ApiResponse.fromJson(body, (data) => data);
-  if (status === 401 || code === NOT_SIGNED_IN) checkSession();
   if (!isSuccess) throw new ApiException(code, message || `${step}失败`);
   return data;
-}
-
-let check: Promise<void> | undefined;
-
-/** A session that was ended elsewhere, as by a new password, leads to the login in place of one refusal after another. */
-function checkSession() {
-  if (session.isSignedIn) check ??= loadOwnProfile().finally(() => (check = undefined));
 }
