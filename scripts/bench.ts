@@ -9,9 +9,11 @@ export interface Measure {
   name: string;
   /** What it should take, as shown beside the result. */
   aim: string;
-  run: () => unknown;
+  run?: () => unknown;
   /** How often it runs; by default as often as fits into half a second. */
   times?: number;
+  /** Measures by itself, and gives milliseconds. */
+  figure?: () => Promise<number>;
 }
 
 const script = fileURLToPath(import.meta.url);
@@ -41,7 +43,8 @@ async function measureFile(file: string) {
   for (const measure of measures) print(measure.name, duration(await time(measure)), measure.aim);
 }
 
-async function time({ run, times }: Measure): Promise<number> {
+async function time({ run = () => {}, times, figure }: Measure): Promise<number> {
+  if (figure) return figure();
   if (times === 1) return await elapsed(run, 1);
   const once = Math.max((await elapsed(run, 3)) / 3, 1e-4);
   const count = times ?? Math.min(100_000, Math.max(5, Math.ceil(250 / once)));
@@ -49,7 +52,7 @@ async function time({ run, times }: Measure): Promise<number> {
   return (await elapsed(run, count)) / count;
 }
 
-async function elapsed(run: Measure['run'], count: number): Promise<number> {
+async function elapsed(run: () => unknown, count: number): Promise<number> {
   const start = performance.now();
   for (let i = 0; i < count; i++) {
     const result = run();

@@ -313,7 +313,7 @@ test('without a session nothing is read or written, and hostile documents are re
   const refused: [body: unknown, reason: string][] = [
     [{ blocks: 'x' }, '文档格式不正确'],
     [{ blocks: [{ type: 'image', content: { url: 'local:1' } }] }, '第 1 段的图片或音频还没有上传'],
-    [manyItems, '内容有 90000 段，最多 5000 段'],
+    [manyItems, '内容有 90000 段，最多 3000 段'],
     [{ a: Array(200_000).fill([]) }, '请求格式不正确'],
     ['{', '请求格式不正确'],
   ];

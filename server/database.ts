@@ -2,6 +2,7 @@ import { Socket } from 'node:net';
 import type Sqlite from 'better-sqlite3';
 import { type Dialect, Kysely, PostgresDialect, SqliteDialect, type Transaction } from 'kysely';
 import pg from 'pg';
+import { Checkpoints } from './checkpoints';
 import { log, reasonOf } from './log';
 import { migratePostgres } from './migrations';
 import { type Settings, StartProblem } from './settings';
@@ -13,8 +14,19 @@ export class Database extends Kysely<Tables> {
   constructor(
     dialect: Dialect,
     readonly kind: 'sqlite' | 'postgres',
+    private readonly checkpoints?: Checkpoints,
   ) {
     super({ dialect });
+  }
+
+  /** Removes from the files of the database what was deleted. PostgreSQL does that in its own time. */
+  async forget() {
+    await this.checkpoints?.emptyLog();
+  }
+
+  override async destroy() {
+    await this.checkpoints?.end();
+    await super.destroy();
   }
 
   /** Runs steps of one user one after another, so that what a step counted still holds when it writes. */
@@ -34,7 +46,8 @@ export const openDatabase = ({ dataFolder, databaseUrl }: Pick<Settings, 'dataFo
 function openSqlite(folder: string): Database {
   const file = openSqliteFile(folder);
   keepStatements(file);
-  return new Database(new SqliteDialect({ database: file }), 'sqlite');
+  file.pragma('wal_autocheckpoint = 100000'); // only if nobody else does it
+  return new Database(new SqliteDialect({ database: file }), 'sqlite', new Checkpoints(file.name));
 }
 
 const MOST_STATEMENTS = 1000; // those with lists of values differ each time

@@ -6,7 +6,7 @@ import { log, reasonOf } from './log';
 import { removeRows } from './remove_rows';
 
 const LONGEST_WAIT = 10_000;
-const PAGES_AT_ONCE = 50;
+const PAGES_AT_ONCE = 20;
 
 /** What refers to a user, and to a post: tables, their column that names it, and one that tells the rows apart. */
 const OF_USER = [
@@ -39,9 +39,9 @@ export async function removeUser(database: Database, id: number) {
   await database.transaction().execute(async (step) => {
     const rows = step.insertInto('leaving_users').values({ user_id: id });
     await rows.onConflict((known) => known.doNothing()).execute();
-    await step.deleteFrom('sessions').where('user_id', '=', id).execute();
     await step.updateTable('users').set({ phone: null, wechat: null, password: null }).where('id', '=', id).execute();
   });
+  await removeRows(database, 'sessions', 'id', sql`user_id = ${id}`);
   await Promise.race([removeTraces(database, id), pause(LONGEST_WAIT, undefined, { ref: false })]);
 }
 
@@ -62,7 +62,7 @@ async function removeTraces(database: Database, id: number) {
     for (const { path } of files) await removeFiles(database, [path]);
     if (database.kind === 'sqlite') await forgetWords(database);
     await database.deleteFrom('users').where('id', '=', id).execute();
-    if (database.kind === 'sqlite') await sql`PRAGMA wal_checkpoint(TRUNCATE)`.execute(database);
+    await database.forget();
   } catch (error) {
     log(`A deleted account has left something, which goes later: ${reasonOf(error)}`);
   }

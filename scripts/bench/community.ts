@@ -1,22 +1,9 @@
-import { existsSync, renameSync, rmSync } from 'node:fs';
-import { openDatabase } from '../../server/database';
 import { startServer } from '../../server/serving';
 import type { Measure } from '../bench';
-import { addSamples } from '../sample_community';
+import { largeCommunity } from '../large_community';
 
-const dataFolder = '.cache/large_community';
-
-if (!existsSync(dataFolder)) {
-  console.log('\nFilling a community with 100,000 posts, once: this takes a minute …');
-  const unfinished = `${dataFolder}.new`;
-  rmSync(unfinished, { recursive: true, force: true });
-  const database = await openDatabase({ dataFolder: unfinished });
-  await addSamples(database, { people: 2000, posts: 100_000, comments: 400_000, likes: 600_000 });
-  await database.destroy();
-  renameSync(unfinished, dataFolder);
-}
 const printed: string[] = [];
-const settings = { port: 0, dataFolder, webFolder: 'none', hosts: {} };
+const settings = { port: 0, dataFolder: await largeCommunity(), webFolder: 'none', hosts: {} };
 const server = await startServer(settings, (line) => printed.push(line));
 
 const phone = String(13_000_000_000 + (Date.now() % 2000)); // another one each time, since codes are not sent often

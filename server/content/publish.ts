@@ -57,8 +57,9 @@ function blocksIn({ blocks }: Body): number {
 export async function publish(database: Database, author: Author, post: Publication, document: PostDocument) {
   if (!(await ownsDocument(database, author.id, post.id))) throw new Refusal(404, '内容不存在');
   const cover = await coverOf(database, author.id, post.id, document);
+  await pause(); // a long text takes its time, and others come between
   const text = storedText(post.id, document, post.revision);
-  await pause(); // a long one takes its time, and others come between
+  await pause();
   return database.inTurnOf(author.id, async (step) => {
     await showFiles(step, author.id, `post ${post.id}`, [...addressesOf(document), cover]);
     return storePost(step, database.kind, author, post, text, cover);

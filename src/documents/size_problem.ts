@@ -1,7 +1,7 @@
 import { isTextBlock, type PostBlock } from './blocks';
 
 /** Far more than people write, and what the devices of readers show without a stop. */
-const MOST_BLOCKS = 5000;
+const MOST_BLOCKS = 3000;
 const MOST_RUNS = 10_000;
 
 /** Why a text is too much to be published; the empty text when it isn't. */

@@ -14,7 +14,7 @@ import { PostEditorState, type Questions } from './post_editor_state';
 import type { TargetPost } from './stored_draft';
 import { TopicPickerState } from './topic_picker_state';
 import { unsavedPost } from './unsaved_post';
-import { uploadMedia } from './upload';
+import { demandRoom, uploadMedia } from './upload';
 
 const PICTURE = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
@@ -147,8 +147,8 @@ test('however often publishing breaks off, there is one post and no draft', asyn
 });
 
 test('a text that readers could not open is refused before anything is sent', async () => {
-  const editor = edit(written('长', ...Array.from({ length: 5001 }, () => paragraph('段'))));
-  expect(editor.fault).toContain('最多 5000 段');
+  const editor = edit(written('长', ...Array.from({ length: 3001 }, () => paragraph('段'))));
+  expect(editor.fault).toContain('最多 3000 段');
   expect(asked).toEqual([]);
 });
 
@@ -258,6 +258,8 @@ test('large files go up by themselves, too large ones not at all', async () => {
   expect((await (await request(backend.url + address)).arrayBuffer()).byteLength).toBe(5_242_880);
   await expect(uploadMedia(sized(20 * 1024 * 1024 + 1), id, 'image_3')).rejects.toThrow('请选择小于20MB的文件');
   expect(asked).toHaveLength(4);
+  const muchMore = Array(25).fill({ size: 20 * 1024 * 1024 });
+  await expect(demandRoom(muchMore)).rejects.toThrow('图片和录音共 500.0 MB，今天还能上传 490.0 MB');
 });
 
 test('topics keep the order in which they were chosen; typing narrows those that are offered', () => {

@@ -1,4 +1,5 @@
-import { objectOf } from '../../app/json';
+import { isObject, objectOf } from '../../app/json';
+import { ApiClient } from '../../app/net/api_client';
 import { ApiException } from '../../app/net/api_response';
 import { ask, TOLD } from '../content/ask';
 import { textOf } from '../content/read';
@@ -11,6 +12,16 @@ const LONGEST_WAIT = 10 * 60_000;
 
 const TOO_LARGE = '文件过大，请选择小于20MB的文件';
 
+/** Refuses files that together are more than the server still takes today, before any of them is sent. */
+export async function demandRoom(files: (Blob | undefined)[]) {
+  const { body } = await ApiClient.shared.send({ method: 'GET', path: '/content/uploads' });
+  const left = isObject(body) ? body.bytes_left : undefined; // not every server has a limit
+  const size = files.reduce((sum, file) => sum + (file?.size ?? 0), 0);
+  if (typeof left !== 'number' || size <= left) return;
+  const [all, room] = [size, Math.max(0, left)].map((bytes) => `${(bytes / MEGABYTE).toFixed(1)} MB`);
+  throw new ApiException(429, `图片和录音共 ${all}，今天还能上传 ${room}，请明天再试`);
+}
+
 /** Brings a picture or recording to the server, for a draft or post of the user; gives its address there. */
 export async function uploadMedia(file: Blob, documentId: string, placeholder: string): Promise<string> {
   if (file.size > LARGEST) throw new ApiException(413, TOO_LARGE);
@@ -22,7 +33,7 @@ async function uploadInForm(file: Blob, path: string, placeholder: string) {
   const body = formOf({ placeholder });
   body.append('file', file, placeholder);
   const request = { method: 'POST', path, body, longestWait: LONGEST_WAIT } as const;
-  return addressIn(await ask('上传', request, { 400: TOLD, 413: TOO_LARGE }));
+  return addressIn(await ask('上传', request, { 400: TOLD, 413: TOO_LARGE, 429: TOLD }));
 }
 
 async function uploadAlone(file: Blob, path: string, placeholder: string) {
@@ -43,9 +54,11 @@ async function put(file: Blob, address: string) {
   }).catch((cause) => {
     throw new Error('Network unreachable', { cause });
   });
-  if (reply.status === 413) throw new ApiException(413, TOO_LARGE);
-  if (reply.status === 400) throw new ApiException(400, '不支持的文件格式');
-  if (!reply.ok) throw new ApiException(reply.status, `直传失败: ${reply.status}`);
+  if (reply.ok) return;
+  const { status } = reply;
+  const answer: unknown = await reply.json().catch(() => undefined);
+  const told = isObject(answer) ? textOf(answer.message) : undefined;
+  throw new ApiException(status, told || (status === 413 ? TOO_LARGE : `直传失败: ${status}`));
 }
 
 /** The page speaks to its own server only, which hands on what is meant for the store of another one. */

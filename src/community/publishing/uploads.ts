@@ -6,7 +6,7 @@ import { observe } from '../../app/observe';
 import type { AudioBlock, ImageBlock, PostBlock } from '../../documents/blocks';
 import { localMedia } from '../../documents/local_media';
 import { PostDocument } from '../../documents/post_document';
-import { uploadMedia } from './upload';
+import { demandRoom, uploadMedia } from './upload';
 
 type MediaBlock = ImageBlock | AudioBlock;
 
@@ -28,6 +28,8 @@ export class Uploads {
   /** The document as others can read it. */
   async bring(document: PostDocument, documentId: string): Promise<PostDocument> {
     const waiting = this.waiting(document);
+    if (waiting.length)
+      await demandRoom(await Promise.all(waiting.map((block) => localMedia.read(this.placeOf(block)))));
     try {
       for (const [i, block] of waiting.entries()) {
         runInAction(() => (this.left = waiting.length - i));

@@ -1,0 +1,48 @@
+import { once } from 'node:events';
+import { statSync } from 'node:fs';
+import { Worker } from 'node:worker_threads';
+import { log, reasonOf } from './log';
+
+const OFTEN = 1000;
+const MUCH = 4_000_000;
+
+/**
+ * SQLite writes into a log first, and what stands there goes over into the file from time to time. That waits for the
+ * disk, and everybody with it: so a thread of its own does it.
+ */
+export class Checkpoints {
+  private worker?: Worker;
+  private last: Promise<unknown> = Promise.resolve();
+  private lastChange = 0;
+  private readonly timer = setInterval(() => this.look(), OFTEN).unref();
+
+  constructor(private readonly path: string) {}
+
+  /** Brings all into the file, and leaves nothing in the log: deleted texts would stay there. */
+  emptyLog = () => this.run('empty');
+
+  async end() {
+    clearInterval(this.timer);
+    if (this.worker) await this.run('end');
+  }
+
+  private look() {
+    const { size, mtimeMs } = statSync(`${this.path}-wal`, { throwIfNoEntry: false }) ?? { size: 0, mtimeMs: 0 };
+    if (size < MUCH || mtimeMs === this.lastChange) return;
+    this.lastChange = mtimeMs;
+    void this.run('copy');
+  }
+
+  private run(step: 'copy' | 'empty' | 'end') {
+    const running = this.last.then(async () => {
+      this.worker ??= new Worker('./server/checkpoint_worker.mjs', { workerData: this.path });
+      this.worker.postMessage(step);
+      await once(this.worker, step === 'end' ? 'exit' : 'message');
+    });
+    this.last = running.catch((error) => {
+      log(`The log of the database stays as long as it is: ${reasonOf(error)}`);
+      this.worker = undefined;
+    });
+    return this.last;
+  }
+}
