@@ -31,7 +31,7 @@ export class MeState {
 
   async start() {
     readAhead();
-    daily.load();
+    this.life.own(daily.follow());
     this.user.start();
   }
 }

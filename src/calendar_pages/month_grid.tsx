@@ -1,14 +1,16 @@
 import { observer } from 'mobx-react-lite';
-import { memo, type ReactNode, useDeferredValue, useRef } from 'react';
+import { type KeyboardEvent, memo, type ReactNode, useDeferredValue, useLayoutEffect, useRef } from 'react';
+import { today } from '../app/clock';
 import { ToastService } from '../app/ui/toast';
 import { type SolarDate, SolarMonth } from '../calendar_core/core/civil';
-import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { SolarTerm } from '../calendar_core/core/solar_term';
 import styles from './month_grid.module.css';
 import { useMonthSwipe } from './month_swipe';
 import type { ShownMoment } from './shown_moment';
 
 const WEEKDAYS = [...'日一二三四五六'];
+/** How many days an arrow key leads on. */
+const ARROW_DAYS: Readonly<Record<string, number>> = { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -7, ArrowDown: 7 };
 /** Between the months on the strip, so that no border of one shows beside another. */
 const GAP_PX = 8;
 
@@ -26,7 +28,6 @@ export const MonthGrid = observer(function MonthGrid({ at, day, tag }: MonthGrid
   const { date } = at.time;
   const shown = numberOf(date.solarMonth);
   const middle = useMiddle(shown);
-  const today = LocalDateTime.nowOnDevice().date.dayNumber;
   const swipe = useMonthSwipe(strip, {
     month: shown,
     distance: () => strip.current!.clientWidth + GAP_PX,
@@ -37,6 +38,7 @@ export const MonthGrid = observer(function MonthGrid({ at, day, tag }: MonthGrid
       return leads;
     },
   });
+  const keys = useArrowKeys(at);
   return (
     <section
       className={styles.card}
@@ -49,7 +51,7 @@ export const MonthGrid = observer(function MonthGrid({ at, day, tag }: MonthGrid
           <span key={name}>{name}</span>
         ))}
       </div>
-      <div className={styles.window} {...swipe}>
+      <div className={styles.window} {...swipe} {...keys}>
         <div ref={strip} className={styles.strip}>
           {inPlaces([middle - 1, middle, middle + 1]).map((month, i) => (
             <div key={i} className={styles.month} inert={month !== shown} style={{ transform: place(month - shown) }}>
@@ -57,7 +59,7 @@ export const MonthGrid = observer(function MonthGrid({ at, day, tag }: MonthGrid
                 <Days
                   month={month}
                   selected={month === shown ? date.dayNumber : undefined}
-                  today={today}
+                  today={today().dayNumber}
                   day={day}
                   onSelect={at.showDate}
                 />
@@ -69,6 +71,24 @@ export const MonthGrid = observer(function MonthGrid({ at, day, tag }: MonthGrid
     </section>
   );
 });
+
+/** The Tab key stops at the shown day only; from there the arrows lead to any other, also into the next month. */
+function useArrowKeys(at: ShownMoment) {
+  const grid = useRef<HTMLDivElement>(null);
+  const led = useRef(false);
+  useLayoutEffect(() => {
+    if (led.current) grid.current!.querySelector<HTMLElement>('[aria-pressed="true"]')?.focus();
+    led.current = false;
+  });
+  const onKeyDown = (event: KeyboardEvent) => {
+    const next = event.key in ARROW_DAYS && at.after(ARROW_DAYS[event.key], 'day');
+    if (!next) return;
+    event.preventDefault();
+    led.current = true;
+    at.show(next);
+  };
+  return { ref: grid, onKeyDown };
+}
 
 /** Months are numbered from the year 0 on. */
 const numberOf = ({ year, month }: SolarMonth) => year * 12 + month - 1;
@@ -103,6 +123,7 @@ const Days = memo(function Days({ month, selected, today, day, onSelect }: DaysP
         className={styles.day}
         style={i === 0 ? { gridColumnStart: date.weekday + 1 } : undefined}
         aria-pressed={date.dayNumber === selected}
+        tabIndex={date.dayNumber === selected ? 0 : -1}
         aria-current={date.dayNumber === today ? 'date' : undefined}
         data-term={term && (term.isJie ? 'jie' : 'qi')}
         onClick={() => onSelect(date)}

@@ -15,9 +15,9 @@ export class ShownMoment {
   }
 
   /** Where so many steps lead; nowhere beyond the years 1 to 9999. */
-  after(steps: number): LocalDateTime | undefined {
+  after(steps: number, unit = this.unit): LocalDateTime | undefined {
     try {
-      return stepped(this.time, this.unit, steps);
+      return stepped(this.time, unit, steps);
     } catch {
       return undefined;
     }

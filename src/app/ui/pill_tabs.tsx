@@ -1,4 +1,5 @@
 import styles from './pill_tabs.module.css';
+import { tabButton, tabList } from './tabs';
 
 interface PillTabsProps {
   tabs: readonly string[];
@@ -11,11 +12,11 @@ interface PillTabsProps {
 /** Tabs for the bar of a wide window: a pill slides under the shown one. */
 export function PillTabs({ tabs, selected, onSelect, marked }: PillTabsProps) {
   return (
-    <span className={styles.tabs} role="tablist" style={{ '--selected': selected } as React.CSSProperties}>
+    <span {...tabList()} className={styles.tabs} style={{ '--selected': selected } as React.CSSProperties}>
       <i className={styles.pill} />
-      {tabs.map((tab, i) => (
-        <button key={tab} type="button" role="tab" aria-selected={i === selected} onClick={() => onSelect(i)}>
-          {tab}
+      {tabs.map((name, i) => (
+        <button key={name} {...tabButton(i === selected)} onClick={() => onSelect(i)}>
+          {name}
           {i === marked && <i className={styles.dot} />}
         </button>
       ))}

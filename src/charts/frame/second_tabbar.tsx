@@ -7,6 +7,7 @@ import { Icon, type IconName } from '../../app/ui/icon';
 import { Pager } from '../../app/ui/pager';
 import { PillTabs } from '../../app/ui/pill_tabs';
 import { LoadFailure } from '../../app/ui/status';
+import { tabButton, tabList } from '../../app/ui/tabs';
 import { isWide, useLayout } from '../../app/ui/use_layout';
 import { useScreen } from '../../app/ui/use_screen';
 import { KnowledgeCard } from '../knowledge/knowledge_card';
@@ -83,15 +84,13 @@ const StyleSwitch = observer(function StyleSwitch(props: { state: SecondTabbarSt
 /** The phone's floating bar; the chosen tab shows its name beside its icon. */
 const TabBar = observer(function TabBar({ state }: { state: SecondTabbarState }) {
   return (
-    <div className={styles.bar} role="tablist">
+    <div {...tabList()} className={styles.bar}>
       {TABS.map(({ id, label, icon }) => (
         <button
           key={id}
-          type="button"
+          {...tabButton(state.tab === id)}
           className={styles.chip}
           aria-label={label}
-          role="tab"
-          aria-selected={state.tab === id}
           onClick={() => {
             haptic('light');
             state.selectTab(id);

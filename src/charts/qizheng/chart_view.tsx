@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { Card } from '../../app/ui/card';
 import { EmptyState } from '../../app/ui/status';
+import { tabButton, tabList } from '../../app/ui/tabs';
 import { isWide } from '../../app/ui/use_layout';
 import { ChartPanes } from '../blocks/chart_panes';
 import type { ChartViewProps } from '../frame/chart_method';
@@ -50,9 +51,9 @@ const ResultTabs = observer(function ResultTabs({ state }: { state: QizhengChart
   const TabView = TAB_VIEWS[tab];
   return (
     <Card>
-      <div className={styles.tabs} role="tablist">
+      <div {...tabList()} className={styles.tabs}>
         {tabs.map((name) => (
-          <button key={name} type="button" role="tab" aria-selected={name === tab} onClick={() => selectTab(name)}>
+          <button key={name} {...tabButton(name === tab)} onClick={() => selectTab(name)}>
             {name}
           </button>
         ))}
