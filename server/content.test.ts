@@ -121,7 +121,8 @@ test('an answer sent twice stands once; a deleted comment takes its answers alon
 
   const read = async (parent = '') =>
     (await anna.ask('GET', `/content/post/${id}/comments?sort=latest&limit=200${parent}`)).items;
-  expect(await read()).toEqual([expect.objectContaining({ id: root.id, content: '<b>一</b>', replies: 2 })]);
+  const answers = [expect.objectContaining({ id: last.id }), expect.objectContaining({ id: reply.id })];
+  expect(await read()).toEqual([expect.objectContaining({ id: root.id, content: '<b>一</b>', replies: 2, answers })]);
   expect(idsOf(await read(`&parent_cid=${root.id}`))).toEqual([last.id, reply.id]);
 
   expect((await berta.ask('DELETE', `/content/comments/${root.id}`)).code).toBe(403);

@@ -7,6 +7,7 @@ import { demandPublished } from './posts';
 import { avatarUrl, type ContentParts, countIn, timeText } from './requests';
 
 const LONGEST = 1000;
+const FEW_ANSWERS = 3;
 
 export function commentRoutes({ database, visitors }: ContentParts) {
   const routes = new Hono();
@@ -25,7 +26,9 @@ export function commentRoutes({ database, visitors }: ContentParts) {
       .orderBy('comments.id', 'desc')
       .limit(countIn(c, 'limit', 20, 200))
       .execute();
-    return c.json({ items: items.map(commentJson) });
+    const answers = parent_cid ? [] : await lastAnswers(database, user.id, items);
+    const answersOf = ({ id }: CommentRow) => answers.filter(({ parent_id }) => parent_id === id).map(commentJson);
+    return c.json({ items: items.map((item) => ({ ...commentJson(item), answers: answersOf(item) })) });
   });
 
   routes.post('/post/:id/comments', async (c) => {
@@ -150,6 +153,19 @@ const commentsFor = (database: Database, reader: number) =>
       replies.as('replies'),
       sql`EXISTS (SELECT 1 FROM comment_likes WHERE comment_id = comments.id AND user_id = ${reader})`.as('has_liked'),
     ]);
+
+/** The last answers below each of many comments come with them, so that a reader asks once. */
+async function lastAnswers(database: Database, reader: number, roots: CommentRow[]) {
+  const answered = roots.filter(({ replies }) => replies > 0).map(({ id }) => id);
+  if (!answered.length) return [];
+  const ranked = database
+    .selectFrom('comments')
+    .where('parent_id', 'in', answered)
+    .where('deleted_at', 'is', null)
+    .select(['id', sql<number>`row_number() OVER (PARTITION BY parent_id ORDER BY id DESC)`.as('place')]);
+  const last = database.selectFrom(ranked.as('ranked')).where('place', '<=', FEW_ANSWERS).select('id');
+  return commentsFor(database, reader).where('comments.id', 'in', last).orderBy('comments.id', 'desc').execute();
+}
 
 type CommentRow = NonNullable<Awaited<ReturnType<ReturnType<typeof commentsFor>['executeTakeFirst']>>>;
 

@@ -145,6 +145,27 @@ test('after an answer the older ones that are not loaded can still be unfolded',
   expect([root.expanded, root.replyCount, root.shownReplies.length]).toEqual([false, 6, 3]);
 });
 
+test('an answer written while others are loaded stays, and a deleted one goes without another question', async () => {
+  const state = await thread();
+  const [root] = state.shown;
+  root.replyCount = 5;
+  let arrive = (_: CommentRecord[]) => {};
+  const asked = vi.spyOn(ContentService, 'getComments').mockClear();
+  asked.mockReturnValue(new Promise((resolve) => (arrive = resolve)));
+  const loading = state.toggleReplies(root);
+  vi.spyOn(ContentService, 'createComment').mockResolvedValue(comment(10, { parentId: 3 }));
+  state.answer(root);
+  state.setText('同意');
+  await state.send();
+  arrive([9, 8, 7, 6, 5].map((id) => comment(id, { parentId: 3 })));
+  await loading;
+  expect(root.replies.map(({ id }) => id)).toEqual([5, 6, 7, 8, 9, 10]);
+  vi.spyOn(ContentService, 'deleteComment').mockResolvedValue({});
+  await state.remove(root.replies[5]);
+  await state.remove(state.shown.find(({ id }) => id === 4)!);
+  expect([root.replies.length, state.count, asked.mock.calls.length]).toEqual([5, 6, 1]);
+});
+
 test('a comment that could not be sent stays in its field', async () => {
   const state = await thread();
   vi.spyOn(ContentService, 'createComment').mockRejectedValue(new Error('network'));

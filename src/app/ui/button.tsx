@@ -1,4 +1,4 @@
-import type { ButtonHTMLAttributes, ReactNode } from 'react';
+import type { ButtonHTMLAttributes, MouseEvent, ReactNode } from 'react';
 import styles from './button.module.css';
 import { Icon, type IconName } from './icon';
 
@@ -11,14 +11,18 @@ interface ButtonProps extends ButtonHTMLAttributes<HTMLButtonElement> {
   children?: ReactNode;
 }
 
-export function Button({ kind = 'quiet', icon, busy, disabled, children, className, ...rest }: ButtonProps) {
+/** A disabled button would lose the focus, and with it the place of whoever goes by keyboard or ear. */
+const wait = (event: MouseEvent) => event.preventDefault();
+
+export function Button({ kind = 'quiet', icon, busy, children, className, onClick, ...rest }: ButtonProps) {
   return (
     <button
       type="button"
       {...rest}
       className={[styles.button, className].filter(Boolean).join(' ')}
       data-kind={kind}
-      disabled={disabled || busy}
+      onClick={busy ? wait : onClick}
+      aria-disabled={busy || undefined}
       aria-busy={busy || undefined}
     >
       {busy ? <span className={styles.turning} /> : icon && <Icon name={icon} size={18} />}

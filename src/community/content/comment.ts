@@ -11,6 +11,8 @@ export interface CommentRecord {
   likes: number;
   /** How many answers stand below it. */
   replies: number;
+  /** The last of them, where the server sends some along. */
+  answers?: CommentRecord[];
   /** The comment that it stands below; none for one that stands by itself. */
   parentId?: number;
   /** The answer that it answers. */
@@ -30,6 +32,7 @@ export function readComment(value: unknown): CommentRecord {
     createdAt: firstOf(json, ['created_at', 'createdAt'], (time) => LocalDateTime.tryParse(String(time))),
     likes: countOf(json.likes) ?? 0,
     replies: countOf(json.replies) ?? 0,
+    answers: Array.isArray(json.answers) ? json.answers.map(readComment) : undefined,
     parentId: idOf(json, 'parent_cid', 'parentCid'),
     replyToId: idOf(json, 'reply_to_cid', 'replyToCid'),
     author: {

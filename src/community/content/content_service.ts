@@ -35,6 +35,9 @@ const assetFile = (path: string): ApiRequest => ({
 
 const pageQuery = ({ limit = 20, offset = 0, cursor }: PageRequest) => ({ limit, offset, ...(cursor && { cursor }) });
 
+/** A post or comment that was deleted since the reader has seen it. */
+const GONE = { 404: TOLD };
+
 /** Posts, comments, favourites and drafts. Every step that fails throws, with a text for the user. */
 export const ContentService = {
   async getPosts({ categoryId, userId, ...page }: PageRequest & { categoryId?: string; userId?: string }) {
@@ -77,15 +80,16 @@ export const ContentService = {
     };
   },
 
-  likePost: (id: string) => ask('点赞', post(`/posts/${id}/like`)),
+  likePost: (id: string) => ask('点赞', post(`/posts/${id}/like`), GONE),
   unlikePost: (id: string) => ask('取消点赞', remove(`/posts/${id}/like`)),
 
   /** Keeps a post in a folder; without one in the default folder. */
   favoritePost: (id: string, folderId?: string) =>
-    ask('收藏', {
-      ...post(`/posts/${id}/favorite`, folderId ? { folder_id: folderId } : undefined),
-      ...inFolder(folderId),
-    }),
+    ask(
+      '收藏',
+      { ...post(`/posts/${id}/favorite`, folderId ? { folder_id: folderId } : undefined), ...inFolder(folderId) },
+      GONE,
+    ),
   unfavoritePost: (id: string, folderId?: string) =>
     ask('取消收藏', { ...remove(`/posts/${id}/favorite`), ...inFolder(folderId) }),
 
@@ -117,14 +121,14 @@ export const ContentService = {
 
   async createComment(postId: string, content: string, parentId?: number, replyToId?: number): Promise<CommentRecord> {
     const body = { content, anchor: 'p-0', parent_cid: parentId, reply_to_cid: replyToId };
-    const texts = { 400: TOLD, 429: '评论太频繁，请稍后再试' };
+    const texts = { ...GONE, 400: TOLD, 429: '评论太频繁，请稍后再试' };
     return readComment(await ask('评论', post(`/post/${postId}/comments`, body), texts));
   },
 
   deleteComment: (id: number) => ask('删除', remove(`/comments/${id}`), { 403: '无权删除此评论', 404: '评论不存在' }),
-  likeComment: async (id: number) => readComment(await ask('点赞', post(`/comments/${id}/like`))),
+  likeComment: async (id: number) => readComment(await ask('点赞', post(`/comments/${id}/like`), GONE)),
   unlikeComment: async (id: number) =>
-    readComment(await ask('取消点赞', remove(`/comments/${id}/like`), { 400: '尚未点赞' })),
+    readComment(await ask('取消点赞', remove(`/comments/${id}/like`), { ...GONE, 400: '尚未点赞' })),
 
   getDrafts: async () => readDrafts(await ask('获取草稿列表', get('/drafts'))),
 

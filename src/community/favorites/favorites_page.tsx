@@ -71,7 +71,7 @@ const FolderCard = observer(function FolderCard({ state, folder }: { state: Favo
           icon="trash"
           size={20}
           label={`删除 ${name}`}
-          disabled={state.once.isRunning(`remove ${folder.id}`)}
+          aria-busy={state.once.isRunning(`remove ${folder.id}`)}
           onClick={remove}
         />
       )}

@@ -118,7 +118,7 @@ const CommentRow = observer(function CommentRow({ state, root, comment, onAnswer
             className={styles.step}
             aria-pressed={comment.hasLiked}
             aria-label={`点赞 ${comment.likes}`}
-            disabled={state.once.isRunning(`like ${comment.id}`)}
+            aria-busy={state.once.isRunning(`like ${comment.id}`)}
             onClick={() => state.toggleLike(comment)}
           >
             <Icon name="heart" size={16} />

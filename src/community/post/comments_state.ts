@@ -36,7 +36,14 @@ export class Comment {
     this.likes = record.likes;
     this.hasLiked = record.hasLiked;
     this.replyCount = record.replies;
+    this.replies = inOrder(record.answers ?? []);
     observe(this);
+  }
+
+  /** Takes the answers that came; one that was written while they were on their way stays. */
+  takeReplies(records: readonly CommentRecord[]) {
+    const newest = Math.max(...records.map(({ id }) => id));
+    this.replies = [...inOrder(records), ...this.replies.filter(({ id }) => id > newest)];
   }
 
   get heat(): number {
@@ -51,6 +58,9 @@ export class Comment {
     return this.expanded ? this.replies : this.replies.slice(-FEW);
   }
 }
+
+const inOrder = (records: readonly CommentRecord[]) =>
+  records.map((record) => new Comment(record)).sort((a, b) => a.id - b.id);
 
 /** The comments below a post, and the one that is being written. */
 export class CommentsState {
@@ -85,7 +95,8 @@ export class CommentsState {
 
   async load() {
     await this.loaded.load();
-    await Promise.all(this.roots.filter(({ replyCount }) => replyCount > 0).map((root) => this.loadReplies(root, FEW)));
+    const isBare = ({ replies, replyCount }: Comment) => replyCount > 0 && !replies.length;
+    await Promise.all(this.roots.filter(isBare).map((root) => this.loadReplies(root, FEW)));
     runInAction(() => {
       this.target = this.target && this.find(this.target.id);
     });
@@ -136,18 +147,30 @@ export class CommentsState {
 
   toggleLike(comment: Comment) {
     return this.once.run(`like ${comment.id}`, async () => {
-      const change = comment.hasLiked ? ContentService.unlikeComment : ContentService.likeComment;
+      const hasLiked = !comment.hasLiked;
+      const change = hasLiked ? ContentService.likeComment : ContentService.unlikeComment;
       const { likes } = await change(comment.id);
-      runInAction(() => Object.assign(comment, { likes, hasLiked: !comment.hasLiked }));
+      runInAction(() => Object.assign(comment, { likes, hasLiked }));
+      showLiked(hasLiked);
     });
   }
 
   remove(comment: Comment) {
     return this.once.run(`remove ${comment.id}`, async () => {
       await ContentService.deleteComment(comment.id);
+      runInAction(() => this.drop(comment));
       ToastService.success('评论已删除');
-      await this.load();
     });
+  }
+
+  private drop(comment: Comment) {
+    const root = this.rootOf(comment);
+    if (this.target && (this.target === comment || this.rootOf(this.target) === comment)) this.target = undefined;
+    if (!root || root === comment) this.loaded.value = this.roots.filter((one) => one !== comment);
+    else {
+      root.replies = root.replies.filter((one) => one !== comment);
+      root.replyCount--;
+    }
   }
 
   /** Below the root of now: the comments may have been loaded anew since it was answered. */
@@ -167,10 +190,7 @@ export class CommentsState {
   private async loadReplies(root: Comment, limit: number): Promise<boolean> {
     try {
       const query = { sort: 'latest', limit, parent_cid: root.id } as const;
-      const replies = (await ContentService.getComments(this.postId, query)).map((record) => new Comment(record));
-      runInAction(() => {
-        root.replies = replies.sort((a, b) => a.id - b.id);
-      });
+      root.takeReplies(await ContentService.getComments(this.postId, query));
       return true;
     } catch {
       return false;
@@ -181,6 +201,9 @@ export class CommentsState {
 
   private find = (id: number) => this.roots.flatMap((root) => [root, ...root.replies]).find((one) => one.id === id);
 }
+
+export const showLiked = (hasLiked: boolean) =>
+  hasLiked ? ToastService.success('点赞成功') : ToastService.info('取消点赞');
 
 async function loadRoots(postId: string): Promise<Comment[]> {
   const records = await ContentService.getComments(postId, { sort: 'comprehensive', limit: MOST_ROOTS });

@@ -13,7 +13,7 @@ import { deletedPosts } from '../content/deleted_posts';
 import { FollowService } from '../content/follow_service';
 import { NotificationService } from '../content/notification_service';
 import type { PostRecord } from '../content/post_record';
-import { CommentsState } from './comments_state';
+import { CommentsState, showLiked } from './comments_state';
 
 /** A post that is being read. Its counts and flags are those of the record, which the lists show, too. */
 export class PostState {
@@ -56,6 +56,7 @@ export class PostState {
         post.hasLiked = liked;
         post.likes = Math.max(0, post.likes + (liked ? 1 : -1));
       });
+      showLiked(liked);
       if (liked) this.notify(NotificationService.tellOfLike);
     });
   }
