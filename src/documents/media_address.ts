@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { assetUrl } from '../app/asset_url';
 import { config } from '../app/config';
-import { localMedia } from './local_media';
+import { localMedia } from '../app/stores/local_media';
 
 /** Where the page can load a picture or recording from; null when it can't, undefined while that isn't known. */
 export function useMediaUrl(address: string): string | null | undefined {

@@ -1,8 +1,8 @@
 import { isObject, type JsonObject, objectOf } from '../../app/json';
 import { log } from '../../app/log';
+import { localAddresses, localMedia } from '../../app/stores/local_media';
 import { recordJson } from '../../app/stores/record_json';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { localAddresses, localMedia } from '../../documents/local_media';
 import { ChartRecord, type ChartRecordStore, chartRecords } from './chart_records';
 
 /** "merge" adds what isn't stored yet, "replace" leaves only the charts of the file. */

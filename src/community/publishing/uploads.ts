@@ -3,8 +3,8 @@ import { assetUrl } from '../../app/asset_url';
 import { isObject } from '../../app/json';
 import { ApiException } from '../../app/net/api_response';
 import { observe } from '../../app/observe';
+import { localMedia } from '../../app/stores/local_media';
 import type { AudioBlock, ImageBlock, PostBlock } from '../../documents/blocks';
-import { localMedia } from '../../documents/local_media';
 import { PostDocument } from '../../documents/post_document';
 import { demandRoom, uploadMedia } from './upload';
 

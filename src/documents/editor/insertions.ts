@@ -1,9 +1,9 @@
 import { log } from '../../app/log';
 import { pickFile, pickFiles } from '../../app/platform/files';
 import { scaledPicture } from '../../app/platform/scaled_picture';
+import { localMedia } from '../../app/stores/local_media';
 import { ToastService } from '../../app/ui/toast';
 import { type AudioBlock, type ImageBlock, newBlockId } from '../blocks';
-import { localMedia } from '../local_media';
 
 const MAX_PICTURES = 9;
 

@@ -1,11 +1,11 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
+import { localMedia } from '../../app/stores/local_media';
 import { preferences } from '../../app/stores/preferences';
 import { Button } from '../../app/ui/button';
 import type { RecordCard } from '../document_view';
 import { PostDocumentView } from '../document_view';
 import { loadNoteDocument } from '../load_note';
-import { localMedia } from '../local_media';
 import type { PostDocument } from '../post_document';
 import { BlockEditorState } from './block_editor_state';
 import { BlockEditorView } from './block_editor_view';

@@ -1,5 +1,5 @@
-import { log } from '../app/log';
-import { DeviceTable } from '../app/stores/device_table';
+import { log } from '../log';
+import { DeviceTable } from './device_table';
 
 const PREFIX = 'local:';
 const DAY = 24 * 60 * 60 * 1000;
