@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { calendarDayInfo } from '../core/festivals';
 import { LocalDateTime } from '../core/local_date_time';
 import { BuddhistDay, tabooDayText } from './buddhist';
 import { clashDirection, clashText, mansionVerse, pentad, pentadName, salaryText } from './day_texts';
@@ -21,11 +22,26 @@ test.each([
   ['2025-03-31', '上巳节 全国中小学生安全教育日'],
   ['2025-03-24', '世界防治结核病日'],
   ['2025-05-11', '母亲节 世界肥胖日'],
+  ['2024-04-04', '清明节 国际地雷行动日'],
+  ['2024-12-21', '冬至节'],
+  ['1949-10-01', '国际老年人日'], // a year before the first 国庆节
 ])('festivals on %s: %s', (day, names) => {
-  const date = at(day);
+  expect(festivalsOn(at(day)).join(' ')).toBe(names);
+});
+
+function festivalsOn(date: AlmanacLunarDate) {
   const solar = date.solar.date;
-  const found = [lunarFestivals(date), otherLunarDays(date), solarFestivals(solar), otherSolarDays(solar)];
-  expect(found.flat().join(' ')).toBe(names);
+  return [lunarFestivals(date), otherLunarDays(date), solarFestivals(solar), otherSolarDays(solar)].flat();
+}
+
+test('what a month grid calls a festival stands in the lists of its day', () => {
+  const missing: string[] = [];
+  for (let day = at('1976-01-01'); day.solar.year < 2037; day = day.nextDay) {
+    const { label, labelKind } = calendarDayInfo(day.solar.date);
+    const isFestive = labelKind.endsWith('festival') || ['清明', '冬至'].includes(label);
+    if (isFestive && !festivalsOn(day).some((name) => name.startsWith(label))) missing.push(day.solar.dateText + label);
+  }
+  expect(missing).toEqual([]);
 });
 
 test('the Taoist calendar', () => {

@@ -1,4 +1,5 @@
 import { daysInMonth, type SolarDate } from '../core/civil';
+import { stateFestival, termFestival } from '../core/festivals';
 import { mod } from '../core/numbers';
 import { dayPillar } from '../core/pillars';
 import { SolarTerm } from '../core/solar_term';
@@ -11,10 +12,10 @@ import {
 } from '../data/festivals';
 import type { AlmanacLunarDate } from './lunar_date';
 
-/** The festivals of the lunar calendar on a day, 除夕 being the last day of the year. */
+/** The festivals of the lunar calendar on a day, 除夕 being the last day of the year. What a month names stands here, too. */
 export function lunarFestivals(date: AlmanacLunarDate) {
   const isLastDay = date.day >= 29 && date.nextDay.year !== date.year;
-  return present(lunarFestivalTable[date.festivalKey], isLastDay && '除夕');
+  return present(lunarFestivalTable[date.festivalKey], termFestival(date.solar.date), isLastDay && '除夕');
 }
 
 /** Lesser days of the lunar calendar, and those that are counted from a solar term. */
@@ -36,6 +37,7 @@ export function solarFestivals(date: SolarDate) {
   const inWeek = (week: number) => solarWeekFestivalTable[`${date.month}-${week}-${date.weekday}`];
   const isInLastWeek = date.day + 7 > daysInMonth(date.year, date.month);
   return present(
+    stateFestival(date)?.replace(/^元旦$/, '元旦节'),
     solarFestivalTable[`${date.month}-${date.day}`],
     inWeek(Math.ceil(date.day / 7)),
     isInLastWeek && inWeek(0),

@@ -41,20 +41,24 @@ export const lunarOtherDayTable: Readonly<Record<string, readonly string[]>> = {
   '12-24': ['祭灶日'],
 };
 
+/** The festivals of the state, each with the first year that has it. */
+export const stateFestivalTable: Readonly<Record<string, { name: string; from: number }>> = {
+  '1-1': { name: '元旦', from: 1950 },
+  '3-8': { name: '妇女节', from: 1950 },
+  '3-12': { name: '植树节', from: 1979 },
+  '5-1': { name: '劳动节', from: 1950 },
+  '5-4': { name: '青年节', from: 1950 },
+  '6-1': { name: '儿童节', from: 1950 },
+  '7-1': { name: '建党节', from: 1941 },
+  '8-1': { name: '建军节', from: 1933 },
+  '9-10': { name: '教师节', from: 1985 },
+  '10-1': { name: '国庆节', from: 1950 },
+};
+
 export const solarFestivalTable: Readonly<Record<string, string>> = {
-  '1-1': '元旦节',
   '2-14': '情人节',
-  '3-8': '妇女节',
-  '3-12': '植树节',
   '3-15': '消费者权益日',
   '4-1': '愚人节',
-  '5-1': '劳动节',
-  '5-4': '青年节',
-  '6-1': '儿童节',
-  '7-1': '建党节',
-  '8-1': '建军节',
-  '9-10': '教师节',
-  '10-1': '国庆节',
   '10-31': '万圣节前夜',
   '11-1': '万圣节',
   '12-24': '平安夜',
