@@ -79,7 +79,7 @@ test('strangers reach nothing, and every refusal says why', async () => {
   expect(chat.questions.length).toBe(before);
 
   for (const [status, text] of [
-    [401, '502 502 AI 服务拒绝了密钥，请联系管理员检查设置'],
+    [401, '502 502 AI 助手暂时无法使用，请稍后再试'],
     [429, '429 429 AI 服务的额度已用完，请稍后再试'],
     [500, '502 502 AI 服务出错，请稍后再试'],
   ] as const) {
@@ -91,7 +91,7 @@ test('strangers reach nothing, and every refusal says why', async () => {
   const { access_token } = await bare.signIn('13800000001');
   const isReady = async (url: string) => (await (await fetch(`${url}/ai`)).json()).ready;
   expect([await isReady(backend.url), await isReady(bare.url)]).toEqual([true, false]);
-  expect(await refusal(access_token, bare.url)).toContain('AI 顾问尚未设置');
+  expect(await refusal(access_token, bare.url)).toContain('AI 助手暂未开通');
   await bare.stop();
 });
 

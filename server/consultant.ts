@@ -30,7 +30,7 @@ export function consultant(service: ChatService | undefined, askForProfile: AskF
     const profile = await askForProfile(c);
     const { code, msg = '', data } = (await profile.json()) as ProfileReply;
     if (!SUCCESS.includes(code)) throw new Refusal(code, msg);
-    if (!service) throw new Refusal(503, 'AI 顾问尚未设置：请在服务器上设置 CHAT_HOST 和 CHAT_KEY');
+    if (!service) throw new Refusal(503, 'AI 助手暂未开通');
     const question = questionIn(await readBody(c));
     const who = { user: String(data?.user_profile?.user_id ?? data?.user_profile?.id) };
     const isShort = Number(question.max_tokens) <= SHORT_ANSWER;
@@ -111,7 +111,7 @@ async function* piecesOf(
 }
 
 function refusalOf(status: number) {
-  if (status === 401 || status === 403) return new Refusal(502, 'AI 服务拒绝了密钥，请联系管理员检查设置');
+  if (status === 401 || status === 403) return new Refusal(502, 'AI 助手暂时无法使用，请稍后再试');
   if (status === 402 || status === 429) return new Refusal(429, 'AI 服务的额度已用完，请稍后再试');
   return new Refusal(502, 'AI 服务出错，请稍后再试');
 }

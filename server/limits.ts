@@ -37,7 +37,7 @@ export const LIMITS = {
   /** In bytes. */
   upload: { by: ['user'], most: 500 * MEGABYTE, within: DAY, refusal: [429, '今天上传的文件已满 500 MB，请明天再传'] },
   publish: { by: ['user'], most: 60, within: HOUR, refusal: [429, '发布过于频繁，请一小时后再试'] },
-  comment: { by: ['user'], most: 5, within: MINUTE, refusal: [429, '评论过于频繁，请稍后再试'] },
+  comment: { by: ['user'], most: 5, within: MINUTE, refusal: [429, '评论太频繁，请稍后再试'] },
   /** As long as the operator sets no other number. */
   askConsultant: { by: ['user'], most: 60, within: HOUR, refusal: [429, '提问过于频繁，请稍后再试'] },
   askForWord: { by: ['user'], most: 20, within: HOUR, refusal: [429, '请求过于频繁，请稍后再试'] },

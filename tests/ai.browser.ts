@@ -28,7 +28,7 @@ const record = (code: string, paiPanParams: object) =>
   });
 
 const question = (page: Page) => page.getByRole('textbox', { name: '问题' });
-const answers = (page: Page) => page.getByRole('article', { name: 'AI 顾问' });
+const answers = (page: Page) => page.getByRole('article', { name: 'AI 助手' });
 /** The home page asks for a word of the day, but takes it whole. */
 const questions = () => application.chat.questions.filter(({ stream }) => stream);
 const lastQuestion = () => questions().at(-1)!;
@@ -41,7 +41,7 @@ async function ask(page: Page, text: string) {
 /** Opens a stored chart from the list of records, and the consultant from there. */
 async function openConsultant(page: Page, code: string) {
   await button(page, `问${code}`).click();
-  await button(page, '向 AI 顾问提问').click();
+  await button(page, '向 AI 助手提问').click();
   await question(page).waitFor();
 }
 
@@ -73,10 +73,10 @@ test('the consultant is told the chart of every method as its page shows it', as
   await openRecords(page);
   for (const [code, , shown] of CHARTS) {
     await button(page, `问${code}`).click();
-    const chart = page.locator('section[aria-label]').filter({ has: button(page, '向 AI 顾问提问') });
+    const chart = page.locator('section[aria-label]').filter({ has: button(page, '向 AI 助手提问') });
     await expect.poll(async () => (await chart.textContent())?.length).toBeGreaterThan(100);
     const chartText = (await chart.textContent())!.replace(/\s/g, '');
-    await button(page, '向 AI 顾问提问').click();
+    await button(page, '向 AI 助手提问').click();
     answerAtOnce(`答${code}`);
     await ask(page, '吉凶如何？');
     await answers(page).getByText(`答${code}`).waitFor();
@@ -112,13 +112,13 @@ test('an answer shows as it is written and can be stopped; the talk goes on from
 
   await question(page).fill('何时');
   await goBack(page);
-  await button(page, '向 AI 顾问提问').click();
+  await button(page, '向 AI 助手提问').click();
   answerAtOnce('静养。');
   await button(page, '生活解惑').click();
   await answers(page).getByText('静养。').waitFor();
   expect(await question(page).inputValue()).toBe('何时');
   await goBack(page);
-  await button(page, '向 AI 顾问提问').click();
+  await button(page, '向 AI 助手提问').click();
   expect(await question(page).inputValue()).toBe('何时');
   await button(page, '取消附加').click();
   answerAtOnce('秋后。');
@@ -169,7 +169,7 @@ test('a broken answer keeps its words until a whole one takes its place, and not
 
   application.chat.answer = (_question, refused) => refused.writeHead(401).end();
   await ask(page, '还有呢？');
-  await page.getByText('AI 服务拒绝了密钥，请联系管理员检查设置').waitFor();
+  await page.getByText('AI 助手暂时无法使用，请稍后再试').waitFor();
 });
 
 test('a question that broke while the window was out of sight is asked once more; leaving the page ends it', async () => {

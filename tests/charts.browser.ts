@@ -168,7 +168,7 @@ test('signing out with an unsaved chart says that it would be lost', async () =>
   await page.getByRole('table', { name: '四柱' }).waitFor();
   await openSection(page, '设置');
   await button(page, '退出登录').click();
-  await page.getByText('有卦象或笔记尚未保存').waitFor();
+  await page.getByText('有排盘或笔记尚未保存').waitFor();
 });
 
 test('arrow keys and mouse walk through the luck, and every day of it can be reached above the tab bar of a phone', async () => {

@@ -70,7 +70,7 @@ export class Sessions {
     const session = await this.named(accessToken);
     if (!session) throw new Refusal(4001, '请先登录');
     const { session_id: sessionId, access_hash, access_until, replaced_hash, seed, ...user } = session;
-    if (access_hash !== hashOf(accessToken) || access_until <= this.now()) throw new Refusal(4002, '登录信息已过期');
+    if (access_hash !== hashOf(accessToken) || access_until <= this.now()) throw new Refusal(4002, '登录已失效');
     if (replaced_hash) await this.change(sessionId, { replaced_hash: null });
     return { user, sessionId };
   }

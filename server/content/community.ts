@@ -131,7 +131,7 @@ export function communityRoutes({ database, visitors }: ContentParts) {
       notificationId: String(row.id),
       type: row.type,
       title: TITLES[row.type],
-      content: `${row.nickname ?? '有人'}${DEEDS[row.type]}${row.title ? `「${row.title}」` : ''}`,
+      content: `${row.nickname ?? '有人'}${DEEDS[row.type]}${row.title ? `“${row.title}”` : ''}`,
       isRead: row.read_at === null ? 0 : 1,
       createTime: timeText(row.created_at),
       senderId: String(row.sender_id),
@@ -187,5 +187,5 @@ export function communityRoutes({ database, visitors }: ContentParts) {
   return routes;
 }
 
-const TITLES = { like: '收到新的点赞', favorite: '帖子被收藏', follow: '有了新的关注者' };
-const DEEDS = { like: '赞了你的帖子', favorite: '收藏了你的帖子', follow: '关注了你' };
+const TITLES = { like: '收到新的点赞', favorite: '帖子被收藏', follow: '新增粉丝' };
+const DEEDS = { like: '赞了您的帖子', favorite: '收藏了你的帖子', follow: '关注了你' };

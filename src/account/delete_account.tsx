@@ -70,7 +70,7 @@ function DeleteAccountDialog() {
         <strong>此操作不可撤销，请谨慎操作！</strong>
         <label>
           <input type="checkbox" checked={clearDevice} onChange={(event) => setClearDevice(event.target.checked)} />
-          同时清除此设备上的人物、命盘和笔记
+          同时清除此设备上的人物、排盘和笔记
         </label>
       </div>
     </DialogCard>

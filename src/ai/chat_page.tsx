@@ -70,7 +70,7 @@ const Welcome = observer(function Welcome({ state }: { state: AiChatState }) {
       <h2>AI学习助手</h2>
       <p>学习传统文化，探索知识奥秘</p>
       {state.isWithoutService ? (
-        <EmptyState icon="warning" title="AI 顾问尚未设置" text="这台服务器没有连接 AI 服务，现在不能提问" />
+        <EmptyState icon="warning" title="AI 助手暂未开通" text="现在还不能提问" />
       ) : (
         <ul className={styles.prompts}>
           {QUICK_PROMPTS.map(({ label, question, icon }) => (

@@ -30,7 +30,7 @@ export const MessageView = observer(function MessageView({ message, previous, on
   return (
     <>
       {isAfterPause && <time className={styles.time}>{time.minuteText}</time>}
-      <article className={styles.message} data-mine={isMine || undefined} aria-label={isMine ? '我' : 'AI 顾问'}>
+      <article className={styles.message} data-mine={isMine || undefined} aria-label={isMine ? '我' : 'AI 助手'}>
         {isMine ? (
           <button type="button" className={styles.own} aria-label="我的主页" onClick={onOwnAvatar}>
             <Avatar src={session.avatar} size={36} />

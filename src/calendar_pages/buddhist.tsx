@@ -36,10 +36,22 @@ const BuddhistDayCards = observer(function BuddhistDayCards({ at: { time } }: { 
         day={rest}
         time={time}
       />
-      <EntryCard title="佛历节日" main={day.observances.map(tabooDayText)} further={day.festivals} />
+      <BuddhistEntries day={day} />
     </>
   );
 });
+
+const ABSTINENCE = '旧时斋戒表：“犯”指当日行房，罚则为古人劝诫之语，不是佛经原文。';
+
+/** The observances of a day; old threats among them are told as such. */
+export const BuddhistEntries = ({ day: { observances, festivals } }: { day: BuddhistDay }) => (
+  <EntryCard
+    title="佛历节日"
+    main={observances.map(tabooDayText)}
+    further={festivals}
+    note={observances.some(({ penalty }) => penalty) ? ABSTINENCE : undefined}
+  />
+);
 
 function dayCell(date: SolarDate) {
   const day = new BuddhistDay(AlmanacLunarDate.ofTime(LocalDateTime.ofDate(date)));

@@ -7,12 +7,15 @@ interface EntryCardProps {
   /** Festivals and observances, first those of the main source. */
   main: readonly string[];
   further?: readonly string[];
+  /** What one should know before reading them. */
+  note?: string;
 }
 
 /** What falls on a day, a row each. */
-export function EntryCard({ title, main, further = [] }: EntryCardProps) {
+export function EntryCard({ title, main, further = [], note }: EntryCardProps) {
   return (
     <Card title={title}>
+      {note && <p className={styles.note}>{note}</p>}
       <ul className={styles.entries}>
         {main.map((text, i) => (
           <li key={i}>{text}</li>

@@ -1,10 +1,11 @@
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
-import { BuddhistDay, tabooDayText } from '../calendar_core/almanac/buddhist';
+import { BuddhistDay } from '../calendar_core/almanac/buddhist';
 import { lunarFestivals, otherLunarDays, otherSolarDays, solarFestivals } from '../calendar_core/almanac/festivals';
 import { AlmanacLunarDate } from '../calendar_core/almanac/lunar_date';
 import { DaoliDay, taoistFestivalText } from '../calendar_core/almanac/taoist';
 import type { LocalDateTime } from '../calendar_core/core/local_date_time';
+import { BuddhistEntries } from './buddhist';
 import { CalendarPage } from './calendar_page';
 import { EntryCard } from './entry_card';
 import styles from './festivals.module.css';
@@ -19,13 +20,12 @@ export function FestivalPage({ time }: { time: LocalDateTime }) {
 const FestivalsOfDay = observer(function FestivalsOfDay({ at: { time } }: { at: ShownMoment }) {
   const solar = time.date;
   const lunar = AlmanacLunarDate.ofTime(time);
-  const buddhist = new BuddhistDay(lunar);
   return (
     <div className={styles.cards}>
       <EntryCard title="阳历节日" main={solarFestivals(solar)} further={otherSolarDays(solar)} />
       <EntryCard title="阴历节日" main={lunarFestivals(lunar)} further={otherLunarDays(lunar)} />
       <EntryCard title="道历节日" main={new DaoliDay(lunar).festivals.map(taoistFestivalText)} />
-      <EntryCard title="佛历节日" main={buddhist.observances.map(tabooDayText)} further={buddhist.festivals} />
+      <BuddhistEntries day={new BuddhistDay(lunar)} />
     </div>
   );
 });

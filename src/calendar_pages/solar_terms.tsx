@@ -98,7 +98,7 @@ const TermOfDay = observer(function TermOfDay({ at: { time } }: { at: ShownMomen
       <Card title={today} actions={today && <span className={styles.moment}>{times.get(today)?.minuteText}</span>}>
         <p>{text}</p>
         {(time.year < 1900 || time.year > 2100) && (
-          <p className={styles.note}>1900年以前和2100年以后的节气时刻为推算，仅供参考。</p>
+          <p className={styles.note}>1900年以前和2100年以后的节气时刻误差稍大，仅供参考。</p>
         )}
       </Card>
       <FollowingList

@@ -39,7 +39,7 @@ export const SearchPage = observer(function SearchPage() {
           <PostGrid
             key={keyword}
             feed={results}
-            empty={<EmptyState icon="search" title={`未找到与「${keyword}」相关的内容`} />}
+            empty={<EmptyState icon="search" title={`未找到与“${keyword}”相关的内容`} />}
           />
         </>
       ) : (

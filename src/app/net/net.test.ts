@@ -41,7 +41,7 @@ afterEach(() => vi.useRealTimers());
 afterAll(() => backend.close());
 
 const getA = () => ApiClient.shared.send({ method: 'GET', path: '/a' });
-const expired = { body: { code: 4002, msg: '登录信息已过期' } };
+const expired = { body: { code: 4002, msg: '登录已失效' } };
 const ended = { status: 401, body: { code: 4001, msg: '请先登录' } };
 const isRefresh = (path: string) => path.endsWith('/security/token/refresh');
 

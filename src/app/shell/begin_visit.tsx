@@ -8,7 +8,7 @@ import { runUpdateCheck } from './update';
 const AGREED = 'privacy_agreement_agreed';
 
 async function noteConsent() {
-  if (!(await preferences.hold(AGREED, true))) ToastService.error('设备存储空间不足，下次打开时需要再次同意');
+  if (!(await preferences.hold(AGREED, true))) ToastService.error('设备存储空间已满，下次打开时需要再次同意');
 }
 
 /** Asks for consent to the privacy terms; nothing that needs it starts before. */

@@ -26,7 +26,7 @@ export async function completeLogin(data: JsonObject | undefined, text: string, 
     throw error;
   }
   if (isKept) ToastService.success(text);
-  else ToastService.error('设备存储空间不足，关闭页面后需要重新登录');
+  else ToastService.error('设备存储空间已满，关闭页面后需要重新登录');
 }
 
 /** Who signed in, as the reply to the login tells, or as the back end tells when asked. */

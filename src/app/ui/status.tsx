@@ -4,7 +4,7 @@ import { Icon, type IconName } from './icon';
 import styles from './status.module.css';
 
 /** Shown while something longer than a moment is under way. */
-export function Loading({ text = '加载中…' }: { text?: string }) {
+export function Loading({ text = '加载中...' }: { text?: string }) {
   return (
     <div className={`${styles.status} ${styles.loading}`} role="status">
       <span className={styles.turning}>

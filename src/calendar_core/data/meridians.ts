@@ -63,7 +63,7 @@ export const meridians: readonly Meridian[] = [
     name: '小肠经',
     hours: '13:00~15:00',
     description: '未时小肠经当令，午后适合调理肠胃功能。',
-    tip: '小肠分清别浊，此时多喝水有助于营养吸收。',
+    tip: '小肠泌别清浊，此时多喝水有助于营养吸收。',
   },
   {
     branch: '申',

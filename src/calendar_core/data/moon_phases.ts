@@ -22,7 +22,12 @@ export const moonPhases: readonly MoonPhase[] = [
   { name: '既望', fromDay: 16, angle: '180°~270°', description: '满月之后，月亮开始缓缓消退，预示着新循环的开始。' },
   { name: '立待', fromDay: 17, angle: '180°~270°', description: '月亮从圆满逐渐转为亏缺，象征着转变与等待。' },
   { name: '居待', fromDay: 18, angle: '180°~270°', description: '月亮逐步隐退，光影交替，寓意着沉静与思索。' },
-  { name: '寝待', fromDay: 19, angle: '180°~270°', description: '月亮几近隐没，如同沉睡中的梦境，充满神秘感。' },
+  {
+    name: '寝待',
+    fromDay: 19,
+    angle: '180°~270°',
+    description: '月亮入夜后才升起，仍然明亮，如同沉睡中的梦境，充满神秘感。',
+  },
   { name: '更待', fromDay: 20, angle: '180°~270°', description: '月亮继续消退，预示着旧周期的结束和新生的前奏。' },
   { name: '渐亏凸', fromDay: 21, angle: '180°~270°', description: '月亮逐渐亏损，边缘开始凹陷，象征着内敛与收敛。' },
   { name: '下弦', fromDay: 22, angle: '270°', description: '月亮呈现出另一半的圆弧，光明与阴影共存，寓意释放与平衡。' },

@@ -17,7 +17,7 @@ export const ChartActions = observer(function ChartActions({ state }: { state: S
         <button
           type="button"
           className={styles.ai}
-          aria-label="向 AI 顾问提问"
+          aria-label="向 AI 助手提问"
           onClick={() => {
             const record = state.draftRecord();
             if (record) openConsultant(record);

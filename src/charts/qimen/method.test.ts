@@ -19,5 +19,5 @@ test('records of every age open; one of another method says what is wrong with i
   expect(await reopen({ divineTime: '2025-07-25T10:00:00.000', anGanMethod: '值符宫起' })).toMatchObject({
     ...{ divineTime: '2025-07-25T10:00:00.000', yinYangDun: '阴遁' },
   });
-  await expect(reopen({ school: '刻家奇门' })).rejects.toThrow('不认识的时间范围：刻家奇门');
+  await expect(reopen({ school: '刻家奇门' })).rejects.toThrow('无法识别的时间范围：刻家奇门');
 });

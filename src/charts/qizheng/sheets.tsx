@@ -34,14 +34,17 @@ export function openPalaceShensha({ chart }: QizhengChartState, palace: number, 
   open(
     title,
     names.length > 0 ? (
-      <ul className={styles.spirits}>
-        {names.map((name, i) => (
-          <li key={i}>
-            <b>{name}</b>
-            <span>{shenshaNote(name)}</span>
-          </li>
-        ))}
-      </ul>
+      <>
+        <p className={styles.note}>古籍原语，仅供参考。</p>
+        <ul className={styles.spirits}>
+          {names.map((name, i) => (
+            <li key={i}>
+              <b>{name}</b>
+              <span>{shenshaNote(name)}</span>
+            </li>
+          ))}
+        </ul>
+      </>
     ) : (
       <p className={styles.nothing}>该宫无神煞</p>
     ),

@@ -15,7 +15,7 @@ export function needOneOf<T>(value: T, choices: readonly T[], name: string) {
 /** The same for what a user or an old record has chosen: the refusal is for the user to read. */
 export function needChoice<T>(value: T, choices: readonly T[], label: string) {
   if (choices.includes(value)) return value;
-  throw new CastingRefusal(`不认识的${label}：${value || '未填'}`, 'error');
+  throw new CastingRefusal(`无法识别的${label}：${value || '未填'}`, 'error');
 }
 
 export function needWholeNumber(value: unknown, smallest: number, largest: number, name: string) {

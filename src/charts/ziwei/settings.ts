@@ -39,7 +39,7 @@ export const ZIWEI_SETTINGS: SettingsSpec = [
     title: '闰月规则',
     rows: [
       switchRow('ziwei_leap_boundary_enabled', '闰月分界', partsLeapMonths, {
-        on: '开启后，将闰月从每月15日为分界点',
+        on: '开启后，闰月以十五日为界，前半算本月，后半算下月',
         off: '关闭后，闰月不再拆分处理',
       }),
       {

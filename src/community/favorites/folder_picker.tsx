@@ -57,7 +57,7 @@ const FolderPicker = observer(function FolderPicker() {
               ))}
             </DialogRows>
           ) : (
-            <EmptyState title="还没有收藏夹" text="点击「新建」创建第一个收藏夹" />
+            <EmptyState title="还没有收藏夹" text="点击“新建”创建第一个收藏夹" />
           )
         }
       </WhenLoaded>

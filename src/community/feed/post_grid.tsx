@@ -113,7 +113,7 @@ const End = observer(function End({ feed }: { feed: PostFeed }) {
   }, [posts, more]);
   return (
     <div ref={mark} className={styles.end}>
-      {loadingMore ? '加载中…' : feed.broken ? <Button onClick={feed.more}>重试</Button> : !hasMore && '没有更多了'}
+      {loadingMore ? '加载中...' : feed.broken ? <Button onClick={feed.more}>重试</Button> : !hasMore && '没有更多了'}
     </div>
   );
 });

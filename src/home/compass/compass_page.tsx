@@ -45,7 +45,7 @@ const Compass = observer(function Compass({ state }: { state: CompassState }) {
         </p>
         <Choice label="以哪个北为准" options={NORTHS} value={state.north} onChange={state.chooseNorth} />
         <small>
-          {state.locating ? '正在定位…' : state.north === 'true' ? state.declinationText : '以磁针所指为北'}
+          {state.locating ? '正在定位...' : state.north === 'true' ? state.declinationText : '以磁针所指为北'}
         </small>
       </div>
       <Dial heading={state.heading} />

@@ -87,6 +87,7 @@ function LotText({ set, lot }: { set: LotSet; lot: Lot }) {
           <span key={line}>{line}</span>
         ))}
       </h2>
+      <p className={styles.note}>签文为旧时原文，身体不适请就医。</p>
       {lotTexts(set, lot).map(({ heading, text }, i) => (
         <Card key={heading} title={heading}>
           <p data-verse={i === 0 || undefined}>{text}</p>

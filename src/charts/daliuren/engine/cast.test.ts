@@ -133,8 +133,8 @@ test.each([
 
 test.each([
   [{ divineTime: undefined }, 'divineTime'],
-  [{ nobleMethod: '甲羊' }, '不认识的贵神起法：甲羊'],
-  [{ harmMethod: undefined }, '不认识的涉害取法：未填'],
+  [{ nobleMethod: '甲羊' }, '无法识别的贵神起法：甲羊'],
+  [{ harmMethod: undefined }, '无法识别的涉害取法：未填'],
   [{ selectedYear: 1984.5 }, 'selectedYear'],
   [{ activeTime: '子' }, '活时不是数字：子'],
 ])('refuses %o', (part, message) => {

@@ -2,6 +2,7 @@ import type { EarthlyBranch, Ganzhi } from '../../../calendar_core/core/cycle';
 import { mod } from '../../../calendar_core/core/numbers';
 import { elementSteps, overcomes } from '../../rules/elements';
 import { fourLessons } from '../../rules/liuren_plate';
+import { monthGeneralName } from './plate';
 import { type DaliurenOptions, HARM_METHODS } from './request';
 import { findTransmissions, isAttack, isTheft, kinOf, type Transmissions } from './transmissions';
 
@@ -18,7 +19,7 @@ const FORMS = {
   元首: '四课只有一处上克下，取其上神发用。以上临下，名正言顺，事多从外面或长辈而起，宜按规矩办。',
   重审: '四课只有一处下贼上，取其上神发用。以下犯上，事多从内部或晚辈而起，宜反复审度，先难后易。',
   知一: '四课有几处相克，取与日干阴阳相同的一处发用。事有两头，宜专取其一，舍远就近。',
-  涉害: '四课有几处相克，又都与日干阴阳相同，比较克害的深浅发用。事多曲折，经过艰难才能成就。',
+  涉害: '四课有几处相克，与日干阴阳相同的不止一处，再从中取一处发用。事多曲折，经过艰难才能成就。',
   蒿矢: '四课无克，取遥克日干之神发用。如以蒿草为箭，力量轻微，惊扰多而实害少。',
   弹射: '四课无克，取日干遥克之神发用。如用弹丸射远，用力多而所得少，宜主动去求。',
   虎视: '四课俱全，无克也无遥克，阳日取酉上之神发用。如虎在旁窥视，多有惊疑，宜静守，不宜冒险。',
@@ -49,14 +50,55 @@ const OVER_BRANCH = [
   '克日支，家宅有扰，宜先防备',
   '生日支，家宅得益',
 ];
-const ENDINGS: Record<string, string> = {
-  兄: '末后彼此相持',
-  子: '末后多有付出',
-  财: '末后有所得',
-  官: '末后受到约束，宜早作收束',
-  父: '末后得到帮助',
+interface KinTexts {
+  name: string;
+  /** What it brings as the first, the middle and the last transmission. */
+  brings: [string, string, string];
+  /** What becomes of that when it is void. */
+  whenVoid: string;
+}
+
+/** The relatives of the day's stem as they come one after the other. */
+const KIN: Record<string, KinTexts> = {
+  兄: {
+    name: '兄弟',
+    brings: ['起头有人同行，也有人相争', '中间彼此牵扯', '最后与人平分'],
+    whenVoid: '多是口头说说',
+  },
+  子: {
+    name: '子孙',
+    brings: ['起头要自己先出力', '中间宽舒，心事得解', '最后靠自己出力，付出多于所得'],
+    whenVoid: '一时见不到效果',
+  },
+  财: { name: '妻财', brings: ['起头有利可图', '中间见到实利', '最后有所得'], whenVoid: '一时落不到手' },
+  官: {
+    name: '官鬼',
+    brings: ['起头有压力或公事', '中间受到约束', '最后仍有约束，宜早作收束'],
+    whenVoid: '声势大于实际',
+  },
+  父: {
+    name: '父母',
+    brings: ['起头得长辈或文书相助', '中间得长辈或文书相助', '最后得到帮助'],
+    whenVoid: '帮助迟迟不到',
+  },
 };
-const VOID_TRANSMISSIONS = ['初传旬空，起头容易落空', '中传旬空，中途容易断续', '末传旬空，结果难以落实'];
+const PLACES = ['初传', '中传', '末传'];
+
+/** What the god over the first transmission has to do with, from 子 on. */
+const MATTERS = [
+  '私事与夜间之事',
+  '田宅与旧怨',
+  '木器、文书与官长',
+  '车船与门户',
+  '争讼与旧案',
+  '消息与虚惊',
+  '文书与公开的事',
+  '酒食与婚嫁',
+  '道路与往来',
+  '金银与女眷',
+  '众人与旧事',
+  '水边与召请',
+];
 
 const SHAPES: [branches: string, text: string][] = [
   ['申子辰', '三传会成水局，名润下，宜顺势流通。'],
@@ -83,7 +125,7 @@ export function lessonEntry(day: Ganzhi, turn: number, harmMethod: HarmMethod): 
   return {
     overStem: overStem.name,
     sections: {
-      课体: `${form}。${FORMS[form]}`,
+      课体: `${form}。${firstGod(found.branches[0])}${FORMS[form]}`,
       干支: `干上${overStem.name}${OVER_STEM[stemSteps]}；支上${overBranch.name}${OVER_BRANCH[branchSteps]}。`,
       三传: transmissionText(day, found.branches) + otherReading(day, turn, harmMethod, found.branches),
     },
@@ -108,13 +150,19 @@ function formOf(day: Ganzhi, turn: number, { method, branches }: Transmissions):
   return method === '比用' ? '知一' : method;
 }
 
+const firstGod = (first: EarthlyBranch) =>
+  `发用${first.name}为${monthGeneralName(first)}，多关乎${MATTERS[first.index]}。`;
+
 function transmissionText(day: Ganzhi, branches: EarthlyBranch[]) {
-  const voids = VOID_TRANSMISSIONS.filter((_, i) => day.xunKong.includes(branches[i]));
-  return [
-    `${branches.map((branch) => branch.name + kinOf(branch, day)).join('，')}。`,
-    shapeOf(branches),
-    `${[...voids, ENDINGS[kinOf(branches[2], day)]].join('；')}。`,
-  ].join('');
+  const told = branches.map((branch, i) => {
+    const { name, brings, whenVoid } = KIN[kinOf(branch, day)];
+    const isVoid = day.xunKong.includes(branch);
+    return {
+      place: `${PLACES[i]}${branch.name}（${name}）${isVoid ? '旬空' : ''}`,
+      course: brings[i] + (isVoid ? `，${whenVoid}` : ''),
+    };
+  });
+  return `${told.map(({ place }) => place).join('，')}。${shapeOf(branches)}${told.map(({ course }) => course).join('；')}。`;
 }
 
 /** The schools weigh harm in two ways; says so where the other one leads elsewhere. */

@@ -13,9 +13,19 @@ const cast = (moment: string, harmMethod = initialDaliurenOptions.harmMethod) =>
   });
 
 test.each([
-  ['2024-12-26 18:00', '甲子日 第九局 干上午', '元首', '辰财，申官，子父。三传会成水局'],
-  ['2025-01-16 16:00', '乙酉日 第八局 干上酉', '知一', '未财，子父，巳子。初传旬空'],
-  ['2025-01-16 23:30', '丙戌日 第十二局 四课、三传及其空亡属乙酉日，干上巳', '重审', '亥父，子父，丑财。三传逐位而进'],
+  ['2024-12-26 18:00', '甲子日 第九局 干上午', '元首', '初传辰（妻财），中传申（官鬼），末传子（父母）。三传会成水局'],
+  [
+    '2025-01-16 16:00',
+    '乙酉日 第八局 干上酉',
+    '知一',
+    '初传未（妻财）旬空，中传子（父母），末传巳（子孙）。起头有利可图，一时落不到手',
+  ],
+  [
+    '2025-01-16 23:30',
+    '丙戌日 第十二局 四课、三传及其空亡属乙酉日，干上巳',
+    '重审',
+    '初传亥（父母），中传子（父母），末传丑（妻财）。三传逐位而进',
+  ],
 ])('the text of %s: %s, %s', (moment, heading, form, transmissions) => {
   const chart = cast(moment);
   const { sections } = imperialReference(chart);
@@ -30,7 +40,8 @@ test('at every hour of ten days the text tells the transmissions that the chart 
       const chart = cast(LocalDateTime.parse('2025-01-01 00:30').plusMinutes(hour * 60).secondText, harmMethod);
       const shown = chart.sanChuanData.map(({ dizhi, liuqin }) => dizhi + liuqin).join('，');
       const { overStem, sections } = imperialReference(chart);
-      expect(sections.三传.startsWith(`${shown}。`), chart.divineTime).toBe(true);
+      const told = [...sections.三传.matchAll(/传(.)（妻?(.)/g)].map(([, branch, kin]) => branch + kin).join('，');
+      expect(told, chart.divineTime).toBe(shown);
       expect(overStem).toBe(chart.siKeData[3].tianpan);
     }
   }
