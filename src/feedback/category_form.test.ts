@@ -1,23 +1,38 @@
-import { expect, test, vi } from 'vitest';
-import { CategoryFormState, type CategoryFormTexts } from './category_form';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { CategoryFormState, type CategoryFormTexts } from './category_form_state';
 
 const TEXTS = { withoutCategory: '?', withoutContent: '?', thanks: '!', notSent: '-' } as CategoryFormTexts;
-const CATEGORY = { name: '其他', description: '', icon: 'more', colour: '' } as const;
+
+beforeEach(() => {
+  vi.stubGlobal('window', new EventTarget());
+  vi.stubGlobal('document', new EventTarget());
+  vi.stubGlobal('navigator', {});
+});
 
 test('a message is sent when it has a category and words, and stays until it has arrived', async () => {
   const send = vi.fn().mockRejectedValueOnce(new Error('away')).mockResolvedValue(undefined);
-  const form = new CategoryFormState(TEXTS, send);
+  const open = async (about = {}) => {
+    const form = new CategoryFormState(TEXTS, about, send);
+    await form.start();
+    return form;
+  };
+  const form = await open();
   form.setText('写不了');
   await form.submit();
-  form.selectCategory(CATEGORY);
+  form.selectCategory('其他');
   form.setText(' \n\u3000');
   await form.submit();
   expect(send).not.toHaveBeenCalled();
 
   form.setText('写不了');
   await form.submit();
-  expect([form.text, form.category?.name]).toEqual(['写不了', '其他']);
-  await form.submit();
-  expect(send).toHaveBeenLastCalledWith({ category: '其他', text: '写不了', pictures: [] });
-  expect([form.text, form.category]).toEqual(['', undefined]);
+  expect([form.text, form.category]).toEqual(['写不了', '其他']);
+  form.life.end();
+  expect((await open({ reported_id: '7' })).text).toBe('');
+  const again = await open();
+  await again.submit();
+  expect(send).toHaveBeenLastCalledWith({ category: '其他', text: '写不了', pictures: [] }, {});
+  expect([again.text, again.category]).toEqual(['', '']);
+  again.life.end();
+  await vi.waitFor(async () => expect((await open()).text).toBe(''));
 });

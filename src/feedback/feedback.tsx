@@ -1,8 +1,5 @@
-import { config } from '../app/config';
-import { isObject } from '../app/json';
-import { ApiClient } from '../app/net/api_client';
-import { ApiResponse } from '../app/net/api_response';
-import { CategoryFormPage, type CategoryFormTexts, type FormCategory, type FormEntry } from './category_form';
+import { CategoryFormPage, type FormCategory } from './category_form';
+import type { CategoryFormTexts } from './category_form_state';
 
 const TEXTS: CategoryFormTexts = {
   title: '反馈中心',
@@ -11,7 +8,9 @@ const TEXTS: CategoryFormTexts = {
   categoryTitle: '反馈类型',
   contentTitle: '反馈内容',
   contentHint: '请详细描述您的反馈内容...\n\n例如：遇到的问题、期望的功能、改进建议等',
+  pictureTitle: '上传图片',
   pictureNote: '最多上传3张图片，支持问题截图或相关证据',
+  addPicture: '添加图片',
   submit: '提交反馈',
   withoutCategory: '请选择反馈类型',
   withoutContent: '请填写反馈内容',
@@ -58,19 +57,4 @@ const CATEGORIES: FormCategory[] = [
   },
 ];
 
-export const FeedbackPage = () => (
-  <CategoryFormPage texts={TEXTS} categories={CATEGORIES} send={(entry) => sendFeedback(entry)} />
-);
-
-/** `about` names what it is about. Throws with the reason when the operator's address has not taken it. */
-export async function sendFeedback({ category, text, pictures }: FormEntry, about: Record<string, string> = {}) {
-  const form = new FormData();
-  for (const [name, value] of Object.entries(about)) form.set(name, value);
-  form.set('category', category);
-  form.set('content', text);
-  pictures.forEach((picture, i) => void form.append('pictures', picture, `${i + 1}.jpg`));
-  const request = { method: 'POST', base: config.feedbackBase, path: '', body: form, omitAuth: true } as const;
-  const { status, body } = await ApiClient.shared.send(request);
-  const reply = isObject(body) && 'code' in body ? ApiResponse.fromJson(body, () => undefined) : undefined;
-  if (status >= 300 || (reply && !reply.isSuccess)) throw new Error(reply?.message || `服务器拒绝了请求（${status}）`);
-}
+export const FeedbackPage = () => <CategoryFormPage texts={TEXTS} categories={CATEGORIES} />;

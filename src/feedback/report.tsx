@@ -1,6 +1,6 @@
 import { openPage } from '../app/shell/open';
-import { CategoryFormPage, type CategoryFormTexts, type FormCategory } from './category_form';
-import { sendFeedback } from './feedback';
+import { CategoryFormPage, type FormCategory } from './category_form';
+import type { CategoryFormTexts } from './category_form_state';
 
 /** What somebody reports. */
 interface Reported {
@@ -15,7 +15,9 @@ const TEXTS: CategoryFormTexts = {
   categoryTitle: '举报类型',
   contentTitle: '举报内容',
   contentHint: '请详细描述举报内容...\n\n例如：具体的不当行为、发生时间、相关证据等',
+  pictureTitle: '上传证据',
   pictureNote: '最多上传3张图片，支持截图或相关证据材料',
+  addPicture: '添加证据',
   submit: '提交举报',
   withoutCategory: '请选择举报类型',
   withoutContent: '请填写举报内容',
@@ -65,10 +67,6 @@ const CATEGORIES: FormCategory[] = [
 /** The form in which misconduct is reported to the operator. */
 export const openReport = ({ kind, id }: Reported) =>
   openPage(
-    <CategoryFormPage
-      texts={TEXTS}
-      categories={CATEGORIES}
-      send={(entry) => sendFeedback(entry, { reported_kind: kind, reported_id: String(id) })}
-    />,
+    <CategoryFormPage texts={TEXTS} categories={CATEGORIES} about={{ reported_kind: kind, reported_id: String(id) }} />,
     { title: '举报' },
   );

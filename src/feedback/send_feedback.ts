@@ -1,0 +1,23 @@
+import { config } from '../app/config';
+import { isObject } from '../app/json';
+import { ApiClient } from '../app/net/api_client';
+import { ApiResponse } from '../app/net/api_response';
+
+interface Message {
+  category: string;
+  text: string;
+  pictures: readonly Blob[];
+}
+
+/** `about` names what it is about. Throws with the reason when the operator's address has not taken it. */
+export async function sendFeedback({ category, text, pictures }: Message, about: Record<string, string>) {
+  const form = new FormData();
+  for (const [name, value] of Object.entries(about)) form.set(name, value);
+  form.set('category', category);
+  form.set('content', text);
+  pictures.forEach((picture, i) => void form.append('pictures', picture, `${i + 1}.jpg`));
+  const request = { method: 'POST', base: config.feedbackBase, path: '', body: form, omitAuth: true } as const;
+  const { status, body } = await ApiClient.shared.send(request);
+  const reply = isObject(body) && 'code' in body ? ApiResponse.fromJson(body, () => undefined) : undefined;
+  if (status >= 300 || (reply && !reply.isSuccess)) throw new Error(reply?.message || `服务器拒绝了请求（${status}）`);
+}
