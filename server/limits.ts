@@ -18,7 +18,7 @@ interface Limit {
   refusal: [code: number, text: string];
 }
 
-const ONCE_MORE: Limit['refusal'] = [28, '为确认是您本人，新的验证码已发送，请再输入一次'];
+const ONCE_MORE: Limit['refusal'] = [28, '为确认是您本人，请输入刚刚发送的新验证码'];
 
 /**
  * Who may do what how often. Nobody is locked out by wrong SMS codes: after too many, the right one has to be followed

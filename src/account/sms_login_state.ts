@@ -11,6 +11,9 @@ import { CodeRequest } from './code_request';
 import { Consent } from './consent';
 import { codeProblem, digitsOf, phoneProblem } from './form_checks';
 
+/** The back end has sent a second code, to be sure of the user. */
+const ANOTHER_CODE = 28;
+
 /** Signing in with a phone number and an SMS code. The narrow and the wide form differ in how they point to faults. */
 export class SmsLoginState {
   phone = '';
@@ -88,6 +91,7 @@ export class SmsLoginState {
     try {
       await login();
     } catch (error) {
+      if (error instanceof ApiException && error.code === ANOTHER_CODE) this.setCode('');
       if (!this.life.ended) showErrorToast(error);
     } finally {
       this.endLogin();
