@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useClose } from '../app/shell/layers';
 import { openDialog } from '../app/shell/open';
 import { IconButton } from '../app/ui/button';
@@ -9,15 +9,16 @@ import { useMediaUrl } from './media_address';
 
 /** A picture over the full width; a tap shows it alone on the screen. */
 export function ImageBlockView({ block: { url: address, alt, width, height } }: { block: ImageBlock }) {
-  const url = useMediaUrl(address);
+  const [tries, setTries] = useState(0);
+  const url = useMediaUrl(address, tries);
   const [failed, setFailed] = useState<string>();
   const [loaded, setLoaded] = useState<string>();
   if (url === null || (url && failed === url)) {
-    return (
-      <div className={styles.place}>
-        <Icon name="image" size={48} label="图片无法显示" />
-      </div>
-    );
+    const retry = () => {
+      setFailed(undefined);
+      setTries(tries + 1);
+    };
+    return <MissingPicture onRetry={retry} />;
   }
   const shape = width && height ? { aspectRatio: `${width} / ${height}` } : undefined;
   return (
@@ -32,6 +33,20 @@ export function ImageBlockView({ block: { url: address, alt, width, height } }: 
       {url && (
         <img src={url} alt={alt ?? ''} draggable={false} onLoad={() => setLoaded(url)} onError={() => setFailed(url)} />
       )}
+    </button>
+  );
+}
+
+/** A tap tries again, and so does a network that comes back. */
+function MissingPicture({ onRetry }: { onRetry: () => void }) {
+  useEffect(() => {
+    window.addEventListener('online', onRetry);
+    return () => window.removeEventListener('online', onRetry);
+  });
+  return (
+    <button type="button" className={styles.place} onClick={onRetry}>
+      <Icon name="image" size={48} />
+      图片无法显示，点击重试
     </button>
   );
 }

@@ -3,9 +3,13 @@ import { assetUrl } from '../app/asset_url';
 import { config } from '../app/config';
 import { localMedia } from '../app/stores/local_media';
 
-/** Where the page can load a picture or recording from; null when it can't, undefined while that isn't known. */
-export function useMediaUrl(address: string): string | null | undefined {
+/**
+ * Where the page can load a picture or recording from; null when it can't, undefined while that isn't known. Asks anew
+ * for each try.
+ */
+export function useMediaUrl(address: string, tries: number): string | null | undefined {
   const [found, setFound] = useState<{ address: string; url: string | null }>();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another try is another question
   useEffect(() => {
     let shown = true;
     const show = (url?: string) => shown && setFound({ address, url: url ?? null });
@@ -13,7 +17,7 @@ export function useMediaUrl(address: string): string | null | undefined {
     return () => {
       shown = false;
     };
-  }, [address]);
+  }, [address, tries]);
   return found?.address === address ? found.url : undefined;
 }
 

@@ -4,37 +4,45 @@ import { DeviceTable } from './device_table';
 const PREFIX = 'local:';
 const DAY = 24 * 60 * 60 * 1000;
 
-interface StoredFile {
-  file: Blob;
-  addedAt: number;
-}
+/** Bytes, since private windows of some browsers store no Blob. Earlier versions did. */
+type StoredFile = { addedAt: number } & ({ bytes: ArrayBuffer; type: string } | { file: Blob });
 
 /** Pictures and recordings of notes and drafts. They stay on this device, under addresses that begin with "local:". */
 class LocalMedia {
   private readonly files = new DeviceTable('lumivar-media', 'files');
-  private readonly urls = new Map<string, Promise<string | undefined>>();
+  /** Where the page has loaded files from. */
+  private readonly urls = new Map<string, string>();
 
   isLocal = (address: string) => address.startsWith(PREFIX);
 
   async add(file: Blob): Promise<string> {
     const address = PREFIX + newName();
-    const stored: StoredFile = { file, addedAt: Date.now() };
-    await this.files.run('readwrite', (table) => table.put(stored, address));
+    await this.store(address, await file.arrayBuffer(), file.type);
     return address;
+  }
+
+  private async store(address: string, bytes: ArrayBuffer, type: string) {
+    const stored: StoredFile = { bytes, type, addedAt: Date.now() };
+    await this.files.run('readwrite', (table) => table.put(stored, address));
   }
 
   async read(address: string): Promise<Blob | undefined> {
     const stored = await this.files.run<StoredFile | undefined>('readonly', (table) => table.get(address));
-    return stored?.file;
+    if (!stored) return undefined;
+    return 'file' in stored ? stored.file : new Blob([stored.bytes], { type: stored.type });
   }
 
   /** Where the page can load a file from; nothing when this device doesn't have it. */
-  urlOf(address: string): Promise<string | undefined> {
-    const known = this.urls.get(address);
-    if (known) return known;
-    const url = this.read(address).then((file) => file && URL.createObjectURL(file));
-    this.urls.set(address, url);
-    return url;
+  async urlOf(address: string): Promise<string | undefined> {
+    const file = this.urls.has(address) ? undefined : await this.read(address);
+    if (file && !this.urls.has(address)) this.urls.set(address, URL.createObjectURL(file));
+    return this.urls.get(address);
+  }
+
+  /** How many of the files that a text names are not on this device. */
+  async countMissing(text: string): Promise<number> {
+    const stored = new Set(await this.files.run('readonly', (table) => table.getAllKeys()));
+    return new Set(localAddresses(text).filter((address) => !stored.has(address))).size;
   }
 
   /** A file as text, to go along with a copy of the notes that name it. */
@@ -54,17 +62,18 @@ class LocalMedia {
     if (await this.read(address)) return;
     const [head, data] = dataUrl.split(';base64,');
     const bytes = Uint8Array.from(atob(data), (letter) => letter.charCodeAt(0));
-    const stored: StoredFile = { file: new Blob([bytes], { type: head.replace('data:', '') }), addedAt: Date.now() };
-    await this.files.run('readwrite', (table) => table.put(stored, address));
-    this.urls.delete(address);
+    await this.store(address, bytes.buffer, head.replace('data:', ''));
   }
 
-  /** Removes the files that no text names any more. Those of the last day may belong to a text not saved yet. */
-  async removeUnused(texts: Iterable<string>, now = Date.now()) {
+  /**
+   * Removes the files that no text names any more. Those that this page shows, and those of the last day, may belong to
+   * a text that the device had no room for.
+   */
+  async removeUnused(texts: Promise<string[]>, now = Date.now()) {
     try {
       const addresses = (await this.files.run('readonly', (table) => table.getAllKeys())) as string[];
-      const used = new Set<string>();
-      for (const text of texts) for (const address of localAddresses(text)) used.add(address);
+      const used = new Set(this.urls.keys());
+      for (const text of await texts) for (const address of localAddresses(text)) used.add(address);
       for (const address of addresses.filter((address) => !used.has(address))) {
         const { addedAt } = await this.files.run<StoredFile>('readonly', (table) => table.get(address));
         if (now - addedAt > DAY) await this.files.run('readwrite', (table) => table.delete(address));

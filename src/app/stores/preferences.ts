@@ -49,10 +49,10 @@ export class PreferenceStore {
   getDouble = (key: string) => this.read(key, Number.isFinite) as number | undefined;
   getTextList = (key: string) => this.read(key, Array.isArray) as string[] | undefined;
 
-  /** Every text that this device keeps, in lists too; nothing when its storage can't be read. */
-  storedTexts(): string[] | undefined {
-    if (!this.isLasting) return undefined;
-    return [...this.values.values()].flat().filter((value) => typeof value === 'string');
+  /** Every text that this device keeps, in lists too, whichever tab wrote it. */
+  async storedTexts(): Promise<string[]> {
+    const stored = await this.storage.readAll();
+    return [...stored.values(), ...this.values.values()].flat().filter((value) => typeof value === 'string');
   }
 
   set(key: string, value: PreferenceValue): Promise<void> {

@@ -1,6 +1,7 @@
 import { reaction, runInAction } from 'mobx';
 import { observe } from '../../app/observe';
 import { ToastService } from '../../app/ui/toast';
+import { localMedia } from '../../documents/local_media';
 import { type ChartRecordStore, chartRecords } from '../records/chart_records';
 import { isEmptyNote, joinNotes } from './note_document';
 import type { UnsavedNote } from './unsaved_chart';
@@ -67,7 +68,9 @@ export class ChartNotesState {
     }
     const { version } = this;
     if (!(await this.store())) return false;
-    ToastService.success(this.version === version ? '笔记已保存' : '笔记已保存，并与先前保存的内容合并');
+    const missing = await localMedia.countMissing(this.note ?? '').catch(() => 0);
+    if (missing) ToastService.warning(`笔记已保存，但其中 ${missing} 个图片或录音文件已不在这台设备上`);
+    else ToastService.success(this.version === version ? '笔记已保存' : '笔记已保存，并与先前保存的内容合并');
     return true;
   }
 

@@ -1,4 +1,4 @@
-import { runInAction } from 'mobx';
+import { reaction, runInAction } from 'mobx';
 import { log } from '../../app/log';
 import { observe } from '../../app/observe';
 import type { LeaveAnswer } from '../../app/shell/save_prompt';
@@ -72,6 +72,8 @@ export class SecondTabbarState {
     this.life.own(() => this.chart.life?.end());
     this.life.own(this.notes.followRecord());
     this.unsavedWork.follow(this.life, () => this.work);
+    const forgetSaved = (unsaved: boolean) => void (unsaved || this.unsavedWork.forget());
+    this.life.own(reaction(() => this.unsaved, forgetSaved));
     return this.chart.start?.();
   }
 

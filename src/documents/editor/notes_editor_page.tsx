@@ -52,7 +52,6 @@ function removeUnusedMedia() {
   if (cleaned) return;
   cleaned = true;
   setTimeout(() => {
-    const texts = preferences.storedTexts();
-    if (texts) void localMedia.removeUnused(texts);
+    if (preferences.isLasting) void localMedia.removeUnused(preferences.storedTexts());
   }, 2000);
 }
