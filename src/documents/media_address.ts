@@ -7,7 +7,7 @@ import { localMedia } from '../app/stores/local_media';
  * Where the page can load a picture or recording from; null when it can't, undefined while that isn't known. Asks anew
  * for each try.
  */
-export function useMediaUrl(address: string, tries: number): string | null | undefined {
+export function useMediaUrl(address: string, tries = 0): string | null | undefined {
   const [found, setFound] = useState<{ address: string; url: string | null }>();
   // biome-ignore lint/correctness/useExhaustiveDependencies: another try is another question
   useEffect(() => {

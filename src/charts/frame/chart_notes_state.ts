@@ -1,7 +1,7 @@
 import { reaction, runInAction } from 'mobx';
 import { observe } from '../../app/observe';
+import { localMedia } from '../../app/stores/local_media';
 import { ToastService } from '../../app/ui/toast';
-import { localMedia } from '../../documents/local_media';
 import { type ChartRecordStore, chartRecords } from '../records/chart_records';
 import { isEmptyNote, joinNotes } from './note_document';
 import type { UnsavedNote } from './unsaved_chart';
