@@ -238,7 +238,7 @@ const migrations: Migration[] = [
   `CREATE TABLE leaving_users (user_id INTEGER PRIMARY KEY REFERENCES users ON DELETE CASCADE);`,
 ];
 
-const NEWER = 'it was written by a newer version of this server';
+const NEWER = 'it was written by a newer version of this server, which you can start, or put a back-up in its place';
 
 export function migrateSqlite(file: Sqlite) {
   const step = file.transaction(() => {
