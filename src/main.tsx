@@ -7,6 +7,7 @@ import { beginVisit } from './app/shell/begin_visit';
 import { followBrowserBack } from './app/shell/browser_back';
 import { followSession, RootView } from './app/shell/root_view';
 import { watchSessions } from './app/shell/session_flow';
+import { takeOverShared } from './app/stores/own_preferences';
 import { preferences } from './app/stores/preferences';
 import { themeStore } from './app/stores/theme_store';
 import { goOnWithUnsaved, legalPages, loginPage, rootPages, searchPage } from './pages';
@@ -23,6 +24,7 @@ startTransition(() => root.render(<RootView rootPages={rootPages} loginPage={log
 followBrowserBack();
 goOnWithUnsaved();
 watchSessions();
+void takeOverShared(['post_history', 'search_history']);
 void beginVisit(legalPages);
 setTimeout(loadFonts, FONTS_AFTER);
 if (import.meta.env.PROD) void navigator.serviceWorker?.register('/service_worker.js');

@@ -1,9 +1,10 @@
 import type { JsonObject } from '../app/json';
+import { ownKey } from '../app/stores/own_preferences';
 import { StoredList } from '../app/stores/stored_list';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { PostRecord } from './content/post_record';
 
-/** A post that was opened on this device. */
+/** A post that the user has opened on this device. */
 export interface SeenPost {
   id: string;
   post: PostRecord;
@@ -12,7 +13,7 @@ export interface SeenPost {
 
 const MOST = 100;
 
-const list = new StoredList<SeenPost>('post_history', read, write);
+const list = new StoredList<SeenPost>(() => ownKey('post_history'), read, write);
 
 /** What the user has looked at, newest first. */
 export const postHistory = {
@@ -29,6 +30,14 @@ export const postHistory = {
       const others = entries.filter(({ id }) => id !== post.id);
       return [{ id: post.id, post: seen, viewedAt: LocalDateTime.nowOnDevice() }, ...others].slice(0, MOST);
     }),
+
+  /** What has changed of a post that stands there, which keeps its place. */
+  update: (post: PostRecord) =>
+    list.change((entries) =>
+      entries.some(({ id }) => id === post.id)
+        ? entries.map((seen) => (seen.id === post.id ? { ...seen, post: new PostRecord({ ...post }) } : seen))
+        : entries,
+    ),
 
   remove: (id: string) => list.change((entries) => entries.filter((entry) => entry.id !== id)),
   clear: () => list.change(() => []),

@@ -20,7 +20,7 @@ import styles from './history_page.module.css';
 export const HistoryPage = observer(function HistoryPage() {
   const [search, setSearch] = useState('');
   const { entries } = postHistory;
-  const shown = entries.filter(({ post }) => post.isNamed(search));
+  const shown = entries.filter(({ post }) => post.isAbout(search));
   const clear = async () => {
     const text = '确定要清空所有历史观看记录吗？此操作不可撤销。';
     if (!(await confirmDialog({ title: '清空历史记录', text, yes: '清空', danger: true }))) return;
@@ -30,7 +30,7 @@ export const HistoryPage = observer(function HistoryPage() {
     <Page
       title="历史观看"
       actions={entries.length > 0 && <IconButton icon="trash" label="清空" onClick={clear} />}
-      header={entries.length > 0 && <SearchField value={search} onChange={setSearch} placeholder="搜索标题或昵称" />}
+      header={entries.length > 0 && <SearchField value={search} onChange={setSearch} placeholder="搜索" />}
     >
       {shown.length ? (
         <VirtualList items={shown} keyOf={({ id }) => id} itemHeight={92} gap={12} columnWidth={340} query={search}>
@@ -56,7 +56,7 @@ function SeenCard({ entry: { id, post, viewedAt } }: { entry: SeenPost }) {
       )}
       <div>
         <h3>
-          <button type="button" className={cards.cover} onClick={() => openPost(post)}>
+          <button type="button" className={cards.cover} onClick={() => openPost(post, { isNoted: false })}>
             {post.title || '无标题'}
           </button>
         </h3>

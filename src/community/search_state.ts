@@ -1,10 +1,13 @@
 import { observe } from '../app/observe';
+import { ownKey } from '../app/stores/own_preferences';
 import { preferences } from '../app/stores/preferences';
 import { ContentService } from './content/content_service';
 import { PostFeed } from './feed/post_feed';
 
-const HISTORY = 'search_history';
+const historyKey = () => ownKey('search_history');
 const MOST = 20;
+const NARROW = { results: 20, words: 10 };
+const WIDE = { results: 40, words: MOST };
 
 /** Looks for posts; each search has a list of its own, so that a late answer to an older one changes nothing. */
 export class SearchState {
@@ -12,12 +15,21 @@ export class SearchState {
   keyword = '';
   results?: PostFeed;
 
-  constructor(private readonly size: number) {
+  constructor(readonly isWide: boolean) {
     observe(this);
   }
 
-  get history(): string[] {
-    return preferences.getTextList(HISTORY) ?? [];
+  private get size(): number {
+    return (this.isWide ? WIDE : NARROW).results;
+  }
+
+  private get history(): string[] {
+    return preferences.getTextList(historyKey()) ?? [];
+  }
+
+  /** What was searched for before, as much as the window shows. */
+  get words(): string[] {
+    return this.history.slice(0, (this.isWide ? WIDE : NARROW).words);
   }
 
   /** How many were found. Of more than fit into the list nobody counts the rest. */
@@ -33,22 +45,30 @@ export class SearchState {
 
   search(text = this.text) {
     const keyword = text.trim();
-    if (!keyword) return;
     this.text = text;
+    this.results = undefined;
+    if (!keyword) return;
     this.keyword = keyword;
     this.results = new PostFeed(async () => ({
       ...(await ContentService.searchPosts(keyword, this.size)),
       hasMore: false,
     }));
-    void preferences.hold(HISTORY, [keyword, ...without(this.history, keyword)].slice(0, MOST));
+    void preferences.hold(historyKey(), [keyword, ...without(this.history, keyword)].slice(0, MOST));
+  }
+
+  /** On a phone back leads from the results to the words first. */
+  leave(): boolean {
+    const stays = !this.isWide && Boolean(this.results);
+    if (stays) this.setText('');
+    return !stays;
   }
 
   forget(keyword: string) {
-    return preferences.hold(HISTORY, without(this.history, keyword));
+    return preferences.hold(historyKey(), without(this.history, keyword));
   }
 
   clearHistory() {
-    return preferences.remove(HISTORY);
+    return preferences.remove(historyKey());
   }
 }
 

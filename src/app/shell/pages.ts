@@ -25,6 +25,8 @@ export interface DialogOptions {
 /** Something open above a section's root page: a page, a dialog or a sheet. */
 export class Layer {
   closing = false;
+  /** What is asked before it closes: what its opener has said, or its view since. */
+  onBack: PageOptions['onBack'];
 
   constructor(
     readonly id: number,
@@ -37,6 +39,7 @@ export class Layer {
     /** The stack it lies on; overlays have one of their own above all sections. */
     readonly stack: Section | 'overlays',
   ) {
+    this.onBack = options.onBack;
     observe(this);
   }
 }
@@ -116,8 +119,8 @@ export class Pages {
   async back(): Promise<boolean> {
     const layer = this.top;
     if (!layer) return false;
-    const { dismissible = true, onBack } = layer.options;
-    if (dismissible && (!onBack || (await onBack()))) this.close(layer.id);
+    const { dismissible = true } = layer.options;
+    if (dismissible && (!layer.onBack || (await layer.onBack()))) this.close(layer.id);
     return true;
   }
 

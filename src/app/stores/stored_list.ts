@@ -15,17 +15,24 @@ interface Reading<T> {
   entries: T[];
 }
 
-/** Records kept as texts under one preference key. Views that read `entries` follow every change, also of other tabs. */
+/**
+ * Records kept as texts under a preference key, which may depend on who is signed in. Views that read `entries` follow
+ * every change, also of other tabs.
+ */
 export class StoredList<T extends { id: string }> {
   private last: Reading<T> = { texts: [], slots: [], entries: [] };
   private full = false;
 
   constructor(
-    private readonly key: string,
+    private readonly keyOf: string | (() => string),
     private readonly read: (json: JsonObject) => T,
     private readonly write: (entry: T) => string,
     private readonly store: PreferenceStore = preferences,
   ) {}
+
+  private get key(): string {
+    return typeof this.keyOf === 'string' ? this.keyOf : this.keyOf();
+  }
 
   get entries(): T[] {
     return this.reading(this.store.getTextList(this.key) ?? []).entries;

@@ -60,7 +60,12 @@ export class PostRecord {
 
   /** Whether its title or author holds a word that a list is searched by. */
   isNamed(search: string): boolean {
-    return `${this.title}\n${this.author.nickname}`.toLowerCase().includes(search.trim().toLowerCase());
+    return holds(`${this.title}\n${this.author.nickname}`, search);
+  }
+
+  /** The same for its text, as far as lists have it. */
+  isAbout(search: string): boolean {
+    return this.isNamed(search) || holds(this.summary ?? '', search);
   }
 
   /** For lists kept on the device; `fromJson` reads it. */
@@ -85,6 +90,8 @@ export class PostRecord {
     };
   }
 }
+
+const holds = (text: string, search: string) => text.toLowerCase().includes(search.trim().toLowerCase());
 
 export interface PostPage {
   posts: PostRecord[];

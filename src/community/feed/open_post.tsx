@@ -5,9 +5,16 @@ import { postHistory } from '../history';
 
 const PostPage = latePage(async () => (await import('../post/post_page')).PostPage);
 
-/** Opens a post from any list, or from a folder; a like given there shows in the list and in the history, too. */
-export async function openPost(post: PostRecord, folderId?: string) {
-  void postHistory.note(post);
+export interface Opening {
+  /** The folder that the post is opened from. */
+  folderId?: string;
+  /** False where somebody looks for a post: then it doesn't count as seen. */
+  isNoted?: boolean;
+}
+
+/** Opens a post from any list; a like given there shows in the list and in the history, too. */
+export async function openPost(post: PostRecord, { folderId, isNoted = true }: Opening = {}) {
+  if (isNoted) void postHistory.note(post);
   await openPage(<PostPage post={post} folderId={folderId} />, { title: '帖子详情' });
-  await postHistory.note(post);
+  await postHistory.update(post);
 }

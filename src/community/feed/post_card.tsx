@@ -4,18 +4,18 @@ import cards from '../../app/ui/card.module.css';
 import { Icon } from '../../app/ui/icon';
 import { AuthorLine } from '../content/author_line';
 import type { PostRecord } from '../content/post_record';
-import { openPost } from './open_post';
+import { type Opening, openPost } from './open_post';
 import styles from './post_card.module.css';
 
 const LOOKS = 8;
 const LONGEST_SUMMARY = 80;
 
 /** A post in a grid: its picture, or its words on a ground of their own; below it the author and the likes. */
-export const PostCard = observer(function PostCard({ post, folderId }: { post: PostRecord; folderId?: string }) {
+export const PostCard = observer(function PostCard({ post, ...opening }: { post: PostRecord } & Opening) {
   const [broken, setBroken] = useState(false);
   const title = post.title || '无标题';
   const openButton = (
-    <button type="button" className={cards.cover} onClick={() => openPost(post, folderId)}>
+    <button type="button" className={cards.cover} onClick={() => openPost(post, opening)}>
       {title}
     </button>
   );

@@ -6,6 +6,7 @@ import { Button } from '../../app/ui/button';
 import { EmptyState } from '../../app/ui/status';
 import { scrollerOf } from '../../app/ui/virtual_list';
 import type { PostRecord } from '../content/post_record';
+import type { Opening } from './open_post';
 import { PostCard } from './post_card';
 import type { PostFeed } from './post_feed';
 import styles from './post_grid.module.css';
@@ -16,18 +17,16 @@ const ABOUT_HIGH = 260;
 /** How far below the window the next page is fetched. */
 const AHEAD = 800;
 
-interface PostGridProps {
+interface PostGridProps extends Opening {
   feed: PostFeed;
   /** What stands there when the list has no post. */
   empty?: ReactNode;
   /** Which of the loaded posts are shown. */
   filter?: (post: PostRecord) => boolean;
-  /** The folder whose posts they are. */
-  folderId?: string;
 }
 
 /** Posts as cards of their own height, as many side by side as fit. Loads the next page before the end is reached. */
-export function PostGrid({ feed, empty, filter, folderId }: PostGridProps) {
+export function PostGrid({ feed, empty, filter, ...opening }: PostGridProps) {
   useEffect(() => feed.start(), [feed]);
   return (
     <WhenLoaded of={feed.first}>
@@ -36,7 +35,7 @@ export function PostGrid({ feed, empty, filter, folderId }: PostGridProps) {
         if (posts.length === 0 && !feed.hasMore) return empty ?? <EmptyState title="暂无帖子" />;
         return (
           <>
-            <Cards posts={posts} folderId={folderId} />
+            <Cards posts={posts} opening={opening} />
             <End feed={feed} />
           </>
         );
@@ -45,7 +44,7 @@ export function PostGrid({ feed, empty, filter, folderId }: PostGridProps) {
   );
 }
 
-function Cards({ posts, folderId }: { posts: readonly PostRecord[]; folderId?: string }) {
+function Cards({ posts, opening }: { posts: readonly PostRecord[]; opening: Opening }) {
   const list = useRef<HTMLDivElement>(null);
   const [place, setPlace] = useState({ width: 0, top: 0 });
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
@@ -91,7 +90,7 @@ function Cards({ posts, folderId }: { posts: readonly PostRecord[]; folderId?: s
             top: start - place.top,
           }}
         >
-          <PostCard post={posts[index]} folderId={folderId} />
+          <PostCard post={posts[index]} {...opening} />
         </div>
       ))}
     </div>
