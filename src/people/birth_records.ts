@@ -1,4 +1,4 @@
-import type { JsonObject } from '../app/json';
+import { type JsonObject, objectOf } from '../app/json';
 import { log } from '../app/log';
 import { preferences } from '../app/stores/preferences';
 import { FieldReader, recordJson, timeFields } from '../app/stores/record_json';
@@ -21,21 +21,27 @@ export interface BirthPlace {
   longitude?: number;
 }
 
-interface BirthRecordFields extends BirthPlace {
-  id: string;
+/** What tells a person from others. */
+export interface Identity {
   name: string;
   gender: string;
   birthDate?: LocalDateTime;
+}
+
+interface BirthRecordFields extends BirthPlace, Identity {
+  id: string;
   /** The name of the person's group. */
   category: string;
   notes?: string;
   /** The four pillars of the birth time as text. */
   BaZi?: string;
+  /** What was corrected since: charts of before know the person by it. */
+  former?: readonly Identity[];
   createdAt?: LocalDateTime;
   updatedAt?: LocalDateTime;
 }
 
-type PersonChanges = Partial<Omit<BirthRecordFields, 'id' | 'createdAt' | 'updatedAt'>>;
+type PersonChanges = Partial<Omit<BirthRecordFields, 'id' | 'former' | 'createdAt' | 'updatedAt'>>;
 
 /** One person's birth data. */
 export class BirthRecord implements BirthRecordFields {
@@ -52,6 +58,7 @@ export class BirthRecord implements BirthRecordFields {
   readonly latitude?: number;
   readonly longitude?: number;
   readonly BaZi?: string;
+  readonly former: readonly Identity[];
   readonly createdAt: LocalDateTime;
   readonly updatedAt: LocalDateTime;
 
@@ -70,6 +77,7 @@ export class BirthRecord implements BirthRecordFields {
     this.latitude = fields.latitude;
     this.longitude = fields.longitude;
     this.BaZi = fields.BaZi;
+    this.former = fields.former ?? [];
     this.createdAt = fields.createdAt ?? now;
     this.updatedAt = fields.updatedAt ?? now;
   }
@@ -90,18 +98,19 @@ export class BirthRecord implements BirthRecordFields {
       latitude: read.optionalNumber('latitude'),
       longitude: read.optionalNumber('longitude'),
       BaZi: read.optionalText('BaZi'),
+      former: Array.isArray(json.former) ? json.former.map(readIdentity) : [],
       createdAt: read.time('createdAt'),
       updatedAt: read.time('updatedAt'),
     });
   }
 
   toJson() {
-    const { birthDate, provinceCode, cityCode, districtCode, fullAddress, latitude, longitude, BaZi } = this;
+    const { birthDate, provinceCode, cityCode, districtCode, fullAddress, latitude, longitude, BaZi, former } = this;
     return {
       id: this.id,
       name: this.name,
       gender: this.gender,
-      ...(birthDate ? timeFields('birthDate', birthDate) : { birthDate: null }),
+      ...birthFields(birthDate),
       category: this.category,
       notes: this.notes,
       provinceCode: provinceCode ?? null,
@@ -111,6 +120,7 @@ export class BirthRecord implements BirthRecordFields {
       latitude: latitude ?? null,
       longitude: longitude ?? null,
       BaZi: BaZi ?? null,
+      ...(former.length && { former: former.map(({ birthDate, ...one }) => ({ ...one, ...birthFields(birthDate) })) }),
       createdAt: this.createdAt.toIso(),
       updatedAt: this.updatedAt.toIso(),
     };
@@ -123,8 +133,26 @@ export class BirthRecord implements BirthRecordFields {
 
   /** The same person with other data, changed now. */
   copyWith(changes: PersonChanges): BirthRecord {
-    return new BirthRecord({ ...this, ...changes, updatedAt: undefined });
+    const { name, gender, birthDate, former } = this;
+    const changed = new BirthRecord({ ...this, ...changes, updatedAt: undefined });
+    const before = { name, gender, birthDate };
+    if (isSameIdentity(changed, before)) return changed;
+    return new BirthRecord({ ...changed, former: [...former, before] });
   }
+}
+
+const isSameIdentity = (a: Identity, b: Identity) => a.name === b.name && isSameBirth(a, b);
+
+/** Whether both are known to be born at one time, and of one gender. */
+export const isSameBirth = (a: Omit<Identity, 'name'>, b: Omit<Identity, 'name'>) =>
+  a.gender === b.gender && a.birthDate?.toIso() === b.birthDate?.toIso();
+
+const birthFields = (birthDate?: LocalDateTime) =>
+  birthDate ? timeFields('birthDate', birthDate) : { birthDate: null };
+
+function readIdentity(value: unknown): Identity {
+  const read = new FieldReader(objectOf(value));
+  return { name: read.text('name'), gender: read.text('gender'), birthDate: read.optionalTime('birthDate') };
 }
 
 /** The id of a new person: when it was made, and three digits that keep two of one moment apart. */

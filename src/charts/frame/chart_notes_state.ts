@@ -2,8 +2,8 @@ import { reaction, runInAction } from 'mobx';
 import { observe } from '../../app/observe';
 import { localMedia } from '../../app/stores/local_media';
 import { ToastService } from '../../app/ui/toast';
+import { joinNotes } from '../../documents/join_notes';
 import { type ChartRecordStore, chartRecords } from '../records/chart_records';
-import { isEmptyNote, joinNotes } from './note_document';
 import type { UnsavedNote } from './unsaved_chart';
 
 /** The note of one chart: a document of blocks as JSON text, kept with the chart's saved record. */
@@ -74,21 +74,23 @@ export class ChartNotesState {
     return true;
   }
 
-  /** Keeps the note in the record. One that was stored there meanwhile stays, above it. */
+  /** Keeps the note in the record. One that another window stored there meanwhile stays, above it. */
   async store(): Promise<boolean> {
-    const typed = this.note ?? '';
-    const other = this.stored === this.known ? undefined : this.stored;
-    const withOther = (note: string) => (isEmptyNote(other) ? note : joinNotes(other!, note));
-    const whole = withOther(typed);
+    const { note: typed = '', known } = this;
+    let whole = typed;
+    const join = (stored?: string) => {
+      whole = stored === known ? typed : (joinNotes(stored, typed) ?? typed);
+      return whole;
+    };
     this.saving = true;
-    const kept = await this.records.saveNote(this.recordId()!, whole);
+    const kept = await this.records.changeNote(this.recordId()!, join);
     runInAction(() => {
       this.saving = false;
       if (!kept) return;
       this.edited = (this.note ?? '') !== typed; // edited on while it was being stored
       this.known = whole;
-      if (isEmptyNote(other)) return;
-      this.note = this.edited ? withOther(this.note ?? '') : whole;
+      if (whole === typed) return;
+      this.note = this.edited ? joinNotes(whole, this.note) : whole;
       this.version++;
     });
     if (!kept) ToastService.error(this.records.failureText('笔记保存失败'));

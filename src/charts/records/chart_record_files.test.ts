@@ -64,8 +64,29 @@ test('a file replaces the stored charts, takes an id once and says what it could
   const json = chart(9).toJson();
   const file = JSON.stringify({ records: [json, { ...json, notes: 'again' }, 'no record'] });
   const result = await importChartRecords(file, 'replace', store);
-  expect(result).toEqual({ success: true, imported: 1, skipped: 1, failed: 1, lostFiles: 0 });
-  expect(store.loadAll()).toEqual([chart(9, { savedTime: store.loadAll()[0].savedTime })]);
+  expect(result).toEqual({ success: true, imported: 1, skipped: 1, joined: 1, failed: 1, lostFiles: 0 });
+  expect(store.loadAll()).toEqual([chart(9, { notes: 'again', savedTime: store.loadAll()[0].savedTime })]);
+});
+
+test('what was noted elsewhere joins the note of a stored chart, and nothing stands there twice', async () => {
+  const notes = (...texts: string[]) =>
+    JSON.stringify({ blocks: texts.map((text) => ({ type: 'paragraph', content: { text: [{ text }] } })) });
+  const fileOf = (...texts: string[]) => JSON.stringify({ records: [chart(1, { notes: notes(...texts) }).toJson()] });
+  const written = () =>
+    store
+      .findById(chart(1).id)
+      ?.notes?.match(/[甲乙丙丁]/g)
+      ?.join('');
+  for (const [texts, joined, all] of [
+    [['甲'], 1, '甲'],
+    [['甲', '乙'], 1, '甲乙'],
+    [['甲'], 0, '甲乙'],
+    [['丙', '甲'], 1, '甲乙丙'],
+    [['丙', '甲'], 0, '甲乙丙'],
+  ] as const) {
+    expect(await importChartRecords(fileOf(...texts), 'merge', store)).toMatchObject({ imported: 0, joined });
+    expect(written()).toBe(all);
+  }
 });
 
 test('a parameter named "__proto__" stays plain data', async () => {

@@ -3,13 +3,14 @@ import { log } from '../../app/log';
 import { localAddresses, localMedia } from '../../app/stores/local_media';
 import { recordJson } from '../../app/stores/record_json';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { joinNotes } from '../../documents/join_notes';
 import { ChartRecord, type ChartRecordStore, chartRecords } from './chart_records';
 
-/** "merge" adds what isn't stored yet, "replace" leaves only the charts of the file. */
+/** "merge" adds what isn't stored yet, to the notes of stored charts too; "replace" leaves only the charts of the file. */
 export type ImportMode = 'merge' | 'replace';
 
 type ImportResult =
-  | { success: true; imported: number; skipped: number; failed: number; lostFiles: number }
+  | { success: true; imported: number; skipped: number; joined: number; failed: number; lostFiles: number }
   | { success: false; message: string };
 
 type Media = Pick<typeof localMedia, 'export' | 'import'>;
@@ -58,19 +59,28 @@ export async function importChartRecords(
   const records = entries.flatMap(readable);
   if (!records.length) return failure('导入文件中没有有效的记录');
 
-  let imported = 0;
+  let [imported, joined] = [0, 0];
   const kept = await store.change((stored) => {
-    const before = mode === 'merge' ? stored : [];
-    const known = new Set(before.map(({ id }) => id));
-    const added = records.filter(({ id }) => !known.has(id) && known.add(id));
-    imported = added.length;
-    return [...before, ...added];
+    const all = new Map((mode === 'merge' ? stored : []).map((record) => [record.id, record]));
+    const before = all.size;
+    const changed = new Set<string>();
+    for (const record of records) {
+      const known = all.get(record.id);
+      const notes = joinNotes(known?.notes, record.notes);
+      if (known && notes !== known.notes) changed.add(record.id);
+      all.set(record.id, known ? withNotes(known, notes) : record);
+    }
+    [imported, joined] = [all.size - before, changed.size];
+    return [...all.values()];
   });
   if (!kept) return failure(store.failureText('保存导入记录失败'));
   const lostFiles = await importMedia(records, isObject(files) ? files : {}, media);
   const skipped = records.length - imported;
-  return { success: true, imported, skipped, failed: entries.length - records.length, lostFiles };
+  return { success: true, imported, skipped, joined, failed: entries.length - records.length, lostFiles };
 }
+
+const withNotes = (record: ChartRecord, notes?: string) =>
+  notes === record.notes ? record : record.copyWith({ notes });
 
 /** Yields how many files could not be kept. */
 async function importMedia(records: ChartRecord[], files: JsonObject, media: Media): Promise<number> {

@@ -30,6 +30,7 @@ export async function runImport() {
   const result = await importChartRecords(text, mode);
   if (!result.success) return ToastService.error(`导入失败：${result.message}`);
   const lines = ['导入成功！', `新增: ${result.imported} 条`, `跳过: ${result.skipped} 条`];
+  if (result.joined) lines.push(`合并笔记: ${result.joined} 条`);
   if (result.failed) lines.push(`失败: ${result.failed} 条`);
   if (result.lostFiles) lines.push(`未能恢复的图片和录音: ${result.lostFiles} 个`);
   ToastService.success(lines.join('\n'));
@@ -42,7 +43,7 @@ function ImportModeDialog() {
       <p className={styles.text}>请选择如何处理导入的记录</p>
       <button type="button" className={styles.mode} onClick={() => close('merge')}>
         合并模式
-        <small>保留现有记录，仅添加新记录</small>
+        <small>保留现有记录，仅添加新记录和新笔记</small>
       </button>
       <button type="button" className={styles.mode} data-danger onClick={() => close('replace')}>
         覆盖模式

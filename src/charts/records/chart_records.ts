@@ -140,12 +140,17 @@ export class ChartRecordStore {
   }
 
   /** Yields false when the chart is not stored or the note was not kept. */
-  async saveNote(id: string, notes: string): Promise<boolean> {
+  saveNote(id: string, notes: string): Promise<boolean> {
+    return this.changeNote(id, () => notes);
+  }
+
+  /** The same for a note made from what is stored at that moment. */
+  async changeNote(id: string, change: (stored?: string) => string): Promise<boolean> {
     let found = false;
     const kept = await this.list.change((all) => {
       const at = all.findIndex((record) => record.id === id);
       found = at >= 0;
-      return found ? all.with(at, all[at].copyWith({ notes })) : all;
+      return found ? all.with(at, all[at].copyWith({ notes: change(all[at].notes) })) : all;
     });
     return kept && found;
   }

@@ -2,7 +2,8 @@ import { observer } from 'mobx-react-lite';
 import { Card, Section } from '../../app/ui/card';
 import { EmptyState } from '../../app/ui/status';
 import { VirtualList } from '../../app/ui/virtual_list';
-import type { BirthRecord } from '../../people/birth_records';
+import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { type BirthRecord, type Identity, isSameBirth } from '../../people/birth_records';
 import { type ChartRecord, chartRecords } from './chart_records';
 import { SavedRecordCard } from './record_cards';
 
@@ -24,6 +25,16 @@ export const ChartsOfPerson = observer(function ChartsOfPerson({ person }: { per
   );
 });
 
-/** The saved charts whose owner names the person, last saved first. */
-const chartsOf = ({ name }: BirthRecord, all: ChartRecord[]) =>
-  all.filter(({ guaZhu }) => name && guaZhu?.includes(name)).sort((a, b) => b.savedTime.compareTo(a.savedTime));
+/** The saved charts of a person, last saved first, also those from before the person's data were corrected. */
+export const chartsOf = (person: BirthRecord, all: ChartRecord[]) =>
+  all
+    .filter((chart) => [person, ...person.former].some((identity) => isChartOf(identity, chart)))
+    .sort((a, b) => b.savedTime.compareTo(a.savedTime));
+
+/** Birth and gender decide where a chart tells them, whatever the name; else the name. */
+function isChartOf(person: Identity, { guaZhu, paiPanParams: params }: ChartRecord): boolean {
+  const birthDate = LocalDateTime.tryParse(String(params.birthTime ?? params.characterBirthTime ?? ''));
+  const gender = params.gender ?? params.selectedGender;
+  if (person.birthDate && birthDate && typeof gender === 'string') return isSameBirth(person, { gender, birthDate });
+  return person.name !== '' && guaZhu?.trim() === person.name;
+}

@@ -2,8 +2,9 @@ import { expect, test } from 'vitest';
 import { MemoryStorage } from '../../app/stores/preference_storage';
 import { PreferenceStore } from '../../app/stores/preferences';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { BirthRecordStore } from '../../people/birth_records';
+import { BirthRecord, BirthRecordStore } from '../../people/birth_records';
 import { ChartRecord, ChartRecordStore } from './chart_records';
+import { chartsOf } from './charts_of_person';
 import { RecordListState } from './record_list_state';
 import { recordTitle } from './record_summary';
 import { ShuShuType } from './shu_shu_type';
@@ -33,6 +34,31 @@ test('saved charts are found by what their card says, by method and by group', a
     expect(shown()).toEqual(['QiZhengSiYu']);
   }
 });
+
+test('a person has the charts of their birth, else those with their name, through every correction', async () => {
+  const born = (year: number) => ({ gender: '女', birthDate: LocalDateTime.of(year, 5, 1, 8) });
+  const person = new BirthRecord({ id: '1', name: '李明', category: '家人', ...born(1990) });
+  const birth = (guaZhu: string, year: number) =>
+    chart(ShuShuType.siZhuBaZi, guaZhu, { gender: '女', birthTime: born(year).birthDate.toIso() });
+  const all = [
+    birth('未设置', 1990),
+    birth('李明', 1985), // a namesake
+    birth('李明', 1991),
+    chart(ShuShuType.liuYao, '李明'),
+    chart(ShuShuType.liuYao, '李明亮'),
+    chart(ShuShuType.liuYao, '李小明'),
+  ];
+  const numbers = (one: BirthRecord) =>
+    chartsOf(one, all)
+      .map((found) => all.indexOf(found))
+      .sort();
+  expect(numbers(person)).toEqual([0, 3]);
+  const corrected = person.copyWith({ name: '李小明' }).copyWith(born(1991));
+  expect(numbers(BirthRecord.fromJson(JSON.parse(JSON.stringify(corrected.toJson()))))).toEqual([0, 2, 3, 5]);
+});
+
+const chart = (shuShuType: ShuShuType, guaZhu: string, paiPanParams = {}) =>
+  new ChartRecord({ shuShuType, guaZhu, qiGuaTime: LocalDateTime.of(2024, 5, 1), paiPanParams });
 
 test.each([
   [ShuShuType.siZhuBaZi, undefined, '未命名'],
