@@ -135,9 +135,9 @@ const DayFacts = observer(function DayFacts({ at: { time } }: { at: ShownMoment 
       <Facts
         rows={[
           Object.fromEntries(GODS.map((name) => [name, godDirection(name, dayPillar.stem)])),
+          { 日冲: clashText(dayPillar), 日煞: clashDirection(dayPillar) },
           {
-            日冲: clashText(dayPillar),
-            日煞: clashDirection(dayPillar),
+            时干支: pillars.hourPillar.name,
             时冲: clashText(pillars.hourPillar),
             时煞: clashDirection(pillars.hourPillar),
           },

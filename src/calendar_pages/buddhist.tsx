@@ -16,7 +16,7 @@ import { ShownMoment } from './shown_moment';
 export function BuddhistCalendarPage({ time }: { time: LocalDateTime }) {
   const [at] = useState(() => new ShownMoment(time, 'page'));
   return (
-    <CalendarPage title="佛历" at={at} board={<MonthGrid at={at} day={dayCell} tag="#a65b00" />}>
+    <CalendarPage title="佛历" at={at} board={<MonthGrid at={at} day={dayCell} tag="#a65b00" marked />}>
       <BuddhistDayCards at={at} />
     </CalendarPage>
   );

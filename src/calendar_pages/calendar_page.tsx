@@ -8,12 +8,15 @@ import { lunarMonthDisplayName } from '../calendar_core/core/text';
 import { pickDateTimeByCalendarSettings } from '../date_entry/pick';
 import styles from './calendar_page.module.css';
 import type { ShownMoment, StepUnit } from './shown_moment';
+import { TIME_SCALES } from './time_scales';
 
 interface CalendarPageProps {
   title: string;
   at: ShownMoment;
   /** To which day 23:00 to 23:59 belongs in the pillars of the header. */
   rule?: PillarRule;
+  /** Whether the arrows go by the scale that the page reckons on, as its choices call it. */
+  onScale?: boolean;
   /** At the right end of the bar. */
   actions?: ReactNode;
   /** The picture or the grid. */
@@ -24,12 +27,12 @@ interface CalendarPageProps {
 
 /** A page of the calendar: which moment it shows, how to get to another one, a board and what belongs to it. */
 export const CalendarPage = observer(function CalendarPage(props: CalendarPageProps) {
-  const { title, at, rule = 'same day', actions, board, children } = props;
+  const { title, at, rule = 'same day', onScale, actions, board, children } = props;
   return (
     <Page title={title} actions={actions} width="full" scroll={false}>
       <div className={styles.page}>
         <div className={styles.panes} data-single={children ? undefined : true}>
-          <DayHeader at={at} rule={rule} />
+          <DayHeader at={at} rule={rule} onScale={onScale} />
           <div className={styles.board}>{board}</div>
           {children && <div className={styles.side}>{children}</div>}
         </div>
@@ -38,17 +41,22 @@ export const CalendarPage = observer(function CalendarPage(props: CalendarPagePr
   );
 });
 
-const STEP_NAMES: Record<StepUnit, [string, string]> = {
+const STEP_NAMES: Partial<Record<StepUnit, [string, string]>> = {
   hour: ['上一小时', '下一小时'],
   day: ['前一天', '后一天'],
-  month: ['上一流月', '下一流月'],
-  year: ['上一流年', '下一流年'],
   page: ['上个月', '下个月'],
 };
 
-const DayHeader = observer(function DayHeader({ at, rule }: { at: ShownMoment; rule: PillarRule }) {
+function stepNames(unit: StepUnit, onScale?: boolean) {
+  const scale = TIME_SCALES.find(({ value }) => value === unit)?.label;
+  return (!onScale && STEP_NAMES[unit]) || [`上一${scale}`, `下一${scale}`];
+}
+
+type DayHeaderProps = Pick<CalendarPageProps, 'at' | 'onScale'> & { rule: PillarRule };
+
+const DayHeader = observer(function DayHeader({ at, rule, onScale }: DayHeaderProps) {
   const { time, unit } = at;
-  const [previous, next] = STEP_NAMES[unit];
+  const [previous, next] = stepNames(unit, onScale);
   const back = (
     <IconButton icon="back" label={previous} size={20} disabled={!at.after(-1)} onClick={() => at.step(-1)} />
   );

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { Card } from '../app/ui/card';
 import type { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { FourPillars, type PillarRule } from '../calendar_core/core/pillars';
+import { ClockTime } from './clock_time';
 import styles from './day_summary.module.css';
 
 interface DaySummaryProps {
@@ -28,6 +29,7 @@ export function DaySummary({ year, day, note, time, label, rule }: DaySummaryPro
         {FourPillars.of(time, rule).all.map((pillar, i) => (
           <b key={i}>{pillar.name}</b>
         ))}
+        <ClockTime time={time} />
       </p>
     </Card>
   );

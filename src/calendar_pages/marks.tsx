@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import styles from './marks.module.css';
 import type { MarkColours } from './star_colours';
 
@@ -10,6 +11,9 @@ export function AttributeChip({ label, value }: { label: string; value: string }
     </span>
   );
 }
+
+/** A fact at the end of a card's title. */
+export const TitleChip = ({ children }: { children: ReactNode }) => <span className={styles.fact}>{children}</span>;
 
 /** A small label in the corner of a palace. */
 export function CornerBadge({ text, colours }: { text: string; colours: MarkColours }) {

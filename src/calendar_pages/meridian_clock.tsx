@@ -7,6 +7,7 @@ import type { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { meridians } from '../calendar_core/data/meridians';
 import { CalendarPage } from './calendar_page';
 import { FollowingList } from './following_list';
+import { TitleChip } from './marks';
 import styles from './meridian_clock.module.css';
 import { ShownMoment } from './shown_moment';
 
@@ -78,12 +79,13 @@ function DialLabel({ text, hour, radius, className }: DialLabelProps) {
 const RulingMeridian = observer(function RulingMeridian({ at: { time } }: { at: ShownMoment }) {
   const current = EarthlyBranch.ofHour(time.hour).index;
   const { branch, name, hours, description, tip } = meridians[current];
-  const rows = meridians.map((meridian) => (
+  const rows = meridians.map((meridian, i) => (
     <>
       <span>
         {meridian.branch} <b className={styles.name}>{meridian.name}</b>
       </span>
       <span className={styles.hours}>{meridian.hours}</span>
+      {i === current && <span className={styles.ruling}>当令</span>}
     </>
   ));
   return (
@@ -91,9 +93,9 @@ const RulingMeridian = observer(function RulingMeridian({ at: { time } }: { at: 
       <Card
         title={`${name}当令`}
         actions={
-          <span className={styles.when}>
+          <TitleChip>
             {branch}时 {hours}
-          </span>
+          </TitleChip>
         }
       >
         <p>{description}</p>

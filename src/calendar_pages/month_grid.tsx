@@ -20,10 +20,12 @@ interface MonthGridProps {
   day: (date: SolarDate) => ReactNode;
   /** The ground of the tags in the cells. */
   tag?: string;
+  /** Whether marks stand beside the numbers of days. */
+  marked?: boolean;
 }
 
 /** The month of the shown moment; a swipe, wherever it is let go, leads to the next one at once. */
-export const MonthGrid = observer(function MonthGrid({ at, day, tag }: MonthGridProps) {
+export const MonthGrid = observer(function MonthGrid({ at, day, tag, marked }: MonthGridProps) {
   const strip = useRef<HTMLDivElement>(null);
   const { date } = at.time;
   const shown = numberOf(date.solarMonth);
@@ -44,6 +46,7 @@ export const MonthGrid = observer(function MonthGrid({ at, day, tag }: MonthGrid
       className={styles.card}
       aria-label={date.solarMonth.text}
       data-tags={tag && true}
+      data-marked={marked}
       style={{ '--tag': tag } as React.CSSProperties}
     >
       <div className={styles.weekdays} aria-hidden="true">

@@ -13,6 +13,7 @@ import { LunarDate } from '../calendar_core/core/lunar';
 import { moonPhases } from '../calendar_core/data/moon_phases';
 import { CalendarPage } from './calendar_page';
 import { FollowingList } from './following_list';
+import { TitleChip } from './marks';
 import styles from './moon_phase.module.css';
 import { MoonPicture } from './moon_picture';
 import { ShownMoment } from './shown_moment';
@@ -50,7 +51,7 @@ const PhaseOfDay = observer(function PhaseOfDay({ at: { time } }: { at: ShownMom
   ));
   return (
     <>
-      <Card title={`${phase.name}月`} actions={<span className={styles.angle}>日月黄经差值：{phase.angle}</span>}>
+      <Card title={`${phase.name}月`} actions={<TitleChip>日月黄经差值：{phase.angle}</TitleChip>}>
         <p>{phase.description}</p>
         <div className={styles.half}>
           <span>{progress > 1 ? '下半月（渐亏）' : '上半月（渐盈）'}</span>

@@ -44,7 +44,9 @@ export const ProvinceMap = observer(function ProvinceMap({ score, reach, colours
   }, []);
 
   useEffect(() => {
-    const timer = setTimeout(() => chart.current!.setOption(mapOption({ score, reach, colours }, text)), REST_MS);
+    const { fontFamily } = getComputedStyle(box.current!); // the library's own finds no Chinese font at first
+    const option = { ...mapOption({ score, reach, colours }, text), textStyle: { fontFamily } };
+    const timer = setTimeout(() => chart.current!.setOption(option), REST_MS);
     return () => clearTimeout(timer);
   }, [score, reach, colours, text]);
 

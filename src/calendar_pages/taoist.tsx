@@ -16,7 +16,7 @@ import styles from './taoist.module.css';
 export function TaoistCalendarPage({ time }: { time: LocalDateTime }) {
   const [at] = useState(() => new ShownMoment(time, 'page'));
   return (
-    <CalendarPage title="道历" at={at} board={<MonthGrid at={at} day={dayCell} tag="#00796b" />}>
+    <CalendarPage title="道历" at={at} board={<MonthGrid at={at} day={dayCell} tag="#00796b" marked />}>
       <TaoistDay at={at} />
     </CalendarPage>
   );

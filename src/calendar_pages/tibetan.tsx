@@ -17,7 +17,7 @@ import styles from './tibetan.module.css';
 export function TibetanCalendarPage({ time }: { time: LocalDateTime }) {
   const [at] = useState(() => new ShownMoment(time, 'page'));
   return (
-    <CalendarPage title="藏历" at={at} board={<MonthGrid at={at} day={dayCell} />}>
+    <CalendarPage title="藏历" at={at} board={<MonthGrid at={at} day={dayCell} marked />}>
       <TibetanDay at={at} />
       <Card title="藏历特点">
         <p className={styles.note}>
@@ -31,11 +31,17 @@ export function TibetanCalendarPage({ time }: { time: LocalDateTime }) {
 
 const TibetanDay = observer(function TibetanDay({ at: { time } }: { at: ShownMoment }) {
   const known = TibetanDate.isKnown(time.date) ? TibetanDate.ofSolarDate(time.date) : undefined;
+  const lunar = LunarDate.ofSolarDate(time.date);
   return (
     <DaySummary
       year={<em>{known?.month.rabjungYear.text ?? yearText(time.year)}</em>}
       day={known && known.month.chineseName + known.dayName}
-      note={known && `（${known.month.name}）`}
+      note={
+        <>
+          {known && <span>（{known.month.name}）</span>} 农历{lunar.lunarMonth.name}
+          {lunar.dayName}
+        </>
+      }
       time={time}
       rule="same day"
       label="干支"
