@@ -10,7 +10,7 @@ import { watchSessions } from './app/shell/session_flow';
 import { takeOverShared } from './app/stores/own_preferences';
 import { preferences } from './app/stores/preferences';
 import { themeStore } from './app/stores/theme_store';
-import { goOnWithUnsaved, legalPages, loginPage, rootPages, searchPage } from './pages';
+import { goOnWithUnsaved, loginPage, openAgreement, rootPages, searchPage } from './pages';
 
 /** In milliseconds: until then a slow phone has better things to fetch. */
 const FONTS_AFTER = 2000;
@@ -25,6 +25,6 @@ followBrowserBack();
 goOnWithUnsaved();
 watchSessions();
 void takeOverShared(['post_history', 'search_history']);
-void beginVisit(legalPages);
+void beginVisit(openAgreement);
 setTimeout(loadFonts, FONTS_AFTER);
 if (import.meta.env.PROD) void navigator.serviceWorker?.register('/service_worker.js');

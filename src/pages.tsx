@@ -4,13 +4,11 @@ import { lateStep } from './app/net/code';
 import { latePage, latePart } from './app/shell/late';
 import type { RootPages } from './app/shell/main_shell';
 import { openPage } from './app/shell/open';
-import type { LegalPages } from './app/shell/privacy_dialog';
 import { session } from './app/stores/session_store';
 import { openPerpetualCalendar } from './calendar_pages/tools';
 import { chartLinks } from './charts/frame/chart_links';
 import { hasUnsavedCharts } from './charts/frame/unsaved_chart';
 import { openOwnPage } from './community/users/open_user';
-import { PrivacyPolicyPage, UserAgreementPage } from './home/information/agreement_pages';
 
 const CommunityPage = latePart(async () => (await import('./community/community_page')).CommunityPage);
 const HomePage = latePart(async () => (await import('./home/home_page')).HomePage);
@@ -45,7 +43,4 @@ export { searchPage } from './community/open_pages';
 
 export const loginPage = <LoginPage />;
 
-export const legalPages: LegalPages = {
-  terms: <UserAgreementPage />,
-  privacy: <PrivacyPolicyPage />,
-};
+export { openAgreement } from './home/information/open_agreement';

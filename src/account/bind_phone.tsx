@@ -76,7 +76,7 @@ const BindPhonePage = observer(function BindPhonePage({ wechatCode }: { wechatCo
         <PasswordField
           {...form.field('password')}
           label="设置密码"
-          placeholder="至少8位，需含大小写字母、数字、特殊字符"
+          hint="至少8位，需含大小写字母、数字、特殊字符"
           autoComplete="new-password"
         />
         <PasswordField

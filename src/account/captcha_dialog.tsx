@@ -50,7 +50,7 @@ class CaptchaState {
       runInAction(() => {
         this.id = textOf(data.captcha_id ?? data.id);
         this.image = imageOf(textOf(data.image_b64 ?? data.image_base64 ?? data.image));
-        this.code = '';
+        this.error = '';
       });
       if (!this.id || !this.image) ToastService.error('验证码加载失败');
     } catch (error) {

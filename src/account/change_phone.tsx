@@ -13,7 +13,7 @@ import { AuthService } from './auth_service';
 import styles from './change_phone.module.css';
 import { CodeRequest, SendCodeButton } from './code_request';
 import { CredentialForm } from './credential_form';
-import { CodeField, PhoneField } from './form_fields';
+import { BoundPhone, CodeField, PhoneField } from './form_fields';
 
 const lengthProblem = (text: string, length: number, problem: string) => (text.length === length ? '' : problem);
 
@@ -88,7 +88,7 @@ const ChangePhoneSheet = observer(function ChangePhoneSheet() {
     >
       <div className={styles.steps}>
         <h3>步骤一：验证原手机号</h3>
-        <PhoneField label="原手机号" value={state.originPhone} onChange={() => {}} error="" readOnly />
+        <BoundPhone label="原手机号" phone={state.originPhone} />
         <CodeField
           label="原机验证码"
           {...form.field('originCode')}

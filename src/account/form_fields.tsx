@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import { Button, IconButton } from '../app/ui/button';
 import { TextField } from '../app/ui/field';
+import { Icon } from '../app/ui/icon';
 import styles from './login.module.css';
 
 interface FieldProps {
@@ -9,7 +10,7 @@ interface FieldProps {
   error: string;
 }
 
-export function PhoneField({ label = '手机号', ...props }: FieldProps & { label?: string; readOnly?: boolean }) {
+export function PhoneField({ label = '手机号', ...props }: FieldProps & { label?: string }) {
   return (
     <TextField
       {...props}
@@ -22,6 +23,18 @@ export function PhoneField({ label = '手机号', ...props }: FieldProps & { lab
     />
   );
 }
+
+/** The number that an account has. */
+export const BoundPhone = ({ label = '手机号', phone }: { label?: string; phone: string }) => (
+  <TextField
+    label={label}
+    icon="phone"
+    value={phone}
+    onChange={() => {}}
+    readOnly
+    after={phone && <Icon name="check" size={20} style={{ flex: 'none', color: 'var(--success)' }} />}
+  />
+);
 
 /** The field of an SMS code, with the button that asks for it. */
 export function CodeField({ label = '验证码', ...props }: FieldProps & { label?: string; after: ReactNode }) {
@@ -41,6 +54,7 @@ export function CodeField({ label = '验证码', ...props }: FieldProps & { labe
 interface PasswordFieldProps extends FieldProps {
   label?: string;
   placeholder?: string;
+  hint?: string;
   autoComplete: 'current-password' | 'new-password';
 }
 

@@ -56,17 +56,21 @@ export const InterestsEditor = observer(function InterestsEditor() {
     <EditorCard label="喜好" change={change}>
       {(error) => (
         <>
-          <ul className={styles.tags}>
-            {state.tags.map((tag) => (
-              <li key={tag}>
-                {tag}
-                <IconButton icon="close" size={16} label={`删除${tag}`} onClick={() => state.remove(tag)} />
-              </li>
-            ))}
-          </ul>
+          {state.tags.length ? (
+            <ul className={styles.tags}>
+              {state.tags.map((tag) => (
+                <li key={tag}>
+                  {tag}
+                  <IconButton icon="close" size={16} label={`删除${tag}`} onClick={() => state.remove(tag)} />
+                </li>
+              ))}
+            </ul>
+          ) : (
+            <p className={styles.empty}>暂无标签，请在下方输入并添加</p>
+          )}
           <TextField
             aria-label="新标签"
-            placeholder="输入标签后按回车或逗号添加"
+            hint="输入标签后按回车或逗号添加"
             autoFocus
             value={state.input}
             onChange={state.setInput}

@@ -1,11 +1,8 @@
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useState, useSyncExternalStore } from 'react';
-import { config } from '../app/config';
-import { openUrl } from '../app/platform/open_url';
-import { openPage } from '../app/shell/open';
 import { pages } from '../app/shell/pages';
 import { Icon, type IconName } from '../app/ui/icon';
-import { PrivacyPolicyPage, UserAgreementPage } from '../home/information/agreement_pages';
+import { openAgreement } from '../home/information/open_agreement';
 import type { Consent } from './consent';
 import styles from './login.module.css';
 
@@ -121,15 +118,3 @@ export const AgreementRow = observer(function AgreementRow({ consent }: { consen
     </div>
   );
 });
-
-const DOCUMENTS = {
-  用户协议: { path: '/terms/', page: <UserAgreementPage /> },
-  隐私政策: { path: '/privacy/', page: <PrivacyPolicyPage /> },
-};
-
-/** Where the product has a web site, wide windows show the documents there. */
-function openAgreement(name: keyof typeof DOCUMENTS) {
-  const { path, page } = DOCUMENTS[name];
-  const isShown = config.productSite && isWideLogin() && openUrl(config.productSite + path);
-  if (!isShown) void openPage(page, { title: name });
-}

@@ -80,14 +80,15 @@ const PhoneMe = observer(function PhoneMe({ state }: { state: MeState }) {
 });
 
 const WideMe = observer(function WideMe({ state }: { state: MeState }) {
+  const { total } = state.user.posts;
   return (
-    <Page title="我的">
+    <Page title="我的" rises>
       <div className={styles.columns}>
         <div>
           <ProfileHeader name={state.name} avatar={session.avatar} bio={state.bio} stats={state.user.stats} own={OWN} />
           <Menus />
         </div>
-        <Section title="我的发布">
+        <Section title={<>我的发布{total > 0 && <small className={styles.total}>{total} 条</small>}</>}>
           <PostGrid
             feed={state.user.posts}
             empty={<EmptyState icon="note" title="还没有发布任何内容" text="去社区分享你的见解吧" />}

@@ -9,7 +9,7 @@ import { useScreen } from '../app/ui/use_screen';
 import { askForCaptcha } from './captcha_dialog';
 import { SendCodeButton } from './code_request';
 import { CredentialPage, Fields } from './credential_page';
-import { CodeField, PasswordField, PhoneField } from './form_fields';
+import { BoundPhone, CodeField, PasswordField, PhoneField } from './form_fields';
 import { NewPasswordState, type Proof } from './new_password_state';
 
 export const openForgotPassword = () => openPage(<ForgotPasswordPage />, { title: '忘记密码' });
@@ -56,7 +56,7 @@ const NewPasswordForm = observer(function NewPasswordForm({ state, done, childre
       <Fields>
         {proof === 'code' ? (
           <>
-            <PhoneField {...form.field('phone')} readOnly={!!state.boundPhone} />
+            {state.boundPhone ? <BoundPhone phone={state.boundPhone} /> : <PhoneField {...form.field('phone')} />}
             <CodeField
               {...form.field('code')}
               after={<SendCodeButton request={state.request} onClick={state.sendCode} />}

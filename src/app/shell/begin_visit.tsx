@@ -2,7 +2,7 @@ import { log } from '../log';
 import { preferences } from '../stores/preferences';
 import { ToastService } from '../ui/toast';
 import { openDialog } from './open';
-import { type LegalPages, PrivacyConsentDialog } from './privacy_dialog';
+import { type OpenAgreement, PrivacyConsentDialog } from './privacy_dialog';
 import { runUpdateCheck } from './update';
 
 const AGREED = 'privacy_agreement_agreed';
@@ -12,9 +12,9 @@ async function noteConsent() {
 }
 
 /** Asks for consent to the privacy terms; nothing that needs it starts before. */
-export async function beginVisit(legalPages: LegalPages) {
+export async function beginVisit(openAgreement: OpenAgreement) {
   if (preferences.getBool(AGREED) !== true) {
-    await openDialog(<PrivacyConsentDialog legalPages={legalPages} onAgree={noteConsent} />, {
+    await openDialog(<PrivacyConsentDialog openAgreement={openAgreement} onAgree={noteConsent} />, {
       label: '隐私保护提示',
       dismissible: false,
       transition: 'zoom',

@@ -78,6 +78,7 @@ const Overlay = observer(function Overlay({ layer }: { layer: Layer }) {
   const { label, title, transition = 'fade', dismissible = true } = layer.options;
   const isPage = layer.kind === 'page';
   const popup = useRef<HTMLDivElement>(null);
+  const [opener] = useState(() => document.activeElement as HTMLElement | null);
   useEffect(() => {
     if (layer.closing) pages.remove(layer.id); // closed before it was ever shown: nothing has to leave the screen
   }, [layer]);
@@ -94,6 +95,7 @@ const Overlay = observer(function Overlay({ layer }: { layer: Layer }) {
           <Dialog.Popup
             ref={popup}
             initialFocus={() => focusedWithin(popup.current)}
+            finalFocus={() => (opener?.isConnected ? opener : true)}
             className={isPage ? styles.overlayPage : styles[layer.kind]}
             data-transition={transition}
             aria-label={label ?? title}

@@ -19,11 +19,14 @@ interface PageProps {
   width?: 'text' | 'wide' | 'full';
   /** False when the content scrolls by itself. */
   scroll?: boolean;
+  /** The content rises into its place when the page is first shown. */
+  rises?: boolean;
   children?: ReactNode;
 }
 
 /** A page of the application: a bar with back, title and actions, and the content below it, in every form. */
-export function Page({ title, name, actions, header, footer, width = 'wide', scroll = true, children }: PageProps) {
+export function Page(props: PageProps) {
+  const { title, name, actions, header, footer, width = 'wide', scroll = true, rises, children } = props;
   const layer = useLayer();
   const shownTitle = title ?? layer?.options.title;
   return (
@@ -41,7 +44,7 @@ export function Page({ title, name, actions, header, footer, width = 'wide', scr
           {header}
         </div>
       )}
-      <main className={styles.body} data-scroll={scroll || undefined}>
+      <main className={styles.body} data-scroll={scroll || undefined} data-rises={rises}>
         <div className={styles.content} data-width={width}>
           {children}
         </div>

@@ -1,15 +1,11 @@
-import { type ReactNode, useState } from 'react';
+import { useState } from 'react';
 import { Button } from '../ui/button';
 import { Icon } from '../ui/icon';
 import { DialogCard } from './dialogs';
 import { useClose } from './layers';
-import { openPage } from './open';
 import styles from './privacy_dialog.module.css';
 
-export interface LegalPages {
-  terms: ReactNode;
-  privacy: ReactNode;
-}
+export type OpenAgreement = (title: '用户协议' | '隐私政策') => void;
 
 const COLLECTED = [
   '设备信息：设备型号、操作系统版本等，用于优化应用兼容性和性能',
@@ -28,12 +24,12 @@ const PURPOSES = [
 ];
 
 interface PrivacyConsentDialogProps {
-  legalPages: LegalPages;
+  openAgreement: OpenAgreement;
   onAgree: () => Promise<void>;
 }
 
 /** Can only be left by agreeing, or by leaving the application. */
-export function PrivacyConsentDialog({ legalPages, onAgree }: PrivacyConsentDialogProps) {
+export function PrivacyConsentDialog({ openAgreement, onAgree }: PrivacyConsentDialogProps) {
   const close = useClose();
   const [refused, setRefused] = useState(false);
 
@@ -77,11 +73,11 @@ export function PrivacyConsentDialog({ legalPages, onAgree }: PrivacyConsentDial
         <BulletList items={PURPOSES} />
         <p className={styles.links}>
           详细内容请查看
-          <button type="button" onClick={() => openPage(legalPages.terms, { title: '用户协议' })}>
+          <button type="button" onClick={() => openAgreement('用户协议')}>
             《用户协议》
           </button>
           和
-          <button type="button" onClick={() => openPage(legalPages.privacy, { title: '隐私政策' })}>
+          <button type="button" onClick={() => openAgreement('隐私政策')}>
             《隐私政策》
           </button>
         </p>

@@ -7,6 +7,8 @@ interface FieldProps {
   label?: string;
   /** Why the value is not accepted; shown under the field. */
   error?: string;
+  /** What may be typed; stands there while nothing is wrong. */
+  hint?: string;
   icon?: IconName;
   /** A button or text at the right end of the field. */
   after?: ReactNode;
@@ -16,15 +18,15 @@ interface FieldProps {
 
 type TextFieldProps = FieldProps & Omit<InputHTMLAttributes<HTMLInputElement>, keyof FieldProps>;
 
-export function TextField({ label, error, icon, after, value, onChange, ...input }: TextFieldProps) {
+export function TextField({ label, error, hint, icon, after, value, onChange, ...input }: TextFieldProps) {
   const id = useId();
   return (
-    <TypedField id={id} label={label} error={error}>
+    <TypedField id={id} label={label} error={error} hint={hint}>
       {icon && <Icon name={icon} size={20} />}
       <input
         id={id}
         {...input}
-        {...faultOf(id, error)}
+        {...notesOf(id, error, hint)}
         value={value}
         onChange={(event) => onChange(event.target.value)}
       />
@@ -36,15 +38,15 @@ export function TextField({ label, error, icon, after, value, onChange, ...input
 type TextAreaProps = Omit<FieldProps, 'icon' | 'after'> &
   Omit<TextareaHTMLAttributes<HTMLTextAreaElement>, keyof FieldProps>;
 
-export function TextArea({ label, error, value, onChange, ...input }: TextAreaProps) {
+export function TextArea({ label, error, hint, value, onChange, ...input }: TextAreaProps) {
   const id = useId();
   return (
-    <TypedField id={id} label={label} error={error}>
+    <TypedField id={id} label={label} error={error} hint={hint}>
       <textarea
         id={id}
         rows={4}
         {...input}
-        {...faultOf(id, error)}
+        {...notesOf(id, error, hint)}
         value={value}
         onChange={(event) => onChange(event.target.value)}
       />
@@ -52,13 +54,13 @@ export function TextArea({ label, error, value, onChange, ...input }: TextAreaPr
   );
 }
 
-interface TypedFieldProps extends Pick<FieldProps, 'label' | 'error'> {
+interface TypedFieldProps extends Pick<FieldProps, 'label' | 'error' | 'hint'> {
   id: string;
   children: ReactNode;
 }
 
-/** The label above what is typed into and the fault below it. */
-function TypedField({ id, label, error, children }: TypedFieldProps) {
+/** The label above what is typed into, and below it the fault or the hint. */
+function TypedField({ id, label, error, hint, children }: TypedFieldProps) {
   return (
     <div className={styles.field}>
       {label && (
@@ -69,17 +71,19 @@ function TypedField({ id, label, error, children }: TypedFieldProps) {
       <div className={styles.box} data-wrong={error ? true : undefined}>
         {children}
       </div>
-      {error && (
-        <p className={styles.error} id={`${id}-error`}>
-          {error}
+      {(error || hint) && (
+        <p className={error ? styles.error : styles.hint} id={`${id}-note`}>
+          {error || hint}
         </p>
       )}
     </div>
   );
 }
 
-const faultOf = (id: string, error?: string) =>
-  error ? { 'aria-invalid': true, 'aria-describedby': `${id}-error` } : {};
+const notesOf = (id: string, error?: string, hint?: string) => ({
+  'aria-invalid': Boolean(error) || undefined,
+  'aria-describedby': error || hint ? `${id}-note` : undefined,
+});
 
 interface PickFieldProps {
   label?: string;

@@ -43,6 +43,11 @@ export class PostFeed {
     return this.pages.flatMap(({ posts }) => posts).filter((post) => isNew(post) && !deletedPosts.has(post.id));
   }
 
+  /** How many there are, those still to come included. */
+  get total(): number {
+    return this.hasMore ? this.first.value!.total : this.posts.length;
+  }
+
   get hasMore(): boolean {
     const last = this.pages.at(-1);
     return Boolean(last?.hasMore && last.posts.length);

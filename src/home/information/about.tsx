@@ -7,8 +7,8 @@ import { Page } from '../../app/shell/page';
 import { Card, Row } from '../../app/ui/card';
 import { ToastService } from '../../app/ui/toast';
 import styles from './about.module.css';
-import { PrivacyPolicyPage, UserAgreementPage } from './agreement_pages';
 import { CreditsPage } from './credits';
+import { openAgreement } from './open_agreement';
 
 interface Link {
   label: string;
@@ -19,8 +19,8 @@ const openSite = () => openUrl(config.productSite) || ToastService.error('无法
 
 const LINKS: Link[] = [
   ...(config.productSite ? [{ label: '官方网站', open: openSite }] : []),
-  { label: '用户协议', open: () => openPage(<UserAgreementPage />) },
-  { label: '隐私政策', open: () => openPage(<PrivacyPolicyPage />) },
+  { label: '用户协议', open: () => openAgreement('用户协议') },
+  { label: '隐私政策', open: () => openAgreement('隐私政策') },
   { label: '鸣谢清单', open: () => openPage(<CreditsPage />) },
 ];
 

@@ -33,7 +33,7 @@ export class WebBridge {
     const makeView = Object.hasOwn(this.routes, route) && this.routes[route];
     if (!makeView) return ToastService.warning(`未找到路由: ${route}`);
     void openPage(makeView(values));
-    ToastService.success('正在跳转...');
+    ToastService.show('正在跳转...', { type: 'success', position: 'center' }); // the head of a page says what it is
   }
 
   private showToast(message: string, type: string) {
