@@ -2,6 +2,8 @@ import sharp from 'sharp';
 import { Refusal } from './backend/reply';
 import { heavyWork } from './turns';
 
+sharp.concurrency(1); // else one picture takes every processor
+
 /** More than cameras and screens give, and no more than a reader's device draws without a stop. */
 const MOST_POINTS = 40_000_000;
 const MOST_POINTS_OF_A_FRAME = 4_000_000;
