@@ -1,15 +1,13 @@
 import { readdirSync, readFileSync } from 'node:fs';
-import { dirname, join, relative } from 'node:path';
+import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
-
-const SOURCE = 'src';
 
 /** What every chart method may build on. */
 const SHARED_BY_CHARTS = ['frame', 'forms', 'blocks', 'rules', 'records', 'knowledge'];
 
 /** Nobody imports from above; rooms between two steps don't know each other. */
 const STAIRCASE =
-  'calendar_core < app < date_entry, documents, feedback < people < charts < ai, calendar_pages, community < home < account';
+  'calendar_core < app < date_entry, documents, feedback < people < charts < ai, calendar_pages, community < home < account < server';
 
 const steps = STAIRCASE.split(' < ').map((rooms) => rooms.split(', '));
 const stepOf = (room: string) => steps.findIndex((rooms) => rooms.includes(room));
@@ -61,20 +59,23 @@ function mayImport(from: string, to: string): boolean {
 }
 
 function sourceFiles(): string[] {
-  const files = readdirSync(SOURCE, { recursive: true, encoding: 'utf8' });
+  const files = ['src', 'server'].flatMap((folder) =>
+    readdirSync(folder, { recursive: true, encoding: 'utf8' }).map((name) => join(folder, name)),
+  );
   return files.filter((name) => /\.tsx?$/.test(name) && !/\.(test|speed)\.|\.d\.ts$/.test(name));
 }
 
+/** The rooms of `src` stand beside `server`. */
 function moduleName(file: string): string {
-  return file.replaceAll('\\', '/').replace(/\.tsx?$/, '');
+  return file.replaceAll('\\', '/').replace(/^src\/|\.tsx?$/g, '');
 }
 
 /** Types don't count; late is what is fetched on use. */
 function importsOf(file: string): { loaded: string[]; late: string[] } {
-  const text = readFileSync(join(SOURCE, file), 'utf8');
+  const text = readFileSync(file, 'utf8');
   const namesIn = (pattern: RegExp) =>
     [...text.matchAll(pattern)]
-      .map(([, name]) => moduleName(relative(SOURCE, join(SOURCE, dirname(file), name))))
+      .map(([, name]) => moduleName(join(dirname(file), name)))
       .filter((name) => !/\.css$/.test(name));
   return {
     loaded: namesIn(/^(?:import|export)\s(?!type\b)[^'";]*?from '(\.[^']+)'/gms),

@@ -1,28 +1,20 @@
 import { type Context, type Handler, Hono } from 'hono';
 import { avatarFiles } from './backend/avatars';
-import { backend, backendParts } from './backend/backend';
 import { carouselFiles } from './backend/carousel';
+import { backendParts, type Surroundings } from './backend/parts';
 import { productPage } from './backend/shop';
 import { consultant } from './consultant';
 import { contentFiles } from './content/content';
-import type { Database } from './database';
 import { forwarding } from './forward';
-import type { Settings } from './settings';
+import { ownBackend } from './own_backend';
 import { staticFiles } from './static_files';
-
-export interface Surroundings {
-  settings: Settings;
-  database: Database;
-  /** Shows a line to the person who runs the server: SMS codes and the like. */
-  print: (line: string) => void;
-}
 
 export function createApplication(surroundings: Surroundings) {
   const { settings } = surroundings;
   const { hosts } = settings;
   const application = new Hono();
   const parts = backendParts(surroundings);
-  const ownBackend = backend(parts);
+  const ownRoutes = ownBackend(parts);
   const forward = forwarding(settings.behindProxy ?? false);
   application.use((c, next) => (c.req.url.includes('%00') ? nowhere(c, next) : next())); // PostgreSQL fails on the sign 0
 
@@ -31,7 +23,7 @@ export function createApplication(surroundings: Surroundings) {
     application.all('/security/*', forward.to(hosts.api));
     application.put('/upload/*', forward.below(hosts.api)); // where large files of posts go
   } else {
-    application.route('/api', ownBackend);
+    application.route('/api', ownRoutes);
     application.route('/files', avatarFiles(parts.database));
     if (!hosts.asset) application.route('/files', carouselFiles());
     application.route('/files', contentFiles(parts));
@@ -39,7 +31,7 @@ export function createApplication(surroundings: Surroundings) {
   }
   const communityHost = hosts.community ?? hosts.api;
   if (communityHost) application.all('/community/*', forward.below(communityHost));
-  else application.route('/community/api', ownBackend);
+  else application.route('/community/api', ownRoutes);
 
   application.all('/files/*', hosts.asset ? forward.files(hosts.asset) : notSetUp);
   application.all('/feedback/*', hosts.feedback ? forward.below(hosts.feedback) : notSetUp);

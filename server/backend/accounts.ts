@@ -1,6 +1,6 @@
 import { type Context, Hono } from 'hono';
 import { removeUser } from '../removal';
-import type { BackendParts } from './backend';
+import type { BackendParts } from './parts';
 import { demandStrongPassword, hashPassword } from './passwords';
 import { type Body, numberIn, phoneOf, Refusal, readBody, success, textOf } from './reply';
 import { ownProfile, publicProfile, type User } from './users';

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { Hono } from 'hono';
 import type { Database } from '../database';
 import { MADE_TYPE, makeAvatar } from '../pictures';
-import type { BackendParts } from './backend';
+import type { BackendParts } from './parts';
 import { limitBody, Refusal, success } from './reply';
 
 const RULES = { max_bytes: 900_000, max_side: 512, allow_gif: true };

@@ -1,6 +1,6 @@
 import { Hono } from 'hono';
-import type { BackendParts } from './backend';
 import { Captchas } from './captchas';
+import type { BackendParts } from './parts';
 import { demandStrongPassword, hashPassword, newPasswordOf } from './passwords';
 import { phoneOf, Refusal, readBody, success, textOf } from './reply';
 import { demandOwnPhone, type User } from './users';

@@ -1,5 +1,5 @@
 import { Hono } from 'hono';
-import type { BackendParts } from './backend';
+import type { BackendParts } from './parts';
 import { type Body, phoneOf, Refusal, readBody, success, textOf } from './reply';
 import { demandOwnPhone } from './users';
 

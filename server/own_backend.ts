@@ -1,0 +1,34 @@
+import { Hono } from 'hono';
+import { accountRoutes } from './backend/accounts';
+import { avatarRoutes } from './backend/avatars';
+import { credentialRoutes } from './backend/credentials';
+import type { BackendParts } from './backend/parts';
+import { failureOf, limitBody, Refusal, refuse } from './backend/reply';
+import { shopRoutes } from './backend/shop';
+import { wechatRoutes } from './backend/wechat';
+import { communityRoutes } from './content/community';
+import { contentRoutes } from './content/content';
+
+const LONGEST_BODY = 64_000;
+
+/**
+ * Stands in for the back end. Every refusal is a reply with status 200 and a code of its own: clients take 404 for a
+ * missing path, and 500 for a network fault.
+ */
+export function ownBackend(parts: BackendParts) {
+  const routes = new Hono();
+  routes.route('/', avatarRoutes(parts)); // before the limit: pictures and documents are larger than all else
+  routes.route('/content', contentRoutes(parts));
+  const limit = limitBody(LONGEST_BODY);
+  routes.use((c, next) => (c.req.method === 'GET' ? next() : limit(c, next)));
+  for (const routesOf of [accountRoutes, credentialRoutes, wechatRoutes, shopRoutes, communityRoutes]) {
+    routes.route('/', routesOf(parts));
+  }
+  routes.all('*', (c) => refuse(c, new Refusal(400, '暂不支持此操作')));
+  routes.onError((error, c) => {
+    if (error instanceof Refusal) return refuse(c, error);
+    const { code, message } = failureOf(c, error);
+    return c.json({ code, msg: message }, code);
+  });
+  return routes;
+}
