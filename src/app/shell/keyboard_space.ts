@@ -1,8 +1,13 @@
+import { observable, reaction, runInAction } from 'mobx';
+import { type RefObject, useEffect } from 'react';
 import { Lifetime } from '../ui/lifetime';
 
+/** How much of the window's height lies out of sight at its lower end. */
+const hiddenBelow = observable.box(0);
+
 /**
- * Tells the styles of dialogs how much of the window's height lies out of sight: the on-screen keyboard covers the page
- * in most browsers, and only the visual viewport knows of it. Gives back what ends it.
+ * Measures what the on-screen keyboard leaves in sight: it covers the page in most browsers, and only the visual viewport
+ * knows of it. Tells the styles of dialogs, too. Gives back what ends it.
  */
 export function followKeyboard() {
   const viewport = window.visualViewport;
@@ -15,8 +20,26 @@ export function followKeyboard() {
     const below = isZoomed ? 0 : Math.max(0, Math.round(root.clientHeight - viewport.offsetTop - viewport.height));
     root.style.setProperty('--hidden-above', `${above}px`);
     root.style.setProperty('--hidden-below', `${below}px`);
+    runInAction(() => hiddenBelow.set(below));
     document.activeElement?.closest('[role="dialog"] input')?.scrollIntoView({ block: 'nearest' });
   };
   for (const change of ['resize', 'scroll']) life.listen(viewport, change, note);
   return () => life.end();
+}
+
+/** Ends an element of a page where the keyboard begins, so that what stands at its lower edge stays in reach. */
+export function useKeyboardSpace(element: RefObject<HTMLElement | null>, changed?: () => void) {
+  useEffect(
+    () =>
+      reaction(
+        () => hiddenBelow.get(),
+        (below) => {
+          const { bottom } = element.current!.getBoundingClientRect();
+          const end = document.documentElement.clientHeight - below;
+          element.current!.style.paddingBottom = `${Math.max(0, Math.round(bottom - end))}px`;
+          changed?.();
+        },
+      ),
+    [element, changed],
+  );
 }

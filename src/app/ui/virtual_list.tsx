@@ -1,5 +1,6 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
-import { type ReactNode, useCallback, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactNode, useCallback, useLayoutEffect, useRef } from 'react';
+import { useListPlace } from './list_place';
 
 interface VirtualListProps<T> {
   items: readonly T[];
@@ -18,22 +19,8 @@ interface VirtualListProps<T> {
 export function VirtualList<T>(props: VirtualListProps<T>) {
   const { items, keyOf, itemHeight, gap = 0, columnWidth, query, children } = props;
   const list = useRef<HTMLDivElement>(null);
-  const [place, setPlace] = useState<Place>({ scroller: null, top: 0, width: 0 });
+  const place = useListPlace(list, children);
   const columns = columnWidth ? Math.max(1, Math.floor((place.width + gap) / (columnWidth + gap))) : 1;
-
-  const measure = useCallback(() => {
-    const now = placeOf(list.current!);
-    setPlace((before) => (isSamePlace(before, now) ? before : now));
-  }, []);
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: new with each drawing of the page, which may have moved the list
-  useLayoutEffect(measure, [measure, children]);
-
-  useLayoutEffect(() => {
-    const observer = new ResizeObserver(measure);
-    observer.observe(list.current!);
-    return () => observer.disconnect();
-  }, [measure]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only another search moves the list
   useLayoutEffect(() => {
@@ -82,27 +69,4 @@ export function VirtualList<T>(props: VirtualListProps<T>) {
       ))}
     </div>
   );
-}
-
-/** Where a list begins in what it scrolls with, and how wide it is. */
-interface Place {
-  scroller: HTMLElement | null;
-  top: number;
-  width: number;
-}
-
-function placeOf(list: HTMLElement): Place {
-  const scroller = scrollerOf(list);
-  const top = list.getBoundingClientRect().top - scroller.getBoundingClientRect().top + scroller.scrollTop;
-  return { scroller, top, width: list.clientWidth };
-}
-
-const isSamePlace = (a: Place, b: Place) =>
-  a.scroller === b.scroller && Math.abs(a.top - b.top) <= 1 && a.width === b.width;
-
-/** What an element scrolls with. */
-export function scrollerOf(element: HTMLElement): HTMLElement {
-  let parent = element.parentElement!;
-  while (parent.parentElement && !/auto|scroll/.test(getComputedStyle(parent).overflowY)) parent = parent.parentElement;
-  return parent;
 }

@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { useCallback, useRef, useState } from 'react';
 import { WhenLoaded } from '../../app/net/loaded';
 import { pickOption } from '../../app/shell/dialogs';
+import { useKeyboardSpace } from '../../app/shell/keyboard_space';
 import { Page } from '../../app/shell/page';
 import { session } from '../../app/stores/session_store';
 import { Avatar } from '../../app/ui/avatar';
@@ -10,7 +11,6 @@ import { Icon } from '../../app/ui/icon';
 import { useScreen } from '../../app/ui/use_screen';
 import { PostRecordCard } from '../../charts/frame/note_view';
 import { PostDocumentView } from '../../documents/document_view';
-import { useKeyboardSpace } from '../../documents/editor/keyboard_space';
 import { showImagePreview } from '../../documents/image_block';
 import { useMediaUrl } from '../../documents/media_address';
 import { PostDocument } from '../../documents/post_document';
@@ -26,14 +26,12 @@ import { PostFooter } from './post_footer';
 import styles from './post_page.module.css';
 import { PostState } from './post_state';
 
-const nothing = () => {};
-
 /** A post with its author, what it says and what others say to it. */
 export const PostPage = observer(function PostPage({ post, folderId }: { post: PostRecord; folderId?: string }) {
   const state = useScreen(() => new PostState(post, folderId));
   const frame = useRef<HTMLDivElement>(null);
   const input = useRef<HTMLInputElement>(null);
-  useKeyboardSpace(frame, nothing);
+  useKeyboardSpace(frame);
   const focusInput = useCallback(() => input.current?.focus(), []);
   return (
     <div ref={frame} className={styles.frame}>

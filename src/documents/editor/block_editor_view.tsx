@@ -1,13 +1,13 @@
 import { observer } from 'mobx-react-lite';
 import { type DragEvent, type MouseEvent, useEffect, useRef } from 'react';
 import { createPortal } from 'react-dom';
+import { useKeyboardSpace } from '../../app/shell/keyboard_space';
 import { IconButton } from '../../app/ui/button';
 import documentStyles from '../document.module.css';
 import { type RecordCard, SpecialBlockBody } from '../document_view';
 import styles from './block_editor.module.css';
 import type { BlockEditorState } from './block_editor_state';
 import type { Insertions } from './insert_sheet';
-import { useKeyboardSpace } from './keyboard_space';
 import { EditorToolbar } from './toolbar';
 
 interface BlockEditorViewProps {

@@ -1,0 +1,43 @@
+import { type RefObject, useCallback, useLayoutEffect, useState } from 'react';
+
+/** Where a long list begins in what it scrolls with, and how wide it is. */
+interface ListPlace {
+  scroller: HTMLElement | null;
+  top: number;
+  width: number;
+}
+
+/** The place of a list, measured anew when its width or its page changes; `drawing` is new with each drawing of the page. */
+export function useListPlace(list: RefObject<HTMLElement | null>, drawing: unknown): ListPlace {
+  const [place, setPlace] = useState<ListPlace>({ scroller: null, top: 0, width: 0 });
+  const measure = useCallback(() => {
+    const now = placeOf(list.current!);
+    setPlace((before) => (isSamePlace(before, now) ? before : now));
+  }, [list]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what is drawn above may have moved the list
+  useLayoutEffect(measure, [measure, drawing]);
+
+  useLayoutEffect(() => {
+    const observer = new ResizeObserver(measure);
+    observer.observe(list.current!);
+    return () => observer.disconnect();
+  }, [list, measure]);
+  return place;
+}
+
+function placeOf(list: HTMLElement): ListPlace {
+  const scroller = scrollerOf(list);
+  const top = list.getBoundingClientRect().top - scroller.getBoundingClientRect().top + scroller.scrollTop;
+  return { scroller, top, width: list.clientWidth };
+}
+
+const isSamePlace = (a: ListPlace, b: ListPlace) =>
+  a.scroller === b.scroller && Math.abs(a.top - b.top) <= 1 && a.width === b.width;
+
+/** What an element scrolls with. */
+export function scrollerOf(element: HTMLElement): HTMLElement {
+  let parent = element.parentElement!;
+  while (parent.parentElement && !/auto|scroll/.test(getComputedStyle(parent).overflowY)) parent = parent.parentElement;
+  return parent;
+}
