@@ -13,6 +13,7 @@ import { type MethodEntry, methodNamed, methodOf } from './methods';
 import { ChartRecord, chartRecords } from './records/chart_records';
 import { CastingRefusal } from './rules/casting_refusal';
 import { TaiyiChartPage } from './taiyi_page';
+import { UnderConstructionPage } from './under_construction_page';
 
 /** Opens the input page of a method. */
 export const openMethod = ({ code, kind }: MethodEntry) =>
@@ -88,4 +89,5 @@ export function openChartFromRecordCard({ recordId, method, params = [], readOnl
   const school = ['道家', '江氏'].find((name) => params.some((text) => text.includes(name)));
   const entry = methodNamed(method.includes('（') ? method : `${method.trim()}（${school}）`);
   if (entry) openMethod(entry);
+  else void openPage(<UnderConstructionPage />, { title: method });
 }

@@ -4,7 +4,7 @@ import { DialogCard } from '../app/shell/dialogs';
 import { useClose } from '../app/shell/layers';
 import { openDialog, openPage } from '../app/shell/open';
 import { Page } from '../app/shell/page';
-import { Icon } from '../app/ui/icon';
+import { Icon, type IconName } from '../app/ui/icon';
 import { currentLayout, isWide } from '../app/ui/use_layout';
 import { categories } from './categories';
 import styles from './category_pages.module.css';
@@ -20,9 +20,29 @@ const COLOURS =
 
 const colourOf = (category: CommunityCategory) => COLOURS[(categories.value ?? []).indexOf(category) % COLOURS.length];
 
+interface TileProps {
+  name: string;
+  icon: IconName;
+  colour?: string;
+  open: () => void;
+}
+
+const Tile = ({ name, icon, colour, open }: TileProps) => (
+  <li>
+    <button type="button" onClick={open}>
+      <span style={colour ? ({ '--colour': colour } as CSSProperties) : undefined}>
+        <Icon name={icon} size={24} />
+      </span>
+      {name}
+    </button>
+  </li>
+);
+
 interface CategoryTilesProps {
   /** Only the first ones. */
   most?: number;
+  /** A tile before them that leads elsewhere. */
+  first?: TileProps;
   onOpen?: () => void;
 }
 
@@ -32,33 +52,24 @@ export function CategoryTiles(props: CategoryTilesProps) {
   return <WhenLoaded of={categories}>{(all) => <Tiles categories={all} {...props} />}</WhenLoaded>;
 }
 
-function Tiles({ categories, most, onOpen }: CategoryTilesProps & { categories: CommunityCategory[] }) {
+function Tiles({ categories, most, first, onOpen }: CategoryTilesProps & { categories: CommunityCategory[] }) {
   const open = (category: CommunityCategory) => {
     onOpen?.();
     void openPage(<CategoryPage category={category} />, { title: category.name });
   };
   return (
     <ul className={styles.tiles} data-few={most !== undefined || undefined}>
+      {first && <Tile {...first} />}
       {categories.slice(0, most).map((category) => (
-        <li key={category.id}>
-          <button type="button" onClick={() => open(category)}>
-            <span style={{ '--colour': colourOf(category) } as CSSProperties}>
-              <Icon name="hash" size={24} />
-            </span>
-            {category.name}
-          </button>
-        </li>
+        <Tile
+          key={category.id}
+          name={category.name}
+          icon="hash"
+          colour={colourOf(category)}
+          open={() => open(category)}
+        />
       ))}
-      {most !== undefined && (
-        <li>
-          <button type="button" onClick={openAllCategories}>
-            <span>
-              <Icon name="more" size={24} />
-            </span>
-            更多
-          </button>
-        </li>
-      )}
+      {most !== undefined && <Tile name="更多" icon="more" open={openAllCategories} />}
     </ul>
   );
 }
