@@ -20,6 +20,7 @@ import {
   type StemMarks,
   yearsOf,
 } from './flows';
+import type { Size } from './palace_room';
 import { ziweiConfigOf } from './settings';
 
 /** The drawings of a chart, with the number of levels of periods that can be laid over each. */
@@ -32,10 +33,6 @@ export type ZiweiStyle = (typeof STYLES)[number];
 export const LAYERS = ['本', '限', '年', '月', '日', '时'] as const;
 const LAST_LAYER = LAYERS.length - 1;
 const LAYERS_AT_ONCE = 3;
-
-/** The width of a star's name in the smallest type, and the height up to which a palace shows only what is read first. */
-const SMALLEST_STAR = 11;
-const SMALL_PALACE = 160;
 
 /** An open 紫微斗数 chart. Each drawing keeps its own moment and choices. */
 export class ZiweiChartState {
@@ -66,9 +63,8 @@ export class ZiweiBoardState {
   /** 天 0, 地 1, 人 2: where 命宫 stands. */
   root = 0;
   masked = false;
-  /** What a palace has room for; see `setPalaceSize`. */
-  starsPerRow = 7;
-  isSmall = true;
+  /** The pixels of a palace, which change with the window and with the fingers. */
+  palaceSize: Size = { width: 90, height: 120 };
   readonly zoom: ZoomKeeper = { place: new ZoomPlace() };
   private kept = { key: '', choice: NOTHING };
   private palaceBefore?: number;
@@ -166,10 +162,8 @@ export class ZiweiBoardState {
     this.masked = !this.masked;
   }
 
-  /** The view tells the pixels of a palace, which change with the window and with the fingers. */
-  setPalaceSize(width: number, height: number) {
-    this.starsPerRow = Math.floor((width - 3) / SMALLEST_STAR);
-    this.isSmall = height < SMALL_PALACE;
+  setPalaceSize(size: Size) {
+    this.palaceSize = size;
   }
 
   get decades() {

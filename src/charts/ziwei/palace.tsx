@@ -4,23 +4,35 @@ import { nameRowsOf, periodTextsOf, relatedPalaces } from './cells';
 import type { ZiweiBoardState } from './chart_state';
 import type { Palace } from './engine/model';
 import { translateKey } from './engine/names';
-import { starsOf } from './engine/palaces';
 import styles from './palace.module.css';
+import { furnish } from './palace_room';
+import { shownStarsOf } from './shown_stars';
 import { Stars } from './stars';
 
 const COMPASS = [
   ...['东偏北', '正东方', '东偏南', '南偏东', '正南方', '南偏西'],
   ...['西偏南', '正西方', '西偏北', '北偏西', '正北方', '北偏东'],
 ];
-/** So many stars fill more than a row of a small palace. */
-const CROWDED_FROM = 8;
-
 interface PalaceProps {
   board: ZiweiBoardState;
   palace: Palace;
   /** Tints 三方四正 of the palace looked at. */
   highlights?: boolean;
 }
+
+const roomOf = (board: ZiweiBoardState, palace: Palace) => {
+  const { style, path } = board;
+  return furnish(
+    {
+      style,
+      stars: shownStarsOf(board, palace),
+      names: [1, 2][path.length] ?? 4,
+      hasPeriods: path.length > 0,
+      hasSeal: palace.isBodyPalace || (style === '飞星' && palace.isOriginalPalace),
+    },
+    board.palaceSize,
+  );
+};
 
 /** A palace of the board: its stars hang from the top, all else stands on the bottom. */
 export const PalaceCell = observer(function PalaceCell({ board, palace, highlights }: PalaceProps) {
@@ -49,7 +61,7 @@ const FlyingPalace = observer(function FlyingPalace({ board, palace }: PalacePro
   const { decade, year, month, flowYear } = periodTextsOf(board, palace.index);
   return (
     <>
-      <Stars board={board} palace={palace} />
+      <Stars board={board} palace={palace} room={roomOf(board, palace)} />
       <span className={styles.foot}>
         <span className={styles.side}>
           {month && (
@@ -79,27 +91,25 @@ const FlyingPalace = observer(function FlyingPalace({ board, palace }: PalacePro
 });
 
 const TriadPalace = observer(function TriadPalace({ board, palace }: PalaceProps) {
-  const isCrowded = starsOf(palace).length >= CROWDED_FROM;
+  const room = roomOf(board, palace);
   const hasPeriods = board.path.length > 0;
-  const { decadal, yearlies, ages, boshi12, jiangqian12, suiqian12, changsheng12 } = palace;
+  const { decadal, yearlies, ages, changsheng12 } = palace;
   return (
     <>
-      <Stars board={board} palace={palace} />
+      <Stars board={board} palace={palace} room={room} />
       <span className={styles.foot}>
         <span className={styles.side}>
-          {!hasPeriods && (
-            <span className={styles.ages} data-crowded={isCrowded || undefined}>
-              <Ages label="流年" ages={yearlies} />
-              <Ages label="小限" ages={ages} />
+          {room.hasMore && <MoreSign />}
+          {room.ages > 0 && (
+            <span className={styles.ages}>
+              <span>流年:{yearlies.slice(0, room.ages).join(',')}</span>
+              <span>小限:{ages.slice(0, room.ages).join(',')}</span>
             </span>
           )}
-          <span className={styles.spirits}>
-            <b>{translateKey(boshi12)}</b>
-            <span>{translateKey(jiangqian12)}</span>
-            <span>{translateKey(suiqian12)}</span>
-          </span>
+          {room.spirits === 'column' && <Spirits palace={palace} />}
         </span>
         <span className={styles.middle}>
+          {room.spirits === 'row' && <Spirits palace={palace} />}
           {!hasPeriods && <span>{decadal.range.join('~')}</span>}
           <Names board={board} palace={palace} />
         </span>
@@ -113,6 +123,20 @@ const TriadPalace = observer(function TriadPalace({ board, palace }: PalaceProps
   );
 });
 
+const MoreSign = () => (
+  <span className={styles.more} title="双击放大后显示全部">
+    ⋯
+  </span>
+);
+
+const Spirits = ({ palace: { boshi12, jiangqian12, suiqian12 } }: { palace: Palace }) => (
+  <span className={styles.spirits}>
+    <b>{translateKey(boshi12)}</b>
+    <span>{translateKey(jiangqian12)}</span>
+    <span>{translateKey(suiqian12)}</span>
+  </span>
+);
+
 const Names = observer(function Names({ board, palace }: PalaceProps) {
   return nameRowsOf(board, palace.index).map(({ period = 'birth', name, aside }) => (
     <span key={period} className={styles.names}>
@@ -122,19 +146,11 @@ const Names = observer(function Names({ board, palace }: PalaceProps) {
   ));
 });
 
-/** The first ages of a list; how many depends on the room. */
-const Ages = ({ label, ages }: { label: string; ages: readonly number[] }) => (
-  <span>
-    {label}:{ages.slice(0, 3).join(',')}
-    <span className={styles.more}>,{ages.slice(3, 5).join(',')}</span>
-  </span>
-);
-
 const MutagenPalace = observer(function MutagenPalace({ board, palace }: PalaceProps) {
   const { decade, year, flowYear } = periodTextsOf(board, palace.index);
   return (
     <>
-      <Stars board={board} palace={palace} />
+      <Stars board={board} palace={palace} room={roomOf(board, palace)} />
       <span className={styles.flow}>{year ?? (flowYear && `${flowYear.year}年${flowYear.age}虚岁`)}</span>
       <span className={styles.table}>
         <span>

@@ -26,11 +26,10 @@ interface StarMark {
 
 /** The stars of a palace, those that periods bring last. */
 export function shownStarsOf(board: ZiweiBoardState, palace: Palace): ShownStar[] {
-  const { style, isSmall, path, shownLayers } = board;
+  const { style, shownLayers } = board;
   const { index, majorStars, minorStars } = palace;
-  // A small palace has room for all stars of the birth or for those of the periods.
   const isTriad = style === '三合';
-  const stars = isTriad && !(isSmall && path.length > 0) ? starsOf(palace) : [...majorStars, ...minorStars];
+  const stars = isTriad ? starsOf(palace) : [...majorStars, ...minorStars];
   const natal = stars.map((star): ShownStar => ({ star, ...whatStandsBelow(board, index, star) }));
   const moving = (isTriad ? shownLayers : []).flatMap(([period, { stars }]) =>
     (stars?.[index] ?? []).map((star): ShownStar => ({ star, period, marks: [] })),
@@ -38,8 +37,8 @@ export function shownStarsOf(board: ZiweiBoardState, palace: Palace): ShownStar[
   return [...natal, ...moving];
 }
 
-function whatStandsBelow(board: ZiweiBoardState, index: number, { name, mutagen, brightness, type }: Star) {
-  const { style, stemMarks, soulPalace, shownLayers, isSmall, path } = board;
+function whatStandsBelow(board: ZiweiBoardState, index: number, { name, mutagen, brightness }: Star) {
+  const { style, stemMarks, soulPalace, shownLayers, path } = board;
   const own = stemMarks[index].get(name);
   const opposite = stemMarks[(index + 6) % 12].get(name);
   const marks: StarMark[] = [];
@@ -55,26 +54,5 @@ function whatStandsBelow(board: ZiweiBoardState, index: number, { name, mutagen,
     const mark = layer.marks.get(name);
     if (mark) marks.push({ mark, period });
   }
-  const isLesser = type === 'adjective' || type === 'flower' || type === 'helper';
-  return { own, opposite, marks, hasBrightness: brightness !== null && !(isSmall && isLesser) };
-}
-
-const NAME_LINES = 2;
-
-/** Each star has a column of its own as long as there is room, then it comes below the shortest one. */
-export function columnsOf(stars: readonly ShownStar[], most: number): ShownStar[][] {
-  const columns: { lines: number; stars: ShownStar[] }[] = [];
-  for (const shown of stars) {
-    const { hasBrightness, own, opposite, marks } = shown;
-    const lines = NAME_LINES + (hasBrightness ? 1 : 0) + (own || opposite ? 1 : 0) + marks.length;
-    if (columns.length < most) {
-      columns.push({ lines, stars: [shown] });
-    } else {
-      const shortest = Math.min(...columns.map((column) => column.lines));
-      const column = columns.findLast((each) => each.lines === shortest)!;
-      column.lines += lines;
-      column.stars.push(shown);
-    }
-  }
-  return columns.map((column) => column.stars);
+  return { own, opposite, marks, hasBrightness: brightness !== null };
 }

@@ -1,9 +1,10 @@
 import { observer } from 'mobx-react-lite';
-import type { CSSProperties, ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import type { ZiweiBoardState } from './chart_state';
 import type { Palace, StarType } from './engine/model';
 import { type Mutagen, mutagenNames, translateKey } from './engine/names';
-import { columnsOf, type ShownStar, shownStarsOf } from './shown_stars';
+import type { PalaceRoom } from './palace_room';
+import type { ShownStar } from './shown_stars';
 import styles from './stars.module.css';
 
 /** The colour of a star's name. */
@@ -12,23 +13,19 @@ const KINDS: Readonly<Record<StarType, string>> = {
   ...{ soft: 'soft', luCun: 'soft', tianMa: 'soft' },
 };
 
-/** In a large palace; at birth the ages below leave no room for a second row. */
-const MOST_COLUMNS = { birth: 14, periods: 11 };
-
 interface StarsProps {
   board: ZiweiBoardState;
   palace: Palace;
+  room: PalaceRoom;
 }
 
 /** The stars of a palace side by side, each name from top to bottom with its marks below it. */
-export const Stars = observer(function Stars({ board, palace }: StarsProps) {
-  const most = board.isSmall ? board.starsPerRow : MOST_COLUMNS[board.path.length > 0 ? 'periods' : 'birth'];
-  const columns = columnsOf(shownStarsOf(board, palace), most);
+export const Stars = observer(function Stars({ board, palace, room }: StarsProps) {
   const flown = board.flownMarksIn(palace.index);
   const lettered = board.style === '四化';
   return (
-    <span className={styles.stars} style={{ '--columns': columns.length } as CSSProperties}>
-      {columns.map((column) => (
+    <span className={styles.stars} style={{ fontSize: room.starType }}>
+      {room.columns.map((column) => (
         <span key={keyOf(column[0])} className={styles.column} data-moving={column[0].period && ''}>
           {column.map((shown) => (
             <StarView

@@ -1,0 +1,128 @@
+import type { ZiweiStyle } from './chart_state';
+import type { ShownStar } from './shown_stars';
+
+// What a palace has room for follows from its width and height alone. What has none is smaller, then in another row, and
+// in the smallest palaces left out with a sign: two fingers or a double tap enlarge the board, which brings it back.
+
+/** In pixels. */
+export interface Size {
+  width: number;
+  height: number;
+}
+
+const SMALLEST_TYPE = 10;
+/** Only where leaving out doesn't help either. */
+const LAST_TYPE = 7;
+const STEP = 0.5;
+/** Between the lines of a column, and around what a palace holds. */
+const GAP = 1;
+const EDGE = 4;
+/** The width of a star's column in its own type. */
+const COLUMN = 1.1;
+/** 飞星 and 四化 show few stars, larger than what stands below them. */
+const STAR_SCALE = { 飞星: 1.4, 三合: 1, 四化: 1.4 };
+
+/** The type of everything but the stars: the widest row of a palace holds eight characters, the highest column eleven. */
+export const typeIn = ({ width, height }: Size) => Math.max(SMALLEST_TYPE, Math.min(height / 11, (width - 11) / 8));
+
+/** What 三合 shows below the stars, as far as there is room. */
+interface Foot {
+  /** How many ages of 流年 and 小限. */
+  ages: number;
+  /** 博士, 将前 and 岁前: below one another, or in a row above the names of the periods. */
+  spirits: 'column' | 'row' | 'none';
+  /** Something is left out. */
+  hasMore: boolean;
+}
+
+export interface PalaceRoom extends Foot {
+  /** The stars side by side, some columns with several. */
+  columns: readonly (readonly ShownStar[])[];
+  starType: number;
+}
+
+interface Contents {
+  style: ZiweiStyle;
+  stars: readonly ShownStar[];
+  /** The names of the palace at birth and in the chosen periods. */
+  names: number;
+  hasPeriods: boolean;
+  /** 身宫 or 来因 stands above stem and branch. */
+  hasSeal: boolean;
+}
+
+/** Lays out a palace: as large as there is room for, and with all that it holds unless even the smallest type is too large. */
+export function furnish(contents: Contents, size: Size): PalaceRoom {
+  const type = typeIn(size);
+  const largest = type * STAR_SCALE[contents.style];
+  const choices = choicesFor(contents, type, size);
+  for (const choice of choices) {
+    const free = size.height - EDGE - footHeight(contents, choice, type, size);
+    for (let starType = largest; starType >= SMALLEST_TYPE; starType -= STEP) {
+      const columns = columnsOf(choice.stars, columnsIn(size, starType));
+      if (heightOf(columns, starType) <= free) return { ...choice, columns, starType };
+    }
+  }
+  const last = choices.at(-1)!;
+  const free = size.height - EDGE - footHeight(contents, last, type, size);
+  let starType = SMALLEST_TYPE;
+  while (starType > LAST_TYPE && heightOf(columnsOf(last.stars, columnsIn(size, starType)), starType) > free)
+    starType -= STEP;
+  return { ...last, columns: columnsOf(last.stars, columnsIn(size, starType)), starType };
+}
+
+type Choice = Foot & { stars: readonly ShownStar[] };
+
+/** From everything to what is read first. */
+function choicesFor({ style, stars, hasPeriods }: Contents, type: number, { width }: Size): Choice[] {
+  if (style !== '三合') return [{ stars, ages: 0, spirits: 'none', hasMore: false }];
+  const spirits = hasPeriods && width < 8 * type + 11 ? 'row' : 'column';
+  const ages = hasPeriods ? 0 : Math.min(Math.floor((width / type - 3.6) / 1.4), 5);
+  const all: Choice = { stars, ages, spirits, hasMore: false };
+  const plain = stars.map((shown) => (isLesser(shown) ? { ...shown, hasBrightness: false } : shown));
+  const short: Choice = { ...all, stars: plain, ages: 0, hasMore: true };
+  const bare: Choice = { ...short, spirits: 'none' };
+  return [all, short, bare, { ...bare, stars: stars.filter((shown) => !isLesser(shown)) }];
+}
+
+const isLesser = ({ star: { type }, period }: ShownStar) =>
+  !period && (type === 'adjective' || type === 'flower' || type === 'helper');
+
+function footHeight({ style, names, hasPeriods, hasSeal }: Contents, foot: Foot, type: number, { height }: Size) {
+  if (style === '四化') return 0.28 * height + type + GAP;
+  const seal = hasSeal ? 2 * type + 5 : 0;
+  const lines = (count: number) => count * (type + GAP);
+  if (style === '飞星') return Math.max(lines(4), lines(2) + seal);
+  const { ages, spirits, hasMore } = foot;
+  const left = (spirits === 'column' ? 3 : 0) + (ages > 0 ? 2 : 0) + (hasMore ? 1 : 0);
+  const middle = names + (hasPeriods ? 0 : 1) + (spirits === 'row' ? 1 : 0);
+  return Math.max(lines(left), lines(middle), lines(4) + (hasPeriods ? 0 : seal));
+}
+
+const columnsIn = ({ width }: Size, type: number) => Math.max(1, Math.floor((width - EDGE) / (COLUMN * type)));
+
+const NAME_LINES = 2;
+
+/** The lines of a star: its name, and what stands below it. */
+const linesOf = ({ hasBrightness, own, opposite, marks }: ShownStar) =>
+  NAME_LINES + (hasBrightness ? 1 : 0) + (own || opposite ? 1 : 0) + marks.length;
+
+/** Each star has a column of its own as long as there is room, then it comes below the shortest one. */
+function columnsOf(stars: readonly ShownStar[], most: number): ShownStar[][] {
+  const columns: { lines: number; stars: ShownStar[] }[] = [];
+  for (const shown of stars) {
+    const lines = linesOf(shown);
+    if (columns.length < most) {
+      columns.push({ lines, stars: [shown] });
+    } else {
+      const shortest = Math.min(...columns.map((column) => column.lines));
+      const column = columns.findLast((each) => each.lines === shortest)!;
+      column.lines += lines;
+      column.stars.push(shown);
+    }
+  }
+  return columns.map((column) => column.stars);
+}
+
+const heightOf = (columns: readonly (readonly ShownStar[])[], type: number) =>
+  Math.max(0, ...columns.map((stars) => stars.reduce((height, star) => height + linesOf(star) * (type + GAP), 0)));
