@@ -5,6 +5,7 @@ import { DialogCard } from '../app/shell/dialogs';
 import { useClose } from '../app/shell/layers';
 import { openDialog } from '../app/shell/open';
 import { pages } from '../app/shell/pages';
+import { clearDevice } from '../app/stores/device_table';
 import { preferences } from '../app/stores/preferences';
 import { session } from '../app/stores/session_store';
 import { Button } from '../app/ui/button';
@@ -32,16 +33,6 @@ export async function deleteAccount() {
   if (answer.clearDevice) await clearDevice();
   preferences.restartOtherTabs();
   if (answer.clearDevice) location.reload();
-}
-
-/** People, charts, notes with their pictures, and settings. */
-async function clearDevice() {
-  const remove = (name: string) =>
-    new Promise((done) => {
-      const request = indexedDB.deleteDatabase(name);
-      request.onsuccess = request.onerror = done;
-    });
-  await Promise.all(['lumivar', 'lumivar-media'].map(remove));
 }
 
 function DeleteAccountDialog() {

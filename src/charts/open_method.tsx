@@ -17,9 +17,9 @@ import { UnderConstructionPage } from './under_construction_page';
 
 /** Opens the input page of a method. */
 export const openMethod = ({ code, kind }: MethodEntry) =>
-  void openPage(<WhenFetched code={code}>{(method) => <InputPage method={method} />}</WhenFetched>, {
+  void openPage(<WhenFetched of={code}>{(method) => <InputPage method={method} />}</WhenFetched>, {
     title: kind.label,
-    code,
+    needs: code,
   });
 
 function InputPage({ method }: { method: ChartMethod }) {
@@ -54,9 +54,9 @@ function openReopened(record: ChartRecord, options: OpenOptions, before?: () => 
     await before?.();
     return reopen(record, options);
   });
-  const page = <WhenFetched code={chart}>{(state) => <SecondTabbar state={state} />}</WhenFetched>;
+  const page = <WhenFetched of={chart}>{(state) => <SecondTabbar state={state} />}</WhenFetched>;
   const onBack = () => !chart.value || confirmLeave(chart.value);
-  void openPage(page, { title: record.shuShuType.label, code: chart, onBack }).finally(options.unsavedWork?.end);
+  void openPage(page, { title: record.shuShuType.label, needs: chart, onBack }).finally(options.unsavedWork?.end);
 }
 
 async function reopen(record: ChartRecord, options: OpenOptions) {

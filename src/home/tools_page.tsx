@@ -46,12 +46,12 @@ const TOOLS: ToolEntry[] = [
   { name: '签文灵示', blurb: '孔明、关帝、吕祖之签', icon: 'quote', page: <LotsPage /> },
 ];
 
-const SampleBaziChart = latePage(async () => (await import('../charts/bazi/test_page')).BaziTestChartPage);
+const SampleBaziChart = latePage(async () => (await import('../charts/bazi/sample_chart')).BaziTestChartPage);
 
 /** Developers look at boards of made-up data here. */
 if (config.debug) {
-  const openLiuyao = async () => (await import('../charts/liuyao/test_page')).openLiuyaoTestPage();
-  const openMeihua = async () => (await import('../charts/meihua/test_page')).openMeihuaTestPage();
+  const openLiuyao = async () => (await import('../charts/liuyao/sample_chart')).openLiuyaoTestPage();
+  const openMeihua = async () => (await import('../charts/meihua/sample_chart')).openMeihuaTestPage();
   TOOLS.push(
     { name: '测试八字', blurb: '示例命盘', icon: 'taiji', page: <SampleBaziChart /> },
     { name: '测试六爻', blurb: '示例卦象', icon: 'taiji', open: openLiuyao },

@@ -7,13 +7,13 @@ const PATIENCE = 100;
 
 interface OpeningOptions extends PageOptions {
   /** What the page can't do without, unless its view says so itself. */
-  code?: Loaded<unknown>;
+  needs?: Loaded<unknown>;
 }
 
 /** Opens a page above the current one; completes with the value it is closed with, or nothing. */
-export function openPage<T = unknown>(view: ReactNode, { code = codeOf(view), ...options }: OpeningOptions = {}) {
+export function openPage<T = unknown>(view: ReactNode, { needs = codeOf(view), ...options }: OpeningOptions = {}) {
   const open = () => pages.open('page', view, options) as Promise<T | undefined>;
-  return !code || code.value ? open() : openSoon(code, open);
+  return !needs || needs.value ? open() : openSoon(needs, open);
 }
 
 const codeOf = (view: ReactNode) => (isValidElement(view) ? (view.type as { code?: Loaded<unknown> }).code : undefined);

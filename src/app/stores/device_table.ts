@@ -1,3 +1,16 @@
+/** The databases of the browser that hold people, charts and settings, and the pictures and recordings of notes. */
+const DATABASES = ['lumivar', 'lumivar-media'] as const;
+
+/** Removes all that the application keeps on this device. */
+export async function clearDevice() {
+  const remove = (name: string) =>
+    new Promise((done) => {
+      const request = indexedDB.deleteDatabase(name);
+      request.onsuccess = request.onerror = done;
+    });
+  await Promise.all(DATABASES.map(remove));
+}
+
 /**
  * One table of the browser's storage. The browser closes it when the user clears the site's data, or when a newer
  * version of the application in another tab changes it; the next step opens it again.
@@ -6,7 +19,7 @@ export class DeviceTable {
   private opened?: Promise<IDBDatabase>;
 
   constructor(
-    private readonly database: string,
+    private readonly database: (typeof DATABASES)[number],
     private readonly table: string,
   ) {}
 

@@ -22,7 +22,7 @@ const skyPainters = lateCode(() => import('./wheel/sky_painters'));
 export const QizhengBoard = observer(function QizhengBoard({ state }: { state: QizhengChartState }) {
   if (!needsSky(state.settings)) return <Board state={state} />;
   return (
-    <WhenFetched code={skyPainters} frame={Fragment}>
+    <WhenFetched of={skyPainters} frame={Fragment}>
       {(sky) => <Board state={state} sky={sky} />}
     </WhenFetched>
   );

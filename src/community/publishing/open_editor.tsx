@@ -28,9 +28,9 @@ export async function openPostEditor(post?: PostRecord): Promise<boolean> {
     const { PostEditorPage } = editorCode.value!;
     return <PostEditorPage editor={ready} category={post?.categoryId} />;
   };
-  const page = <WhenFetched code={editor}>{viewOf}</WhenFetched>;
+  const page = <WhenFetched of={editor}>{viewOf}</WhenFetched>;
   const onBack = () => editor.value?.confirmLeave() ?? true;
-  const isPublished = (await openPage<true>(page, { code: editor, onBack })) === true;
+  const isPublished = (await openPage<true>(page, { needs: editor, onBack })) === true;
   isOpen = false;
   editor.value?.life.end();
   if (isPublished && post) runInAction(() => Object.assign(post, changesIn(editor.value!)));
