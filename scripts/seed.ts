@@ -7,6 +7,7 @@ import { readSettings } from '../server/settings';
 import { addSamples } from './sample_community';
 
 // Fills the database of the server with a community to try: plainly marked samples.
+sharp.unblock({ operation: ['VipsForeignLoadSvg'] }); // the server reads no drawings
 const database = await openDatabase(readSettings(process.env));
 await publishFirstPosts(database);
 

@@ -219,7 +219,7 @@ async function uploadAvatar(content: BlobPart, token: string) {
 test('a picture of a user is made small, replaces the one before, and is refused when it is none or too large', async () => {
   const { access_token: token } = await backend.signIn('13800138016');
   const upload = async (content: BlobPart | Buffer) => uploadAvatar(content as BlobPart, token);
-  expect((await upload('<svg onload="alert(1)">')).code).toBe(400);
+  expect((await upload('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>')).code).toBe(400);
   expect((await upload(new Uint8Array(950_000))).code).toBe(413);
   expect((await upload(await pictureOf(14_000, 3000).png().toBuffer())).msg).toContain('14000×3000');
   const load = async (content: Buffer) => fetch(`${backend.url}/files/user/${(await upload(content)).data.object_key}`);

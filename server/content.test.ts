@@ -310,12 +310,14 @@ test('without a session nothing is read or written, and hostile documents are re
   ];
   expect(asked.map(({ code }) => code)).toEqual([4001, 4001, 4001]);
   const { id } = await anna.ask('POST', '/content/post/draft', documentOf('x', 'y'));
-  const manyItems = { blocks: [{ type: 'bulleted_list', content: { items: Array(90_000).fill({}) } }] };
+  const manyItems = { blocks: [{ type: 'bulleted_list', content: { items: Array(40_000).fill({}) } }] };
   const refused: [body: unknown, reason: string][] = [
     [{ blocks: 'x' }, '文档格式不正确'],
     [{ blocks: [{ type: 'image', content: { url: 'local:1' } }] }, '第 1 段的图片或音频还没有上传'],
-    [manyItems, '内容有 90000 段，最多 3000 段'],
+    [manyItems, '内容有 40000 段，最多 3000 段'],
+    [{ blocks: Array(501).fill({ type: 'image', content: { url: '/a' } }) }, '内容有 501 个图片和音频'],
     [{ a: Array(200_000).fill([]) }, '请求格式不正确'],
+    [Object.fromEntries(Array.from({ length: 10_000 }, (_, i) => [`name ${i}`, i])), '请求格式不正确'],
     ['{', '请求格式不正确'],
   ];
   for (const [body, reason] of refused) {

@@ -51,6 +51,7 @@ function openSqlite(folder: string): Database {
 }
 
 const MOST_STATEMENTS = 1000; // those with lists of values differ each time
+const LONGEST_STATEMENT = 5000; // longer ones hold such a list, and much memory
 
 /**
  * Preparing a statement takes longer than running it, so each is prepared once. Steps of several statements take their
@@ -62,8 +63,9 @@ function keepStatements(file: Sqlite.Database) {
   file.prepare = ((text: string) => {
     const kept = statements.get(text);
     if (kept) return kept;
-    if (statements.size === MOST_STATEMENTS) statements.clear();
     const statement = prepare(text === 'begin' ? 'begin immediate' : text);
+    if (text.length > LONGEST_STATEMENT) return statement;
+    if (statements.size === MOST_STATEMENTS) statements.clear();
     statements.set(text, statement);
     return statement;
   }) as typeof file.prepare;

@@ -35,7 +35,7 @@ export const LIMITS = {
     refusal: [26, '密码试得太多，请一小时后再试，或改用短信登录'],
   },
   /** In bytes. */
-  upload: { by: ['user'], most: 500 * MEGABYTE, within: DAY, refusal: [429, '今天上传的文件已满 500 MB，请明天再传'] },
+  upload: { by: ['user'], most: 500 * MEGABYTE, within: DAY, refusal: [429, '今天上传的内容已满 500 MB，请明天再传'] },
   publish: { by: ['user'], most: 60, within: HOUR, refusal: [429, '发布过于频繁，请一小时后再试'] },
   comment: { by: ['user'], most: 5, within: MINUTE, refusal: [429, '评论太频繁，请稍后再试'] },
   /** As long as the operator sets no other number. */

@@ -236,6 +236,13 @@ const migrations: Migration[] = [
     AND NOT EXISTS (SELECT 1 FROM shown_files WHERE shown_files.path = files.path);
   CREATE INDEX files_by_end ON files (until);`,
   `CREATE TABLE leaving_users (user_id INTEGER PRIMARY KEY REFERENCES users ON DELETE CASCADE);`,
+  `ALTER TABLE comments ADD COLUMN heat INTEGER NOT NULL DEFAULT 0;
+  UPDATE comments SET heat = (SELECT count(*) FROM comment_likes WHERE comment_id = comments.id)
+    + (SELECT count(*) FROM comments answer WHERE answer.parent_id = comments.id AND answer.deleted_at IS NULL);
+  CREATE INDEX comments_by_heat ON comments (post_id, parent_id, heat, id) WHERE deleted_at IS NULL;
+  CREATE INDEX answers_by_time ON comments (parent_id, id) WHERE deleted_at IS NULL;
+  CREATE INDEX unread_notifications ON notifications (user_id, id) WHERE read_at IS NULL;
+  ALTER TABLE drafts ADD COLUMN revision TEXT;`,
 ];
 
 const NEWER = 'it was written by a newer version of this server, which you can start, or put a back-up in its place';

@@ -3,6 +3,9 @@ import { Refusal } from './backend/reply';
 import { heavyWork } from './turns';
 
 sharp.concurrency(1); // else one picture takes every processor
+// Formats that describe a drawing can have one drawn that takes hours.
+sharp.block({ operation: ['VipsForeignLoad'] });
+sharp.unblock({ operation: ['Jpeg', 'Png', 'Webp', 'Nsgif'].map((format) => `VipsForeignLoad${format}`) });
 
 /** More than cameras and screens give, and no more than a reader's device draws without a stop. */
 const MOST_POINTS = 40_000_000;

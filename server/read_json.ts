@@ -1,7 +1,9 @@
-const MOST_LISTS = 100_000;
+const MOST_LISTS = 50_000;
 const DEEPEST = 100;
+const MOST_NAMES = 5000;
 
-const [QUOTE, BACKSLASH] = [0x22, 0x5c];
+const [QUOTE, BACKSLASH, COLON] = [0x22, 0x5c, 0x3a];
+const BLANKS = [0x20, 0x0a, 0x0d, 0x09];
 const OPENING = [0x5b, 0x7b]; // [ {
 const CLOSING = [0x5d, 0x7d];
 
@@ -17,15 +19,23 @@ export function readJson(json: string): unknown {
 
 function isSimple(json: string): boolean {
   let [lists, depth] = [0, 0];
+  const names = new Set<string>();
   for (let i = 0; i < json.length; i++) {
     const sign = json.charCodeAt(i);
     if (sign === QUOTE) {
+      const start = i;
       for (i++; i < json.length && json.charCodeAt(i) !== QUOTE; i++) if (json.charCodeAt(i) === BACKSLASH) i++;
+      if (isName(json, i + 1) && names.add(json.slice(start, i)).size > MOST_NAMES) return false;
     } else if (OPENING.includes(sign)) {
       if (++lists > MOST_LISTS || ++depth > DEEPEST) return false;
     } else if (CLOSING.includes(sign)) depth--;
   }
   return true;
+}
+
+function isName(json: string, behind: number): boolean {
+  while (BLANKS.includes(json.charCodeAt(behind))) behind++;
+  return json.charCodeAt(behind) === COLON;
 }
 
 /** PostgreSQL keeps no text with the sign 0, which no text needs. */

@@ -1,9 +1,9 @@
 import { setTimeout as pause } from 'node:timers/promises';
-import { sql } from 'kysely';
+import { type RawBuilder, sql } from 'kysely';
 import { removeFiles } from './content/stored_files';
 import type { Database } from './database';
 import { log, reasonOf } from './log';
-import { removeRows } from './remove_rows';
+import { AT_ONCE, removeRows } from './remove_rows';
 
 const LONGEST_WAIT = 10_000;
 const PAGES_AT_ONCE = 20;
@@ -17,18 +17,29 @@ const OF_USER = [
   ['favorites', 'user_id', 'post_id'],
   ['comment_likes', 'user_id', 'comment_id'],
   ['post_likes', 'user_id', 'post_id'],
-  ['comments', 'user_id', 'id'],
 ] as const;
 const OF_POST = [
   ['notifications', 'post_id', 'id'],
   ['favorites', 'post_id', 'user_id'],
   ['post_likes', 'post_id', 'user_id'],
-  ['comments', 'post_id', 'id'],
 ] as const;
 
 /** Removes what others did with a post: of a famous one that is much, and in one step everybody would wait. */
 export async function emptyPost(database: Database, id: string) {
   for (const [table, column, key] of OF_POST) await removeRows(database, table, key, sql`${sql.ref(column)} = ${id}`);
+  await removeComments(database, sql`post_id = ${id}`);
+}
+
+/** With their answers and likes, which would else go in one step. */
+async function removeComments(database: Database, which: RawBuilder<boolean>) {
+  for (;;) {
+    const some = await sql<{ id: number }>`SELECT id FROM comments WHERE ${which} LIMIT ${AT_ONCE}`.execute(database);
+    if (!some.rows.length) return;
+    const ids = sql.join(some.rows.map(({ id }) => id));
+    await removeComments(database, sql`parent_id IN (${ids})`);
+    await removeRows(database, 'comment_likes', 'user_id', sql`comment_id IN (${ids})`);
+    await removeRows(database, 'comments', 'id', sql`id IN (${ids})`);
+  }
 }
 
 /**
@@ -53,13 +64,17 @@ export async function removeLeaving(database: Database) {
 
 async function removeTraces(database: Database, id: number) {
   try {
-    for (const post of await database.selectFrom('posts').where('author_id', '=', id).select('id').execute()) {
+    const posts = database.selectFrom('posts').where('author_id', '=', id).select('id');
+    for (let post = await posts.executeTakeFirst(); post; post = await posts.executeTakeFirst()) {
       await emptyPost(database, post.id);
       await database.deleteFrom('posts').where('id', '=', post.id).execute();
     }
     for (const [table, column, key] of OF_USER) await removeRows(database, table, key, sql`${sql.ref(column)} = ${id}`);
-    const files = await database.selectFrom('files').where('user_id', '=', id).select('path').execute();
-    for (const { path } of files) await removeFiles(database, [path]);
+    await removeComments(database, sql`user_id = ${id}`);
+    const files = database.selectFrom('files').where('user_id', '=', id).select('path');
+    for (let file = await files.executeTakeFirst(); file; file = await files.executeTakeFirst()) {
+      await removeFiles(database, [file.path]);
+    }
     if (database.kind === 'sqlite') await forgetWords(database);
     await database.deleteFrom('users').where('id', '=', id).execute();
     await database.forget();

@@ -13,7 +13,7 @@ export interface Tables {
   avatars: { user_id: number; name: string; type: string; image: Buffer };
   posts: PostTable;
   post_documents: { post_id: string; content: string };
-  drafts: { id: string; user_id: number; type: string; title: string; updated_at: number; content: string };
+  drafts: DraftTable;
   files: FileTable;
   file_parts: { path: string; number: number; bytes: Buffer };
   /** Which files a draft or post shows: "draft" or "post" and its id. */
@@ -88,6 +88,17 @@ interface PostTable {
   updated_at: number;
 }
 
+interface DraftTable {
+  id: string;
+  user_id: number;
+  type: string;
+  title: string;
+  updated_at: number;
+  content: string;
+  /** Tells whether it is sent again. */
+  revision: string | null;
+}
+
 interface FileTable {
   path: string;
   /** The post or draft that it was sent for. */
@@ -110,6 +121,8 @@ interface CommentTable {
   /** The answer that it answers. */
   reply_to_id: number | null;
   content: string;
+  /** Likes and answers that it got, by which comments are sorted. */
+  heat: Generated<number>;
   created_at: number;
   deleted_at: number | null;
 }

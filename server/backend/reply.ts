@@ -65,6 +65,9 @@ export function textOf(body: Body, key: string): string | undefined {
 /** Whether nothing of a text can be seen. Some letters have no shape, and one pattern of braille no dots. */
 export const isBlank = (text: string) => !/[^\p{Z}\p{Cc}\p{Cf}\p{Default_Ignorable_Code_Point}\u2800]/u.test(text);
 
+/** Whether a text has more than so many signs. They aren't counted where it is far longer. */
+export const isLongerThan = (most: number, text: string) => text.length > 2 * most || [...text].length > most;
+
 /** The id that an address names; one that nothing has when it is none. */
 export const numberIn = (text = '') => (/^\d{1,15}$/.test(text) ? Number(text) : -1);
 

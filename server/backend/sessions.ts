@@ -1,6 +1,7 @@
 import { createHash, createHmac, randomBytes } from 'node:crypto';
-import type { Updateable } from 'kysely';
+import { sql, type Updateable } from 'kysely';
 import type { Database } from '../database';
+import { removeRows } from '../remove_rows';
 import type { Tables } from '../tables';
 import { Refusal } from './reply';
 import type { User } from './users';
@@ -81,8 +82,7 @@ export class Sessions {
 
   /** Signs a user out everywhere, but for the session that is to go on. */
   async endOthers(userId: number, except?: number) {
-    const sessions = this.database.deleteFrom('sessions').where('user_id', '=', userId);
-    await (except === undefined ? sessions : sessions.where('id', '!=', except)).execute();
+    await removeRows(this.database, 'sessions', 'id', sql`user_id = ${userId} AND id <> ${except ?? -1}`);
   }
 
   private async named(token: string) {

@@ -67,3 +67,13 @@ test('who guesses behind the address of the owner keeps nobody out either', asyn
   await guessHere();
   await codes.use(PHONE, sent[1], owner);
 });
+
+test('who found one code by chance gets one try at the next, not many at once', async () => {
+  await codes.send(PHONE, owner);
+  await guess(140);
+  const stranger = from('stranger');
+  await expect(codes.use(PHONE, sent[0], stranger)).rejects.toMatchObject(ONCE_MORE);
+  const wrong = Array.from({ length: 20 }, () => codes.use(PHONE, 'wrong', stranger));
+  const tries = await Promise.allSettled([...wrong, codes.use(PHONE, sent[1], stranger)]);
+  expect(tries.map(({ status }) => status)).not.toContain('fulfilled');
+});

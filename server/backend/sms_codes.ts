@@ -53,13 +53,12 @@ export class SmsCodes {
     const counting = sent.slice(0, COUNTING).filter(({ sent_at }) => sent_at + CODES.validFor > this.now());
     const right = counting.find(({ hash }) => hash === hashOf(key, code));
     if (!right && !counting.some(({ used_by }) => used_by === null)) throw sent[0]?.used_by === null ? old() : used();
-    const isSure = await this.countTry(key, asker, !!right);
-    if (!right) {
-      await this.forget(key, asker);
-      throw new Refusal(29, '验证码错误，请检查后重试');
-    }
-    const earlier = sent.find(({ used_by }) => used_by === nameOf(asker));
-    if (isSure || (earlier && (earlier !== right || earlier === sent[0]))) return right;
+    const isSure = await this.countTry(phone, asker, !!right);
+    const earlier = await this.takeEarlier(key, asker);
+    if (!right) throw new Refusal(29, '验证码错误，请检查后重试');
+    const again = { used_by: nameOf(asker) };
+    if (earlier) await this.codes(earlier).set(again).execute();
+    if (isSure || (earlier && (earlier.number !== right.number || right === sent[0]))) return right;
     if (!(await this.mark(right, asker))) throw used();
     await this.sendNext(phone, purpose, sent[0]);
     throw new Refusal(...LIMITS.tryCode.refusal);
@@ -77,16 +76,21 @@ export class SmsCodes {
   }
 
   /** Notes who used a code; false when it was used before. */
-  private async mark({ key, number }: SentCode, asker: Asker): Promise<boolean> {
-    const unused = this.database.updateTable('sms_codes').where('key', '=', key).where('number', '=', number);
-    const marking = unused.where('used_by', 'is', null).set({ used_by: nameOf(asker) });
+  private async mark(code: SentCode, asker: Asker): Promise<boolean> {
+    const marking = this.codes(code)
+      .where('used_by', 'is', null)
+      .set({ used_by: nameOf(asker) });
     return (await marking.executeTakeFirst()).numUpdatedRows > 0;
   }
 
-  /** Whoever guesses begins anew. */
-  private async forget(key: string, asker: Asker) {
+  /** The code that an asker used before, which stands for one more try only: of many at once one gets it. */
+  private takeEarlier(key: string, asker: Asker) {
     const used = this.database.updateTable('sms_codes').where('key', '=', key).where('used_by', '=', nameOf(asker));
-    await used.set({ used_by: '' }).execute();
+    return used.set({ used_by: '' }).returningAll().executeTakeFirst();
+  }
+
+  private codes({ key, number }: SentCode) {
+    return this.database.updateTable('sms_codes').where('key', '=', key).where('number', '=', number);
   }
 
   private async sendNext(phone: string, purpose: string, last?: SentCode) {

@@ -2,7 +2,7 @@ import { randomInt } from 'node:crypto';
 import type { Selectable } from 'kysely';
 import type { Database } from '../database';
 import type { Tables } from '../tables';
-import { type Body, isBlank, Refusal, textOf } from './reply';
+import { type Body, isBlank, isLongerThan, Refusal, textOf } from './reply';
 
 export type User = Selectable<Tables['users']>;
 
@@ -76,7 +76,7 @@ function readChanges(body: Body) {
   for (const [name, most] of entriesOf(editableTexts)) {
     const text = textOf(body, name);
     if (text === undefined) continue;
-    if ([...text].length > most) throw new Refusal(400, `内容过长，最多${most}个字`);
+    if (isLongerThan(most, text)) throw new Refusal(400, `内容过长，最多${most}个字`);
     changes[name] = text;
   }
   if (changes.nickname !== undefined) demandReadable(changes.nickname);

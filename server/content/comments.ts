@@ -1,8 +1,9 @@
 import { type Context, Hono } from 'hono';
 import { sql } from 'kysely';
-import { type Body, isBlank, numberIn, Refusal, readBody, textOf } from '../backend/reply';
+import { type Body, isBlank, isLongerThan, numberIn, Refusal, readBody, textOf } from '../backend/reply';
 import type { Database } from '../database';
 import { LIMITS } from '../limits';
+import { changeRows } from '../remove_rows';
 import { demandPublished } from './posts';
 import { avatarUrl, type ContentParts, countIn, timeText } from './requests';
 
@@ -21,7 +22,7 @@ export function commentRoutes({ database, visitors }: ContentParts) {
     const comments = parent_cid
       ? all.where('parent_id', '=', numberIn(parent_cid))
       : all.where('parent_id', 'is', null);
-    const sorted = sort === 'latest' ? comments : comments.orderBy(heat, 'desc');
+    const sorted = sort === 'latest' ? comments : comments.orderBy('heat', 'desc');
     const items = await sorted
       .orderBy('comments.id', 'desc')
       .limit(countIn(c, 'limit', 20, 200))
@@ -43,23 +44,22 @@ export function commentRoutes({ database, visitors }: ContentParts) {
     const id = numberIn(c.req.param('cid'));
     const comment = await livingComment(database, id);
     if (comment.user_id !== user.id) throw new Refusal(403, '无权删除此评论');
-    await database
-      .updateTable('comments')
-      .set({ deleted_at: Date.now() })
-      .where((row) => row.or([row('id', '=', id), row('parent_id', '=', id)]))
-      .where('deleted_at', 'is', null)
-      .execute();
+    const gone = sql`deleted_at = ${Date.now()}`;
+    await changeRows(database, 'comments', 'id', sql`parent_id = ${id} AND deleted_at IS NULL`, gone);
+    await changeRows(database, 'comments', 'id', sql`id = ${id} AND deleted_at IS NULL`, gone);
+    if (comment.parent_id) await warm(database, comment.parent_id, -1);
     return c.json({});
   });
 
   routes.post('/comments/:cid/like', async (c) => {
     const { user } = await visitors.signedIn(c);
     const { id } = await livingComment(database, numberIn(c.req.param('cid')));
-    await database
+    const likes = database
       .insertInto('comment_likes')
       .values({ comment_id: id, user_id: user.id, created_at: Date.now() })
-      .onConflict((liked) => liked.doNothing())
-      .execute();
+      .onConflict((liked) => liked.doNothing());
+    const { numInsertedOrUpdatedRows: isNew } = await likes.executeTakeFirst();
+    if (isNew) await warm(database, id, 1);
     return reply(c, id, user.id);
   });
 
@@ -69,6 +69,7 @@ export function commentRoutes({ database, visitors }: ContentParts) {
     const liked = database.deleteFrom('comment_likes').where('comment_id', '=', id).where('user_id', '=', user.id);
     const { numDeletedRows } = await liked.executeTakeFirst();
     if (!numDeletedRows) throw new Refusal(400, '尚未点赞');
+    await warm(database, id, -1);
     return reply(c, id, user.id);
   });
 
@@ -84,8 +85,7 @@ export function commentRoutes({ database, visitors }: ContentParts) {
 /** Adds a comment; one that is sent again, since its reply got lost, is not added twice. */
 function addComment(database: Database, userId: number, postId: string, body: Body): Promise<number> {
   const content = textOf(body, 'content') ?? '';
-  const length = [...content].length;
-  if (isBlank(content) || length > LONGEST) throw new Refusal(400, `评论需为1至${LONGEST}个字`);
+  if (isLongerThan(LONGEST, content) || isBlank(content)) throw new Refusal(400, `评论需为1至${LONGEST}个字`);
   const [parentId, answeredId] = [idIn(body, 'parent_cid'), idIn(body, 'reply_to_cid')];
   return database.inTurnOf(userId, async (step) => {
     for (const [id, root] of [
@@ -115,9 +115,17 @@ function addComment(database: Database, userId: number, postId: string, body: Bo
       .values({ ...place, user_id: userId, created_at: Date.now() })
       .returning('id')
       .executeTakeFirstOrThrow();
+    if (parentId) await warm(step, parentId, 1);
     return id;
   });
 }
+
+const warm = (database: Pick<Database, 'updateTable'>, id: number, by: 1 | -1) =>
+  database
+    .updateTable('comments')
+    .set(({ eb }) => ({ heat: eb('heat', '+', by) }))
+    .where('id', '=', id)
+    .execute();
 
 function idIn(body: Body, key: string): number | null {
   const id = body[key] ?? 0;
@@ -139,7 +147,6 @@ async function livingComment(database: Pick<Database, 'selectFrom'>, id: number)
 const likes = sql<number>`(SELECT count(*) FROM comment_likes WHERE comment_id = comments.id)`;
 const replies = sql<number>`(SELECT count(*) FROM comments answer
   WHERE answer.parent_id = comments.id AND answer.deleted_at IS NULL)`;
-const heat = sql`${likes} + ${replies}`;
 
 const commentsFor = (database: Database, reader: number) =>
   database
@@ -158,12 +165,15 @@ const commentsFor = (database: Database, reader: number) =>
 async function lastAnswers(database: Database, reader: number, roots: CommentRow[]) {
   const answered = roots.filter(({ replies }) => replies > 0).map(({ id }) => id);
   if (!answered.length) return [];
-  const ranked = database
-    .selectFrom('comments')
-    .where('parent_id', 'in', answered)
-    .where('deleted_at', 'is', null)
-    .select(['id', sql<number>`row_number() OVER (PARTITION BY parent_id ORDER BY id DESC)`.as('place')]);
-  const last = database.selectFrom(ranked.as('ranked')).where('place', '<=', FEW_ANSWERS).select('id');
+  const first = sql<number>`(SELECT id FROM comments answer WHERE answer.parent_id = root.id AND deleted_at IS NULL
+    ORDER BY id DESC LIMIT 1 OFFSET ${FEW_ANSWERS - 1})`;
+  const last = database
+    .selectFrom('comments as root')
+    .innerJoin('comments as answer', 'answer.parent_id', 'root.id')
+    .where('root.id', 'in', answered)
+    .where('answer.deleted_at', 'is', null)
+    .where(sql<boolean>`answer.id >= coalesce(${first}, 0)`)
+    .select('answer.id');
   return commentsFor(database, reader).where('comments.id', 'in', last).orderBy('comments.id', 'desc').execute();
 }
 

@@ -1,11 +1,14 @@
 import { type Context, Hono } from 'hono';
+import { sql } from 'kysely';
 import { numberIn, Refusal } from '../backend/reply';
+import { changeRows } from '../remove_rows';
 import { demandPublished } from './posts';
 import { pageOf, publishedPosts, readPosts } from './read_posts';
 import { avatarUrl, type ContentParts, countIn, timeText } from './requests';
 import { findPosts } from './search_words';
 
 const LONGEST_KEYWORD = 100;
+const MOST_FOLLOWED = 1000;
 
 /** Search, follows and messages, in the envelope of the community's own service. */
 export function communityRoutes({ database, visitors }: ContentParts) {
@@ -23,7 +26,7 @@ export function communityRoutes({ database, visitors }: ContentParts) {
 
   routes.get('/posts/search', async (c) => {
     const { user } = await visitors.signedIn(c);
-    const [page, size] = [countIn(c, 'page', 0, 100), countIn(c, 'size', 20, 50) || 20];
+    const [page, size] = [countIn(c, 'page', 0, 20), countIn(c, 'size', 20, 50) || 20];
     const keyword = (c.req.query('keyword') ?? '').slice(0, LONGEST_KEYWORD);
     const found = await findPosts(database, keyword, (page + 1) * size + 1);
     const shown = found.slice(page * size, (page + 1) * size);
@@ -74,12 +77,17 @@ export function communityRoutes({ database, visitors }: ContentParts) {
   routes.get('/follow/stats', async (c) => {
     await visitors.signedIn(c);
     const userId = numberIn(c.req.query('userId'));
-    const count = async (column: 'follower_id' | 'followed_id') => {
-      const rows = database.selectFrom('follows').where(column, '=', userId);
-      return (await rows.select(({ fn }) => fn.countAll<number>().as('rows')).executeTakeFirstOrThrow()).rows;
-    };
-    return success(c, { followingCount: await count('follower_id'), followersCount: await count('followed_id') });
+    const [followingCount, followersCount] = [
+      await countFollows('follower_id', userId),
+      await countFollows('followed_id', userId),
+    ];
+    return success(c, { followingCount, followersCount });
   });
+
+  async function countFollows(column: 'follower_id' | 'followed_id', userId: number) {
+    const rows = database.selectFrom('follows').where(column, '=', userId);
+    return (await rows.select(({ fn }) => fn.countAll<number>().as('rows')).executeTakeFirstOrThrow()).rows;
+  }
 
   routes.get('/follow/check/:uid', async (c) => {
     const { id } = await actor(c, 'followerId');
@@ -92,6 +100,8 @@ export function communityRoutes({ database, visitors }: ContentParts) {
     if (followed === id) throw new Refusal(400, '不能关注自己');
     const user = await database.selectFrom('users').where('id', '=', followed).select('id').executeTakeFirst();
     if (!user) throw new Refusal(404, '用户不存在');
+    if ((await countFollows('follower_id', id)) >= MOST_FOLLOWED)
+      throw new Refusal(400, `最多关注 ${MOST_FOLLOWED} 人`);
     await database
       .insertInto('follows')
       .values({ follower_id: id, followed_id: followed, created_at: Date.now() })
@@ -123,7 +133,7 @@ export function communityRoutes({ database, visitors }: ContentParts) {
       .orderBy('notifications.created_at', 'desc')
       .orderBy('notifications.id', 'desc')
       .limit(size)
-      .offset(size * countIn(c, 'page', 0, 1000))
+      .offset(size * countIn(c, 'page', 0, 100))
       .select(['notifications.id', 'type', 'sender_id', 'nickname', 'post_id', 'title', 'read_at'])
       .select('notifications.created_at')
       .execute();
@@ -140,19 +150,19 @@ export function communityRoutes({ database, visitors }: ContentParts) {
     return success(c, { notifications });
   });
 
-  const markRead = (userId: number) =>
-    database.updateTable('notifications').set({ read_at: Date.now() }).where('user_id', '=', userId);
-
   routes.put('/notifications/read-all', async (c) => {
     const { id } = await actor(c, 'userId');
-    await markRead(id).where('read_at', 'is', null).execute();
+    const unread = sql<boolean>`user_id = ${id} AND read_at IS NULL`;
+    await changeRows(database, 'notifications', 'id', unread, sql`read_at = ${Date.now()}`);
     return success(c, true);
   });
 
   routes.put('/notifications/:nid/read', async (c) => {
     const { id } = await actor(c, 'userId');
-    const { numUpdatedRows } = await markRead(id)
+    const own = database.updateTable('notifications').where('user_id', '=', id);
+    const { numUpdatedRows } = await own
       .where('id', '=', numberIn(c.req.param('nid')))
+      .set({ read_at: Date.now() })
       .executeTakeFirst();
     return success(c, numUpdatedRows > 0);
   });

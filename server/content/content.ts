@@ -9,10 +9,8 @@ import { draftRoutes } from './drafts';
 import { favoriteRoutes } from './favorites';
 import { assetFiles } from './files';
 import { postRoutes } from './posts';
-import type { ContentParts } from './requests';
+import { type ContentParts, LONGEST_DOCUMENT } from './requests';
 import { uploadRoutes } from './uploads';
-
-const LONGEST_DOCUMENT = 1_000_000;
 
 /** Posts and all that belongs to them. Answers are plain JSON, refusals have the status that says what is wrong. */
 export function contentRoutes(parts: ContentParts) {

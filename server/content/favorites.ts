@@ -1,6 +1,8 @@
 import { type Context, Hono } from 'hono';
-import { type Body, numberIn, Refusal, readBody, textOf } from '../backend/reply';
+import { sql } from 'kysely';
+import { type Body, isLongerThan, numberIn, Refusal, readBody, textOf } from '../backend/reply';
 import type { Database } from '../database';
+import { removeRows } from '../remove_rows';
 import { demandPublished } from './posts';
 import { countOf, pageOf } from './read_posts';
 import { type ContentParts, countIn, timeText } from './requests';
@@ -8,6 +10,7 @@ import { type ContentParts, countIn, timeText } from './requests';
 const LONGEST_NAME = 30;
 const LONGEST_DESCRIPTION = 200;
 const MOST_FOLDERS = 100;
+const MOST_FAVORITES = 10_000;
 
 /** Likes of posts, and the folders that users keep posts in. */
 export function favoriteRoutes({ database, visitors }: ContentParts) {
@@ -36,6 +39,12 @@ export function favoriteRoutes({ database, visitors }: ContentParts) {
     const { user } = await visitors.signedIn(c);
     const postId = c.req.param('id');
     await demandPublished(database, postId);
+    const { kept } = await database
+      .selectFrom('favorites')
+      .where('user_id', '=', user.id)
+      .select(({ fn }) => fn.countAll<number>().as('kept'))
+      .executeTakeFirstOrThrow();
+    if (kept >= MOST_FAVORITES) throw new Refusal(400, `最多收藏 ${MOST_FAVORITES} 篇，请先取消一些`);
     const sent = c.req.query('folder_id');
     const folder = sent ? await ownFolder(user.id, sent) : await defaultFolder(database, user.id);
     await database
@@ -91,6 +100,7 @@ export function favoriteRoutes({ database, visitors }: ContentParts) {
   routes.delete('/favorite-folders/:fid', async (c) => {
     const { folder } = await folderIn(c);
     if (folder.is_default) throw new Refusal(400, '默认收藏夹不能删除');
+    await removeRows(database, 'favorites', 'post_id', sql`folder_id = ${folder.id}`);
     await database.deleteFrom('folders').where('id', '=', folder.id).execute();
     return c.json({});
   });
@@ -163,8 +173,8 @@ async function defaultFolder(database: Database, userId: number) {
 
 function newFolderIn(body: Body) {
   const [name, description] = [textOf(body, 'name')?.trim() ?? '', textOf(body, 'description')?.trim()];
-  if (!name || [...name].length > LONGEST_NAME) throw new Refusal(400, `名称需为1至${LONGEST_NAME}个字`);
-  if (description && [...description].length > LONGEST_DESCRIPTION) {
+  if (!name || isLongerThan(LONGEST_NAME, name)) throw new Refusal(400, `名称需为1至${LONGEST_NAME}个字`);
+  if (description && isLongerThan(LONGEST_DESCRIPTION, description)) {
     throw new Refusal(400, `描述最多${LONGEST_DESCRIPTION}个字`);
   }
   return { name, description };

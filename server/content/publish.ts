@@ -43,7 +43,8 @@ export function documentIn(body: Body): PostDocument {
   return document;
 }
 
-function refuse(problem: string) {
+/** Refuses what a text names as a problem; without one all is well. */
+export function refuse(problem: string) {
   if (problem) throw new Refusal(400, problem);
 }
 
@@ -76,7 +77,7 @@ export function storedText(id: string, document: PostDocument, revision?: string
   const topics = topicsOf(blocks);
   return {
     content: JSON.stringify({ ...document.toJson(), id, revision }),
-    title: [...title].slice(0, LONGEST_TITLE).join(''),
+    title: [...title.slice(0, 2 * LONGEST_TITLE)].slice(0, LONGEST_TITLE).join(''),
     summary: excerptOf(blocks.filter(textIn)),
     topics: JSON.stringify(topics),
     words: [title, ...topics, ...blocks.map(textIn).filter(Boolean)],

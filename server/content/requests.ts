@@ -9,6 +9,9 @@ export interface ContentParts {
   counts: Counts;
 }
 
+/** In bytes. */
+export const LONGEST_DOCUMENT = 1_000_000;
+
 /** A whole number of the address, held between two others. */
 export function countIn(c: Context, name: string, usual: number, most: number): number {
   const count = Number(c.req.query(name) ?? usual);

@@ -2,6 +2,9 @@ import { type RawBuilder, sql, type Transaction } from 'kysely';
 import type { Database } from '../database';
 import type { Tables } from '../tables';
 
+/** Many frequent words that never stand together would have all posts read. */
+const MOST_WORDS = 8;
+
 /** PostgreSQL keeps no places in a text beyond this one. */
 const LONGEST_TEXT = 16_000;
 
@@ -10,7 +13,8 @@ const LONGEST_TEXT = 16_000;
  * neighbouring signs, each pair written as the eight digits of its two codes, and is found by any piece of it.
  */
 function pairsOf(text: string): string[] {
-  return wordsOf(text.slice(0, LONGEST_TEXT)).flatMap((word) => [...pairsIn(word), codeOf(word.at(-1)!)]);
+  const words = wordsOf(text.slice(0, LONGEST_TEXT));
+  return words.flatMap((word) => [...pairsIn(word), codeOf(word.at(-1)!)]).slice(0, LONGEST_TEXT); // some signs stand for many
 }
 
 export async function indexPost(step: Transaction<Tables>, kind: Database['kind'], number: number, text: string) {
@@ -23,9 +27,9 @@ export async function indexPost(step: Transaction<Tables>, kind: Database['kind'
   await query.execute(step);
 }
 
-/** The numbers of the newest posts that hold every word of a search, newest first. */
+/** The numbers of the newest posts that hold every word of a search, newest first. Of endless searches the first words count. */
 export async function findPosts(database: Database, keyword: string, most: number): Promise<number[]> {
-  const words = wordsOf(keyword);
+  const words = wordsOf(keyword).slice(0, MOST_WORDS);
   if (!words.length) return [];
   const numbersIn = async (query: RawBuilder<{ number: number }>) =>
     (await query.execute(database)).rows.map(({ number }) => number);

@@ -88,7 +88,7 @@ export const ContentService = {
     ask(
       '收藏',
       { ...post(`/posts/${id}/favorite`, folderId ? { folder_id: folderId } : undefined), ...inFolder(folderId) },
-      GONE,
+      { ...GONE, 400: TOLD },
     ),
   unfavoritePost: (id: string, folderId?: string) =>
     ask('取消收藏', { ...remove(`/posts/${id}/favorite`), ...inFolder(folderId) }),
