@@ -98,12 +98,14 @@ function AllCategoriesDialog() {
 function CategoryPage({ category }: { category: CommunityCategory }) {
   const { id, name, description } = category;
   const [feed] = useState(() => new PostFeed((from) => ContentService.getPosts({ ...from, categoryId: id })));
+  const texts = (
+    <div className={styles.cover}>
+      <strong>{name}</strong>
+      <p>{description || `探索${name}的内容`}</p>
+    </div>
+  );
   return (
-    <Page>
-      <header className={styles.head} style={{ '--colour': colourOf(category) } as CSSProperties}>
-        <h2>{name}</h2>
-        <p>{description || `探索${name}的内容`}</p>
-      </header>
+    <Page cover={{ colour: colourOf(category), texts }}>
       <PostGrid feed={feed} />
     </Page>
   );

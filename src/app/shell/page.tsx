@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { type CSSProperties, type ReactNode, useState } from 'react';
 import { IconButton } from '../ui/button';
 import { useClose, useLayer } from './layers';
 import styles from './page.module.css';
@@ -11,6 +11,8 @@ interface PageProps {
   name?: string;
   /** Buttons at the right end of the bar. */
   actions?: ReactNode;
+  /** A band of this colour behind the bar, with texts at its lower end. Once it has scrolled away, the bar has its colour. */
+  cover?: { colour: string; texts: ReactNode };
   /** Stays in place between bar and content: search field, tabs. */
   header?: ReactNode;
   /** Stays in place below the content: the main button. */
@@ -24,13 +26,21 @@ interface PageProps {
   children?: ReactNode;
 }
 
+/** How far a page has scrolled when its cover is out of sight but for its end. */
+const PAST_COVER = 200;
+
 /** A page of the application: a bar with back, title and actions, and the content below it, in every form. */
 export function Page(props: PageProps) {
-  const { title, name, actions, header, footer, width = 'wide', scroll = true, rises, children } = props;
+  const { title, name, actions, cover, header, footer, width = 'wide', scroll = true, rises, children } = props;
+  const [isPast, setPast] = useState(false);
   const layer = useLayer();
   const shownTitle = title ?? layer?.options.title;
   return (
-    <div className={styles.frame}>
+    <div
+      className={styles.frame}
+      data-cover={cover && (isPast ? 'past' : 'shown')}
+      style={cover && ({ '--cover': cover.colour } as CSSProperties)}
+    >
       {(layer || shownTitle) && (
         <header className={styles.bar} data-width={width}>
           <div className={styles.side}>{layer && <BackButton />}</div>
@@ -44,7 +54,19 @@ export function Page(props: PageProps) {
           {header}
         </div>
       )}
-      <main className={styles.body} data-scroll={scroll || undefined} data-rises={rises}>
+      <main
+        className={styles.body}
+        data-scroll={scroll || undefined}
+        data-rises={rises}
+        onScroll={cover && (({ currentTarget }) => setPast(currentTarget.scrollTop > PAST_COVER))}
+      >
+        {cover && (
+          <div className={styles.cover}>
+            <div className={styles.content} data-width={width}>
+              {cover.texts}
+            </div>
+          </div>
+        )}
         <div className={styles.content} data-width={width}>
           {children}
         </div>

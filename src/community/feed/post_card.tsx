@@ -8,15 +8,14 @@ import { type Opening, openPost } from './open_post';
 import styles from './post_card.module.css';
 
 const LOOKS = 8;
-const LONGEST_SUMMARY = 80;
 
 /** A post in a grid: its picture, or its words on a ground of their own; below it the author and the likes. */
 export const PostCard = observer(function PostCard({ post, ...opening }: { post: PostRecord } & Opening) {
   const [broken, setBroken] = useState(false);
   const title = post.title || '无标题';
-  const openButton = (
+  const openButton = (text: string) => (
     <button type="button" className={cards.cover} onClick={() => openPost(post, opening)}>
-      {title}
+      {text}
     </button>
   );
   return (
@@ -24,12 +23,12 @@ export const PostCard = observer(function PostCard({ post, ...opening }: { post:
       {post.cover && !broken ? (
         <>
           <img src={post.cover} alt="" loading="lazy" decoding="async" onError={() => setBroken(true)} />
-          <h3 className={styles.title}>{openButton}</h3>
+          <h3 className={styles.title}>{openButton(title)}</h3>
         </>
       ) : (
         <div className={styles.words} data-look={lookOf(title)}>
-          <h3>{openButton}</h3>
-          <p>{shortened(post.summary ?? '')}</p>
+          <h3>{openButton(shortened(title, 28, 16 + (numberOf(post.id) % 13)))}</h3>
+          <p>{shortened(summaryOf(post), 56, 32 + (numberOf(post.id) % 25))}</p>
         </div>
       )}
       <CardFooter post={post} />
@@ -52,7 +51,7 @@ export const FollowingPostCard = observer(function FollowingPostCard({ post }: {
         <img src={post.cover} alt="" loading="lazy" decoding="async" onError={() => setBroken(true)} />
       ) : (
         <div className={styles.words} data-look={lookOf(title)}>
-          <p>{shortened(post.summary ?? '')}</p>
+          <p>{summaryOf(post)}</p>
         </div>
       )}
       <CardFooter post={post} />
@@ -72,10 +71,14 @@ const CardFooter = observer(function CardFooter({ post }: { post: PostRecord }) 
   );
 });
 
-/** The same title always has the same colours. */
-const lookOf = (title: string) => [...title].reduce((sum, sign) => (sum * 31 + sign.codePointAt(0)!) % 9973, 7) % LOOKS;
+/** The same title always has the same colours, and the same post is always cut at the same place. */
+const lookOf = (title: string) => numberOf(title) % LOOKS;
+const numberOf = (text: string) => [...text].reduce((sum, sign) => (sum * 31 + sign.codePointAt(0)!) % 9973, 7);
 
-function shortened(text: string) {
-  const signs = [...text.trim().replace(/\s+/g, ' ')];
-  return signs.length > LONGEST_SUMMARY ? `${signs.slice(0, LONGEST_SUMMARY).join('')}...` : signs.join('');
+const summaryOf = ({ summary = '' }: PostRecord) => shortened(summary.trim().replace(/\s+/g, ' '), 80);
+
+/** Leaves a text whole up to a length; a longer one is cut at `end`, so that cards of words differ in height. */
+function shortened(text: string, longest: number, end = longest) {
+  const signs = [...text];
+  return signs.length > longest ? `${signs.slice(0, end).join('')}...` : text;
 }

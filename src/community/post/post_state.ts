@@ -96,7 +96,8 @@ export class PostState {
     const folder = this.folderId && this.folderIds.includes(this.folderId) ? this.folderId : this.folderIds[0];
     await ContentService.unfavoritePost(post.id, folder);
     await this.loadFolders();
-    if (!post.isFavorited) runInAction(() => (post.favorites = Math.max(0, post.favorites - 1)));
+    if (post.isFavorited) return ToastService.info('已移出此收藏夹，其他收藏夹中仍有收藏');
+    runInAction(() => (post.favorites = Math.max(0, post.favorites - 1)));
     ToastService.info('取消收藏');
   }
 

@@ -25,8 +25,16 @@ function recordBlock(record: ChartRecord): PostBlock {
   };
 }
 
-function agreesToPublish({ guaZhu, qiGuaShiXiang, qiGuaTime }: ChartRecord): Promise<boolean> {
-  const seen = [guaZhu && `姓名“${guaZhu}”`, qiGuaShiXiang && `事项“${qiGuaShiXiang}”`, `时间 ${qiGuaTime.minuteText}`];
-  const text = `发布后，所有人都能看到此盘的${seen.filter(Boolean).join('、')}，以及其中的出生时间和地点。笔记不会公开。`;
+function agreesToPublish({ guaZhu, qiGuaShiXiang, qiGuaTime, paiPanParams: params }: ChartRecord): Promise<boolean> {
+  const seen = [
+    guaZhu && `姓名“${guaZhu}”`,
+    qiGuaShiXiang && `事项“${qiGuaShiXiang}”`,
+    `时间 ${qiGuaTime.minuteText}`,
+    (params.gender ?? params.selectedGender) && '性别',
+    (params.birthTime ?? params.characterBirthTime) && '出生时间',
+    params.year && '出生年份',
+    (params.city ?? params.longitude) && '出生地点',
+  ];
+  const text = `发布后，所有人都能看到此盘的${seen.filter(Boolean).join('、')}。笔记不会公开。`;
   return confirmDialog({ title: '公开此盘', text, yes: '插入' });
 }

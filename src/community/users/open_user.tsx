@@ -10,6 +10,6 @@ export const openOwnPage = () => openUser({ id: session.userId ?? '', nickname: 
 
 /** The way from every name and picture to the page of the user. */
 export function openUser(author: AuthorRef) {
-  const title = author.id === session.userId ? '我的主页' : '个人主页';
+  const title = author.id === session.userId ? '我的主页' : '别人的主页';
   return author.id ? openPage(<UserPage author={author} />, { title }) : undefined;
 }
