@@ -47,11 +47,18 @@ async function kept(request) {
   if (stored) return stored;
   const reply = await fetch(request);
   const name = cacheFor(new URL(request.url).pathname);
-  if (reply.ok && name) {
-    const cache = await caches.open(name);
-    await cache.put(request, reply.clone());
-  }
+  if (reply.ok && name) await keep(name, request, reply.clone());
   return reply;
+}
+
+/** A device without room for a file still shows it. */
+async function keep(name, request, reply) {
+  try {
+    const cache = await caches.open(name);
+    await cache.put(request, reply);
+  } catch (error) {
+    console.warn('not kept:', request.url, error);
+  }
 }
 
 /** Any other script that is not of this version belongs to the next one, which is bringing its own. */

@@ -15,7 +15,12 @@ export const CalendarSettingsPage = observer(function CalendarSettingsPage() {
   return (
     <Page title="设置" width="text">
       <Card title="时间选择器" flush>
-        <SwitchRow label="使用新版简约时间选择器" checked={newTimePicker()} onChange={saveUseNewTimePicker} />
+        <SwitchRow
+          label="使用新版简约时间选择器"
+          hint="仅在手机上生效；简约选择器只能滚动选择，不能输入日期"
+          checked={newTimePicker()}
+          onChange={saveUseNewTimePicker}
+        />
       </Card>
       <Card title="默认历法">
         <p className={styles.hint}>打开时间选择器时默认显示的历法</p>

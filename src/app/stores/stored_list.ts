@@ -2,6 +2,7 @@ import { type JsonObject, objectOf } from '../json';
 import { log } from '../log';
 import { type PreferenceStore, preferences } from './preferences';
 import { recordJson } from './record_json';
+import { storageFailureText } from './storage_failure';
 
 /** A stored text and what it reads as; a damaged text has no entry. */
 interface Slot<T> {
@@ -21,7 +22,7 @@ interface Reading<T> {
  */
 export class StoredList<T extends { id: string }> {
   private last: Reading<T> = { texts: [], slots: [], entries: [] };
-  private full = false;
+  private failure?: unknown;
 
   constructor(
     private readonly keyOf: string | (() => string),
@@ -43,7 +44,7 @@ export class StoredList<T extends { id: string }> {
    * they are. Yields false when the device kept the list as it was.
    */
   async change(next: (entries: T[]) => T[]): Promise<boolean> {
-    this.full = false;
+    this.failure = undefined;
     try {
       await this.store.changeList(this.key, (texts) => {
         const before = this.reading(texts);
@@ -52,7 +53,7 @@ export class StoredList<T extends { id: string }> {
       });
       return true;
     } catch (error) {
-      this.full = (error as Error)?.name === 'QuotaExceededError';
+      this.failure = error;
       log.warn(`保存失败: ${this.key}`, error);
       return false;
     }
@@ -60,7 +61,7 @@ export class StoredList<T extends { id: string }> {
 
   /** Why the last change was not kept, where the user can do something about it. */
   failureText(otherwise: string) {
-    return this.full ? '设备存储空间已满，未能保存，请清理空间后重试' : otherwise;
+    return storageFailureText(this.failure, otherwise);
   }
 
   /** The entries as texts, each damaged text behind the entry that it stood behind. */

@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react';
-import { log } from '../../app/log';
 import { preferences } from '../../app/stores/preferences';
-import { ToastService } from '../../app/ui/toast';
+import { keepSettings } from '../../app/ui/keep_settings';
 
 type SettingValue = boolean | string | number;
 
@@ -62,10 +61,7 @@ export class DisplaySettings {
   }
 
   set(key: string, value: SettingValue) {
-    this.store.set(key, value).catch((error) => {
-      log.warn('保存设置失败', error);
-      ToastService.error('设置保存失败');
-    });
+    void keepSettings([[key, value]], this.store);
   }
 
   private defaultOf(key: string): SettingValue | undefined {

@@ -1,8 +1,6 @@
-import { runInAction } from 'mobx';
-import { log } from '../../app/log';
 import type { PreferenceValue } from '../../app/stores/preference_storage';
 import { type PreferenceStore, preferences } from '../../app/stores/preferences';
-import { ToastService } from '../../app/ui/toast';
+import { keepSettings } from '../../app/ui/keep_settings';
 import { DEFAULT_QIZHENG_SETTINGS, type QizhengSettings, soundSettings, type Toggles } from './engine/settings';
 
 /** Under which key the device keeps each setting; a change writes only its own. */
@@ -96,13 +94,13 @@ export const isSwitchedOn = (field: SwitchField, id: string, store = preferences
 
 /** Keeps some settings; however many change, the chart is computed once. */
 export const changeSettings = (changes: SettingChanges, store = preferences) =>
-  writeAll(
+  keepSettings(
     Object.entries(changes).map(([field, value]) => [keyOf(field as SettingField), valueToStore(value)]),
     store,
   );
 
 export const changeSwitches = (field: SwitchField, changes: Toggles, store = preferences) =>
-  writeAll(
+  keepSettings(
     Object.entries(changes).map(([id, on]) => [switchKey(field, id), on]),
     store,
   );
@@ -114,7 +112,7 @@ export function restoreSettings(store = preferences) {
     Object.keys(DEFAULT_QIZHENG_SETTINGS[field as SwitchField]).map((id) => switchKey(field as SwitchField, id)),
   );
   const cleared = [...single, ...switches].filter(store.has).map((key) => [key, undefined] as const);
-  return writeAll([...cleared, [switchKey('displayItems', '6'), true]], store);
+  return keepSettings([...cleared, [switchKey('displayItems', '6'), true]], store);
 }
 
 /** Numbers in lists are texts with a digit after the point: 30.0. */
@@ -122,14 +120,3 @@ const valueToStore = (value: unknown) =>
   Array.isArray(value)
     ? value.map((number: number) => (Number.isInteger(number) ? number.toFixed(1) : String(number)))
     : (value as PreferenceValue);
-
-async function writeAll(entries: readonly (readonly [string, PreferenceValue | undefined])[], store: PreferenceStore) {
-  try {
-    await runInAction(() =>
-      Promise.all(entries.map(([key, value]) => (value === undefined ? store.remove(key) : store.set(key, value)))),
-    );
-  } catch (error) {
-    log.warn('保存设置失败', error);
-    ToastService.error('设置保存失败');
-  }
-}
