@@ -56,13 +56,13 @@ test.each(FORMS)(
     await search.fill('王');
     await page.getByText('暂无人物数据').waitFor();
     await search.fill('李');
-    await tap(page, '编辑');
+    await tap(page, /^编辑/);
     await page.getByRole('button', { name: /四川省 成都市 武侯区/ }).waitFor();
     await page.getByLabel('姓名').fill('李小明');
     await tap(page, '保存人物信息');
-    await page.getByRole('button', { name: '李小明' }).waitFor();
+    await page.getByRole('button', { name: '李小明', exact: true }).waitFor();
 
-    await tap(page, '删除');
+    await tap(page, /^删除/);
     await page.getByRole('dialog').getByRole('button', { name: '删除' }).click();
     await page.getByText('暂无人物数据').waitFor();
   },
@@ -103,7 +103,7 @@ test.each(FORMS)('saved charts come back from an exported file as they were, on 
   await chooser.setFiles(file);
   await tap(page, /^合并模式/);
   await page.getByText('新增: 30 条').waitFor();
-  await page.getByRole('button', { name: '第0事' }).waitFor();
+  await page.getByRole('button', { name: '第0事', exact: true }).waitFor();
   expect(await storedList(page, 'saved_gua_xiang_list')).toEqual(charts);
 });
 
@@ -161,10 +161,10 @@ test('a message can be read above a question, and goes by itself', async () => {
   await storePreferences(page, manyPeople(2));
   await openLibrary(page);
   const message = page.getByText('删除成功');
-  await page.getByRole('button', { name: '删除' }).first().click();
+  await page.getByRole('button', { name: /^删除/ }).first().click();
   await page.getByRole('dialog').getByRole('button', { name: '删除' }).click();
   await message.waitFor();
-  await page.getByRole('button', { name: '删除' }).first().click();
+  await page.getByRole('button', { name: /^删除/ }).first().click();
   await page.addStyleTag({ content: '* { pointer-events: auto !important }' });
   const isOnTop = (element: Element) => {
     const { x, y, width, height } = element.getBoundingClientRect();

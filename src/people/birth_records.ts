@@ -1,5 +1,4 @@
 import { type JsonObject, objectOf } from '../app/json';
-import { log } from '../app/log';
 import { preferences } from '../app/stores/preferences';
 import { FieldReader, recordJson, timeFields } from '../app/stores/record_json';
 import { StoredList } from '../app/stores/stored_list';
@@ -219,15 +218,9 @@ export class BirthRecordStore {
     return (this.loadCategories() ?? DEFAULT_GROUPS).filter((name) => name !== EVERYBODY);
   }
 
-  /** Yields false when the device did not keep them. */
-  async saveGroups(names: string[]): Promise<boolean> {
-    try {
-      await this.store.set(GROUPS_KEY, JSON.stringify([EVERYBODY, ...names]));
-      return true;
-    } catch (error) {
-      log.warn('保存分组信息失败:', error);
-      return false;
-    }
+  /** Rejects when the device did not keep them. */
+  saveGroups(names: string[]): Promise<void> {
+    return this.store.set(GROUPS_KEY, JSON.stringify([EVERYBODY, ...names]));
   }
 }
 

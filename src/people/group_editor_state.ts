@@ -1,5 +1,8 @@
 import { runInAction } from 'mobx';
+import { log } from '../app/log';
 import { observe } from '../app/observe';
+import { leaveForm } from '../app/shell/save_prompt';
+import { storageFailureText } from '../app/stores/storage_failure';
 import { ToastService } from '../app/ui/toast';
 import { type BirthRecordStore, birthRecords, EVERYBODY } from './birth_records';
 
@@ -9,10 +12,20 @@ const LONGEST_NAME = 10;
 export class GroupEditorState {
   groups: string[];
   saving = false;
+  /** The stored groups that the copy began with. */
+  private known: string[];
 
   constructor(private readonly store: BirthRecordStore = birthRecords) {
-    this.groups = store.groups;
+    this.groups = this.known = store.groups;
     observe(this);
+  }
+
+  get changed(): boolean {
+    return this.groups.join('\n') !== this.known.join('\n');
+  }
+
+  leave() {
+    return leaveForm(this);
   }
 
   remove(group: string) {
@@ -40,10 +53,25 @@ export class GroupEditorState {
 
   async save(): Promise<boolean> {
     this.saving = true;
-    const done = await this.store.saveGroups([...this.groups]);
-    runInAction(() => (this.saving = false));
-    if (done) ToastService.success('分组信息已保存');
-    else ToastService.error('保存失败，请重试');
-    return done;
+    const names = this.joined;
+    try {
+      await this.store.saveGroups(names);
+      runInAction(() => (this.groups = this.known = names));
+      ToastService.success('分组信息已保存');
+      return true;
+    } catch (error) {
+      log.warn('保存分组信息失败:', error);
+      ToastService.error(storageFailureText(error, '保存失败，请重试'));
+      return false;
+    } finally {
+      runInAction(() => (this.saving = false));
+    }
+  }
+
+  /** The copy with what another window has added and removed meanwhile. */
+  private get joined(): string[] {
+    const stored = this.store.groups;
+    const added = stored.filter((name) => !this.known.includes(name) && !this.groups.includes(name));
+    return [...this.groups.filter((name) => stored.includes(name) || !this.known.includes(name)), ...added];
   }
 }

@@ -1,8 +1,8 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { MemoryStorage } from '../app/stores/preference_storage';
 import { PreferenceStore } from '../app/stores/preferences';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
-import { BirthRecordStore, birthPillarsText } from './birth_records';
+import { type BirthRecord, BirthRecordStore, birthPillarsText } from './birth_records';
 import { GroupEditorState } from './group_editor_state';
 import { PersonFormState } from './person_form_state';
 import { PersonListState } from './person_list_state';
@@ -55,8 +55,32 @@ test('a person is saved once name, birth time and group are there, and edited in
   expect(store.findById(saved.id)).toMatchObject({ name: '李小明', notes: '别处写的' });
 
   await store.delete(saved.id);
-  expect(await edit.save()).toBe(false);
+  edit.set('notes', '来访两次');
+  expect(await edit.save()).toBe(true);
+  expect(store.findById(saved.id)).toMatchObject({ notes: '来访两次', createdAt: saved.createdAt });
   expect(birthPillarsText(birth)).toBe(saved.BaZi);
+});
+
+test('what is filled in outlives a closed window, until it is saved or not wanted', async () => {
+  vi.stubGlobal('window', new EventTarget());
+  vi.stubGlobal('document', new EventTarget());
+  const open = async (edited?: BirthRecord) => {
+    const form = new PersonFormState(edited, store);
+    await form.start();
+    return form;
+  };
+  const form = await open();
+  form.set('name', '李明');
+  form.set('birthDate', birth);
+  form.life.end();
+  await add('王芳');
+  const [stored] = store.loadAll();
+  expect((await open(stored)).name).toBe('王芳');
+  const again = await open();
+  expect([again.name, again.birthDate, again.tag, again.changed]).toEqual(['李明', birth, undefined, true]);
+  await again.drop();
+  again.life.end();
+  expect((await open()).name).toBe('');
 });
 
 test('people are found by group and by name, group or notes in any letter case', async () => {
@@ -93,8 +117,13 @@ test('groups are edited on a copy, and names that exist, are empty or too long a
   editor.move('朋友', -1);
   editor.remove('同学');
   expect(store.groups).toContain('同学');
+  const elsewhere = new GroupEditorState(store);
+  elsewhere.add('学生');
+  elsewhere.remove('客户');
+  await elsewhere.save();
   await editor.save();
   expect(preferences.getText('user_record_categories')).toBe(
-    '["全部","朋友","家人","同事","客户","其他","一二三四五六七八九十"]',
+    '["全部","朋友","家人","同事","其他","一二三四五六七八九十","学生"]',
   );
+  expect(editor.changed).toBe(false);
 });

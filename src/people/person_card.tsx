@@ -25,8 +25,8 @@ export function PersonCard({ person, onOpen }: PersonCardProps) {
           <GroupBadge name={category} />
         </div>
         <span className={styles.tools}>
-          <IconButton icon="edit" size={18} label="编辑" onClick={() => openPersonForm(person)} />
-          <IconButton icon="trash" size={18} label="删除" onClick={() => confirmDeletePerson(person)} />
+          <IconButton icon="edit" size={18} label={`编辑 ${name}`} onClick={() => openPersonForm(person)} />
+          <IconButton icon="trash" size={18} label={`删除 ${name}`} onClick={() => confirmDeletePerson(person)} />
         </span>
       </header>
       {(BaZi || birthTimeText) && (

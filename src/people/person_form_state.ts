@@ -1,5 +1,8 @@
 import { runInAction } from 'mobx';
+import type { JsonObject } from '../app/json';
 import { observe } from '../app/observe';
+import { leaveForm } from '../app/shell/save_prompt';
+import { UnsavedWork } from '../app/shell/unsaved';
 import { Lifetime } from '../app/ui/lifetime';
 import { ToastService } from '../app/ui/toast';
 import type { LocalDateTime } from '../calendar_core/core/local_date_time';
@@ -14,28 +17,52 @@ import {
 
 const LONGEST_NAME = 50;
 
+/** A person as the device keeps them until they are saved. */
+interface UnsavedPerson {
+  person: JsonObject;
+  /** The stored person that was opened. */
+  edited?: JsonObject;
+}
+
 /** Adds a person, or edits the given one. */
 export class PersonFormState {
-  name: string;
-  notes: string;
-  gender: string;
-  birthDate?: LocalDateTime;
-  tag?: string;
-  place: BirthPlace;
+  name = '';
+  notes = '';
+  gender = '男';
+  birthDate?: LocalDateTime = undefined;
+  tag?: string = undefined;
+  place: BirthPlace = {};
   saving = false;
   readonly life = new Lifetime();
+  private readonly unsaved = new UnsavedWork<UnsavedPerson>('unsaved_people');
+  /** What the form held when it was opened or saved. */
+  private settled: string;
 
   constructor(
-    readonly edited?: BirthRecord,
+    public edited?: BirthRecord,
     private readonly store: BirthRecordStore = birthRecords,
   ) {
-    this.name = edited?.name ?? '';
-    this.notes = edited?.notes ?? '';
-    this.gender = edited?.gender ?? '男';
-    this.birthDate = edited?.birthDate;
-    this.tag = edited?.category;
-    this.place = edited ? placeOf(edited) : {};
+    if (edited) this.show(edited);
+    this.settled = this.content;
+    this.life.own(this.unsaved.end);
     observe(this);
+  }
+
+  /** Goes on with what a closed window left. */
+  async start() {
+    const left = await this.unsaved.takeOver(({ edited }) => edited?.id === this.edited?.id);
+    if (left && !this.changed) {
+      if (left.edited) this.edited = BirthRecord.fromJson(left.edited);
+      this.show(BirthRecord.fromJson(left.person));
+      ToastService.info('已恢复上次未保存的内容');
+    }
+    this.unsaved.follow(this.life, () => {
+      return this.changed ? { person: this.person.toJson(), edited: this.edited?.toJson() } : undefined;
+    });
+  }
+
+  private show({ name, notes, gender, birthDate, category, ...place }: BirthRecord) {
+    Object.assign(this, { name, notes, gender, birthDate, tag: category || undefined, place: placeOf(place) });
   }
 
   get tags(): string[] {
@@ -56,21 +83,45 @@ export class PersonFormState {
     return !this.missing.length && !this.nameError;
   }
 
+  get changed(): boolean {
+    return this.content !== this.settled;
+  }
+
+  private get content(): string {
+    return JSON.stringify(this.values);
+  }
+
   set<K extends 'name' | 'notes' | 'gender' | 'birthDate' | 'tag' | 'place'>(field: K, value: this[K]) {
     this[field] = value;
   }
 
-  /** True when the person is stored; otherwise everything typed stays. */
+  leave() {
+    return leaveForm(this);
+  }
+
+  drop() {
+    return this.unsaved.forget();
+  }
+
+  /** True when the person is stored; otherwise everything typed stays. One whom another window has deleted is added anew. */
   async save(): Promise<boolean> {
-    if (!this.canSave || this.saving) return false;
+    if (this.saving) return false;
+    if (!this.canSave) {
+      ToastService.warning(this.nameError ?? `还需填写：${this.missing.join('、')}`);
+      return false;
+    }
     this.saving = true;
-    const { edited, store } = this;
-    const done = edited ? await store.update(edited.id, this.changesOf(edited)) : await store.save(this.created);
-    runInAction(() => (this.saving = false));
+    const { edited, store, content } = this;
+    const isStored = edited && store.findById(edited.id);
+    const done = isStored ? await store.update(edited.id, this.changesOf(edited)) : await store.save(this.person);
+    runInAction(() => {
+      this.saving = false;
+      if (done) this.settled = content;
+    });
     const verb = edited ? '更新' : '保存';
-    if (done) ToastService.success(`${verb}成功`);
-    else if (edited && !store.findById(edited.id)) ToastService.error('该人物已被删除，无法更新');
-    else ToastService.error(store.failureText(`${verb}失败，请重试`));
+    if (!done) ToastService.error(store.failureText(`${verb}失败，请重试`));
+    else if (edited && !isStored) ToastService.success('该人物已在别处删除，现已重新添加');
+    else ToastService.success(`${verb}成功`);
     return done;
   }
 
@@ -80,8 +131,8 @@ export class PersonFormState {
     return Object.fromEntries(values.filter(([key, value]) => value !== edited[key]));
   }
 
-  private get created() {
-    return new BirthRecord({ id: uniqueTimeIdText(), ...this.values });
+  private get person() {
+    return this.edited?.copyWith(this.values) ?? new BirthRecord({ id: uniqueTimeIdText(), ...this.values });
   }
 
   private get values() {

@@ -157,6 +157,6 @@ const People = observer(function People({ state, more }: LibraryProps) {
 });
 
 function adviceFor({ people, search }: PersonListState): string {
-  if (!people.length) return '添加后，排盘时可以直接选用';
+  if (!people.length) return '添加后，排盘时可以直接选用。人物只留在添加时所用的设备上';
   return search ? '换个关键词试试' : '此分组还没有人物';
 }

@@ -1,6 +1,7 @@
 import { log } from '../log';
 import { preferences } from '../stores/preferences';
 import { ToastService } from '../ui/toast';
+import { adviseInstalling } from './install_advice';
 import { openDialog } from './open';
 import { type OpenAgreement, PrivacyConsentDialog } from './privacy_dialog';
 import { runUpdateCheck } from './update';
@@ -20,6 +21,7 @@ export async function beginVisit(openAgreement: OpenAgreement) {
       transition: 'zoom',
     });
   }
+  await adviseInstalling();
   // The user's records live on this device only: ask the browser not to clear them when space is short.
   await globalThis.navigator.storage?.persist?.().catch((error) => log.warn('❌ [Preferences] not persistent', error));
   if (!preferences.isLasting) {

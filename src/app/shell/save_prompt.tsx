@@ -9,6 +9,23 @@ export type LeaveAnswer = 'save' | 'leave' | undefined;
 export const askToSave = (text: string, label = '保存记录') =>
   openDialog<LeaveAnswer>(<SavePrompt text={text} />, { label, transition: 'zoom' });
 
+interface FormToLeave {
+  /** Whether something in it is saved nowhere. */
+  changed: boolean;
+  /** Saves it and says so, or says why not. */
+  save(): Promise<boolean>;
+  /** Told that it isn't wanted. */
+  drop?(): unknown;
+}
+
+/** What back does in a form: it is left once all of it is saved or not wanted. */
+export async function leaveForm(form: FormToLeave): Promise<boolean> {
+  if (!form.changed) return true;
+  const answer = await askToSave('修改尚未保存，是否保存后再返回？', '保存修改');
+  if (answer === 'leave') await form.drop?.();
+  return answer === 'save' ? form.save() : answer === 'leave';
+}
+
 function SavePrompt({ text }: { text: string }) {
   const close = useClose();
   return (

@@ -1,0 +1,40 @@
+import { preferences } from '../stores/preferences';
+import { Button } from '../ui/button';
+import { DialogCard } from './dialogs';
+import { useClose } from './layers';
+import { openDialog } from './open';
+
+const ADVISED = 'install_advised';
+
+/**
+ * Safari, and every browser of iPhones, deletes what a site has stored when it wasn't opened for seven days of use,
+ * unless it was installed. An installed application begins with a storage of its own: so this is said before anything
+ * is entered.
+ */
+export async function adviseInstalling() {
+  const isWebKit = 'GestureEvent' in window;
+  if (!isWebKit || matchMedia('(display-mode: standalone)').matches || preferences.getBool(ADVISED)) return;
+  await openDialog(<InstallAdvice />, { label: '请先安装到设备' });
+  await preferences.hold(ADVISED, true);
+}
+
+function InstallAdvice() {
+  const close = useClose();
+  const isTouched = navigator.maxTouchPoints > 0;
+  return (
+    <DialogCard
+      title={isTouched ? '请先添加到主屏幕' : '请先添加到程序坞'}
+      buttons={
+        <Button kind="primary" onClick={() => close()}>
+          知道了
+        </Button>
+      }
+    >
+      <p>命库、排盘记录和笔记只保存在这台设备上。网站若连续七天未打开，这个浏览器会删除它们；安装后的应用不受影响。</p>
+      <p>
+        {isTouched ? '点击浏览器的“分享”按钮，选择“添加到主屏幕”' : '在“文件”菜单中选择“添加到程序坞”'}
+        ，然后从那里打开。请在录入资料之前安装：安装后的应用不会带上浏览器里已有的内容。
+      </p>
+    </DialogCard>
+  );
+}
