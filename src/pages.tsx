@@ -18,7 +18,8 @@ const MePage = latePart(async () => (await import('./account/me_page')).MePage);
 
 const AiChatPage = latePage(async () => (await import('./ai/chat_page')).AiChatPage);
 chartLinks.openCalendar = openPerpetualCalendar;
-chartLinks.openConsultant = (chart) => void openPage(<AiChatPage chart={chart} openOwnPage={openOwnPage} />);
+chartLinks.openConsultant = (chart) =>
+  void openPage(<AiChatPage chart={chart} openOwnPage={openOwnPage} />, { title: 'AI 助手' });
 
 const openUnsavedChart = lateStep(async () => (await import('./charts/open_method')).openUnsavedChart);
 

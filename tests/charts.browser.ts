@@ -56,7 +56,7 @@ test.each(FORMS)('a chart is cast, read, annotated, saved, opened again and dele
   await page.getByRole('tab', { name: '排盘' }).click();
   await goBack(page);
 
-  await button(page, '删除').click();
+  await button(page, /^删除/).click();
   await page.getByRole('dialog').getByRole('button', { name: '删除' }).click();
   await page.getByText('记录已删除').waitFor();
   await expect.poll(() => page.getByText('李明', { exact: true }).count()).toBe(0);

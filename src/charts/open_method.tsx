@@ -85,7 +85,7 @@ interface RecordCardTarget {
 export function openChartFromRecordCard({ recordId, method, params = [], readOnly }: RecordCardTarget) {
   const record = recordId ? chartRecords.findById(recordId) : undefined;
   if (record) return openChartRecord(record, { readOnly });
-  if (method.trim() === '太乙神数') return void openPage(<TaiyiChartPage />);
+  if (method.trim() === '太乙神数') return void openPage(<TaiyiChartPage />, { title: '太乙神数' });
   const school = ['道家', '江氏'].find((name) => params.some((text) => text.includes(name)));
   const entry = methodNamed(method.includes('（') ? method : `${method.trim()}（${school}）`);
   if (entry) openMethod(entry);

@@ -40,6 +40,7 @@ export const someOwner = (): ChartOwner => ({
 export class ChartOwnerSection {
   selectMode = false;
   private picked?: BirthRecord;
+  private isTyped = false;
   pickedUsesSolarTime = false;
 
   name = '';
@@ -58,12 +59,19 @@ export class ChartOwnerSection {
     return this.picked && (this.people.findById(this.picked.id) ?? this.picked);
   }
 
+  /** The picked person also stands in the form to be typed into, unless something was typed there. */
   pickPerson(person: BirthRecord) {
+    if (!this.isTyped) {
+      this.name = person.name;
+      this.gender = genderOf(person.gender);
+      this.birthTime = person.birthDate ?? this.birthTime;
+    }
     this.picked = person;
   }
 
   set<K extends keyof ChartOwnerSection>(field: K, value: this[K]) {
     this[field] = value;
+    this.isTyped ||= ['name', 'gender', 'birthTime'].includes(field);
   }
 
   get usesSolarTime() {

@@ -21,7 +21,7 @@ const LINKS: Link[] = [
   ...(config.productSite ? [{ label: '官方网站', open: openSite }] : []),
   { label: '用户协议', open: () => openAgreement('用户协议') },
   { label: '隐私政策', open: () => openAgreement('隐私政策') },
-  { label: '鸣谢清单', open: () => openPage(<CreditsPage />) },
+  { label: '鸣谢清单', open: () => openPage(<CreditsPage />, { title: '鸣谢清单' }) },
 ];
 
 /** 关于我们 */

@@ -94,7 +94,7 @@ function ListWithPanel() {
             <button type="button" aria-pressed={i === chosen} onClick={() => setChosen(i)}>
               <i>@</i>
               {contributor.name}
-              {i === chosen && <Icon name="forward" size={16} />}
+              {i === chosen && <Icon name="check" size={16} />}
             </button>
           </li>
         ))}
