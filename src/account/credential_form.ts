@@ -1,5 +1,6 @@
 import { ApiException } from '../app/net/api_response';
 import { errorText, showErrorToast } from '../app/net/error_text';
+import { Once } from '../app/net/once';
 import { observe } from '../app/observe';
 import type { Lifetime } from '../app/ui/lifetime';
 import { ToastService } from '../app/ui/toast';
@@ -32,7 +33,7 @@ export class CredentialForm {
     confirmation: '',
   };
   errors: Partial<Record<Entry, string>> = {};
-  submitting = false;
+  private readonly once = new Once();
 
   constructor(private readonly life: Lifetime) {
     observe(this);
@@ -61,18 +62,12 @@ export class CredentialForm {
   }
 
   /** Takes one step at a time. True when it succeeded; a refusal is shown at the entry it is about. */
-  async submit(step: () => Promise<unknown>): Promise<boolean> {
-    if (this.submitting) return false;
-    this.submitting = true;
-    try {
-      await step();
-      return true;
-    } catch (error) {
-      this.refuse(error);
-      return false;
-    } finally {
-      this.endSubmitting();
-    }
+  submit(step: () => Promise<unknown>): Promise<boolean> {
+    return this.once.run('submit', step, this.refuse);
+  }
+
+  get submitting() {
+    return this.once.isRunning('submit');
   }
 
   /** `code` names the entry whose SMS code was sent; none when a refused code is no fault of an entry. */
@@ -82,9 +77,5 @@ export class CredentialForm {
     const entry = refused === 'code' ? code : refused;
     if (entry) this.errors = { [entry]: refused === 'password' ? (error as ApiException).message : errorText(error) };
     else showErrorToast(error);
-  }
-
-  private endSubmitting() {
-    this.submitting = false;
   }
 }

@@ -1,6 +1,7 @@
 import type { JsonObject } from '../app/json';
 import { ApiException } from '../app/net/api_response';
 import { showErrorToast } from '../app/net/error_text';
+import { Once } from '../app/net/once';
 import { observe } from '../app/observe';
 import { completeLogin } from '../app/shell/session_flow';
 import { Lifetime } from '../app/ui/lifetime';
@@ -19,7 +20,7 @@ export class PasswordLoginState {
   password = '';
   phoneError = '';
   passwordError = '';
-  loggingIn = false;
+  private readonly once = new Once();
   readonly life = new Lifetime();
   readonly consent = new Consent(this.life);
 
@@ -46,17 +47,17 @@ export class PasswordLoginState {
     this.phoneError = phoneProblem(this.phone);
     this.passwordError = passwordProblem(this.password);
     if ((!wide && !this.consent.demand(2000)) || this.phoneError || this.passwordError) return;
-    this.loggingIn = true;
-    try {
-      const { phone, password } = this;
+    const { phone, password } = this;
+    const login = async () => {
       const { code, message, data } = await AuthService.login('password', phone, { password });
       if (code === 1 && message === '验证码已发送') await this.register();
       else await completeLogin(data, '登录成功', wide ? 'home' : 'me');
-    } catch (error) {
-      if (!this.life.ended) this.fail(error);
-    } finally {
-      this.endLogin();
-    }
+    };
+    await this.once.run('login', login, (error) => !this.life.ended && this.fail(error));
+  }
+
+  get loggingIn() {
+    return this.once.isRunning('login');
   }
 
   private fail(error: unknown) {
@@ -67,15 +68,10 @@ export class PasswordLoginState {
 
   /** Only a new number is asked for a strong password; those that sign in keep the one they have. */
   private async register() {
-    this.endLogin();
     this.passwordError = checkPasswordStrength(this.password);
     if (this.passwordError) return;
     const data = await this.askForRegistration(this.phone, this.password);
     const wide = this.isWide();
     if (data) await completeLogin(data, wide ? '登录成功' : '注册成功', wide ? 'home' : 'me');
-  }
-
-  private endLogin() {
-    this.loggingIn = false;
   }
 }

@@ -1,6 +1,7 @@
 import { log } from '../app/log';
 import { ApiException } from '../app/net/api_response';
 import { showErrorToast } from '../app/net/error_text';
+import { Once } from '../app/net/once';
 import { observe } from '../app/observe';
 import { authorizeWechat, isWechatInstalled } from '../app/platform/wechat';
 import { completeLogin, profileOfLogin } from '../app/shell/session_flow';
@@ -20,7 +21,7 @@ export class SmsLoginState {
   code = '';
   phoneError = '';
   codeError = '';
-  loggingIn = false;
+  private readonly once = new Once();
   readonly life = new Lifetime();
   readonly consent = new Consent(this.life);
   readonly request = new CodeRequest(this.life);
@@ -86,25 +87,20 @@ export class SmsLoginState {
     void this.openBindPhone(code);
   }
 
-  private async run(login: () => Promise<void>) {
-    this.loggingIn = true;
-    try {
-      await login();
-    } catch (error) {
+  get loggingIn() {
+    return this.once.isRunning('login');
+  }
+
+  private run(login: () => Promise<void>) {
+    return this.once.run('login', login, (error) => {
       if (error instanceof ApiException && error.code === ANOTHER_CODE) this.setCode('');
       if (!this.life.ended) showErrorToast(error);
-    } finally {
-      this.endLogin();
-    }
+    });
   }
 
   private demandConsent() {
     return this.isWide()
       ? this.consent.demand(600, '请先同意用户协议和隐私政策')
       : this.consent.demand(2000, '请勾选用户协议');
-  }
-
-  private endLogin() {
-    this.loggingIn = false;
   }
 }
