@@ -64,8 +64,9 @@ function clipboardEvent(page: Page, type: 'paste' | 'copy', data: Record<string,
   );
 }
 
-const WORD_ITEM = `<p class=MsoListParagraph style='text-indent:-18pt;mso-list:l0 level1 lfo1'><![if !supportLists]><span
-  style='mso-list:Ignore'>1.<span style='font:7.0pt'>&nbsp;&nbsp; </span></span><![endif]>第一条<o:p></o:p></p>`;
+const wordItem = (sign: string) =>
+  `<p class=MsoListParagraph style='text-indent:-18pt;mso-list:l0 level1 lfo1'><![if !supportLists]><span
+  style='mso-list:Ignore'>${sign}<span style='font:7.0pt'>&nbsp;&nbsp; </span></span><![endif]>第一条<o:p></o:p></p>`;
 
 test('text from other programs keeps its lines, lists, tables and plain styles', async () => {
   const page = await openNoteOf(DESKTOP);
@@ -78,9 +79,16 @@ test('text from other programs keeps its lines, lists, tables and plain styles',
     return html;
   };
   const html = (content: string) => pasted({ 'text/html': content, 'text/plain': 'x' });
-  expect(await html(`<p>甲<o:p></o:p></p><p><o:p>&nbsp;</o:p></p>${WORD_ITEM}`)).toBe(
+  expect(await html(`<p>甲<o:p></o:p></p><p><o:p>&nbsp;</o:p></p>${wordItem('1.')}`)).toBe(
     '<p>甲</p><p></p><ol><li>第一条</li></ol>',
   );
+  for (const sign of ['一、', '（2）', 'a)', '①']) {
+    expect(await html(wordItem(sign))).toBe('<ol><li>第一条</li></ol>');
+  }
+  // Letters that are drawn as a disc, a square and an arrow.
+  for (const sign of ['l', 'n', 'Ø', '·']) expect(await html(wordItem(sign))).toBe('<ul><li>第一条</li></ul>');
+  expect(await html('<p>甲</p><img src="https://example.org/1.png">')).toBe('<p>甲</p>');
+  await page.getByText('1 张图片没有随文字粘贴').waitFor();
   expect(
     await html('<table><tr><td><p>年</p></td><td>月</td></tr><tr><td>甲</td><td><b>乙</b></td></tr></table>'),
   ).toBe('<p>年　月</p><p>甲　<strong>乙</strong></p>');

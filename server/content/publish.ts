@@ -3,7 +3,7 @@ import type { Transaction } from 'kysely';
 import { excerptOf, plainText } from '../../src/community/content/excerpt';
 import { isTextBlock, type PostBlock } from '../../src/documents/blocks';
 import { PostDocument } from '../../src/documents/post_document';
-import { countProblem, sizeProblem } from '../../src/documents/size_problem';
+import { countProblem, LONGEST_TITLE, sizeProblem } from '../../src/documents/size_problem';
 import { type Body, Refusal } from '../backend/reply';
 import type { User } from '../backend/users';
 import type { Database } from '../database';
@@ -13,7 +13,6 @@ import { ownsDocument, showFiles } from './document_files';
 import { indexPost } from './search_words';
 
 /** What lists carry of a post; the post itself has all of it. */
-const LONGEST_TITLE = 200;
 const LONGEST_TOPIC = 50;
 const MOST_TOPICS = 20;
 

@@ -3,6 +3,8 @@ import { isTextBlock, type PostBlock } from './blocks';
 /** Far more than people write, and what the devices of readers show without a stop. */
 const MOST_BLOCKS = 3000;
 const MOST_RUNS = 10_000;
+/** What lists show of a title. */
+export const LONGEST_TITLE = 200;
 const MOST_FILES = 500;
 
 /** Why a text is too much to be published; the empty text when it isn't. */
@@ -18,6 +20,11 @@ export function sizeProblem(blocks: readonly PostBlock[]): string {
 
 export const filesProblem = (files: number) =>
   files > MOST_FILES ? `内容有 ${files} 个图片和音频，最多 ${MOST_FILES} 个，请分成几篇` : '';
+
+export function titleProblem(title: string): string {
+  const signs = [...title.trim()].length;
+  return signs > LONGEST_TITLE ? `标题有 ${signs} 字，最多 ${LONGEST_TITLE} 字，请缩短` : '';
+}
 
 /** The same where only the number of blocks is known. */
 export const countProblem = (blocks: number) =>

@@ -10,7 +10,7 @@ import { ToastService } from '../../app/ui/toast';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { BlockEditorState } from '../../documents/editor/block_editor_state';
 import type { PostDocument } from '../../documents/post_document';
-import { sizeProblem } from '../../documents/size_problem';
+import { sizeProblem, titleProblem } from '../../documents/size_problem';
 import { ContentService } from '../content/content_service';
 import type { DraftInfo } from '../content/draft_info';
 import { Revisions } from './revisions';
@@ -118,9 +118,9 @@ export class PostEditorState {
 
   /** What keeps the text from being published. */
   get fault(): string | undefined {
-    if (!this.editor.title.trim()) return '请填写标题';
-    const { document } = this.editor;
-    return document.isEmpty ? '请填写内容' : sizeProblem(document.blocks) || undefined;
+    const { document, title } = this.editor;
+    if (!title.trim()) return '请填写标题';
+    return document.isEmpty ? '请填写内容' : titleProblem(title) || sizeProblem(document.blocks) || undefined;
   }
 
   /** Publishes at once, or at a given time. Broken off and tried again, it is still one post. */

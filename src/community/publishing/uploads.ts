@@ -72,8 +72,18 @@ export class Uploads {
   private async upload(block: MediaBlock, documentId: string) {
     const file = await localMedia.read(this.placeOf(block));
     if (!file) throw new ApiException(-1, `${kindOf(block)}文件不存在: ${titleOf(block) || block.url}`);
-    const address = await uploadMedia(file, documentId, `${block.kind}_${block.id}`);
+    const address = await named(block, uploadMedia(file, documentId, `${block.kind}_${block.id}`));
     runInAction(() => this.moved.set(block.url, address));
+  }
+}
+
+/** Says which file was refused. */
+async function named<T>(block: MediaBlock, upload: Promise<T>): Promise<T> {
+  try {
+    return await upload;
+  } catch (error) {
+    if (!(error instanceof ApiException) || error.code === 401) throw error;
+    throw new ApiException(error.code, `${kindOf(block)}“${titleOf(block)}”：${error.message}`, error.reply);
   }
 }
 

@@ -5,9 +5,10 @@ import { keymap } from 'prosemirror-keymap';
 import { type Command, EditorState, Selection, type Transaction } from 'prosemirror-state';
 import { EditorView } from 'prosemirror-view';
 import { observe } from '../../app/observe';
+import { ToastService } from '../../app/ui/toast';
 import { emptyParagraph, type PostBlock } from '../blocks';
 import { PostDocument, trimTrailingEmptyParagraphs } from '../post_document';
-import { fromPlainText, pasteParser, toPlainText } from './clipboard';
+import { countPictures, fromPlainText, pasteParser, toPlainText } from './clipboard';
 import {
   blockAt,
   type InlineStyle,
@@ -94,7 +95,7 @@ export class BlockEditorState {
         clipboardParser: pasteParser,
         clipboardTextParser: fromPlainText,
         clipboardTextSerializer: toPlainText,
-        handlePaste: (_view, event) => this.takeFiles(event.clipboardData),
+        handlePaste: (_view, event) => this.takeFiles(event.clipboardData) || tellOfPictures(event.clipboardData),
         handleDrop: (_view, event, _slice, moved) => !moved && this.takeFiles(event.dataTransfer, event),
         handleKeyDown: this.prepareForText,
         handleDOMEvents: { focus: this.showToolbar },
@@ -197,6 +198,13 @@ export class BlockEditorState {
     if (isText || isFromInputMethod) writeBelowSpecialBlock(view.state, view.dispatch);
     return false;
   }
+}
+
+/** Those of a page stay where they are: this page loads nothing from other servers. */
+function tellOfPictures(data: DataTransfer | null): false {
+  const count = countPictures(data?.getData('text/html'));
+  if (count) ToastService.info(`${count} 张图片没有随文字粘贴，请逐张复制后粘贴`);
+  return false;
 }
 
 function marksAtCaret({ storedMarks, selection: { $from, empty } }: EditorState) {

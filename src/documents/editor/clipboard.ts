@@ -36,10 +36,22 @@ export const pasteParser = new (class extends DOMParser {
   }
 })(schema, DOMParser.fromSchema(schema).rules);
 
+/** How many pictures pasted HTML shows. Only their addresses come along, not what lies there. */
+export function countPictures(html = ''): number {
+  const pictures = new window.DOMParser().parseFromString(html, 'text/html').querySelectorAll('img');
+  return [...pictures].filter(({ width }) => !width || width > SMALL_SIGN).length;
+}
+
+/** Smileys and the like, by their width. */
+const SMALL_SIGN = 32;
+
+/** A number, or a letter with its dot or bracket. A letter by itself is a bullet: some fonts draw one in its place. */
+const NUMBERING = /[\p{N}一二三四五六七八九十]|\p{L}[^\p{L}\s]/u;
+
 /** Word processors write an item as a paragraph that begins with its number or bullet. */
 function writeAsListItem(paragraph: Element) {
   const marker = paragraph.querySelector('[style*="mso-list:Ignore" i]');
-  const list = paragraph.ownerDocument.createElement(/\w/.test(marker?.textContent ?? '') ? 'ol' : 'ul');
+  const list = paragraph.ownerDocument.createElement(NUMBERING.test(marker?.textContent ?? '') ? 'ol' : 'ul');
   marker?.remove();
   const item = paragraph.ownerDocument.createElement('li');
   item.append(...paragraph.childNodes);

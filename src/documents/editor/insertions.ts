@@ -31,11 +31,24 @@ export async function pickAudio(): Promise<AudioBlock[]> {
   const file = await pickFile('audio/*');
   if (!file) return [];
   try {
-    if (!file.type.startsWith('audio/')) throw new TypeError(file.type);
+    if (!file.type.startsWith('audio/') || !(await isPlayable(file))) throw new TypeError(file.type);
     return [{ id: newBlockId(), kind: 'audio', url: await localMedia.add(file), caption: file.name }];
   } catch (error) {
     log.warn('选择音频失败', error);
-    ToastService.error(`无法插入音频：${file.name}`);
+    const reason = (error as Error).name === 'QuotaExceededError' ? '设备存储空间已满' : '无法播放这段音频';
+    ToastService.error(`${reason}：${file.name}`);
     return [];
   }
+}
+
+/** Some browsers look into a sound only when it is played: then it is taken as it is. */
+const LONGEST_LOOK = 3000;
+
+function isPlayable(file: Blob): Promise<boolean> {
+  const player = new Audio(URL.createObjectURL(file));
+  return new Promise<boolean>((resolve) => {
+    player.onloadedmetadata = () => resolve(true);
+    player.onerror = () => resolve(false);
+    setTimeout(resolve, LONGEST_LOOK, true);
+  }).finally(() => URL.revokeObjectURL(player.src));
 }
