@@ -100,14 +100,19 @@ function readRecord(content: JsonObject, id: string): DivinationRecordBlock {
 
 /** Older documents point at a saved chart with a card that holds a link. */
 function recordBlockFromLinkCard(content: JsonObject, id: string): DivinationRecordBlock {
-  const block = { id, kind: 'divinationRecord', embedMode: 'reference', divinationParams: [] } as const;
+  const block: DivinationRecordBlock = {
+    id,
+    kind: 'divinationRecord',
+    embedMode: 'reference',
+    recordId: '',
+    divinationParams: [],
+  };
   const url = URL.parse(textOf(content.url));
   // A scheme that isn't the web's: browsers differ in whether they see a host in it.
-  if (!url || !/^lumivar:\/\/record([/?#]|$)/.test(url.href)) return { ...block, recordId: '', divinationParams: [] };
+  if (!url || !/^lumivar:\/\/record([/?#]|$)/.test(url.href)) return block;
   const [, time = ''] = /·([^·]*)$/.exec(textOf(content.description)) ?? [];
   return {
     ...block,
-    divinationParams: [],
     recordId: url.searchParams.get('id') ?? '',
     shushu: url.searchParams.get('tool') ?? '',
     title: textOf(content.title),

@@ -2,10 +2,10 @@ import { observer } from 'mobx-react-lite';
 import { type ReactNode, useState } from 'react';
 import { chinaClockNote } from '../../app/platform/china_clock';
 import { drawNumber } from '../../app/platform/draw_number';
-import { DialogCard, pickOption } from '../../app/shell/dialogs';
+import { DialogForm, pickOption } from '../../app/shell/dialogs';
 import { useClose } from '../../app/shell/layers';
 import { openDialog } from '../../app/shell/open';
-import { Button, IconButton } from '../../app/ui/button';
+import { IconButton } from '../../app/ui/button';
 import { Choice, SwitchRow } from '../../app/ui/choice';
 import { TextArea } from '../../app/ui/field';
 import { Icon } from '../../app/ui/icon';
@@ -243,19 +243,8 @@ function MatterInputDialog({ title, matter }: { title: string; matter: string })
   const close = useClose();
   const [text, setText] = useState(matter);
   return (
-    <DialogCard
-      title={title}
-      width={420}
-      buttons={
-        <>
-          <Button onClick={() => close()}>取消</Button>
-          <Button kind="primary" onClick={() => close(text)}>
-            确定
-          </Button>
-        </>
-      }
-    >
+    <DialogForm title={title} width={420} onSubmit={() => close(text)}>
       <TextArea aria-label={title} placeholder="请输入您要分析的事项" value={text} onChange={setText} autoFocus />
-    </DialogCard>
+    </DialogForm>
   );
 }

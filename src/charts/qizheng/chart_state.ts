@@ -83,10 +83,8 @@ export class QizhengChartState {
     const { owner, birthMoment, secondMoment, settings } = this;
     const { latitude = WITHOUT_PLACE.latitude, longitude = WITHOUT_PLACE.longitude } = owner;
     const { gender, useTrueSolarTime } = owner;
-    return computeQizhengChart({
-      ...{ gender, useTrueSolarTime, latitude, longitude },
-      ...{ birthMoment, secondMoment, settings },
-    });
+    const place = { latitude, longitude };
+    return computeQizhengChart({ gender, useTrueSolarTime, ...place, birthMoment, secondMoment, settings });
   }
 
   /** Why there is no chart for these moments and settings. */

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { HexColorInput, HexColorPicker } from 'react-colorful';
-import { DialogCard } from '../../app/shell/dialogs';
+import { DialogForm } from '../../app/shell/dialogs';
 import { useClose } from '../../app/shell/layers';
 import { openDialog } from '../../app/shell/open';
 import { Button } from '../../app/ui/button';
@@ -56,17 +56,7 @@ function ColourDialog({ mark, colour }: { mark: Mutagen; colour: string }) {
   const close = useClose();
   const [picked, setPicked] = useState(colour);
   return (
-    <DialogCard
-      title={`选择${translateKey(mark)}的颜色`}
-      buttons={
-        <>
-          <Button onClick={() => close()}>取消</Button>
-          <Button kind="primary" onClick={() => close(picked)}>
-            确定
-          </Button>
-        </>
-      }
-    >
+    <DialogForm title={`选择${translateKey(mark)}的颜色`} onSubmit={() => close(picked)}>
       <div className={styles.picker}>
         <HexColorPicker color={picked} onChange={setPicked} />
         <HexColorInput color={picked} onChange={setPicked} prefixed aria-label="颜色代码" />
@@ -74,6 +64,6 @@ function ColourDialog({ mark, colour }: { mark: Mutagen; colour: string }) {
           还原默认颜色
         </Button>
       </div>
-    </DialogCard>
+    </DialogForm>
   );
 }

@@ -1,8 +1,7 @@
 import { useState } from 'react';
-import { DialogCard } from '../../app/shell/dialogs';
+import { DialogForm } from '../../app/shell/dialogs';
 import { useClose } from '../../app/shell/layers';
 import { openSheet } from '../../app/shell/open';
-import { Button } from '../../app/ui/button';
 import { OrderRows } from '../../app/ui/order_rows';
 import type { DiscoverTab } from './discover_state';
 
@@ -19,19 +18,8 @@ function TabOrder({ tabs: [first, ...others] }: { tabs: DiscoverTab[] }) {
     setTabs(tabs.toSpliced(from, 1).toSpliced(to, 0, tabs[from]));
   };
   return (
-    <DialogCard
-      title="调整标签顺序"
-      width={480}
-      buttons={
-        <>
-          <Button onClick={() => close()}>取消</Button>
-          <Button kind="primary" onClick={() => close([first, ...tabs])}>
-            保存
-          </Button>
-        </>
-      }
-    >
+    <DialogForm title="调整标签顺序" width={480} onSubmit={() => close([first, ...tabs])} submit="保存">
       <OrderRows names={tabs.map(({ name }) => name)} onMove={move} />
-    </DialogCard>
+    </DialogForm>
   );
 }
