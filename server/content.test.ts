@@ -1,5 +1,7 @@
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { indexRenamed } from './content/publish';
+import { openDatabase } from './database';
 import { startBackend } from './test_server';
 
 interface Person {
@@ -83,6 +85,21 @@ test('a search finds any piece of a text, whatever signs it has, and only posts 
   for (const word of ['0%', '%', '先看月令，再论']) expect(await search(word)).toEqual([both[1]]);
   for (const word of ['abc 璇玑', '𠮷日', '𠮷']) expect(await search(word)).toEqual([both[0]]);
   for (const word of ['璇玑入门', '" OR "', "'", '']) expect(await search(word)).toEqual([]);
+});
+
+test('a search finds the end of a long text, and an author by the new name, not the old one', async () => {
+  const author = await arrive();
+  const longText = Array.from({ length: 30_000 }, (_, i) => String.fromCharCode(0x4e00 + ((i * 7919) % 20_000))).join(
+    '',
+  );
+  await author.ask('PUT', '/user/profile/update', { nickname: '旧名云山' });
+  await post(author, '长文', `${longText}卷末之语`);
+  expect([await search('卷末之语'), await search('旧名云山')]).toEqual([['长文'], ['长文']]);
+  await author.ask('PUT', '/user/profile/update', { nickname: '新名沧海' });
+  const database = await openDatabase(backend);
+  await indexRenamed(database, new AbortController().signal);
+  await database.destroy();
+  expect([await search('新名沧海'), await search('旧名云山')]).toEqual([['长文'], []]);
 });
 
 test('two people who like at once count twice, one who taps twice counts once, and the author hears of each once', async () => {

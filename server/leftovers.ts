@@ -1,4 +1,5 @@
 import { sql } from 'kysely';
+import { indexRenamed } from './content/publish';
 import { removeOutdated } from './content/stored_files';
 import type { Database } from './database';
 import { CODES } from './limits';
@@ -31,6 +32,7 @@ export function clearLeftovers(database: Database): () => Promise<void> {
       await removeRows(database, table, key, sql`${sql.ref(time)} <= ${Date.now() - keptFor}`, signal);
     }
     while (!signal.aborted && (await removeOutdated(database)));
+    await indexRenamed(database, signal);
     if (!signal.aborted) await removeLeaving(database);
   }
 

@@ -5,6 +5,8 @@ export interface Tables {
   users: UserTable;
   /** Those whose account is being deleted. */
   leaving_users: { user_id: number };
+  /** Those whose posts are still found by their old name. */
+  renamed_users: { user_id: number; renamed_at: number };
   sessions: SessionTable;
   /** What every copy of the server has to know of steps that are limited. */
   counts: { key: string; count: number; until: number };

@@ -36,10 +36,20 @@ export class Users {
 
   noteLogin = (id: number) => this.set(id, { last_login_at: new Date().toISOString() });
 
-  async change({ id, avatar }: User, body: Body) {
+  async change({ id, avatar, nickname }: User, body: Body) {
     const changes = readChanges(body);
     if ((textOf(body, 'avatar') ?? avatar) !== avatar) throw new Refusal(400, '头像请先上传');
     if (Object.keys(changes).length) await this.set(id, { ...changes, updated_at: new Date().toISOString() });
+    if (changes.nickname !== undefined && changes.nickname !== nickname) await this.noteNewName(id);
+  }
+
+  private noteNewName(id: number) {
+    const renamed_at = Date.now();
+    return this.database
+      .insertInto('renamed_users')
+      .values({ user_id: id, renamed_at })
+      .onConflict((stored) => stored.column('user_id').doUpdateSet({ renamed_at }))
+      .execute();
   }
 
   setAvatar = (id: number, avatar: string) => this.set(id, { avatar, updated_at: new Date().toISOString() });

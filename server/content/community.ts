@@ -125,7 +125,7 @@ export function communityRoutes({ database, visitors }: ContentParts) {
   routes.get('/notifications', async (c) => {
     const { id } = await actor(c, 'userId');
     const size = countIn(c, 'size', 20, 100);
-    const rows = await database
+    const messages = database
       .selectFrom('notifications')
       .innerJoin('users', 'users.id', 'sender_id')
       .leftJoin('posts', 'posts.id', 'post_id')
@@ -135,8 +135,10 @@ export function communityRoutes({ database, visitors }: ContentParts) {
       .limit(size)
       .offset(size * countIn(c, 'page', 0, 100))
       .select(['notifications.id', 'type', 'sender_id', 'nickname', 'post_id', 'title', 'read_at'])
-      .select('notifications.created_at')
-      .execute();
+      .select('notifications.created_at');
+    // As many of each kind: else a new follower would be lost among likes.
+    const kinds = (Object.keys(TITLES) as MessageKind[]).map((kind) => messages.where('type', '=', kind).execute());
+    const rows = (await Promise.all(kinds)).flat().sort((a, b) => b.created_at - a.created_at || b.id - a.id);
     const notifications = rows.map((row) => ({
       notificationId: String(row.id),
       type: row.type,
@@ -168,7 +170,7 @@ export function communityRoutes({ database, visitors }: ContentParts) {
   });
 
   /** Nobody is told of what didn't happen, nor twice of the same. */
-  async function notify(type: 'like' | 'favorite' | 'follow', sender: number, recipient: number, postId?: string) {
+  async function notify(type: MessageKind, sender: number, recipient: number, postId?: string) {
     if (recipient === sender) return false;
     await database
       .insertInto('notifications')
@@ -197,5 +199,6 @@ export function communityRoutes({ database, visitors }: ContentParts) {
   return routes;
 }
 
+type MessageKind = 'like' | 'favorite' | 'follow';
 const TITLES = { like: '收到新的点赞', favorite: '帖子被收藏', follow: '新增粉丝' };
 const DEEDS = { like: '赞了您的帖子', favorite: '收藏了你的帖子', follow: '关注了你' };

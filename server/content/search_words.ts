@@ -5,8 +5,11 @@ import type { Tables } from '../tables';
 /** Many frequent words that never stand together would have all posts read. */
 const MOST_WORDS = 8;
 
-/** PostgreSQL keeps no places in a text beyond this one. */
-const LONGEST_TEXT = 16_000;
+/** Longer texts are found by their beginning only. */
+const LONGEST_TEXT = 100_000;
+
+/** PostgreSQL keeps no places in a text beyond this one, so those of a longer text begin anew. */
+const LAST_PLACE = 16_000;
 
 /**
  * Full-text indexes split texts at blanks, and Chinese has none. So a text goes into the index as its pairs of
@@ -75,9 +78,9 @@ const codeOf = (sign: string) => sign.charCodeAt(0).toString(16).padStart(4, '0'
 function placesOf(pairs: string[]): string {
   const places = new Map<string, number[]>();
   pairs.forEach((pair, index) => {
-    const known = places.get(pair);
-    if (known) known.push(index + 1);
-    else places.set(pair, [index + 1]);
+    const [known, place] = [places.get(pair), (index % LAST_PLACE) + 1];
+    if (known) known.push(place);
+    else places.set(pair, [place]);
   });
   return [...places].map(([pair, numbers]) => `${pair}:${numbers.join(',')}`).join(' ');
 }
