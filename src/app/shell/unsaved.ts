@@ -55,9 +55,9 @@ export class UnsavedWork<Work extends object> {
 
   /**
    * Keeps, until `life` ends, what would be lost with the window: soon after each change, and at once when the window
-   * goes out of sight. While there is something, the browser asks before it closes the window.
+   * goes out of sight. While there is something, the browser asks before it closes the window, unless said otherwise.
    */
-  follow(life: Lifetime, unsaved: () => Work | undefined) {
+  follow(life: Lifetime, unsaved: () => Work | undefined, { asks = true } = {}) {
     const keep = () => {
       const work = unsaved();
       void untracked(() => (work ? this.keep(work) : this.forget()));
@@ -69,7 +69,7 @@ export class UnsavedWork<Work extends object> {
     life.own(autorun(keep, { scheduler }));
     life.own(this.keepNow);
     life.listen(document, 'visibilitychange', () => document.hidden && this.keepNow());
-    life.listen(window, 'beforeunload', (event) => unsaved() && event.preventDefault());
+    if (asks) life.listen(window, 'beforeunload', (event) => unsaved() && event.preventDefault());
   }
 
   async keep(work: Work) {

@@ -1,5 +1,7 @@
 import { compareStructural } from 'mobx';
+import type { JsonObject } from '../../app/json';
 import { observe } from '../../app/observe';
+import { FieldReader, timeFields } from '../../app/stores/record_json';
 import type { Gender } from '../../calendar_core/core/cycle';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { pillarYearAt } from '../../calendar_core/core/pillars';
@@ -31,6 +33,14 @@ export interface DigitsOption {
   draw?: number;
 }
 
+/** What was entered into a form, as the device keeps it. */
+interface FormEntry<C> extends JsonObject {
+  matter: string;
+  choices: C;
+  /** The id of the person. */
+  owner?: string;
+}
+
 interface FormRules<C> {
   options?: readonly FormOption<C>[];
   /** The choices that fit each other after a change: of the setting just chosen, or of the person. */
@@ -48,9 +58,13 @@ export class ChartFormState<C extends object> {
   private readonly adapt: NonNullable<FormRules<C>['adapt']>;
   private chosen: C;
   private picked?: BirthRecord;
+  private isTimeChosen = false;
+  /** The choices with which the form opened. */
+  private readonly initial: C;
+  private charted = '';
 
   constructor(choices: C, { options = [], adapt = (choices) => choices }: FormRules<C> = {}) {
-    this.chosen = choices;
+    this.chosen = this.initial = choices;
     this.options = options;
     this.adapt = adapt;
     observe(this);
@@ -81,8 +95,38 @@ export class ChartFormState<C extends object> {
     });
   }
 
+  private get entry(): FormEntry<C> {
+    const { matter, chosen, picked, isTimeChosen, time } = this;
+    return { matter, choices: chosen, owner: picked?.id, ...(isTimeChosen && timeFields('time', time)) };
+  }
+
+  /** Words, throws, numbers and a chosen time; settings alone aren't worth keeping. */
+  get entered(): FormEntry<C> | undefined {
+    const { entry, initial, options, charted } = this;
+    const settings = options.filter(({ kind }) => kind !== 'digits').map(({ key }) => key as string);
+    const isFilled = Object.entries(entry.choices).some(
+      ([key, value]) => !settings.includes(key) && value !== initial[key as keyof C],
+    );
+    if (!entry.matter && !entry.time && !isFilled) return undefined;
+    return JSON.stringify(entry) === charted ? undefined : entry;
+  }
+
+  goOn(entry: FormEntry<C>) {
+    const time = new FieldReader(entry).optionalTime('time');
+    this.matter = entry.matter;
+    this.chosen = { ...this.chosen, ...entry.choices };
+    this.picked = birthRecords.findById(entry.owner ?? '');
+    if (time) this.setTime(time);
+  }
+
+  /** The chart has all that was entered. */
+  noteCharted() {
+    this.charted = JSON.stringify(this.entry);
+  }
+
   setTime(time: LocalDateTime) {
     this.time = time;
+    this.isTimeChosen = true;
   }
 
   setOwner(owner: BirthRecord) {

@@ -2,10 +2,10 @@ import { observer } from 'mobx-react-lite';
 import { type ReactNode, useState } from 'react';
 import { chinaClockNote } from '../../app/platform/china_clock';
 import { drawNumber } from '../../app/platform/draw_number';
-import { DialogForm, pickOption } from '../../app/shell/dialogs';
-import { useClose } from '../../app/shell/layers';
+import { DialogCard, pickOption } from '../../app/shell/dialogs';
+import { useBack, useClose } from '../../app/shell/layers';
 import { openDialog } from '../../app/shell/open';
-import { IconButton } from '../../app/ui/button';
+import { Button, IconButton } from '../../app/ui/button';
 import { Choice, SwitchRow } from '../../app/ui/choice';
 import { TextArea } from '../../app/ui/field';
 import { Icon } from '../../app/ui/icon';
@@ -242,9 +242,25 @@ export const openMatterInputDialog = (matter: string, title = '输入分析事�
 function MatterInputDialog({ title, matter }: { title: string; matter: string }) {
   const close = useClose();
   const [text, setText] = useState(matter);
+  useBack(() => {
+    close(text); // a tap beside the dialog doesn't lose what was written
+    return false;
+  });
   return (
-    <DialogForm title={title} width={420} onSubmit={() => close(text)}>
+    <DialogCard
+      title={title}
+      width={420}
+      onSubmit={() => close(text)}
+      buttons={
+        <>
+          <Button onClick={() => close()}>取消</Button>
+          <Button kind="primary" type="submit">
+            确定
+          </Button>
+        </>
+      }
+    >
       <TextArea aria-label={title} placeholder="请输入您要分析的事项" value={text} onChange={setText} autoFocus />
-    </DialogForm>
+    </DialogCard>
   );
 }

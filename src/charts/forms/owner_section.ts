@@ -1,4 +1,6 @@
+import type { JsonObject } from '../../app/json';
 import { observe } from '../../app/observe';
+import { FieldReader, timeFields } from '../../app/stores/record_json';
 import { ToastService } from '../../app/ui/toast';
 import type { Gender } from '../../calendar_core/core/cycle';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
@@ -28,6 +30,13 @@ export interface ChartOwner {
   city?: string;
 }
 
+/** A person typed into the form, as the device keeps them. */
+interface TypedPerson extends JsonObject {
+  name: string;
+  gender: Gender;
+  place: BirthPlace;
+}
+
 /** Someone born now, for a chart that nobody sees. */
 export const someOwner = (): ChartOwner => ({
   name: UNNAMED,
@@ -41,6 +50,7 @@ export class ChartOwnerSection {
   selectMode = false;
   private picked?: BirthRecord;
   private isTyped = false;
+  private charted = '';
   pickedUsesSolarTime = false;
 
   name = '';
@@ -72,6 +82,29 @@ export class ChartOwnerSection {
   set<K extends keyof ChartOwnerSection>(field: K, value: this[K]) {
     this[field] = value;
     this.isTyped ||= ['name', 'gender', 'birthTime'].includes(field);
+  }
+
+  private get entry(): TypedPerson {
+    const { name, gender, birthTime, place } = this;
+    return { name, gender, ...timeFields('birthTime', birthTime), place };
+  }
+
+  /** The person typed in. One of the library isn't lost. */
+  get entered(): TypedPerson | undefined {
+    const { isTyped, entry, charted } = this;
+    return isTyped && JSON.stringify(entry) !== charted ? entry : undefined;
+  }
+
+  goOn(entry: TypedPerson) {
+    this.set('name', entry.name);
+    this.gender = entry.gender;
+    this.birthTime = new FieldReader(entry).time('birthTime');
+    this.place = entry.place;
+  }
+
+  /** The chart has all that was typed. */
+  noteCharted() {
+    this.charted = JSON.stringify(this.entry);
   }
 
   get usesSolarTime() {

@@ -1,0 +1,52 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { preferences } from '../../app/stores/preferences';
+import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { ChartFormState } from './chart_form_state';
+import { keepEntry } from './keep_entry';
+import { ChartOwnerSection } from './owner_section';
+
+vi.stubGlobal('window', new EventTarget());
+vi.stubGlobal('document', new EventTarget());
+
+const newForm = () =>
+  new ChartFormState({ way: '摇卦', throws: [] as number[] }, { options: [{ key: 'way', label: '', options: [] }] });
+
+let leave: (() => void)[] = [];
+afterEach(() => {
+  for (const end of leave) end();
+  leave = [];
+});
+
+async function open<Form extends Parameters<typeof keepEntry>[1]>(method: string, form: Form) {
+  leave.push(keepEntry(method, form));
+  await new Promise((resolve) => setTimeout(resolve));
+  return form;
+}
+
+test('a question and its throws wait for the next form of their method until they are charted', async () => {
+  const form = await open('六爻', newForm());
+  form.choose('way', '数字');
+  expect(form.entered).toBeUndefined();
+  form.setMatter('求财\n何时');
+  form.choose('throws', [7, 8]);
+  leave.pop()!();
+  expect((await open('梅花易数', newForm())).matter).toBe('');
+  const again = await open('六爻', newForm());
+  await vi.waitFor(() => expect(again.matter).toBe('求财\n何时'));
+  expect(again.choices).toEqual({ way: '数字', throws: [7, 8] });
+  again.noteCharted();
+  expect(again.entered).toBeUndefined();
+  leave.pop()!();
+  await vi.waitFor(() => expect(preferences.getTextList('unsaved_forms')).toEqual([]));
+});
+
+test('so does a person typed in with their time of birth', async () => {
+  const section = await open('四柱八字', new ChartOwnerSection());
+  section.set('name', '李明');
+  section.set('birthTime', LocalDateTime.of(1990, 5, 1, 8, 30));
+  leave.pop()!();
+  await vi.waitFor(() => expect(preferences.getTextList('unsaved_forms')).toHaveLength(1));
+  const again = await open('四柱八字', new ChartOwnerSection());
+  await vi.waitFor(() => expect(again.name).toBe('李明'));
+  expect(again.birthTime).toEqual(section.birthTime);
+});
