@@ -1,13 +1,8 @@
 import { mod } from '../../calendar_core/core/numbers';
 import { STANDARD_WIDTHS } from './engine/chart_system';
-import type { QizhengSettings } from './engine/settings';
+import { CHART_SYSTEM, OWN_PARTS, POSITIONING, type QizhengSettings } from './engine/settings';
 import { MANSIONS, walkRing, widthOf } from './engine/tables';
 import type { SettingChanges } from './stored_settings';
-
-/** Values of 盘制, 量天尺, 分宫 and 宿星定位 that steps below speak of. */
-export const CUSTOM_SYSTEM = 7;
-const OWN = { customMansionSource: 6, customPalaceSource: 4, customPositioning: 4 } as const;
-const BY_VERSE = 3;
 
 /** From 壁 on, by 量天尺; the stars themselves and 自定义 have no table. */
 const MANSION_WIDTHS: Partial<Record<number, readonly number[]>> = {
@@ -44,18 +39,18 @@ const withTables = ({
 
 /** What each 盘制 is made of: 坐标系, 量天尺, 分宫, 宿星定位 and whether it keeps to the stars. */
 const SYSTEMS: Partial<Record<number, readonly [number, number, number, number, boolean]>> = {
-  0: [0, 3, 1, 3, false],
-  2: [1, 0, 0, 0, false],
-  3: [1, 1, 1, 2, false],
-  4: [1, 1, 3, 1, false],
-  5: [1, 1, 1, 1, true],
-  6: [0, 0, 1, 0, true],
+  [CHART_SYSTEM.guolao]: [0, 3, 1, 3, false],
+  [CHART_SYSTEM.tropicalStars]: [1, 0, 0, 0, false],
+  [CHART_SYSTEM.tropicalOldMansions]: [1, 1, 1, 2, false],
+  [CHART_SYSTEM.oldMansionsPrecessing]: [1, 1, 3, 1, false],
+  [CHART_SYSTEM.zhengStars]: [1, 1, 1, 1, true],
+  [CHART_SYSTEM.zhengPresentMansions]: [0, 0, 1, 0, true],
 };
 
 /** 盘制: a system with a name brings its parts along, the user's own keeps the tables that stand. */
 export function chooseChartSystem(chartSystem: number): SettingChanges {
   const parts = SYSTEMS[chartSystem];
-  if (!parts) return { chartSystem, ...OWN };
+  if (!parts) return { chartSystem, ...OWN_PARTS };
   const [coordinateSystem, customMansionSource, customPalaceSource, customPositioning, precessionCorrection] = parts;
   const sources = { customMansionSource, customPalaceSource };
   return { chartSystem, coordinateSystem, ...sources, customPositioning, precessionCorrection, ...withTables(sources) };
@@ -63,28 +58,29 @@ export function chooseChartSystem(chartSystem: number): SettingChanges {
 
 /** 坐标系: 郑案 has a name on the ecliptic and another on the equator. */
 export function chooseCoordinates(coordinateSystem: number, { chartSystem }: QizhengSettings): SettingChanges {
-  const twin = coordinateSystem === 1 ? [6, 5] : [5, 6];
-  const keepsMansions = [2, 6, CUSTOM_SYSTEM].includes(chartSystem);
+  const { zhengStars, zhengPresentMansions, tropicalStars, custom } = CHART_SYSTEM;
+  const keepsMansions = [tropicalStars, zhengPresentMansions, custom].some((system) => system === chartSystem);
+  const isZheng = chartSystem === zhengStars || chartSystem === zhengPresentMansions;
   return {
     coordinateSystem,
-    chartSystem: chartSystem === twin[0] ? twin[1] : chartSystem,
+    ...(isZheng && { chartSystem: coordinateSystem === 1 ? zhengStars : zhengPresentMansions }),
     ...(!keepsMansions && { customMansionSource: coordinateSystem === 1 ? 1 : 3 }),
   };
 }
 
 /** One of 量天尺, 分宫 and 宿星定位 of 自定义盘. When the three make up a system with a name, it is that one. */
 export function chooseCustomPart(
-  change: Partial<Record<keyof typeof OWN, number>>,
+  change: Partial<Record<keyof typeof OWN_PARTS, number>>,
   settings: QizhengSettings,
 ): SettingChanges {
   const { customMansionSource: mansions, customPalaceSource: palaces, customPositioning } = { ...settings, ...change };
   const chartSystem = systemOf(mansions, palaces, customPositioning);
-  const isVerseAlone = customPositioning === BY_VERSE && chartSystem !== 0;
+  const isVerseAlone = customPositioning === POSITIONING.byVerse && chartSystem !== CHART_SYSTEM.guolao;
   return {
     ...change,
     ...withTables(change),
     chartSystem,
-    ...(isVerseAlone && { customPositioning: OWN.customPositioning }),
+    ...(isVerseAlone && { customPositioning: OWN_PARTS.customPositioning }),
   };
 }
 
@@ -95,7 +91,7 @@ function systemOf(mansions: number, palaces: number, positioning: number) {
     const sameMansions = itsMansions === 0 ? mansions === 0 : isOld;
     return sameMansions && itsPalaces === palaces && itsPositioning === positioning;
   });
-  return found ? Number(found[0]) : CUSTOM_SYSTEM;
+  return found ? Number(found[0]) : CHART_SYSTEM.custom;
 }
 
 /** Points that 自定义盘 fixes among the mansions. */

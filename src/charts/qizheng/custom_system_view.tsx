@@ -2,17 +2,10 @@ import { useRef } from 'react';
 import { pickOption } from '../../app/shell/dialogs';
 import { Choice } from '../../app/ui/choice';
 import { PickField } from '../../app/ui/field';
-import {
-  type Anchor,
-  anchorPlace,
-  CUSTOM_SYSTEM,
-  chooseCustomPart,
-  MANSIONS_AS_READ,
-  moveAnchor,
-} from './custom_system';
+import { type Anchor, anchorPlace, chooseCustomPart, MANSIONS_AS_READ, moveAnchor } from './custom_system';
 import styles from './custom_system_view.module.css';
 import { DegreeField } from './degree_field';
-import type { QizhengSettings } from './engine/settings';
+import { CHART_SYSTEM, OWN_PARTS, POSITIONING, type QizhengSettings } from './engine/settings';
 import { BODIES, MANSIONS, PALACES } from './engine/tables';
 import { changeSettings } from './stored_settings';
 
@@ -20,7 +13,7 @@ type EditorProps = { settings: QizhengSettings };
 
 const MANSION_SOURCES = ['今宿', '古宿（黄）', '开禧宿黄', '授时宿赤', '授时宿黄', undefined, '自定义'];
 const PALACE_SOURCES = ['今制等宫', '古制等宫', '黄道不等宫', '等宫+岁差校正'];
-const POSITIONINGS = ['天文计算', '岁差校正', '春分日躔戌零', '果老口诀校正', '自定义'];
+const POSITIONING_NAMES = ['天文计算', '岁差校正', '春分日躔戌零', '果老口诀校正', '自定义'];
 
 const NOTES = [
   '固定命宫不生效于上升立命',
@@ -30,7 +23,7 @@ const NOTES = [
 
 /** 自定义盘, and what of it acts in other chart systems too. */
 export function CustomSystemEditor({ settings }: EditorProps) {
-  const isChosen = settings.chartSystem === CUSTOM_SYSTEM;
+  const isChosen = settings.chartSystem === CHART_SYSTEM.custom;
   if (!isChosen && !settings.starOffsets.some(Boolean)) return null;
   return (
     <div className={styles.editor}>
@@ -54,8 +47,8 @@ function SystemParts({ settings }: EditorProps) {
       {customMansionSource !== 0 && <MansionWidths settings={settings} />}
       <PartChoice label="分宫" names={PALACE_SOURCES} field="customPalaceSource" settings={settings} />
       {customPalaceSource !== 0 && <PalaceWidths settings={settings} />}
-      <PartChoice label="宿星定位" names={POSITIONINGS} field="customPositioning" settings={settings} />
-      {customPositioning === 4 && (
+      <PartChoice label="宿星定位" names={POSITIONING_NAMES} field="customPositioning" settings={settings} />
+      {customPositioning === POSITIONING.own && (
         <>
           <AnchorField label="2000年春分日躔" anchor="equinox" settings={settings} editable />
           <Choice
@@ -107,7 +100,7 @@ function OffsetFields({ settings: { starOffsets } }: EditorProps) {
 }
 
 function MansionWidths({ settings: { customMansionWidths: widths, customMansionSource } }: EditorProps) {
-  const editable = customMansionSource === 6;
+  const editable = customMansionSource === OWN_PARTS.customMansionSource;
   return (
     <section>
       <WidthsHead title={editable ? '自定义宿度' : '宿度明细'} widths={widths} />
@@ -126,7 +119,7 @@ const PALACES_AS_READ = [...'子丑寅卯辰巳午未申酉戌亥'].map((palace)
 
 function PalaceWidths({ settings }: EditorProps) {
   const { customPalaceWidths: widths, customPalaceSource } = settings;
-  const editable = customPalaceSource === 4;
+  const editable = customPalaceSource === OWN_PARTS.customPalaceSource;
   return (
     <section>
       <WidthsHead title={editable ? '自定义宫度' : '宫度明细'} widths={widths.slice(0, 12)} />

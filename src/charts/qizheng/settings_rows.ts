@@ -1,6 +1,6 @@
 import { chooseChartSystem, chooseCoordinates } from './custom_system';
 import { qizhengDisplayItems, qizhengFigureItems, qizhengShenshaItems, type ToggleItem } from './engine/setting_items';
-import { type QizhengSettings, THEME } from './engine/settings';
+import { CHART_SYSTEM, CHART_SYSTEM_NAMES, type QizhengSettings, THEME } from './engine/settings';
 import type { SettingChanges, SettingField, SwitchField } from './stored_settings';
 
 interface Choice {
@@ -30,13 +30,15 @@ export interface SettingsSection {
 /** Their values run from 0. */
 const choices = (...labels: string[]): Choice[] => labels.map((label, value) => ({ value, label }));
 
-const CHART_SYSTEMS = choices(
-  ...['果老星宗', '星学大成', '回归今宿', '回归古宿', '古宿岁差', '郑案恒星', '郑案今宿', '自定义盘'],
-);
+const CHART_SYSTEMS = choices(...CHART_SYSTEM_NAMES);
 
 /** 郑案 is called by its coordinates. */
-const chartSystems = ({ coordinateSystem }: QizhengSettings) =>
-  [0, 2, 3, 4, coordinateSystem === 1 ? 5 : 6, 7].map((value) => CHART_SYSTEMS[value]);
+const chartSystems = ({ coordinateSystem }: QizhengSettings) => {
+  const { guolao, tropicalStars, tropicalOldMansions, oldMansionsPrecessing, custom } = CHART_SYSTEM;
+  const zheng = coordinateSystem === 1 ? CHART_SYSTEM.zhengStars : CHART_SYSTEM.zhengPresentMansions;
+  const offered = [guolao, tropicalStars, tropicalOldMansions, oldMansionsPrecessing, zheng, custom];
+  return offered.map((value) => CHART_SYSTEMS[value]);
+};
 
 const isTheme =
   (...themes: number[]) =>
@@ -119,10 +121,10 @@ export const SETTINGS_SECTIONS: readonly SettingsSection[] = [
         label: '静盘选择',
         field: 'chartSystem',
         choices: [
-          { value: 5, label: '恒星制' },
-          { value: 2, label: '今制' },
-          { value: 3, label: '古制' },
-          { value: 4, label: '古制岁差校正' },
+          { value: CHART_SYSTEM.zhengStars, label: '恒星制' },
+          { value: CHART_SYSTEM.tropicalStars, label: '今制' },
+          { value: CHART_SYSTEM.tropicalOldMansions, label: '古制' },
+          { value: CHART_SYSTEM.oldMansionsPrecessing, label: '古制岁差校正' },
         ],
       },
     ],

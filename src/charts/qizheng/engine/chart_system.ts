@@ -2,7 +2,7 @@ import type { LocalDateTime } from '../../../calendar_core/core/local_date_time'
 import { mod } from '../../../calendar_core/core/numbers';
 import type { MansionPlacement } from '../../../calendar_core/ephemeris/mansions';
 import type { SolarTermInfo } from '../../../calendar_core/ephemeris/term_info';
-import type { QizhengSettings } from './settings';
+import { CHART_SYSTEM, POSITIONING, type QizhengSettings } from './settings';
 import { MANSIONS, PALACES, TERMS_FROM_EQUINOX, walkRing, widthOf } from './tables';
 
 /** How degrees of the ephemeris fall on the rings of the twelve palaces and the 28 mansions. */
@@ -27,19 +27,6 @@ export interface MansionPalaceDegree {
   readonly palace: string;
   readonly palaceDegree: number;
 }
-
-const GUOLAO = 0;
-const XINGXUE = 1;
-const TROPICAL_STARS = 2;
-const TROPICAL_OLD_MANSIONS = 3;
-const OLD_MANSIONS_PRECESSING = 4;
-const ZHENG_STARS = 5;
-const ZHENG_PRESENT_MANSIONS = 6;
-const CUSTOM = 7;
-const XUANZAO = 8;
-
-/** 宿星定位 of the user's own system; its last value leaves it to what else is set. */
-const POSITIONING = { byStars: 0, precessing: 1, fromEquinox: 2, byVerse: 3 };
 
 const XINGXUE_WIDTHS = [
   ...[9, 18, 13, 15, 11, 15.5, 0.5, 9, 30, 3, 13, 7, 17, 20],
@@ -100,7 +87,7 @@ interface Surroundings {
 export function computeChartSystem(surroundings: Surroundings): ChartSystem {
   const { settings, mansions } = surroundings;
   const ownWidths = settings.customPalaceWidths.slice(0, 12);
-  const isOwn = settings.chartSystem === CUSTOM && settings.customPalaceSource !== 0;
+  const isOwn = settings.chartSystem === CHART_SYSTEM.custom && settings.customPalaceSource !== 0;
   return {
     ...offsets(surroundings),
     palaceWidths: isOwn && isRing(ownWidths) ? ownWidths : EQUAL_PALACES,
@@ -113,13 +100,13 @@ function mansionWidths(settings: QizhengSettings, starts: readonly number[]) {
   const { chartSystem, coordinateSystem, customMansionSource, customMansionWidths } = settings;
   const asTheStarsStand = () => starts.map((start, index) => mod(starts[(index + 1) % 28] - start, 360));
   switch (chartSystem) {
-    case XINGXUE:
+    case CHART_SYSTEM.xingxue:
       return XINGXUE_WIDTHS;
-    case TROPICAL_STARS:
-    case ZHENG_PRESENT_MANSIONS:
-    case XUANZAO:
+    case CHART_SYSTEM.tropicalStars:
+    case CHART_SYSTEM.zhengPresentMansions:
+    case CHART_SYSTEM.xuanzao:
       return asTheStarsStand();
-    case CUSTOM:
+    case CHART_SYSTEM.custom:
       if (customMansionSource === 0) return asTheStarsStand();
       return isRing(customMansionWidths) ? customMansionWidths : CUSTOM_FALLBACK_WIDTHS[coordinateSystem];
     default:
@@ -135,20 +122,20 @@ function offsets({ settings, moment, terms, sun, precession, mansions }: Surroun
   const sinceEpoch = (year + (month - 1) / 12 + day / 365.25 - 2000.2222) * -PRECESSION_A_YEAR;
   const f = isEcliptic ? 10.6 : 10.0567;
   switch (settings.chartSystem) {
-    case GUOLAO:
+    case CHART_SYSTEM.guolao:
       return { e: guolaoSun(terms, settings.coordinateSystem) - sun, f, k: isEcliptic ? -7.6 : -7.056 };
-    case TROPICAL_STARS:
+    case CHART_SYSTEM.tropicalStars:
       return { e: 0, f: -firstStar, k: 0 };
-    case TROPICAL_OLD_MANSIONS:
+    case CHART_SYSTEM.tropicalOldMansions:
       return { e: 0, f, k: 0 };
-    case OLD_MANSIONS_PRECESSING:
+    case CHART_SYSTEM.oldMansionsPrecessing:
       return { e: 0, f: isEcliptic ? sinceEpoch - 3.168 : -firstStar, k: 0 };
-    case ZHENG_STARS:
+    case CHART_SYSTEM.zhengStars:
       return { e: 0, f, k: sinceEpoch - (isEcliptic ? 13.768 : 13.765) };
-    case ZHENG_PRESENT_MANSIONS:
-    case XUANZAO:
+    case CHART_SYSTEM.zhengPresentMansions:
+    case CHART_SYSTEM.xuanzao:
       return { e: 0, f: zeroPoint - firstStar, k: -zeroPoint };
-    case CUSTOM:
+    case CHART_SYSTEM.custom:
       return { e: 0, ...ownOffsets(settings, precession, firstStar) };
     default:
       return { e: 0, f, k: sinceEpoch - 13.765 };
@@ -214,8 +201,8 @@ export function palaceCuspTable({ f, palaceWidths, mansionWidths: widths }: Char
 export function epochShift(settings: QizhengSettings, birth: number, second: number) {
   const { chartSystem } = settings;
   const shifts =
-    chartSystem === ZHENG_STARS ||
-    chartSystem === ZHENG_PRESENT_MANSIONS ||
-    (chartSystem === CUSTOM && keepsToStars(settings));
+    chartSystem === CHART_SYSTEM.zhengStars ||
+    chartSystem === CHART_SYSTEM.zhengPresentMansions ||
+    (chartSystem === CHART_SYSTEM.custom && keepsToStars(settings));
   return shifts ? second - birth : 0;
 }

@@ -8,7 +8,7 @@ const togglesOf = (items: readonly ToggleItem[]): Toggles =>
 
 /** Plain and immutable; a change makes a copy. Numbers that stand for a choice run from 0. */
 export const DEFAULT_QIZHENG_SETTINGS = {
-  /** 盘制: 果老星宗, 星学大成, 回归今宿, 回归古宿, 古宿岁差, 郑案恒星, 郑案今宿, 自定义盘, 玄枣虚中 */
+  /** 盘制: see `CHART_SYSTEM` */
   chartSystem: 5,
   /** 坐标系: 赤道星距, 黄道星距 */
   coordinateSystem: 1,
@@ -101,6 +101,31 @@ export const DEFAULT_QIZHENG_SETTINGS = {
 };
 
 export type QizhengSettings = Readonly<typeof DEFAULT_QIZHENG_SETTINGS>;
+
+/** 盘制 */
+export const CHART_SYSTEM = {
+  guolao: 0,
+  xingxue: 1,
+  tropicalStars: 2,
+  tropicalOldMansions: 3,
+  oldMansionsPrecessing: 4,
+  zhengStars: 5,
+  zhengPresentMansions: 6,
+  custom: 7,
+  xuanzao: 8,
+} as const;
+
+/** By the values of 盘制. */
+export const CHART_SYSTEM_NAMES = [
+  ...['果老星宗', '星学大成', '回归今宿', '回归古宿', '古宿岁差'],
+  ...['郑案恒星', '郑案今宿', '自定义盘', '玄枣虚中'],
+];
+
+/** 宿星定位 */
+export const POSITIONING = { byStars: 0, precessing: 1, fromEquinox: 2, byVerse: 3, own: 4 } as const;
+
+/** The values of 量天尺, 分宫 and 宿星定位 with which the user types the degrees. */
+export const OWN_PARTS = { customMansionSource: 6, customPalaceSource: 4, customPositioning: POSITIONING.own } as const;
 
 export const THEME = { sevenGovernors: 0, dateSelection: 1, renDun: 2, starOfficials: 3 } as const;
 

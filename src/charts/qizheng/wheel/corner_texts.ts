@@ -1,17 +1,13 @@
 import { mountainsFrom } from '../../rules/mountains';
-import { type QizhengSettings, THEME } from '../engine/settings';
+import { CHART_SYSTEM_NAMES, type QizhengSettings, THEME } from '../engine/settings';
 import { branchLord, fixed2 } from '../engine/tables';
 import type { Label, Span, TextStyle } from './pen';
 import type { Wheel } from './wheel';
 
-const SYSTEMS = [
-  ...['果老星宗', '星学大成', '回归今宿', '回归古宿', '古宿岁差'],
-  ...['郑案恒星', '郑案今宿', '自定义盘', '玄枣虚中'],
-];
 const MOVING_PLATES = ['相天动盘', '黄道动盘', '地平动盘'];
 
 const systemName = ({ chartSystem, coordinateSystem }: QizhengSettings) =>
-  [SYSTEMS[chartSystem], coordinateSystem === 1 ? '黄道' : '赤道'] as const;
+  [CHART_SYSTEM_NAMES[chartSystem], coordinateSystem === 1 ? '黄道' : '赤道'] as const;
 
 /** Size in units of the wheel, and at least and at most so many pixels. */
 type Size = readonly [size: number, pixels: Span];
