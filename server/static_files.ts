@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs';
 import { join, sep } from 'node:path';
 import { serveStatic } from '@hono/node-server/serve-static';
@@ -24,14 +25,14 @@ export function staticFiles({ webFolder, hosts }: Settings) {
     return c.text('Internal server error', failureOf(c, error).code);
   });
   // Pages that the application brings along stand in a frame of it; it does not itself stand in any.
+  const pages = pagesIn(webFolder);
   files.use('/assets/*', contentPolicy("'self'", hosts.asset));
-  files.use(except('/assets/*', contentPolicy("'none'", hosts.asset)));
+  files.use(except('/assets/*', contentPolicy("'none'", hosts.asset, scriptsWithin(pages.get('index.html')!))));
   const assets = { root: webFolder, precompressed: true, onFound: keepFor(FOR_GOOD) };
   files.use('/assets/*', serveStatic(assets));
   files.use('/assets/*', serveStatic({ ...assets, rewriteRequestPath: (path) => `../earlier${path}` }));
   files.get('/assets/*', notFound);
   files.use(compress(), etag());
-  const pages = pagesIn(webFolder);
   const page = { getContent: async (path: string) => pages.get(path) ?? null, onFound: keepFor('no-cache') };
   files.use(serveContent(page));
   files.get('/:file{.*\\.[^/]*}', notFound);
@@ -51,15 +52,23 @@ const notFound: Handler = (c) => c.text('Not found', 404);
 const keepFor = (rule: string) => (_path: string, c: { header(name: string, value: string): void }) =>
   c.header('Cache-Control', rule);
 
+/** How the policy names the scripts that stand in the page itself. */
+function scriptsWithin(page: Uint8Array) {
+  const scripts = Buffer.from(page)
+    .toString()
+    .matchAll(/<script>(.*?)<\/script>/gs);
+  return [...scripts].map(([, text]) => `'sha256-${createHash('sha256').update(text).digest('base64')}'`);
+}
+
 /** Scripts come from here only, so that nothing foreign can read the tokens which the page keeps. */
-function contentPolicy(frameAncestors: string, assetHost?: string) {
+function contentPolicy(frameAncestors: string, assetHost?: string, ownScripts: string[] = []) {
   const media = ["'self'", 'data:', 'blob:', ...(assetHost ? [new URL(assetHost).origin] : [])];
   return secureHeaders({
     strictTransportSecurity: false,
     xFrameOptions: false, // the policy says it
     contentSecurityPolicy: {
       defaultSrc: ["'self'"],
-      scriptSrc: ["'self'"],
+      scriptSrc: ["'self'", ...ownScripts],
       styleSrc: ["'self'", "'unsafe-inline'"],
       imgSrc: media,
       mediaSrc: media,

@@ -30,6 +30,12 @@ test('the theme stays after a reload, and the open page when the window turns', 
   await page.getByRole('button', { name: '主题：深色模式' }).waitFor();
   expect(await theme()).toBe('dark');
 
+  await page.route('**/assets/start-*.js', (script) => script.abort());
+  await page.reload();
+  expect(await theme()).toBe('dark'); // before the application has started, too
+  await page.unrouteAll();
+  await page.reload();
+
   await page.getByRole('button', { name: '我的', exact: true }).click();
   await page.getByRole('button', { name: '我的命库' }).click();
   const library = page.getByRole('heading', { name: '我的命库', level: 1 });

@@ -22,11 +22,18 @@ const sources = readdirSync('src', { recursive: true, encoding: 'utf8' })
   .map((file) => join('src', file));
 const screens = sources.filter((file) => file.endsWith('.tsx') && !file.includes('agreement'));
 const basics = sources.filter((file) =>
-  /calendar_core\/core|people|date_entry|charts\/(common\/|records\/|\w+\.ts)/.test(file),
+  /calendar_core\/core|people|date_entry|charts\/((blocks|forms|frame|records|rules)\/|\w+\.ts)/.test(file),
 );
 
 /** Small enough to come with the styles, so that a first visitor doesn't see them change. Others need the whole font. */
 const FIRST_TITLES = '隐私保护提示登录密码登录你好欢迎登录Lumivar,探索命理之奥秘';
+
+/** What somebody sees who opens the application for the first time, until they have signed in. */
+const firstScreens = sources.filter((file) =>
+  /shell\/privacy_dialog|account\/(login|password_login|sms_login|code_request|form_)/.test(file),
+);
+const FIRST_BOLD =
+  '我们可能收集的信息包括：使用这些信息的目的：不同意并退出重新查看获取验证码0123456789秒后重试立即登录忘记密码';
 
 const first = new Set([
   ...LATIN,
@@ -42,6 +49,8 @@ const work = mkdtempSync(join(tmpdir(), 'fonts-'));
 execFileSync('apt-get', ['download', 'fonts-noto-cjk'], { cwd: work, stdio: 'ignore' });
 execFileSync('dpkg', ['-x', readdirSync(work)[0], '.'], { cwd: work });
 cutDown(FONTS[0][0], 'title_start', new Set(FIRST_TITLES));
+cutDown(FONTS[1][0], 'regular_start', new Set([...LATIN, ...MARKS, ...firstScreens.flatMap(writtenIn)]));
+cutDown(FONTS[2][0], 'bold_start', new Set(FIRST_BOLD));
 for (const [font, name] of FONTS) {
   cutDown(font, name, first);
   cutDown(font, `${name}_terms`, further);
@@ -62,7 +71,7 @@ function termsIn(file: string): string[] {
 function cutDown(font: string, name: string, characters: Set<string>) {
   const list = join(work, 'characters');
   writeFileSync(list, [...characters].join(''));
-  execFileSync('python3', [
+  execFileSync('/usr/bin/python3', [
     ...['-m', 'fontTools.subset', join(work, `usr/share/fonts/opentype/noto/${font}.ttc`)],
     ...[`--font-number=${SIMPLIFIED_CHINESE}`, `--text-file=${list}`, `--output-file=src/app/fonts/${name}.woff2`],
     ...['--flavor=woff2', '--layout-features=kern', '--no-hinting', '--desubroutinize'],

@@ -1,5 +1,6 @@
-import { type PointerEvent, type RefObject, useLayoutEffect, useRef } from 'react';
+import { type PointerEvent, type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 import { wantsCalm } from '../app/ui/calm';
+import { keepDrag } from '../app/ui/keep_drag';
 
 /** A drag is one from here on; a tap stays a tap. */
 const DRAG_PX = 8;
@@ -50,6 +51,8 @@ export function useMonthSwipe(strip: RefObject<HTMLElement | null>, { month, dis
       element.parentElement!.animate([{ height: `${last.height}px` }, { height: `${height}px` }], SLIDE);
     }
   });
+
+  useEffect(() => keepDrag(strip.current!, () => hold.current?.dragging === true), [strip]);
 
   const letGo = () => {
     const held = hold.current;

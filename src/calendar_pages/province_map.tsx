@@ -45,7 +45,7 @@ export const ProvinceMap = observer(function ProvinceMap({ score, reach, colours
 
   useEffect(() => {
     const { fontFamily } = getComputedStyle(box.current!); // the library's own finds no Chinese font at first
-    const option = { ...mapOption({ score, reach, colours }, text), textStyle: { fontFamily } };
+    const option = mapOption({ score, reach, colours }, { color: text, fontFamily });
     const timer = setTimeout(() => chart.current!.setOption(option), REST_MS);
     return () => clearTimeout(timer);
   }, [score, reach, colours, text]);
@@ -53,8 +53,9 @@ export const ProvinceMap = observer(function ProvinceMap({ score, reach, colours
   return <div ref={box} role="img" aria-label="各省能量地图" style={{ height: '100%' }} />;
 });
 
-function mapOption({ score, reach, colours }: ProvinceMapProps, text: string) {
+function mapOption({ score, reach, colours }: ProvinceMapProps, textStyle: { color: string; fontFamily: string }) {
   return {
+    textStyle,
     animation: false,
     tooltip: { trigger: 'item', formatter: tooltipText },
     visualMap: {
@@ -64,7 +65,7 @@ function mapOption({ score, reach, colours }: ProvinceMapProps, text: string) {
       realtime: false,
       calculable: false,
       inRange: { color: colours.toReversed() },
-      textStyle: { color: text },
+      textStyle, // it takes no font from above
       left: 0,
       bottom: 0,
       itemWidth: 12,

@@ -1,4 +1,5 @@
 import { wantsCalm } from '../app/ui/calm';
+import { keepDrag } from '../app/ui/keep_drag';
 import { Lifetime } from '../app/ui/lifetime';
 import { mod } from '../calendar_core/core/numbers';
 import { WheelMotion } from './wheel_motion';
@@ -41,6 +42,7 @@ export class WheelView {
   attach(element: HTMLElement) {
     const life = new Lifetime();
     life.listen(element, 'wheel', this.onWheel, { passive: false });
+    life.own(keepDrag(element, () => this.pressed !== undefined));
     for (const type of ['pointerdown', 'click']) {
       life.listen(window, type, (event) => this.isOutside(event) && this.flush(), { capture: true });
     }

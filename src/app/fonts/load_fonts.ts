@@ -1,12 +1,16 @@
+const LACKS_CHINESE = !writesChinese();
+
+/** Texts come in fonts of our own where the device has none for Chinese, from the first screen on. */
+export function dressTexts() {
+  if (LACKS_CHINESE) document.documentElement.dataset.fonts = 'own';
+}
+
 /**
- * Fetches Chinese fonts for texts where the device has none of its own, the titles' font for the pages to come, then
- * the list of further characters for titles that users write. Nothing waits for them.
+ * Fetches the titles' font for the pages to come, then the lists of further characters for what users write. Nothing
+ * waits for them.
  */
 export async function loadFonts() {
-  if (!writesChinese()) {
-    void import('./text_fonts.css');
-    void import('@fontsource-variable/noto-sans-sc');
-  }
+  if (LACKS_CHINESE) void import('@fontsource-variable/noto-sans-sc');
   await document.fonts.load('1em Alimama', '命');
   void import('@fontsource-variable/noto-serif-sc');
 }

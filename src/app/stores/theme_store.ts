@@ -1,4 +1,5 @@
 import { reaction } from 'mobx';
+import { log } from '../log';
 import { observe } from '../observe';
 import { preferences } from './preferences';
 
@@ -46,10 +47,21 @@ class ThemeStore {
       },
       { fireImmediately: true },
     );
+    reaction(() => this.themeMode, keepForStart, { fireImmediately: true });
   }
 
   private setSystemDark(dark: boolean) {
     this.systemDark = dark;
+  }
+}
+
+/** index.html reads it before anything is drawn, so that nobody who chose dark sees a white window first. */
+function keepForStart(mode: ThemeMode) {
+  try {
+    if (mode === 'system') localStorage.removeItem(KEY);
+    else localStorage.setItem(KEY, mode);
+  } catch (error) {
+    log.warn('❌ [Theme] not kept for the next start', error);
   }
 }
 

@@ -1,8 +1,6 @@
-import { Switch } from '@base-ui/react/switch';
-import { Toggle } from '@base-ui/react/toggle';
-import { ToggleGroup } from '@base-ui/react/toggle-group';
 import type { ReactNode } from 'react';
 import styles from './choice.module.css';
+import { walkByArrows } from './tabs';
 
 interface SwitchRowProps {
   label: ReactNode;
@@ -15,15 +13,20 @@ interface SwitchRowProps {
 /** A setting that is on or off; the whole row takes the tap. */
 export function SwitchRow({ label, hint, checked, onChange, disabled }: SwitchRowProps) {
   return (
-    // biome-ignore lint/a11y/noLabelWithoutControl: the switch inside is the control
     <label className={styles.row}>
       <span className={styles.text}>
         {label}
         {hint && <small>{hint}</small>}
       </span>
-      <Switch.Root className={styles.switch} checked={checked} onCheckedChange={onChange} disabled={disabled}>
-        <Switch.Thumb className={styles.thumb} />
-      </Switch.Root>
+      <input
+        type="checkbox"
+        role="switch"
+        className={styles.switch}
+        checked={checked}
+        aria-checked={checked}
+        onChange={(event) => onChange(event.target.checked)}
+        disabled={disabled}
+      />
     </label>
   );
 }
@@ -50,21 +53,23 @@ export function Choice<T extends string>({
   onChange,
   look = 'segments',
 }: ChoiceProps<T> & { look?: 'segments' | 'chips' }) {
+  const listed = options.map((option) => (typeof option === 'string' ? { value: option, label: option } : option));
+  const entry = listed.find((option) => option.value === value) ?? listed[0]; // where the Tab key stops
   return (
-    <ToggleGroup
-      className={styles[look]}
-      aria-label={label}
-      value={[value]}
-      onValueChange={([next = value]) => onChange(next as T)}
-    >
-      {options.map((option) => {
-        const { value: name, label: text } = typeof option === 'string' ? { value: option, label: option } : option;
-        return (
-          <Toggle key={name} className={styles.option} value={name}>
-            {text}
-          </Toggle>
-        );
-      })}
-    </ToggleGroup>
+    // biome-ignore lint/a11y/useSemanticElements: no fields of a form, buttons
+    <div className={styles[look]} role="group" aria-label={label} onKeyDown={walkByArrows}>
+      {listed.map((option) => (
+        <button
+          key={option.value}
+          type="button"
+          className={styles.option}
+          aria-pressed={option.value === value}
+          tabIndex={option === entry ? 0 : -1}
+          onClick={() => onChange(option.value)}
+        >
+          {option.label}
+        </button>
+      ))}
+    </div>
   );
 }

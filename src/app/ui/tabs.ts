@@ -11,11 +11,16 @@ export const tabButton = (isShown: boolean) =>
 const STEPS: Readonly<Record<string, number>> = { ArrowLeft: -1, ArrowRight: 1 };
 
 function turnByArrows(event: KeyboardEvent<HTMLElement>) {
+  walkByArrows(event)?.click();
+}
+
+/** Leads the focus to the tab, or other button of a group, beside the one that has it; gives the button reached. */
+export function walkByArrows(event: KeyboardEvent<HTMLElement>): HTMLElement | undefined {
   const step = STEPS[event.key];
-  if (!step) return;
+  if (!step) return undefined;
   event.preventDefault();
-  const tabs = [...event.currentTarget.querySelectorAll<HTMLElement>('[role="tab"]')];
-  const next = tabs[mod(tabs.indexOf(event.target as HTMLElement) + step, tabs.length)];
+  const buttons = [...event.currentTarget.querySelectorAll<HTMLElement>('button')];
+  const next = buttons[mod(buttons.indexOf(event.target as HTMLElement) + step, buttons.length)];
   next.focus({ preventScroll: true });
-  next.click();
+  return next;
 }

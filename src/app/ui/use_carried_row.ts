@@ -1,5 +1,6 @@
 import { type PointerEvent, type RefObject, useEffect, useRef, useState } from 'react';
 import { haptic } from '../platform/haptic';
+import { keepDrag } from './keep_drag';
 import { scrollerOf } from './list_place';
 
 const LONG_PRESS = 400;
@@ -23,12 +24,7 @@ export function useCarriedRow(list: RefObject<HTMLElement | null>, drop: (row: n
   const [carried, setCarried] = useState<Carried>();
   const holding = useRef(false);
 
-  useEffect(() => {
-    const keepStill = (event: TouchEvent) => holding.current && event.preventDefault();
-    const rows = list.current!;
-    rows.addEventListener('touchmove', keepStill, { passive: false });
-    return () => rows.removeEventListener('touchmove', keepStill);
-  }, [list]);
+  useEffect(() => keepDrag(list.current!, () => holding.current), [list]);
 
   const start = (press: PointerEvent, row: number) => {
     const control = (press.target as Element).closest('button');
