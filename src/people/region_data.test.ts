@@ -1,11 +1,12 @@
 import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
+import { Loaded } from '../app/net/loaded';
 import { RegionPick, type RegionTable } from './region_data';
 
 const table: RegionTable = JSON.parse(readFileSync(new URL('data/regions.json', import.meta.url), 'utf8'));
 
 test('a place is picked in three steps, and going back marks what was chosen', async () => {
-  const pick = new RegionPick({ provinceCode: '110000' }, async () => table);
+  const pick = new RegionPick({ provinceCode: '110000' }, new Loaded(async () => table));
   await pick.start();
   expect([pick.rows.length, pick.rows[0], pick.currentCode]).toEqual([34, ['110000', '北京市'], '110000']);
   pick.choose('510000');
@@ -29,7 +30,7 @@ test.each([
 ])(
   'a district under no city has its own point and a short address: %s',
   async (province, city, district, group, address, longitude) => {
-    const pick = new RegionPick({}, async () => table);
+    const pick = new RegionPick({}, new Loaded(async () => table));
     await pick.start();
     pick.choose(province);
     expect(new Map(pick.rows).get(city)).toBe(group);
@@ -53,9 +54,10 @@ test('every province leads to a district with coordinates in China', () => {
 
 test('a table that did not load can be asked for again', async () => {
   let tries = 0;
-  const pick = new RegionPick({}, async () => (tries++ ? table : Promise.reject(new Error('offline'))));
+  const regions = new Loaded(async () => (tries++ ? table : Promise.reject(new Error('没有网络'))));
+  const pick = new RegionPick({}, regions);
   await pick.start();
-  expect([pick.failed, pick.rows.length]).toEqual([true, 0]);
+  expect([regions.failure, pick.rows.length]).toEqual(['没有网络', 0]);
   await pick.start();
-  expect([pick.failed, pick.rows.length]).toEqual([false, 34]);
+  expect([regions.failure, pick.rows.length]).toEqual(['', 34]);
 });

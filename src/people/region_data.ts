@@ -1,5 +1,5 @@
-import { runInAction } from 'mobx';
 import { log } from '../app/log';
+import { Loaded } from '../app/net/loaded';
 import { observe } from '../app/observe';
 import tableUrl from './data/regions.json?url';
 
@@ -30,29 +30,22 @@ export interface RegionSelection {
 /** So ends the name under which districts are listed that belong to no city; addresses leave it out. */
 const NO_CITY = '直辖县级行政区划';
 
-let loading: Promise<RegionTable> | undefined;
-
-/** The table, fetched when a place is picked for the first time. */
-function loadRegions(): Promise<RegionTable> {
-  loading ??= fetchTable().catch((error) => {
-    loading = undefined;
-    throw error;
-  });
-  return loading;
-}
-
-async function fetchTable(): Promise<RegionTable> {
-  const reply = await fetch(tableUrl);
-  if (!reply.ok) throw new Error(`status ${reply.status}`);
-  return reply.json();
-}
+/** Fetched when a place is picked for the first time. */
+const regionTable = new Loaded<RegionTable>(async () => {
+  try {
+    const reply = await fetch(tableUrl);
+    if (!reply.ok) throw new Error(`status ${reply.status}`);
+    return await reply.json();
+  } catch (error) {
+    log.warn('Error loading location data:', error);
+    throw new Error('地区数据加载失败，请稍后再试');
+  }
+});
 
 type Step = 'province' | 'city' | 'district';
 
 /** The way through the three lists. Going back keeps what was chosen, so that it is marked again. */
 export class RegionPick {
-  table?: RegionTable;
-  failed = false;
   step: Step = 'province';
   provinceCode: string;
   cityCode: string;
@@ -60,7 +53,7 @@ export class RegionPick {
 
   constructor(
     current: RegionCodes,
-    private readonly load = loadRegions,
+    readonly regions = regionTable,
   ) {
     this.provinceCode = current.provinceCode ?? '';
     this.cityCode = current.cityCode ?? '';
@@ -68,15 +61,12 @@ export class RegionPick {
     observe(this);
   }
 
-  async start() {
-    this.failed = false;
-    try {
-      const table = await this.load();
-      runInAction(() => (this.table = table));
-    } catch (error) {
-      log.warn('Error loading location data:', error);
-      runInAction(() => (this.failed = true));
-    }
+  start() {
+    return this.regions.start();
+  }
+
+  private get table() {
+    return this.regions.value;
   }
 
   get title(): string {
