@@ -32,10 +32,14 @@ const ownServer = `http://localhost:${process.env.PORT || 8080}`;
 const START = { name: 'start', tags: ['$initial' as const], priority: 2 };
 const SHARED = { name: 'shared', minShareCount: 6, priority: 1 };
 
+/** The oldest browsers that the application works in; index.html says so to older ones. */
+const OLDEST_BROWSERS = ['chrome111', 'edge111', 'firefox121', 'safari16.4', 'ios16.4'];
+
 export default defineConfig({
   plugins: [react(), serviceWorker(), compressedFiles()],
   build: {
     outDir: 'dist/web',
+    target: OLDEST_BROWSERS,
     chunkSizeWarningLimit: 1500,
     rolldownOptions: { output: { codeSplitting: { groups: [START, SHARED] } } },
   },

@@ -1,9 +1,10 @@
-import { execFileSync, spawn, spawnSync } from 'node:child_process';
+import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { chownSync, existsSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
+import { installOnDebian } from './programs.mjs';
 
 const DEBIAN_FOLDER = '/usr/lib/postgresql';
 const isRoot = process.getuid?.() === 0;
@@ -43,11 +44,7 @@ function findPrograms() {
 }
 
 function installPrograms() {
-  if (process.platform !== 'linux' || !isRoot || !existsSync('/usr/bin/apt-get')) return undefined;
-  console.log('Installing PostgreSQL for the tests of the server …');
-  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
-  const install = 'apt-get update -qq && apt-get install -y -qq postgresql';
-  spawnSync(install, { shell: true, stdio: ['ignore', 'ignore', 'inherit'], env });
+  installOnDebian('postgresql', 'PostgreSQL for the tests of the server');
   return findPrograms();
 }
 

@@ -1,11 +1,11 @@
 import { readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { provideChromium } from './chromium.mjs';
+import { provideBrowser } from './browsers.mjs';
 import { startPostgres } from './postgres.mjs';
 import { buildApplication, installPackages, root, run } from './setup.mjs';
 
 installPackages();
-provideChromium();
+if (!provideBrowser('Chromium')) process.exit(1);
 run('biome', ['check', '.']);
 run('tsc', ['--noEmit']);
 buildApplication();

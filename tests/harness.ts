@@ -1,9 +1,9 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type Browser, chromium, type Page } from 'playwright-core';
-import { afterAll, beforeAll } from 'vitest';
-import { findChromium } from '../scripts/chromium.mjs';
+import { type Browser, chromium, firefox, type Page } from 'playwright-core';
+import { afterAll, beforeAll, test } from 'vitest';
+import { findBrowser } from '../scripts/browsers.mjs';
 import { type SampleChat, startSampleChat } from '../server/sample_chat';
 import { startServer } from '../server/serving';
 
@@ -15,6 +15,11 @@ export const FORMS = [
   ['tablet', TABLET],
   ['desktop', DESKTOP],
 ] as const;
+
+const inFirefox = process.env.BROWSER === 'Firefox';
+
+/** For tests whose steps only Chromium's own protocol can take. */
+export const testInChromium = test.skipIf(inFirefox);
 
 interface Application {
   url: string;
@@ -67,8 +72,12 @@ async function startApplication(): Promise<Application> {
 }
 
 function openBrowser(): Promise<Browser> {
+  if (inFirefox) {
+    const firefoxUserPrefs = { 'dom.w3c_touch_events.enabled': 1 };
+    return firefox.launch({ channel: 'moz-firefox', executablePath: findBrowser('Firefox'), firefoxUserPrefs });
+  }
   const quiet = ['--disable-gpu', '--disable-quic', '--disable-background-networking', '--disable-component-update'];
-  return chromium.launch({ executablePath: findChromium(), args: quiet });
+  return chromium.launch({ executablePath: findBrowser('Chromium'), args: quiet });
 }
 
 /**
@@ -82,8 +91,9 @@ export async function openWindow(size = DESKTOP, path = '/'): Promise<Page> {
     locale: 'zh-CN',
     reducedMotion: size === PHONE ? 'no-preference' : 'reduce',
   });
-  context.setDefaultTimeout(90_000); // a busy machine is slow, not wrong
+  context.setDefaultTimeout(Number(process.env.PATIENCE ?? 90_000)); // a busy machine is slow, not wrong
   await context.addInitScript(fadeMessagesSlowly);
+  if (inFirefox) await context.addInitScript(typeAsPeopleDo);
   const page = await context.newPage();
   await page.goto(application.url + path);
   return page;
@@ -94,6 +104,12 @@ function fadeMessagesSlowly() {
   const sheet = new CSSStyleSheet();
   sheet.replaceSync('[role="status"] [data-leaving] { animation-duration: 5s }');
   document.adoptedStyleSheets.push(sheet);
+}
+
+/** The driver would set a field's value behind the back of React, which then takes it for unchanged. */
+function typeAsPeopleDo() {
+  const type = (text: string) => void document.execCommand('insertText', false, text);
+  Object.defineProperty(window, '__pw_bidiInsertText', { get: () => type, set: () => {} });
 }
 
 export const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });

@@ -195,3 +195,12 @@ test('what is typed in a dialog of the settings stays in sight when the window b
   await page.getByRole('heading', { name: '设置', level: 1 }).waitFor();
   await page.getByRole('button', { name: /^昵称.*潇湘妃子/ }).waitFor();
 });
+
+test('a browser that is too old for the application says so', async () => {
+  const page = await openWindow(PHONE, '/icons/app-192.png');
+  await page.addInitScript(() => {
+    CSS.supports = () => false;
+  });
+  await page.goto(application.url);
+  await page.getByText(/^您的浏览器版本过旧，请更新/).waitFor();
+});

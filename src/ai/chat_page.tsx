@@ -3,6 +3,7 @@ import { type KeyboardEvent, type RefObject, useCallback, useEffect, useRef } fr
 import { useKeyboardSpace } from '../app/shell/keyboard_space';
 import { Page } from '../app/shell/page';
 import { Button, IconButton } from '../app/ui/button';
+import { GrowingText } from '../app/ui/growing_text';
 import { Icon, type IconName } from '../app/ui/icon';
 import { EmptyState } from '../app/ui/status';
 import { ToastService } from '../app/ui/toast';
@@ -169,8 +170,8 @@ const QuestionBar = observer(function QuestionBar({ state, sendsOnEnter }: Quest
       {attached && <AttachedChart record={attached} onRemove={() => state.attach()} />}
       <div className={styles.line}>
         <IconButton icon="taiji" size={28} label="选择记录" onClick={() => attachChart(state)} />
-        <textarea
-          rows={Math.min(text.split('\n').length, 6)}
+        <GrowingText
+          className={styles.question}
           value={text}
           placeholder="想说点什么呢..."
           aria-label="问题"

@@ -1,4 +1,4 @@
-import { type PointerEvent, type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
+import { type MouseEvent, type PointerEvent, type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 import { wantsCalm } from '../app/ui/calm';
 import { keepDrag } from '../app/ui/keep_drag';
 
@@ -37,6 +37,7 @@ interface MonthSwipe {
  */
 export function useMonthSwipe(strip: RefObject<HTMLElement | null>, { month, distance, step }: MonthSwipe) {
   const hold = useRef<Hold>(undefined);
+  const wasDrawn = useRef(false);
   const before = useRef({ month, height: 0 });
 
   useLayoutEffect(() => {
@@ -62,6 +63,7 @@ export function useMonthSwipe(strip: RefObject<HTMLElement | null>, { month, dis
 
   return {
     onPointerDown(event: PointerEvent) {
+      wasDrawn.current = false;
       if (event.button === 0 && event.isPrimary) {
         hold.current = { zero: event.clientX, dragging: false, trail: [pointOf(event)] };
       }
@@ -73,6 +75,7 @@ export function useMonthSwipe(strip: RefObject<HTMLElement | null>, { month, dis
       if (!held.dragging) {
         if (Math.abs(event.clientX - held.zero) < DRAG_PX) return;
         held.dragging = true;
+        wasDrawn.current = true;
         held.zero = event.clientX - takeHold(strip.current!);
         event.currentTarget.setPointerCapture(event.pointerId);
       }
@@ -89,6 +92,10 @@ export function useMonthSwipe(strip: RefObject<HTMLElement | null>, { month, dis
     },
     onPointerCancel() {
       if (letGo()) slideHome(strip.current!, offsetOf(strip.current!));
+    },
+    /** WebKit takes the end of a drag for a click on the day that lies there; the keyboard's clicks count as none. */
+    onClickCapture(event: MouseEvent) {
+      if (wasDrawn.current && event.detail) event.stopPropagation();
     },
   };
 }

@@ -1,4 +1,5 @@
 import { isObject, type JsonObject, objectOf } from '../app/json';
+import { parseUrl } from '../app/platform/parse_url';
 import { type DivinationRecordBlock, newBlockId, type PostBlock, type TextAttributes } from './blocks';
 import { normalizeColour } from './colour_text';
 
@@ -107,7 +108,7 @@ function recordBlockFromLinkCard(content: JsonObject, id: string): DivinationRec
     recordId: '',
     divinationParams: [],
   };
-  const url = URL.parse(textOf(content.url));
+  const url = parseUrl(textOf(content.url));
   // A scheme that isn't the web's: browsers differ in whether they see a host in it.
   if (!url || !/^lumivar:\/\/record([/?#]|$)/.test(url.href)) return block;
   const [, time = ''] = /·([^·]*)$/.exec(textOf(content.description)) ?? [];

@@ -84,8 +84,7 @@ function textRunsToJson(runs: TextAttributes[], align?: string): JsonObject[] {
 function withoutTrailingBreaks(runs: TextAttributes[]): TextAttributes[] {
   const last = runs.findLastIndex(({ text }) => /[^\n]/.test(text));
   if (last < 0) return [];
-  // Without the look behind, a text of many line breaks would take minutes.
-  return [...runs.slice(0, last), { ...runs[last], text: runs[last].text.replace(/(?<!\n)\n+$/, '') }];
+  return [...runs.slice(0, last), { ...runs[last], text: runs[last].text.match(/^.*[^\n]/s)![0] }];
 }
 
 const imageAltFromUrl = (url: string) => url.slice(url.lastIndexOf('/') + 1);

@@ -1,3 +1,5 @@
+import { openTabChannel } from './tab_channel';
+
 /** How long other windows have to say what they hold; they answer in a few milliseconds. */
 const LONGEST_ANSWER = 200;
 
@@ -36,10 +38,6 @@ export async function heldNames(): Promise<string[]> {
 }
 
 function openChannel() {
-  try {
-    others ??= new BroadcastChannel('held things');
-  } catch {
-    return; // where the browser keeps nothing for the site, its windows can't speak with each other either
-  }
-  others.onmessage = ({ data }) => 'asks' in data && others?.postMessage({ held: [...own] });
+  others ??= openTabChannel('held things');
+  if (others) others.onmessage = ({ data }) => 'asks' in data && others?.postMessage({ held: [...own] });
 }

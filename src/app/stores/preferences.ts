@@ -1,5 +1,6 @@
 import { observable, runInAction } from 'mobx';
 import { log } from '../log';
+import { openTabChannel } from '../platform/tab_channel';
 import { IndexedDbStorage, MemoryStorage, type PreferenceStorage, type PreferenceValue } from './preference_storage';
 
 /** Told in place of a key. */
@@ -27,9 +28,8 @@ export class PreferenceStore {
     } catch (error) {
       log.warn('❌ [Preferences] this browser keeps nothing', error);
     }
-    if (typeof BroadcastChannel === 'undefined') return;
-    this.tabs = new BroadcastChannel('preferences');
-    this.tabs.onmessage = ({ data }) => (data === RESTART ? location.reload() : this.reread(data));
+    this.tabs = openTabChannel('preferences');
+    this.tabs?.addEventListener('message', ({ data }) => (data === RESTART ? location.reload() : this.reread(data)));
   }
 
   /** For when what other tabs hold has been deleted. */

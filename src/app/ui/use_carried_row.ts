@@ -50,6 +50,7 @@ export function useCarriedRow(list: RefObject<HTMLElement | null>, drop: (row: n
     const take = () => {
       holding.current = true;
       haptic('medium');
+      window.addEventListener('contextmenu', keepMenuAway, { signal: life.signal });
       step();
     };
     const end = () => {
@@ -82,6 +83,9 @@ export function useCarriedRow(list: RefObject<HTMLElement | null>, drop: (row: n
 
   return { start, shiftOf, carriedRow: carried?.row };
 }
+
+/** A long press opens the browser's own menu, too. */
+const keepMenuAway = (event: Event) => event.preventDefault();
 
 const placesOf = ({ height, by }: Carried) => Math.round(by / height);
 

@@ -3,6 +3,7 @@ import { type DragEvent, type MouseEvent, useEffect, useRef } from 'react';
 import { createPortal } from 'react-dom';
 import { useKeyboardSpace } from '../../app/shell/keyboard_space';
 import { IconButton } from '../../app/ui/button';
+import { GrowingText } from '../../app/ui/growing_text';
 import documentStyles from '../document.module.css';
 import { type RecordCard, SpecialBlockBody } from '../document_view';
 import styles from './block_editor.module.css';
@@ -56,11 +57,10 @@ export const BlockEditorView = observer(function BlockEditorView({
 
 const Title = observer(function Title({ state }: { state: BlockEditorState }) {
   return (
-    <textarea
+    <GrowingText
       className={styles.title}
       aria-label="标题"
       placeholder="无标题"
-      rows={1}
       value={state.title}
       onChange={(event) => state.setTitle(event.target.value.replaceAll('\n', ' '))}
       onKeyDown={(event) => {

@@ -38,8 +38,9 @@ export class SpecialBlockView implements NodeView {
     this.show(false);
   }
 
-  /** Buttons inside the block work by themselves. */
+  /** Buttons inside the block work by themselves; WebKit also tells them that the chosen block is cut or copied. */
   stopEvent(event: Event) {
+    if (event instanceof ClipboardEvent) return false;
     return event.target instanceof Element && event.target.closest('button, a, input') !== null;
   }
 

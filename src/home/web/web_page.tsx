@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { config } from '../../app/config';
+import { parseUrl } from '../../app/platform/parse_url';
 import { useClose } from '../../app/shell/layers';
 import { Page } from '../../app/shell/page';
 import { IconButton } from '../../app/ui/button';
@@ -73,6 +74,6 @@ const isTrusted = (origin: string) => origin === location.origin || config.webOr
 /** Secure web addresses, and pages that the application or its server brings along. */
 function addressOf(url: string): URL | undefined {
   if (/^\/?(assets\/|product\?)/.test(url)) return new URL(url, `${location.origin}/`);
-  const address = URL.canParse(url) ? new URL(url) : undefined;
+  const address = parseUrl(url);
   return address?.protocol === 'https:' ? address : undefined;
 }

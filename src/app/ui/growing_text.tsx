@@ -1,0 +1,13 @@
+import type { TextareaHTMLAttributes } from 'react';
+import styles from './growing_text.module.css';
+
+type Props = TextareaHTMLAttributes<HTMLTextAreaElement> & { value: string };
+
+/** A text field as high as its text, in every browser: a hidden copy of the text makes the place that the field fills. */
+export function GrowingText({ className, ...field }: Props) {
+  return (
+    <div className={`${styles.place} ${className}`} data-text={field.value}>
+      <textarea rows={1} {...field} />
+    </div>
+  );
+}
