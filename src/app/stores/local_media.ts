@@ -12,14 +12,23 @@ class LocalMedia {
   private readonly files = new DeviceTable('lumivar-media', 'files');
   /** Where the page has loaded files from. */
   private readonly urls = new Map<string, string>();
+  /** What the device had no room for: it can still be shown and sent while the page is open. */
+  private readonly held = new Map<string, Blob>();
 
   isLocal = (address: string) => address.startsWith(PREFIX);
 
   async add(file: Blob): Promise<string> {
     const address = PREFIX + newName();
-    await this.store(address, await file.arrayBuffer(), file.type);
+    try {
+      await this.store(address, await file.arrayBuffer(), file.type);
+    } catch (error) {
+      log.warn('文件只保留到关闭页面前', error);
+      this.held.set(address, file);
+    }
     return address;
   }
+
+  isHeld = (address: string) => this.held.has(address);
 
   private async store(address: string, bytes: ArrayBuffer, type: string) {
     const stored: StoredFile = { bytes, type, addedAt: Date.now() };
@@ -27,6 +36,7 @@ class LocalMedia {
   }
 
   async read(address: string): Promise<Blob | undefined> {
+    if (this.held.has(address)) return this.held.get(address);
     const stored = await this.files.run<StoredFile | undefined>('readonly', (table) => table.get(address));
     if (!stored) return undefined;
     return 'file' in stored ? stored.file : new Blob([stored.bytes], { type: stored.type });

@@ -2,6 +2,8 @@ import { runInAction } from 'mobx';
 import { Loaded } from '../../app/net/loaded';
 import { Once } from '../../app/net/once';
 import { observe } from '../../app/observe';
+import { UnsavedWork } from '../../app/shell/unsaved';
+import type { Lifetime } from '../../app/ui/lifetime';
 import { ToastService } from '../../app/ui/toast';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import type { AuthorRef } from '../content/author';
@@ -62,6 +64,14 @@ export class Comment {
 const inOrder = (records: readonly CommentRecord[]) =>
   records.map((record) => new Comment(record)).sort((a, b) => a.id - b.id);
 
+/** A comment that was written and not sent. It stays on the device, and waits below its post. */
+interface UnsentComment {
+  postId: string;
+  text: string;
+  /** The comment that it answers. */
+  answeredId?: number;
+}
+
 /** The comments below a post, and the one that is being written. */
 export class CommentsState {
   readonly loaded: Loaded<Comment[]>;
@@ -70,6 +80,7 @@ export class CommentsState {
   target?: Comment;
   text = '';
   readonly once = new Once();
+  private readonly unsaved = new UnsavedWork<UnsentComment>('unsaved_comments');
 
   constructor(private readonly postId: string) {
     this.loaded = new Loaded(() => loadRoots(postId));
@@ -91,6 +102,21 @@ export class CommentsState {
 
   get canSend(): boolean {
     return this.text.trim() !== '' && !this.once.isRunning('send');
+  }
+
+  async start(life: Lifetime) {
+    life.own(this.unsaved.end);
+    const loading = this.load();
+    const left = await this.unsaved.takeOver(({ postId }) => postId === this.postId);
+    if (left) this.setText(left.text + this.text);
+    this.unsaved.follow(life, () => this.unsent);
+    await loading;
+    if (left && !this.target) this.answer(this.find(left.answeredId));
+  }
+
+  private get unsent(): UnsentComment | undefined {
+    const { postId, text, target } = this;
+    return text.trim() ? { postId, text, answeredId: target?.id } : undefined;
   }
 
   async load() {
@@ -199,7 +225,7 @@ export class CommentsState {
 
   private rootOf = (comment: Comment) => this.roots.find((root) => root === comment || root.replies.includes(comment));
 
-  private find = (id: number) => this.roots.flatMap((root) => [root, ...root.replies]).find((one) => one.id === id);
+  private find = (id?: number) => this.roots.flatMap((root) => [root, ...root.replies]).find((one) => one.id === id);
 }
 
 export const showLiked = (hasLiked: boolean) =>

@@ -6,6 +6,7 @@ import { Loaded } from '../../app/net/loaded';
 import { Once } from '../../app/net/once';
 import { observe } from '../../app/observe';
 import { session } from '../../app/stores/session_store';
+import { Lifetime } from '../../app/ui/lifetime';
 import { ToastService } from '../../app/ui/toast';
 import type { PostDocument } from '../../documents/post_document';
 import { ContentService } from '../content/content_service';
@@ -23,6 +24,7 @@ export class PostState {
   folderIds: string[] = [];
   readonly comments: CommentsState;
   readonly once = new Once();
+  readonly life = new Lifetime();
 
   constructor(
     readonly post: PostRecord,
@@ -36,7 +38,7 @@ export class PostState {
 
   start() {
     void this.document.load();
-    void this.comments.load();
+    void this.comments.start(this.life);
     void this.tell('时间', this.loadTime);
     void this.tell('收藏', this.loadFolders);
     void this.tell('关注', this.loadFollowing);

@@ -1,7 +1,7 @@
 import { log } from '../../app/log';
 import { pickFile, pickFiles } from '../../app/platform/files';
 import { scaledPicture } from '../../app/platform/scaled_picture';
-import { localMedia } from '../../app/stores/local_media';
+import { keepFile } from '../../app/ui/keep_file';
 import { ToastService } from '../../app/ui/toast';
 import { type AudioBlock, type ImageBlock, newBlockId } from '../blocks';
 
@@ -15,12 +15,11 @@ export async function imageBlocksOf(files: File[]): Promise<ImageBlock[]> {
   for (const file of files.slice(0, MAX_PICTURES)) {
     try {
       const { picture, width, height } = await scaledPicture(file);
-      const url = await localMedia.add(picture);
+      const url = await keepFile(picture);
       blocks.push({ id: newBlockId(), kind: 'image', url, alt: file.name, width, height });
     } catch (error) {
       log.warn('图片处理失败', error);
-      const reason = (error as Error).name === 'QuotaExceededError' ? '设备存储空间已满' : '无法读取图片';
-      ToastService.error(`${reason}：${file.name}`);
+      ToastService.error(`无法读取图片：${file.name}`);
     }
   }
   if (files.length > MAX_PICTURES) ToastService.info(`一次最多插入 ${MAX_PICTURES} 张图片`);
@@ -32,11 +31,10 @@ export async function pickAudio(): Promise<AudioBlock[]> {
   if (!file) return [];
   try {
     if (!file.type.startsWith('audio/') || !(await isPlayable(file))) throw new TypeError(file.type);
-    return [{ id: newBlockId(), kind: 'audio', url: await localMedia.add(file), caption: file.name }];
+    return [{ id: newBlockId(), kind: 'audio', url: await keepFile(file), caption: file.name }];
   } catch (error) {
     log.warn('选择音频失败', error);
-    const reason = (error as Error).name === 'QuotaExceededError' ? '设备存储空间已满' : '无法播放这段音频';
-    ToastService.error(`${reason}：${file.name}`);
+    ToastService.error(`无法播放这段音频：${file.name}`);
     return [];
   }
 }
