@@ -193,3 +193,29 @@ test('a group is carried to another place by a long press, and its tab follows',
   const tabs = page.getByRole('navigation', { name: '分组' }).getByRole('button');
   await expect.poll(() => tabs.allTextContents()).toEqual(['全部', '家人', '其他', '朋友', '同学', '同事', '客户']);
 });
+
+test('a full device gives up files that can be fetched again before it refuses a change', async () => {
+  const page = await openSignedIn(DESKTOP);
+  await storePreferences(page, manyPeople(2));
+  await openLibrary(page);
+  await page.evaluate(async () => {
+    const { put } = IDBObjectStore.prototype;
+    await caches.open('used');
+    const full = new DOMException('', 'QuotaExceededError');
+    Object.defineProperty(IDBTransaction.prototype, 'error', { get: () => full });
+    IDBObjectStore.prototype.put = function () {
+      this.transaction.abort();
+      return undefined as never;
+    };
+    const drop = caches.delete.bind(caches);
+    caches.delete = async (name) => {
+      IDBObjectStore.prototype.put = put;
+      return drop(name);
+    };
+  });
+  await tap(page, '删除 第0位');
+  await page.getByRole('dialog').getByRole('button', { name: '删除' }).click();
+  await page.getByText('删除成功').waitFor();
+  await openLibrary(page);
+  await expect.poll(() => page.getByRole('article').filter({ hasText: /第.位/ }).count()).toBe(1);
+});

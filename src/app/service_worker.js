@@ -63,6 +63,6 @@ async function keep(name, request, reply) {
 
 /** Any other script that is not of this version belongs to the next one, which is bringing its own. */
 function cacheFor(path) {
-  if (LARGE.includes(path)) return VERSION;
+  if (FILES.includes(path) || LARGE.includes(path)) return VERSION; // the first are missing after room was made
   return /\.(js|css)$/.test(path) ? undefined : USED;
 }

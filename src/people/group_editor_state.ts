@@ -2,7 +2,7 @@ import { runInAction } from 'mobx';
 import { log } from '../app/log';
 import { observe } from '../app/observe';
 import { leaveForm } from '../app/shell/save_prompt';
-import { storageFailureText } from '../app/stores/storage_failure';
+import { storageFailureText } from '../app/stores/device_space';
 import { ToastService } from '../app/ui/toast';
 import { type BirthRecordStore, birthRecords, EVERYBODY } from './birth_records';
 

@@ -80,7 +80,7 @@ export class UnsavedWork<Work extends object> {
       this.warned = false;
     } catch (error) {
       log.warn('未保存的内容无法留在设备上', error);
-      if (!this.warned) ToastService.warning('设备存储空间已满，请及时保存');
+      if (!this.warned) ToastService.warning('设备存储空间已满，关闭页面后未保存的内容会丢失');
       this.warned = true;
     }
   }

@@ -11,6 +11,10 @@ export async function clearDevice() {
   await Promise.all(DATABASES.map(remove));
 }
 
+import { isDeviceFull, makeRoom } from './device_space';
+
+type Step<T> = (table: IDBObjectStore) => { result: T };
+
 /**
  * One table of the browser's storage. The browser closes it when the user clears the site's data, or when a newer
  * version of the application in another tab changes it; the next step opens it again.
@@ -23,8 +27,28 @@ export class DeviceTable {
     private readonly table: string,
   ) {}
 
-  /** Completes when what `step` does to the table is kept, with the result of the request that it gives back. */
-  async run<T>(mode: IDBTransactionMode, step: (table: IDBObjectStore) => { result: T }): Promise<T> {
+  /**
+   * Completes when what `step` does to the table is kept, with the result of the request that it gives back. On a full
+   * device it is taken again for as long as room can be made.
+   */
+  async run<T>(mode: IDBTransactionMode, step: Step<T>): Promise<T> {
+    try {
+      return await this.take(mode, step);
+    } catch (error) {
+      if (!isDeviceFull(error) || !(await makeRoom())) throw error;
+      await this.close();
+      return this.run(mode, step);
+    }
+  }
+
+  /** A failed write can leave the connection unusable. */
+  private async close() {
+    const opened = await this.opened?.catch(() => undefined);
+    opened?.close();
+    this.opened = undefined;
+  }
+
+  private async take<T>(mode: IDBTransactionMode, step: Step<T>): Promise<T> {
     this.opened ??= this.open();
     const transaction = (await this.opened).transaction(this.table, mode);
     const request = step(transaction.objectStore(this.table));

@@ -1,8 +1,8 @@
 import { type JsonObject, objectOf } from '../json';
 import { log } from '../log';
+import { storageFailureText } from './device_space';
 import { type PreferenceStore, preferences } from './preferences';
 import { recordJson } from './record_json';
-import { storageFailureText } from './storage_failure';
 
 /** A stored text and what it reads as; a damaged text has no entry. */
 interface Slot<T> {
