@@ -1,4 +1,5 @@
 import { type Context, type Handler, Hono } from 'hono';
+import { except } from 'hono/combine';
 import { avatarFiles } from './backend/avatars';
 import { carouselFiles } from './backend/carousel';
 import { backendParts, type Surroundings } from './backend/parts';
@@ -6,6 +7,7 @@ import { productPage } from './backend/shop';
 import { consultant } from './consultant';
 import { contentFiles } from './content/content';
 import { forwarding } from './forward';
+import { inLanes } from './lanes';
 import { ownBackend } from './own_backend';
 import { staticFiles } from './static_files';
 
@@ -23,6 +25,8 @@ export function createApplication(surroundings: Surroundings) {
     application.all('/security/*', forward.to(hosts.api));
     application.put('/upload/*', forward.below(hosts.api)); // where large files of posts go
   } else {
+    const lanes = inLanes((c) => parts.visitors.clientOf(c));
+    application.use(except('/ai/*', lanes)); // the consultant thinks elsewhere
     application.route('/api', ownRoutes);
     application.route('/files', avatarFiles(parts.database));
     if (!hosts.asset) application.route('/files', carouselFiles());

@@ -1,3 +1,4 @@
+import { connect } from 'node:net';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startBackend } from './test_server';
 
@@ -42,4 +43,20 @@ test('an owner signs in with the first code that arrives, while twenty addresses
     isOver = true;
     await attacks;
   }
+});
+
+test('who sends a thousand requests at once waits for himself', async () => {
+  const [{ url, signIn, ask }] = copies;
+  const { access_token } = await signIn('13800138101');
+  const request = `GET /api/content/posts HTTP/1.1\r\nHost: x\r\nX-Forwarded-For: 198.51.100.7\r
+Authorization: Bearer ${access_token}\r\n\r\n`;
+  let answered = 0;
+  const flood = connect(Number(new URL(url).port), 'localhost', () => flood.write(request.repeat(1000)));
+  flood.on('data', (answers) => {
+    answered += answers.toString().split('HTTP/1.1 200').length - 1;
+  });
+  await expect.poll(() => answered, { interval: 1 }).toBeGreaterThan(0);
+  expect((await ask('GET', '/user/profile', undefined, access_token)).code).toBe(0);
+  expect(answered).toBeLessThan(300);
+  flood.destroy();
 });
