@@ -37,7 +37,7 @@ export const nineStarTable: readonly NineStarInfo[] = [
   {
     number: 2,
     numeral: '二',
-    colour: '黑',
+    colour: '黒', // as the pages write it, not 黑
     element: '土',
     trigram: '坤',
     beidouName: '天璇',

@@ -50,10 +50,12 @@ export function verdictForMode(star: NineStarInfo, mode: NineStarDisplayMode) {
   return mode === 'beidou' ? star.xuankongVerdict : star[`${mode}Verdict`];
 }
 
+const COLOURS = '白黑碧绿黄白赤白紫';
+
 /** 一白水 */
 export function nineStarText(number: number) {
-  const { numeral, colour, element } = nineStarTable[number - 1];
-  return numeral + colour + element;
+  const { numeral, element } = nineStarTable[number - 1];
+  return numeral + COLOURS[number - 1] + element;
 }
 
 /** 九运 and 下元: nine periods of twenty years make three eras. */
