@@ -16,7 +16,7 @@ export const Carousel = observer(function Carousel({ className }: { className: s
   if (slides?.length === 0) return null;
   return (
     <section className={`${styles.carousel} ${className}`} aria-label="精选">
-      {slides && <Slides slides={slides} />}
+      {slides ? <Slides slides={slides} /> : <div className={styles.coming} />}
     </section>
   );
 });
