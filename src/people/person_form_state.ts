@@ -65,8 +65,10 @@ export class PersonFormState {
     Object.assign(this, { name, notes, gender, birthDate, tag: category || undefined, place: placeOf(place) });
   }
 
+  /** Somebody without groups can still save people. */
   get tags(): string[] {
-    return this.store.groups;
+    const { groups } = this.store;
+    return groups.length ? groups : ['其他'];
   }
 
   get nameError(): string | undefined {

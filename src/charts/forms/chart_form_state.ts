@@ -7,6 +7,9 @@ import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { pillarYearAt } from '../../calendar_core/core/pillars';
 import { type BirthRecord, birthRecords } from '../../people/birth_records';
 
+/** In seconds. */
+const LONGEST_PAUSE = 3600;
+
 interface OptionRow<C> {
   key: keyof C & string;
   label: string;
@@ -127,6 +130,12 @@ export class ChartFormState<C extends object> {
   setTime(time: LocalDateTime) {
     this.time = time;
     this.isTimeChosen = true;
+  }
+
+  /** A form that was out of sight for long casts for now, not for the time when it was opened. */
+  renewTime() {
+    const now = LocalDateTime.now();
+    if (!this.isTimeChosen && now.secondsSince(this.time) > LONGEST_PAUSE) this.time = now;
   }
 
   setOwner(owner: BirthRecord) {

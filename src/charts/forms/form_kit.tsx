@@ -38,6 +38,10 @@ const EventForm = observer(function EventForm(props: ChartFormPageProps<Record<s
   const method = useLayer()?.options.title ?? '';
   useEffect(() => prepareCalendar(form.time), [form]);
   useEffect(() => keepEntry(method, form), [method, form]);
+  useEffect(() => {
+    document.addEventListener('visibilitychange', form.renewTime);
+    return () => document.removeEventListener('visibilitychange', form.renewTime);
+  }, [form]);
   const start = async () => {
     if (await onStart()) form.noteCharted();
   };

@@ -27,7 +27,7 @@ beforeEach(async () => {
 
 test('an exported file read into an empty store gives the same charts in the same order', async () => {
   const before = store.loadAll();
-  const file = await exportChartRecords(store);
+  const { text: file } = await exportChartRecords(store);
   expect(file.split('\n').slice(0, 2)).toEqual(['{', '  "version": "1.0",']);
   expect(await importChartRecords(file, 'merge', store)).toMatchObject({ success: true, imported: 0, skipped: 3 });
   for (const { id } of before) await store.delete(id);
@@ -51,7 +51,9 @@ test('pictures and recordings of notes travel with the file, and a damaged one i
     ['local:one', 'AAAA'],
     ['local:two', 'BBBB'],
   ];
-  const file = await exportChartRecords(store, deviceWith([...files, ['local:unused', 'CCCC']]));
+  const exported = await exportChartRecords(store, deviceWith([...files, ['local:unused', 'CCCC']]));
+  const { text: file, lostFiles } = exported;
+  expect(lostFiles).toBe(1);
   const other = deviceWith([]);
   expect(await importChartRecords(file, 'merge', store, other)).toMatchObject({ success: true });
   expect([...other.kept]).toEqual(files);

@@ -15,20 +15,20 @@ type ImportResult =
 
 type Media = Pick<typeof localMedia, 'export' | 'import'>;
 
-/** All saved charts as the text of a file, with the pictures and recordings of their notes. */
-export async function exportChartRecords(
-  store: ChartRecordStore = chartRecords,
-  media: Media = localMedia,
-): Promise<string> {
+/** All saved charts as the text of a file, with the pictures and recordings of their notes as far as they can be read. */
+export async function exportChartRecords(store: ChartRecordStore = chartRecords, media: Media = localMedia) {
   const records = store.loadAll().map((record) => record.toJson());
   const files: Record<string, string> = {};
+  let lostFiles = 0;
   for (const address of mediaOf(records)) {
-    const file = await media.export(address);
+    const file = await media.export(address).catch((error) => log.warn('读取图片或录音失败:', error));
     if (file) files[address] = file;
+    else lostFiles++;
   }
   const exportTime = LocalDateTime.now().toIso();
   const content = { version: '1.0', exportTime, recordCount: records.length, records };
-  return recordJson(Object.keys(files).length ? { ...content, files } : content, 2);
+  const text = recordJson(Object.keys(files).length ? { ...content, files } : content, 2);
+  return { text, lostFiles };
 }
 
 const mediaOf = (records: { notes?: string | null }[]) =>

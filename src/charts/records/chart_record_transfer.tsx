@@ -12,8 +12,10 @@ export async function runExport() {
   const { length } = chartRecords.loadAll();
   if (!length) return ToastService.info('暂无记录可导出');
   try {
-    saveTextFile(exportFileName(), await exportChartRecords());
-    ToastService.success(`导出成功：${length} 条记录`);
+    const { text, lostFiles } = await exportChartRecords();
+    saveTextFile(exportFileName(), text);
+    if (lostFiles) ToastService.warning(`导出 ${length} 条记录，其中 ${lostFiles} 个图片或录音已不在这台设备上`);
+    else ToastService.success(`导出成功：${length} 条记录`);
   } catch (error) {
     ToastService.error(`导出失败：${(error as Error).message}`);
   }
