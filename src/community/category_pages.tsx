@@ -105,7 +105,7 @@ function CategoryPage({ category }: { category: CommunityCategory }) {
     </div>
   );
   return (
-    <Page cover={{ colour: colourOf(category), texts }}>
+    <Page cover={{ colour: colourOf(category), texts }} onRefresh={feed.refresh}>
       <PostGrid feed={feed} />
     </Page>
   );

@@ -9,6 +9,7 @@ import { Icon } from '../app/ui/icon';
 import { relativeTime } from '../app/ui/relative_time';
 import { EmptyState } from '../app/ui/status';
 import { ToastService } from '../app/ui/toast';
+import { isWide, useLayout } from '../app/ui/use_layout';
 import { VirtualList } from '../app/ui/virtual_list';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { AuthorLine } from './content/author_line';
@@ -19,6 +20,7 @@ import styles from './history_page.module.css';
 /** The posts that were opened on this device. */
 export const HistoryPage = observer(function HistoryPage() {
   const [search, setSearch] = useState('');
+  const wide = isWide(useLayout());
   const { entries } = postHistory;
   const shown = entries.filter(({ post }) => post.isAbout(search));
   const clear = async () => {
@@ -29,8 +31,19 @@ export const HistoryPage = observer(function HistoryPage() {
   return (
     <Page
       title="历史观看"
-      actions={entries.length > 0 && <IconButton icon="trash" label="清空" onClick={clear} />}
-      header={entries.length > 0 && <SearchField value={search} onChange={setSearch} placeholder="搜索" />}
+      actions={
+        entries.length > 0 && (
+          <>
+            {wide && <small>{entries.length} 条</small>}
+            <IconButton icon="trash" label="清空" onClick={clear} />
+          </>
+        )
+      }
+      header={
+        entries.length > 0 && (
+          <SearchField value={search} onChange={setSearch} placeholder={wide ? '搜索标题或昵称' : '搜索'} />
+        )
+      }
     >
       {shown.length ? (
         <VirtualList items={shown} keyOf={({ id }) => id} itemHeight={92} gap={12} columnWidth={340} query={search}>

@@ -30,6 +30,7 @@ export const MessagesPage = observer(function MessagesPage() {
     <Page
       title="消息"
       actions={readAll}
+      onRefresh={state.items.load}
       header={!wide && <Choice label="种类" options={options} value={state.shown} onChange={state.show} />}
     >
       <WhenLoaded of={state.items}>

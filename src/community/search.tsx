@@ -7,15 +7,15 @@ import { Button, IconButton } from '../app/ui/button';
 import { Section } from '../app/ui/card';
 import { SearchField } from '../app/ui/field';
 import { EmptyState } from '../app/ui/status';
-import { currentLayout, isWide } from '../app/ui/use_layout';
+import { currentLayout, isWide as isWideLayout } from '../app/ui/use_layout';
 import { PostGrid } from './feed/post_grid';
 import styles from './search.module.css';
 import { SearchState } from './search_state';
 
 /** Finds posts by their words; begins with what was searched for before. */
 export const SearchPage = observer(function SearchPage() {
-  const [state] = useState(() => new SearchState(isWide(currentLayout())));
-  const { results, keyword } = state;
+  const [state] = useState(() => new SearchState(isWideLayout(currentLayout())));
+  const { results, keyword, isWide } = state;
   useBack(state.leave);
   const form = (
     <form
@@ -25,7 +25,12 @@ export const SearchPage = observer(function SearchPage() {
         state.search();
       }}
     >
-      <SearchField value={state.text} onChange={state.setText} placeholder="搜索内容、课程..." autoFocus />
+      <SearchField
+        value={state.text}
+        onChange={state.setText}
+        placeholder={isWide ? '搜索内容、课程...' : '搜索'}
+        autoFocus
+      />
       <Button kind="primary" type="submit">
         搜索
       </Button>
@@ -40,7 +45,7 @@ export const SearchPage = observer(function SearchPage() {
             key={keyword}
             feed={results}
             isNoted={false}
-            empty={<EmptyState icon="search" title={`未找到与“${keyword}”相关的内容`} />}
+            empty={<EmptyState icon="search" title={isWide ? `未找到与 "${keyword}" 相关的内容` : '暂无搜索结果'} />}
           />
         </>
       ) : (
@@ -56,7 +61,8 @@ const SearchHistory = observer(function SearchHistory({ state }: { state: Search
     const isSure = state.isWide || (await confirmDialog({ title: '清空搜索历史', text, danger: true }));
     if (isSure) await state.clearHistory();
   };
-  if (state.words.length === 0) return <EmptyState icon="search" title="输入关键词，开始搜索" />;
+  if (state.words.length === 0)
+    return <EmptyState icon="search" title={state.isWide ? '输入关键词，开始搜索' : '搜索你感兴趣的内容'} />;
   return (
     <Section
       title="搜索历史"

@@ -15,7 +15,11 @@ export const FolderPage = observer(function FolderPage({ folder }: { folder: Fav
   const [search, setSearch] = useState('');
   const [feed] = useState(() => new PostFeed((from) => loadPosts(folder.id, from)));
   return (
-    <Page title={folder.name} header={<SearchField value={search} onChange={setSearch} placeholder="搜索标题或昵称" />}>
+    <Page
+      title={folder.name}
+      header={<SearchField value={search} onChange={setSearch} placeholder="搜索标题或昵称" />}
+      onRefresh={feed.refresh}
+    >
       <PostGrid
         feed={feed}
         folderId={folder.id}

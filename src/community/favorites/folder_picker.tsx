@@ -33,7 +33,7 @@ const FolderPicker = observer(function FolderPicker() {
             新建
           </Button>
           <Button kind="primary" disabled={!folder} onClick={() => close(folder.id)}>
-            收藏
+            确定
           </Button>
         </>
       }

@@ -4,12 +4,12 @@ import { IconButton } from '../../app/ui/button';
 import { scrollBehavior } from '../../app/ui/calm';
 import { useMouseScroll } from '../../app/ui/mouse_scroll';
 import { Pager } from '../../app/ui/pager';
+import { TaiJiRefreshView } from '../../app/ui/refresh_view';
 import { tabButton, tabList } from '../../app/ui/tabs';
 import { isWide, useLayout } from '../../app/ui/use_layout';
 import styles from './discover.module.css';
 import type { DiscoverState } from './discover_state';
 import { PostGrid } from './post_grid';
-import { TaiJiRefreshView } from './refresh_view';
 import { pickTabOrder } from './tab_order';
 
 /** The feed 发现: a tab for every category, each with its posts. */

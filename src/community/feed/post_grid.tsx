@@ -32,7 +32,7 @@ export function PostGrid({ feed, empty, filter, ...opening }: PostGridProps) {
     <WhenLoaded of={feed.first}>
       {() => {
         const posts = filter ? feed.posts.filter(filter) : feed.posts;
-        if (posts.length === 0 && !feed.hasMore) return empty ?? <EmptyState title="暂无帖子" />;
+        if (posts.length === 0 && !feed.hasMore) return empty ?? <EmptyState title="暂无内容" />;
         return (
           <>
             <Cards posts={posts} opening={opening} />
@@ -104,7 +104,13 @@ const End = observer(function End({ feed }: { feed: PostFeed }) {
   }, [posts, more]);
   return (
     <div ref={mark} className={styles.end}>
-      {loadingMore ? '加载中...' : feed.broken ? <Button onClick={feed.more}>重试</Button> : !hasMore && '没有更多了'}
+      {loadingMore ? (
+        '加载中...'
+      ) : feed.broken ? (
+        <Button onClick={feed.more}>重试</Button>
+      ) : (
+        !hasMore && '没有更多内容了'
+      )}
     </div>
   );
 });

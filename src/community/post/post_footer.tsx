@@ -62,6 +62,7 @@ export const PostFooter = observer(function PostFooter({ state, input }: PostFoo
             aria-busy={once.isRunning('favorite')}
             onClick={() => state.toggleFavorite(pickFolder)}
           />
+          <IconButton icon="chat" label="写评论" onClick={() => input.current?.focus()} />
         </>
       )}
     </div>

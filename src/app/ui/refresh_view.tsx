@@ -1,5 +1,5 @@
 import { type ReactNode, type TouchEvent, useRef, useState } from 'react';
-import { Icon } from '../../app/ui/icon';
+import { Icon } from './icon';
 import styles from './refresh_view.module.css';
 
 interface TaiJiRefreshViewProps {
