@@ -37,7 +37,7 @@ export function postRoutes({ database, visitors }: ContentParts) {
       .selectFrom('posts')
       .where('id', '=', id)
       .where('published_at', '<=', Date.now())
-      .select(['author_id', 'published_at', 'version'])
+      .select(['author_id', 'published_at', 'version', 'title', 'summary', 'cover'])
       .executeTakeFirst();
     if (!post) throw new Refusal(404, '内容不存在或未发布');
     const counting = database.updateTable('posts').set(({ eb }) => ({ views: eb('views', '+', 1) }));
@@ -45,8 +45,15 @@ export function postRoutes({ database, visitors }: ContentParts) {
       .where('id', '=', id)
       .execute()
       .catch(() => {}); // a full disk keeps nobody from reading
-    const { author_id, published_at, version } = post;
-    return c.json({ published: timeText(published_at), user_id: String(author_id), version: String(version) });
+    const { author_id, published_at, version, title, summary, cover } = post;
+    return c.json({
+      published: timeText(published_at),
+      user_id: String(author_id),
+      version: String(version),
+      title, // readers may come from a list that is older
+      summary,
+      cover_url: cover || null,
+    });
   });
 
   routes.delete('/posts/:id', async (c) => {

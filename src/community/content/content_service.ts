@@ -71,12 +71,14 @@ export const ContentService = {
     return { document: readDocument(json), revision: textOf(json.revision ?? undefined) };
   },
 
-  /** When a post was published and by whom; asking for it counts as a view. */
+  /** When a post was published and by whom, and what lists show of it by now; asking for it counts as a view. */
   async getMeta(id: string) {
     const meta = objectOf(await ask('获取元数据', get(`/post/${id}/meta`), { 404: '内容不存在或未发布' }));
+    const { title, summary, cover } = PostRecord.fromJson({ ...meta, id });
     return {
       publishedAt: LocalDateTime.tryParse(String(meta.published ?? '')),
       authorId: firstOf(meta, ['user_id', 'author_id', 'author'], textOf),
+      shown: 'title' in meta ? { title, summary, cover } : undefined, // not every server tells
     };
   },
 

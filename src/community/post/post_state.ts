@@ -39,7 +39,7 @@ export class PostState {
   start() {
     void this.document.load();
     void this.comments.start(this.life);
-    void this.tell('时间', this.loadTime);
+    void this.tell('信息', this.loadMeta);
     void this.tell('收藏', this.loadFolders);
     void this.tell('关注', this.loadFollowing);
   }
@@ -111,9 +111,10 @@ export class PostState {
     });
   }
 
-  private async loadTime() {
-    const { publishedAt } = await ContentService.getMeta(this.post.id);
-    if (publishedAt) runInAction(() => (this.post.publishedAt = publishedAt));
+  /** The reader may come from a list in which the post is still as it was. */
+  private async loadMeta() {
+    const { publishedAt, shown } = await ContentService.getMeta(this.post.id);
+    runInAction(() => Object.assign(this.post, shown, publishedAt && { publishedAt }));
   }
 
   private async loadFollowing() {
