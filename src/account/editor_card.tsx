@@ -2,7 +2,8 @@ import { observer } from 'mobx-react-lite';
 import { type ReactNode, useState } from 'react';
 import type { ProfileUpdateRequest } from '../app/net/user_service';
 import { DialogForm } from '../app/shell/dialogs';
-import { useClose } from '../app/shell/layers';
+import { useBack, useClose } from '../app/shell/layers';
+import { leaveForm } from '../app/shell/save_prompt';
 import { saveProfile } from '../app/shell/session_flow';
 import { ToastService } from '../app/ui/toast';
 
@@ -18,19 +19,21 @@ export const EditorCard = observer(function EditorCard({ label, change, children
   const close = useClose();
   const [saving, setSaving] = useState(false);
   const [error, setError] = useState('');
+  /** True when nothing is left to be saved. */
   const save = async () => {
     const request = change();
-    if (!request) return close();
+    if (!request) return true;
     setSaving(true);
     const problem = await saveProfile(request);
     setSaving(false);
     setError(problem && `${label}更新失败：${problem}`);
-    if (problem) return;
-    ToastService.success(`${label}更新成功`);
-    close();
+    if (!problem) ToastService.success(`${label}更新成功`);
+    return !problem;
   };
+  useBack(() => saving || leaveForm({ changed: change() !== undefined, save }));
+  const submit = async () => (await save()) && close();
   return (
-    <DialogForm title={`修改${label}`} width={480} onSubmit={save} submit="保存" busy={saving}>
+    <DialogForm title={`修改${label}`} width={480} onSubmit={submit} submit="保存" busy={saving}>
       {children(error)}
     </DialogForm>
   );

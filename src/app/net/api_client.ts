@@ -112,9 +112,11 @@ export class ApiClient {
 
 const isJson = ({ headers }: Response) => /\bjson\b/.test(headers.get('Content-Type') ?? '');
 
-/** Without a session behind it, or after its time. */
+/** Replies to a token without a session behind it, or after its time. */
+const TOKEN_REFUSED: readonly unknown[] = [4001, 4002, 4003];
+
 const isTokenRefused = ({ status, body }: ApiReply) =>
-  status === 401 || (isObject(body) && (body.code === 4001 || body.code === 4002));
+  status === 401 || (isObject(body) && TOKEN_REFUSED.includes(body.code));
 
 const userAgent = `lumivar/${config.version} (Android; build/${config.build})`;
 

@@ -91,13 +91,16 @@ test('a request is repeated only once, and the refresh moves to its second path'
   expect([TokenStorage.accessToken, TokenStorage.refreshToken]).toEqual(['new', 'newer']);
 });
 
-test.each([expired, ended])('a session that is over signs the user out, whoever learns it: %j', async (refusal) => {
-  answer = (path) => (isRefresh(path) ? { body: { code: 4003, msg: '' } } : refusal);
-  const replies = await Promise.all([getA(), getA()]);
-  for (const reply of replies) expect(reply).toMatchObject({ status: 401, body: { code: 4003 } });
-  expect(session.isSignedIn).toBe(false);
-  expect(['user_id', 'phone', 'user_profile', 'access_token', 'refresh_token'].filter(preferences.has)).toEqual([]);
-});
+test.each([expired, ended, { body: { code: 4003, msg: '' } }])(
+  'a session that is over signs the user out, whoever learns it: %j',
+  async (refusal) => {
+    answer = (path) => (isRefresh(path) ? { body: { code: 4003, msg: '' } } : refusal);
+    const replies = await Promise.all([getA(), getA()]);
+    for (const reply of replies) expect(reply).toMatchObject({ status: 401, body: { code: 4003 } });
+    expect(session.isSignedIn).toBe(false);
+    expect(['user_id', 'phone', 'user_profile', 'access_token', 'refresh_token'].filter(preferences.has)).toEqual([]);
+  },
+);
 
 test('a refresh that ends after a sign-out brings no session back', async () => {
   answer = async (path) => {

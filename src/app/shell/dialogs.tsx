@@ -56,19 +56,23 @@ interface DialogFormProps extends Omit<DialogCardProps, 'buttons' | 'closable'> 
 }
 
 /** A dialog to fill in, with a button to give up and one that sends it. */
-export const DialogForm = ({ submit = '确定', busy, disabled, ...card }: DialogFormProps) => (
-  <DialogCard
-    {...card}
-    buttons={
-      <>
-        <Button onClick={() => pages.back()}>取消</Button>
-        <Button kind="primary" type="submit" busy={busy} disabled={disabled}>
-          {submit}
-        </Button>
-      </>
-    }
-  />
-);
+export function DialogForm({ submit = '确定', busy, disabled, ...card }: DialogFormProps) {
+  const close = useClose();
+  const giveUp = () => (busy ? pages.back() : close()); // nobody who says so is asked whether to save
+  return (
+    <DialogCard
+      {...card}
+      buttons={
+        <>
+          <Button onClick={giveUp}>取消</Button>
+          <Button kind="primary" type="submit" busy={busy} disabled={disabled}>
+            {submit}
+          </Button>
+        </>
+      }
+    />
+  );
+}
 
 /** Rows to choose from in a dialog; their texts stand below the title. */
 export const DialogRows = ({ children }: { children: ReactNode }) => <div className={styles.rows}>{children}</div>;
