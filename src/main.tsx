@@ -8,6 +8,7 @@ import { beginVisit } from './app/shell/begin_visit';
 import { followBrowserBack } from './app/shell/browser_back';
 import { followSession, RootView } from './app/shell/root_view';
 import { watchSessions } from './app/shell/session_flow';
+import { StorageFailure } from './app/shell/storage_failure';
 import { followTitle } from './app/shell/window_title';
 import { takeOverShared } from './app/stores/own_preferences';
 import { preferences } from './app/stores/preferences';
@@ -19,10 +20,13 @@ const FONTS_AFTER = 2000;
 
 dressTexts();
 void document.fonts.load('1em "Alimama Start"'); // at hand before the first titles need it
-await preferences.load();
-themeStore.start();
-followSession();
 const root = createRoot(document.getElementById('root')!);
+const failure = await preferences.load();
+themeStore.start();
+if (failure) {
+  await new Promise<void>((goOn) => root.render(<StorageFailure isFull={failure === 'full'} onGoOn={goOn} />));
+}
+followSession();
 startTransition(() => root.render(<RootView rootPages={rootPages} loginPage={loginPage} searchPage={searchPage} />));
 followBrowserBack();
 followTitle();

@@ -1,6 +1,7 @@
 import { observable, runInAction } from 'mobx';
 import { log } from '../log';
 import { openTabChannel } from '../platform/tab_channel';
+import { isDeviceFull } from './device_space';
 import { IndexedDbStorage, MemoryStorage, type PreferenceStorage, type PreferenceValue } from './preference_storage';
 
 /** Told in place of a key. */
@@ -19,17 +20,22 @@ export class PreferenceStore {
   /** Keys whose value only this page knows. */
   private readonly held = new Set<string>();
 
-  async load(storage?: PreferenceStorage) {
+  /** Yields what is wrong when something may be stored that can't be read now. */
+  async load(storage?: PreferenceStorage): Promise<'full' | 'unreadable' | undefined> {
     try {
       const lasting = storage ?? new IndexedDbStorage();
       const stored = await lasting.readAll();
       runInAction(() => this.values.replace(stored));
       this.storage = lasting;
+      return undefined;
     } catch (error) {
       log.warn('❌ [Preferences] this browser keeps nothing', error);
+      if (isDeviceFull(error)) return 'full';
+      return (error as Error)?.name === 'UnknownError' ? 'unreadable' : undefined; // others refuse storage altogether
+    } finally {
+      this.tabs = openTabChannel('preferences');
+      this.tabs?.addEventListener('message', ({ data }) => (data === RESTART ? location.reload() : this.reread(data)));
     }
-    this.tabs = openTabChannel('preferences');
-    this.tabs?.addEventListener('message', ({ data }) => (data === RESTART ? location.reload() : this.reread(data)));
   }
 
   /** For when what other tabs hold has been deleted. */

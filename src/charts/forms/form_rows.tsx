@@ -130,7 +130,7 @@ export function TimeRow(props: { label: string; time: LocalDateTime; onPick: (ti
   return (
     <FormRow
       label={label}
-      value={`${chinaClockNote()}${time.secondText}`}
+      value={`${chinaClockNote()}\n${time.secondText}`.trim()}
       onClick={async () => {
         const picked = await openChartTimePicker(time);
         if (picked) onPick(picked);

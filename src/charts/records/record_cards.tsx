@@ -103,7 +103,7 @@ function faceOf(record: ChartRecord): RecordFace {
     title,
     chips: recordSummary(record).filter((text) => text !== title),
     moment: record.qiGuaTime,
-    note: `${chinaClockNote()}${record.savedTime.minuteText}`,
+    note: `${chinaClockNote()} ${record.savedTime.minuteText}`.trim(),
   };
 }
 

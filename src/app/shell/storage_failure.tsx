@@ -1,0 +1,31 @@
+import { Button } from '../ui/button';
+import { EmptyState } from '../ui/status';
+
+interface StorageFailureProps {
+  isFull: boolean;
+  /** Starts without anything that is stored. */
+  onGoOn: () => void;
+}
+
+/** Stands in place of the application when what the device keeps can't be read: an empty library would look like a lost one. */
+export const StorageFailure = ({ isFull, onGoOn }: StorageFailureProps) => (
+  <main style={{ display: 'grid', minHeight: '100dvh', placeContent: 'center' }}>
+    <EmptyState
+      icon="warning"
+      title="暂时无法读取保存的内容"
+      text={
+        isFull
+          ? '设备存储空间已满。命库、记录和笔记没有丢失，清理出空间后重试即可。'
+          : '请关闭其他窗口，或重新启动浏览器后重试。重试之前请不要清除浏览器数据。'
+      }
+      action={
+        <>
+          <Button kind="primary" onClick={() => location.reload()}>
+            重试
+          </Button>
+          <Button onClick={onGoOn}>不读取，直接打开</Button>
+        </>
+      }
+    />
+  </main>
+);
