@@ -35,7 +35,6 @@ export const PostFooter = observer(function PostFooter({ state, input }: PostFoo
         className={styles.input}
         data-answering={!!target || undefined}
         value={text}
-        maxLength={1000}
         enterKeyHint="send"
         aria-label="评论"
         placeholder={target ? `回复 ${target.author.nickname}...` : '说点什么...'}

@@ -39,11 +39,13 @@ export async function pickAudio(): Promise<AudioBlock[]> {
   }
 }
 
-/** Some browsers look into a sound only when it is played: then it is taken as it is. */
 const LONGEST_LOOK = 3000;
 
-function isPlayable(file: Blob): Promise<boolean> {
-  const player = new Audio(URL.createObjectURL(file));
+/** False for a file that only bears the name of a sound. What this browser can't judge, others may play. */
+async function isPlayable(file: Blob): Promise<boolean> {
+  const player = new Audio();
+  if (!player.canPlayType(file.type)) return true;
+  player.src = URL.createObjectURL(file);
   return new Promise<boolean>((resolve) => {
     player.onloadedmetadata = () => resolve(true);
     player.onerror = () => resolve(false);
