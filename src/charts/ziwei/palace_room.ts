@@ -22,8 +22,12 @@ const COLUMN = 1.1;
 /** 飞星 and 四化 show few stars, larger than what stands below them. */
 const STAR_SCALE = { 飞星: 1.4, 三合: 1, 四化: 1.4 };
 
-/** The type of everything but the stars: the widest row of a palace holds eight characters, the highest column eleven. */
-export const typeIn = ({ width, height }: Size) => Math.max(SMALLEST_TYPE, Math.min(height / 11, (width - 11) / 8));
+/**
+ * The type of everything but the stars: the widest row of a palace holds eight characters, the highest column eleven. What
+ * must stand in a row holds seven.
+ */
+export const typeIn = ({ width, height }: Size) =>
+  Math.min(Math.max(SMALLEST_TYPE, Math.min(height / 11, (width - 11) / 8)), (width - 10) / 7.2);
 
 /** What 三合 shows below the stars, as far as there is room. */
 interface Foot {
@@ -76,9 +80,9 @@ type Choice = Foot & { stars: readonly ShownStar[] };
 /** From everything to what is read first. */
 function choicesFor({ style, stars, hasPeriods }: Contents, type: number, { width }: Size): Choice[] {
   if (style !== '三合') return [{ stars, ages: 0, spirits: 'none', hasMore: false }];
-  const spirits = hasPeriods && width < 8 * type + 11 ? 'row' : 'column';
+  const spirits = !hasPeriods || width >= 8 * type + 11 ? 'column' : width >= 7 * type + 13 ? 'row' : 'none';
   const ages = hasPeriods ? 0 : Math.min(Math.floor((width / type - 3.6) / 1.4), 5);
-  const all: Choice = { stars, ages, spirits, hasMore: false };
+  const all: Choice = { stars, ages, spirits, hasMore: spirits === 'none' };
   const plain = stars.map((shown) => (isLesser(shown) ? { ...shown, hasBrightness: false } : shown));
   const short: Choice = { ...all, stars: plain, ages: 0, hasMore: true };
   const bare: Choice = { ...short, spirits: 'none' };
@@ -95,7 +99,7 @@ function footHeight({ style, names, hasPeriods, hasSeal }: Contents, foot: Foot,
   if (style === '飞星') return Math.max(lines(4), lines(2) + seal);
   const { ages, spirits, hasMore } = foot;
   const left = (spirits === 'column' ? 3 : 0) + (ages > 0 ? 2 : 0) + (hasMore ? 1 : 0);
-  const middle = names + (hasPeriods ? 0 : 1) + (spirits === 'row' ? 1 : 0);
+  const middle = names + (hasPeriods ? 0 : 1) + (spirits === 'column' ? 0 : 1);
   return Math.max(lines(left), lines(middle), lines(4) + (hasPeriods ? 0 : seal));
 }
 

@@ -1,0 +1,169 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { choose, openSection } from './chart_form';
+import { button, DESKTOP, goBack, openSignedIn } from './harness';
+
+const WINDOWS = [
+  ...['320×480', '360×560', '390×664', '480×320', '667×375', '820×1180'],
+  ...['1024×768', '1440×900', '2560×1440'],
+];
+
+/** Born when many stars and spirits share a palace. */
+const person = (name: string, birthDate: string) =>
+  JSON.stringify({
+    ...{ id: name, name, gender: '女', birthDate, category: '家人', notes: '' },
+    ...{ createdAt: '2024-01-01T00:00:00.000', updatedAt: '2024-01-01T00:00:00.000' },
+  });
+
+/** Everything that can be shown. */
+const SETTINGS = Object.fromEntries(
+  ['show_shuangfushen', 'qimen_show_dipan_bashen', 'qimen_show_shier_changsheng', 'meihua_show_wangshuai'].map(
+    (key) => [key, true],
+  ),
+);
+
+const START = /^(排盘|开始分析|开始排盘)$/;
+
+const tap = (name: string | RegExp) => (page: Page) => button(page, name).first().click();
+
+const drawing = (name: string) => (page: Page) => page.getByRole('tab', { name }).click();
+
+interface Chart {
+  method: string;
+  owner?: string;
+  /** How it is cast. */
+  way?: string;
+  /** What fills its board. */
+  steps?: ((page: Page) => Promise<unknown>)[];
+}
+
+const CHARTS: Chart[] = [
+  { method: '紫微斗数', owner: '甲女士' },
+  {
+    method: '紫微斗数',
+    owner: '甲女士',
+    steps: [tap('时'), (page) => page.locator('[data-palace="6"] button').click()],
+  },
+  { method: '紫微斗数', owner: '甲女士', steps: [drawing('飞星'), tap(/^2-11岁/)] },
+  { method: '紫微斗数', owner: '甲女士', steps: [drawing('四化'), tap(/^2-11岁/)] },
+  { method: '七政四余', owner: '乙女士' },
+  { method: '四柱八字', owner: '乙女士', steps: [tap('胎命身')] },
+  { method: '奇门遁甲', owner: '乙女士' },
+  { method: '大六壬', owner: '乙女士' },
+  { method: '六爻', way: '时间' },
+  { method: '梅花易数', way: '时间' },
+  { method: '玄空飞星' },
+  { method: '八宅', owner: '乙女士' },
+  { method: '小六壬' },
+];
+
+test('no chart covers or cuts off what stands on its board, whatever the window', async () => {
+  const people = [person('甲女士', '1979-03-13T04:00:00.000'), person('乙女士', '2006-08-20T04:00:00.000')];
+  const page = await openSignedIn(DESKTOP, undefined, { user_characters_list: people, ...SETTINGS });
+  await page.clock.setFixedTime(new Date('2024-12-26T12:00:00+08:00'));
+  const faults: string[] = [];
+  for (const { method, owner, way, steps = [] } of CHARTS) {
+    await page.setViewportSize(DESKTOP);
+    await openSection(page, '工具');
+    await page.getByText(method, { exact: true }).click();
+    await button(page, START).waitFor();
+    if (owner) await pick(page, owner);
+    if (way) await choose(page, '起卦方式', way);
+    await button(page, START).click();
+    await page.getByRole('tab', { name: '笔记' }).waitFor();
+    for (const step of steps) await step(page);
+    for (const size of WINDOWS) {
+      const [width, height] = size.split('×').map(Number);
+      await page.setViewportSize({ width, height });
+      for (const fault of await page.evaluate(findFaults)) faults.push(`${method} ${size}: ${fault}`);
+    }
+    await page.setViewportSize(DESKTOP);
+    await goBack(page, '不保存');
+    await goBack(page);
+  }
+  expect(faults).toEqual([]);
+});
+
+async function pick(page: Page, name: string) {
+  const ways = button(page, '选择命主');
+  if (await ways.count()) await ways.click();
+  await button(page, /^(命主|卦主)信息/).click();
+  await page.getByRole('dialog').getByText(name, { exact: true }).click();
+}
+
+/** Runs in the page: texts of the open chart that can't be brought into sight whole, or that lie over one another. */
+async function findFaults() {
+  const chart = [...document.querySelectorAll('[data-page]:not([inert])')].at(-1)!;
+  const sizes = () => [...chart.querySelectorAll('*')].map((each) => each.getBoundingClientRect().x).join();
+  for (let [before, still] = ['', 0]; still < 3; before = sizes()) {
+    await new Promise(requestAnimationFrame);
+    still = sizes() === before ? still + 1 : 0;
+  }
+  const texts: { text: string; element: Element; range: Range; lines: DOMRect[] }[] = [];
+  const walker = document.createTreeWalker(chart, NodeFilter.SHOW_TEXT);
+  for (let node = walker.nextNode(); node; node = walker.nextNode()) {
+    const element = node.parentElement!;
+    const text = node.textContent!.trim().slice(0, 16);
+    if (!text || !element.checkVisibility({ visibilityProperty: true }) || isForEars(element)) continue;
+    const range = document.createRange();
+    range.selectNodeContents(node);
+    texts.push({ text, element, range, lines: [...range.getClientRects()].map((line) => seenPart(element, line)) });
+  }
+  const faults: string[] = [];
+  for (const [i, one] of texts.entries())
+    for (const other of texts.slice(i + 1))
+      if (one.element !== other.element && one.lines.some((a) => other.lines.some((b) => overlap(a, b))))
+        faults.push(`${one.text} over ${other.text}`);
+  for (const { text, element, range } of texts) {
+    if (range.getBoundingClientRect().height > chart.clientHeight / 2) continue; // read by scrolling
+    if (!hiddenBy(element, range)) continue;
+    element.scrollIntoView({ block: 'center' });
+    const fault = hiddenBy(element, range);
+    if (fault && !isShortened(element)) faults.push(`${text} ${fault}`);
+  }
+  return faults;
+
+  function* around(element: Element) {
+    for (let parent = element; parent !== document.body; parent = parent.parentElement!)
+      yield { parent, style: getComputedStyle(parent) };
+  }
+
+  function isForEars(element: Element) {
+    return [...around(element)].some(({ style }) => style.clipPath !== 'none');
+  }
+
+  /** With a sign that there is more. */
+  function isShortened(element: Element) {
+    return (
+      getComputedStyle(element).textOverflow === 'ellipsis' || element.parentElement!.querySelector('[aria-expanded]')
+    );
+  }
+
+  /** What the frames around an element leave of a part of it. */
+  function seenPart(element: Element, { left, top, right, bottom }: DOMRect) {
+    for (const { parent, style } of around(element)) {
+      if (style.overflow === 'visible' || style.display === 'inline') continue;
+      const frame = parent.getBoundingClientRect();
+      [left, top] = [Math.max(left, frame.left), Math.max(top, frame.top)];
+      [right, bottom] = [Math.min(right, frame.right), Math.min(bottom, frame.bottom)];
+    }
+    return new DOMRect(left, top, Math.max(right - left, 0), Math.max(bottom - top, 0));
+  }
+
+  function hiddenBy(element: Element, range: Range) {
+    const box = range.getBoundingClientRect();
+    const seen = seenPart(element, box);
+    if (seen.width < box.width - 1.5 || seen.height < box.height - 3) return 'is cut off';
+    for (const cover of document.elementsFromPoint((box.left + box.right) / 2, (box.top + box.bottom) / 2)) {
+      if (cover.contains(element) || element.contains(cover)) return;
+      if (getComputedStyle(cover).backgroundColor !== 'rgba(0, 0, 0, 0)')
+        return `is covered by ${cover.textContent?.slice(0, 10)}`;
+    }
+  }
+
+  function overlap(one: DOMRect, other: DOMRect) {
+    const width = Math.min(one.right, other.right) - Math.max(one.left, other.left);
+    const height = Math.min(one.bottom, other.bottom) - Math.max(one.top, other.top);
+    return width > 2 && height > Math.max(4, 0.35 * Math.min(one.height, other.height));
+  }
+}
