@@ -7,7 +7,7 @@ import { useScreen } from '../../app/ui/use_screen';
 import { Block } from '../block';
 import styles from './courses.module.css';
 import { CourseTile, ProductRow } from './product_cards';
-import { fetchProductsByCategory, type ShopProduct } from './shop';
+import { fetchProductsByCategory, isFree, type ShopProduct } from './shop';
 
 const PREVIEWED = 2;
 
@@ -33,7 +33,7 @@ function CourseLists({ lists: [basics, advanced] }: { lists: ShopProduct[][] }) 
           )
         }
       >
-        <ProductList products={hasMore ? basics.slice(0, PREVIEWED) : basics} />
+        <ProductList products={hasMore ? basics.slice(0, PREVIEWED) : basics} inviting={wide} />
       </Block>
       <Block title="进阶课" hint="会员专享深度课程">
         {advanced.length ? (
@@ -52,13 +52,23 @@ function CourseLists({ lists: [basics, advanced] }: { lists: ShopProduct[][] }) 
   );
 }
 
-function ProductList({ products }: { products: readonly ShopProduct[] }) {
+interface ProductListProps {
+  products: readonly ShopProduct[];
+  /** Whether each card says what a tap is for. */
+  inviting?: boolean;
+}
+
+function ProductList({ products, inviting }: ProductListProps) {
   if (!products.length) return <p className={styles.none}>暂无数据</p>;
   return (
     <ul className={styles.list}>
       {products.map((product) => (
         <li key={product.id}>
-          <ProductRow product={product} icon="book" />
+          <ProductRow
+            product={product}
+            icon="book"
+            step={inviting ? (isFree(product) ? '免费获取' : '立即购买') : undefined}
+          />
         </li>
       ))}
     </ul>
