@@ -105,6 +105,10 @@ export const changeSwitches = (field: SwitchField, changes: Toggles, store = pre
     store,
   );
 
+/** Whether there are widths or offsets that somebody has typed number by number. */
+export const hasTypedNumbers = (store = preferences) =>
+  (['starOffsets', 'customPalaceWidths', 'customMansionWidths'] as const).some((field) => store.has(keyOf(field)));
+
 /** Everything as at first, but that 星耀参数 is on from then on. */
 export function restoreSettings(store = preferences) {
   const single = Object.keys(KEYS).map((field) => keyOf(field as SettingField));

@@ -1,5 +1,5 @@
 import { pickFile, saveTextFile } from '../../app/platform/files';
-import { DialogCard } from '../../app/shell/dialogs';
+import { confirmDialog, DialogCard } from '../../app/shell/dialogs';
 import { useClose } from '../../app/shell/layers';
 import { openDialog } from '../../app/shell/open';
 import { ToastService } from '../../app/ui/toast';
@@ -28,7 +28,7 @@ export async function runImport() {
   const text = await file.text().catch(() => undefined);
   if (text === undefined) return ToastService.error('无法读取文件');
   const mode = await openDialog<ImportMode>(<ImportModeDialog />, { label: '选择导入模式', transition: 'zoom' });
-  if (!mode) return;
+  if (!mode || (mode === 'replace' && !(await confirmReplacing()))) return;
   const result = await importChartRecords(text, mode);
   if (!result.success) return ToastService.error(`导入失败：${result.message}`);
   const lines = ['导入成功！', `新增: ${result.imported} 条`, `跳过: ${result.skipped} 条`];
@@ -36,6 +36,13 @@ export async function runImport() {
   if (result.failed) lines.push(`失败: ${result.failed} 条`);
   if (result.lostFiles) lines.push(`未能恢复的图片和录音: ${result.lostFiles} 个`);
   ToastService.success(lines.join('\n'));
+}
+
+/** One tap beside its mark would take every chart with its note. */
+async function confirmReplacing(): Promise<boolean> {
+  const { length } = chartRecords.loadAll();
+  const text = `现有的 ${length} 条记录连同笔记将被删除，文件中没有的无法恢复。`;
+  return !length || confirmDialog({ title: '清空现有记录？', text, yes: '清空并导入', danger: true });
 }
 
 function ImportModeDialog() {
