@@ -143,8 +143,8 @@ test('a section whose code did not come says so, comes at the next try, and the 
 test('a page whose code an update has removed leads to the new version', async () => {
   const page = await openSignedIn(PHONE);
   await page.evaluate(async () => (await navigator.serviceWorker.ready).unregister());
-  await page.reload();
   await page.route(/assets\/tools_page/, (route) => route.fulfill({ status: 404 }));
+  await page.reload();
   await page.route(`${application.url}/`, (route) => route.fulfill({ body: '<script src="/assets/newer.js">' }));
   await page.getByRole('button', { name: '工具', exact: true }).click();
   await page.getByRole('heading', { name: '应用已更新' }).waitFor();

@@ -5,14 +5,41 @@ import { Loaded } from './loaded';
 /** Why code doesn't come that an update of the server has removed; only the new version has it. */
 export const OUTDATED = '应用已更新，重新载入后即可继续';
 
-/** Code that comes when it is first needed, and can be asked for again. */
-export const lateCode = <T>(load: () => Promise<T>) => new Loaded(fetching(load));
+/** What can be fetched before it is needed. */
+let ahead: (() => Promise<unknown>)[] = [];
+
+/** Code that comes when it is first needed, and can be asked for again. What is large isn't fetched ahead. */
+export function lateCode<T>(load: () => Promise<T>, { isLarge = false } = {}) {
+  const code = new Loaded(fetching(load));
+  if (!isLarge) ahead.push(async () => code.failure || code.get());
+  return code;
+}
 
 /** A step whose code comes with its first use. */
 export function lateStep<Given extends unknown[], Result>(load: () => Promise<(...given: Given) => Result>) {
   const fetchStep = fetching(load);
+  ahead.push(fetchStep);
   return async (...given: Given) => (await fetchStep().catch(showStepError))?.(...given);
 }
+
+/**
+ * Fetches the code of all pages while nobody needs the processor, so that a tap finds it there. Modules name theirs
+ * before those that build on them do: the sections come last and are wanted first. Ends at a failure, since some
+ * browsers don't ask again for what didn't come.
+ */
+export async function fetchAhead() {
+  while (ahead.length) {
+    const round = ahead.reverse();
+    ahead = [];
+    for (const fetchOne of round) {
+      await idleMoment();
+      await fetchOne();
+    }
+  }
+}
+
+const idleMoment = () =>
+  new Promise((resolve) => ('requestIdleCallback' in window ? requestIdleCallback(resolve) : setTimeout(resolve, 50)));
 
 function fetching<T>(load: () => Promise<T>): () => Promise<T> {
   const lostStyles = new Set<HTMLLinkElement>();
