@@ -35,3 +35,10 @@ test('a mirrored sky turns every y around', () => {
   expect(mirrored.planets[1].point.y).toBeCloseTo(-plain.planets[1].point.y, 9);
   expect(mirrored.ring.layerRotation).toBeCloseTo(-plain.ring.layerRotation, 9);
 });
+
+test("with 计南罗北 the nodes have each other's names", () => {
+  const places = (luojiReversed: boolean) =>
+    Object.fromEntries(skyOf({ luojiReversed }).planets.map(({ name, point }) => [name, point]));
+  const [plain, exchanged] = [places(false), places(true)];
+  expect(exchanged).toEqual({ ...plain, 计: plain.罗, 罗: plain.计 });
+});

@@ -81,7 +81,7 @@ export function buildSkyChartData({ settings, birth }: QizhengChartModel, latitu
   const showsHorizon = settings.skyChartStyle === HORIZON_STYLE;
   return {
     mirror,
-    planets: showPlanets ? planetMarks(birth, mirror) : [],
+    planets: showPlanets ? planetMarks(birth, mirror, settings.luojiReversed) : [],
     solarTerms: solarTermMarks(toDegrees(birth.ephemeris.moment.meanObliquity), mirror),
     asterisms: buildAsterismGroups(mirror, { showAsterisms, showMansions }, birth.moment.julianDay),
     gridLines: showsHorizon ? horizonGrid(mirror, latitude) : [],
@@ -89,12 +89,15 @@ export function buildSkyChartData({ settings, birth }: QizhengChartModel, latitu
   };
 }
 
+/** 计 and 罗 with 计南罗北. */
+const EXCHANGED: Partial<Record<number, number>> = { 7: 8, 8: 7 };
+
 /** The seven governors and the four remainders. */
-function planetMarks({ ephemeris }: MomentSky, mirror: boolean): PlanetMark[] {
+function planetMarks({ ephemeris }: MomentSky, mirror: boolean, luojiReversed: boolean): PlanetMark[] {
   return [...ephemeris.bodyPlaces.slice(0, 7), ...ephemeris.remainderPlaces].map((place, index) => {
     const { rightAscension, declination } = place;
     const point = projectSkyPoint(mirror, declination, rightAscension);
-    return { name: BODIES[index], point, rightAscension, declination };
+    return { name: BODIES[luojiReversed ? (EXCHANGED[index] ?? index) : index], point, rightAscension, declination };
   });
 }
 

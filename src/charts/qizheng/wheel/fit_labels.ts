@@ -8,14 +8,19 @@ export interface Size {
   zoom: number;
 }
 
-/** Pixels. Smaller texts can't be read; they appear as soon as the wheel is enlarged. */
-const SMALLEST_TEXT = 5;
+/** How far a text may outgrow its place in the wheel to be read, before it would touch its neighbours. */
+const MOST_GROWTH = 1.2;
 
-/** The size of a text in units of the wheel, or nothing where it is too small to be read. */
-function shownSize({ size, pixels, isSteady }: Label, { side, zoom }: Size): number | undefined {
+/**
+ * The size of a text in units of the wheel. None is left out: where a ring is too small to be read, its texts show that there
+ * is something to be enlarged.
+ */
+function shownSize({ size, pixels, isSteady, yields }: Label, { side, zoom }: Size): number {
+  if (!pixels) return size;
   const unit = side / WHEEL_SIZE;
-  if (pixels) return clamp(size * unit, pixels[0], pixels[1]) / unit / (isSteady ? zoom : 1);
-  return size * unit * zoom < SMALLEST_TEXT ? undefined : size;
+  const makesRoom = isSteady || yields;
+  const least = makesRoom ? pixels[0] : Math.min(pixels[0], MOST_GROWTH * size * unit);
+  return clamp(size * unit, least, pixels[1]) / unit / (isSteady ? zoom : 1);
 }
 
 const GAP_IN_RING = 5;
@@ -37,7 +42,7 @@ function thinOut(labels: readonly Label[]) {
 const GAP_IN_LINE = 0.4;
 
 const startOf = ({ x, after }: Label, size: Size): number =>
-  after ? startOf(after, size) + (after.text.length + GAP_IN_LINE) * (shownSize(after, size) ?? 0) : x;
+  after ? startOf(after, size) + (after.text.length + GAP_IN_LINE) * shownSize(after, size) : x;
 
 const clamp = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most);
 
@@ -51,11 +56,9 @@ function ballRadius({ side, zoom }: Size) {
 export function fitLayer(layer: Layer, size: Size) {
   const radius = ballRadius(size);
   const balls = spreadBalls(layer.balls, radius);
-  const readable = layer.labels.flatMap((label) => {
-    const textSize = shownSize(label, size);
-    return textSize ? [{ ...label, x: startOf(label, size), size: textSize }] : [];
-  });
-  const shown = thinOut(readable);
+  const shown = thinOut(
+    layer.labels.map((label) => ({ ...label, x: startOf(label, size), size: shownSize(label, size) })),
+  );
   const steady = shown.filter(({ isSteady }) => isSteady);
   if (steady.length === 0) return { balls, radius, labels: shown };
 

@@ -38,7 +38,8 @@ export function mansions(wheel: Wheel, { at, borders, ground, size = 24, turn = 
     }
     if (!hasCells) pen.spoke(from + turn, borders, wheel.line(1.5));
     if (outerTicks) pen.spoke(from + turn, outerTicks, wheel.line(2));
-    const rim = hasCells ? undefined : colours.ground[ground];
+    // The name of a narrow mansion is wider than its cell.
+    const rim = hasCells ? MANSION_CELLS[place % 7] : colours.ground[ground];
     pen.write(name, polar(places[place], at), { size, colour: colourOf(place), rim });
   }
 }

@@ -109,8 +109,8 @@ function leadersOf(wheel: Wheel, branch: number, withDeities: boolean): Leader[]
 function ledSpirits(wheel: Wheel, lists: readonly (readonly string[])[], at: Span, { slots, turn }: LedRing) {
   for (const [branch, spirits] of lists.slice(0, 12).entries()) {
     const leaders = leadersOf(wheel, branch, turn !== undefined);
-    const names = [...leaders.map(({ name }) => name), ...spirits].slice(0, MOST_SPIRITS);
-    const row = { names, at, colour: wheel.colours.spirit, size: 18, slots, turn };
+    const names = [...leaders.map(({ name }) => name), ...spirits];
+    const row = { names, at, colour: wheel.colours.spirit, size: 18, slots, turn, most: MOST_SPIRITS };
     spiritRow(wheel, branch, row, (place) => leaders[place] && { colour: leaders[place].colour, bold: true });
   }
 }
@@ -133,9 +133,15 @@ function birthSpirits(wheel: Wheel, at: Span) {
 
 function yearSpirits(wheel: Wheel) {
   branchZones(wheel, '流年', [245, 285]);
-  for (const [branch, all] of wheel.map.lnshensa.slice(0, 12).entries()) {
-    const row = { at: [277, 258], colour: wheel.colours.yearSpirit, size: 18, slots: [15, 30] } as const;
-    spiritRow(wheel, branch, { names: all.slice(0, MOST_SPIRITS), ...row });
+  for (const [branch, names] of wheel.map.lnshensa.slice(0, 12).entries()) {
+    const row = {
+      at: [277, 258],
+      colour: wheel.colours.yearSpirit,
+      size: 18,
+      slots: [15, 30],
+      most: MOST_SPIRITS,
+    } as const;
+    spiritRow(wheel, branch, { names, ...row });
   }
 }
 

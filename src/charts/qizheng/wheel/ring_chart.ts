@@ -18,7 +18,7 @@ import {
 } from './palace_rings';
 import { polar, type Span } from './pen';
 import { degreeTicks, drawRings, palaceBorders, type Ring } from './ring_steps';
-import { branchZones, spiritRow } from './spirit_ring';
+import { branchZones, MOST_IN_ROW, spiritRow } from './spirit_ring';
 import type { Wheel } from './wheel';
 
 /** 七政四余: the classic wheel. With 流年 it has a ring more, for the bodies of the year. */
@@ -90,17 +90,27 @@ const FLOW_RINGS: Ring[] = [
 ];
 
 /** How many names stand in the outer row, by their number. */
-const outerRowOf = (count: number) => 6 + [11, 13, 16].filter((from) => count >= from).length;
-const MOST_SPIRITS = 17;
+const outerRowOf = (count: number) =>
+  Math.max(6 + [11, 13, 16].filter((from) => count >= from).length, Math.ceil(count / 2));
+const WIDE_ROWS: readonly Span[] = [
+  [443, 413],
+  [375, 345],
+];
+/** Both in the ring that one row has beside the year's. */
+const NARROW_ROWS: readonly Span[] = [
+  [452, 436],
+  [417, 401],
+];
 
 function birthSpirits(wheel: Wheel) {
   const colour = wheel.colours.spirit;
   branchZones(wheel, '本命', [wheel.flow ? 393 : 325, 460]);
-  for (const [branch, all] of wheel.model.shensha.slice(0, 12).entries()) {
-    const names = all.slice(0, MOST_SPIRITS);
-    const inOuterRow = wheel.flow ? names.length : outerRowOf(names.length);
-    spiritRow(wheel, branch, { names: names.slice(0, inOuterRow), at: [443, 413], colour });
-    spiritRow(wheel, branch, { names: names.slice(inOuterRow), at: [375, 345], colour });
+  for (const [branch, names] of wheel.model.shensha.slice(0, 12).entries()) {
+    const isOneRow = wheel.flow && names.length <= MOST_IN_ROW;
+    const inOuterRow = isOneRow ? names.length : outerRowOf(names.length);
+    const [outer, inner] = wheel.flow && !isOneRow ? NARROW_ROWS : WIDE_ROWS;
+    spiritRow(wheel, branch, { names: names.slice(0, inOuterRow), at: outer, colour });
+    spiritRow(wheel, branch, { names: names.slice(inOuterRow), at: inner, colour });
   }
 }
 
@@ -108,7 +118,7 @@ function yearSpirits(wheel: Wheel) {
   branchZones(wheel, '流年', [325, 393]);
   for (const [branch, names] of wheel.map.lnshensa.slice(0, 12).entries()) {
     const row = { at: [375, 345], colour: wheel.colours.yearSpirit, slots: [15, 30] } as const;
-    spiritRow(wheel, branch, { names: names.slice(0, 8), ...row });
+    spiritRow(wheel, branch, { names, ...row });
   }
 }
 

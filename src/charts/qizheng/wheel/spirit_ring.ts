@@ -19,12 +19,14 @@ interface SpiritRow {
   /** Parts of thirty: where the first name stands, and how far the names are apart. */
   slots?: Span;
   turn?: number;
+  /** How many names can be read beside one another; the last place says that there are more, which holding it tells. */
+  most?: number;
 }
 
 /** How large characters can be that stand so far apart, also aslant. */
 const APART = 0.86;
-/** More can't be read beside one another. */
-const MOST_IN_ROW = 12;
+export const MOST_IN_ROW = 12;
+const MORE = '⋯';
 
 /** Names in the part of a branch, from its clockwise border on; never larger than their room. */
 export function spiritRow(
@@ -33,8 +35,8 @@ export function spiritRow(
   row: SpiritRow,
   styleOf: (place: number) => object = () => ({}),
 ) {
-  const { at, colour, size = 24, slots = [20, 29], turn = 0 } = row;
-  const names = row.names.slice(0, MOST_IN_ROW);
+  const { at, colour, size = 24, slots = [20, 29], turn = 0, most = MOST_IN_ROW } = row;
+  const names = row.names.length > most ? [...row.names.slice(0, most - 1), MORE] : row.names;
   const { to, width } = wheel.frame.sector(branch);
   const slot = width / names.length;
   const room = Math.min(at[1] * toRadians(slot) * (slots[1] / 30), at[0] - at[1]) * APART;

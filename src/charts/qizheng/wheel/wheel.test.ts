@@ -85,6 +85,18 @@ test('a wheel on a phone that lies on its side shows the running age and leaves 
   expect(agesAt(800).length).toBeGreaterThan(agesAt(262).length);
 });
 
+test.each(['2006-08-20 04:00', '2026-05-20 12:00'])(
+  'every spirit of a crowded birth is on the wheel, seen from %s',
+  (second) => {
+    const { model, draw } = chartOf({ birth: '2006-08-20 04:00', second });
+    const written = labelsOf(draw()).filter(({ colour }) => colour === '#2e7d32');
+    expect(Math.max(...model.shensha.map((names) => names.length))).toBe(18);
+    expect(written.map(({ text }) => text).sort()).toEqual(
+      model.shensha.flatMap((names) => names.flatMap((name) => [...name.trim()].slice(0, 2))).sort(),
+    );
+  },
+);
+
 test('the running age is red, and the line of the limits ends in its cell', () => {
   const { model, frame, draw } = chartOf({ second: '2024-03-01 12:00' });
   const label = labelsOf(draw()).find(({ text, bold }) => text === '35' && bold)!;
