@@ -194,13 +194,18 @@ test('a group is carried to another place by a long press, and its tab follows',
   await expect.poll(() => tabs.allTextContents()).toEqual(['全部', '家人', '其他', '朋友', '同学', '同事', '客户']);
 });
 
-test('a full device gives up files that can be fetched again before it refuses a change', async () => {
+test('a lost connection to the storage is made anew, and a full device gives up files that can be fetched again before it refuses a change', async () => {
   const page = await openSignedIn(DESKTOP);
   await storePreferences(page, manyPeople(2));
   await openLibrary(page);
   await page.evaluate(async () => {
     const { put } = IDBObjectStore.prototype;
     await caches.open('used');
+    const { transaction } = IDBDatabase.prototype; // as after a phone had the page in the background
+    IDBDatabase.prototype.transaction = () => {
+      IDBDatabase.prototype.transaction = transaction;
+      throw new DOMException('', 'InvalidStateError');
+    };
     const full = new DOMException('', 'QuotaExceededError');
     Object.defineProperty(IDBTransaction.prototype, 'error', { get: () => full });
     IDBObjectStore.prototype.put = function () {

@@ -36,27 +36,29 @@ export function openChartRecord(record: ChartRecord, { readOnly = false } = {}) 
   const unsavedWork = unsavedChart();
   const isItsNote = (left: UnsavedChart) => left.isSaved && left.record.id === record.id;
   const options = { recordId: record.id, readOnly, unsavedWork };
-  openReopened(record, options, async () => readOnly || unsavedWork.takeOver(isItsNote));
+  void openReopened(record, options, async () => readOnly || unsavedWork.takeOver(isItsNote));
 }
 
-/** Goes on with the chart that was open and unsaved when a window closed. */
-export async function openUnsavedChart() {
+/** Goes on with the charts that were open and unsaved when a window closed, one after another. */
+export async function openUnsavedChart(): Promise<void> {
   const unsavedWork = unsavedChart();
   const left = await unsavedWork.takeOver();
   if (!left) return unsavedWork.end();
   const record = ChartRecord.fromJson(left.record);
-  openReopened(record, { recordId: left.isSaved ? record.id : undefined, unsavedWork });
+  const wasShown = await openReopened(record, { recordId: left.isSaved ? record.id : undefined, unsavedWork });
+  if (wasShown) await openUnsavedChart();
 }
 
-/** Until the chart is there its page says so, and can be left. */
-function openReopened(record: ChartRecord, options: OpenOptions, before?: () => Promise<unknown>) {
+/** Until the chart is there its page says so, and can be left. Completes when it is, with whether there was a chart. */
+async function openReopened(record: ChartRecord, options: OpenOptions, before?: () => Promise<unknown>) {
   const chart = new Loaded(async () => {
     await before?.();
     return reopen(record, options);
   });
   const page = <WhenFetched of={chart}>{(state) => <SecondTabbar state={state} />}</WhenFetched>;
   const onBack = () => !chart.value || confirmLeave(chart.value);
-  void openPage(page, { title: record.shuShuType.label, needs: chart, onBack }).finally(options.unsavedWork?.end);
+  await openPage(page, { title: record.shuShuType.label, needs: chart, onBack }).finally(options.unsavedWork?.end);
+  return chart.value !== undefined;
 }
 
 async function reopen(record: ChartRecord, options: OpenOptions) {

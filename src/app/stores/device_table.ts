@@ -1,3 +1,5 @@
+import { isDeviceFull, makeRoom } from './device_space';
+
 /** The databases of the browser that hold people, charts and settings, and the pictures and recordings of notes. */
 const DATABASES = ['lumivar', 'lumivar-media'] as const;
 
@@ -11,13 +13,12 @@ export async function clearDevice() {
   await Promise.all(DATABASES.map(remove));
 }
 
-import { isDeviceFull, makeRoom } from './device_space';
-
 type Step<T> = (table: IDBObjectStore) => { result: T };
 
 /**
- * One table of the browser's storage. The browser closes it when the user clears the site's data, or when a newer
- * version of the application in another tab changes it; the next step opens it again.
+ * One table of the browser's storage. The browser closes it when the user clears the site's data, when a newer version
+ * of the application in another tab changes it, or while a phone has the page in the background; the next step opens it
+ * again.
  */
 export class DeviceTable {
   private opened?: Promise<IDBDatabase>;
@@ -49,13 +50,20 @@ export class DeviceTable {
   }
 
   private async take<T>(mode: IDBTransactionMode, step: Step<T>): Promise<T> {
-    this.opened ??= this.open();
-    const transaction = (await this.opened).transaction(this.table, mode);
+    const transaction = await this.begin(mode).catch(async () => {
+      await this.close(); // not every browser tells that it has closed the table
+      return this.begin(mode);
+    });
     const request = step(transaction.objectStore(this.table));
     return new Promise((resolve, reject) => {
       transaction.oncomplete = () => resolve(request.result);
       transaction.onabort = () => reject(transaction.error);
     });
+  }
+
+  private async begin(mode: IDBTransactionMode) {
+    this.opened ??= this.open();
+    return (await this.opened).transaction(this.table, mode);
   }
 
   private open(): Promise<IDBDatabase> {
