@@ -3,6 +3,7 @@ import { config } from '../../app/config';
 import { isObject } from '../../app/json';
 import { log } from '../../app/log';
 import { observe } from '../../app/observe';
+import { Lifetime } from '../../app/ui/lifetime';
 
 export interface Slide {
   picture: string;
@@ -16,12 +17,19 @@ const fileOf = (slot: number, name: string) => `${config.assetBase}/content/caro
 /** Pictures and their targets are published apart from the application; a slide that leads nowhere isn't shown. */
 export class CarouselState {
   slides?: Slide[];
+  readonly life = new Lifetime();
 
   constructor() {
     observe(this);
   }
 
+  /** Without a network there are none; they come with it. */
   async start() {
+    this.life.listen(window, 'online', () => this.slides?.length === 0 && void this.load());
+    await this.load();
+  }
+
+  private async load() {
     const addresses = await Promise.all(SLOTS.map(publishedAddress));
     const slides = SLOTS.map((slot, i) => ({ picture: fileOf(slot, 'image.png'), address: addresses[i] }));
     runInAction(() => (this.slides = slides.filter(({ address }) => address)));
