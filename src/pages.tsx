@@ -8,6 +8,7 @@ import { session } from './app/stores/session_store';
 import { openPerpetualCalendar } from './calendar_pages/tools';
 import { chartLinks } from './charts/frame/chart_links';
 import { hasUnsavedCharts } from './charts/frame/unsaved_chart';
+import { hasUnsavedPosts } from './community/publishing/unsaved_post';
 import { openOwnPage } from './community/users/open_user';
 
 const CommunityPage = latePart(async () => (await import('./community/community_page')).CommunityPage);
@@ -23,11 +24,16 @@ chartLinks.openConsultant = (chart) =>
 
 const openUnsavedChart = lateStep(async () => (await import('./charts/open_method')).openUnsavedChart);
 
+const openUnsavedPost = lateStep(async () => (await import('./community/publishing/open_editor')).openUnsavedPost);
+
 /** Somebody who signs in, or comes back, goes on where a window closed in the middle of something. */
 export const goOnWithUnsaved = () =>
   reaction(
     () => session.userId,
-    (userId) => userId && hasUnsavedCharts() && void openUnsavedChart(),
+    (userId) => {
+      if (userId && hasUnsavedCharts()) void openUnsavedChart();
+      if (userId && hasUnsavedPosts()) void openUnsavedPost();
+    },
     { fireImmediately: true },
   );
 

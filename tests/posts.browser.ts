@@ -112,8 +112,6 @@ test.each([
     await writeEveryKindOfBlock(writer, title);
     await writer.waitForTimeout(1000); // a moment without typing
     await writer.reload();
-    await tap(writer, '社区');
-    await tap(writer, '发帖');
     await writer.getByText('已恢复上次未保存的内容').waitFor();
     for (const text of READ) await textOf(writer).getByText(text, { exact: true }).first().waitFor();
     await tap(writer, '返回');
@@ -163,7 +161,7 @@ test.each([
     await expect.poll(() => elsewhere.getByText(title).count()).toBe(0);
     await reader.reload();
     await tap(reader, '社区');
-    await reader.getByText('发现').waitFor();
+    await reader.getByRole('tab', { name: '发现' }).waitFor();
     expect(await reader.getByText(title).count()).toBe(0);
   },
   240_000, // two devices and a reader take their time on a busy machine

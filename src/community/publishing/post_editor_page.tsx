@@ -17,12 +17,10 @@ import styles from './publishing.module.css';
 interface PostEditorPageProps {
   /** Made before the page opens, since back asks it. */
   editor: PostEditorState;
-  /** That of a post which is changed. */
-  category?: string;
 }
 
 /** Where a post is written. Closes with true when it was published. */
-export const PostEditorPage = observer(function PostEditorPage({ editor, category }: PostEditorPageProps) {
+export const PostEditorPage = observer(function PostEditorPage({ editor }: PostEditorPageProps) {
   const state = useScreen(() => editor);
   const close = useClose();
   const openDraft = async () => {
@@ -31,7 +29,7 @@ export const PostEditorPage = observer(function PostEditorPage({ editor, categor
   };
   const publish = async () => {
     if (state.fault) ToastService.error(state.fault);
-    else if (await openPublishSheet(state, category)) close(true);
+    else if (await openPublishSheet(state)) close(true);
   };
   return (
     <Page

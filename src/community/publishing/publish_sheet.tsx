@@ -15,15 +15,14 @@ import { PublishState } from './publish_state';
 import styles from './publishing.module.css';
 
 /** Asks where and when to publish, and does it. True when it is done. */
-export const openPublishSheet = (editor: PostEditorState, category?: string) =>
-  openSheet<true>(<PublishSheet editor={editor} category={category} />, {
+export const openPublishSheet = (editor: PostEditorState) =>
+  openSheet<true>(<PublishSheet editor={editor} />, {
     label: '发布设置',
     onBack: () => !editor.busy,
   });
 
-const PublishSheet = observer(function PublishSheet(props: { editor: PostEditorState; category?: string }) {
-  const { editor, category } = props;
-  const state = useScreen(() => new PublishState(editor, category));
+const PublishSheet = observer(function PublishSheet({ editor }: { editor: PostEditorState }) {
+  const state = useScreen(() => new PublishState(editor, editor.target?.categoryId));
   const close = useClose();
   const publish = async () => (await state.publish()) && close(true);
   return (

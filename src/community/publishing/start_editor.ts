@@ -5,20 +5,21 @@ import { PostDocument } from '../../documents/post_document';
 import { ContentService } from '../content/content_service';
 import { DraftsState, titleOf } from './drafts_state';
 import { PostEditorState, type Questions } from './post_editor_state';
-import { belongsTo, unsavedPost } from './unsaved_post';
+import { belongsTo, type EditedPost, unsavedPost } from './unsaved_post';
 
 /** An editor for a new post or a published one. It goes on with what a closed window left unsaved. */
-export async function startEditor(postId?: string): Promise<PostEditorState> {
-  const unsaved = unsavedPost();
-  const kept = await unsaved.takeOver(belongsTo(postId));
+export async function startEditor(post?: EditedPost, unsaved = unsavedPost()): Promise<PostEditorState> {
+  const kept = await unsaved.takeOver(belongsTo(post?.id));
   if (kept) {
     ToastService.info('已恢复上次未保存的内容');
     const work = { ...kept, document: PostDocument.fromStored(kept.document) };
     return new PostEditorState(work, questions, unsaved, true);
   }
-  if (!postId) return new PostEditorState({ document: PostDocument.empty() }, questions, unsaved);
-  const { document, revision } = await ContentService.getPublished(postId);
-  return new PostEditorState({ document, target: { id: postId, isPublished: true, revision } }, questions, unsaved);
+  if (!post) return new PostEditorState({ document: PostDocument.empty() }, questions, unsaved);
+  const { id, categoryId } = post;
+  const { document, revision } = await ContentService.getPublished(id);
+  const target = { id, isPublished: true, revision, categoryId };
+  return new PostEditorState({ document, target }, questions, unsaved);
 }
 
 const questions: Questions = {

@@ -19,6 +19,8 @@ export interface StoredDraft {
 export interface TargetPost {
   id: string;
   isPublished: boolean;
+  /** Where it is filed. */
+  categoryId?: string;
   /** That of the post which the text was made from. */
   revision?: string;
 }
@@ -31,7 +33,8 @@ export async function openDraft({ id, type }: Pick<DraftInfo, 'id' | 'type'>) {
 
 function targetIn({ target_post: target }: JsonObject): TargetPost | undefined {
   if (!isObject(target) || typeof target.id !== 'string') return undefined;
-  return { id: target.id, isPublished: target.isPublished === true, revision: textOf(target.revision) };
+  const [revision, categoryId] = [target.revision, target.categoryId].map((value) => textOf(value ?? undefined));
+  return { id: target.id, isPublished: target.isPublished === true, revision, categoryId };
 }
 
 /** Saves a text over its draft, or as a new one when it has no id or is gone. */
