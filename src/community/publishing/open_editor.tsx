@@ -17,22 +17,23 @@ const editorCode = lateCode(async () => {
   return { startEditor, PostEditorPage };
 });
 
-/** Goes on with the text that was open and unsaved when a window closed. */
-export async function openUnsavedPost() {
+/** Goes on with the texts that were open and unsaved when a window closed, one after another. */
+export async function openUnsavedPost(): Promise<void> {
   const unsaved = unsavedPost();
   const left = await unsaved.takeOver();
-  if (left) await openEditor(left.target?.isPublished ? left.target : undefined, unsaved);
-  else unsaved.end();
+  if (!left) return unsaved.end();
+  const wasShown = await openEditor(left.target?.isPublished ? left.target : undefined, unsaved);
+  if (wasShown) await openUnsavedPost();
 }
 
 /** Lets the user write a new post, or change one of their own. True when it was published. */
 export async function openPostEditor(post?: PostRecord): Promise<boolean> {
-  const published = await openEditor(post);
-  if (published && post) runInAction(() => Object.assign(post, changesIn(published)));
-  return !!published;
+  const editor = await openEditor(post);
+  if (editor?.published && post) runInAction(() => Object.assign(post, changesIn(editor)));
+  return !!editor?.published;
 }
 
-/** Completes with the editor when its text was published. */
+/** Completes when the page closes, with the editor that it has shown. */
 async function openEditor(post?: EditedPost, unsaved?: ReturnType<typeof unsavedPost>) {
   let isOpen = true;
   const editor = new Loaded(async () => {
@@ -46,11 +47,11 @@ async function openEditor(post?: EditedPost, unsaved?: ReturnType<typeof unsaved
   };
   const page = <WhenFetched of={editor}>{viewOf}</WhenFetched>;
   const onBack = () => editor.value?.confirmLeave() ?? true;
-  const isPublished = (await openPage<true>(page, { needs: editor, onBack })) === true;
+  await openPage(page, { needs: editor, onBack });
   isOpen = false;
   if (editor.value) editor.value.life.end();
   else unsaved?.end(); // it waits for the next time
-  return isPublished ? editor.value : undefined;
+  return editor.value;
 }
 
 /** What the lists show of a post, and what it is filed under when it is changed again. */

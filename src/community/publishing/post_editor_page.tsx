@@ -19,7 +19,7 @@ interface PostEditorPageProps {
   editor: PostEditorState;
 }
 
-/** Where a post is written. Closes with true when it was published. */
+/** Where a post is written. Closes when it was published. */
 export const PostEditorPage = observer(function PostEditorPage({ editor }: PostEditorPageProps) {
   const state = useScreen(() => editor);
   const close = useClose();
@@ -29,7 +29,7 @@ export const PostEditorPage = observer(function PostEditorPage({ editor }: PostE
   };
   const publish = async () => {
     if (state.fault) ToastService.error(state.fault);
-    else if (await openPublishSheet(state)) close(true);
+    else if (await openPublishSheet(state)) close();
   };
   return (
     <Page
