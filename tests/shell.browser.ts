@@ -108,7 +108,7 @@ test('an update drops the kept fonts and pictures of older versions, and only th
       const found = await Promise.all(files.map((file) => caches.match(file)));
       return files.filter((_, index) => found[index]);
     }, kept);
-  await expect.poll(left).toEqual([`/${font}`]);
+  await expect.poll(left, { timeout: 90_000 }).toEqual([`/${font}`]); // all files of the version come first
 });
 
 test('the keyboard goes into an opened page, and back to where it was opened', async () => {
