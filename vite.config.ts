@@ -3,6 +3,9 @@ import { defineConfig } from 'vitest/config';
 import { compressedFiles } from './scripts/compressed_files.ts';
 import { serviceWorker } from './scripts/service_worker.ts';
 
+/** A busy machine is slow, not wrong. */
+const PATIENCE = { testTimeout: 300_000, hookTimeout: 120_000, expect: { poll: { timeout: 15_000 } } };
+
 const testProjects = [
   {
     name: 'unit',
@@ -18,9 +21,18 @@ const testProjects = [
   {
     name: 'browser',
     include: ['tests/**/*.browser.ts'],
-    testTimeout: 300_000,
-    hookTimeout: 120_000,
-    expect: { poll: { timeout: 15_000 } }, // a busy machine is slow, not wrong
+    ...PATIENCE,
+  },
+  {
+    name: 'firefox', // the main ways through the application
+    include: ['tests/{sign_in,charts,ai,calendar,posts}.browser.ts'],
+    env: { BROWSER: 'Firefox' },
+    ...PATIENCE,
+  },
+  {
+    name: 'webkit',
+    include: ['tests/**/*.webkit.ts'],
+    ...PATIENCE,
   },
 ];
 

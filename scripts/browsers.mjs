@@ -1,21 +1,20 @@
 import { findProgram, installOnDebian } from './programs.mjs';
 
-/** What each browser is called on the path, and which packages of Debian bring it. */
+/** What a browser is called on the path, which packages of Debian bring it, and what else its tests need. */
 const BROWSERS = {
   Chromium: [['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'], 'chromium'],
   Firefox: [['firefox-esr', 'firefox'], 'firefox-esr'],
-  WebKit: [['WebKitWebDriver'], 'webkit2gtk-driver xvfb xauth'],
+  WebKit: [['WebKitWebDriver'], 'webkit2gtk-driver xvfb', 'Xvfb'],
 };
 
 /** The browser that tests use: CHROMIUM, FIREFOX or WEBKIT names it, else the first one on the path. */
 export const findBrowser = (name) => process.env[name.toUpperCase()] ?? findProgram(BROWSERS[name][0]);
 
-/** Installs a browser where we may, else says what to do; false where it is still missing. */
+/** Installs a browser where we may. Gives back what to do where it is still missing. */
 export function provideBrowser(name) {
-  const [, packages] = BROWSERS[name];
-  if (!findBrowser(name)) installOnDebian(packages, `${name} for the browser tests`);
-  if (findBrowser(name)) return true;
-  const way = `install it (Debian: apt-get install ${packages}), or name it in ${name.toUpperCase()}`;
-  console.error(`NOT TESTED in ${name}, which is missing: ${way}.`);
-  return false;
+  const [, packages, companion] = BROWSERS[name];
+  const isThere = () => findBrowser(name) && (!companion || findProgram([companion]));
+  if (!isThere()) installOnDebian(packages, `${name} for the browser tests`);
+  if (isThere()) return undefined;
+  return `NOT TESTED in ${name}: install it (Debian: apt-get install ${packages}), or name it in ${name.toUpperCase()}.`;
 }

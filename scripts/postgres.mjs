@@ -1,10 +1,9 @@
 import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { chownSync, existsSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
-import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
-import { installOnDebian } from './programs.mjs';
+import { freePort, installOnDebian } from './programs.mjs';
 
 const DEBIAN_FOLDER = '/usr/lib/postgresql';
 const isRoot = process.getuid?.() === 0;
@@ -47,11 +46,3 @@ function installPrograms() {
   installOnDebian('postgresql', 'PostgreSQL for the tests of the server');
   return findPrograms();
 }
-
-const freePort = () =>
-  new Promise((found) => {
-    const server = createServer().listen(0, () => {
-      const { port } = server.address();
-      server.close(() => found(port));
-    });
-  });

@@ -1,5 +1,6 @@
 import { spawnSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
+import { createServer } from 'node:net';
 import { delimiter, join } from 'node:path';
 
 /** The first of these programs that stands on the path. */
@@ -16,3 +17,12 @@ export function installOnDebian(packages, purpose) {
   const install = `apt-get update -qq && apt-get install -y -qq ${packages}`;
   spawnSync(install, { shell: true, stdio: ['ignore', 'ignore', 'inherit'], env });
 }
+
+/** A port that nobody listens on. */
+export const freePort = () =>
+  new Promise((found) => {
+    const server = createServer().listen(0, () => {
+      const { port } = server.address();
+      server.close(() => found(port));
+    });
+  });

@@ -5,7 +5,12 @@ import { startPostgres } from './postgres.mjs';
 import { buildApplication, installPackages, root, run } from './setup.mjs';
 
 installPackages();
-if (!provideBrowser('Chromium')) process.exit(1);
+const missing = provideBrowser('Chromium');
+if (missing) {
+  console.error(missing);
+  process.exit(1);
+}
+const otherBrowsers = { firefox: provideBrowser('Firefox'), webkit: provideBrowser('WebKit') };
 run('biome', ['check', '.']);
 run('tsc', ['--noEmit']);
 buildApplication();
@@ -13,19 +18,19 @@ buildApplication();
 const report = join(root, '.cache/tests.json');
 rmSync(report, { force: true });
 process.env.POSTGRES = (await startPostgres())?.url ?? '';
-const postgres = process.env.POSTGRES ? ['--project', 'postgres'] : [];
-if (!postgres.length) console.log('PostgreSQL is not installed: the server is tested with SQLite only.');
+const leftOut = {
+  ...otherBrowsers,
+  postgres: process.env.POSTGRES ? undefined : 'PostgreSQL is not installed: the server is tested with SQLite only.',
+};
+const projects = ['unit', 'browser', ...Object.keys(leftOut).filter((name) => !leftOut[name])];
 run('vitest', [
   'run',
-  '--project',
-  'unit',
-  '--project',
-  'browser',
-  ...postgres,
+  ...projects.flatMap((name) => ['--project', name]),
   '--reporter=default',
   '--reporter=json',
   `--outputFile=${report}`,
 ]);
 
+for (const reason of Object.values(leftOut)) if (reason) console.log(reason);
 const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, 'utf8'));
 console.log(`${numPassedTests} passed, ${numFailedTests} failed`);

@@ -42,4 +42,8 @@ void takeOverShared(['post_history', 'search_history']);
 void beginVisit(openAgreement);
 setTimeout(loadFonts, FONTS_AFTER);
 void when(() => session.isSignedIn).then(() => setTimeout(() => fetchAhead().catch(log.warn), PAGES_AFTER));
-if (import.meta.env.PROD) void navigator.serviceWorker?.register('/service_worker.js');
+if (import.meta.env.PROD) {
+  navigator.serviceWorker
+    ?.register('/service_worker.js')
+    .catch((error) => log.warn('❌ the application starts with a network only', error));
+}

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { openSection } from './chart_form';
-import { button, DESKTOP, FORMS, goBack, openSignedIn, PHONE, storePreferences } from './harness';
+import { button, DESKTOP, FORMS, goBack, openSignedIn, PHONE, storePreferences, testInChromium } from './harness';
 
 const noteOn = (page: Page) => page.getByRole('textbox', { name: '正文' });
 
@@ -93,7 +93,7 @@ const person = (name: string, birthDate: string, place = {}) =>
     ...place,
   });
 
-test('births at the edges of days, terms and clocks have the right pillars', async () => {
+testInChromium('births at the edges of days, terms and clocks have the right pillars', async () => {
   const page = await openSignedIn(PHONE);
   // A device in China skips this hour in the night in which summer time began.
   await (await page.context().newCDPSession(page)).send('Emulation.setTimezoneOverride', {
@@ -210,7 +210,7 @@ test('arrow keys and mouse walk through the luck, and every day of it can be rea
   expect(decades!.y + decades!.height).toBeLessThan(years!.y);
 });
 
-test('a swipe to the right on the first tab of a phone goes nowhere', async () => {
+testInChromium('a swipe to the right on the first tab of a phone goes nowhere', async () => {
   const page = await openSignedIn(PHONE);
   await openMethod(page, '四柱八字');
   await button(page, '排盘').click();

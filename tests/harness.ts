@@ -1,36 +1,23 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { type Browser, chromium, firefox, type Page } from 'playwright-core';
 import { afterAll, beforeAll, test } from 'vitest';
 import { findBrowser } from '../scripts/browsers.mjs';
-import { type SampleChat, startSampleChat } from '../server/sample_chat';
-import { startServer } from '../server/serving';
+import { type Application, startApplication } from './application';
 
 export const PHONE = { width: 390, height: 844 };
 const TABLET = { width: 1000, height: 700 };
 export const DESKTOP = { width: 1440, height: 900 };
-export const FORMS = [
-  ['phone', PHONE],
-  ['tablet', TABLET],
-  ['desktop', DESKTOP],
-] as const;
-
 const inFirefox = process.env.BROWSER === 'Firefox';
+
+const ALL_FORMS = [
+  ['phone', PHONE],
+  ['desktop', DESKTOP],
+  ['tablet', TABLET],
+] as const;
+/** A second browser need not try them all. */
+export const FORMS = inFirefox ? ALL_FORMS.slice(0, 2) : ALL_FORMS;
 
 /** For tests whose steps only Chromium's own protocol can take. */
 export const testInChromium = test.skipIf(inFirefox);
-
-interface Application {
-  url: string;
-  /** The last SMS code sent to a phone number. */
-  smsCode(phone: string): string;
-  /** What the last captcha shows. */
-  captcha(): string;
-  /** Answers for the AI consultant. */
-  chat: SampleChat;
-  stop(): Promise<void>;
-}
 
 /** The server and the browser of a test file: they start before its first test and stop after its last. */
 export let application: Application;
@@ -43,33 +30,6 @@ afterAll(async () => {
   await browser.close();
   await application.stop();
 });
-
-/** The real server on a free port, with the built application and an empty data folder. */
-async function startApplication(): Promise<Application> {
-  const dataFolder = mkdtempSync(join(tmpdir(), 'lumivar-'));
-  const lines: string[] = [];
-  const chat = await startSampleChat();
-  const settings = {
-    port: 0,
-    dataFolder,
-    webFolder: process.env.WEB_FOLDER ?? 'dist/web',
-    hosts: {},
-    wechatTest: true,
-    chat: { host: chat.url, key: 'secret', model: 'sage', questionsPerHour: 100 },
-  };
-  const server = await startServer(settings, (line) => lines.push(line));
-  return {
-    url: server.url,
-    smsCode: (phone) => lines.findLast((line) => line.includes(phone))?.match(/\d{6}$/)?.[0] ?? '',
-    chat,
-    captcha: () => lines.findLast((line) => line.startsWith('Captcha'))?.slice(-4) ?? '',
-    async stop() {
-      await server.stop();
-      await chat.stop();
-      rmSync(dataFolder, { recursive: true, force: true });
-    },
-  };
-}
 
 function openBrowser(): Promise<Browser> {
   if (inFirefox) {
@@ -91,7 +51,7 @@ export async function openWindow(size = DESKTOP, path = '/'): Promise<Page> {
     locale: 'zh-CN',
     reducedMotion: size === PHONE ? 'no-preference' : 'reduce',
   });
-  context.setDefaultTimeout(Number(process.env.PATIENCE ?? 90_000)); // a busy machine is slow, not wrong
+  context.setDefaultTimeout(90_000); // a busy machine is slow, not wrong
   await context.addInitScript(fadeMessagesSlowly);
   if (inFirefox) await context.addInitScript(typeAsPeopleDo);
   const page = await context.newPage();
