@@ -96,7 +96,7 @@ const Overlay = observer(function Overlay({ layer }: { layer: Layer }) {
           <Dialog.Popup
             ref={popup}
             initialFocus={() => focusedWithin(popup.current)}
-            finalFocus={() => opener() ?? true}
+            finalFocus={() => !hasMovedOn(popup.current) && (opener() ?? true)}
             className={isPage ? styles.overlayPage : styles[layer.kind]}
             data-transition={transition}
             aria-label={label ?? title}
@@ -108,6 +108,12 @@ const Overlay = observer(function Overlay({ layer }: { layer: Layer }) {
     </Dialog.Root>
   );
 });
+
+/** Whether somebody was quicker than the way out of a dialog, and is somewhere else already. */
+function hasMovedOn(popup: HTMLElement | null) {
+  const { activeElement, body } = document;
+  return activeElement !== null && activeElement !== body && popup?.contains(activeElement) === false;
+}
 
 /** A field that took the focus by itself keeps it; else the layer as a whole has it, and no button looks chosen. */
 function focusedWithin(popup: HTMLElement | null) {
