@@ -2,7 +2,6 @@ import { observer } from 'mobx-react-lite';
 import { WhenLoaded } from '../app/net/loaded';
 import { Page } from '../app/shell/page';
 import { Button } from '../app/ui/button';
-import { Choice } from '../app/ui/choice';
 import { Icon } from '../app/ui/icon';
 import { relativeTime } from '../app/ui/relative_time';
 import { EmptyState } from '../app/ui/status';
@@ -17,22 +16,13 @@ export const MessagesPage = observer(function MessagesPage() {
   const state = useScreen(() => new MessagesState());
   const wide = isWide(useLayout());
   const kinds = MESSAGE_KINDS.filter(({ type }) => wide || type === state.shown);
-  const options = MESSAGE_KINDS.map((kind) => {
-    const unread = state.unreadOf(kind);
-    return { value: kind.type, label: unread ? `${kind.label} ${unread}` : kind.label };
-  });
   const readAll = state.hasUnread && (
     <Button kind="text" busy={state.once.isRunning('all')} onClick={state.readAll}>
       全部已读
     </Button>
   );
   return (
-    <Page
-      title="消息"
-      actions={readAll}
-      onRefresh={state.items.load}
-      header={!wide && <Choice label="种类" options={options} value={state.shown} onChange={state.show} />}
-    >
+    <Page title="消息" actions={readAll} onRefresh={state.items.load} header={!wide && <Kinds state={state} />}>
       <WhenLoaded of={state.items}>
         {() => (
           <div className={styles.columns}>
@@ -43,6 +33,33 @@ export const MessagesPage = observer(function MessagesPage() {
         )}
       </WhenLoaded>
     </Page>
+  );
+});
+
+/** The kinds as round tabs, with the number of their unread messages. */
+const Kinds = observer(function Kinds({ state }: { state: MessagesState }) {
+  return (
+    <div className={styles.tabs}>
+      {MESSAGE_KINDS.map((kind) => {
+        const { type, label, icon } = kind;
+        const unread = state.unreadOf(kind);
+        return (
+          <button
+            key={type}
+            type="button"
+            data-kind={type}
+            aria-pressed={type === state.shown}
+            onClick={() => state.show(type)}
+          >
+            <span>
+              <Icon name={icon} size={28} />
+            </span>
+            {label}
+            {unread > 0 && <b>{unread}</b>}
+          </button>
+        );
+      })}
+    </div>
   );
 });
 
