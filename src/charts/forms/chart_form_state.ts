@@ -117,9 +117,18 @@ export class ChartFormState<C extends object> {
   goOn(entry: FormEntry<C>) {
     const time = new FieldReader(entry).optionalTime('time');
     this.matter = entry.matter;
-    this.chosen = { ...this.chosen, ...entry.choices };
+    const known = Object.entries(entry.choices).filter(([key, value]) => this.takes(key, value, entry.choices));
+    this.chosen = { ...this.chosen, ...Object.fromEntries(known) };
     this.picked = birthRecords.findById(entry.owner ?? '');
     if (time) this.setTime(time);
+  }
+
+  /** Whether a kept choice still exists: another version of the application may have kept it. */
+  private takes(key: string, value: unknown, choices: C): boolean {
+    const option = this.options.find((one) => one.key === key);
+    if (!option || option.kind) return key in this.initial;
+    const offered = typeof option.options === 'function' ? option.options(choices) : option.options;
+    return offered.includes(value as string);
   }
 
   /** The chart has all that was entered. */

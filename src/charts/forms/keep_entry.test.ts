@@ -9,7 +9,10 @@ vi.stubGlobal('window', new EventTarget());
 vi.stubGlobal('document', new EventTarget());
 
 const newForm = () =>
-  new ChartFormState({ way: '摇卦', throws: [] as number[] }, { options: [{ key: 'way', label: '', options: [] }] });
+  new ChartFormState(
+    { way: '摇卦', throws: [] as number[] },
+    { options: [{ key: 'way', label: '', options: ['摇卦', '数字'] }] },
+  );
 
 let leave: (() => void)[] = [];
 afterEach(() => {
@@ -34,6 +37,8 @@ test('a question and its throws wait for the next form of their method until the
   const again = await open('六爻', newForm());
   await vi.waitFor(() => expect(again.matter).toBe('求财\n何时'));
   expect(again.choices).toEqual({ way: '数字', throws: [7, 8] });
+  again.goOn({ matter: '', choices: { way: '旧式', throws: [9] } });
+  expect(again.choices).toEqual({ way: '数字', throws: [9] });
   again.noteCharted();
   expect(again.entered).toBeUndefined();
   leave.pop()!();
