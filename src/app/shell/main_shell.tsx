@@ -43,7 +43,8 @@ export const MainShell = observer(function MainShell({ rootPages, searchPage }: 
     const openSearch = (event: KeyboardEvent) => {
       if (!searchPage || pages.isGuest || event.key.toLowerCase() !== 'k' || !(event.ctrlKey || event.metaKey)) return;
       event.preventDefault();
-      if (pages.openPages.at(-1)?.view !== searchPage) void openPage(searchPage, { title: '搜索' });
+      const isCovered = pages.openOverlays.length > 0; // an open dialog is finished first
+      if (!isCovered && pages.top?.view !== searchPage) void openPage(searchPage, { title: '搜索' });
     };
     window.addEventListener('keydown', openSearch);
     return () => window.removeEventListener('keydown', openSearch);
