@@ -6,7 +6,7 @@ import type { Tables } from '../tables';
 const MOST_WORDS = 8;
 
 /** Longer texts are found by their beginning only. */
-const LONGEST_TEXT = 100_000;
+const LONGEST_TEXT = 50_000;
 
 /** PostgreSQL keeps no places in a text beyond this one, so those of a longer text begin anew. */
 const LAST_PLACE = 16_000;
