@@ -19,13 +19,18 @@ class LocalMedia {
 
   async add(file: Blob): Promise<string> {
     const address = PREFIX + newName();
+    await this.keep(address, file);
+    return address;
+  }
+
+  private async keep(address: string, file: Blob) {
     try {
       await this.store(address, await file.arrayBuffer(), file.type);
+      this.held.delete(address);
     } catch (error) {
       log.warn('文件只保留到关闭页面前', error);
       this.held.set(address, file);
     }
-    return address;
   }
 
   isHeld = (address: string) => this.held.has(address);
@@ -49,8 +54,12 @@ class LocalMedia {
     return this.urls.get(address);
   }
 
-  /** How many of the files that a text names are not on this device. */
+  /** How many of the files that a text names are not on this device. There may be room by now for those held so far. */
   async countMissing(text: string): Promise<number> {
+    for (const address of localAddresses(text)) {
+      const file = this.held.get(address);
+      if (file) await this.keep(address, file);
+    }
     const stored = new Set(await this.files.run('readonly', (table) => table.getAllKeys()));
     return new Set(localAddresses(text).filter((address) => !stored.has(address))).size;
   }

@@ -15,15 +15,20 @@ type ImportResult =
 
 type Media = Pick<typeof localMedia, 'export' | 'import'>;
 
-/** All saved charts as the text of a file, with the pictures and recordings of their notes as far as they can be read. */
+/** In characters. Browsers read no text beyond half a milliard, and the charts have to come back. */
+const MOST_MEDIA = 300_000_000;
+
+/** All saved charts as the text of a file, with the pictures and recordings of their notes as far as these go into it. */
 export async function exportChartRecords(store: ChartRecordStore = chartRecords, media: Media = localMedia) {
   const records = store.loadAll().map((record) => record.toJson());
   const files: Record<string, string> = {};
-  let lostFiles = 0;
+  let [lostFiles, length] = [0, 0];
   for (const address of mediaOf(records)) {
     const file = await media.export(address).catch((error) => log.warn('读取图片或录音失败:', error));
-    if (file) files[address] = file;
-    else lostFiles++;
+    if (file && length + file.length <= MOST_MEDIA) {
+      files[address] = file;
+      length += file.length;
+    } else lostFiles++;
   }
   const exportTime = LocalDateTime.now().toIso();
   const content = { version: '1.0', exportTime, recordCount: records.length, records };

@@ -14,7 +14,7 @@ export async function runExport() {
   try {
     const { text, lostFiles } = await exportChartRecords();
     saveTextFile(exportFileName(), text);
-    if (lostFiles) ToastService.warning(`导出 ${length} 条记录，其中 ${lostFiles} 个图片或录音已不在这台设备上`);
+    if (lostFiles) ToastService.warning(`导出 ${length} 条记录，笔记中有 ${lostFiles} 个图片或录音未能包含在内`);
     else ToastService.success(`导出成功：${length} 条记录`);
   } catch (error) {
     ToastService.error(`导出失败：${(error as Error).message}`);
