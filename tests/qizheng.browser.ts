@@ -30,7 +30,7 @@ async function cast(size: typeof PHONE) {
   await button(page, /^命主信息/).click();
   await page.getByRole('dialog').getByText('甲女士', { exact: true }).click();
   await page.getByRole('switch', { name: '真太阳时' }).click();
-  await button(page, /^(排盘|开始分析)$/).click();
+  await button(page, /^(排盘|开始排盘)$/).click();
   await wheel(page).waitFor();
   return page;
 }

@@ -19,7 +19,7 @@ async function openWheel(size: typeof PHONE) {
   await button(page, '选择命主').click();
   await button(page, /^命主信息/).click();
   await page.getByRole('dialog').getByText('甲先生', { exact: true }).click();
-  await button(page, /^(排盘|开始分析)$/).click();
+  await button(page, /^(排盘|开始排盘)$/).click();
   await page.getByRole('region', { name: '星盘' }).waitFor();
   return page;
 }

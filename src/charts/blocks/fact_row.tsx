@@ -1,11 +1,17 @@
-import type { ReactNode } from 'react';
+import type { CSSProperties, ReactNode } from 'react';
 import styles from './fact_row.module.css';
 
+interface FactRowProps {
+  facts: Record<string, ReactNode>;
+  /** A colour for each, where they stand apart from each other on grounds of their own. */
+  tints?: readonly string[];
+}
+
 /** A few short facts of a chart side by side, each under its name. */
-export const FactRow = ({ facts }: { facts: Record<string, ReactNode> }) => (
-  <dl className={styles.facts}>
-    {Object.entries(facts).map(([name, value]) => (
-      <div key={name}>
+export const FactRow = ({ facts, tints }: FactRowProps) => (
+  <dl className={styles.facts} data-tinted={tints && ''}>
+    {Object.entries(facts).map(([name, value], i) => (
+      <div key={name} style={{ '--tint': tints?.[i] } as CSSProperties}>
         <dt>{name}</dt>
         <dd>{value}</dd>
       </div>

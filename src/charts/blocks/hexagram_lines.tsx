@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import type { Lines } from '../rules/hexagrams';
 import styles from './hexagram_lines.module.css';
 
@@ -12,3 +13,9 @@ export const HexagramFigure = ({ lines }: { lines: Lines }) => (
     {lines.map((line, index) => <HexagramLine key={index} yang={line === 1} />).reverse()}
   </span>
 );
+
+/** From the lowest one on. */
+export const LINE_NAMES = ['初爻', '二爻', '三爻', '四爻', '五爻', '上爻'];
+
+/** What a drawing says, for those who hear the page. */
+export const Spoken = ({ children }: { children: ReactNode }) => <span className={styles.spoken}>{children}</span>;

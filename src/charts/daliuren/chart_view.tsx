@@ -62,6 +62,8 @@ export const DaliurenChartView = observer(function DaliurenChartView(props: Char
   );
 });
 
+const TINTS = ['#ff9800', '#435bfc', '#9c27b0', '#009688'];
+
 /** 年命: what the person's year and gender give, the month general and the day's shensha. */
 function YearsOfPerson({ state: { request, chart }, short }: { state: DaliurenState; short: boolean }) {
   const facts = {
@@ -72,7 +74,7 @@ function YearsOfPerson({ state: { request, chart }, short }: { state: DaliurenSt
   };
   return (
     <Card className={styles.years}>
-      <FactRow facts={facts} />
+      <FactRow facts={facts} tints={TINTS} />
       <ShenshaLine time={request.divineTime} short={short} />
     </Card>
   );

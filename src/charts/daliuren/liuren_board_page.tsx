@@ -81,6 +81,7 @@ const Wheels = observer(function Wheels({ state }: { state: LiurenBoardState }) 
     <div className={styles.wheels}>
       <WheelColumn {...look} label="将" row={state.general} text={(row) => BRANCHES[row]} onChange={state.setGeneral} />
       <WheelColumn {...look} label="时" row={state.hour} text={(row) => BRANCHES[row]} onChange={state.setHour} />
+      <p>上下滚动进行选择</p>
     </div>
   );
 });

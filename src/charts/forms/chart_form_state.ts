@@ -22,7 +22,12 @@ interface OptionRow<C> {
  */
 export type FormOption<C> = OptionRow<C> &
   (
-    | { kind?: undefined; options: readonly string[] | ((choices: C) => readonly string[]) }
+    | {
+        kind?: undefined;
+        options: readonly string[] | ((choices: C) => readonly string[]);
+        /** In a list of many. */
+        colourOf?(option: string): string | undefined;
+      }
     | { kind: 'year'; unknown?: boolean }
     | { kind: 'switch' }
     | ({ kind: 'digits' } & DigitsOption)

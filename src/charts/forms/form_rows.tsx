@@ -157,18 +157,20 @@ export const OptionRow = observer(function OptionRow(props: {
     return <DigitsRow {...{ label, placeholder, longest, draw, onChange }} value={value as string} />;
   }
   const offered = typeof option.options === 'function' ? option.options(form.choices) : option.options;
-  return <ChoiceRow label={label} options={offered} value={value as string} onChange={onChange} />;
+  return <ChoiceRow {...{ label, onChange }} options={offered} colourOf={option.colourOf} value={value as string} />;
 });
 
 interface ChoiceRowProps {
   label: string;
   options: readonly string[];
+  colourOf?: (option: string) => string | undefined;
   value: string;
   onChange: (value: string) => void;
 }
 
 /** Chips at once in a wide window or where two fit beside the label; otherwise a tap opens the list. */
-export function ChoiceRow({ label, options, value, onChange }: ChoiceRowProps) {
+export function ChoiceRow(row: ChoiceRowProps) {
+  const { label, options, value, onChange } = row;
   const wide = isWide(useLayout());
   if (wide || options.join('').length <= 6) {
     return (
@@ -177,7 +179,7 @@ export function ChoiceRow({ label, options, value, onChange }: ChoiceRowProps) {
       </FormField>
     );
   }
-  return <FormRow label={label} value={value} onClick={() => showOptionDialog(label, options, value, onChange)} />;
+  return <FormRow label={label} value={value} onClick={() => showOptionDialog(row)} />;
 }
 
 interface YearRowProps {
@@ -217,18 +219,13 @@ function YearRow({ label, year, onChange, unknown }: YearRowProps) {
   );
 }
 
-async function showOptionDialog(
-  title: string,
-  options: readonly string[],
-  current: string | undefined,
-  onSelected: (option: string) => void,
-) {
-  const chosen = await pickOption(
-    title,
-    options.map((option) => ({ value: option, label: option })),
-    current,
-  );
-  if (chosen !== undefined) onSelected(chosen);
+async function showOptionDialog({ label: title, options, colourOf, value, onChange }: ChoiceRowProps) {
+  const labelled = options.map((option) => ({
+    value: option,
+    label: <span style={{ color: colourOf?.(option) }}>{option}</span>,
+  }));
+  const chosen = await pickOption(title, labelled, value);
+  if (chosen !== undefined) onChange(chosen);
 }
 
 /** On the phone the calendar's settings choose the picker; a wide window has its own. */

@@ -1,8 +1,6 @@
-import { HexagramLine } from '../blocks/hexagram_lines';
+import { HexagramLine, LINE_NAMES } from '../blocks/hexagram_lines';
 import { type Lines, turnLines } from '../rules/hexagrams';
 import styles from './line_editor.module.css';
-
-const LINE_NAMES = ['初爻', '二爻', '三爻', '四爻', '五爻', '上爻'];
 
 interface LineEditorProps {
   /** From the bottom up. The places of lines that are still to come stay empty. */

@@ -12,12 +12,15 @@ import { type ChartOwner, ChartOwnerSection, UNNAMED } from './owner_section';
 
 interface OwnerInputPageProps {
   start: (owner: ChartOwner) => Promise<unknown>;
+  /** What starts it in a wide window. */
+  startLabel?: string;
   /** Further settings of the method. */
   children?: ReactNode;
 }
 
 /** The input page of the methods that chart a birth. */
-export const OwnerInputPage = observer(function OwnerInputPage({ start, children }: OwnerInputPageProps) {
+export const OwnerInputPage = observer(function OwnerInputPage(props: OwnerInputPageProps) {
+  const { start, startLabel = '开始分析', children } = props;
   const [section] = useState(() => new ChartOwnerSection());
   const wide = isWide(useLayout());
   const onStart = async () => {
@@ -30,7 +33,7 @@ export const OwnerInputPage = observer(function OwnerInputPage({ start, children
   return (
     <FormPage
       onStart={onStart}
-      label={wide ? '开始分析' : '排盘'}
+      label={wide ? startLabel : '排盘'}
       aside={wide ? <FormSummary lines={linesOf(section)} help={help} /> : <p className={styles.phoneHelp}>{help}</p>}
     >
       <Card>

@@ -42,7 +42,9 @@ export const ChartActions = observer(function ChartActions({ state }: { state: S
 /** A page of its own on the phone; in a wide window a dialog, behind which the chart changes at once. */
 function openDisplaySettings({ settings, method, chart }: SecondTabbarState) {
   const layout = currentLayout();
+  const title = method.settingsTitle;
   if (method.openSettings) method.openSettings(chart, layout);
-  else if (isWide(layout)) void openDialog(<DisplaySettingsDialog settings={settings} />, { label: '显示设置' });
-  else void openPage(<DisplaySettingsPage settings={settings} />, { title: '设置' });
+  else if (isWide(layout))
+    void openDialog(<DisplaySettingsDialog {...{ settings, title }} />, { label: title ?? '显示设置' });
+  else void openPage(<DisplaySettingsPage {...{ settings, title }} />, { title: title ?? '设置' });
 }

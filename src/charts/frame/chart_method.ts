@@ -49,6 +49,7 @@ export interface ChartMethod<Input = unknown, Chart = unknown, State = unknown> 
   aiPrompt(state: State, record: ChartRecord): string;
 
   settings?: SettingsSpec;
+  settingsTitle?: string;
   /** Opens settings that the method keeps and shows itself, in place of `settings`. */
   openSettings?(state: State, layout: Layout): void;
   texts?: Partial<SaveTexts>;

@@ -7,17 +7,22 @@ import { Choice, SwitchRow } from '../../app/ui/choice';
 import type { DisplaySettings, SettingRow as SettingSpec } from './display_settings';
 import styles from './display_settings_view.module.css';
 
-export function DisplaySettingsPage({ settings }: { settings: DisplaySettings }) {
+interface DisplaySettingsProps {
+  settings: DisplaySettings;
+  title?: string;
+}
+
+export function DisplaySettingsPage({ settings, title = '设置' }: DisplaySettingsProps) {
   return (
-    <Page title="设置" width="text">
+    <Page title={title} width="text">
       <DisplaySettingsView settings={settings} phone />
     </Page>
   );
 }
 
-export function DisplaySettingsDialog({ settings }: { settings: DisplaySettings }) {
+export function DisplaySettingsDialog({ settings, title = '显示设置' }: DisplaySettingsProps) {
   return (
-    <DialogCard title="显示设置" closable width={480}>
+    <DialogCard title={title} closable width={480}>
       <DisplaySettingsView settings={settings} />
     </DialogCard>
   );

@@ -40,12 +40,14 @@ export const LiuyaoChartView = observer(function LiuyaoChartView(props: ChartVie
   );
 });
 
+const TINTS = ['#4caf50', '#9c27b0', '#ff9800'];
+
 /** What belongs to the cast hexagram and its day as a whole. */
 function TermsCard({ state: { chart, time }, short }: { state: LiuyaoChartState; short: boolean }) {
   const { GuaShen, ShiShen } = chart.zhuGua;
   return (
     <Card className={styles.terms}>
-      <FactRow facts={{ 节气: solarTermNameOfDate(time), 卦身: GuaShen, 世身: ShiShen }} />
+      <FactRow facts={{ 节气: solarTermNameOfDate(time), 卦身: GuaShen, 世身: ShiShen }} tints={TINTS} />
       <ShenshaLine time={time} short={short} />
     </Card>
   );

@@ -2,6 +2,7 @@ import { memo, type ReactNode } from 'react';
 import { Card } from '../../app/ui/card';
 import { PALACE_NAMES } from '../rules/palaces';
 import { DOORS } from '../rules/qimen_palaces';
+import { starColour } from './colours';
 import type { QimenPalace } from './engine/chart_data';
 import {
   qimenDoorPairText,
@@ -36,14 +37,14 @@ export const PalaceDetail = memo(function PalaceDetail({ palace }: { palace: Qim
   );
 });
 
-type Entry = readonly [name: string, text: string];
+type Entry = readonly [name: string, text: string, colour?: string];
 
 function Entries({ entries }: { entries: readonly Entry[] }): ReactNode {
   return (
     <dl className={styles.entries}>
-      {entries.map(([name, text]) => (
+      {entries.map(([name, text, colour]) => (
         <div key={name}>
-          <dt>{name}</dt>
+          <dt style={{ color: colour }}>{name}</dt>
           {text && (
             <dd className={styles.text}>
               {text.split('\n').map((paragraph) => (
@@ -82,14 +83,19 @@ function elementsIn({ jiuXing, baShen, baMen, tianGan1, tianGan2, anTianGan }: Q
     ['暗干', [anTianGan], qimenStemText],
   ];
   const entries = all.flatMap(([label, names, textOf]) =>
-    names.filter(Boolean).map((name): Entry => [`${label}: ${name}`, textOf(name)]),
+    names
+      .filter(Boolean)
+      .map((name): Entry => [`${label}: ${name}`, textOf(name), label === '九星' ? starColour(name) : undefined]),
   );
   return withoutRepeats(entries);
 }
 
 /** What says the same stands once, under all its names. */
 function withoutRepeats(entries: readonly Entry[]): Entry[] {
-  const names = new Map<string, string[]>();
-  for (const [name, text] of entries) names.set(text, [...(names.get(text) ?? []), name]);
-  return [...names].map(([text, all]) => [all.join('、'), text]);
+  const found = new Map<string, Entry>();
+  for (const [name, text, colour] of entries) {
+    const before = found.get(text);
+    found.set(text, [before ? `${before[0]}、${name}` : name, text, before?.[2] ?? colour]);
+  }
+  return [...found.values()];
 }

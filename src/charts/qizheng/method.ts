@@ -1,18 +1,18 @@
 import { isWide } from '../../app/ui/use_layout';
-import { OwnerInputPage } from '../forms/owner_input_page';
 import { type ChartOwner, ownerOfRecord, ownerParams, someOwner, UNNAMED } from '../forms/owner_section';
 import { chartMethod } from '../frame/chart_method';
 import { ShuShuType } from '../records/shu_shu_type';
 import { qizhengPrompt } from './ai_prompt';
 import { QizhengChartState } from './chart_state';
 import { QizhengChartView } from './chart_view';
+import { QizhengInputPage } from './input_page';
 import { openSettingsPage } from './settings_view';
 import { drawWheel } from './wheel/draw_wheel';
 
 export const qizhengMethod = chartMethod({
   kind: ShuShuType.qiZhengSiYu,
   title: '七政四余',
-  InputPage: OwnerInputPage,
+  InputPage: QizhengInputPage,
   prepare: drawSomeChart,
   // The chart follows the dials and the settings, so the state computes it.
   cast: (owner: ChartOwner) => owner,

@@ -30,6 +30,7 @@ export const ziweiMethod = chartMethod({
   fromRecord: (record) => ({ input: ownerOfRecord(record) }),
 
   settings: ZIWEI_SETTINGS,
+  settingsTitle: '紫微斗数设置',
   styles: STYLES,
   firstStyle: () => STYLES.indexOf('三合'),
   texts: { saved: '紫微斗数保存成功', failed: '保存失败，请重试' },

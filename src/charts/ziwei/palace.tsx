@@ -99,7 +99,7 @@ const TriadPalace = observer(function TriadPalace({ board, palace }: PalaceProps
       <Stars board={board} palace={palace} room={room} />
       <span className={styles.foot}>
         <span className={styles.side}>
-          {room.hasMore && room.spirits === 'column' && <MoreSign />}
+          {room.hasMore && <MoreSign />}
           {room.ages > 0 && (
             <span className={styles.ages}>
               <span>流年:{yearlies.slice(0, room.ages).join(',')}</span>
@@ -110,7 +110,6 @@ const TriadPalace = observer(function TriadPalace({ board, palace }: PalaceProps
         </span>
         <span className={styles.middle}>
           {room.spirits === 'row' && <Spirits palace={palace} />}
-          {room.spirits === 'none' && <MoreSign />}
           {!hasPeriods && <span>{decadal.range.join('~')}</span>}
           <Names board={board} palace={palace} />
         </span>

@@ -58,7 +58,7 @@ interface Contents {
 /** Lays out a palace: as large as there is room for, and with all that it holds unless even the smallest type is too large. */
 export function furnish(contents: Contents, size: Size): PalaceRoom {
   const type = typeIn(size);
-  const largest = type * STAR_SCALE[contents.style];
+  const largest = Math.max(type, SMALLEST_TYPE) * STAR_SCALE[contents.style];
   const choices = choicesFor(contents, type, size);
   for (const choice of choices) {
     const free = size.height - EDGE - footHeight(contents, choice, type, size);
@@ -99,7 +99,7 @@ function footHeight({ style, names, hasPeriods, hasSeal }: Contents, foot: Foot,
   if (style === '飞星') return Math.max(lines(4), lines(2) + seal);
   const { ages, spirits, hasMore } = foot;
   const left = (spirits === 'column' ? 3 : 0) + (ages > 0 ? 2 : 0) + (hasMore ? 1 : 0);
-  const middle = names + (hasPeriods ? 0 : 1) + (spirits === 'column' ? 0 : 1);
+  const middle = names + (hasPeriods ? 0 : 1) + (spirits === 'row' ? 1 : 0);
   return Math.max(lines(left), lines(middle), lines(4) + (hasPeriods ? 0 : seal));
 }
 
