@@ -141,10 +141,20 @@ function indexAnew(database: Database, authorId: number, id: string) {
       .where('posts.id', '=', id)
       .select(['number', 'content', 'nickname'])
       .executeTakeFirst();
-    if (!post) return;
-    const { words } = storedText(id, PostDocument.fromStored(JSON.parse(post.content)));
-    await indexPost(step, database.kind, post.number, [post.nickname, ...words].join('\n'));
+    if (post) await indexStored(step, database.kind, post);
   });
+}
+
+/** A post as it is stored, with the name of its author. */
+export interface StoredPost {
+  number: number;
+  content: string;
+  nickname: string | null;
+}
+
+export async function indexStored(step: Transaction<Tables>, kind: Database['kind'], post: StoredPost) {
+  const { words } = storedText('', PostDocument.fromStored(JSON.parse(post.content)));
+  await indexPost(step, kind, post.number, [post.nickname, ...words].join('\n'));
 }
 
 const textIn = (block: PostBlock) => (isTextBlock(block) ? plainText(block).trim() : '');
