@@ -30,6 +30,8 @@ export class GroupEditorState {
 
   remove(group: string) {
     this.groups = this.groups.filter((name) => name !== group);
+    const { length } = this.store.loadAll().filter(({ category }) => category === group);
+    if (length) ToastService.info(`“${group}”中的 ${length} 人不会删除，可在“${EVERYBODY}”中找到`);
   }
 
   /** Moves a group so many places down, or up. */
