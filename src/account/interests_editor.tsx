@@ -1,8 +1,9 @@
 import { observer } from 'mobx-react-lite';
-import { type KeyboardEvent, useState } from 'react';
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { observe } from '../app/observe';
 import { session } from '../app/stores/session_store';
 import { IconButton } from '../app/ui/button';
+import { scrollBehavior } from '../app/ui/calm';
 import { TextField } from '../app/ui/field';
 import { EditorCard } from './editor_card';
 import styles from './interests_editor.module.css';
@@ -43,6 +44,7 @@ export class TagListState {
 
 export const InterestsEditor = observer(function InterestsEditor() {
   const [state] = useState(() => new TagListState(session.profile?.interests));
+  const list = useNewestInSight(state.tags.length);
   const change = () => {
     state.add(); // what was typed and not yet added
     return state.text === (session.profile?.interests ?? '') ? undefined : { interests: state.text };
@@ -57,7 +59,7 @@ export const InterestsEditor = observer(function InterestsEditor() {
       {(error) => (
         <>
           {state.tags.length ? (
-            <ul className={styles.tags}>
+            <ul ref={list} className={styles.tags}>
               {state.tags.map((tag) => (
                 <li key={tag}>
                   {tag}
@@ -83,3 +85,15 @@ export const InterestsEditor = observer(function InterestsEditor() {
     </EditorCard>
   );
 });
+
+/** For a list that scrolls: shows what was added at its end. */
+function useNewestInSight(count: number) {
+  const list = useRef<HTMLUListElement>(null);
+  const before = useRef(count);
+  useEffect(() => {
+    const newest = list.current?.lastElementChild;
+    if (count > before.current) newest?.scrollIntoView({ block: 'nearest', behavior: scrollBehavior() });
+    before.current = count;
+  }, [count]);
+  return list;
+}
