@@ -64,14 +64,16 @@ export async function removeLeaving(database: Database) {
 
 async function removeTraces(database: Database, id: number) {
   try {
-    const posts = database.selectFrom('posts').where('author_id', '=', id).select('id');
+    const posts = database.selectFrom('posts').where('author_id', '=', id).select('id').limit(1);
     for (let post = await posts.executeTakeFirst(); post; post = await posts.executeTakeFirst()) {
       await emptyPost(database, post.id);
       await database.deleteFrom('posts').where('id', '=', post.id).execute();
     }
     for (const [table, column, key] of OF_USER) await removeRows(database, table, key, sql`${sql.ref(column)} = ${id}`);
     await removeComments(database, sql`user_id = ${id}`);
-    const files = database.selectFrom('files').where('user_id', '=', id).select('path');
+    const drafts = await database.selectFrom('drafts').where('user_id', '=', id).select('id').execute();
+    for (const draft of drafts) await removeRows(database, 'drafts', 'id', sql`id = ${draft.id}`); // each can be large
+    const files = database.selectFrom('files').where('user_id', '=', id).select('path').limit(1);
     for (let file = await files.executeTakeFirst(); file; file = await files.executeTakeFirst()) {
       await removeFiles(database, [file.path]);
     }
