@@ -16,6 +16,13 @@ export interface Measure {
   figure?: () => Promise<number>;
 }
 
+/** What a file in `bench/` offers. */
+interface Measured {
+  measures?: Measure[];
+  /** Prints a table of its own. */
+  report?(): Promise<void>;
+}
+
 const script = fileURLToPath(import.meta.url);
 const folder = join(dirname(script), 'bench');
 const [, , only] = process.argv;
@@ -38,9 +45,10 @@ function measureAll() {
 }
 
 async function measureFile(file: string) {
-  const { measures } = (await import(pathToFileURL(join(folder, file)).href)) as { measures: Measure[] };
+  const { measures = [], report } = (await import(pathToFileURL(join(folder, file)).href)) as Measured;
   console.log(`\n${basename(file, '.ts')}`);
   for (const measure of measures) print(measure.name, duration(await time(measure)), measure.aim);
+  await report?.();
 }
 
 async function time({ run = () => {}, times, figure }: Measure): Promise<number> {
