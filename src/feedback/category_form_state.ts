@@ -107,9 +107,13 @@ export class CategoryFormState {
     if (!text.trim()) return ToastService.warning(texts.withoutContent);
     const step = async () => {
       const files = await Promise.all(pictures.map((address) => localMedia.read(address)));
-      await this.send({ category, text, pictures: files.filter((file) => file !== undefined) }, about);
-      runInAction(() => Object.assign(this, { category: '', text: '', pictures: [] }));
+      const found = files.filter((file) => file !== undefined);
+      if (found.length < files.length) throw new Error('有图片已不在这台设备上，请移除后重新添加');
+      await this.send({ category, text, pictures: found }, about);
       ToastService.success(texts.thanks);
+      if (this.text !== text || this.pictures !== pictures) return; // written on meanwhile
+      runInAction(() => Object.assign(this, { category: '', text: '', pictures: [] }));
+      await this.unsaved.forget(); // the page may have been left meanwhile
     };
     await this.once.run('submit', step, (error) => ToastService.error(`${texts.notSent}：${errorText(error)}`));
   }

@@ -109,7 +109,7 @@ export class CommentsState {
     const loading = this.load();
     const left = await this.unsaved.takeOver(({ postId }) => postId === this.postId);
     if (left) this.setText(left.text + this.text);
-    this.unsaved.follow(life, () => this.unsent);
+    this.unsaved.follow(life, () => this.unsent, { asks: false });
     await loading;
     if (left && !this.target) this.answer(this.find(left.answeredId));
   }
@@ -167,6 +167,7 @@ export class CommentsState {
         this.target = undefined;
         if (this.text === text) this.text = '';
       });
+      if (!this.text) await this.unsaved.forget(); // the page may have been left meanwhile
       ToastService.success(root ? '回复成功' : '评论成功');
     });
   }
