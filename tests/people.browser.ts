@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { DESKTOP, openSignedIn, PHONE, storePreferences } from './harness';
+import { DESKTOP, goBack, openSignedIn, PHONE, storePreferences } from './harness';
 
 const FORMS = [
   ['phone', PHONE],
@@ -59,7 +59,7 @@ test.each(FORMS)(
     await tap(page, /^编辑/);
     await page.getByRole('button', { name: /四川省 成都市 武侯区/ }).waitFor();
     await page.getByLabel('姓名').fill('李小明');
-    await tap(page, '保存人物信息');
+    await goBack(page, '保存');
     await page.getByRole('button', { name: '李小明', exact: true }).waitFor();
 
     await tap(page, /^删除/);
