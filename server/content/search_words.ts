@@ -16,8 +16,8 @@ const LAST_PLACE = 16_000;
  * neighbouring signs, each pair written as the eight digits of its two codes, and is found by any piece of it.
  */
 function pairsOf(text: string): string[] {
-  const words = wordsOf(text.slice(0, LONGEST_TEXT));
-  return words.flatMap((word) => [...pairsIn(word), codeOf(word.at(-1)!)]).slice(0, LONGEST_TEXT); // some signs stand for many
+  const start = text.slice(0, LONGEST_TEXT).normalize('NFKC').slice(0, LONGEST_TEXT); // some signs stand for many
+  return wordsOf(start).flatMap((word) => [...pairsIn(word), codeOf(word.at(-1)!)]);
 }
 
 export async function indexPost(step: Transaction<Tables>, kind: Database['kind'], number: number, text: string) {
