@@ -1,6 +1,6 @@
 import type { FiveElement, Ganzhi } from '../../calendar_core/core/cycle';
 import { UNNAMED } from '../forms/owner_section';
-import { fact, knownFact, promptText, promptTime, timeFact } from '../frame/ai_prompt';
+import { fact, knownFact, nextDayNote, promptText, promptTime, timeFact } from '../frame/ai_prompt';
 import type { ChartRecord } from '../records/chart_records';
 import type { BaziChartState } from './chart_state';
 import { pillarDetails } from './engine/chart';
@@ -25,7 +25,7 @@ export function baziPrompt(state: BaziChartState, record: ChartRecord) {
       fact('历法', '公历'),
       knownFact('时区/城市', owner.city),
       fact('性别', owner.gender),
-      byPillar('四柱', pillars.map(String)),
+      byPillar('四柱', pillars.map(String)) + nextDayNote(chart.time, chart.request.rule),
       byPillar(
         '十神',
         details.map(({ tenGod }, i) => (PLACES[i] === 'day' ? '日主' : tenGod)),

@@ -30,13 +30,14 @@ export function pillarFacts(time: LocalDateTime, rule?: PillarRule): string[] {
   const pillars = FourPillars.of(time, rule);
   const [year, month, day, hour] = pillars.all.map(({ name }) => name);
   return [
-    knownFact('干支', `年${year} 月${month} 日${day} 时${hour}${rule === 'same day' ? '' : nextDayNote(time)}`),
+    knownFact('干支', `年${year} 月${month} 日${day} 时${hour}${nextDayNote(time, rule)}`),
     knownFact('旬空', voidBranchesText(pillars.dayPillar)),
   ];
 }
 
 /** From 23:00 on the day pillar is not that of the date beside it. */
-export const nextDayNote = ({ hour }: LocalDateTime) => (hour === 23 ? '（23:00起，日柱已属次日）' : '');
+export const nextDayNote = ({ hour }: LocalDateTime, rule?: PillarRule) =>
+  hour === 23 && rule !== 'same day' ? '（23:00起，日柱已属次日）' : '';
 
 /** The record itself, for methods whose charts are told in few words. */
 export function recordLines({ guaZhu, qiGuaShiXiang, qiGuaTime, paiPanParams }: ChartRecord): Lines {

@@ -1,13 +1,14 @@
-import { fact, promptText, recordLines, subFact } from '../frame/ai_prompt';
+import { fact, promptText, promptTime, recordLines, subFact } from '../frame/ai_prompt';
 import type { ChartRecord } from '../records/chart_records';
 import type { QizhengChartState } from './chart_state';
+import type { MomentSky } from './engine/sky';
 import { BODIES } from './engine/tables';
 import { motionName } from './tab_positions';
 
 const INSTRUCTIONS =
   '你是七政四余星命术士，基于出生时间与地点排布星盘，结合命度、身度、大限行运解读命运，语言专业且易懂。';
 
-export function qizhengPrompt({ chart }: QizhengChartState, record: ChartRecord) {
+export function qizhengPrompt({ chart, result, owner }: QizhengChartState, record: ChartRecord) {
   const { bazi, mingdu, shendu, gong, Xsnfl, zhu, huayao2, xingge, dayun } = chart;
   const pillars = [0, 2, 4, 6].map((i) => bazi[i] + bazi[i + 1]);
   const placeOf = (i: number) => {
@@ -22,6 +23,7 @@ export function qizhengPrompt({ chart }: QizhengChartState, record: ChartRecord)
   };
   return promptText(INSTRUCTIONS, [
     ...recordLines(record),
+    fact('四柱所用时间', pillarTimeText(result.model.birth, owner.useTrueSolarTime)),
     fact('四柱', pillars.join(' ')),
     fact('立命', `${mingdu.mgm}${mingdu.mgds}° ${mingdu.mdx}${mingdu.mdxs}°`),
     fact('安身', `${shendu.sgm}${shendu.sgd}° ${shendu.sdx}${shendu.sds}°`),
@@ -32,4 +34,10 @@ export function qizhengPrompt({ chart }: QizhengChartState, record: ChartRecord)
     '- 大运：',
     ...dayun.dayun.slice(0, 9).map(({ nian, sui, ganzhi }) => `  - ${ganzhi}（${nian}年，${sui}岁）`),
   ]);
+}
+
+/** Where the pillars go by another time than the clock showed, which the record names. */
+function pillarTimeText({ moment, standardTime, pillarTime }: MomentSky, bySun: boolean) {
+  const changes = [!standardTime.equals(moment) && '已减去夏令时的一小时', bySun && '真太阳时'].filter(Boolean);
+  return changes.length === 0 ? undefined : `${promptTime(pillarTime)}（${changes.join('，')}）`;
 }
