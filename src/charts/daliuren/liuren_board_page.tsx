@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { type CSSProperties, useState } from 'react';
 import { Page } from '../../app/shell/page';
 import { Choice } from '../../app/ui/choice';
-import { useLayout } from '../../app/ui/use_layout';
+import { isWide, useLayout } from '../../app/ui/use_layout';
 import { BRANCHES } from '../../calendar_core/core/cycle';
 import { WheelColumn } from '../../date_entry/wheel_column';
 import styles from './liuren_board_page.module.css';
@@ -37,7 +37,7 @@ export function LiurenBoardPage() {
     <Page>
       <div className={styles.page}>
         <Board state={state} />
-        {layout === 'desktop' ? <Lists state={state} /> : <Wheels state={state} />}
+        {isWide(layout) ? <Lists state={state} /> : <Wheels state={state} />}
       </div>
     </Page>
   );

@@ -87,7 +87,7 @@ interface FormPageProps {
   children: ReactNode;
 }
 
-/** A form with its one step: always in sight on a phone, below the last field in a wide window. */
+/** A form with its one step, always in sight: in the footer of a phone, below the last field of a wide window. */
 export function FormPage({ onStart, label = '开始分析', aside, children }: FormPageProps) {
   const [busy, setBusy] = useState(false);
   const wide = isWide(useLayout());
@@ -106,7 +106,7 @@ export function FormPage({ onStart, label = '开始分析', aside, children }: F
         <div className={styles.columns}>
           <div>
             {children}
-            {wide && button}
+            {wide && <div className={styles.dock}>{button}</div>}
           </div>
           {aside && <aside>{aside}</aside>}
         </div>
