@@ -3,8 +3,10 @@ import { log } from '../app/log';
 import { Loaded } from '../app/net/loaded';
 import { WhenFetched } from '../app/shell/late';
 import { openPage } from '../app/shell/open';
+import { Card } from '../app/ui/card';
 import { ToastService } from '../app/ui/toast';
 import type { ChartMethod } from './frame/chart_method';
+import { ChartNoteView } from './frame/chart_notes_page';
 import { confirmLeave, openChart } from './frame/open_chart';
 import { SecondTabbar } from './frame/second_tabbar';
 import { type OpenOptions, SecondTabbarState } from './frame/second_tabbar_state';
@@ -49,13 +51,22 @@ export async function openUnsavedChart(): Promise<void> {
   if (wasShown) await openUnsavedChart();
 }
 
-/** Until the chart is there its page says so, and can be left. Completes when it is, with whether there was a chart. */
+/** Until the chart is there its page says so, and can be left; without the chart its note can still be read. Completes when it is, with whether there was a chart. */
 async function openReopened(record: ChartRecord, options: OpenOptions, before?: () => Promise<unknown>) {
   const chart = new Loaded(async () => {
     await before?.();
     return reopen(record, options);
   });
-  const page = <WhenFetched of={chart}>{(state) => <SecondTabbar state={state} />}</WhenFetched>;
+  const note = record.notes && (
+    <Card title="笔记" flush>
+      <ChartNoteView note={record.notes} />
+    </Card>
+  );
+  const page = (
+    <WhenFetched of={chart} without={note}>
+      {(state) => <SecondTabbar state={state} />}
+    </WhenFetched>
+  );
   const onBack = () => !chart.value || confirmLeave(chart.value);
   await openPage(page, { title: record.shuShuType.label, needs: chart, onBack }).finally(options.unsavedWork?.end);
   return chart.value !== undefined;

@@ -7,7 +7,7 @@ import type { ChartNotesState } from './chart_notes_state';
 
 // Both show saved charts, which lead back here: so they come late, and the editor only where something is written.
 const ChartNoteEditor = latePart(async () => (await import('./note_editing')).ChartNoteEditor);
-const ChartNoteView = latePart(async () => (await import('./note_view')).ChartNoteView);
+export const ChartNoteView = latePart(async () => (await import('./note_view')).ChartNoteView);
 
 interface ChartNotesPageProps {
   state: ChartNotesState;
