@@ -1,10 +1,13 @@
+/** In milliseconds: some browsers ask first whether to save a file, and read it only then. */
+const LONGEST_QUESTION = 600_000;
+
 /** Hands a text to the user as a file, which the browser saves where downloads go. */
 export function saveTextFile(name: string, text: string) {
   const link = document.createElement('a');
   link.href = URL.createObjectURL(new Blob([text], { type: 'application/json' }));
   link.download = name;
   link.click();
-  setTimeout(() => URL.revokeObjectURL(link.href), 10_000);
+  setTimeout(() => URL.revokeObjectURL(link.href), LONGEST_QUESTION);
 }
 
 /** Lets the user choose a file of the device; nothing when they cancel. */

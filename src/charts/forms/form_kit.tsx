@@ -53,10 +53,7 @@ const EventForm = observer(function EventForm(props: ChartFormPageProps<Record<s
           label={matterLabel}
           value={form.matter}
           placeholder={MATTERS[matterLabel]}
-          onClick={async () => {
-            const matter = await openMatterInputDialog(form.matter, `输入${matterLabel}`);
-            if (matter !== undefined) form.setMatter(matter);
-          }}
+          onClick={() => openMatterInputDialog({ title: `输入${matterLabel}`, form })}
         />
         <TimeRow label="选择时间" time={form.time} onPick={form.setTime} />
       </Card>

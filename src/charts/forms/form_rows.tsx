@@ -3,7 +3,7 @@ import { type ReactNode, useState } from 'react';
 import { chinaClockNote } from '../../app/platform/china_clock';
 import { drawNumber } from '../../app/platform/draw_number';
 import { DialogCard, pickOption } from '../../app/shell/dialogs';
-import { useBack, useClose } from '../../app/shell/layers';
+import { useClose } from '../../app/shell/layers';
 import { openDialog } from '../../app/shell/open';
 import { Button, IconButton } from '../../app/ui/button';
 import { Choice, SwitchRow } from '../../app/ui/choice';
@@ -232,32 +232,46 @@ async function showOptionDialog({ label: title, options, colourOf, value, onChan
 export const openChartTimePicker = (time: LocalDateTime) =>
   isWide(currentLayout()) ? showDateTimePickerDialog(time) : pickDateTimeByCalendarSettings(time);
 
-/** Completes with the new text, or nothing when the user gave up. */
-export const openMatterInputDialog = (matter: string, title = '输入分析事项') =>
-  openDialog<string>(<MatterInputDialog title={title} matter={matter} />, { label: title });
+interface MatterInput {
+  title: string;
+  form: { matter: string; setMatter(matter: string): void };
+}
 
-function MatterInputDialog({ title, matter }: { title: string; matter: string }) {
+export const openMatterInputDialog = (input: MatterInput) =>
+  openDialog(<MatterInputDialog {...input} />, { label: input.title });
+
+/**
+ * The form has every letter as it is typed: neither a tap beside the dialog nor a phone that drops the page loses them.
+ * Only giving up brings back what stood there before.
+ */
+const MatterInputDialog = observer(function MatterInputDialog({ title, form }: MatterInput) {
   const close = useClose();
-  const [text, setText] = useState(matter);
-  useBack(() => {
-    close(text); // a tap beside the dialog doesn't lose what was written
-    return false;
-  });
+  const [before] = useState(form.matter);
+  const giveUp = () => {
+    form.setMatter(before);
+    close();
+  };
   return (
     <DialogCard
       title={title}
       width={420}
-      onSubmit={() => close(text)}
+      onSubmit={() => close()}
       buttons={
         <>
-          <Button onClick={() => close()}>取消</Button>
+          <Button onClick={giveUp}>取消</Button>
           <Button kind="primary" type="submit">
             确定
           </Button>
         </>
       }
     >
-      <TextArea aria-label={title} placeholder="请输入您要分析的事项" value={text} onChange={setText} autoFocus />
+      <TextArea
+        aria-label={title}
+        placeholder="请输入您要分析的事项"
+        value={form.matter}
+        onChange={form.setMatter}
+        autoFocus
+      />
     </DialogCard>
   );
-}
+});
