@@ -51,6 +51,11 @@ test.each([
   await button(reader, '取消点赞').waitFor();
   await button(reader, '收藏').click();
   await button(reader, '取消收藏').waitFor();
+  const field = reader.getByRole('textbox', { name: '评论' });
+  await field.fill('请问从哪里看起？');
+  await goBack(reader); // before it was sent
+  await button(reader, title).click();
+  await expect.poll(() => field.inputValue()).toBe('请问从哪里看起？');
   await comment(reader, '请问从哪里看起？');
 
   await button(writer, '社区').click();

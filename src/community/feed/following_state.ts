@@ -4,6 +4,7 @@ import { observe } from '../../app/observe';
 import { session } from '../../app/stores/session_store';
 import { Lifetime } from '../../app/ui/lifetime';
 import type { AuthorRef } from '../content/author';
+import { deletedPosts } from '../content/deleted_posts';
 import { FollowService, followChanges } from '../content/follow_service';
 import type { PostRecord } from '../content/post_record';
 
@@ -28,7 +29,7 @@ export class FollowingState {
   }
 
   get posts(): readonly PostRecord[] {
-    const all = this.feed.value?.posts ?? [];
+    const all = (this.feed.value?.posts ?? []).filter(({ id }) => !deletedPosts.has(id));
     const isFollowed = this.people.some(({ id }) => id === this.selected);
     return isFollowed ? all.filter(({ author }) => author.id === this.selected) : all;
   }

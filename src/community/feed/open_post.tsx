@@ -1,5 +1,6 @@
 import { latePage } from '../../app/shell/late';
 import { openPage } from '../../app/shell/open';
+import { deletedPosts } from '../content/deleted_posts';
 import type { PostRecord } from '../content/post_record';
 import { postHistory } from '../history';
 
@@ -12,9 +13,9 @@ export interface Opening {
   isNoted?: boolean;
 }
 
-/** Opens a post from any list; a like given there shows in the list and in the history, too. */
+/** Opens a post from any list. A like given there shows in the list and in the history, too; what is gone leaves both. */
 export async function openPost(post: PostRecord, { folderId, isNoted = true }: Opening = {}) {
   if (isNoted) void postHistory.note(post);
   await openPage(<PostPage post={post} folderId={folderId} />, { title: '帖子详情' });
-  await postHistory.update(post);
+  await (deletedPosts.has(post.id) ? postHistory.remove(post.id) : postHistory.update(post));
 }
