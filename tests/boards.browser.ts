@@ -24,30 +24,35 @@ const SETTINGS = Object.fromEntries(
 
 const START = /^(排盘|开始分析|开始排盘)$/;
 
-const tap = (name: string | RegExp) => (page: Page) => button(page, name).first().click();
-
-const drawing = (name: string) => (page: Page) => page.getByRole('tab', { name }).click();
+const tap = (page: Page, name: string | RegExp) => button(page, name).first().click();
 
 interface Chart {
   method: string;
   owner?: string;
   /** How it is cast. */
   way?: string;
-  /** What fills its board. */
-  steps?: ((page: Page) => Promise<unknown>)[];
+  /** Steps that fill its board or show another one. */
+  views?: ((page: Page) => Promise<unknown>)[];
 }
 
 const CHARTS: Chart[] = [
-  { method: '紫微斗数', owner: '甲女士' },
   {
     method: '紫微斗数',
     owner: '甲女士',
-    steps: [tap('时'), (page) => page.locator('[data-palace="6"] button').click()],
+    views: [
+      (page) => tap(page, '时'),
+      async (page) => {
+        await page.getByRole('tab', { name: '飞星' }).click();
+        await tap(page, /^2-11岁/);
+      },
+      async (page) => {
+        await page.getByRole('tab', { name: '四化' }).click();
+        await tap(page, /^2-11岁/);
+      },
+    ],
   },
-  { method: '紫微斗数', owner: '甲女士', steps: [drawing('飞星'), tap(/^2-11岁/)] },
-  { method: '紫微斗数', owner: '甲女士', steps: [drawing('四化'), tap(/^2-11岁/)] },
   { method: '七政四余', owner: '乙女士' },
-  { method: '四柱八字', owner: '乙女士', steps: [tap('胎命身')] },
+  { method: '四柱八字', owner: '乙女士', views: [(page) => tap(page, '胎命身')] },
   { method: '奇门遁甲', owner: '乙女士' },
   { method: '大六壬', owner: '乙女士' },
   { method: '六爻', way: '时间' },
@@ -62,7 +67,7 @@ test('no chart covers or cuts off what stands on its board, whatever the window'
   const page = await openSignedIn(DESKTOP, undefined, { user_characters_list: people, ...SETTINGS });
   await page.clock.setFixedTime(new Date('2024-12-26T12:00:00+08:00'));
   const faults: string[] = [];
-  for (const { method, owner, way, steps = [] } of CHARTS) {
+  for (const { method, owner, way, views = [] } of CHARTS) {
     await page.setViewportSize(DESKTOP);
     await openSection(page, '工具');
     await page.getByText(method, { exact: true }).click();
@@ -71,11 +76,14 @@ test('no chart covers or cuts off what stands on its board, whatever the window'
     if (way) await choose(page, '起卦方式', way);
     await button(page, START).click();
     await page.getByRole('tab', { name: '笔记' }).waitFor();
-    for (const step of steps) await step(page);
-    for (const size of WINDOWS) {
-      const [width, height] = size.split('×').map(Number);
-      await page.setViewportSize({ width, height });
-      for (const fault of await page.evaluate(findFaults)) faults.push(`${method} ${size}: ${fault}`);
+    for (const turnTo of [undefined, ...views]) {
+      await page.setViewportSize(DESKTOP);
+      await turnTo?.(page);
+      for (const size of WINDOWS) {
+        const [width, height] = size.split('×').map(Number);
+        await page.setViewportSize({ width, height });
+        for (const fault of await page.evaluate(findFaults)) faults.push(`${method} ${size}: ${fault}`);
+      }
     }
     await page.setViewportSize(DESKTOP);
     await goBack(page, '不保存');

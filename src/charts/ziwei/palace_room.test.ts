@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest';
+import { PreferenceStore } from '../../app/stores/preferences';
+import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { DisplaySettings } from '../frame/display_settings';
+import { ZiweiBoardState } from './chart_state';
+import { furnish } from './palace_room';
+import { ZIWEI_SETTINGS } from './settings';
+import { shownStarsOf } from './shown_stars';
+
+test.each([
+  ['a small phone', 72, 122, 7],
+  ['a phone', 89, 122, 2],
+  ['a tablet', 116, 165, 0],
+  ['a desktop', 198, 198, 0],
+])(
+  'a palace on %s leaves out no star without a sign, and none of the first rank',
+  (_, width, height, mostShortened) => {
+    const owner = { name: '某人', gender: '女', useTrueSolarTime: false } as const;
+    const birthTime = LocalDateTime.parse('1979-03-13 04:00'); // fourteen stars in 申
+    const board = new ZiweiBoardState(
+      { ...owner, birthTime },
+      new DisplaySettings(ZIWEI_SETTINGS, false, new PreferenceStore()),
+      '三合',
+    );
+    const rooms = () =>
+      board.chart.palaces.map((palace) => {
+        const stars = shownStarsOf(board, palace);
+        const hasPeriods = board.path.length > 0;
+        const contents = { style: board.style, stars, names: hasPeriods ? 4 : 1, hasPeriods, hasSeal: false };
+        const room = furnish(contents, { width, height });
+        const left = room.columns.flat().map(({ star }) => star);
+        const missing = stars.filter(({ star }) => !left.includes(star));
+        expect(missing.length === 0 || room.hasMore).toBe(true);
+        expect(missing.filter(({ star, period }) => period || star.type === 'major')).toEqual([]);
+        return room;
+      });
+    expect(rooms().filter(({ hasMore }) => hasMore).length).toBeLessThanOrEqual(mostShortened);
+    board.focusLayer(5);
+    rooms();
+  },
+);
