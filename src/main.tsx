@@ -24,10 +24,11 @@ const FONTS_AFTER = 2000;
 /** So long whoever has signed in, or comes back, looks at the first page at least. */
 const PAGES_AFTER = 500;
 
-dressTexts();
+const dressed = dressTexts();
 void document.fonts.load('1em "Alimama Start"'); // at hand before the first titles need it
 const root = createRoot(document.getElementById('root')!);
 const failure = await preferences.load();
+await dressed;
 themeStore.start();
 if (failure) {
   await new Promise<void>((goOn) => root.render(<StorageFailure isFull={failure === 'full'} onGoOn={goOn} />));

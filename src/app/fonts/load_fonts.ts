@@ -1,8 +1,16 @@
 const LACKS_CHINESE = !writesChinese();
+/** In milliseconds: longer nobody waits for a font. */
+const PATIENCE = 1000;
 
-/** Texts come in fonts of our own where the device has none for Chinese, from the first screen on. */
-export function dressTexts() {
-  if (LACKS_CHINESE) document.documentElement.dataset.fonts = 'own';
+/**
+ * Texts come in fonts of our own where the device has none for Chinese. The signs of the first screens are waited for:
+ * without them there is nothing to read, and the texts would move when they come.
+ */
+export async function dressTexts() {
+  if (!LACKS_CHINESE) return;
+  document.documentElement.dataset.fonts = 'own';
+  const fonts = ['1em "Lumivar Sans Start"', 'bold 1em "Lumivar Sans Start"'].map((font) => document.fonts.load(font));
+  await Promise.race([Promise.allSettled(fonts), new Promise((resolve) => setTimeout(resolve, PATIENCE))]);
 }
 
 /**
