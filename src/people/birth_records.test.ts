@@ -30,6 +30,7 @@ test('damaged texts keep their place through every change, and the rest is shown
   const storage = new MemoryStorage(new Map([[key, texts]]));
   const store = new BirthRecordStore(await tab(storage));
   expect(store.loadAll().map(({ id }) => id)).toEqual(['a', 'b']);
+  expect(store.unreadable).toBe(2);
   await store.save(person('c'));
   await store.update('b', { notes: 'new' });
   await store.delete('a');

@@ -204,6 +204,10 @@ export class BirthRecordStore {
     return this.list.change((all) => all.filter((record) => record.id !== id));
   }
 
+  get unreadable() {
+    return this.list.unreadable;
+  }
+
   failureText(otherwise: string) {
     return this.list.failureText(otherwise);
   }

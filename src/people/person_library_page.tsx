@@ -7,10 +7,10 @@ import { scrollBehavior } from '../app/ui/calm';
 import { SearchField } from '../app/ui/field';
 import { Icon } from '../app/ui/icon';
 import { PanelLayout } from '../app/ui/panel_layout';
-import { EmptyState } from '../app/ui/status';
+import { EmptyState, UnreadableNote } from '../app/ui/status';
 import { isWide, useLayout } from '../app/ui/use_layout';
 import { VirtualList } from '../app/ui/virtual_list';
-import type { BirthRecord } from './birth_records';
+import { type BirthRecord, birthRecords } from './birth_records';
 import { openGroupEditor } from './group_editor';
 import { PersonCard } from './person_card';
 import { openPersonForm } from './person_form';
@@ -75,6 +75,7 @@ const PhoneLibrary = observer(function PhoneLibrary({ state, more }: LibraryProp
           if (Math.abs(x) > 60 && Math.abs(x) > 2 * Math.abs(y)) state.stepGroup(x < 0 ? 1 : -1);
         }}
       >
+        <UnreadableNote count={birthRecords.unreadable} />
         <People state={state} more={more} />
       </div>
       <button type="button" className={styles.add} aria-label="添加人物" onClick={() => openPersonForm()}>
@@ -133,6 +134,7 @@ const WideLibrary = observer(function WideLibrary({ state, more }: LibraryProps)
         }
         count={shown.length ? `共 ${shown.length} 位` : '暂无人物'}
       >
+        <UnreadableNote count={birthRecords.unreadable} />
         <People state={state} more={more} />
       </PanelLayout>
     </Page>

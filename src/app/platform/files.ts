@@ -19,8 +19,13 @@ export function pickFiles(accept: string, { several = false } = {}): Promise<Fil
     input.type = 'file';
     input.accept = accept;
     input.multiple = several;
-    input.onchange = () => resolve([...(input.files ?? [])]);
-    input.oncancel = () => resolve([]);
+    input.hidden = true;
+    const end = () => {
+      input.remove();
+      resolve([...(input.files ?? [])]);
+    };
+    input.onchange = input.oncancel = end;
+    document.body.append(input); // iPhones forget one that stands nowhere, and the choice with it
     input.click();
   });
 }

@@ -39,6 +39,11 @@ export class StoredList<T extends { id: string }> {
     return this.reading(this.store.getTextList(this.key) ?? []).entries;
   }
 
+  /** How many damaged texts there are. They stay, but nobody can show them. */
+  get unreadable(): number {
+    return this.reading(this.store.getTextList(this.key) ?? []).slots.filter(({ entry }) => !entry).length;
+  }
+
   /**
    * Replaces the readable entries in one step that no other save or tab can come between. Damaged texts stay where
    * they are. Yields false when the device kept the list as it was.

@@ -34,6 +34,10 @@ export function EmptyState({ icon = 'folder', title, text, action }: EmptyStateP
   );
 }
 
+/** Stands above a list when something stored in it can't be shown. */
+export const UnreadableNote = ({ count }: { count: number }) =>
+  count > 0 && <p className={styles.unreadable}>另有 {count} 条内容已损坏，无法显示，仍保留在这台设备上</p>;
+
 /** Says that loading failed and lets the user try again; when the network comes back, that happens by itself. */
 export function LoadFailure({ text, onRetry }: { text: string; onRetry: () => void }) {
   useEffect(() => {

@@ -160,6 +160,10 @@ export class ChartRecordStore {
     return this.list.change(next);
   }
 
+  get unreadable() {
+    return this.list.unreadable;
+  }
+
   failureText(otherwise: string) {
     return this.list.failureText(otherwise);
   }

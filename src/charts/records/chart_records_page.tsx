@@ -6,9 +6,11 @@ import { Page } from '../../app/shell/page';
 import { Button, IconButton } from '../../app/ui/button';
 import { SearchField } from '../../app/ui/field';
 import { PanelLayout } from '../../app/ui/panel_layout';
+import { UnreadableNote } from '../../app/ui/status';
 import { isWide, useLayout } from '../../app/ui/use_layout';
 import { VirtualList } from '../../app/ui/virtual_list';
 import { runExport, runImport } from './chart_record_transfer';
+import { chartRecords } from './chart_records';
 import { NoRecords, SavedRecordCard } from './record_cards';
 import { FilterChoices, openRecordFilter } from './record_filter';
 import { RecordListState } from './record_list_state';
@@ -37,6 +39,7 @@ const PhoneRecords = observer(function PhoneRecords({ state }: { state: RecordLi
       }
       header={<SearchField value={state.search} onChange={state.setSearch} placeholder="搜索..." />}
     >
+      <UnreadableNote count={chartRecords.unreadable} />
       <Records state={state} />
     </Page>
   );
@@ -74,6 +77,7 @@ const WideRecords = observer(function WideRecords({ state }: { state: RecordList
         }
         count={shown.length ? `共 ${shown.length} 条记录` : '暂无记录'}
       >
+        <UnreadableNote count={chartRecords.unreadable} />
         <Records state={state} />
       </PanelLayout>
     </Page>
