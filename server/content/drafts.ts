@@ -51,13 +51,13 @@ export function draftRoutes({ database, visitors, counts }: ContentParts) {
 
   routes.post('/notion/validate', async (c) => {
     await visitors.signedIn(c);
-    documentIn(await readBody(c));
+    await documentIn(await readBody(c));
     return c.json({ valid: true });
   });
 
   async function publishBody(c: Context, body: Body, at?: number) {
     const { user } = await visitors.signedIn(c);
-    const [document, categoryId] = [documentIn(body), categoryIn(body.category_ids)];
+    const [document, categoryId] = [await documentIn(body), categoryIn(body.category_ids)];
     await counts.take('publish', { user: user.id });
     await counts.take('upload', { user: user.id }, Number(c.req.header('Content-Length') ?? LONGEST_DOCUMENT));
     const revision = textOf(body, 'revision');

@@ -27,9 +27,10 @@ interface Publication {
   at?: number;
 }
 
-/** Reads what an editor sends; tells what is wrong with it. */
-export function documentIn(body: Body): PostDocument {
+/** Reads what an editor sends; tells what is wrong with it. A long text takes its time, and others come between. */
+export async function documentIn(body: Body): Promise<PostDocument> {
   refuse(countProblem(blocksIn(body)));
+  await pause();
   let document: PostDocument;
   try {
     document = PostDocument.fromJson(body);
@@ -57,7 +58,7 @@ function blocksIn({ blocks }: Body): number {
 export async function publish(database: Database, author: Author, post: Publication, document: PostDocument) {
   if (!(await ownsDocument(database, author.id, post.id))) throw new Refusal(404, '内容不存在');
   const cover = await coverOf(database, author.id, post.id, document);
-  await pause(); // a long text takes its time, and others come between
+  await pause();
   const text = storedText(post.id, document, post.revision);
   await pause();
   return database.inTurnOf(author.id, async (step) => {
