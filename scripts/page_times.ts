@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { chromium, type Page } from 'playwright-core';
+import { type BrowserContext, chromium, type Page } from 'playwright-core';
 import { startServer } from '../server/serving';
 import { findBrowser } from './browsers.mjs';
 import { installWalker } from './walker';
@@ -9,10 +9,15 @@ import { installWalker } from './walker';
 /** What to tap for a page, from the first page on; some of it only shows the next button. */
 type Way = readonly string[];
 
+/** What the browser keeps of somebody who has signed in. */
+type Device = Awaited<ReturnType<BrowserContext['storageState']>>;
+
 const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true, locale: 'zh-CN', timezoneId: 'Asia/Shanghai' };
 const ALIKE = 12;
 /** Whatever has led nowhere new so often is left alone on other pages. */
 const ENOUGH = 2;
+/** What lies further away is opened, but nothing from there. */
+const LONGEST = 4;
 /** So long the first page is looked at, while the code of others comes. */
 const REST_MS = 5000;
 
@@ -22,25 +27,37 @@ export async function openApplication() {
   const settings = { port: 0, dataFolder, webFolder: 'dist/web', hosts: {} };
   const server = await startServer(settings, (line) => printed.push(line));
   const browser = await chromium.launch({ executablePath: findBrowser('Chromium'), args: ['--disable-gpu'] });
-  let users = 0;
 
+  async function open(device?: Device) {
+    const context = await browser.newContext({ ...PHONE, storageState: device, serviceWorkers: 'block' });
+    await context.addInitScript('window.__name = (step) => step'); // what tsx wraps named functions in
+    await context.addInitScript(installWalker, ALIKE);
+    const page = await context.newPage();
+    await page.goto(server.url);
+    return page;
+  }
+
+  async function signIn(): Promise<Device> {
+    const page = await open();
+    await page.getByRole('button', { name: '同意', exact: true }).click();
+    await page.getByLabel('手机号').fill('13900000001');
+    await page.getByLabel('已阅读并同意').check();
+    await page.getByRole('button', { name: '获取验证码' }).click();
+    await page.getByText(/秒后重试/).waitFor();
+    await page.getByLabel('验证码').fill(printed.at(-1)!.match(/\d{6}$/)![0]);
+    await page.getByRole('button', { name: '立即登录' }).click();
+    await page.locator('[data-shell] main').first().waitFor();
+    const device = await page.context().storageState({ indexedDB: true });
+    await page.context().close();
+    return device;
+  }
+
+  const device = await signIn();
   return {
-    /** A window in which a new user has signed in, and the first page has come to rest. */
+    /** A window of the same user as new, in which the first page has come to rest. */
     async openWindow(): Promise<Page> {
-      const context = await browser.newContext({ ...PHONE, serviceWorkers: 'block' });
-      await context.addInitScript('window.__name = (step) => step'); // what tsx wraps named functions in
-      await context.addInitScript(installWalker, ALIKE);
-      const page = await context.newPage();
-      await page.goto(server.url);
-      await page.getByRole('button', { name: '同意', exact: true }).click();
-      await page.getByLabel('手机号').fill(String(13900000001 + users++));
-      await page.getByLabel('已阅读并同意').check();
-      await page.getByRole('button', { name: '获取验证码' }).click();
-      await page.getByText(/秒后重试/).waitFor();
-      await page.getByLabel('验证码').fill(printed.at(-1)!.match(/\d{6}$/)![0]);
-      await page.getByRole('button', { name: '立即登录' }).click();
+      const page = await open(device);
       await page.locator('[data-shell] main').first().waitFor();
-      await page.goto(server.url);
       await page.waitForTimeout(REST_MS);
       return page;
     },
@@ -76,6 +93,7 @@ export async function findPages({ openWindow }: Application): Promise<Map<string
   }
 
   for (const [title, way] of found) {
+    if (way.length > LONGEST) continue;
     const shownBy = new Map<string, Way>();
     const tried = new Set(['返回', '关闭', '取消']);
     let last: Way = [];
@@ -89,8 +107,9 @@ export async function findPages({ openWindow }: Application): Promise<Map<string
       tried.add(name);
       const opened = await page.evaluate((button) => window.walker.tap(button), name);
       const taps = [...shownBy.get(name)!, name];
-      const isNamesake = opened?.title === title.split(' › ')[0]; // a chart has the title of its form
-      const pageTitle = isNamesake ? `${title} › ${name}` : opened?.title;
+      const [ownTitle] = title.split(' › ');
+      const isNamesake = opened?.title === ownTitle; // as a chart has the title of its form
+      const pageTitle = isNamesake ? `${ownTitle} › ${name}` : opened?.title;
       if (pageTitle && !found.has(pageTitle)) found.set(pageTitle, [...way, ...taps]);
       else inVain.set(name + look, (inVain.get(name + look) ?? 0) + 1);
       if (!opened) last = taps;
