@@ -18,6 +18,7 @@ test('a form shows and charts a person as the library has corrected them since t
   const section = new ChartOwnerSection();
   section.set('selectMode', true);
   section.pickPerson(person);
+  expect([section.name, section.birthTime]).toEqual(['李明', person.birthDate]);
   const form = new ChartFormState(
     { gender: '男', year: 2000 },
     { adapt: (choices, change) => (typeof change === 'string' ? choices : { ...choices, ...genderAndYearOf(change) }) },
