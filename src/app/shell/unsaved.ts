@@ -9,6 +9,14 @@ import { ToastService } from '../ui/toast';
 /** Whether something open would be lost with the window: asks those whom the browser asks before it closes. */
 export const hasUnsaved = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
 
+let goesOn = false;
+
+/** Loads the application anew. The browser doesn't ask about what the device keeps: it is there again. */
+export function reloadAndGoOn() {
+  goesOn = true;
+  location.reload();
+}
+
 /** In milliseconds, from the first change on. */
 const KEEP_AFTER = 500;
 
@@ -69,7 +77,8 @@ export class UnsavedWork<Work extends object> {
     life.own(autorun(keep, { scheduler }));
     life.own(this.keepNow);
     life.listen(document, 'visibilitychange', () => document.hidden && this.keepNow());
-    if (asks) life.listen(window, 'beforeunload', (event) => unsaved() && event.preventDefault());
+    const isKept = () => goesOn && !this.warned;
+    if (asks) life.listen(window, 'beforeunload', (event) => unsaved() && !isKept() && event.preventDefault());
   }
 
   async keep(work: Work) {
