@@ -10,6 +10,7 @@ import { chartLinks } from './charts/frame/chart_links';
 import { hasUnsavedCharts } from './charts/frame/unsaved_chart';
 import { hasUnsavedPosts } from './community/publishing/unsaved_post';
 import { openOwnPage } from './community/users/open_user';
+import { hasUnsavedPeople } from './people/unsaved_person';
 
 const CommunityPage = latePart(async () => (await import('./community/community_page')).CommunityPage);
 const HomePage = latePart(async () => (await import('./home/home_page')).HomePage);
@@ -26,16 +27,22 @@ const openUnsavedChart = lateStep(async () => (await import('./charts/open_metho
 
 const openUnsavedPost = lateStep(async () => (await import('./community/publishing/open_editor')).openUnsavedPost);
 
+const openUnsavedPerson = lateStep(async () => (await import('./people/person_form')).openUnsavedPerson);
+
 /** Somebody who signs in, or comes back, goes on where a window closed in the middle of something. */
 export const goOnWithUnsaved = () =>
   reaction(
     () => session.userId,
-    (userId) => {
-      if (userId && hasUnsavedCharts()) void openUnsavedChart();
-      if (userId && hasUnsavedPosts()) void openUnsavedPost();
-    },
+    (userId) => userId && void openUnsaved(),
     { fireImmediately: true },
   );
+
+/** One after another: each opens when the one before is left. */
+async function openUnsaved() {
+  if (hasUnsavedCharts()) await openUnsavedChart();
+  if (hasUnsavedPosts()) await openUnsavedPost();
+  if (hasUnsavedPeople()) await openUnsavedPerson();
+}
 
 /** The pages that the shell shows in its sections. */
 export const rootPages: RootPages = {

@@ -10,21 +10,36 @@ import { isWide, useLayout } from '../app/ui/use_layout';
 import { useScreen } from '../app/ui/use_screen';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { pickDateTimeByCalendarSettings } from '../date_entry/pick';
-import { type BirthRecord, birthRecords } from './birth_records';
+import { BirthRecord, birthRecords } from './birth_records';
 import styles from './person_form.module.css';
 import { PersonFormState } from './person_form_state';
 import { genderIcon, genderTone } from './person_marks';
 import { RegionField } from './region_field';
 import { TagPickerDialog } from './tag_picker';
+import { unsavedPerson } from './unsaved_person';
 
 /** Opens the form for a new person, or for the given one; true when something was saved. */
-export async function openPersonForm(person?: BirthRecord): Promise<boolean> {
+export async function openPersonForm(person?: BirthRecord, unsaved?: PersonFormProps['unsaved']): Promise<boolean> {
   const title = person ? '编辑人物信息' : '添加人物';
-  return (await openPage<boolean>(<PersonForm person={person} />, { title })) === true;
+  return (await openPage<boolean>(<PersonForm person={person} unsaved={unsaved} />, { title })) === true;
 }
 
-const PersonForm = observer(function PersonForm({ person }: { person?: BirthRecord }) {
-  const state = useScreen(() => new PersonFormState(person));
+/** Goes on with the person who was being entered when a window closed. */
+export async function openUnsavedPerson() {
+  const unsaved = unsavedPerson();
+  const left = await unsaved.takeOver();
+  if (left) await openPersonForm(left.edited && BirthRecord.fromJson(left.edited), unsaved);
+  unsaved.end();
+}
+
+interface PersonFormProps {
+  person?: BirthRecord;
+  /** With what a closed window left of them. */
+  unsaved?: ReturnType<typeof unsavedPerson>;
+}
+
+const PersonForm = observer(function PersonForm({ person, unsaved }: PersonFormProps) {
+  const state = useScreen(() => new PersonFormState(person, birthRecords, unsaved));
   const wide = isWide(useLayout());
   const close = useClose();
   useBack(state.leave);

@@ -1,8 +1,6 @@
 import { runInAction } from 'mobx';
-import type { JsonObject } from '../app/json';
 import { observe } from '../app/observe';
 import { leaveForm } from '../app/shell/save_prompt';
-import { UnsavedWork } from '../app/shell/unsaved';
 import { Lifetime } from '../app/ui/lifetime';
 import { ToastService } from '../app/ui/toast';
 import type { LocalDateTime } from '../calendar_core/core/local_date_time';
@@ -14,15 +12,9 @@ import {
   birthRecords,
   uniqueTimeIdText,
 } from './birth_records';
+import { unsavedPerson } from './unsaved_person';
 
 const LONGEST_NAME = 50;
-
-/** A person as the device keeps them until they are saved. */
-interface UnsavedPerson {
-  person: JsonObject;
-  /** The stored person that was opened. */
-  edited?: JsonObject;
-}
 
 /** Adds a person, or edits the given one. */
 export class PersonFormState {
@@ -34,13 +26,13 @@ export class PersonFormState {
   place: BirthPlace = {};
   saving = false;
   readonly life = new Lifetime();
-  private readonly unsaved = new UnsavedWork<UnsavedPerson>('unsaved_people');
   /** What the form held when it was opened or saved. */
   private settled: string;
 
   constructor(
     public edited?: BirthRecord,
     private readonly store: BirthRecordStore = birthRecords,
+    private readonly unsaved = unsavedPerson(),
   ) {
     if (edited) this.show(edited);
     this.settled = this.content;
