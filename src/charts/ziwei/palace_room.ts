@@ -27,7 +27,7 @@ const STAR_SCALE = { 飞星: 1.4, 三合: 1, 四化: 1.4 };
  * must stand in a row holds seven.
  */
 export const typeIn = ({ width, height }: Size) =>
-  Math.min(Math.max(SMALLEST_TYPE, Math.min(height / 11, (width - 11) / 8)), (width - 10) / 7.2);
+  Math.min(Math.max(SMALLEST_TYPE, Math.min(height / 11, (width - 11) / 8)), (width - 9) / 7.2);
 
 /** What 三合 shows below the stars, as far as there is room. */
 interface Foot {
