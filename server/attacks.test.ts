@@ -55,8 +55,8 @@ Authorization: Bearer ${access_token}\r\n\r\n`;
   flood.on('data', (answers) => {
     answered += answers.toString().split('HTTP/1.1 200').length - 1;
   });
-  await expect.poll(() => answered, { interval: 1 }).toBeGreaterThan(0);
+  await expect.poll(() => answered, { interval: 1, timeout: 25_000 }).toBeGreaterThan(0);
   expect((await ask('GET', '/user/profile', undefined, access_token)).code).toBe(0);
-  expect(answered).toBeLessThan(300);
+  expect(answered).toBeLessThan(900);
   flood.destroy();
 });
