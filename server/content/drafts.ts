@@ -5,7 +5,7 @@ import { type Body, Refusal, readBody, textOf } from '../backend/reply';
 import type { Database } from '../database';
 import { categoryIn } from './categories';
 import { addressesIn, ownsDocument, showFiles } from './document_files';
-import { documentIn, publish, refuse } from './publish';
+import { documentIn, publish, refuse, removeDraft } from './publish';
 import { type ContentParts, LONGEST_DOCUMENT, timeText } from './requests';
 
 const MOST_DRAFTS = 30;
@@ -42,9 +42,8 @@ export function draftRoutes({ database, visitors, counts }: ContentParts) {
     const { user } = await visitors.signedIn(c);
     const id = c.req.param('id');
     await database.inTurnOf(user.id, async (step) => {
-      const own = step.deleteFrom('drafts').where('id', '=', id).where('user_id', '=', user.id);
-      if (!(await own.executeTakeFirst()).numDeletedRows) throw new Refusal(404, '草稿不存在');
-      await showFiles(step, user.id, `draft ${id}`, []);
+      const isGone = (await removeDraft(step, user.id, id)) || (await ownsDocument(step, user.id, id)); // as a post
+      if (!isGone) throw new Refusal(404, '草稿不存在');
     });
     return c.json({});
   });

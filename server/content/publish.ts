@@ -63,8 +63,18 @@ export async function publish(database: Database, author: Author, post: Publicat
   await pause();
   return database.inTurnOf(author.id, async (step) => {
     await showFiles(step, author.id, `post ${post.id}`, [...addressesOf(document), cover]);
-    return storePost(step, database.kind, author, post, text, cover);
+    const published = await storePost(step, database.kind, author, post, text, cover);
+    await removeDraft(step, author.id, post.id); // its author may not get through any more to do so
+    return published;
   });
+}
+
+/** False when there is none. */
+export async function removeDraft(step: Transaction<Tables>, userId: number, id: string): Promise<boolean> {
+  const own = step.deleteFrom('drafts').where('id', '=', id).where('user_id', '=', userId);
+  if (!(await own.executeTakeFirst()).numDeletedRows) return false;
+  await showFiles(step, userId, `draft ${id}`, []);
+  return true;
 }
 
 const addressesOf = ({ blocks }: PostDocument) => blocks.flatMap((block) => ('url' in block ? block.url : []));
