@@ -1,7 +1,9 @@
+import { provideBrowser } from '../browsers.mjs';
 import { findPages, openApplication, timePages } from '../page_times';
 
 /** One table of all pages, found by tapping whatever can be tapped: milliseconds from a tap until the page is painted. */
 export async function report() {
+  if (!provideBrowser('Chromium')) return;
   const application = await openApplication();
   const pages = await findPages(application);
   const normal = await timePages(application, pages.values(), 1);
