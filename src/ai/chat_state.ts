@@ -1,5 +1,6 @@
 import { runInAction } from 'mobx';
 import { log } from '../app/log';
+import { ApiException } from '../app/net/api_response';
 import { observe } from '../app/observe';
 import { Lifetime } from '../app/ui/lifetime';
 import { ToastService } from '../app/ui/toast';
@@ -186,8 +187,12 @@ export class AiChatState {
 const tell = (text: string, type: 'success' | 'info' | 'warning') =>
   ToastService.show(text, { type, position: 'center' });
 
+const SESSION_OVER = 4003;
+
 /** Our own texts are in Chinese, those of the browser aren't. */
 function faultText(error: unknown, hasBegun: boolean) {
+  // Still read after signing in again, when the question can be sent once more.
+  if (error instanceof ApiException && error.code === SESSION_OVER) return '登录已失效，问题没有送达';
   const { message } = error as Error;
   if (/[\u4e00-\u9fa5]/.test(message)) return message;
   if (hasBegun) return '回答中断了，请重试';
