@@ -164,5 +164,4 @@ test.each([
     await reader.getByRole('tab', { name: '发现' }).waitFor();
     expect(await reader.getByText(title).count()).toBe(0);
   },
-  240_000, // two devices and a reader take their time on a busy machine
 );
