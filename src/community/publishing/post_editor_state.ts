@@ -13,21 +13,15 @@ import type { PostDocument } from '../../documents/post_document';
 import { sizeProblem, titleProblem } from '../../documents/size_problem';
 import { ContentService } from '../content/content_service';
 import type { DraftInfo } from '../content/draft_info';
-import { Revisions } from './revisions';
-import { openDraft, revisionOf, type StoredDraft, storeDraft, type TargetPost } from './stored_draft';
+import { type CopyQuestions, ServerCopies } from './server_copies';
+import { openDraft } from './stored_draft';
 import { unsavedPost, type Work } from './unsaved_post';
 import { Uploads } from './uploads';
 
 /** Questions to the user. */
-export interface Questions {
+export interface Questions extends CopyQuestions {
   /** Whether to save what would be lost. */
   save(): Promise<LeaveAnswer>;
-  /** Whether the oldest draft may go to make room; true when it has gone. */
-  makeRoom(): Promise<boolean>;
-  /** Whether to publish over a post that was changed elsewhere. */
-  replace(): Promise<boolean>;
-  /** Whether to publish a new post, since the changed one was deleted. */
-  publishAnew(): Promise<boolean>;
 }
 
 const CATEGORY_TRIES = 3;
@@ -36,9 +30,8 @@ const CATEGORY_WAIT = 500;
 /** A post from its first word until it is published. */
 export class PostEditorState {
   editor!: BlockEditorState;
-  draft?: StoredDraft;
-  target?: TargetPost;
   uploads!: Uploads;
+  private copies!: ServerCopies;
   busy = false;
   /** What was published, as others read it. */
   published?: PostDocument;
@@ -48,24 +41,30 @@ export class PostEditorState {
   /** Counts the edits; those up to `savedEdits` are on the server. */
   private edits = 0;
   private savedEdits = 0;
-  private revisions = new Revisions();
-  /** That of a draft which is being made: sent again, it is still one draft. */
-  private newest?: string;
 
   constructor(
     work: Work,
     private readonly questions: Questions,
     private readonly unsaved = unsavedPost(),
-    isUnsaved = false,
   ) {
     this.take(work);
-    if (isUnsaved) this.edits = 1;
+    if (unsaved.left) this.edits = 1;
     this.life.own(unsaved.end);
     observe(this);
   }
 
   start() {
     this.unsaved.follow(this.life, () => (this.isUnsaved() ? this.work : undefined));
+  }
+
+  /** The draft that the text is saved in. */
+  get draft() {
+    return this.copies.draft;
+  }
+
+  /** The post that it becomes, or changes. */
+  get target() {
+    return this.copies.target;
   }
 
   /** Whether something would be lost. */
@@ -89,17 +88,14 @@ export class PostEditorState {
   /** Saves a draft on the server, pictures and recordings with it. */
   save(): Promise<boolean> {
     return this.alone(async () => {
-      const { edits, draft, target } = this;
+      const { edits, draft, copies, uploads } = this;
       const { document } = this.editor;
-      let saved = await this.store(this.uploads.sent(document), draft ?? { type: 'post' });
-      runInAction(() => (this.draft = saved)); // also when a file doesn't get through: the next try saves over it
-      if (this.uploads.waiting(document).length) {
-        saved = await this.update(await this.uploads.bring(document, saved.id), saved);
-        runInAction(() => (this.draft = saved));
-      }
+      // First without the files still to go up: when one doesn't get through, the next try saves over this draft.
+      const saved = await copies.saveDraft(uploads.sent(document));
+      if (uploads.waiting(document).length) await copies.updateDraft(await uploads.bring(document, saved.id));
       this.savedEdits = edits;
       if (edits === this.edits) await this.unsaved.forget();
-      if (target && !target.isPublished && target.id !== saved.id) await this.removeCopy(target.id);
+      await copies.removeSpare();
       if (draft && saved.id !== draft.id) ToastService.info('草稿在别处已改动或删除，已另存为新草稿');
       else ToastService.success(draft ? '草稿已更新' : '草稿已保存');
     });
@@ -126,82 +122,24 @@ export class PostEditorState {
   /** Publishes at once, or at a given time. Broken off and tried again, it is still one post. */
   publish(categoryId?: number, at?: LocalDateTime): Promise<boolean> {
     return this.alone(async () => {
-      if (!(await this.mayReplace())) return false;
+      const { copies, uploads } = this;
+      if (!(await copies.mayReplace())) return false;
       const { document } = this.editor;
-      const target = await this.reserve(document);
-      const uploaded = await explained('媒体文件上传失败', this.uploads.bring(document, target.id));
-      const json = { ...uploaded.toJson(), revision: this.revisions.next() };
+      const target = await copies.reserve(uploads.sent(document));
+      if (!target.isPublished) await this.unsaved.keep(this.work);
+      const uploaded = await explained('媒体文件上传失败', uploads.bring(document, target.id));
+      const json = { ...uploaded.toJson(), revision: copies.nextRevision() };
       await explained('文档格式不正确', ContentService.validateDocument(json));
-      if (!target.isPublished) await this.update(uploaded, { type: 'post', id: target.id });
+      if (!target.isPublished) await copies.updateReserved(uploaded, target);
       if (at) await schedule(target.id, json, at, categoryId);
       else await ContentService.publish(target.id, json);
       const isFiled = !!at || !categoryId || (await setCategory(target.id, categoryId));
-      if (!target.isPublished) await ContentService.deleteDraft(target.id, 'post').catch(log.warn);
+      if (!target.isPublished) await copies.removeReserved(target);
       runInAction(() => Object.assign(this, { published: uploaded, categoryId }));
       await this.unsaved.forget();
       if (isFiled) ToastService.success(at ? '定时发布设置成功' : '发布成功');
       else ToastService.error('设置分类失败，但内容已成功发布。请稍后手动设置分类。');
     });
-  }
-
-  /** Asks when the post that the text changes was changed or deleted elsewhere. */
-  private async mayReplace(): Promise<boolean> {
-    const { target } = this;
-    if (!target?.isPublished) return true;
-    const revision = await revisionOf(ContentService.getPublished(target.id));
-    if (revision === null) {
-      if (!(await this.questions.publishAnew())) return false;
-      runInAction(() => (this.target = undefined));
-    } else if (!this.revisions.has(revision)) {
-      if (!(await this.questions.replace())) return false;
-      this.revisions.note(revision);
-    }
-    return true;
-  }
-
-  /** Gives a new post its id: that of a draft, which goes when the post is out. */
-  private async reserve(document: PostDocument): Promise<TargetPost> {
-    const { target } = this;
-    if (target?.isPublished) return target;
-    const copy = await this.store(this.uploads.sent(document), { type: 'post', id: target?.id });
-    const reserved = { id: copy.id, isPublished: false };
-    runInAction(() => {
-      this.target = reserved;
-      this.draft ??= copy;
-    });
-    await this.unsaved.keep(this.work);
-    return reserved;
-  }
-
-  /** Saves a text over its draft, or as a new one when somebody else has saved over that since. */
-  private async store(document: PostDocument, draft: Omit<StoredDraft, 'id'> & { id?: string }): Promise<StoredDraft> {
-    const { id, type } = draft;
-    const found = id ? await revisionOf(ContentService.getDraft(id, type)) : null;
-    if (found !== null && this.revisions.has(found)) return this.update(document, { ...draft, id: id! });
-    this.newest ??= this.revisions.next();
-    const made = { ...draft, id: found === null ? id : undefined, revision: this.newest };
-    const stored = await this.withRoom(() => storeDraft(document, made, this.target));
-    this.newest = undefined;
-    return stored;
-  }
-
-  private update = (document: PostDocument, draft: StoredDraft) =>
-    storeDraft(document, { ...draft, revision: this.revisions.next() }, this.target);
-
-  /** Removes what a publication that broke off has left of a text that stands in another draft. */
-  private async removeCopy(id: string) {
-    const found = await revisionOf(ContentService.getDraft(id, 'post')).catch(() => null);
-    if (found && this.revisions.has(found)) await ContentService.deleteDraft(id, 'post').catch(log.warn);
-  }
-
-  private async withRoom<T>(save: () => Promise<T>): Promise<T> {
-    try {
-      return await save();
-    } catch (error) {
-      const isFull = error instanceof ApiException && error.code === 403;
-      if (!isFull || !(await this.questions.makeRoom())) throw error;
-      return save();
-    }
   }
 
   /** One step at a time; a failure is told and leaves the text as it is. */
@@ -230,15 +168,10 @@ export class PostEditorState {
     }
   }
 
-  private take({ document, draft, target, uploaded, known, newest }: Work) {
+  private take({ document, uploaded, ...copies }: Work) {
     this.editor = new BlockEditorState(document, this.noteEdit);
-    this.draft = draft;
-    this.target = target;
     this.uploads = new Uploads(uploaded);
-    this.newest = newest;
-    this.revisions = new Revisions(known);
-    this.revisions.note(draft?.revision);
-    this.revisions.note(target?.revision);
+    this.copies = new ServerCopies(copies, this.questions);
   }
 
   private noteEdit = () => {
@@ -246,9 +179,8 @@ export class PostEditorState {
   };
 
   private get work() {
-    const { draft, target, uploads, editor, revisions, newest } = this;
-    const uploaded = Object.fromEntries(uploads.moved);
-    return { document: editor.document.toJson(), draft, target, uploaded, known: revisions.known, newest };
+    const { editor, uploads, copies } = this;
+    return { document: editor.document.toJson(), uploaded: Object.fromEntries(uploads.moved), ...copies.all };
   }
 }
 

@@ -13,7 +13,7 @@ export async function startEditor(post?: EditedPost, unsaved = unsavedPost()): P
   if (kept) {
     ToastService.info('已恢复上次未保存的内容');
     const work = { ...kept, document: PostDocument.fromStored(kept.document) };
-    return new PostEditorState(work, questions, unsaved, true);
+    return new PostEditorState(work, questions, unsaved);
   }
   if (!post) return new PostEditorState({ document: PostDocument.empty() }, questions, unsaved);
   const { id, categoryId } = post;

@@ -3,20 +3,13 @@ import { UnsavedWork } from '../../app/shell/unsaved';
 import { preferences } from '../../app/stores/preferences';
 import type { PostDocument } from '../../documents/post_document';
 import type { PostRecord } from '../content/post_record';
-import type { StoredDraft, TargetPost } from './stored_draft';
+import type { KnownCopies } from './server_copies';
 
 /** All that an editor needs to go on with a text. */
-export interface Work {
+export interface Work extends KnownCopies {
   document: PostDocument;
-  /** The draft that it is saved in. */
-  draft?: StoredDraft;
-  /** The post that it becomes, or changes. */
-  target?: TargetPost;
   /** Where files are by now, by their addresses in the text. */
   uploaded?: Record<string, string>;
-  /** The revisions that are its own, and that of a draft which is being made. */
-  known?: string[];
-  newest?: string;
 }
 
 type KeptWork = Omit<Work, 'document'> & { document: JsonObject };

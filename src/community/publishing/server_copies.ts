@@ -1,0 +1,139 @@
+import { runInAction } from 'mobx';
+import { log } from '../../app/log';
+import { ApiException } from '../../app/net/api_response';
+import { observe } from '../../app/observe';
+import type { PostDocument } from '../../documents/post_document';
+import { ContentService } from '../content/content_service';
+import { Revisions } from './revisions';
+import { revisionOf, type StoredDraft, storeDraft, type TargetPost } from './stored_draft';
+
+/** What an editor knows of its text on the server, as plain data. */
+export interface KnownCopies {
+  /** The draft that it is saved in. */
+  draft?: StoredDraft;
+  /** The post that it becomes, or changes. */
+  target?: TargetPost;
+  /** The revisions that are its own, and that of a draft which is being made. */
+  known?: string[];
+  newest?: string;
+}
+
+/** What only the user can decide about the server's copies. */
+export interface CopyQuestions {
+  /** Whether the oldest draft may go to make room; true when it has gone. */
+  makeRoom(): Promise<boolean>;
+  /** Whether to publish over a post that was changed elsewhere. */
+  replace(): Promise<boolean>;
+  /** Whether to publish a new post, since the changed one was deleted. */
+  publishAnew(): Promise<boolean>;
+}
+
+/**
+ * The copies of one text on the server: its draft, and the post that it becomes or changes. However often a step breaks
+ * off there is one of each, and what somebody else has saved meanwhile stays.
+ */
+export class ServerCopies {
+  draft?: StoredDraft;
+  target?: TargetPost;
+  private readonly revisions: Revisions;
+  /** That of a draft which is being made: sent again, it is still one draft. */
+  private newest?: string;
+
+  constructor(
+    { draft, target, known, newest }: KnownCopies,
+    private readonly questions: CopyQuestions,
+  ) {
+    this.draft = draft;
+    this.target = target;
+    this.newest = newest;
+    this.revisions = new Revisions(known);
+    this.revisions.note(draft?.revision);
+    this.revisions.note(target?.revision);
+    observe(this);
+  }
+
+  get all(): KnownCopies {
+    const { draft, target, revisions, newest } = this;
+    return { draft, target, known: revisions.known, newest };
+  }
+
+  /** Saves the text over its draft, or as a new one when somebody else has saved over that since. */
+  async saveDraft(document: PostDocument): Promise<StoredDraft> {
+    const saved = await this.store(document, this.draft ?? { type: 'post' });
+    runInAction(() => (this.draft = saved));
+    return saved;
+  }
+
+  /** Saves over the draft that was saved just now. */
+  async updateDraft(document: PostDocument) {
+    const saved = await this.update(document, this.draft!);
+    runInAction(() => (this.draft = saved));
+  }
+
+  /** Removes what a publication that broke off has left of a text that stands in another draft. */
+  async removeSpare() {
+    const { draft, target } = this;
+    if (!target || target.isPublished || target.id === draft?.id) return;
+    const found = await revisionOf(ContentService.getDraft(target.id, 'post')).catch(() => null);
+    if (found && this.revisions.has(found)) await this.removeReserved(target);
+  }
+
+  /** Whether the text may be published; asks when the post that it changes was changed or deleted elsewhere. */
+  async mayReplace(): Promise<boolean> {
+    const { target } = this;
+    if (!target?.isPublished) return true;
+    const revision = await revisionOf(ContentService.getPublished(target.id));
+    if (revision === null) {
+      if (!(await this.questions.publishAnew())) return false;
+      runInAction(() => (this.target = undefined));
+    } else if (!this.revisions.has(revision)) {
+      if (!(await this.questions.replace())) return false;
+      this.revisions.note(revision);
+    }
+    return true;
+  }
+
+  /** Gives a new post its id: that of a draft, which goes when the post is out. */
+  async reserve(document: PostDocument): Promise<TargetPost> {
+    const { target } = this;
+    if (target?.isPublished) return target;
+    const copy = await this.store(document, { type: 'post', id: target?.id });
+    const reserved = { id: copy.id, isPublished: false };
+    runInAction(() => {
+      this.target = reserved;
+      this.draft ??= copy;
+    });
+    return reserved;
+  }
+
+  updateReserved = (document: PostDocument, { id }: TargetPost) => this.update(document, { type: 'post', id });
+
+  removeReserved = ({ id }: TargetPost) => ContentService.deleteDraft(id, 'post').catch(log.warn);
+
+  /** For the post that is about to be sent. */
+  nextRevision = () => this.revisions.next();
+
+  private async store(document: PostDocument, draft: Omit<StoredDraft, 'id'> & { id?: string }): Promise<StoredDraft> {
+    const { id, type } = draft;
+    const found = id ? await revisionOf(ContentService.getDraft(id, type)) : null;
+    if (found !== null && this.revisions.has(found)) return this.update(document, { ...draft, id: id! });
+    this.newest ??= this.revisions.next();
+    const made = { ...draft, id: found === null ? id : undefined, revision: this.newest };
+    const stored = await this.withRoom(() => storeDraft(document, made, this.target));
+    this.newest = undefined;
+    return stored;
+  }
+
+  private update = (document: PostDocument, draft: StoredDraft) =>
+    storeDraft(document, { ...draft, revision: this.revisions.next() }, this.target);
+
+  private async withRoom<T>(save: () => Promise<T>): Promise<T> {
+    try {
+      return await save();
+    } catch (error) {
+      const isFull = error instanceof ApiException && error.code === 403;
+      if (!isFull || !(await this.questions.makeRoom())) throw error;
+      return save();
+    }
+  }
+}
