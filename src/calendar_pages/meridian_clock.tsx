@@ -85,7 +85,7 @@ const RulingMeridian = observer(function RulingMeridian({ at: { time } }: { at: 
         {meridian.branch} <b className={styles.name}>{meridian.name}</b>
       </span>
       <span className={styles.hours}>{meridian.hours}</span>
-      {i === current && <span className={styles.ruling}>当令</span>}
+      {i === current && <span>当令</span>}
     </>
   ));
   return (

@@ -40,7 +40,7 @@ export const CategoryFormPage = observer(function CategoryFormPage(props: Catego
             </div>
           </Card>
           <Categories state={state} title={texts.categoryTitle} categories={categories} />
-          <Card title={texts.contentTitle} className={styles.content}>
+          <Card title={texts.contentTitle}>
             <TextArea
               aria-label={texts.contentTitle}
               rows={6}

@@ -73,7 +73,7 @@ const Tube = observer(function Tube({ state }: { state: LotsState }) {
 
 const DrawnLot = observer(function DrawnLot({ state: { set, lot } }: { state: LotsState }) {
   return (
-    <div className={styles.result} aria-live="polite">
+    <div aria-live="polite">
       {lot ? <LotText set={set} lot={lot} /> : <p className={styles.empty}>抽签后结果将显示于此</p>}
     </div>
   );
