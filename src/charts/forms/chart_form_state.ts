@@ -136,7 +136,6 @@ export class ChartFormState<C extends object> {
     return offered.includes(value as string);
   }
 
-  /** The chart has all that was entered. */
   noteCharted() {
     this.charted = JSON.stringify(this.entry);
   }

@@ -11,7 +11,7 @@ import { LunarDate } from '../../calendar_core/core/lunar';
 import type { ChartFormState } from './chart_form_state';
 import styles from './form_kit.module.css';
 import { FormRow, OptionRow, OwnerRow, openMatterInputDialog, TimeRow } from './form_rows';
-import { keepEntry } from './keep_entry';
+import { type KeepableForm, keepEntry } from './keep_entry';
 
 /** What the matter is called, and what its row says while it is empty. */
 const MATTERS = { 分析事项: '请输入您要分析的事项', 起卦事项: '请输入您的起卦事项' };
@@ -35,18 +35,17 @@ export function ChartFormPage<C extends object>(props: ChartFormPageProps<C>) {
 
 const EventForm = observer(function EventForm(props: ChartFormPageProps<Record<string, unknown>>) {
   const { form, onStart, matterLabel = '分析事项', summary = form.summary, help, children } = props;
-  const method = useLayer()?.options.title ?? '';
   useEffect(() => prepareCalendar(form.time), [form]);
-  useEffect(() => keepEntry(method, form), [method, form]);
   useEffect(() => {
     document.addEventListener('visibilitychange', form.renewTime);
     return () => document.removeEventListener('visibilitychange', form.renewTime);
   }, [form]);
-  const start = async () => {
-    if (await onStart()) form.noteCharted();
-  };
   return (
-    <FormPage onStart={start} aside={(summary.length > 0 || help) && <FormSummary lines={summary} help={help} />}>
+    <FormPage
+      form={form}
+      onStart={onStart}
+      aside={(summary.length > 0 || help) && <FormSummary lines={summary} help={help} />}
+    >
       <Card title={<FormTitle icon="person">基本信息</FormTitle>}>
         <OwnerRow owner={form.owner} onPick={form.setOwner} />
         <FormRow
@@ -76,6 +75,8 @@ function prepareCalendar(time: LocalDateTime) {
 }
 
 interface FormPageProps {
+  form: KeepableForm;
+  /** Yields true when the chart is open. */
   onStart: () => Promise<unknown>;
   /** What the one step of the form is called. */
   label?: string;
@@ -85,12 +86,15 @@ interface FormPageProps {
 }
 
 /** A form with its one step, always in sight: in the footer of a phone, below the last field of a wide window. */
-export function FormPage({ onStart, label = '开始分析', aside, children }: FormPageProps) {
+export function FormPage({ form, onStart, label = '开始分析', aside, children }: FormPageProps) {
+  const method = useLayer()?.options.title ?? '';
+  useEffect(() => keepEntry(method, form), [method, form]);
   const [busy, setBusy] = useState(false);
   const wide = isWide(useLayout());
   const start = async () => {
     setBusy(true);
-    await onStart().finally(() => setBusy(false));
+    const isCharted = await onStart().finally(() => setBusy(false));
+    if (isCharted) form.noteCharted();
   };
   const button = (
     <Button kind="primary" icon="taiji" className={styles.start} busy={busy} onClick={start}>

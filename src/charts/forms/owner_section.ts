@@ -102,7 +102,6 @@ export class ChartOwnerSection {
     this.place = entry.place;
   }
 
-  /** The chart has all that was typed. */
   noteCharted() {
     this.charted = JSON.stringify(this.entry);
   }
