@@ -4,13 +4,14 @@ import { lateStep } from './app/net/code';
 import { latePage, latePart } from './app/shell/late';
 import type { RootPages } from './app/shell/main_shell';
 import { openPage } from './app/shell/open';
+import { hasUnsavedWork } from './app/shell/unsaved';
 import { session } from './app/stores/session_store';
 import { openPerpetualCalendar } from './calendar_pages/tools';
 import { chartLinks } from './charts/frame/chart_links';
-import { hasUnsavedCharts } from './charts/frame/unsaved_chart';
-import { hasUnsavedPosts } from './community/publishing/unsaved_post';
+import { UNSAVED_CHARTS } from './charts/frame/unsaved_chart';
+import { UNSAVED_POSTS } from './community/publishing/unsaved_post';
 import { openOwnPage } from './community/users/open_user';
-import { hasUnsavedPeople } from './people/unsaved_person';
+import { UNSAVED_PEOPLE } from './people/unsaved_person';
 
 const CommunityPage = latePart(async () => (await import('./community/community_page')).CommunityPage);
 const HomePage = latePart(async () => (await import('./home/home_page')).HomePage);
@@ -23,11 +24,12 @@ chartLinks.openCalendar = openPerpetualCalendar;
 chartLinks.openConsultant = (chart) =>
   void openPage(<AiChatPage chart={chart} openOwnPage={openOwnPage} />, { title: 'AI 助手' });
 
-const openUnsavedChart = lateStep(async () => (await import('./charts/open_method')).openUnsavedChart);
-
-const openUnsavedPost = lateStep(async () => (await import('./community/publishing/open_editor')).openUnsavedPost);
-
-const openUnsavedPerson = lateStep(async () => (await import('./people/person_form')).openUnsavedPerson);
+/** What goes on with each kind of work that a closed window left. */
+const GO_ON = {
+  [UNSAVED_CHARTS]: lateStep(async () => (await import('./charts/open_method')).openUnsavedChart),
+  [UNSAVED_POSTS]: lateStep(async () => (await import('./community/publishing/open_editor')).openUnsavedPost),
+  [UNSAVED_PEOPLE]: lateStep(async () => (await import('./people/person_form')).openUnsavedPerson),
+};
 
 /** Somebody who signs in, or comes back, goes on where a window closed in the middle of something. */
 export const goOnWithUnsaved = () =>
@@ -39,9 +41,7 @@ export const goOnWithUnsaved = () =>
 
 /** One after another: each opens when the one before is left. */
 async function openUnsaved() {
-  if (hasUnsavedCharts()) await openUnsavedChart();
-  if (hasUnsavedPosts()) await openUnsavedPost();
-  if (hasUnsavedPeople()) await openUnsavedPerson();
+  for (const [place, goOn] of Object.entries(GO_ON)) if (hasUnsavedWork(place)) await goOn();
 }
 
 /** The pages that the shell shows in its sections. */

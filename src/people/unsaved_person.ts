@@ -1,6 +1,5 @@
 import type { JsonObject } from '../app/json';
 import { UnsavedWork } from '../app/shell/unsaved';
-import { preferences } from '../app/stores/preferences';
 
 /** A person as the device keeps them until they are saved. */
 export interface UnsavedPerson {
@@ -9,8 +8,6 @@ export interface UnsavedPerson {
   edited?: JsonObject;
 }
 
-const PLACE = 'unsaved_people';
+export const UNSAVED_PEOPLE = 'unsaved_people';
 
-export const unsavedPerson = () => new UnsavedWork<UnsavedPerson>(PLACE);
-
-export const hasUnsavedPeople = () => (preferences.getTextList(PLACE) ?? []).length > 0;
+export const unsavedPerson = () => new UnsavedWork<UnsavedPerson>(UNSAVED_PEOPLE);

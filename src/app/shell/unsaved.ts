@@ -17,6 +17,9 @@ export function reloadAndGoOn() {
   location.reload();
 }
 
+/** Whether windows have left works of a kind, or are at some. */
+export const hasUnsavedWork = (place: string) => (preferences.getTextList(place) ?? []).length > 0;
+
 /** In milliseconds, from the first change on. */
 const KEEP_AFTER = 500;
 

@@ -1,6 +1,5 @@
 import type { JsonObject } from '../../app/json';
 import { UnsavedWork } from '../../app/shell/unsaved';
-import { preferences } from '../../app/stores/preferences';
 
 export type ChartTab = 'reading' | 'chart' | 'notes';
 
@@ -19,8 +18,6 @@ export interface UnsavedChart {
   tab: ChartTab;
 }
 
-const PLACE = 'unsaved_charts';
+export const UNSAVED_CHARTS = 'unsaved_charts';
 
-export const unsavedChart = () => new UnsavedWork<UnsavedChart>(PLACE);
-
-export const hasUnsavedCharts = () => (preferences.getTextList(PLACE) ?? []).length > 0;
+export const unsavedChart = () => new UnsavedWork<UnsavedChart>(UNSAVED_CHARTS);

@@ -1,6 +1,5 @@
 import type { JsonObject } from '../../app/json';
 import { UnsavedWork } from '../../app/shell/unsaved';
-import { preferences } from '../../app/stores/preferences';
 import type { PostDocument } from '../../documents/post_document';
 import type { PostRecord } from '../content/post_record';
 import type { KnownCopies } from './server_copies';
@@ -17,12 +16,10 @@ type KeptWork = Omit<Work, 'document'> & { document: JsonObject };
 /** A published post that its author changes. */
 export type EditedPost = Pick<PostRecord, 'id' | 'categoryId'>;
 
-const PLACE = 'unsaved_posts';
+export const UNSAVED_POSTS = 'unsaved_posts';
 
 /** What one editor holds and no server has yet. */
-export const unsavedPost = () => new UnsavedWork<KeptWork>(PLACE);
-
-export const hasUnsavedPosts = () => (preferences.getTextList(PLACE) ?? []).length > 0;
+export const unsavedPost = () => new UnsavedWork<KeptWork>(UNSAVED_POSTS);
 
 /** Whether it is a new text, or the changes to one post. */
 export const belongsTo =
