@@ -42,7 +42,7 @@ export function baziPrompt(state: BaziChartState, record: ChartRecord) {
       ...state.decades.map(({ startYear, ...row }) => `  - ${luckText(row, ' · ')} (${startYear}-${startYear + 9})`),
       '- 流年：',
       ...yearsOf(state).map((row) => `  - ${row.year}：${luckText(row)}`),
-      '- 流月：',
+      '- 流月（01为立春起的寅月）：',
       ...state.months.map((row, i) => {
         const month = String(i + 1).padStart(2, '0');
         return `  - ${state.year.year}-${month}：${row.pillar.name}月·${row.stemGod}`;

@@ -28,14 +28,15 @@ export function daliurenPrompt({ request, chart }: DaliurenState) {
   ]);
 }
 
-function transmissionLine({ liuqin, tiangan, dizhi, guishen, istakong, iskongwang }: DaliurenTransmission) {
-  const marks = [istakong && '踏空', iskongwang && '空亡'].filter(Boolean).join('、');
+/** A void branch has no stem; one that stands on a void place treads on nothing. */
+function transmissionLine({ liuqin, tiangan, dizhi, guishen, istakong }: DaliurenTransmission) {
+  const marks = [istakong && '踏空', !tiangan && '空亡'].filter(Boolean).join('、');
   return `  - ${liuqin}${tiangan && ` ${tiangan}`}${dizhi} ${guishen}${marks && `（${marks}）`}`;
 }
 
 function plateLine({ dizhi, tiangan, guishen, iskongwang }: DaliurenPlateCell, place: number) {
   const names = [dizhi, tiangan, guishen].filter(Boolean).join(' ');
-  return `  - ${names}${iskongwang ? '（空亡）' : ''} （地盘：${EARTH_PLATE[place].name}）`;
+  return `  - ${names} （地盘：${EARTH_PLATE[place].name}${iskongwang ? '，空亡' : ''}）`;
 }
 
 const INSTRUCTIONS = `你是一位精通「大六壬」的国学术数顾问。应用侧会先根据所选排盘参数生成完整的排盘数据，再与用户问题一并提供给你。请严格以既有排盘为准进行分析，不要自行变更算法或另起一课。

@@ -22,9 +22,9 @@ export function liuyaoPrompt({ chart, time }: LiuyaoChartState) {
     subFact('动爻', dongYao.map((line) => `第${line}爻`).join('、') || '无'),
     subFact('卦身/世身', `卦身=${zhuGua.GuaShen}，世身=${zhuGua.ShiShen}`),
     `  ${knownFact('旬空', chart.xunKong)}`,
-    `  ${knownFact('六神', TOP_DOWN.map((line) => liuShen[line]).join(' '))}`,
+    `  ${knownFact('六神（上爻至初爻）', TOP_DOWN.map((line) => liuShen[line]).join(' '))}`,
     '- 六爻明细（主卦）：',
-    ...zhuGua.Yao.map(lineText),
+    ...zhuGua.Yao.map((line) => lineText(line) + hiddenText(line)),
     ...(bianGua ? ['- 六爻明细（变卦）：', ...bianGua.Yao.map(lineText)] : []),
   ]);
 }
@@ -33,17 +33,19 @@ const hexagramText = ({ Name, Houses, Type }: LiuyaoHexagram) => `${Name}（${Ho
 
 function lineText(line: LiuyaoLine) {
   const { LiuQin, TianGan, DiZhi, NaYin, XingXiu, XingGong, IsShiYao, IsYingYao } = line;
-  const [hidden] = line.FuShen1;
   return [
     `  - 第${line.Order}爻：${LiuQin}${TianGan}${DiZhi}`,
     NaYin && ` · ${NaYin}`,
     (XingXiu || XingGong) && ` · ${XingXiu}-${XingGong}`,
     (IsShiYao || IsYingYao) && ` [${IsShiYao ? '世' : ''}${IsYingYao ? '应' : ''}]`,
-    hidden && `（伏:${hidden.LiuQin[0]}${hidden.TianGan}${hidden.DiZhi}·${hidden.NaYin}）`,
   ]
     .filter(Boolean)
     .join('');
 }
+
+/** 伏神 lie under the lines of the cast hexagram only. */
+const hiddenText = ({ FuShen1: [hidden] }: LiuyaoLine) =>
+  hidden ? `（伏:${hidden.LiuQin[0]}${hidden.TianGan}${hidden.DiZhi}·${hidden.NaYin}）` : '';
 
 const INSTRUCTIONS = `你是一位精通「六爻纳甲」的国学术数顾问。应用会将已排出的六爻盘数据与用户问题一并提供，请严格以既有盘面为准分析，不要自行更改卦象或另起一卦。
 

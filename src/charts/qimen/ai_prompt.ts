@@ -1,4 +1,4 @@
-import { fact, PALACE_LABELS, pillarFacts, promptText, timeFact } from '../frame/ai_prompt';
+import { fact, PALACE_LABELS, pillarFacts, promptText, subFact, timeFact } from '../frame/ai_prompt';
 import type { QimenChartState } from './chart_state';
 import type { QimenChart, QimenPalace } from './engine/chart_data';
 
@@ -10,19 +10,29 @@ export const qimenPrompt = ({ request, chart }: QimenChartState) =>
     ...pillarFacts(request.divineTime),
     fact('设置', settingsText(chart)),
     '- 盘面总览：',
-    ...Object.entries({
+    ...subFacts({
       阴阳遁: chart.yinYangDun,
-      局数: chart.juShu,
+      局数: String(chart.juShu),
       节气: chart.currentJieQi,
       当日干支:
         chart.dangRiGanZhi && chart.dangRiGanZhi + (request.divineTime.hour === 23 ? '（定局到零点才换日）' : ''),
       所属元: chart.suoShuYuan,
-    }).flatMap(([name, value]) => (value ? `  - ${name}：${value}` : [])),
+    }),
     '- 九宫盘：',
     ...chart.gridData.map((palace, i) => palaceLine(PALACE_LABELS[i], palace)),
     '- 盘外信息：',
-    ...Object.entries(chart.extraInfo).flatMap(([name, value]) => (value ? `  - ${name}：${value}` : [])),
+    ...subFacts({
+      值符: chart.extraInfo.zhiFu,
+      值使: chart.extraInfo.zhiShi,
+      马星: chart.extraInfo.maStar,
+      击刑: chart.extraInfo.xing,
+      入墓: chart.extraInfo.mu,
+      门迫: chart.extraInfo.menPo,
+    }),
   ]);
+
+const subFacts = (facts: Record<string, string | null>) =>
+  Object.entries(facts).flatMap(([name, value]) => (value ? subFact(name, value) : []));
 
 function settingsText(chart: QimenChart) {
   const { selectedJuShu, anGanMethod } = chart;
@@ -49,8 +59,8 @@ function palaceLine(label: string, palace: QimenPalace) {
     天盘: palace.tianGan1.join(''),
     地盘: palace.tianGan2.join(''),
     暗干: palace.anTianGan,
-    长生1: palace.zhangsheng1,
-    长生2: palace.zhangsheng2,
+    天盘长生: palace.zhangsheng1,
+    地盘长生: palace.zhangsheng2,
   }).flatMap(([name, value]) => (value ? `  ${name}:${value}` : []));
   const head = [label, palace.baShen, palace.jiuXing, palace.baMen].join(' ');
   return `  - ${head}${marks.length ? `（${marks.join('、')}）` : ''}${details.length ? ` ${details.join('')}` : ''}`;
