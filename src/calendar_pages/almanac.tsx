@@ -91,14 +91,14 @@ function Names({ title, names, bad, reason }: NamesProps) {
   );
 }
 
-/** The twelve double hours of the day. */
+/** The twelve double hours of the day. 子 comes twice, after midnight and from 23:00 on; the shown moment decides. */
 const Hours = observer(function Hours({ at }: { at: ShownMoment }) {
   const { date, hour } = at.time;
   const current = EarthlyBranch.ofHour(hour).index;
   return (
     <div className={styles.hours}>
       {BRANCHES.map((branch, i) => {
-        const start = LocalDateTime.ofDate(date, 2 * i);
+        const start = LocalDateTime.ofDate(date, i === 0 && hour === 23 ? 23 : 2 * i);
         const pillar = hourPillar(start);
         const luck = luckOfHour(start);
         return (

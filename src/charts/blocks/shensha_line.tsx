@@ -1,14 +1,22 @@
 import { useMemo } from 'react';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import type { PillarRule } from '../../calendar_core/core/pillars';
 import { collectShenshaGroups, dayShenshaSummary } from '../rules/divination_shensha';
 import styles from './shensha_line.module.css';
 import { openShenshaSheet } from './shensha_sheet';
 
 const LONGEST_ON_PHONES = 50;
 
+interface ShenshaLineProps {
+  time: LocalDateTime;
+  /** As in the chart's own pillars. */
+  rule?: PillarRule;
+  short?: boolean;
+}
+
 /** The shensha of a casting day in one line; the button lists all of the moment. */
-export function ShenshaLine({ time, short }: { time: LocalDateTime; short?: boolean }) {
-  const groups = useMemo(() => collectShenshaGroups(time), [time]);
+export function ShenshaLine({ time, rule, short }: ShenshaLineProps) {
+  const groups = useMemo(() => collectShenshaGroups(time, rule), [time, rule]);
   return (
     <p className={styles.line}>
       <span>{dayShenshaSummary(groups, short ? LONGEST_ON_PHONES : undefined)}</span>

@@ -1,4 +1,4 @@
-import { fact, knownFact, nextDayNote, promptText, timeFact } from '../frame/ai_prompt';
+import { fact, knownFact, promptText, timeFact } from '../frame/ai_prompt';
 import { HEXAGRAM_KINDS, type MeihuaChartState } from './chart_state';
 import type { MeihuaHexagramInfo } from './engine/hexagram_set';
 
@@ -11,7 +11,7 @@ export function meihuaPrompt({ chart, time }: MeihuaChartState) {
     fact('起卦方式', chart.qiGuaMethod),
     fact('干支', `年${year} 月${month} 日${day} 时${hour}`),
     knownFact('旬空', chart.xunKong),
-    knownFact('神煞', chart.shenshaInfo.trim() + nextDayNote(time)),
+    knownFact('神煞', chart.shenshaInfo.trim()),
     fact('动爻', chart.dongYaoPosition > 0 ? `第${chart.dongYaoPosition}爻` : '无'),
     '- 卦象（本/互/变/错/综）：',
     ...chart.guaList.map((hexagram, i) => hexagramLine(`${HEXAGRAM_KINDS[i]}卦`, hexagram)),

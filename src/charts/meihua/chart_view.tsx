@@ -18,7 +18,7 @@ export const MeihuaChartView = observer(function MeihuaChartView(props: ChartVie
   const numbers = (
     <Card>
       <Numbers state={state} />
-      <ShenshaLine time={state.time} short={!wide} />
+      <ShenshaLine time={state.time} rule="same day" short={!wide} />
     </Card>
   );
   const numbersFirst = !wide && settings.isOn('meihua_show_cegui_shensha_at_top');

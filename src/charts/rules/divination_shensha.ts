@@ -1,5 +1,5 @@
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { dayPillar, FourPillars } from '../../calendar_core/core/pillars';
+import { dayPillar, FourPillars, type PillarRule } from '../../calendar_core/core/pillars';
 import { SolarTerm } from '../../calendar_core/core/solar_term';
 
 type ShenshaGroup = '年支神煞' | '季节神煞' | '月支神煞' | '日干神煞' | '日支神煞';
@@ -81,8 +81,8 @@ const BY_SEASON = table(`
 /** From the branch of the year on, one branch after the other. */
 const YEAR_SPIRITS = '太岁 太阳 丧门 合神 官符 小耗 大耗 年墓 白虎 德神 吊客 病符'.split(' ');
 
-export function collectShenshaGroups(moment: LocalDateTime): ShenshaGroups {
-  const pillars = FourPillars.of(moment);
+export function collectShenshaGroups(moment: LocalDateTime, rule?: PillarRule): ShenshaGroups {
+  const pillars = FourPillars.of(moment, rule);
   return {
     年支神煞: YEAR_SPIRITS.map((name, index) => `${name}-${pillars.yearPillar.branch.step(index).name}`),
     季节神煞: entriesOf(BY_SEASON, SEASONS.indexOf(seasonOfMoment(moment))),

@@ -21,6 +21,12 @@ test.each([
   expect(JSON.parse(JSON.stringify(chart))).toEqual(chart);
 });
 
+test('the spirits of the day are those of its pillar until midnight', () => {
+  const [noon, late] = [12, 23].map((hour) => LocalDateTime.of(2025, 1, 28, hour));
+  const spiritsAt = (qiGuaTime: LocalDateTime) => castMeihua({ method: '时间', qiGuaTime }).shenshaInfo;
+  expect(spiritsAt(late)).toBe(spiritsAt(noon));
+});
+
 test.each([
   ['乾为天', 1, 2595, 47629, '乾为天'],
   ['乾为天', 5, 11239, 43793, '泽天夬'],
