@@ -34,12 +34,8 @@ function InputPage({ method }: { method: ChartMethod }) {
 }
 
 /** Opens a saved chart as it was, bound to its record. */
-export function openChartRecord(record: ChartRecord, { readOnly = false } = {}) {
-  const unsavedWork = unsavedChart();
-  const isItsNote = (left: UnsavedChart) => left.isSaved && left.record.id === record.id;
-  const options = { recordId: record.id, readOnly, unsavedWork };
-  void openReopened(record, options, async () => readOnly || unsavedWork.takeOver(isItsNote));
-}
+export const openChartRecord = (record: ChartRecord, { readOnly = false } = {}) =>
+  void openReopened(record, { recordId: record.id, readOnly, unsavedWork: unsavedChart() });
 
 /** Goes on with the charts that were open and unsaved when a window closed, one after another. */
 export async function openUnsavedChart(): Promise<void> {
@@ -51,12 +47,12 @@ export async function openUnsavedChart(): Promise<void> {
   if (wasShown) await openUnsavedChart();
 }
 
-/** Until the chart is there its page says so, and can be left; without the chart its note can still be read. Completes when it is, with whether there was a chart. */
-async function openReopened(record: ChartRecord, options: OpenOptions, before?: () => Promise<unknown>) {
-  const chart = new Loaded(async () => {
-    await before?.();
-    return reopen(record, options);
-  });
+/**
+ * Opens the page of a chart that is cast again from its record. When that fails the record's note can still be read.
+ * Completes when the page is left, with whether there was a chart.
+ */
+async function openReopened(record: ChartRecord, options: OpenOptions) {
+  const chart = new Loaded(() => reopen(record, options));
   const note = record.notes && (
     <Card title="笔记" flush>
       <ChartNoteView note={record.notes} />
@@ -73,11 +69,13 @@ async function openReopened(record: ChartRecord, options: OpenOptions, before?: 
 }
 
 async function reopen(record: ChartRecord, options: OpenOptions) {
+  const isItsNote = (work: UnsavedChart) => work.isSaved && work.record.id === record.id;
+  const left = options.readOnly ? undefined : await options.unsavedWork?.takeOver(isItsNote);
   const method = await methodOf(record.shuShuType).code.get();
   try {
     const { input, chart } = await method.fromRecord(record);
     const state = new SecondTabbarState(method, input, chart ?? (await method.cast(input)), options);
-    if (options.unsavedWork?.left) ToastService.info('已恢复上次未保存的内容');
+    if (left) ToastService.info('已恢复上次未保存的内容');
     return state;
   } catch (error) {
     log.warn('打开卦象失败', error);
