@@ -1,6 +1,6 @@
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { indexRenamed } from './content/publish';
+import { indexRenamed } from './content/index_anew';
 import { openDatabase } from './database';
 import { startBackend } from './test_server';
 

@@ -1,5 +1,5 @@
 import { sql } from 'kysely';
-import { indexRenamed } from './content/publish';
+import { indexRenamed } from './content/index_anew';
 import { removeOutdated } from './content/stored_files';
 import type { Database } from './database';
 import { CODES } from './limits';

@@ -6,8 +6,10 @@ import type { BackendParts } from './backend/parts';
 import { failureOf, limitBody, Refusal, refuse } from './backend/reply';
 import { shopRoutes } from './backend/shop';
 import { wechatRoutes } from './backend/wechat';
-import { communityRoutes } from './content/community';
 import { contentRoutes } from './content/content';
+import { followRoutes } from './content/follows';
+import { messageRoutes } from './content/messages';
+import { searchRoutes } from './content/search';
 
 const LONGEST_BODY = 64_000;
 
@@ -21,9 +23,8 @@ export function ownBackend(parts: BackendParts) {
   routes.route('/content', contentRoutes(parts));
   const limit = limitBody(LONGEST_BODY);
   routes.use((c, next) => (c.req.method === 'GET' ? next() : limit(c, next)));
-  for (const routesOf of [accountRoutes, credentialRoutes, wechatRoutes, shopRoutes, communityRoutes]) {
-    routes.route('/', routesOf(parts));
-  }
+  const accounts = [accountRoutes, credentialRoutes, wechatRoutes, shopRoutes];
+  for (const routesOf of [...accounts, searchRoutes, followRoutes, messageRoutes]) routes.route('/', routesOf(parts));
   routes.all('*', (c) => refuse(c, new Refusal(400, '暂不支持此操作')));
   routes.onError((error, c) => {
     if (error instanceof Refusal) return refuse(c, error);

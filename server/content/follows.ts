@@ -1,0 +1,78 @@
+import { Hono } from 'hono';
+import { numberIn, Refusal } from '../backend/reply';
+import type { Database } from '../database';
+import { actorOf, success } from './community_envelope';
+import { avatarUrl, type ContentParts } from './requests';
+
+const MOST_FOLLOWED = 1000;
+
+export function followRoutes({ database, visitors }: ContentParts) {
+  const routes = new Hono();
+
+  routes.get('/follow/following', async (c) => {
+    const { id } = await actorOf(visitors, c, 'userId');
+    const followed = await database
+      .selectFrom('follows')
+      .innerJoin('users', 'id', 'followed_id')
+      .where('follower_id', '=', id)
+      .orderBy('follows.created_at', 'desc')
+      .select(['id', 'nickname', 'avatar'])
+      .execute();
+    const briefs = followed.map(({ id, nickname, avatar }) => ({
+      id,
+      followedId: String(id),
+      followed: { userId: String(id), nickname, avatar: avatarUrl(avatar) },
+    }));
+    return success(c, briefs);
+  });
+
+  routes.get('/follow/stats', async (c) => {
+    await visitors.signedIn(c);
+    const userId = numberIn(c.req.query('userId'));
+    const [followingCount, followersCount] = [
+      await countFollows('follower_id', userId),
+      await countFollows('followed_id', userId),
+    ];
+    return success(c, { followingCount, followersCount });
+  });
+
+  async function countFollows(column: 'follower_id' | 'followed_id', userId: number) {
+    const rows = database.selectFrom('follows').where(column, '=', userId);
+    return (await rows.select(({ fn }) => fn.countAll<number>().as('rows')).executeTakeFirstOrThrow()).rows;
+  }
+
+  routes.get('/follow/check/:uid', async (c) => {
+    const { id } = await actorOf(visitors, c, 'followerId');
+    return success(c, await isFollowing(database, id, numberIn(c.req.param('uid'))));
+  });
+
+  routes.post('/follow/:uid', async (c) => {
+    const { id } = await actorOf(visitors, c, 'followerId');
+    const followed = numberIn(c.req.param('uid'));
+    if (followed === id) throw new Refusal(400, '不能关注自己');
+    const user = await database.selectFrom('users').where('id', '=', followed).select('id').executeTakeFirst();
+    if (!user) throw new Refusal(404, '用户不存在');
+    if ((await countFollows('follower_id', id)) >= MOST_FOLLOWED)
+      throw new Refusal(400, `最多关注 ${MOST_FOLLOWED} 人`);
+    await database
+      .insertInto('follows')
+      .values({ follower_id: id, followed_id: followed, created_at: Date.now() })
+      .onConflict((known) => known.doNothing())
+      .execute();
+    return success(c, true);
+  });
+
+  routes.delete('/follow/:uid', async (c) => {
+    const { id } = await actorOf(visitors, c, 'followerId');
+    const follows = database.deleteFrom('follows').where('follower_id', '=', id);
+    await follows.where('followed_id', '=', numberIn(c.req.param('uid'))).execute();
+    return success(c, true);
+  });
+
+  return routes;
+}
+
+export async function isFollowing(database: Database, follower: number, followed: number) {
+  const row = database.selectFrom('follows').where('follower_id', '=', follower).where('followed_id', '=', followed);
+  return !!(await row.select('followed_id').executeTakeFirst());
+}

@@ -1,0 +1,47 @@
+import { setImmediate as pause } from 'node:timers/promises';
+import type { Transaction } from 'kysely';
+import { PostDocument } from '../../src/documents/post_document';
+import type { Database } from '../database';
+import type { Tables } from '../tables';
+import { storedText } from './publish';
+import { indexPost } from './search_words';
+
+/** Lets the posts of people who have a new name be found by it, one post at a time. */
+export async function indexRenamed(database: Database, signal: AbortSignal) {
+  const renamed = await database.selectFrom('renamed_users').selectAll().execute();
+  for (const { user_id, renamed_at } of renamed) {
+    const posts = await database.selectFrom('posts').where('author_id', '=', user_id).select('id').execute();
+    for (const { id } of posts) {
+      if (signal.aborted) return;
+      await indexAnew(database, user_id, id);
+      await pause();
+    }
+    const done = database.deleteFrom('renamed_users').where('user_id', '=', user_id);
+    await done.where('renamed_at', '=', renamed_at).execute();
+  }
+}
+
+function indexAnew(database: Database, authorId: number, id: string) {
+  return database.inTurnOf(authorId, async (step) => {
+    const post = await step
+      .selectFrom('posts')
+      .innerJoin('post_documents', 'post_id', 'posts.id')
+      .innerJoin('users', 'users.id', 'author_id')
+      .where('posts.id', '=', id)
+      .select(['number', 'content', 'nickname'])
+      .executeTakeFirst();
+    if (post) await indexStored(step, database.kind, post);
+  });
+}
+
+/** A post as it is stored, with the name of its author. */
+export interface StoredPost {
+  number: number;
+  content: string;
+  nickname: string | null;
+}
+
+export async function indexStored(step: Transaction<Tables>, kind: Database['kind'], post: StoredPost) {
+  const { words } = storedText('', PostDocument.fromStored(JSON.parse(post.content)));
+  await indexPost(step, kind, post.number, [post.nickname, ...words].join('\n'));
+}

@@ -1,0 +1,48 @@
+import { Hono } from 'hono';
+import { numberIn } from '../backend/reply';
+import { success } from './community_envelope';
+import { pageOf, publishedPosts, readPosts } from './read_posts';
+import { type ContentParts, countIn } from './requests';
+import { findPosts } from './search_words';
+
+const LONGEST_KEYWORD = 100;
+
+/** Posts by the words in them, and by their author. */
+export function searchRoutes({ database, visitors }: ContentParts) {
+  const routes = new Hono();
+
+  routes.get('/posts/search', async (c) => {
+    const { user } = await visitors.signedIn(c);
+    const [page, size] = [countIn(c, 'page', 0, 20), countIn(c, 'size', 20, 50) || 20];
+    const keyword = (c.req.query('keyword') ?? '').slice(0, LONGEST_KEYWORD);
+    const found = await findPosts(database, keyword, (page + 1) * size + 1);
+    const shown = found.slice(page * size, (page + 1) * size);
+    const rows = shown.length
+      ? await publishedPosts(database).where('number', 'in', shown).orderBy('number', 'desc').execute()
+      : [];
+    const ids = rows.map(({ id }) => id);
+    // Counting every hit would take longer than showing the first ones.
+    const pagination = { currentPage: page, totalPages: Math.ceil(found.length / size) };
+    return success(c, { posts: await readPosts(database, ids, user.id), pagination });
+  });
+
+  routes.get('/posts/user/:uid', async (c) => {
+    const { user } = await visitors.signedIn(c);
+    const listing = publishedPosts(database).where('author_id', '=', numberIn(c.req.param('uid')));
+    const size = countIn(c, 'size', 20, 50);
+    const page = { limit: size, offset: size * countIn(c, 'page', 0, 1000) };
+    const { items } = await pageOf(database, listing, page, user.id);
+    const posts = items.map((post) => ({
+      ...post,
+      postId: post.id,
+      coverFileName: post.cover_url,
+      publishedAt: post.published_at,
+      likeCount: post.likes,
+      popularityCount: post.views,
+      author: { ...post.author, userId: post.author.id },
+    }));
+    return success(c, { posts });
+  });
+
+  return routes;
+}
