@@ -11,8 +11,9 @@ import { EmptyState } from '../../app/ui/status';
 import { openReport } from '../../feedback/report';
 import { useAuthor } from '../content/author_line';
 import { openUser } from '../users/open_user';
+import type { Comment } from './comment';
 import styles from './comments.module.css';
-import type { Comment, CommentsState } from './comments_state';
+import type { CommentsState } from './comments_state';
 
 interface CommentsProps {
   state: CommentsState;

@@ -5,64 +5,11 @@ import { observe } from '../../app/observe';
 import { UnsavedWork } from '../../app/shell/unsaved';
 import type { Lifetime } from '../../app/ui/lifetime';
 import { ToastService } from '../../app/ui/toast';
-import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import type { AuthorRef } from '../content/author';
-import type { CommentRecord } from '../content/comment';
 import { ContentService } from '../content/content_service';
+import { Comment, FEW_ANSWERS } from './comment';
 
-const FEW = 3;
 const MOST_ANSWERS = 100;
 const MOST_ROOTS = 200;
-
-/** A comment as it is shown. One that stands by itself is a root and holds its answers. */
-export class Comment {
-  readonly id: number;
-  readonly author: AuthorRef;
-  readonly content: string;
-  readonly createdAt?: LocalDateTime;
-  readonly replyToId?: number;
-  likes: number;
-  hasLiked: boolean;
-  /** The answers that are loaded, oldest first. */
-  replies: Comment[] = [];
-  /** How many answers there are. */
-  replyCount: number;
-  expanded = false;
-
-  constructor(record: CommentRecord) {
-    this.id = record.id;
-    this.author = record.author;
-    this.content = record.content;
-    this.createdAt = record.createdAt;
-    this.replyToId = record.replyToId;
-    this.likes = record.likes;
-    this.hasLiked = record.hasLiked;
-    this.replyCount = record.replies;
-    this.replies = inOrder(record.answers ?? []);
-    observe(this);
-  }
-
-  /** Takes the answers that came; one that was written while they were on their way stays. */
-  takeReplies(records: readonly CommentRecord[]) {
-    const newest = Math.max(...records.map(({ id }) => id));
-    this.replies = [...inOrder(records), ...this.replies.filter(({ id }) => id > newest)];
-  }
-
-  get heat(): number {
-    return this.replies.reduce((sum, { likes }) => sum + likes, this.likes);
-  }
-
-  get lastAt(): number {
-    return Math.max(...[this, ...this.replies].map(({ createdAt }) => createdAt?.julianDay ?? 0));
-  }
-
-  get shownReplies(): Comment[] {
-    return this.expanded ? this.replies : this.replies.slice(-FEW);
-  }
-}
-
-const inOrder = (records: readonly CommentRecord[]) =>
-  records.map((record) => new Comment(record)).sort((a, b) => a.id - b.id);
 
 /** A comment that was written and not sent. It stays on the device, and waits below its post. */
 interface UnsentComment {
@@ -122,7 +69,7 @@ export class CommentsState {
   async load() {
     await this.loaded.load();
     const isBare = ({ replies, replyCount }: Comment) => replyCount > 0 && !replies.length;
-    await Promise.all(this.roots.filter(isBare).map((root) => this.loadReplies(root, FEW)));
+    await Promise.all(this.roots.filter(isBare).map((root) => this.loadReplies(root, FEW_ANSWERS)));
     runInAction(() => {
       this.target = this.target && this.find(this.target.id);
     });

@@ -1,0 +1,57 @@
+import { observe } from '../../app/observe';
+import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import type { AuthorRef } from '../content/author';
+import type { CommentRecord } from '../content/comment';
+
+/** So many answers show below a comment until it is opened. */
+export const FEW_ANSWERS = 3;
+
+/** A comment as it is shown. One that stands by itself is a root and holds its answers. */
+export class Comment {
+  readonly id: number;
+  readonly author: AuthorRef;
+  readonly content: string;
+  readonly createdAt?: LocalDateTime;
+  readonly replyToId?: number;
+  likes: number;
+  hasLiked: boolean;
+  /** The answers that are loaded, oldest first. */
+  replies: Comment[] = [];
+  /** How many answers there are. */
+  replyCount: number;
+  expanded = false;
+
+  constructor(record: CommentRecord) {
+    this.id = record.id;
+    this.author = record.author;
+    this.content = record.content;
+    this.createdAt = record.createdAt;
+    this.replyToId = record.replyToId;
+    this.likes = record.likes;
+    this.hasLiked = record.hasLiked;
+    this.replyCount = record.replies;
+    this.replies = inOrder(record.answers ?? []);
+    observe(this);
+  }
+
+  /** Takes the answers that came; one that was written while they were on their way stays. */
+  takeReplies(records: readonly CommentRecord[]) {
+    const newest = Math.max(...records.map(({ id }) => id));
+    this.replies = [...inOrder(records), ...this.replies.filter(({ id }) => id > newest)];
+  }
+
+  get heat(): number {
+    return this.replies.reduce((sum, { likes }) => sum + likes, this.likes);
+  }
+
+  get lastAt(): number {
+    return Math.max(...[this, ...this.replies].map(({ createdAt }) => createdAt?.julianDay ?? 0));
+  }
+
+  get shownReplies(): Comment[] {
+    return this.expanded ? this.replies : this.replies.slice(-FEW_ANSWERS);
+  }
+}
+
+const inOrder = (records: readonly CommentRecord[]) =>
+  records.map((record) => new Comment(record)).sort((a, b) => a.id - b.id);
