@@ -10,8 +10,9 @@ import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { LunarDate } from '../../calendar_core/core/lunar';
 import type { ChartFormState } from './chart_form_state';
 import styles from './form_kit.module.css';
-import { FormRow, OptionRow, OwnerRow, openMatterInputDialog, TimeRow } from './form_rows';
+import { FormRow, OptionRow, OwnerRow, TimeRow } from './form_rows';
 import { type KeepableForm, keepEntry } from './keep_entry';
+import { openMatterInputDialog } from './matter_input';
 
 /** What the matter is called, and what its row says while it is empty. */
 const MATTERS = { 分析事项: '请输入您要分析的事项', 起卦事项: '请输入您的起卦事项' };

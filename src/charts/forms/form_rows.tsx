@@ -2,12 +2,9 @@ import { observer } from 'mobx-react-lite';
 import { type ReactNode, useState } from 'react';
 import { chinaClockNote } from '../../app/platform/china_clock';
 import { drawNumber } from '../../app/platform/draw_number';
-import { DialogCard, pickOption } from '../../app/shell/dialogs';
-import { useClose } from '../../app/shell/layers';
-import { openDialog } from '../../app/shell/open';
-import { Button, IconButton } from '../../app/ui/button';
+import { pickOption } from '../../app/shell/dialogs';
+import { IconButton } from '../../app/ui/button';
 import { Choice, SwitchRow } from '../../app/ui/choice';
-import { TextArea } from '../../app/ui/field';
 import { Icon } from '../../app/ui/icon';
 import { currentLayout, isWide, useLayout } from '../../app/ui/use_layout';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
@@ -231,47 +228,3 @@ async function showOptionDialog({ label: title, options, colourOf, value, onChan
 /** On the phone the calendar's settings choose the picker; a wide window has its own. */
 export const openChartTimePicker = (time: LocalDateTime) =>
   isWide(currentLayout()) ? showDateTimePickerDialog(time) : pickDateTimeByCalendarSettings(time);
-
-interface MatterInput {
-  title: string;
-  form: { matter: string; setMatter(matter: string): void };
-}
-
-export const openMatterInputDialog = (input: MatterInput) =>
-  openDialog(<MatterInputDialog {...input} />, { label: input.title });
-
-/**
- * The form has every letter as it is typed: neither a tap beside the dialog nor a phone that drops the page loses them.
- * Only giving up brings back what stood there before.
- */
-const MatterInputDialog = observer(function MatterInputDialog({ title, form }: MatterInput) {
-  const close = useClose();
-  const [before] = useState(form.matter);
-  const giveUp = () => {
-    form.setMatter(before);
-    close();
-  };
-  return (
-    <DialogCard
-      title={title}
-      width={420}
-      onSubmit={() => close()}
-      buttons={
-        <>
-          <Button onClick={giveUp}>取消</Button>
-          <Button kind="primary" type="submit">
-            确定
-          </Button>
-        </>
-      }
-    >
-      <TextArea
-        aria-label={title}
-        placeholder="请输入您要分析的事项"
-        value={form.matter}
-        onChange={form.setMatter}
-        autoFocus
-      />
-    </DialogCard>
-  );
-});

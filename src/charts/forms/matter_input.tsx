@@ -1,0 +1,51 @@
+import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
+import { DialogCard } from '../../app/shell/dialogs';
+import { useClose } from '../../app/shell/layers';
+import { openDialog } from '../../app/shell/open';
+import { Button } from '../../app/ui/button';
+import { TextArea } from '../../app/ui/field';
+
+interface MatterInput {
+  title: string;
+  form: { matter: string; setMatter(matter: string): void };
+}
+
+export const openMatterInputDialog = (input: MatterInput) =>
+  openDialog(<MatterInputDialog {...input} />, { label: input.title });
+
+/**
+ * The form has every letter as it is typed: neither a tap beside the dialog nor a phone that drops the page loses them.
+ * Only giving up brings back what stood there before.
+ */
+const MatterInputDialog = observer(function MatterInputDialog({ title, form }: MatterInput) {
+  const close = useClose();
+  const [before] = useState(form.matter);
+  const giveUp = () => {
+    form.setMatter(before);
+    close();
+  };
+  return (
+    <DialogCard
+      title={title}
+      width={420}
+      onSubmit={() => close()}
+      buttons={
+        <>
+          <Button onClick={giveUp}>取消</Button>
+          <Button kind="primary" type="submit">
+            确定
+          </Button>
+        </>
+      }
+    >
+      <TextArea
+        aria-label={title}
+        placeholder="请输入您要分析的事项"
+        value={form.matter}
+        onChange={form.setMatter}
+        autoFocus
+      />
+    </DialogCard>
+  );
+});
