@@ -4,7 +4,7 @@ import { lateStep } from './app/net/code';
 import { latePage, latePart } from './app/shell/late';
 import type { RootPages } from './app/shell/main_shell';
 import { openPage } from './app/shell/open';
-import { hasUnsavedWork } from './app/shell/unsaved';
+import { hasKeptWork } from './app/shell/unsaved';
 import { session } from './app/stores/session_store';
 import { openPerpetualCalendar } from './calendar_pages/tools';
 import { chartLinks } from './charts/frame/chart_links';
@@ -41,7 +41,7 @@ export const goOnWithUnsaved = () =>
 
 /** One after another: each opens when the one before is left. */
 async function openUnsaved() {
-  for (const [place, goOn] of Object.entries(GO_ON)) if (hasUnsavedWork(place)) await goOn();
+  for (const [place, goOn] of Object.entries(GO_ON)) if (hasKeptWork(place)) await goOn();
 }
 
 /** The pages that the shell shows in its sections. */

@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { useBack, useClose } from '../app/shell/layers';
 import { openDialog, openPage } from '../app/shell/open';
 import { Page } from '../app/shell/page';
+import type { UnsavedWork } from '../app/shell/unsaved';
 import { Button } from '../app/ui/button';
 import { Card } from '../app/ui/card';
 import { PickField, TextArea, TextField } from '../app/ui/field';
@@ -16,7 +17,7 @@ import { PersonFormState } from './person_form_state';
 import { genderIcon, genderTone } from './person_marks';
 import { RegionField } from './region_field';
 import { TagPickerDialog } from './tag_picker';
-import { unsavedPerson } from './unsaved_person';
+import { type UnsavedPerson, unsavedPerson } from './unsaved_person';
 
 /** Opens the form for a new person, or for the given one; true when something was saved. */
 export async function openPersonForm(person?: BirthRecord, unsaved?: PersonFormProps['unsaved']): Promise<boolean> {
@@ -35,7 +36,7 @@ export async function openUnsavedPerson() {
 interface PersonFormProps {
   person?: BirthRecord;
   /** With what a closed window left of them. */
-  unsaved?: ReturnType<typeof unsavedPerson>;
+  unsaved?: UnsavedWork<UnsavedPerson>;
 }
 
 const PersonForm = observer(function PersonForm({ person, unsaved }: PersonFormProps) {

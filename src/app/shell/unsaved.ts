@@ -18,7 +18,7 @@ export function reloadAndGoOn() {
 }
 
 /** Whether windows have left works of a kind, or are at some. */
-export const hasUnsavedWork = (place: string) => (preferences.getTextList(place) ?? []).length > 0;
+export const hasKeptWork = (place: string) => (preferences.getTextList(place) ?? []).length > 0;
 
 /** In milliseconds, from the first change on. */
 const KEEP_AFTER = 500;

@@ -2,6 +2,7 @@ import { reaction, runInAction } from 'mobx';
 import { log } from '../../app/log';
 import { observe } from '../../app/observe';
 import type { LeaveAnswer } from '../../app/shell/save_prompt';
+import type { UnsavedWork } from '../../app/shell/unsaved';
 import { Lifetime } from '../../app/ui/lifetime';
 import { ToastService } from '../../app/ui/toast';
 import { currentLayout, isWide } from '../../app/ui/use_layout';
@@ -18,7 +19,7 @@ export interface OpenOptions {
   /** For looking only: nothing is saved and nothing asked. */
   readOnly?: boolean;
   /** With what a closed window left of this chart. */
-  unsavedWork?: ReturnType<typeof unsavedChart>;
+  unsavedWork?: UnsavedWork<UnsavedChart>;
 }
 
 const TEXTS: SaveTexts = { saved: '卦象保存成功', failed: '卦象保存失败' };
@@ -34,7 +35,7 @@ export class SecondTabbarState {
   readonly chart: ScreenState;
   readonly settings: DisplaySettings;
   readonly notes: ChartNotesState;
-  private readonly unsavedWork: ReturnType<typeof unsavedChart>;
+  private readonly unsavedWork: UnsavedWork<UnsavedChart>;
   readonly life = new Lifetime();
 
   constructor(

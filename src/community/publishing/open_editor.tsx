@@ -4,10 +4,11 @@ import { lateCode } from '../../app/net/code';
 import { Loaded } from '../../app/net/loaded';
 import { WhenFetched } from '../../app/shell/late';
 import { openPage } from '../../app/shell/open';
+import type { UnsavedWork } from '../../app/shell/unsaved';
 import { excerptOf, firstPicture } from '../content/excerpt';
 import type { PostRecord } from '../content/post_record';
 import type { PostEditorState } from './post_editor_state';
-import { type EditedPost, unsavedPost } from './unsaved_post';
+import { type EditedPost, type KeptWork, unsavedPost } from './unsaved_post';
 
 const editorCode = lateCode(async () => {
   const [{ startEditor }, { PostEditorPage }] = await Promise.all([
@@ -34,7 +35,7 @@ export async function openPostEditor(post?: PostRecord): Promise<boolean> {
 }
 
 /** Completes when the page closes, with the editor that it has shown. */
-async function openEditor(post?: EditedPost, unsaved?: ReturnType<typeof unsavedPost>) {
+async function openEditor(post?: EditedPost, unsaved?: UnsavedWork<KeptWork>) {
   let isOpen = true;
   const editor = new Loaded(async () => {
     const started = await (await editorCode.get()).startEditor(post, unsaved);

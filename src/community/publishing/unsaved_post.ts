@@ -11,7 +11,8 @@ export interface Work extends KnownCopies {
   uploaded?: Record<string, string>;
 }
 
-type KeptWork = Omit<Work, 'document'> & { document: JsonObject };
+/** The same as the device keeps it. */
+export type KeptWork = Omit<Work, 'document'> & { document: JsonObject };
 
 /** A published post that its author changes. */
 export type EditedPost = Pick<PostRecord, 'id' | 'categoryId'>;
