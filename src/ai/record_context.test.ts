@@ -52,6 +52,12 @@ test.each<[string, string, ChartParams, string[]]>([
     ['- 生年天干：甲', '- 化禄：廉贞（', '- 化权：破军（', '- 化科：武曲（', '- 化忌：太阳（'],
   ],
   [
+    'ZiWeiDouShu',
+    '1990-07-10 23:30',
+    { ...birth, birthTime: '1990-07-10T23:30:00.000', latitude: 43.8, longitude: 87.6, useTrueSolarTime: true },
+    ['- 是否采用真太阳时：是（1990年07月10日 21:15', '- 四柱：庚午 癸未 丙子 己亥\n'],
+  ],
+  [
     'QiZhengSiYu',
     '1990-05-01 08:30',
     { ...birth, latitude: 39.9, longitude: 116.4 },

@@ -1,5 +1,5 @@
 import { UNNAMED } from '../forms/owner_section';
-import { fact, knownFact, promptText, timeFact } from '../frame/ai_prompt';
+import { fact, knownFact, nextDayNote, promptText, promptTime, timeFact } from '../frame/ai_prompt';
 import type { ChartRecord } from '../records/chart_records';
 import { castZiwei } from './cast';
 import type { ZiweiChartState } from './chart_state';
@@ -9,7 +9,8 @@ import { decadesOf } from './flows';
 import { ziweiConfigOf } from './settings';
 
 export function ziweiPrompt({ owner, settings }: ZiweiChartState, record: ChartRecord) {
-  const { chart, solarTime } = castZiwei(owner, ziweiConfigOf(settings));
+  const { chart, time, solarTime } = castZiwei(owner, ziweiConfigOf(settings));
+  const rule = chart.config.dayDivide === 'current' ? 'same day' : 'next day';
   const { latitude, longitude } = owner;
   const hasPlace = latitude !== undefined && longitude !== undefined;
   return promptText(
@@ -20,9 +21,9 @@ export function ziweiPrompt({ owner, settings }: ZiweiChartState, record: ChartR
       fact('关注事项', record.qiGuaShiXiang),
       timeFact('出生时间', owner.birthTime),
       fact('性别', owner.gender),
-      fact('是否采用真太阳时', solarTime ? '是' : '否'),
+      fact('是否采用真太阳时', solarTime ? `是（${promptTime(solarTime)}）` : '否'),
       hasPlace && fact('出生地点', `纬度 ${latitude}, 经度 ${longitude}`),
-      fact('四柱', chart.chineseDate),
+      fact('四柱', chart.chineseDate + nextDayNote(solarTime ?? time, rule)),
       fact('五行局', translateKey(chart.fiveElementsClass)),
       fact('命主', translateKey(chart.soul)),
       fact('身主', translateKey(chart.body)),
