@@ -1,6 +1,7 @@
 import { runInAction } from 'mobx';
 import { log } from '../app/log';
-import { ApiException } from '../app/net/api_response';
+import { ApiException, SESSION_OVER } from '../app/net/api_response';
+import { containsChinese } from '../app/net/error_text';
 import { observe } from '../app/observe';
 import { Lifetime } from '../app/ui/lifetime';
 import { ToastService } from '../app/ui/toast';
@@ -187,14 +188,11 @@ export class AiChatState {
 const tell = (text: string, type: 'success' | 'info' | 'warning') =>
   ToastService.show(text, { type, position: 'center' });
 
-const SESSION_OVER = 4003;
-
-/** Our own texts are in Chinese, those of the browser aren't. */
 function faultText(error: unknown, hasBegun: boolean) {
   // Still read after signing in again, when the question can be sent once more.
   if (error instanceof ApiException && error.code === SESSION_OVER) return '登录已失效，问题没有送达';
   const { message } = error as Error;
-  if (/[\u4e00-\u9fa5]/.test(message)) return message;
+  if (containsChinese(message)) return message;
   if (hasBegun) return '回答中断了，请重试';
   return /unreachable/.test(message) ? '发生了网络错误，请检查网络连接。' : '抱歉，我遇到了问题，请稍后再试。';
 }

@@ -3,7 +3,7 @@ import { isObject, objectOf } from '../json';
 import { log } from '../log';
 import { session } from '../stores/session_store';
 import { TokenStorage } from '../stores/token_storage';
-import { ApiException, ApiResponse } from './api_response';
+import { ApiException, ApiResponse, SESSION_OVER } from './api_response';
 import { AuthInterceptor, RefreshTokenExpiredException } from './auth_interceptor';
 import { traced } from './tracing';
 
@@ -69,7 +69,7 @@ export class ApiClient {
       if (isRenewed && session.userId === userId) return await ask(TokenStorage.accessToken);
     } catch (error) {
       if (error instanceof RefreshTokenExpiredException) {
-        return { ...reply, status: 401, body: { code: 4003, msg: error.message } };
+        return { ...reply, status: 401, body: { code: SESSION_OVER, msg: error.message } };
       }
       log.warn('❌ Token 刷新异常', error);
     }
@@ -113,7 +113,7 @@ export class ApiClient {
 const isJson = ({ headers }: Response) => /\bjson\b/.test(headers.get('Content-Type') ?? '');
 
 /** Replies to a token without a session behind it, or after its time. */
-const TOKEN_REFUSED: readonly unknown[] = [4001, 4002, 4003];
+const TOKEN_REFUSED: readonly unknown[] = [4001, 4002, SESSION_OVER];
 
 const isTokenRefused = ({ status, body }: ApiReply) =>
   status === 401 || (isObject(body) && TOKEN_REFUSED.includes(body.code));

@@ -1,5 +1,8 @@
 import { isObject, type JsonObject } from '../json';
 
+/** The code of a refusal to somebody who has to sign in again. */
+export const SESSION_OVER = 4003;
+
 /** A refusal by the back end, or by a check before anything was sent. */
 export class ApiException extends Error {
   constructor(

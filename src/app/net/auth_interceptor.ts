@@ -5,6 +5,7 @@ import { session } from '../stores/session_store';
 import { TokenStorage } from '../stores/token_storage';
 import { ToastService } from '../ui/toast';
 import type { ApiReply, ApiRequest } from './api_client';
+import { SESSION_OVER } from './api_response';
 import { describeToken } from './token_log';
 
 /** The session is over: the user has to sign in again. */
@@ -39,7 +40,7 @@ export class AuthInterceptor {
     // Signed out or in again while the request was under way, perhaps in another tab: its result belongs to nobody.
     if (TokenStorage.refreshToken !== refreshToken) return TokenStorage.accessToken !== undefined;
     if (!isObject(body)) return false;
-    if (body.code === 4003) return endSession(reasonOf(String(body.msg ?? '')));
+    if (body.code === SESSION_OVER) return endSession(reasonOf(String(body.msg ?? '')));
     const data = isObject(body.data) ? body.data : {};
     const newAccess = data.access_token ?? body.access_token;
     const newRefresh = data.refresh_token ?? body.refresh_token;

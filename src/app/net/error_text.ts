@@ -45,7 +45,8 @@ function serverErrorText(code: number, message: string): string {
   return containsChinese(message) ? message : '操作失败，请稍后重试';
 }
 
-const containsChinese = (text: string) => /[\u4e00-\u9fa5]/.test(text);
+/** Our own texts are in Chinese, those of the browser aren't. */
+export const containsChinese = (text: string) => /[\u4e00-\u9fa5]/.test(text);
 
 const isVerificationCodeError = (message: string) =>
   (message.includes('验证码') && /错|无效|过期/.test(message)) ||
