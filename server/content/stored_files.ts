@@ -72,11 +72,13 @@ export async function readWhole(database: Database, path: string): Promise<Buffe
   return Buffer.concat(parts);
 }
 
+/** Nobody gets a file that still has an upload key, and none is ever sent to its own path. */
+const hiding = (database: Database) => database.updateTable('files').set(({ ref }) => ({ upload_key: ref('path') }));
+
 /** Hides files at once and removes them part by part. */
 export async function removeFiles(database: Database, paths: string[]) {
   if (!paths.length) return;
-  const hidden = database.updateTable('files').set(({ ref }) => ({ upload_key: ref('path') }));
-  await hidden.where('path', 'in', paths).execute();
+  await hiding(database).where('path', 'in', paths).execute();
   for (const path of paths) {
     const parts = database.deleteFrom('file_parts').where('path', '=', path);
     const removeOne = (number: number) => parts.where('number', '=', number).executeTakeFirstOrThrow();
@@ -88,8 +90,7 @@ export async function removeFiles(database: Database, paths: string[]) {
 /** Removes a file whose time is up; false when there is none. */
 export async function removeOutdated(database: Database): Promise<boolean> {
   const outdated = database.selectFrom('files').where('until', '<=', Date.now()).select('path').limit(1);
-  const hiding = database.updateTable('files').set(({ ref }) => ({ upload_key: ref('path') }));
-  const file = await hiding
+  const file = await hiding(database)
     .where('until', '<=', Date.now()) // a text may show it since
     .where('path', 'in', outdated)
     .returning('path')
