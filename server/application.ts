@@ -1,5 +1,4 @@
 import { type Context, type Handler, Hono } from 'hono';
-import { except } from 'hono/combine';
 import { avatarFiles } from './backend/avatars';
 import { carouselFiles } from './backend/carousel';
 import { backendParts, type Surroundings } from './backend/parts';
@@ -26,7 +25,7 @@ export function createApplication(surroundings: Surroundings) {
     application.put('/upload/*', forward.below(hosts.api)); // where large files of posts go
   } else {
     const lanes = inLanes((c) => parts.visitors.clientOf(c));
-    application.use(except('/ai/*', lanes)); // the consultant thinks elsewhere
+    application.use((c, next) => (c.req.path.startsWith('/ai/') ? next() : lanes(c, next))); // it thinks elsewhere
     application.route('/api', ownRoutes);
     application.route('/files', avatarFiles(parts.database));
     if (!hosts.asset) application.route('/files', carouselFiles());

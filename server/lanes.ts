@@ -2,8 +2,8 @@ import type { Context, MiddlewareHandler } from 'hono';
 
 const AT_ONCE = 8;
 
-/** Who takes longer waits for something else than the processor: for the rest of an upload, or another server. */
-const LONGEST_TURN = 1000;
+/** In milliseconds. Who takes longer waits for something else than the processor, such as the rest of what is sent. */
+const LONGEST_TURN = 50;
 
 interface Lane {
   running: number;
