@@ -59,7 +59,7 @@ export const LiuyaoBoard = observer(function LiuyaoBoard({ state, twoHidden }: B
 
 const SPIRITS: Readonly<Record<string, string>> = {
   ...{ 龙: '青龙', 雀: '朱雀', 勾: '勾陈' },
-  ...{ 蛇: '螣蛇', 虎: '白虎', 玄: '玄武' },
+  ...{ 蛇: '腾蛇', 虎: '白虎', 玄: '玄武' },
 };
 
 /** A row of the board: 上爻，玄武，父母壬戌大海水，阳爻，动，世。 */
@@ -71,7 +71,7 @@ function spokenLine({ liuShen, dongYao, bianGua }: LiuyaoChartData, line: Liuyao
   const changed = bianGua?.Yao.find((other) => other.Order === Order);
   const isMoving = dongYao.includes(Order);
   const parts = [LINE_NAMES[Order - 1], SPIRITS[liuShen[Order]], ...whole(line), isMoving && '动', ...hidden];
-  return [parts, changed ? ['变', ...whole(changed)] : []]
+  return [parts, ...(changed ? [['变', ...whole(changed)]] : [])]
     .map((each) => `${each.filter(Boolean).join('，')}。`)
     .join('');
 }
