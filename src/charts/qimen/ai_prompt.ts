@@ -18,7 +18,7 @@ export const qimenPrompt = ({ request, chart }: QimenChartState) =>
         chart.dangRiGanZhi && chart.dangRiGanZhi + (request.divineTime.hour === 23 ? '（定局到零点才换日）' : ''),
       所属元: chart.suoShuYuan,
     }),
-    '- 九宫盘：',
+    `- 九宫盘（空亡、马星按${chart.school[0]}柱）：`,
     ...chart.gridData.map((palace, i) => palaceLine(PALACE_LABELS[i], palace)),
     '- 盘外信息：',
     ...subFacts({
