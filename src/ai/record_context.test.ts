@@ -53,6 +53,12 @@ test.each<[string, string, ChartParams, string[]]>([
   ],
   [
     'ZiWeiDouShu',
+    '2024-02-05 12:00', // after 立春, before the lunar new year
+    { ...birth, birthTime: '2024-02-05T12:00:00.000' },
+    ['- 四柱：甲辰 ', '- 生年天干：癸（', '- 化禄：破军（', '- 化忌：贪狼（'],
+  ],
+  [
+    'ZiWeiDouShu',
     '1990-07-10 23:30',
     { ...birth, birthTime: '1990-07-10T23:30:00.000', latitude: 43.8, longitude: 87.6, useTrueSolarTime: true },
     ['- 是否采用真太阳时：是（1990年07月10日 21:15', '- 四柱：庚午 癸未 丙子 己亥\n'],
