@@ -2,6 +2,9 @@ import { fact, PALACE_LABELS, pillarFacts, promptText, subFact, timeFact } from 
 import type { QimenChartState } from './chart_state';
 import type { QimenChart, QimenPalace } from './engine/chart_data';
 
+/** The pillar by which palaces are void and the horse star stands. */
+const MARKED_BY = { 年家奇门: '农历年干支', 月家奇门: '农历月干支', 日家奇门: '当日干支', 时家奇门: '时柱' };
+
 export const qimenPrompt = ({ request, chart }: QimenChartState) =>
   promptText(INSTRUCTIONS, [
     timeFact('起盘时间', request.divineTime),
@@ -18,7 +21,7 @@ export const qimenPrompt = ({ request, chart }: QimenChartState) =>
         chart.dangRiGanZhi && chart.dangRiGanZhi + (request.divineTime.hour === 23 ? '（定局到零点才换日）' : ''),
       所属元: chart.suoShuYuan,
     }),
-    `- 九宫盘（空亡、马星按${chart.school[0]}柱）：`,
+    `- 九宫盘（空亡、马星按${MARKED_BY[request.school]}）：`,
     ...chart.gridData.map((palace, i) => palaceLine(PALACE_LABELS[i], palace)),
     '- 盘外信息：',
     ...subFacts({
