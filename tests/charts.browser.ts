@@ -161,11 +161,16 @@ test('a house is read for its owner and matter, and opened again as it was saved
   await read();
 });
 
-test('signing out with an unsaved chart says that it would be lost', async () => {
+test('signing out says that an unsaved chart would be lost where the device has no room for it', async () => {
   const page = await openSignedIn(DESKTOP);
+  await page.evaluate(() => {
+    IDBObjectStore.prototype.put = () => {
+      throw new DOMException('', 'QuotaExceededError');
+    };
+  });
   await openMethod(page, '四柱八字');
   await button(page, '开始分析').click();
-  await page.getByRole('table', { name: '四柱' }).waitFor();
+  await page.getByText('关闭页面后未保存的内容会丢失').waitFor();
   await openSection(page, '设置');
   await button(page, '退出登录').click();
   await page.getByText('有排盘或笔记尚未保存').waitFor();

@@ -1,20 +1,29 @@
 import { runInAction } from 'mobx';
+import type { JsonObject } from '../app/json';
 import { log } from '../app/log';
 import { ApiException, SESSION_OVER } from '../app/net/api_response';
 import { containsChinese } from '../app/net/error_text';
 import { observe } from '../app/observe';
+import { UnsavedWork } from '../app/shell/unsaved';
 import { Lifetime } from '../app/ui/lifetime';
 import { ToastService } from '../app/ui/toast';
-import type { ChartRecord } from '../charts/records/chart_records';
+import { ChartRecord } from '../charts/records/chart_records';
 import { askConsultant, hasConsultant } from './chat_client';
 import { type ChatMessage, Conversation, type Talks } from './conversation';
 import { recordContext } from './record_context';
 
 const STOPPED = '已停止回答';
 
+/** It stays on the device until it is sent. */
+interface UnsentQuestion {
+  text: string;
+  /** The chart that goes with it. */
+  chart?: JsonObject;
+}
+
 /** The page of the consultant: what is being written, the open conversation and those before it. */
 export class AiChatState {
-  text: string;
+  text = '';
   /** The chart that goes with the next question. */
   attached?: ChartRecord;
   conversation: Conversation;
@@ -27,14 +36,13 @@ export class AiChatState {
   private asking?: AbortController;
   /** The window went out of sight during the question. Devices cut the connections of such windows. */
   private wasHidden = false;
+  private readonly unsaved = new UnsavedWork<UnsentQuestion>('unsaved_questions');
 
   constructor(
     private readonly talks: Talks,
     chart?: ChartRecord,
   ) {
-    const { draft } = talks;
-    this.text = draft.text;
-    this.attached = chart ?? draft.chart;
+    this.attached = chart;
     this.conversation = this.newConversation();
     observe(this);
   }
@@ -42,7 +50,7 @@ export class AiChatState {
   async start() {
     this.life.listen(document, 'visibilitychange', this.followWindow);
     this.life.own(this.stop);
-    this.life.own(this.keepDraft);
+    void this.keepQuestion();
     const hasService = await hasConsultant().catch(() => true); // perhaps when the network is back
     runInAction(() => (this.isWithoutService = !hasService));
   }
@@ -81,6 +89,7 @@ export class AiChatState {
         if (this.text === text) this.text = '';
         if (this.attached === record) this.attached = undefined;
       });
+      if (!this.text) void this.unsaved.forget();
     } catch (error) {
       log.warn('无法读取排盘', error);
       ToastService.error('无法读取所附的排盘，问题没有发送');
@@ -122,10 +131,23 @@ export class AiChatState {
     return new Conversation(this.conversations.length === 0);
   }
 
+  /** Goes on with the question that waits to be sent. */
+  private async keepQuestion() {
+    this.life.own(this.unsaved.end);
+    const left = await this.unsaved.takeOver();
+    if (left) {
+      runInAction(() => {
+        this.text = left.text + this.text;
+        this.attached ??= left.chart && ChartRecord.fromJson(left.chart);
+      });
+    }
+    this.unsaved.follow(this.life, () => this.unsent);
+  }
+
   /** A chart without words is no question yet. */
-  private keepDraft() {
+  private get unsent(): UnsentQuestion | undefined {
     const { text, attached } = this;
-    this.talks.draft = text ? { text, chart: attached } : { text };
+    return text.trim() ? { text, chart: attached?.toJson() } : undefined;
   }
 
   private show(conversation: Conversation) {

@@ -9,21 +9,14 @@ import type { RecordContext } from './record_context';
 
 const TITLE_LENGTH = 15;
 
-/** What a user has said to the consultant, and the question that waits to be sent. */
+/** What a user has said to the consultant. */
 export class Talks {
   /** Newest first; each goes on where it stopped. */
   conversations: readonly Conversation[] = [];
-  draft: Draft = { text: '' };
 
   constructor() {
     observe(this);
   }
-}
-
-interface Draft {
-  text: string;
-  /** The chart that goes with the question. */
-  chart?: ChartRecord;
 }
 
 /** They live as long as the application is open; each user has their own. */

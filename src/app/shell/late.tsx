@@ -5,7 +5,6 @@ import type { Loaded } from '../net/loaded';
 import { Button } from '../ui/button';
 import { EmptyState, LoadFailure, Loading } from '../ui/status';
 import { Page } from './page';
-import { reloadAndGoOn } from './unsaved';
 
 /** A view whose code comes when it is first shown. */
 type LateView<Props> = ComponentType<Props> & { code: Loaded<ComponentType<Props>> };
@@ -63,7 +62,7 @@ const NewVersion = () => (
     title="应用已更新"
     text="重新载入后即可继续，写下的内容会保留"
     action={
-      <Button kind="primary" onClick={reloadAndGoOn}>
+      <Button kind="primary" onClick={() => location.reload()}>
         重新载入
       </Button>
     }

@@ -62,3 +62,25 @@ test('nothing stays behind of what is saved or not wanted, however soon', async 
   await settled();
   expect(kept()).toEqual([]);
 });
+
+test('the browser asks only about what the next window would not have', async () => {
+  const asks = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
+  vi.spyOn(preferences, 'isLasting', 'get').mockReturnValue(true);
+  const one = open();
+  expect(asks()).toBe(false);
+  one.write('甲');
+  expect(asks()).toBe(true);
+  await settled();
+  expect(asks()).toBe(false);
+});
+
+test('what one user left waits for them, also while others are signed in', async () => {
+  await preferences.set('user_id', '1');
+  const one = open('甲');
+  await settled();
+  await preferences.set('user_id', '2');
+  one.close();
+  expect(await takeOver()).toBeUndefined();
+  await preferences.set('user_id', '1');
+  expect(await takeOver()).toBe('甲');
+});

@@ -1,6 +1,7 @@
 import { autorun, untracked } from 'mobx';
 import { log } from '../log';
 import { heldNames, hold } from '../platform/held_things';
+import { localAddresses, localMedia } from '../stores/local_media';
 import { preferences } from '../stores/preferences';
 import { session } from '../stores/session_store';
 import type { Lifetime } from '../ui/lifetime';
@@ -8,14 +9,6 @@ import { ToastService } from '../ui/toast';
 
 /** Whether something open would be lost with the window: asks those whom the browser asks before it closes. */
 export const hasUnsaved = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
-
-let goesOn = false;
-
-/** Loads the application anew. The browser doesn't ask about what the device keeps: it is there again. */
-export function reloadAndGoOn() {
-  goesOn = true;
-  location.reload();
-}
 
 /** Whether windows have left works of a kind, or are at some. */
 export const hasKeptWork = (place: string) => (preferences.getTextList(place) ?? []).length > 0;
@@ -66,9 +59,9 @@ export class UnsavedWork<Work extends object> {
 
   /**
    * Keeps, until `life` ends, what would be lost with the window: soon after each change, and at once when the window
-   * goes out of sight. While there is something, the browser asks before it closes the window, unless said otherwise.
+   * goes out of sight. The browser asks before it closes the window only when the device doesn't have all of it.
    */
-  follow(life: Lifetime, unsaved: () => Work | undefined, { asks = true } = {}) {
+  follow(life: Lifetime, unsaved: () => Work | undefined) {
     const keep = () => {
       const work = unsaved();
       void untracked(() => (work ? this.keep(work) : this.forget()));
@@ -80,20 +73,31 @@ export class UnsavedWork<Work extends object> {
     life.own(autorun(keep, { scheduler }));
     life.own(this.keepNow);
     life.listen(document, 'visibilitychange', () => document.hidden && this.keepNow());
-    const isKept = () => goesOn && !this.warned;
-    if (asks) life.listen(window, 'beforeunload', (event) => unsaved() && !isKept() && event.preventDefault());
+    life.listen(window, 'beforeunload', (event) => {
+      const work = unsaved();
+      if (work && !this.hasKept(work)) event.preventDefault();
+    });
+  }
+
+  /** Whether the next window will have the last change, and the pictures and recordings, too. */
+  private hasKept(work: Work) {
+    if (this.waiting || this.writing || this.warned || !preferences.isLasting) return false;
+    return !localAddresses(JSON.stringify(work)).some(localMedia.isHeld);
   }
 
   async keep(work: Work) {
     const kept = JSON.stringify({ ...work, id: this.id, userId: this.userId });
-    this.writing = preferences.changeList(this.place, (list) => [...list.filter(this.isOther), kept]);
+    const writing = preferences.changeList(this.place, (list) => [...list.filter(this.isOther), kept]);
+    this.writing = writing;
     try {
-      await this.writing;
+      await writing;
       this.warned = false;
     } catch (error) {
       log.warn('未保存的内容无法留在设备上', error);
       if (!this.warned) ToastService.warning('设备存储空间已满，关闭页面后未保存的内容会丢失');
       this.warned = true;
+    } finally {
+      if (this.writing === writing) this.writing = undefined;
     }
   }
 

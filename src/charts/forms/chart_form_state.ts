@@ -108,14 +108,14 @@ export class ChartFormState<C extends object> {
     return { matter, choices: chosen, owner: picked?.id, ...(isTimeChosen && timeFields('time', time)) };
   }
 
-  /** Words, throws, numbers and a chosen time; settings alone aren't worth keeping. */
+  /** Words, throws and numbers. Settings aren't worth keeping without them, and an old time would pass for now. */
   get entered(): FormEntry<C> | undefined {
     const { entry, initial, options, charted } = this;
     const settings = options.filter(({ kind }) => kind !== 'digits').map(({ key }) => key as string);
     const isFilled = Object.entries(entry.choices).some(
       ([key, value]) => !settings.includes(key) && value !== initial[key as keyof C],
     );
-    if (!entry.matter && !entry.time && !isFilled) return undefined;
+    if (!entry.matter && !isFilled) return undefined;
     return JSON.stringify(entry) === charted ? undefined : entry;
   }
 

@@ -29,6 +29,7 @@ async function open<Form extends Parameters<typeof keepEntry>[1]>(method: string
 test('a question and its throws wait for the next form of their method until they are charted', async () => {
   const form = await open('六爻', newForm());
   form.choose('way', '数字');
+  form.setTime(LocalDateTime.of(2025, 5, 1));
   expect(form.entered).toBeUndefined();
   form.setMatter('求财\n何时');
   form.choose('throws', [7, 8]);

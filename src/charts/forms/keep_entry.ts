@@ -27,7 +27,7 @@ export function keepEntry(method: string, form: KeepableForm): () => void {
       form.goOn(left.entry);
       ToastService.info('已恢复上次填写的内容');
     }
-    unsaved.follow(life, work, { asks: false });
+    unsaved.follow(life, work);
   };
   void begin();
   return () => life.end();

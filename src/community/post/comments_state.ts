@@ -56,7 +56,7 @@ export class CommentsState {
     const loading = this.load();
     const left = await this.unsaved.takeOver(({ postId }) => postId === this.postId);
     if (left) this.setText(left.text + this.text);
-    this.unsaved.follow(life, () => this.unsent, { asks: false });
+    this.unsaved.follow(life, () => this.unsent);
     await loading;
     if (left && !this.target) this.answer(this.find(left.answeredId));
   }
