@@ -17,7 +17,7 @@ const ALIKE = 12;
 /** Whatever has led nowhere new so often is left alone on other pages. */
 const ENOUGH = 2;
 /** What lies further away is opened, but nothing from there. */
-const LONGEST = 4;
+const LONGEST = 2;
 /** So long the first page is looked at, while the code of others comes. */
 const REST_MS = 5000;
 

@@ -3,11 +3,11 @@ import { findPages, openApplication, timePages } from '../page_times';
 
 /** One table of all pages, found by tapping whatever can be tapped: milliseconds from a tap until the page is painted. */
 export async function report() {
-  if (!provideBrowser('Chromium')) return;
+  const missing = provideBrowser('Chromium');
+  if (missing) return console.log(missing);
   const application = await openApplication();
   const pages = await findPages(application);
-  const normal = await timePages(application, pages.values(), 1);
-  const slowed = await timePages(application, pages.values(), 4);
+  const [normal, slowed] = await Promise.all([1, 4].map((slower) => timePages(application, pages.values(), slower)));
   await application.close();
   console.log('  first   aim    again   aim    slowed   aim    again   aim');
   [...pages.keys()].forEach((title, i) => {
