@@ -53,7 +53,7 @@ const TermRing = observer(function TermRing({ at }: { at: ShownMoment }) {
           }}
         >
           <path d={sectorPath(i, name === today ? 48 : 44)} fill={COLOURS[i]} />
-          <text {...pointAt((i + 0.5) * SECTOR_DEGREES, name === today ? 35 : 33)}>{name}</text>
+          <text {...pointAt((i + 0.5) * SECTOR_DEGREES, name === today ? 37 : 35.5)}>{name}</text>
         </g>
       ))}
       <text y={-6}>{previous}</text>

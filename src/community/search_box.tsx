@@ -6,7 +6,7 @@ import styles from './search_box.module.css';
 export const SearchBox = ({ hint }: { hint: string }) => (
   <button type="button" className={styles.box} onClick={openSearch}>
     <Icon name="search" size={18} />
-    {hint}
+    <span>{hint}</span>
     <kbd>Ctrl K</kbd>
   </button>
 );
