@@ -74,6 +74,7 @@ export class UnsavedWork<Work extends object> {
     life.own(this.keepNow);
     life.listen(document, 'visibilitychange', () => document.hidden && this.keepNow());
     life.listen(window, 'beforeunload', (event) => {
+      this.keepNow(); // while the browser asks, or fetches the next page, there is time for it
       const work = unsaved();
       if (work && !this.hasKept(work)) event.preventDefault();
     });
@@ -81,7 +82,7 @@ export class UnsavedWork<Work extends object> {
 
   /** Whether the next window will have the last change, and the pictures and recordings, too. */
   private hasKept(work: Work) {
-    if (this.waiting || this.writing || this.warned || !preferences.isLasting) return false;
+    if (this.writing || this.warned || !preferences.isLasting) return false;
     return !localAddresses(JSON.stringify(work)).some(localMedia.isHeld);
   }
 
