@@ -113,7 +113,7 @@ export class ChartFormState<C extends object> {
     const { entry, initial, options, charted } = this;
     const settings = options.filter(({ kind }) => kind !== 'digits').map(({ key }) => key as string);
     const isFilled = Object.entries(entry.choices).some(
-      ([key, value]) => !settings.includes(key) && value !== initial[key as keyof C],
+      ([key, value]) => !settings.includes(key) && !compareStructural(value, initial[key as keyof C]),
     );
     if (!entry.matter && !isFilled) return undefined;
     return JSON.stringify(entry) === charted ? undefined : entry;

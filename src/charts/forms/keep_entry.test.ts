@@ -46,6 +46,17 @@ test('a question and its throws wait for the next form of their method until the
   await vi.waitFor(() => expect(preferences.getTextList('unsaved_forms')).toEqual([]));
 });
 
+test('a question that was taken out again comes back no more', async () => {
+  (await open('六爻', newForm())).setMatter('求财');
+  leave.pop()!();
+  await vi.waitFor(() => expect(preferences.getTextList('unsaved_forms')).toHaveLength(1));
+  const again = await open('六爻', newForm());
+  await vi.waitFor(() => expect(again.matter).toBe('求财'));
+  again.setMatter('');
+  leave.pop()!();
+  await vi.waitFor(() => expect(preferences.getTextList('unsaved_forms')).toEqual([]));
+});
+
 test('so does a person typed in with their time of birth', async () => {
   const section = await open('四柱八字', new ChartOwnerSection());
   section.set('name', '李明');
