@@ -6,7 +6,7 @@ import { useBack, useClose } from '../app/shell/layers';
 import { openDialog, openPage } from '../app/shell/open';
 import { Page } from '../app/shell/page';
 import { Button, IconButton } from '../app/ui/button';
-import { Card } from '../app/ui/card';
+import { Card, Section } from '../app/ui/card';
 import { TextField } from '../app/ui/field';
 import { focusHeir } from '../app/ui/focus_heir';
 import { Icon } from '../app/ui/icon';
@@ -40,38 +40,41 @@ const GroupEditor = observer(function GroupEditor() {
           <Icon name="lock" size={18} />
         </div>
       </Card>
-      <header className={styles.head}>
-        <h2>自定义分组</h2>
-        <Button
-          kind="text"
-          icon="add"
-          onClick={() => openDialog(<AddGroupDialog state={state} />, { label: '添加新分组' })}
-        >
-          添加分组
-        </Button>
-      </header>
-      <Card flush>
-        {state.groups.length ? (
-          <OrderRows
-            names={state.groups}
-            onMove={state.move}
-            actions={(group) => (
-              <IconButton
-                icon="trash"
-                size={20}
-                label={`删除 ${group}`}
-                onClick={({ currentTarget }) => {
-                  const heir = focusHeir(currentTarget);
-                  flushSync(() => state.remove(group));
-                  heir()?.focus();
-                }}
-              />
-            )}
-          />
-        ) : (
-          <p className={styles.empty}>暂无自定义分组</p>
-        )}
-      </Card>
+      <Section
+        title="自定义分组"
+        actions={
+          <Button
+            kind="text"
+            icon="add"
+            onClick={() => openDialog(<AddGroupDialog state={state} />, { label: '添加新分组' })}
+          >
+            添加分组
+          </Button>
+        }
+      >
+        <Card flush>
+          {state.groups.length ? (
+            <OrderRows
+              names={state.groups}
+              onMove={state.move}
+              actions={(group) => (
+                <IconButton
+                  icon="trash"
+                  size={20}
+                  label={`删除 ${group}`}
+                  onClick={({ currentTarget }) => {
+                    const heir = focusHeir(currentTarget);
+                    flushSync(() => state.remove(group));
+                    heir()?.focus();
+                  }}
+                />
+              )}
+            />
+          ) : (
+            <p className={styles.empty}>暂无自定义分组</p>
+          )}
+        </Card>
+      </Section>
       <p className={styles.hint}>提示：长按并拖动可调整分组顺序</p>
     </Page>
   );
