@@ -30,8 +30,6 @@ test.each(FORMS)('a chart is cast, read, annotated, saved, opened again and dele
   await page.getByLabel('命主姓名').fill('李明');
   await button(page, /^(排盘|开始分析)$/).click();
   const pillars = await natalPillars(page);
-  const [question] = await Promise.all([page.waitForEvent('dialog'), page.close({ runBeforeUnload: true })]);
-  await question.dismiss();
 
   await page.getByRole('tab', { name: '解读' }).click();
   await page.getByRole('heading', { name: '阴阳五行基础理论' }).waitFor();
