@@ -119,7 +119,7 @@ test('an answer shows as it is written and can be stopped; the talk goes on from
   expect(await question(page).inputValue()).toBe('何时');
   await goBack(page);
   await button(page, '向 AI 助手提问').click();
-  expect(await question(page).inputValue()).toBe('何时');
+  await expect.poll(() => question(page).inputValue()).toBe('何时'); // the device is asked for it
   await button(page, '取消附加').click();
   answerAtOnce('秋后。');
   await button(page, '聊天记录').click();
