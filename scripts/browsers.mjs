@@ -2,7 +2,7 @@ import { findProgram, installOnDebian } from './programs.mjs';
 
 /** What a browser is called on the path, which packages of Debian bring it, and what else its tests need. */
 const BROWSERS = {
-  Chromium: [['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'], 'chromium'],
+  Chromium: [['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'], 'chromium fonts-noto-cjk'],
   Firefox: [['firefox-esr', 'firefox'], 'firefox-esr'],
   WebKit: [['WebKitWebDriver'], 'webkit2gtk-driver xvfb', 'Xvfb'],
 };
