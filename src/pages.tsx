@@ -26,9 +26,9 @@ chartLinks.openConsultant = (chart) =>
 
 /** What goes on with each kind of work that a closed window left. */
 const GO_ON = {
-  [UNSAVED_CHARTS]: lateStep(async () => (await import('./charts/open_method')).openUnsavedChart),
-  [UNSAVED_POSTS]: lateStep(async () => (await import('./community/publishing/open_editor')).openUnsavedPost),
-  [UNSAVED_PEOPLE]: lateStep(async () => (await import('./people/person_form')).openUnsavedPerson),
+  [UNSAVED_CHARTS]: lateStep(async () => (await import('./charts/open_method')).openUnsavedCharts),
+  [UNSAVED_POSTS]: lateStep(async () => (await import('./community/publishing/open_editor')).openUnsavedPosts),
+  [UNSAVED_PEOPLE]: lateStep(async () => (await import('./people/person_form')).openUnsavedPeople),
 };
 
 /** Somebody who signs in, or comes back, goes on where a window closed in the middle of something. */

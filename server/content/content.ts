@@ -8,6 +8,8 @@ import { FilesGone } from './document_files';
 import { draftRoutes } from './drafts';
 import { favoriteRoutes } from './favorites';
 import { assetFiles } from './files';
+import { folderRoutes } from './folders';
+import { likeRoutes } from './likes';
 import { postRoutes } from './posts';
 import { type ContentParts, LONGEST_DOCUMENT } from './requests';
 import { uploadRoutes } from './uploads';
@@ -22,7 +24,15 @@ export function contentRoutes(parts: ContentParts) {
   });
   routes.route('/', uploadRoutes(parts)); // before the limit: files are larger than documents
   routes.use(limitBody(LONGEST_DOCUMENT, '内容过长，请分成几篇'));
-  for (const routesOf of [postRoutes, categoryRoutes, commentRoutes, favoriteRoutes, draftRoutes]) {
+  for (const routesOf of [
+    postRoutes,
+    categoryRoutes,
+    commentRoutes,
+    likeRoutes,
+    favoriteRoutes,
+    folderRoutes,
+    draftRoutes,
+  ]) {
     routes.route('/', routesOf(parts));
   }
   routes.all('*', (c) => refuse(new Refusal(404, '暂不支持此操作'), c));

@@ -4,6 +4,7 @@ import { showErrorToast } from '../app/net/error_text';
 import { Once } from '../app/net/once';
 import { observe } from '../app/observe';
 import { completeLogin } from '../app/shell/session_flow';
+import { session } from '../app/stores/session_store';
 import { Lifetime } from '../app/ui/lifetime';
 import { AuthService } from './auth_service';
 import { Consent } from './consent';
@@ -16,7 +17,6 @@ type AskForRegistration = (phone: string, password: string) => Promise<JsonObjec
 
 /** Signing in with a phone number and a password. A number that is not known yet is registered on the way. */
 export class PasswordLoginState {
-  phone = '';
   password = '';
   phoneError = '';
   passwordError = '';
@@ -31,8 +31,12 @@ export class PasswordLoginState {
     observe(this);
   }
 
+  get phone() {
+    return session.typedPhone;
+  }
+
   setPhone(text: string) {
-    this.phone = digitsOf(text);
+    session.setTypedPhone(digitsOf(text));
     this.phoneError = '';
   }
 

@@ -5,6 +5,7 @@ import { Once } from '../app/net/once';
 import { observe } from '../app/observe';
 import { authorizeWechat, isWechatInstalled } from '../app/platform/wechat';
 import { completeLogin, profileOfLogin } from '../app/shell/session_flow';
+import { session } from '../app/stores/session_store';
 import { Lifetime } from '../app/ui/lifetime';
 import { ToastService } from '../app/ui/toast';
 import { AuthService } from './auth_service';
@@ -17,7 +18,6 @@ const ANOTHER_CODE = 28;
 
 /** Signing in with a phone number and an SMS code. The narrow and the wide form differ in how they point to faults. */
 export class SmsLoginState {
-  phone = '';
   code = '';
   phoneError = '';
   codeError = '';
@@ -33,8 +33,12 @@ export class SmsLoginState {
     observe(this);
   }
 
+  get phone() {
+    return session.typedPhone;
+  }
+
   setPhone(text: string) {
-    this.phone = digitsOf(text);
+    session.setTypedPhone(digitsOf(text));
     this.phoneError = '';
   }
 

@@ -1,8 +1,10 @@
 import { useEffect } from 'react';
 import { log } from '../app/log';
 import { Loaded } from '../app/net/loaded';
+import { confirmDialog } from '../app/shell/dialogs';
 import { WhenFetched } from '../app/shell/late';
 import { openPage } from '../app/shell/open';
+import { goOnWithEach } from '../app/shell/unsaved';
 import { Card } from '../app/ui/card';
 import { ToastService } from '../app/ui/toast';
 import type { ChartMethod } from './frame/chart_method';
@@ -38,18 +40,25 @@ export const openChartRecord = (record: ChartRecord, { readOnly = false } = {}) 
   void openReopened(record, { recordId: record.id, readOnly, unsavedWork: unsavedChart() });
 
 /** Goes on with the charts that were open and unsaved when a window closed, one after another. */
-export async function openUnsavedChart(): Promise<void> {
-  const unsavedWork = unsavedChart();
-  const left = await unsavedWork.takeOver();
-  if (!left) return unsavedWork.end();
-  const record = ChartRecord.fromJson(left.record);
-  const wasShown = await openReopened(record, { recordId: left.isSaved ? record.id : undefined, unsavedWork });
-  if (wasShown) await openUnsavedChart();
-}
+export const openUnsavedCharts = () =>
+  goOnWithEach(unsavedChart, async (left, unsavedWork) => {
+    const record = ChartRecord.fromJson({ ...left.record, notes: left.note?.note });
+    const { failure } = await openReopened(record, { recordId: left.isSaved ? record.id : undefined, unsavedWork });
+    const isLost = failure && methodOf(record.shuShuType).code.value;
+    if (isLost && (await confirmDialog(NO_LONGER_KEPT))) await unsavedWork.forget();
+  });
+
+const NO_LONGER_KEPT = {
+  title: '删除无法恢复的卦象？',
+  text: '保留时，下次打开应用会再试一次。',
+  yes: '删除',
+  no: '保留',
+  danger: true,
+};
 
 /**
  * Opens the page of a chart that is cast again from its record. When that fails the record's note can still be read.
- * Completes when the page is left, with whether there was a chart.
+ * Completes when the page is left, with what came of it.
  */
 async function openReopened(record: ChartRecord, options: OpenOptions) {
   const chart = new Loaded(() => reopen(record, options));
@@ -65,7 +74,7 @@ async function openReopened(record: ChartRecord, options: OpenOptions) {
   );
   const onBack = () => !chart.value || confirmLeave(chart.value);
   await openPage(page, { title: record.shuShuType.label, needs: chart, onBack }).finally(options.unsavedWork?.end);
-  return chart.value !== undefined;
+  return chart;
 }
 
 async function reopen(record: ChartRecord, options: OpenOptions) {

@@ -67,7 +67,8 @@ const METHODS = chartMethods.filter(
 /** The section 工具: every method and tool; in a wide window with a search. */
 export function ToolsPage() {
   const wide = isWide(useLayout());
-  return wide ? <WideMethodToolPage /> : <MethodCataloguePage />;
+  const search = useState({ tab: 0, query: '' }); // outlives a window that is made narrow for a while
+  return wide ? <WideMethodToolPage search={search} /> : <MethodCataloguePage />;
 }
 
 export function MethodCataloguePage() {
@@ -89,22 +90,26 @@ function ToolList() {
   );
 }
 
-function WideMethodToolPage() {
-  const [tab, setTab] = useState(0);
-  const [query, setQuery] = useState('');
+interface ToolSearch {
+  tab: number;
+  query: string;
+}
+
+function WideMethodToolPage({ search }: { search: [ToolSearch, (search: ToolSearch) => void] }) {
+  const [{ tab, query }, setSearch] = search;
   const tools = TOOLS.filter((tool) => !tool.phoneOnly);
-  const select = (index: number) => {
-    setTab(index);
-    setQuery('');
-  };
   return (
     <Page
       name="工具"
       header={
         <div className={styles.header}>
-          <PillTabs tabs={['术数', '工具']} selected={tab} onSelect={select} />
+          <PillTabs tabs={['术数', '工具']} selected={tab} onSelect={(index) => setSearch({ tab: index, query: '' })} />
           <div className={styles.search}>
-            <SearchField value={query} onChange={setQuery} placeholder="搜索术数、工具..." />
+            <SearchField
+              value={query}
+              onChange={(text) => setSearch({ tab, query: text })}
+              placeholder="搜索术数、工具..."
+            />
           </div>
         </div>
       }

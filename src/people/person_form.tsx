@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { useBack, useClose } from '../app/shell/layers';
 import { openDialog, openPage } from '../app/shell/open';
 import { Page } from '../app/shell/page';
-import type { UnsavedWork } from '../app/shell/unsaved';
+import { goOnWithEach, type UnsavedWork } from '../app/shell/unsaved';
 import { Button } from '../app/ui/button';
 import { Card } from '../app/ui/card';
 import { PickField, TextArea, TextField } from '../app/ui/field';
@@ -25,13 +25,9 @@ export async function openPersonForm(person?: BirthRecord, unsaved?: PersonFormP
   return (await openPage<boolean>(<PersonForm person={person} unsaved={unsaved} />, { title })) === true;
 }
 
-/** Goes on with the person who was being entered when a window closed. */
-export async function openUnsavedPerson() {
-  const unsaved = unsavedPerson();
-  const left = await unsaved.takeOver();
-  if (left) await openPersonForm(left.edited && BirthRecord.fromJson(left.edited), unsaved);
-  unsaved.end();
-}
+/** Goes on with the people who were being entered when a window closed, one after another. */
+export const openUnsavedPeople = () =>
+  goOnWithEach(unsavedPerson, ({ edited }, unsaved) => openPersonForm(edited && BirthRecord.fromJson(edited), unsaved));
 
 interface PersonFormProps {
   person?: BirthRecord;

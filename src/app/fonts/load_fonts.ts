@@ -1,3 +1,5 @@
+import { log } from '../log';
+
 const LACKS_CHINESE = !writesChinese();
 /** In milliseconds: longer nobody waits for a font. */
 const PATIENCE = 1000;
@@ -15,12 +17,12 @@ export async function dressTexts() {
 
 /**
  * Fetches the titles' font for the pages to come, then the lists of further characters for what users write. Nothing
- * waits for them.
+ * waits for them; what a device without a network lacks comes with the next start.
  */
 export async function loadFonts() {
-  if (LACKS_CHINESE) void import('@fontsource-variable/noto-sans-sc');
-  await document.fonts.load('1em Alimama', '命');
-  void import('@fontsource-variable/noto-serif-sc');
+  const texts = LACKS_CHINESE && import('@fontsource-variable/noto-sans-sc');
+  const titles = document.fonts.load('1em Alimama', '命').then(() => import('@fontsource-variable/noto-serif-sc'));
+  await Promise.all([texts, titles]).catch((error) => log.warn('字体没有加载', error));
 }
 
 /** A device without a Chinese font draws one and the same box for a flat character and a high one. */

@@ -5,6 +5,7 @@ import { session } from '../stores/session_store';
 import { TokenStorage } from '../stores/token_storage';
 import { ApiException, ApiResponse, SESSION_OVER } from './api_response';
 import { AuthInterceptor, RefreshTokenExpiredException } from './auth_interceptor';
+import { unreachable } from './error_text';
 import { traced } from './tracing';
 
 export interface ApiRequest {
@@ -47,8 +48,9 @@ export class ApiClient {
   /** The body of a reply that comes piece by piece. One in JSON is a refusal. */
   async stream(request: ApiRequest, signal: AbortSignal): Promise<ReadableStream<Uint8Array<ArrayBuffer>>> {
     const { stream, body } = await this.askAsUser(async (token): Promise<ApiReply & { stream?: Response['body'] }> => {
-      const reply = await this.fetch(request, signal, token).catch((cause) => {
-        throw signal.aborted ? cause : new Error('Network unreachable', { cause });
+      const reply = await this.fetch(request, signal, token).catch((error) => {
+        if (signal.aborted) throw error;
+        return unreachable(error);
       });
       const { status } = reply;
       return isJson(reply) ? { status, body: parse(await reply.text()) } : { status, body: {}, stream: reply.body };
@@ -82,7 +84,8 @@ export class ApiClient {
       const reply = await this.fetch(request, wait, token);
       return { status: reply.status, body: parse(await reply.text()) };
     } catch (error) {
-      throw new Error(wait.aborted ? 'Request timed out' : 'Network unreachable', { cause: error });
+      if (wait.aborted) throw new Error('Request timed out', { cause: error });
+      return unreachable(error);
     }
   }
 

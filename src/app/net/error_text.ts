@@ -31,6 +31,11 @@ export const stepErrorText = (error: unknown) =>
 export const errorText = (error: unknown) =>
   error instanceof ApiException ? serverErrorText(error.code, error.message) : networkErrorText(error);
 
+/** Why there is no answer at all, for `catch`. */
+export function unreachable(cause: unknown): never {
+  throw new Error('Network unreachable', { cause });
+}
+
 function networkErrorText(error: unknown): string {
   const text = String(error);
   if (containsChinese(text)) return error instanceof Error ? error.message : text;

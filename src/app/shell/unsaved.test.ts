@@ -2,7 +2,7 @@ import { observable, runInAction } from 'mobx';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { preferences } from '../stores/preferences';
 import { Lifetime } from '../ui/lifetime';
-import { UnsavedWork } from './unsaved';
+import { goOnWithEach, UnsavedWork } from './unsaved';
 
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
@@ -72,6 +72,25 @@ test('the browser asks only about what the next window would not have', async ()
   expect(asks()).toBe(true);
   await settled();
   expect(asks()).toBe(false);
+});
+
+test('all that windows left opens again, one after another, also behind what stays unsaved', async () => {
+  for (const text of ['甲', '乙', '丙']) {
+    const one = open(text);
+    await settled();
+    one.close();
+  }
+  const opened: string[] = [];
+  const done = goOnWithEach(
+    () => new UnsavedWork<{ text: string }>('texts'),
+    async ({ text }, work) => {
+      opened.push(text);
+      if (text !== '丙') await work.forget();
+    },
+  );
+  await Promise.all([done, vi.advanceTimersByTimeAsync(5000)]);
+  expect(opened).toEqual(['丙', '乙', '甲']);
+  expect(kept()).toEqual(['丙']);
 });
 
 test('what one user left waits for them, also while others are signed in', async () => {

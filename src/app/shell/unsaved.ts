@@ -19,17 +19,36 @@ const KEEP_AFTER = 500;
 type Kept<Work> = Work & { id: string; userId?: string };
 
 /**
+ * Goes on with all of a kind that closed windows left, one after another. `goOn` completes when the user is done with
+ * one; what can't be opened waits for the next start and keeps no other from it.
+ */
+export async function goOnWithEach<Work extends object>(
+  begin: () => UnsavedWork<Work>,
+  goOn: (left: Work, unsaved: UnsavedWork<Work>) => Promise<unknown>,
+) {
+  const tried: string[] = [];
+  for (;;) {
+    const unsaved = begin();
+    const left = await unsaved.takeOver(({ id }) => !tried.includes(id));
+    if (left) await goOn(left, unsaved);
+    unsaved.end();
+    if (!left) return;
+    tried.push(left.id, unsaved.id);
+  }
+}
+
+/**
  * The copy on this device of what is being written and saved nowhere yet. It outlives the window, whether that was
  * closed, crashed or was dropped by a phone in the background; `takeOver` goes on with it. What `Work` holds is JSON.
  */
 export class UnsavedWork<Work extends object> {
-  private readonly id = `${Date.now()}${Math.random().toString(36).slice(2)}`;
+  readonly id = `${Date.now()}${Math.random().toString(36).slice(2)}`;
   /** Whose work it is, also after their session has ended in the middle of it. */
   private readonly userId = session.userId;
   /** Until then other windows know that this is still being written. */
   readonly end = hold(nameOf(this.id));
   /** What was taken over. */
-  left?: Work;
+  left?: Kept<Work>;
   private waiting?: () => void;
   private writing?: Promise<unknown>;
   /** Whether the user knows that the device has no room. */
@@ -41,7 +60,7 @@ export class UnsavedWork<Work extends object> {
   ) {}
 
   /** Goes on with what this user left when a window closed: the newest that is meant. */
-  async takeOver(isMeant: (work: Work) => boolean = () => true): Promise<Work | undefined> {
+  async takeOver(isMeant: (work: Kept<Work>) => boolean = () => true): Promise<Kept<Work> | undefined> {
     if (this.left) return this.left;
     const isMine = (work?: Kept<Work>) => work && work.userId === this.userId && isMeant(work);
     if (!this.stored.some((text) => isMine(read(text)))) return undefined;

@@ -1,4 +1,5 @@
 import { runInAction } from 'mobx';
+import { log } from '../log';
 import { observe } from '../observe';
 import { preferences } from './preferences';
 import { TokenStorage } from './token_storage';
@@ -21,6 +22,15 @@ class SessionStore {
     return preferences.getText('phone');
   }
 
+  /** The number typed at the login. A phone may drop the page while its user looks for the code. */
+  get typedPhone() {
+    return preferences.getText('typed_phone') ?? '';
+  }
+
+  setTypedPhone(text: string) {
+    void preferences.hold('typed_phone', text);
+  }
+
   get avatar() {
     return preferences.getText('avatar');
   }
@@ -39,9 +49,10 @@ class SessionStore {
 
   /** Signs a user in. False when the device keeps it for this visit only. */
   async setUser(profile: UserProfile): Promise<boolean> {
-    const kept = await runInAction(() =>
-      Promise.all([preferences.hold('user_id', profile.userId), this.noteProfile(profile)]),
-    );
+    const kept = await runInAction(() => {
+      void preferences.remove('typed_phone').catch(log.warn);
+      return Promise.all([preferences.hold('user_id', profile.userId), this.noteProfile(profile)]);
+    });
     return kept.every(Boolean);
   }
 

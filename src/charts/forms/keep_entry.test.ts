@@ -66,6 +66,9 @@ test('so does a person typed in with their time of birth', async () => {
   const again = await open('四柱八字', new ChartOwnerSection());
   await vi.waitFor(() => expect(again.name).toBe('李明'));
   expect(again.birthTime).toEqual(section.birthTime);
+  again.set('name', ''); // taken out again, they come back no more
+  leave.pop()!();
+  await vi.waitFor(() => expect(preferences.getTextList('unsaved_forms')).toEqual([]));
 });
 
 test('a form that was out of sight for hours casts for now, unless its time was chosen', () => {

@@ -80,8 +80,9 @@ export class ChartOwnerSection {
   }
 
   set<K extends keyof ChartOwnerSection>(field: K, value: this[K]) {
+    const isTakenOut = field === 'name' && !value && this.name;
     this[field] = value;
-    this.isTyped ||= ['name', 'gender', 'birthTime'].includes(field);
+    this.isTyped = !isTakenOut && (this.isTyped || ['name', 'gender', 'birthTime'].includes(field));
   }
 
   private get entry(): TypedPerson {
@@ -96,7 +97,8 @@ export class ChartOwnerSection {
   }
 
   goOn(entry: TypedPerson) {
-    this.set('name', entry.name);
+    this.isTyped = true;
+    this.name = entry.name;
     this.gender = entry.gender;
     this.birthTime = new FieldReader(entry).time('birthTime');
     this.place = entry.place;

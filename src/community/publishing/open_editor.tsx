@@ -4,7 +4,7 @@ import { lateCode } from '../../app/net/code';
 import { Loaded } from '../../app/net/loaded';
 import { WhenFetched } from '../../app/shell/late';
 import { openPage } from '../../app/shell/open';
-import type { UnsavedWork } from '../../app/shell/unsaved';
+import { goOnWithEach, type UnsavedWork } from '../../app/shell/unsaved';
 import { excerptOf, firstPicture } from '../content/excerpt';
 import type { PostRecord } from '../content/post_record';
 import type { PostEditorState } from './post_editor_state';
@@ -19,13 +19,8 @@ const editorCode = lateCode(async () => {
 });
 
 /** Goes on with the texts that were open and unsaved when a window closed, one after another. */
-export async function openUnsavedPost(): Promise<void> {
-  const unsaved = unsavedPost();
-  const left = await unsaved.takeOver();
-  if (!left) return unsaved.end();
-  const wasShown = await openEditor(left.target?.isPublished ? left.target : undefined, unsaved);
-  if (wasShown) await openUnsavedPost();
-}
+export const openUnsavedPosts = () =>
+  goOnWithEach(unsavedPost, ({ target }, unsaved) => openEditor(target?.isPublished ? target : undefined, unsaved));
 
 /** Lets the user write a new post, or change one of their own. True when it was published. */
 export async function openPostEditor(post?: PostRecord): Promise<boolean> {

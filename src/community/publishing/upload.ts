@@ -1,6 +1,7 @@
 import { isObject, objectOf } from '../../app/json';
 import { ApiClient } from '../../app/net/api_client';
 import { ApiException } from '../../app/net/api_response';
+import { unreachable } from '../../app/net/error_text';
 import { ask, TOLD } from '../content/ask';
 import { textOf } from '../content/read';
 
@@ -51,9 +52,7 @@ async function put(file: Blob, address: string) {
     headers,
     body: file,
     signal: AbortSignal.timeout(LONGEST_WAIT),
-  }).catch((cause) => {
-    throw new Error('Network unreachable', { cause });
-  });
+  }).catch(unreachable);
   if (reply.ok) return;
   const { status } = reply;
   const answer: unknown = await reply.json().catch(() => undefined);

@@ -2,6 +2,7 @@ import { observable, runInAction } from 'mobx';
 import { assetUrl } from '../../app/asset_url';
 import { isObject } from '../../app/json';
 import { ApiException } from '../../app/net/api_response';
+import { unreachable } from '../../app/net/error_text';
 import { observe } from '../../app/observe';
 import { localMedia } from '../../app/stores/local_media';
 import type { AudioBlock, ImageBlock, PostBlock } from '../../documents/blocks';
@@ -89,9 +90,7 @@ async function named<T>(block: MediaBlock, upload: Promise<T>): Promise<T> {
 
 /** Browsers keep the pictures that they have shown. */
 async function shownBefore(block: MediaBlock): Promise<Blob> {
-  const reply = await fetch(assetUrl(block.url) ?? '', { cache: 'force-cache' }).catch((cause) => {
-    throw new Error('Network unreachable', { cause });
-  });
+  const reply = await fetch(assetUrl(block.url) ?? '', { cache: 'force-cache' }).catch(unreachable);
   if (reply.ok) return reply.blob();
   throw new ApiException(reply.status, `${kindOf(block)}“${titleOf(block)}”已不在服务器上，请删除后重新插入`);
 }
