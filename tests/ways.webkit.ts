@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, test } from 'vitest';
-import { type Application, startApplication } from './application';
+import { type Application, startApplication } from '../scripts/trial/application';
 import { WebKitWindow } from './webkit_window';
 
 let application: Application;

@@ -1,8 +1,8 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type SampleChat, startSampleChat } from '../server/sample_chat';
-import { startServer } from '../server/serving';
+import { type SampleChat, startSampleChat } from '../../server/sample_chat';
+import { startServer } from '../../server/serving';
 
 export interface Application {
   url: string;

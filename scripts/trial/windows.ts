@@ -1,0 +1,130 @@
+import { type Browser, chromium, firefox, type Page } from 'playwright-core';
+import { findBrowser } from '../browsers.mjs';
+import { type Application, startApplication } from './application';
+
+export const PHONE = { width: 390, height: 844 };
+export const DESKTOP = { width: 1440, height: 900 };
+
+/** What the application keeps on the device. */
+export type Preferences = Record<string, string | boolean | number | string[]>;
+
+/** The application, and a browser that opens windows of it. */
+export class Windows {
+  private users = 0;
+
+  private constructor(
+    readonly application: Application,
+    private readonly browser: Browser,
+  ) {}
+
+  static async start(browser: 'Chromium' | 'Firefox' = 'Chromium'): Promise<Windows> {
+    return new Windows(...(await Promise.all([startApplication(), BROWSERS[browser]()])));
+  }
+
+  async stop() {
+    await this.browser.close();
+    await this.application.stop();
+  }
+
+  /**
+   * A new window: nothing stored, nobody signed in, the privacy terms not agreed to. A phone's window is
+   * touched, and pages move in it; in others motion is unwanted, so that both are tried.
+   */
+  async open(size = DESKTOP, path = '/'): Promise<Page> {
+    const context = await this.browser.newContext({
+      viewport: size,
+      hasTouch: size === PHONE,
+      locale: 'zh-CN',
+      reducedMotion: size === PHONE ? 'no-preference' : 'reduce',
+    });
+    context.setDefaultTimeout(90_000); // a busy machine is slow, not wrong
+    await context.addInitScript(fadeMessagesSlowly);
+    if (this.browser.browserType() === firefox) await context.addInitScript(typeAsPeopleDo);
+    const page = await context.newPage();
+    await page.goto(this.application.url + path);
+    return page;
+  }
+
+  /**
+   * A window in which a new user is signed in already, on a device that keeps more if need be; signing in by hand has
+   * tests of its own. All of it is stored beside a picture, so that the application starts only once.
+   */
+  async openSignedIn(
+    size = DESKTOP,
+    phone = String(13900000000 + ++this.users),
+    kept: Preferences = {},
+  ): Promise<Page> {
+    const page = await this.open(size, '/icons/app-192.png');
+    const login = (code?: string) =>
+      page.evaluate(
+        async (body) => {
+          const request = {
+            method: 'POST',
+            headers: { 'Content-Type': 'application/json' },
+            body: JSON.stringify(body),
+          };
+          return (await (await fetch('/api/user/login', request)).json()).data;
+        },
+        { login_type: 'sms-code', phone, code },
+      );
+    await login();
+    const { access_token, refresh_token, user_profile } = await login(this.application.smsCode(phone));
+    await storePreferences(page, {
+      privacy_agreement_agreed: true,
+      user_id: String(user_profile.user_id ?? user_profile.id),
+      phone,
+      user_profile: JSON.stringify(user_profile),
+      access_token,
+      refresh_token,
+      ...kept,
+    });
+    await page.goto(this.application.url);
+    return page;
+  }
+}
+
+const QUIET = ['--disable-gpu', '--disable-quic', '--disable-background-networking', '--disable-component-update'];
+
+const BROWSERS = {
+  Chromium: () => chromium.launch({ executablePath: findBrowser('Chromium'), args: QUIET }),
+  Firefox: () =>
+    firefox.launch({
+      channel: 'moz-firefox',
+      executablePath: findBrowser('Firefox'),
+      firefoxUserPrefs: { 'dom.w3c_touch_events.enabled': 1 },
+    }),
+};
+
+/** Short messages are gone before a busy machine has looked for them. */
+function fadeMessagesSlowly() {
+  const sheet = new CSSStyleSheet();
+  sheet.replaceSync('[role="status"] [data-leaving] { animation-duration: 5s }');
+  document.adoptedStyleSheets.push(sheet);
+}
+
+/** The driver would set a field's value behind the back of React, which then takes it for unchanged. */
+function typeAsPeopleDo() {
+  const type = (text: string) => void document.execCommand('insertText', false, text);
+  Object.defineProperty(window, '__pw_bidiInsertText', { get: () => type, set: () => {} });
+}
+
+/** Writes what the application keeps on the device, as if it had been stored earlier. It is read at the next load. */
+export function storePreferences(page: Page, values: Preferences) {
+  return page.evaluate(
+    (entries) =>
+      new Promise<void>((resolve, reject) => {
+        const request = indexedDB.open('lumivar', 1);
+        request.onerror = () => reject(request.error);
+        request.onupgradeneeded = () => request.result.createObjectStore('preferences');
+        request.onsuccess = () => {
+          const transaction = request.result.transaction('preferences', 'readwrite');
+          for (const [key, value] of entries) transaction.objectStore('preferences').put(value, key);
+          transaction.oncomplete = () => {
+            request.result.close();
+            resolve();
+          };
+        };
+      }),
+    Object.entries(values),
+  );
+}
