@@ -6,6 +6,8 @@ import { button, DESKTOP, goBack, openSignedIn } from './harness';
 const WINDOWS = [
   ...['320×480', '360×560', '390×664', '480×320', '667×375', '820×1180'],
   ...['1024×768', '1440×900', '2560×1440'],
+  // as on devices that have no Chinese font
+  ...['667×375 in our own fonts', '1440×900 in our own fonts'],
 ];
 
 /** Born when many stars and spirits share a palace. */
@@ -80,8 +82,9 @@ test('no chart covers or cuts off what stands on its board, whatever the window'
       await page.setViewportSize(DESKTOP);
       await turnTo?.(page);
       for (const size of WINDOWS) {
-        const [width, height] = size.split('×').map(Number);
+        const [width, height] = size.match(/\d+/g)!.map(Number);
         await page.setViewportSize({ width, height });
+        await page.evaluate(dress, size.includes('own') ? 'own' : 'the device’s');
         for (const fault of await page.evaluate(findFaults)) faults.push(`${method} ${size}: ${fault}`);
       }
     }
@@ -97,6 +100,13 @@ async function pick(page: Page, name: string) {
   if (await ways.count()) await ways.click();
   await button(page, /^(命主|卦主)信息/).click();
   await page.getByRole('dialog').getByText(name, { exact: true }).click();
+}
+
+/** Runs in the page. */
+async function dress(fonts: string) {
+  document.documentElement.dataset.fonts = fonts;
+  void document.body.clientWidth; // asks for them
+  await document.fonts.ready;
 }
 
 /** Runs in the page: texts of the open chart that can't be brought into sight whole, or that lie over one another. */

@@ -111,6 +111,10 @@ export class ZiweiBoardState {
     return this.choice.palace;
   }
 
+  get isLookedAt() {
+    return this.palace !== undefined;
+  }
+
   get path() {
     return this.choice.path;
   }

@@ -27,6 +27,7 @@ const roomOf = (board: ZiweiBoardState, palace: Palace) => {
       style,
       stars: shownStarsOf(board, palace),
       names: [1, 2][path.length] ?? 4,
+      aside: board.isLookedAt ? 3 : path.length > 2 ? 2 : 0,
       hasPeriods: path.length > 0,
       hasSeal: palace.isBodyPalace || (style === '飞星' && palace.isOriginalPalace),
     },
@@ -70,12 +71,16 @@ const FlyingPalace = observer(function FlyingPalace({ board, palace }: PalacePro
             </span>
           )}
           {flowYear && <span data-period="year">{flowYear.age}岁</span>}
-          {flowYear && <span data-period="year">{flowYear.year}</span>}
+          {flowYear && (
+            <span className={styles.figures} data-period="year">
+              {flowYear.year}
+            </span>
+          )}
           {year && <span data-period="year">{year}</span>}
           {decade && <span data-period="decade">{decade}</span>}
         </span>
         <span className={styles.middle}>
-          <span>{palace.decadal.range.join('~')}</span>
+          <span className={styles.figures}>{palace.decadal.range.join('~')}</span>
           <b className={styles.natalName}>{translateKey(palace.name)}</b>
         </span>
         <span className={styles.pillar}>
@@ -110,7 +115,7 @@ const TriadPalace = observer(function TriadPalace({ board, palace }: PalaceProps
         </span>
         <span className={styles.middle}>
           {room.spirits === 'row' && <Spirits palace={palace} />}
-          {!hasPeriods && <span>{decadal.range.join('~')}</span>}
+          {!hasPeriods && <span className={styles.figures}>{decadal.range.join('~')}</span>}
           <Names board={board} palace={palace} />
         </span>
         <span className={styles.pillar}>
@@ -158,7 +163,7 @@ const MutagenPalace = observer(function MutagenPalace({ board, palace }: PalaceP
         </span>
         <span className={styles.rows}>
           <span>{decade}</span>
-          <span>{palace.decadal.range.join('~')}</span>
+          <span className={styles.figures}>{palace.decadal.range.join('~')}</span>
         </span>
         <span className={styles.uprightName}>{translateKey(palace.name)}</span>
       </span>

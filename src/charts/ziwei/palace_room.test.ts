@@ -8,7 +8,7 @@ import { ZIWEI_SETTINGS } from './settings';
 import { shownStarsOf } from './shown_stars';
 
 test.each([
-  ['a small phone', 72, 122, 7],
+  ['a small phone', 73, 122, 7],
   ['a phone', 89, 122, 2],
   ['a tablet', 116, 165, 0],
   ['a desktop', 198, 198, 0],
@@ -26,11 +26,12 @@ test.each([
       board.chart.palaces.map((palace) => {
         const stars = shownStarsOf(board, palace);
         const hasPeriods = board.path.length > 0;
-        const contents = { style: board.style, stars, names: hasPeriods ? 4 : 1, hasPeriods, hasSeal: false };
+        const contents = { style: board.style, stars, names: hasPeriods ? 4 : 1, aside: 2, hasPeriods, hasSeal: false };
         const room = furnish(contents, { width, height });
         const left = room.columns.flat().map(({ star }) => star);
         const missing = stars.filter(({ star }) => !left.includes(star));
         expect(missing.length === 0 || room.hasMore).toBe(true);
+        expect(room.starType).toBeGreaterThanOrEqual(10);
         expect(missing.filter(({ star, period }) => period || star.type === 'major')).toEqual([]);
         return room;
       });

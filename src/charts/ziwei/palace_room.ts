@@ -24,10 +24,10 @@ const STAR_SCALE = { 飞星: 1.4, 三合: 1, 四化: 1.4 };
 
 /**
  * The type of everything but the stars: the widest row of a palace holds eight characters, the highest column eleven. What
- * must stand in a row holds seven.
+ * must stand in a row holds six and a half.
  */
 export const typeIn = ({ width, height }: Size) =>
-  Math.min(Math.max(SMALLEST_TYPE, Math.min(height / 11, (width - 11) / 8)), (width - 9) / 7.2);
+  Math.min(Math.max(SMALLEST_TYPE, Math.min(height / 11, (width - 11) / 8)), (width - 7) / 6.6);
 
 /** What 三合 shows below the stars, as far as there is room. */
 interface Foot {
@@ -50,6 +50,8 @@ interface Contents {
   stars: readonly ShownStar[];
   /** The names of the palace at birth and in the chosen periods. */
   names: number;
+  /** How many characters stand beside them at most. */
+  aside: number;
   hasPeriods: boolean;
   /** 身宫 or 来因 stands above stem and branch. */
   hasSeal: boolean;
@@ -59,20 +61,19 @@ interface Contents {
 export function furnish(contents: Contents, size: Size): PalaceRoom {
   const type = typeIn(size);
   const largest = Math.max(type, SMALLEST_TYPE) * STAR_SCALE[contents.style];
-  const choices = choicesFor(contents, type, size);
-  for (const choice of choices) {
-    const free = size.height - EDGE - footHeight(contents, choice, type, size);
+  const choices = choicesFor(contents, type, size).map((choice) => ({
+    choice,
+    piles: pilesOf(contents, choice, type, size),
+  }));
+  for (const { choice, piles } of choices)
     for (let starType = largest; starType >= SMALLEST_TYPE; starType -= STEP) {
-      const columns = columnsOf(choice.stars, columnsIn(size, starType));
-      if (heightOf(columns, starType) <= free) return { ...choice, columns, starType };
+      const { columns, fits } = hang(choice.stars, starType, size, piles);
+      if (fits) return { ...choice, columns, starType };
     }
-  }
-  const last = choices.at(-1)!;
-  const free = size.height - EDGE - footHeight(contents, last, type, size);
+  const { choice, piles } = choices.at(-1)!;
   let starType = SMALLEST_TYPE;
-  while (starType > LAST_TYPE && heightOf(columnsOf(last.stars, columnsIn(size, starType)), starType) > free)
-    starType -= STEP;
-  return { ...last, columns: columnsOf(last.stars, columnsIn(size, starType)), starType };
+  while (starType > LAST_TYPE && !hang(choice.stars, starType, size, piles).fits) starType -= STEP;
+  return { ...choice, columns: hang(choice.stars, starType, size, piles).columns, starType };
 }
 
 type Choice = Foot & { stars: readonly ShownStar[] };
@@ -92,18 +93,33 @@ function choicesFor({ style, stars, hasPeriods }: Contents, type: number, { widt
 const isLesser = ({ star: { type }, period }: ShownStar) =>
   !period && (type === 'adjective' || type === 'flower' || type === 'helper');
 
-function footHeight({ style, names, hasPeriods, hasSeal }: Contents, foot: Foot, type: number, { height }: Size) {
-  if (style === '四化') return 0.28 * height + type + GAP;
-  const seal = hasSeal ? 2 * type + 5 : 0;
-  const lines = (count: number) => count * (type + GAP);
-  if (style === '飞星') return Math.max(lines(4), lines(2) + seal);
-  const { ages, spirits, hasMore } = foot;
-  const left = (spirits === 'column' ? 3 : 0) + (ages > 0 ? 2 : 0) + (hasMore ? 1 : 0);
-  const middle = names + (hasPeriods ? 0 : 1) + (spirits === 'row' ? 1 : 0);
-  return Math.max(lines(left), lines(middle), lines(4) + (hasPeriods ? 0 : seal));
+/** What stands on the bottom between two points of a palace's width. */
+interface Pile {
+  from: number;
+  to: number;
+  height: number;
 }
 
-const columnsIn = ({ width }: Size, type: number) => Math.max(1, Math.floor((width - EDGE) / (COLUMN * type)));
+function pilesOf({ style, names, aside, hasPeriods, hasSeal }: Contents, foot: Foot, type: number, size: Size): Pile[] {
+  const { width, height } = size;
+  if (style === '四化') return [{ from: 0, to: width, height: 0.28 * height + type + GAP }];
+  const seal = hasSeal ? 2 * type + 5 : 0;
+  const lines = (count: number) => count * (type + GAP);
+  if (style === '飞星') return [{ from: 0, to: width, height: Math.max(lines(4), lines(2) + seal) }];
+  const { ages, spirits, hasMore } = foot;
+  const pillar = width - EDGE - type;
+  const left = (spirits === 'column' ? 3 : 0) + (ages > 0 ? 2 : 0) + (hasMore ? 1 : 0);
+  const middle = names + (hasPeriods ? 0 : 1) + (spirits === 'row' ? 1 : 0);
+  return [
+    { from: 0, to: ages > 0 ? pillar : (spirits === 'column' ? 2.2 : 1.2) * type, height: lines(left) },
+    {
+      from: pillar - (spirits === 'row' ? 6.6 : Math.max(aside + 2, hasPeriods ? 0 : 4) + 0.5) * type,
+      to: pillar,
+      height: lines(middle),
+    },
+    { from: pillar, to: width, height: lines(4) + (hasPeriods ? 0 : seal) },
+  ];
+}
 
 const NAME_LINES = 2;
 
@@ -111,22 +127,24 @@ const NAME_LINES = 2;
 const linesOf = ({ hasBrightness, own, opposite, marks }: ShownStar) =>
   NAME_LINES + (hasBrightness ? 1 : 0) + (own || opposite ? 1 : 0) + marks.length;
 
-/** Each star has a column of its own as long as there is room, then it comes below the shortest one. */
-function columnsOf(stars: readonly ShownStar[], most: number): ShownStar[][] {
-  const columns: { lines: number; stars: ShownStar[] }[] = [];
-  for (const shown of stars) {
-    const lines = linesOf(shown);
-    if (columns.length < most) {
-      columns.push({ lines, stars: [shown] });
-    } else {
-      const shortest = Math.min(...columns.map((column) => column.lines));
-      const column = columns.findLast((each) => each.lines === shortest)!;
-      column.lines += lines;
-      column.stars.push(shown);
-    }
+/** Each star has a column of its own as long as there is room, then it comes where most is left, among its like if it can. */
+function hang(stars: readonly ShownStar[], type: number, { width, height }: Size, piles: readonly Pile[]) {
+  const columnWidth = COLUMN * type;
+  const most = Math.max(1, Math.floor((width - EDGE) / columnWidth));
+  const heightOf = (star: ShownStar) => linesOf(star) * (type + GAP);
+  const columns = stars.slice(0, most).map((first, i, { length }) => {
+    // Moving stars stand at the right.
+    const x = first.period ? width - EDGE / 2 - (length - i) * columnWidth : EDGE / 2 + i * columnWidth;
+    const below = piles.filter(({ from, to }) => from < x + columnWidth && x < to);
+    const free = height - EDGE - Math.max(0, ...below.map((pile) => pile.height));
+    return { stars: [first], free: free - heightOf(first) };
+  });
+  for (const star of stars.slice(most)) {
+    const needed = heightOf(star);
+    const alike = columns.filter((column) => !column.stars[0].period === !star.period && column.free >= needed);
+    const column = (alike.length > 0 ? alike : columns).reduce((best, next) => (next.free >= best.free ? next : best));
+    column.stars.push(star);
+    column.free -= needed;
   }
-  return columns.map((column) => column.stars);
+  return { columns: columns.map((column) => column.stars), fits: columns.every(({ free }) => free >= 0) };
 }
-
-const heightOf = (columns: readonly (readonly ShownStar[])[], type: number) =>
-  Math.max(0, ...columns.map((stars) => stars.reduce((height, star) => height + linesOf(star) * (type + GAP), 0)));
