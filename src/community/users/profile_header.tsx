@@ -3,12 +3,14 @@ import { openDialog } from '../../app/shell/open';
 import { Avatar } from '../../app/ui/avatar';
 import { Card } from '../../app/ui/card';
 import styles from './profile_header.module.css';
+import type { FollowStats } from './user_state';
 
 interface ProfileHeaderProps {
   name: string;
   avatar?: string;
   bio?: string;
-  stats: { following: number; followers: number };
+  /** Missing until they are known. */
+  stats?: FollowStats;
   /** Where the user changes their own; absent on the pages of others. */
   own?: { openSettings: () => unknown; addBio: () => unknown };
 }
@@ -30,17 +32,17 @@ export function ProfileHeader({ name, avatar, bio, stats, own }: ProfileHeaderPr
         {bio || (own ? '点击添加简介' : '未设置简介')}
       </button>
       <dl className={styles.counts}>
-        <Count label="关注" value={stats.following} />
-        <Count label="粉丝" value={stats.followers} />
+        <Count label="关注" value={stats?.following} />
+        <Count label="粉丝" value={stats?.followers} />
       </dl>
     </Card>
   );
 }
 
-const Count = ({ label, value }: { label: string; value: number }) => (
+const Count = ({ label, value }: { label: string; value?: number }) => (
   <div>
     <dt>{label}</dt>
-    <dd>{value}</dd>
+    <dd>{value ?? '–'}</dd>
   </div>
 );
 

@@ -10,9 +10,14 @@ import { FollowService } from '../content/follow_service';
 import { UserCache } from '../content/user_cache';
 import { PostFeed } from '../feed/post_feed';
 
+export interface FollowStats {
+  following: number;
+  followers: number;
+}
+
 /** A user with the posts; what the opener knows of them shows until the profile is there. */
 export class UserState {
-  stats = { following: 0, followers: 0 };
+  stats?: FollowStats;
   readonly posts: PostFeed;
   private other?: UserProfile;
 
