@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { openSection } from './chart_form';
+import { touch } from './hands';
 import { button, DESKTOP, FORMS, goBack, openSignedIn, PHONE, storePreferences, testInChromium } from './harness';
 
 const noteOn = (page: Page) => page.getByRole('textbox', { name: '正文' });
@@ -213,21 +214,18 @@ test('arrow keys and mouse walk through the luck, and every day of it can be rea
   expect(decades!.y + decades!.height).toBeLessThan(years!.y);
 });
 
-testInChromium('a swipe to the right on the first tab of a phone goes nowhere', async () => {
+test('a swipe to the right on the first tab of a phone goes nowhere', async () => {
   const page = await openSignedIn(PHONE);
   await openMethod(page, '四柱八字');
   await button(page, '排盘').click();
   await page.getByRole('tab', { name: '解读' }).click();
   await page.getByRole('heading', { name: '阴阳五行基础理论' }).click();
-  const devtools = await page.context().newCDPSession(page);
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
-    devtools.send('Input.dispatchTouchEvent', { type, touchPoints });
-  await touch('touchStart', { x: 60, y: 500 });
+  await touch(page, 'touchStart', { x: 60, y: 500 });
   for (let x = 80; x <= 340; x += 20) {
-    await touch('touchMove', { x, y: 500 });
+    await touch(page, 'touchMove', { x, y: 500 });
     await page.waitForTimeout(10);
   }
-  await touch('touchEnd');
+  await touch(page, 'touchEnd');
   await page.waitForTimeout(500);
   expect(await page.getByRole('tab', { name: '解读' }).getAttribute('aria-selected')).toBe('true');
 });

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { openForm, saveAndReopen } from './chart_form';
+import { touch } from './hands';
 import { DESKTOP, openSignedIn, PHONE } from './harness';
 
 const tap = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).last().click();
@@ -19,16 +20,13 @@ async function openPicker(size: typeof PHONE) {
 
 /** Drags a wheel on by so many rows with a finger that rests before it lifts. */
 async function drag(page: Page, name: string, rows: number) {
-  const touch = await page.context().newCDPSession(page);
   const box = (await wheel(page, name).boundingBox())!;
   const x = box.x + box.width / 2;
   const y = box.y + box.height / 2;
-  const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', moved = 0) =>
-    touch.send('Input.dispatchTouchEvent', { type, touchPoints: type === 'touchEnd' ? [] : [{ x, y: y - moved }] });
-  await send('touchStart');
-  for (let step = 1; step <= 8; step++) await send('touchMove', (rows * 44 * step) / 8);
+  await touch(page, 'touchStart', { x, y });
+  for (let step = 1; step <= 8; step++) await touch(page, 'touchMove', { x, y: y - (rows * 44 * step) / 8 });
   await page.waitForTimeout(200);
-  await send('touchEnd');
+  await touch(page, 'touchEnd');
 }
 
 async function typeDate(page: Page, digits: string) {

@@ -1,6 +1,6 @@
-import type { CDPSession } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { DESKTOP, PHONE } from './harness';
+import { chooseCharacters, compose, composeLetters } from './hands';
+import { DESKTOP, PHONE, testInChromium } from './harness';
 import { openNoteOf, reopenNotes, tap, textOf } from './note_steps';
 
 const FORMS = [
@@ -8,25 +8,15 @@ const FORMS = [
   ['desktop', DESKTOP],
 ] as const;
 
-/** Types as an input method does: the letters stand in the text until the characters are chosen. */
-async function compose(keyboard: CDPSession, letters: string, characters: string) {
-  for (let end = 1; end <= letters.length; end++) {
-    const text = letters.slice(0, end);
-    await keyboard.send('Input.imeSetComposition', { text, selectionStart: end, selectionEnd: end });
-  }
-  await keyboard.send('Input.insertText', { text: characters });
-}
-
 test.each(FORMS)(
   'Chinese text is composed, styled, undone and saved with an embedded chart, on a %s',
   async (_form, size) => {
     const page = await openNoteOf(size);
-    const keyboard = await page.context().newCDPSession(page);
     const text = textOf(page);
     await text.click();
-    await compose(keyboard, 'nihao', '你好');
+    await compose(page, 'nihao', '你好');
     await tap(page, '加粗');
-    await compose(keyboard, 'shijie', '世界');
+    await compose(page, 'shijie', '世界');
     await expect.poll(() => text.locator('p').innerHTML()).toBe('你好<strong>世界</strong>');
 
     await page.keyboard.press('Shift+Home');
@@ -44,7 +34,7 @@ test.each(FORMS)(
     await tap(page, '书房');
     await tap(page, '确认选择');
     await text.getByText('书房').waitFor();
-    await compose(keyboard, 'wan', '完');
+    await compose(page, 'wan', '完');
     if (size === PHONE) await tap(page, '保存笔记');
     else await page.keyboard.press('Control+s');
     await page.getByText('笔记已保存').waitFor();
@@ -58,15 +48,14 @@ test.each(FORMS)(
 
 test('a chosen style shows while one composes and goes on in the next paragraph', async () => {
   const page = await openNoteOf(DESKTOP);
-  const keyboard = await page.context().newCDPSession(page);
   const text = textOf(page);
   await text.click();
   await tap(page, '加粗');
-  await keyboard.send('Input.imeSetComposition', { text: 'ni', selectionStart: 2, selectionEnd: 2 });
+  await composeLetters(page, 'ni');
   await expect.poll(() => text.innerHTML()).toBe('<p><strong>ni</strong></p>');
-  await keyboard.send('Input.insertText', { text: '你' });
+  await chooseCharacters(page, '你');
   await page.keyboard.press('Enter');
-  await compose(keyboard, 'hao', '好');
+  await compose(page, 'hao', '好');
   await expect.poll(() => text.innerHTML()).toBe('<p><strong>你</strong></p><p><strong>好</strong></p>');
 });
 
@@ -105,7 +94,7 @@ test('a stored text that is no document is shown and kept until the user goes on
   expect(await page.getByRole('button', { name: '保存笔记' }).isDisabled()).toBe(true);
 });
 
-test('typing in 500 blocks shows each character at once', async () => {
+testInChromium('typing in 500 blocks shows each character at once', async () => {
   const line = '命主为坎命，属东四命，宜居东四宅。卧房与灶位各有所宜，不可一概而论。';
   const blocks = Array.from({ length: 500 }, (_, i) => ({
     id: `b${i}`,

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { openSection } from './chart_form';
-import { DESKTOP, storePreferences } from './harness';
+import { DESKTOP, storePreferences, testInChromium } from './harness';
 import { openNoteOf, reopenNotes, tap, textOf } from './note_steps';
 
 const PICTURE = Buffer.from(
@@ -55,10 +55,12 @@ test('a picture stays on the device with its note, what is none is refused, and 
 function clipboardEvent(page: Page, type: 'paste' | 'copy', data: Record<string, string> = {}) {
   return textOf(page).evaluate(
     (element, [type, data]) => {
-      const clipboardData = new DataTransfer();
-      for (const [format, text] of Object.entries(data)) clipboardData.setData(format, text);
-      element.dispatchEvent(new ClipboardEvent(type, { clipboardData, bubbles: true, cancelable: true }));
-      return clipboardData.getData('text/plain');
+      const given = { clipboardData: new DataTransfer(), bubbles: true, cancelable: true };
+      const event = new ClipboardEvent(type, given);
+      const clipboard = event.clipboardData!; // Firefox gives every event one of its own
+      for (const [format, text] of Object.entries(data)) clipboard.setData(format, text);
+      element.dispatchEvent(event);
+      return clipboard.getData('text/plain');
     },
     [type, data] as const,
   );
@@ -128,19 +130,28 @@ test('a picture dropped on the text goes to its place, one dropped beside it beh
   await expect.poll(kinds).toContain('乙丙picture');
 });
 
-test('a picture that an older note holds itself can be cut, pasted and dragged elsewhere', async () => {
+/** A note that holds its picture itself, as older ones do. */
+async function openNoteWithPicture() {
   const picture = { type: 'image', content: { url: PICTURE.toString('base64'), width: 400, height: 100 } };
   const paragraph = { type: 'paragraph', content: { text: [{ text: '甲' }] } };
   const page = await openNoteOf(DESKTOP, JSON.stringify({ blocks: [paragraph, picture, paragraph] }));
-  const shown = textOf(page).locator('[data-kind=image]');
   const place = () =>
     textOf(page).evaluate((text) => [...text.children].findIndex((one) => one.querySelector('button img')));
+  return { page, shown: textOf(page).locator('[data-kind=image]'), place };
+}
+
+test('a picture that an older note holds itself can be cut and pasted elsewhere', async () => {
+  const { page, shown, place } = await openNoteWithPicture();
   await shown.click();
   await page.keyboard.press('Control+x');
   await expect.poll(place).toBe(-1);
   await page.keyboard.press('Control+End');
   await page.keyboard.press('Control+v');
   await expect.poll(place).toBe(2);
+});
+
+testInChromium('a picture can be dragged elsewhere', async () => {
+  const { page, shown, place } = await openNoteWithPicture();
   await shown.dragTo(textOf(page).getByText('甲').first(), { targetPosition: { x: 1, y: 1 } });
   await expect.poll(place).toBe(0);
 });

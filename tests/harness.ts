@@ -6,7 +6,7 @@ import { DESKTOP, PHONE, Windows } from '../scripts/trial/windows';
 export { DESKTOP, PHONE, storePreferences } from '../scripts/trial/windows';
 
 const TABLET = { width: 1000, height: 700 };
-const inFirefox = process.env.BROWSER === 'Firefox';
+export const inFirefox = process.env.BROWSER === 'Firefox';
 
 const ALL_FORMS = [
   ['phone', PHONE],

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { turnDevice } from './hands';
 import { DESKTOP, goBack, openSignedIn, PHONE } from './harness';
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).last();
@@ -83,17 +84,9 @@ test('feedback that nobody receives stays in its form', async () => {
 test('the compass follows the device, by the needle or by true north', async () => {
   const page = await openSignedIn(PHONE);
   const context = page.context();
-  await context.grantPermissions(['geolocation', 'accelerometer', 'gyroscope', 'magnetometer']);
+  await context.grantPermissions(['geolocation']);
   await context.setGeolocation({ latitude: 39.9, longitude: 116.4 });
-  const device = await context.newCDPSession(page);
-  const type = 'absolute-orientation';
-  await device.send('Emulation.setSensorOverrideEnabled', { enabled: true, type });
-  const turnTo = (heading: number) => {
-    const half = (-heading * Math.PI) / 360; // a turn about the upright axis, as a quaternion
-    const quaternion = { x: 0, y: 0, z: Math.sin(half), w: Math.cos(half) };
-    return device.send('Emulation.setSensorOverrideReadings', { type, reading: { quaternion } });
-  };
-  await turnTo(90);
+  await turnDevice(page, 90);
   await page.getByRole('button', { name: '工具', exact: true }).click();
   await page.getByTitle('工具').click();
   await button(page, /罗经二十四山/).click();

@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { chooseCharacters, composeLetters, touch } from './hands';
 import { DESKTOP, goBack, openSignedIn, PHONE, storePreferences } from './harness';
 
 const FORMS = [
@@ -147,11 +148,10 @@ test('a search among hundreds of people begins with the first it finds, and wait
   await expect.poll(() => person('第1位').count()).toBe(1);
 
   await page.getByPlaceholder('搜索人物...').fill('');
-  const client = await page.context().newCDPSession(page);
-  await client.send('Input.imeSetComposition', { text: 'di', selectionStart: 2, selectionEnd: 2 });
+  await composeLetters(page, 'di');
   expect(await page.getByPlaceholder('搜索人物...').inputValue()).toBe('di');
   expect(await person('第0位').count()).toBe(1);
-  await client.send('Input.insertText', { text: '第7位' });
+  await chooseCharacters(page, '第7位');
   await expect.poll(() => person('第0位').count()).toBe(0);
   expect(await person('第7位').count()).toBe(1);
 });
@@ -179,16 +179,15 @@ test('a group is carried to another place by a long press, and its tab follows',
   await tap(page, '我的');
   await tap(page, '我的命库');
   await tap(page, '管理分组');
-  const client = await page.context().newCDPSession(page);
-  const touch = async (type: 'touchStart' | 'touchMove', group: string) => {
+  const placeOf = async (group: string) => {
     const { x, y } = (await page.locator('li', { hasText: group }).boundingBox())!;
-    await client.send('Input.dispatchTouchEvent', { type, touchPoints: [{ x: x + 100, y: y + 20 }] });
+    return { x: x + 100, y: y + 20 };
   };
-  await touch('touchStart', '其他');
+  await touch(page, 'touchStart', await placeOf('其他'));
   await page.locator('li[data-held]').waitFor();
-  await touch('touchMove', '朋友');
+  await touch(page, 'touchMove', await placeOf('朋友'));
   await expect.poll(() => page.locator('li', { hasText: '朋友' }).getAttribute('style')).toMatch(/[1-9]/);
-  await client.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  await touch(page, 'touchEnd');
   await tap(page, '保存');
   const tabs = page.getByRole('navigation', { name: '分组' }).getByRole('button');
   await expect.poll(() => tabs.allTextContents()).toEqual(['全部', '家人', '其他', '朋友', '同学', '同事', '客户']);

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { openSection } from './chart_form';
+import { tapAt, touch } from './hands';
 import { button, DESKTOP, goBack, openSignedIn, PHONE, storePreferences } from './harness';
 
 const board = (page: Page, style: string) => page.getByRole('region', { name: `${style}盘` });
@@ -86,25 +87,22 @@ test.each([
 test('two fingers enlarge the board, one moves it then, and a double tap leaves the choice as it was', async () => {
   const page = await openForm(PHONE);
   await cast(page, '乙先生');
-  const devtools = await page.context().newCDPSession(page);
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
-    devtools.send('Input.dispatchTouchEvent', { type, touchPoints });
   const widthOf = async (branch: string) => Math.round((await palace(page, branch).boundingBox())!.width);
   const before = await widthOf('申');
-  await touch('touchStart', { x: 180, y: 300 }, { x: 220, y: 300 });
-  for (let i = 0; i <= 10; i++) await touch('touchMove', { x: 180 - 2 * i, y: 300 }, { x: 220 + 2 * i, y: 300 });
-  await touch('touchEnd');
+  await touch(page, 'touchStart', { x: 180, y: 300 }, { x: 220, y: 300 });
+  for (let i = 0; i <= 10; i++) await touch(page, 'touchMove', { x: 180 - 2 * i, y: 300 }, { x: 220 + 2 * i, y: 300 });
+  await touch(page, 'touchEnd');
   await expect.poll(() => widthOf('申')).toBeGreaterThanOrEqual(2 * before);
 
   const left = (await palace(page, '申').boundingBox())!.x;
-  await touch('touchStart', { x: 300, y: 300 });
-  for (let i = 0; i <= 10; i++) await touch('touchMove', { x: 300 - 10 * i, y: 300 });
-  await touch('touchEnd');
+  await touch(page, 'touchStart', { x: 300, y: 300 });
+  for (let i = 0; i <= 10; i++) await touch(page, 'touchMove', { x: 300 - 10 * i, y: 300 });
+  await touch(page, 'touchEnd');
   await expect.poll(async () => (await palace(page, '申').boundingBox())!.x).toBeCloseTo(left - 100, 0);
   expect(await page.getByRole('tab', { name: '排盘' }).getAttribute('aria-selected')).toBe('true');
 
-  await page.touchscreen.tap(350, 180);
-  await page.touchscreen.tap(350, 180);
+  await tapAt(page, { x: 350, y: 180 });
+  await tapAt(page, { x: 350, y: 180 });
   await expect.poll(() => widthOf('申')).toBe(before);
   expect(await board(page, '三合').locator('[data-palace] [aria-pressed="true"]').count()).toBe(0);
 });

@@ -92,6 +92,7 @@ const BROWSERS = {
       channel: 'moz-firefox',
       executablePath: findBrowser('Firefox'),
       firefoxUserPrefs: { 'dom.w3c_touch_events.enabled': 1 },
+      args: ['--remote-allow-system-access'], // for fingers and input methods
     }),
 };
 

@@ -4,6 +4,10 @@ import { Loaded } from './loaded';
 
 /** Why code doesn't come that an update of the server has removed; only the new version has it. */
 export const OUTDATED = '应用已更新，重新载入后即可继续';
+/** Why it doesn't come though the server has it: Firefox never asks again for what once didn't come. */
+export const GIVEN_UP = '内容没有加载，重新载入后即可继续';
+
+const UNREACHABLE = '请检查网络后重试';
 
 /** What can be fetched before it is needed. */
 let ahead: (() => Promise<unknown>)[] = [];
@@ -43,6 +47,7 @@ const idleMoment = () =>
 
 function fetching<T>(load: () => Promise<T>): () => Promise<T> {
   const lostStyles = new Set<HTMLLinkElement>();
+  let hasFailed = false;
   return async () => {
     const before = styleSheets();
     try {
@@ -51,16 +56,20 @@ function fetching<T>(load: () => Promise<T>): () => Promise<T> {
     } catch (error) {
       log.warn('应用的一部分没有加载', error);
       for (const link of styleSheets()) if (!link.sheet && !before.includes(link)) lostStyles.add(link);
-      throw new Error((await isOutdated()) ? OUTDATED : '请检查网络后重试');
+      const reason = await whyMissing(hasFailed);
+      hasFailed = true;
+      throw new Error(reason);
     }
   };
 }
 
-/** Whether the server has another version by now. */
-async function isOutdated(): Promise<boolean> {
+/** Asks the server whether it is there, and whether it has another version by now. */
+async function whyMissing(wasAskedBefore: boolean): Promise<string> {
   const script = document.querySelector<HTMLScriptElement>('script[type="module"][src]');
   const page = await fetch('/', { cache: 'no-store' }).catch(() => undefined);
-  return Boolean(script && page?.ok && !(await page.text()).includes(new URL(script.src).pathname));
+  if (!script || !page?.ok) return UNREACHABLE;
+  if (!(await page.text()).includes(new URL(script.src).pathname)) return OUTDATED;
+  return wasAskedBefore ? GIVEN_UP : UNREACHABLE;
 }
 
 const styleSheets = () => [...(globalThis.document?.querySelectorAll<HTMLLinkElement>('link[rel="stylesheet"]') ?? [])];

@@ -1,0 +1,114 @@
+import type { CDPSession, Page } from 'playwright-core';
+
+/** What people do with fingers, input methods and the device itself: the driver knows no way to it that all browsers share. */
+
+interface Point {
+  x: number;
+  y: number;
+}
+
+/** Puts fingers on the page, moves them, or lifts them all. */
+export async function touch(page: Page, type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: Point[]) {
+  if (isChromium(page)) await (await protocolOf(page)).send('Input.dispatchTouchEvent', { type, touchPoints });
+  else await inFirefoxItself(page, touchInFirefox, type === 'touchEnd' ? [] : touchPoints);
+}
+
+export async function tapAt(page: Page, point: Point) {
+  await touch(page, 'touchStart', point);
+  await touch(page, 'touchEnd');
+}
+
+/** Shows letters in the text as an input method does until characters are chosen. */
+export async function composeLetters(page: Page, text: string) {
+  const [selectionStart, selectionEnd] = [text.length, text.length];
+  if (isChromium(page))
+    await (await protocolOf(page)).send('Input.imeSetComposition', { text, selectionStart, selectionEnd });
+  else await inFirefoxItself(page, composeInFirefox, text);
+}
+
+/** Puts the chosen characters in the place of the letters. */
+export async function chooseCharacters(page: Page, text: string) {
+  if (isChromium(page)) await (await protocolOf(page)).send('Input.insertText', { text });
+  else await inFirefoxItself(page, chooseInFirefox, text);
+}
+
+/** Types as an input method does: the letters stand in the text until the characters are chosen. */
+export async function compose(page: Page, letters: string, characters: string) {
+  for (let end = 1; end <= letters.length; end++) await composeLetters(page, letters.slice(0, end));
+  await chooseCharacters(page, characters);
+}
+
+/** Lets the device tell that it points so many degrees clockwise from north. */
+export async function turnDevice(page: Page, heading: number) {
+  if (!isChromium(page)) return page.evaluate(tellHeading, heading);
+  await page.context().grantPermissions(['accelerometer', 'gyroscope', 'magnetometer']);
+  const protocol = await protocolOf(page);
+  const type = 'absolute-orientation';
+  const half = (-heading * Math.PI) / 360; // a turn about the upright axis, as a quaternion
+  const quaternion = { x: 0, y: 0, z: Math.sin(half), w: Math.cos(half) };
+  await protocol.send('Emulation.setSensorOverrideEnabled', { enabled: true, type });
+  await protocol.send('Emulation.setSensorOverrideReadings', { type, reading: { quaternion } });
+}
+
+/** Runs in the page; a device tells it again and again. */
+function tellHeading(heading: number) {
+  const type = 'ondeviceorientationabsolute' in window ? 'deviceorientationabsolute' : 'deviceorientation';
+  setInterval(() => dispatchEvent(new DeviceOrientationEvent(type, { alpha: 360 - heading, absolute: true })), 100);
+}
+
+const isChromium = (page: Page) => page.context().browser()?.browserType().name() === 'chromium';
+
+const protocols = new WeakMap<Page, Promise<CDPSession>>();
+
+function protocolOf(page: Page) {
+  if (!protocols.has(page)) protocols.set(page, page.context().newCDPSession(page));
+  return protocols.get(page)!;
+}
+
+/** Runs a step in the window around the page, where Firefox takes input from the device. */
+async function inFirefoxItself<Given>(page: Page, step: (browser: FirefoxTab, given: Given) => unknown, given: Given) {
+  // biome-ignore lint/suspicious/noExplicitAny: the driver keeps its own connection to itself
+  const connection = (page as any)._connection.toImpl(page).delegate._session;
+  const { contexts } = await connection.send('browsingContext.getTree', { 'moz:scope': 'chrome' });
+  const manager = 'chrome://remote/content/shared/NavigableManager.sys.mjs';
+  const tab = `ChromeUtils.importESModule('${manager}').NavigableManager.getBrowserById('${connection.sessionId}')`;
+  const answer = await connection.send('script.evaluate', {
+    expression: `(${step})(${tab}, ${JSON.stringify(given)})`,
+    target: { context: contexts[0].context },
+    awaitPromise: true,
+  });
+  if (answer.type !== 'success') throw new Error(answer.exceptionDetails.text);
+}
+
+// biome-ignore lint/suspicious/noExplicitAny: Firefox's own interfaces have no types here
+type FirefoxTab = any;
+
+async function touchInFirefox(tab: FirefoxTab, points: Point[]) {
+  const view = tab.ownerDocument.defaultView;
+  const { left, top } = tab.getBoundingClientRect();
+  const [down, lifted] = [2, 4];
+  const before: Point[] = view.fingers ?? [];
+  view.fingers = points;
+  const all = points.length ? points : before;
+  for (const [finger, { x, y }] of all.entries()) {
+    const place = [view.mozInnerScreenX + left + x, view.mozInnerScreenY + top + y];
+    const [screenX, screenY] = place.map((one) => Math.round(one * view.devicePixelRatio));
+    await new Promise((done) =>
+      view.windowUtils.sendNativeTouchPoint(finger, points.length ? down : lifted, screenX, screenY, 1, 90, done),
+    );
+  }
+}
+
+function composeInFirefox(tab: FirefoxTab, text: string) {
+  const view = tab.ownerDocument.defaultView;
+  const { Cc, Ci } = view;
+  view.method ??= Cc['@mozilla.org/text-input-processor;1'].createInstance(Ci.nsITextInputProcessor);
+  view.method.beginInputTransactionForTests(view);
+  view.method.setPendingCompositionString(text);
+  view.method.appendClauseToPendingComposition(text.length, view.method.ATTR_RAW_CLAUSE);
+  view.method.setCaretInPendingComposition(text.length);
+  view.method.flushPendingComposition();
+}
+
+const chooseInFirefox = (tab: FirefoxTab, text: string) =>
+  tab.ownerDocument.defaultView.method.commitCompositionWith(text);
