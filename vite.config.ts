@@ -1,6 +1,7 @@
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vitest/config';
 import { compressedFiles } from './scripts/compressed_files.ts';
+import { firstLook } from './scripts/first_look.ts';
 import { serviceWorker } from './scripts/service_worker.ts';
 
 /** A busy machine is slow, not wrong. */
@@ -48,7 +49,7 @@ const SHARED = { name: 'shared', minShareCount: 6, priority: 1 };
 const OLDEST_BROWSERS = ['chrome111', 'edge111', 'firefox121', 'safari16.4', 'ios16.4'];
 
 export default defineConfig({
-  plugins: [react(), serviceWorker(), compressedFiles()],
+  plugins: [react(), firstLook(), serviceWorker(), compressedFiles()],
   build: {
     outDir: 'dist/web',
     target: OLDEST_BROWSERS,

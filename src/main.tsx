@@ -9,6 +9,7 @@ import { log } from './app/log';
 import { fetchAhead } from './app/net/code';
 import { beginVisit } from './app/shell/begin_visit';
 import { followBrowserBack } from './app/shell/browser_back';
+import { TERMS } from './app/shell/privacy_dialog';
 import { followSession, RootView } from './app/shell/root_view';
 import { watchSessions } from './app/shell/session_flow';
 import { StorageFailure } from './app/shell/storage_failure';
@@ -31,6 +32,7 @@ const failure = await preferences.load();
 await dressed;
 themeStore.start();
 if (failure) {
+  document.getElementById(TERMS)?.remove();
   await new Promise<void>((goOn) => root.render(<StorageFailure isFull={failure === 'full'} onGoOn={goOn} />));
 }
 followSession();

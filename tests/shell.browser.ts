@@ -20,6 +20,21 @@ test('who refuses the privacy terms leaves nothing behind and may look again', a
   expect(await page.getByRole('dialog').count()).toBe(0);
 });
 
+test('a new user reads the terms before the application is there, and agrees to them once', async () => {
+  const page = await openWindow(PHONE, '/icons/app-192.png');
+  let deliver = () => {};
+  const delivered = new Promise<void>((resolve) => (deliver = resolve));
+  await page.route('**/*.js', (route) => delivered.then(() => route.continue()));
+  await page.goto(application.url, { waitUntil: 'commit' });
+  await button(page, '同意').click();
+  deliver();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  await page.getByText('欢迎登录Lumivar').waitFor();
+  await page.reload();
+  await page.getByText('欢迎登录Lumivar').waitFor();
+  expect(await page.getByRole('dialog').count()).toBe(0);
+});
+
 test('the theme stays after a reload, and the open page when the window turns', async () => {
   const page = await openSignedIn(DESKTOP);
   const theme = () => page.locator('html').getAttribute('data-theme');
@@ -87,7 +102,8 @@ test.each(['away', 'at fault', 'silent'])('the application starts while its host
   host = state;
   await page.context().setOffline(state === 'away');
   await page.reload({ waitUntil: 'commit' });
-  await page.getByText('隐私保护提示').first().waitFor();
+  await button(page, '同意').click();
+  await page.getByText('欢迎登录Lumivar').waitFor();
   gateway.close();
   gateway.closeAllConnections();
 });

@@ -1,9 +1,10 @@
 import { log } from '../log';
+import { keepForStart } from '../stores/keep_for_start';
 import { preferences } from '../stores/preferences';
 import { ToastService } from '../ui/toast';
 import { adviseInstalling } from './install_advice';
 import { openDialog } from './open';
-import { type OpenAgreement, PrivacyConsentDialog } from './privacy_dialog';
+import { type OpenAgreement, PrivacyConsentDialog, TERMS } from './privacy_dialog';
 import { runUpdateCheck } from './update';
 
 const AGREED = 'privacy_agreement_agreed';
@@ -12,15 +13,29 @@ async function noteConsent() {
   if (!(await preferences.hold(AGREED, true))) ToastService.error('设备存储空间已满，下次打开时需要再次同意');
 }
 
+/** The terms that index.html brought along are read as they are, until one of their buttons is pressed. */
+async function pressOn(terms: HTMLElement) {
+  const isPressed = () => terms.querySelector('[aria-busy]') !== null;
+  const root = document.getElementById('root')!;
+  terms.hidden = false; // also where a font is still on its way
+  root.inert = true;
+  while (!isPressed()) await new Promise((resolve) => terms.addEventListener('click', resolve, { once: true }));
+  root.inert = false;
+}
+
 /** Asks for consent to the privacy terms; nothing that needs it starts before. */
 export async function beginVisit(openAgreement: OpenAgreement) {
-  if (preferences.getBool(AGREED) !== true) {
+  const ahead = document.getElementById(TERMS);
+  if (preferences.getBool(AGREED)) ahead?.remove();
+  else {
+    if (ahead) await pressOn(ahead);
     await openDialog(<PrivacyConsentDialog openAgreement={openAgreement} onAgree={noteConsent} />, {
       label: '隐私保护提示',
       dismissible: false,
-      transition: 'zoom',
+      transition: ahead ? 'none' : 'zoom',
     });
   }
+  keepForStart(AGREED, 'yes');
   await adviseInstalling();
   // The user's records live on this device only: ask the browser not to clear them when space is short.
   // Some browsers ask the user in turn; the visit goes on meanwhile.

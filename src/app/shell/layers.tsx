@@ -91,7 +91,7 @@ const Overlay = observer(function Overlay({ layer }: { layer: Layer }) {
       disablePointerDismissal={!dismissible || isPage}
     >
       <Dialog.Portal keepMounted>
-        {!isPage && <Dialog.Backdrop className={styles.backdrop} forceRender />}
+        {!isPage && <Dialog.Backdrop className={styles.backdrop} data-transition={transition} forceRender />}
         <Dialog.Viewport className={styles.viewport} data-kind={layer.kind}>
           <Dialog.Popup
             ref={popup}

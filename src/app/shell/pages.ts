@@ -17,8 +17,11 @@ export interface DialogOptions {
   label?: string;
   /** Whether back, Escape and a tap outside close it. True unless said otherwise. */
   dismissible?: boolean;
-  /** How it appears: "zoom" from nothing, "fade" with a slight growth, "cover" over the whole window, without a card. */
-  transition?: 'zoom' | 'fade' | 'cover';
+  /**
+   * How it appears: "zoom" from nothing, "fade" with a slight growth, "cover" over the whole window, without a card,
+   * "none" in the place of what looked the same.
+   */
+  transition?: 'zoom' | 'fade' | 'cover' | 'none';
   onBack?: () => boolean | Promise<boolean>;
 }
 

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import { Button } from '../ui/button';
 import { Icon } from '../ui/icon';
 import { DialogCard } from './dialogs';
@@ -23,6 +23,22 @@ const PURPOSES = [
   '遵守法律法规要求',
 ];
 
+/** Where index.html has the same dialog, to be read before the application is there. */
+export const TERMS = 'terms';
+
+/** Takes the place of the terms that came ahead: read as far as they were, and with the button that was pressed. */
+function followTerms(text: HTMLElement) {
+  const ahead = document.getElementById(TERMS);
+  if (!ahead) return;
+  const [before, now] = [ahead.querySelector(`.${styles.text}`)!, text].map((part) => ({
+    scrolled: part.parentElement!,
+    buttons: [...part.closest('[role="dialog"]')!.querySelectorAll('button')],
+  }));
+  now.scrolled.scrollTop = before.scrolled.scrollTop;
+  ahead.remove();
+  now.buttons[before.buttons.findIndex(({ ariaBusy }) => ariaBusy)]?.click();
+}
+
 interface PrivacyConsentDialogProps {
   openAgreement: OpenAgreement;
   onAgree: () => Promise<void>;
@@ -32,6 +48,8 @@ interface PrivacyConsentDialogProps {
 export function PrivacyConsentDialog({ openAgreement, onAgree }: PrivacyConsentDialogProps) {
   const close = useClose();
   const [refused, setRefused] = useState(false);
+  const text = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => followTerms(text.current!), []);
 
   const agree = async () => {
     await onAgree();
@@ -63,7 +81,7 @@ export function PrivacyConsentDialog({ openAgreement, onAgree }: PrivacyConsentD
         </>
       }
     >
-      <div className={styles.text}>
+      <div ref={text} className={styles.text}>
         <p>
           我们非常重视您的个人信息和隐私保护。为了向您提供更好的服务，我们会依据《用户协议》和《隐私政策》收集、使用必要的信息。
         </p>

@@ -1,6 +1,6 @@
 import { reaction } from 'mobx';
-import { log } from '../log';
 import { observe } from '../observe';
+import { keepForStart } from './keep_for_start';
 import { preferences } from './preferences';
 
 export type ThemeMode = 'system' | 'light' | 'dark';
@@ -47,21 +47,15 @@ class ThemeStore {
       },
       { fireImmediately: true },
     );
-    reaction(() => this.themeMode, keepForStart, { fireImmediately: true });
+    reaction(
+      () => this.themeMode,
+      (mode) => keepForStart(KEY, mode === 'system' ? undefined : mode),
+      { fireImmediately: true },
+    );
   }
 
   private setSystemDark(dark: boolean) {
     this.systemDark = dark;
-  }
-}
-
-/** index.html reads it before anything is drawn, so that nobody who chose dark sees a white window first. */
-function keepForStart(mode: ThemeMode) {
-  try {
-    if (mode === 'system') localStorage.removeItem(KEY);
-    else localStorage.setItem(KEY, mode);
-  } catch (error) {
-    log.warn('❌ [Theme] not kept for the next start', error);
   }
 }
 

@@ -1,0 +1,14 @@
+import layers from './layers.module.css';
+import { PrivacyConsentDialog, TERMS } from './privacy_dialog';
+
+/** The dialog that a first visit begins with, as it is written into index.html, which shows it when all of it is there. */
+export const termsAhead = (
+  <div id={TERMS} hidden>
+    <div className={layers.backdrop} />
+    <div className={layers.viewport}>
+      <div className={layers.dialog} role="dialog" aria-label="隐私保护提示">
+        <PrivacyConsentDialog openAgreement={() => {}} onAgree={async () => {}} />
+      </div>
+    </div>
+  </div>
+);
