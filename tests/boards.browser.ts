@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import { choose, openSection } from './chart_form';
 import { button, DESKTOP, goBack, openSignedIn } from './harness';
 
@@ -64,34 +64,36 @@ const CHARTS: Chart[] = [
   { method: '小六壬' },
 ];
 
-test('no chart covers or cuts off what stands on its board, whatever the window', async () => {
+let page: Page;
+beforeAll(async () => {
   const people = [person('甲女士', '1979-03-13T04:00:00.000'), person('乙女士', '2006-08-20T04:00:00.000')];
-  const page = await openSignedIn(DESKTOP, undefined, { user_characters_list: people, ...SETTINGS });
+  page = await openSignedIn(DESKTOP, undefined, { user_characters_list: people, ...SETTINGS });
   await page.clock.setFixedTime(new Date('2024-12-26T12:00:00+08:00'));
+});
+
+test.each(CHARTS)('$method covers and cuts off nothing on its board, whatever the window', async (chart) => {
+  const { method, owner, way, views = [] } = chart;
+  await openSection(page, '工具');
+  await page.getByText(method, { exact: true }).click();
+  await button(page, START).waitFor();
+  if (owner) await pick(page, owner);
+  if (way) await choose(page, '起卦方式', way);
+  await button(page, START).click();
+  await page.getByRole('tab', { name: '笔记' }).waitFor();
   const faults: string[] = [];
-  for (const { method, owner, way, views = [] } of CHARTS) {
+  for (const turnTo of [undefined, ...views]) {
     await page.setViewportSize(DESKTOP);
-    await openSection(page, '工具');
-    await page.getByText(method, { exact: true }).click();
-    await button(page, START).waitFor();
-    if (owner) await pick(page, owner);
-    if (way) await choose(page, '起卦方式', way);
-    await button(page, START).click();
-    await page.getByRole('tab', { name: '笔记' }).waitFor();
-    for (const turnTo of [undefined, ...views]) {
-      await page.setViewportSize(DESKTOP);
-      await turnTo?.(page);
-      for (const size of WINDOWS) {
-        const [width, height] = size.match(/\d+/g)!.map(Number);
-        await page.setViewportSize({ width, height });
-        await page.evaluate(dress, size.includes('own') ? 'own' : 'the device’s');
-        for (const fault of await page.evaluate(findFaults)) faults.push(`${method} ${size}: ${fault}`);
-      }
+    await turnTo?.(page);
+    for (const size of WINDOWS) {
+      const [width, height] = size.match(/\d+/g)!.map(Number);
+      await page.setViewportSize({ width, height });
+      await page.evaluate(dress, size.includes('own') ? 'own' : 'the device’s');
+      for (const fault of await page.evaluate(findFaults)) faults.push(`${size}: ${fault}`);
     }
-    await page.setViewportSize(DESKTOP);
-    await goBack(page, '不保存');
-    await goBack(page);
   }
+  await page.setViewportSize(DESKTOP);
+  await goBack(page, '不保存');
+  await goBack(page);
   expect(faults).toEqual([]);
 });
 
