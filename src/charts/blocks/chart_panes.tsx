@@ -1,4 +1,5 @@
 import { type MouseEvent, type ReactNode, useLayoutEffect, useRef } from 'react';
+import { isWide, useLayout } from '../../app/ui/use_layout';
 import styles from './chart_panes.module.css';
 import { showAnswer, showBoard } from './in_sight';
 
@@ -23,7 +24,9 @@ export function ChartPanes({ head, board, below, text, answer, split = [11, 7], 
   const share = { '--board-share': split[0], '--text-share': split[1] } as React.CSSProperties;
   const shape = useRef<HTMLDivElement>(null);
   const words = useRef<HTMLDivElement>(null);
-  useLayoutEffect(() => showBoard(shape.current!), []);
+  const wide = isWide(useLayout());
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a phone that is turned shows it anew
+  useLayoutEffect(() => showBoard(shape.current!), [wide]);
   const follow = ({ target }: MouseEvent) => {
     if (!(target as Element).closest('button')) return;
     requestAnimationFrame(() => words.current && showAnswer(shape.current!, words.current));

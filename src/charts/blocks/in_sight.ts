@@ -13,11 +13,12 @@ function clearPartAround(element: HTMLElement) {
 }
 
 /**
- * Shows the whole board of a chart that was just opened: tells it the height that there is (--room), which some boards
+ * Shows the whole board of a chart that was just opened or turned: tells it the height that there is (--room), which some boards
  * make do with, and scrolls by what is still missing.
  */
 export function showBoard(board: HTMLElement) {
   const { page, ...clear } = clearPartAround(board);
+  page.scrollTop = 0;
   const { top } = board.getBoundingClientRect();
   board.style.setProperty('--room', `${clear.bottom - top}px`);
   page.scrollTop += Math.min(board.getBoundingClientRect().bottom - clear.bottom, top - clear.top);
