@@ -1,5 +1,6 @@
 import { observe } from '../app/observe';
 import { session } from '../app/stores/session_store';
+import { shortened } from '../app/ui/shortened';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import type { ChartRecord } from '../charts/records/chart_records';
 import { recordTitle } from '../charts/records/record_summary';
@@ -72,8 +73,7 @@ export class Conversation {
 
   get title(): string {
     const [{ text, chart }] = this.messages;
-    const title = text || recordTitle(chart!.record);
-    return title.length > TITLE_LENGTH ? `${title.slice(0, TITLE_LENGTH)}...` : title;
+    return shortened(text || recordTitle(chart!.record), TITLE_LENGTH);
   }
 
   get time() {

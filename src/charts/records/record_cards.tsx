@@ -4,6 +4,7 @@ import { chinaClockNote } from '../../app/platform/china_clock';
 import { confirmDialog } from '../../app/shell/dialogs';
 import { IconButton } from '../../app/ui/button';
 import { Icon } from '../../app/ui/icon';
+import { shortened } from '../../app/ui/shortened';
 import { EmptyState } from '../../app/ui/status';
 import { ToastService } from '../../app/ui/toast';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
@@ -167,7 +168,7 @@ function RecordCard({ kind, label, title, chips, moment, note, corner, pressed, 
 }
 
 async function confirmDeleteChartRecord(record: ChartRecord) {
-  const text = `确定要删除"${recordTitle(record)}"记录吗？此操作无法撤销。`;
+  const text = `确定要删除"${shortened(recordTitle(record))}"记录吗？此操作无法撤销。`;
   if (!(await confirmDialog({ title: '确认删除', text, yes: '删除', danger: true }))) return;
   if (await chartRecords.delete(record.id)) ToastService.success('记录已删除');
   else ToastService.error(chartRecords.failureText('删除失败'));

@@ -5,6 +5,7 @@ import { openSheet } from '../../app/shell/open';
 import { IconButton } from '../../app/ui/button';
 import { Row } from '../../app/ui/card';
 import { relativeTime } from '../../app/ui/relative_time';
+import { shortened } from '../../app/ui/shortened';
 import { EmptyState } from '../../app/ui/status';
 import { useScreen } from '../../app/ui/use_screen';
 import type { DraftInfo } from '../content/draft_info';
@@ -35,7 +36,12 @@ function DraftList({ drafts, openId, remove }: DraftListProps) {
   const close = useClose();
   if (!drafts.length) return <EmptyState icon="note" title="暂无草稿" />;
   const askToRemove = async (draft: DraftInfo) => {
-    const question = { title: '确认删除', text: `确定要删除草稿“${titleOf(draft)}”吗？`, yes: '删除', danger: true };
+    const question = {
+      title: '确认删除',
+      text: `确定要删除草稿“${shortened(titleOf(draft))}”吗？`,
+      yes: '删除',
+      danger: true,
+    };
     if (await confirmDialog(question)) await remove(draft);
   };
   return (
@@ -47,7 +53,7 @@ function DraftList({ drafts, openId, remove }: DraftListProps) {
           <li key={draft.id}>
             <Row
               icon="note"
-              label={titleOf(draft)}
+              label={<span className={styles.draft}>{titleOf(draft)}</span>}
               hint={isOpen ? '正在编辑' : time}
               onClick={isOpen ? undefined : () => close(draft)}
             />

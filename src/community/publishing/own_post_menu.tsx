@@ -3,6 +3,7 @@ import { showStepError } from '../../app/net/error_text';
 import { confirmDialog, pickOption } from '../../app/shell/dialogs';
 import { useClose } from '../../app/shell/layers';
 import { IconButton } from '../../app/ui/button';
+import { shortened } from '../../app/ui/shortened';
 import { ToastService } from '../../app/ui/toast';
 import { ContentService } from '../content/content_service';
 import { deletedPosts } from '../content/deleted_posts';
@@ -25,7 +26,7 @@ export function OwnPostMenu({ post, onChanged }: { post: PostRecord; onChanged: 
 }
 
 async function deletePost({ id, title }: PostRecord): Promise<boolean> {
-  const text = `确定要删除“${title || '无标题'}”吗？评论也会一起删除，此操作无法撤销。`;
+  const text = `确定要删除“${shortened(title) || '无标题'}”吗？评论也会一起删除，此操作无法撤销。`;
   if (!(await confirmDialog({ title: '删除帖子', text, yes: '删除', danger: true }))) return false;
   try {
     await ContentService.deletePost(id);
