@@ -165,7 +165,10 @@ test('a page whose code an update has removed leads to the new version', async (
   await page.evaluate(async () => (await navigator.serviceWorker.ready).unregister());
   await page.route(/assets\/tools_page/, (route) => route.fulfill({ status: 404 }));
   await page.reload();
-  await page.route(`${application.url}/`, (route) => route.fulfill({ body: '<script src="/assets/newer.js">' }));
+  await page.route(`${application.url}/`, async (route) => {
+    const newer = await (await route.fetch()).text();
+    await route.fulfill({ body: newer.replace(/start-[^.]+\.js/, 'start-newer.js') });
+  });
   await page.getByRole('button', { name: '工具', exact: true }).click();
   await page.getByRole('heading', { name: '应用已更新' }).waitFor();
   await page.unrouteAll();

@@ -65,10 +65,12 @@ function fetching<T>(load: () => Promise<T>): () => Promise<T> {
 
 /** Asks the server whether it is there, and whether it has another version by now. */
 async function whyMissing(wasAskedBefore: boolean): Promise<string> {
-  const script = document.querySelector<HTMLScriptElement>('script[type="module"][src]');
   const page = await fetch('/', { cache: 'no-store' }).catch(() => undefined);
-  if (!script || !page?.ok) return UNREACHABLE;
-  if (!(await page.text()).includes(new URL(script.src).pathname)) return OUTDATED;
+  if (!page?.ok) return UNREACHABLE;
+  const newest = await page.text();
+  // Versions have some scripts in common.
+  const scripts = [...document.querySelectorAll<HTMLScriptElement>('script[type="module"][src]')];
+  if (scripts.some(({ src }) => !newest.includes(new URL(src).pathname))) return OUTDATED;
   return wasAskedBefore ? GIVEN_UP : UNREACHABLE;
 }
 
