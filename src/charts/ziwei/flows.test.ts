@@ -37,11 +37,11 @@ test('the periods of a man born at 甲辰年正月初一午时, from decade to h
   expect([0, 6].map((i) => textOf(hours[i]))).toEqual(['子时 甲子 戌', '午时 庚午 辰']);
 });
 
-test('a chart with another 命宫 has decades and months of its own', () => {
+test('another 命宫 brings decades of its own; months stay where month and hour of the birth put them', () => {
   const { chart } = cast('2024-02-10 12:00', { root: 2 });
   const [childhood] = decadesOf(chart);
   expect(childhood.lines).toEqual(['1-5岁']);
-  expect(textOf(monthsOf(chart, yearsOf(chart, childhood)[0])[0])).toBe('正月 丙寅 申');
+  expect(textOf(monthsOf(chart, yearsOf(chart, childhood)[0])[0])).toBe('正月 丙寅 戌');
 });
 
 test('小限 marks by the stem of its palace', () => {

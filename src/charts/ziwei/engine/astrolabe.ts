@@ -50,6 +50,7 @@ export function buildAstrolabe(input: AstrolabeInput, config: ZiweiEngineConfig)
     sign: signOfSolarDate(birth.date),
     zodiac: year.branch.zodiac,
     earthlyBranchOfSoulPalace: branchOfPalaceIndex(soul),
+    natalSoulPalace: soul,
     earthlyBranchOfBodyPalace: branchOfPalaceIndex(body),
     soul: SOUL_STARS[soulBranch.index],
     body: BODY_STARS[year.branch.index % 6],

@@ -85,6 +85,8 @@ export interface Astrolabe {
   readonly sign: string;
   readonly zodiac: string;
   readonly earthlyBranchOfSoulPalace: EarthlyBranchName;
+  /** The index of 命宫 at birth, also where another palace takes its place; the months of every year count from it. */
+  readonly natalSoulPalace: number;
   readonly earthlyBranchOfBodyPalace: EarthlyBranchName;
   /** 命主 and 身主. */
   readonly soul: StarName;
