@@ -1,6 +1,6 @@
-import { type MouseEvent, type PointerEvent, type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
+import { type PointerEvent, type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 import { wantsCalm } from '../app/ui/calm';
-import { keepDrag } from '../app/ui/keep_drag';
+import { keepDrag, takePointer } from '../app/ui/keep_drag';
 
 /** A drag is one from here on; a tap stays a tap. */
 const DRAG_PX = 8;
@@ -37,7 +37,6 @@ interface MonthSwipe {
  */
 export function useMonthSwipe(strip: RefObject<HTMLElement | null>, { month, distance, step }: MonthSwipe) {
   const hold = useRef<Hold>(undefined);
-  const wasDrawn = useRef(false);
   const before = useRef({ month, height: 0 });
 
   useLayoutEffect(() => {
@@ -63,7 +62,6 @@ export function useMonthSwipe(strip: RefObject<HTMLElement | null>, { month, dis
 
   return {
     onPointerDown(event: PointerEvent) {
-      wasDrawn.current = false;
       if (event.button === 0 && event.isPrimary) {
         hold.current = { zero: event.clientX, dragging: false, trail: [pointOf(event)] };
       }
@@ -73,11 +71,12 @@ export function useMonthSwipe(strip: RefObject<HTMLElement | null>, { month, dis
       if (!held || !event.isPrimary) return;
       if (event.buttons === 0) return void letGo();
       if (!held.dragging) {
-        if (Math.abs(event.clientX - held.zero) < DRAG_PX) return;
+        const way = event.clientX - held.zero;
+        if (Math.abs(way) < DRAG_PX) return;
         held.dragging = true;
-        wasDrawn.current = true;
-        held.zero = event.clientX - takeHold(strip.current!);
-        event.currentTarget.setPointerCapture(event.pointerId);
+        // the rest of a way that a busy browser tells of at once counts, too
+        held.zero += Math.sign(way) * DRAG_PX - takeHold(strip.current!);
+        takePointer(event.currentTarget, event.pointerId);
       }
       held.trail.push(pointOf(event));
       strip.current!.style.transform = `translateX(${event.clientX - held.zero}px)`;
@@ -92,10 +91,6 @@ export function useMonthSwipe(strip: RefObject<HTMLElement | null>, { month, dis
     },
     onPointerCancel() {
       if (letGo()) slideHome(strip.current!, offsetOf(strip.current!));
-    },
-    /** WebKit takes the end of a drag for a click on the day that lies there; the keyboard's clicks count as none. */
-    onClickCapture(event: MouseEvent) {
-      if (wasDrawn.current && event.detail) event.stopPropagation();
     },
   };
 }

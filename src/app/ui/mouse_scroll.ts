@@ -1,4 +1,5 @@
 import { type RefObject, useEffect } from 'react';
+import { takePointer } from './keep_drag';
 import { Lifetime } from './lifetime';
 
 const DRAG_FROM = 5;
@@ -32,9 +33,8 @@ function drag(element: HTMLElement, { clientX, pointerId }: PointerEvent) {
   life.listen<PointerEvent>(element, 'pointermove', (event) => {
     dragged ||= Math.abs(event.clientX - clientX) > DRAG_FROM;
     if (!dragged) return;
-    element.setPointerCapture(pointerId);
+    takePointer(element, pointerId);
     element.scrollLeft = start + clientX - event.clientX;
   });
-  // Once dragged, the strip has the pointer, so that no cell is clicked.
   for (const end of ['pointerup', 'pointercancel']) life.listen(window, end, () => life.end());
 }

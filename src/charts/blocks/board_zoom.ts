@@ -1,3 +1,4 @@
+import { takePointer } from '../../app/ui/keep_drag';
 import { Lifetime } from '../../app/ui/lifetime';
 
 const LARGEST = 3;
@@ -113,8 +114,7 @@ export class BoardZoom {
     life.listen<PointerEvent>(this.frame, 'pointermove', (move) => {
       dragged ||= Math.hypot(move.clientX - event.clientX, move.clientY - event.clientY) > DRAG_FROM;
       if (!dragged) return;
-      // The frame has the pointer now, so that nothing on the board is clicked.
-      this.frame.setPointerCapture(event.pointerId);
+      takePointer(this.frame, event.pointerId);
       this.show(place.moved(start, this.pointOf(move)));
     });
     for (const end of ['pointerup', 'pointercancel']) {
