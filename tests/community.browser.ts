@@ -56,6 +56,7 @@ test.each([
   await goBack(reader); // before it was sent
   await button(reader, title).click();
   await expect.poll(() => field.inputValue()).toBe('请问从哪里看起？');
+  await field.dispatchEvent('keydown', { key: 'Enter', keyCode: 229 }); // it chose characters, as Safari tells it
   await comment(reader, '请问从哪里看起？');
 
   await button(writer, '社区').click();

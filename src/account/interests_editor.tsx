@@ -4,6 +4,7 @@ import { observe } from '../app/observe';
 import { session } from '../app/stores/session_store';
 import { IconButton } from '../app/ui/button';
 import { scrollBehavior } from '../app/ui/calm';
+import { choosesCharacters } from '../app/ui/chooses_characters';
 import { TextField } from '../app/ui/field';
 import { EditorCard } from './editor_card';
 import styles from './interests_editor.module.css';
@@ -50,7 +51,7 @@ export const InterestsEditor = observer(function InterestsEditor() {
     return state.text === (session.profile?.interests ?? '') ? undefined : { interests: state.text };
   };
   const addOnEnter = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || event.nativeEvent.isComposing || !state.input) return;
+    if (event.key !== 'Enter' || choosesCharacters(event) || !state.input) return;
     event.preventDefault();
     state.add();
   };

@@ -3,6 +3,7 @@ import { type KeyboardEvent, type RefObject, useCallback, useEffect, useRef } fr
 import { useKeyboardSpace } from '../app/shell/keyboard_space';
 import { Page } from '../app/shell/page';
 import { Button, IconButton } from '../app/ui/button';
+import { choosesCharacters } from '../app/ui/chooses_characters';
 import { GrowingText } from '../app/ui/growing_text';
 import { Icon, type IconName } from '../app/ui/icon';
 import { EmptyState } from '../app/ui/status';
@@ -160,8 +161,7 @@ interface QuestionBarProps {
 const QuestionBar = observer(function QuestionBar({ state, sendsOnEnter }: QuestionBarProps) {
   const { text, attached, busy, canSend } = state;
   const pressKey = (event: KeyboardEvent) => {
-    const choosesCharacters = event.nativeEvent.isComposing || event.keyCode === 229;
-    if (event.key !== 'Enter' || event.shiftKey || choosesCharacters || !sendsOnEnter) return;
+    if (event.key !== 'Enter' || event.shiftKey || choosesCharacters(event) || !sendsOnEnter) return;
     event.preventDefault();
     void state.send();
   };

@@ -28,7 +28,7 @@ export const postHistory = {
       const { cover = before?.cover, summary = before?.summary } = post;
       const seen = new PostRecord({ ...post, cover, summary });
       const others = entries.filter(({ id }) => id !== post.id);
-      return [{ id: post.id, post: seen, viewedAt: LocalDateTime.nowOnDevice() }, ...others].slice(0, MOST);
+      return [{ id: post.id, post: seen, viewedAt: LocalDateTime.now() }, ...others].slice(0, MOST);
     }),
 
   /** What has changed of a post that stands there, which keeps its place. */

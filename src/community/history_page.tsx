@@ -11,7 +11,6 @@ import { EmptyState } from '../app/ui/status';
 import { ToastService } from '../app/ui/toast';
 import { isWide, useLayout } from '../app/ui/use_layout';
 import { VirtualList } from '../app/ui/virtual_list';
-import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { AuthorLine } from './content/author_line';
 import { openPost } from './feed/open_post';
 import { postHistory, type SeenPost } from './history';
@@ -75,7 +74,7 @@ function SeenCard({ entry: { id, post, viewedAt } }: { entry: SeenPost }) {
         </h3>
         <footer>
           <AuthorLine author={post.author} />
-          <time>{relativeTime(viewedAt, LocalDateTime.nowOnDevice())}</time>
+          <time>{relativeTime(viewedAt)}</time>
         </footer>
       </div>
       <IconButton icon="close" size={18} label="从历史记录中移除" onClick={() => postHistory.remove(id)} />

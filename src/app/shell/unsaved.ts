@@ -1,6 +1,7 @@
 import { autorun, untracked } from 'mobx';
 import { log } from '../log';
 import { heldNames, hold } from '../platform/held_things';
+import { oneTabAtATime } from '../platform/tab_lock';
 import { localAddresses, localMedia } from '../stores/local_media';
 import { preferences } from '../stores/preferences';
 import { session } from '../stores/session_store';
@@ -64,6 +65,12 @@ export class UnsavedWork<Work extends object> {
     if (this.left) return this.left;
     const isMine = (work?: Kept<Work>) => work && work.userId === this.userId && isMeant(work);
     if (!this.stored.some((text) => isMine(read(text)))) return undefined;
+    // One after another: at a sign-in all windows ask in the same moment.
+    this.left = await oneTabAtATime('take over', () => this.take(isMine));
+    return this.left;
+  }
+
+  private async take(isMine: (work?: Kept<Work>) => unknown) {
     const open = await heldNames();
     let found: Kept<Work> | undefined;
     const take = (list: string[]) => {
@@ -72,7 +79,6 @@ export class UnsavedWork<Work extends object> {
       return mine ? [...list.filter((text) => read(text)?.id !== found!.id), mine] : list;
     };
     await preferences.changeList(this.place, take).catch((error) => log.warn('未保存的内容仍留在原处', error));
-    this.left = found;
     return found;
   }
 

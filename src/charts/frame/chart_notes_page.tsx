@@ -18,7 +18,7 @@ interface ChartNotesPageProps {
 /** The user's note on a chart. */
 export const ChartNotesPage = observer(function ChartNotesPage({ state, title, readOnly }: ChartNotesPageProps) {
   const saveByKey = (event: KeyboardEvent) => {
-    if (readOnly || event.key !== 's' || !(event.ctrlKey || event.metaKey)) return;
+    if (readOnly || event.key.toLowerCase() !== 's' || !(event.ctrlKey || event.metaKey)) return;
     event.preventDefault();
     if (state.changed && !state.saving) void state.saveNote();
   };

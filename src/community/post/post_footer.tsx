@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import type { KeyboardEvent, RefObject } from 'react';
 import { hasKeyboard } from '../../app/platform/has_keyboard';
 import { IconButton } from '../../app/ui/button';
+import { choosesCharacters } from '../../app/ui/chooses_characters';
 import { pickFolder } from '../favorites/folder_picker';
 import styles from './post_footer.module.css';
 import type { PostState } from './post_state';
@@ -21,7 +22,7 @@ export const PostFooter = observer(function PostFooter({ state, input }: PostFoo
     else input.current?.blur(); // with it goes the on-screen keyboard
   };
   const follow = (event: KeyboardEvent) => {
-    if (event.nativeEvent.isComposing) return;
+    if (choosesCharacters(event)) return;
     if (event.key === 'Enter') void send();
     if (event.key !== 'Backspace' || text || !target) return;
     event.preventDefault();

@@ -3,6 +3,7 @@ import { type DragEvent, type MouseEvent, useEffect, useRef } from 'react';
 import { createPortal } from 'react-dom';
 import { useKeyboardSpace } from '../../app/shell/keyboard_space';
 import { IconButton } from '../../app/ui/button';
+import { choosesCharacters } from '../../app/ui/chooses_characters';
 import { GrowingText } from '../../app/ui/growing_text';
 import documentStyles from '../document.module.css';
 import { type RecordCard, SpecialBlockBody } from '../document_view';
@@ -64,7 +65,7 @@ const Title = observer(function Title({ state }: { state: BlockEditorState }) {
       value={state.title}
       onChange={(event) => state.setTitle(event.target.value.replaceAll('\n', ' '))}
       onKeyDown={(event) => {
-        if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
+        if (event.key !== 'Enter' || choosesCharacters(event)) return;
         event.preventDefault();
         state.focusStart();
       }}
