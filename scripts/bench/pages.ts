@@ -1,25 +1,51 @@
 import { provideBrowser } from '../browsers.mjs';
-import { findPages, openApplication, timePages } from '../page_times';
+import { type Times, timePages } from '../page_times';
+import { type PageWay, pageWays } from '../page_ways';
+import { Windows } from '../trial/windows';
 
-/** One table of all pages, found by tapping whatever can be tapped: milliseconds from a tap until the page is painted. */
+/** What a first and a second opening may take, in milliseconds, by how much the processor is slowed. */
+const AIMS: [slowed: number, first: number, again: number][] = [
+  [1, 100, 50],
+  [4, 400, 200],
+];
+/** How often a page may try that took too long: others use the machine, too. Its best times count. */
+const TRIES = 2;
+
+/** One table of all pages: how long each takes from the tap to its picture. Those that take too long stand first. */
 export async function report() {
   const missing = provideBrowser('Chromium');
   if (missing) return console.log(missing);
-  const application = await openApplication();
-  const pages = await findPages(application);
-  const [normal, slowed] = await Promise.all([1, 4].map((slower) => timePages(application, pages.values(), slower)));
-  await application.close();
-  console.log('  first   aim    again   aim    slowed   aim    again   aim');
-  [...pages.keys()].forEach((title, i) => {
-    const columns = [
-      beside(normal[i][0], 100),
-      beside(normal[i][1], 50),
-      beside(slowed[i][0], 400),
-      beside(slowed[i][1], 200),
-    ];
-    console.log(`${columns.join('  ')}   ${title}`);
+  const ways = pageWays();
+  const windows = await Windows.start();
+  const columns = await Promise.all(AIMS.map((aim) => bestTimes(windows, ways, aim)));
+  await windows.stop();
+
+  const rows = everyPage(ways).map(({ name }) => {
+    const cells = AIMS.flatMap(([, ...aims], i) => aims.map((aim, j) => cell(columns[i].get(name)?.[j], aim)));
+    return { name, cells, isSlow: cells.some((text) => text.endsWith('!')) };
   });
+  const slow = rows.filter(({ isSlow }) => isSlow);
+  console.log('   first  again   first  again, slowed four times');
+  console.log(`   ${AIMS.flatMap(([, ...aims]) => aims.map((aim) => `≤ ${aim}`.padStart(5))).join('  ')}   ms`);
+  for (const { name, cells } of [...slow, ...rows.filter((row) => !row.isSlow)])
+    console.log(`  ${cells.join(' ')}   ${name}`);
+  console.log(`  ${slow.length} of ${rows.length} pages take too long`);
 }
 
-const beside = (ms: number, aim: number) =>
-  `${Math.round(ms)}`.padStart(6) + `${aim}`.padStart(6) + (ms <= aim ? ' ' : '!');
+async function bestTimes(windows: Windows, ways: PageWay[], [slowed, ...aims]: (typeof AIMS)[number]) {
+  const best = new Map<string, Times>();
+  let wanted = everyPage(ways);
+  for (let tries = 0; tries < TRIES && wanted.length; tries++) {
+    const times = await timePages(windows, ways, new Set(wanted), slowed);
+    for (const [{ name }, taken] of times) {
+      const before = best.get(name) ?? [Infinity, Infinity];
+      best.set(name, [Math.min(before[0], taken[0]), Math.min(before[1], taken[1])]);
+    }
+    wanted = wanted.filter(({ name }) => !best.get(name)?.every((ms, i) => ms <= aims[i]));
+  }
+  return best;
+}
+
+const everyPage = (ways: PageWay[]): PageWay[] => ways.flatMap((way) => [way, ...everyPage(way.pages)]);
+
+const cell = (ms = Number.NaN, aim: number) => `${Math.round(ms)}`.padStart(6) + (ms <= aim ? ' ' : '!');

@@ -38,6 +38,7 @@ export class Windows {
       reducedMotion: size === PHONE ? 'no-preference' : 'reduce',
     });
     context.setDefaultTimeout(90_000); // a busy machine is slow, not wrong
+    await context.addInitScript('globalThis.__name = (step) => step'); // what tsx wraps named functions in
     await context.addInitScript(fadeMessagesSlowly);
     if (this.browser.browserType() === firefox) await context.addInitScript(typeAsPeopleDo);
     const page = await context.newPage();
