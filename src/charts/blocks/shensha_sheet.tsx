@@ -1,7 +1,5 @@
 import { DialogCard } from '../../app/shell/dialogs';
-import { useClose } from '../../app/shell/layers';
 import { openDialog } from '../../app/shell/open';
-import { Button } from '../../app/ui/button';
 import type { ShenshaGroups } from '../rules/divination_shensha';
 import styles from './shensha_sheet.module.css';
 
@@ -12,9 +10,8 @@ export const openShenshaSheet = (groups: ShenshaGroups) =>
   openDialog(<ShenshaSheet groups={groups} />, { label: '神煞详情' });
 
 function ShenshaSheet({ groups }: { groups: ShenshaGroups }) {
-  const close = useClose();
   return (
-    <DialogCard title="神煞详情" width={520} buttons={<Button onClick={() => close()}>关闭</Button>}>
+    <DialogCard title="神煞详情" closable width={520}>
       {ORDER.map((title) => (
         <section key={title} className={styles.group}>
           <h3>{title}</h3>

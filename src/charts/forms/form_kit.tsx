@@ -5,6 +5,7 @@ import { Page } from '../../app/shell/page';
 import { Button } from '../../app/ui/button';
 import { Card } from '../../app/ui/card';
 import { Icon, type IconName } from '../../app/ui/icon';
+import { shortened } from '../../app/ui/shortened';
 import { isWide, useLayout } from '../../app/ui/use_layout';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { LunarDate } from '../../calendar_core/core/lunar';
@@ -51,7 +52,7 @@ const EventForm = observer(function EventForm(props: ChartFormPageProps<Record<s
         <OwnerRow owner={form.owner} onPick={form.setOwner} />
         <FormRow
           label={matterLabel}
-          value={form.matter}
+          value={shortened(form.matter, 60)}
           placeholder={MATTERS[matterLabel]}
           onClick={() => openMatterInputDialog({ title: `输入${matterLabel}`, form })}
         />

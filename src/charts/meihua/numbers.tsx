@@ -1,7 +1,5 @@
 import { DialogCard } from '../../app/shell/dialogs';
-import { useClose } from '../../app/shell/layers';
 import { openDialog } from '../../app/shell/open';
-import { Button } from '../../app/ui/button';
 import { isYangCastingDay } from '../rules/divination_shensha';
 import type { MeihuaChartState } from './chart_state';
 import { breakDownNumber } from './engine/number_breakdown';
@@ -37,7 +35,6 @@ function NumberButton(props: NumberProps) {
 
 /** Place by place the trigrams and elements of a number. */
 function NumberDialog({ kind, number, isYangDay }: NumberProps) {
-  const close = useClose();
   const places = breakDownNumber(kind === '策' ? 'ce' : 'gui', number, isYangDay);
   const rows = [
     ['数局', '万', '元', '会', '运', '世'],
@@ -46,7 +43,7 @@ function NumberDialog({ kind, number, isYangDay }: NumberProps) {
     ['五行', ...places.map(({ element }) => element)],
   ];
   return (
-    <DialogCard title={`${kind}数详解`} width={520} buttons={<Button onClick={() => close()}>关闭</Button>}>
+    <DialogCard title={`${kind}数详解`} closable width={520}>
       <div className={styles.details} data-kind={kind}>
         <p>
           {kind}数：<b>{number}</b>

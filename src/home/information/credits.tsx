@@ -1,9 +1,7 @@
 import { useState } from 'react';
 import { DialogCard } from '../../app/shell/dialogs';
-import { useClose } from '../../app/shell/layers';
 import { openDialog } from '../../app/shell/open';
 import { Page } from '../../app/shell/page';
-import { Button } from '../../app/ui/button';
 import { Icon } from '../../app/ui/icon';
 import { isWide, useLayout } from '../../app/ui/use_layout';
 import styles from './credits.module.css';
@@ -58,16 +56,8 @@ const Names = () => (
 );
 
 function Contribution({ name, role }: Contributor) {
-  const close = useClose();
   return (
-    <DialogCard
-      title={name}
-      buttons={
-        <Button kind="primary" onClick={() => close()}>
-          关闭
-        </Button>
-      }
-    >
+    <DialogCard title={name} closable>
       <p className={styles.role}>{role}</p>
       <Thanks />
     </DialogCard>
