@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { openSection } from './chart_form';
 import { touch } from './hands';
-import { button, DESKTOP, FORMS, goBack, openSignedIn, PHONE, storePreferences, testInChromium } from './harness';
+import { button, DESKTOP, FORMS, goBack, openSignedIn, PHONE, storePreferences } from './harness';
 
 const noteOn = (page: Page) => page.getByRole('textbox', { name: '正文' });
 
@@ -92,18 +92,15 @@ const person = (name: string, birthDate: string, place = {}) =>
     ...place,
   });
 
-testInChromium('births at the edges of days, terms and clocks have the right pillars', async () => {
+test('births at the edges of days, terms and clocks have the right pillars', async () => {
   const page = await openSignedIn(PHONE);
-  // A device in China skips this hour in the night in which summer time began.
-  await (await page.context().newCDPSession(page)).send('Emulation.setTimezoneOverride', {
-    timezoneId: 'Asia/Shanghai',
-  });
   const urumqi = { fullAddress: '新疆维吾尔自治区 乌鲁木齐市 天山区', latitude: 43.8, longitude: 87.6 };
   await storePreferences(page, {
     user_characters_list: [
       person('子夜', '2000-01-01T23:30:00.000'),
       person('立春前', '2024-02-04T16:00:00.000'),
       person('立春后', '2024-02-04T17:00:00.000'),
+      // A device in China skips this hour in the night in which summer time began.
       person('夏令时', '1988-04-17T02:30:00.000'),
       person('乌鲁木齐', '2000-01-02T00:10:00.000', urumqi),
     ],

@@ -1,3 +1,5 @@
+import { readFile } from 'node:fs/promises';
+import { basename } from 'node:path';
 import type { CDPSession, Page } from 'playwright-core';
 
 /** What people do with fingers, input methods and the device itself: the driver knows no way to it that all browsers share. */
@@ -38,6 +40,17 @@ export async function compose(page: Page, letters: string, characters: string) {
   await chooseCharacters(page, characters);
 }
 
+/** The file that a step saves on the device. */
+export async function fileSavedBy(page: Page, step: () => Promise<unknown>) {
+  if (isChromium(page)) {
+    const [download] = await Promise.all([page.waitForEvent('download'), step()]);
+    return { name: download.suggestedFilename(), mimeType: '', buffer: await readFile(await download.path()) };
+  }
+  await step();
+  const path = await inFirefoxItself(page, waitForSavedFile, undefined);
+  return { name: basename(path), mimeType: '', buffer: await readFile(path) };
+}
+
 /** Lets the device tell that it points so many degrees clockwise from north. */
 export async function turnDevice(page: Page, heading: number) {
   if (!isChromium(page)) return page.evaluate(tellHeading, heading);
@@ -66,7 +79,11 @@ function protocolOf(page: Page) {
 }
 
 /** Runs a step in the window around the page, where Firefox takes input from the device. */
-async function inFirefoxItself<Given>(page: Page, step: (browser: FirefoxTab, given: Given) => unknown, given: Given) {
+async function inFirefoxItself<Given, Result>(
+  page: Page,
+  step: (browser: FirefoxTab, given: Given) => Result | Promise<Result>,
+  given: Given,
+): Promise<Result> {
   // biome-ignore lint/suspicious/noExplicitAny: the driver keeps its own connection to itself
   const connection = (page as any)._connection.toImpl(page).delegate._session;
   const { contexts } = await connection.send('browsingContext.getTree', { 'moz:scope': 'chrome' });
@@ -78,6 +95,7 @@ async function inFirefoxItself<Given>(page: Page, step: (browser: FirefoxTab, gi
     awaitPromise: true,
   });
   if (answer.type !== 'success') throw new Error(answer.exceptionDetails.text);
+  return answer.result.value;
 }
 
 // biome-ignore lint/suspicious/noExplicitAny: Firefox's own interfaces have no types here
@@ -112,3 +130,17 @@ function composeInFirefox(tab: FirefoxTab, text: string) {
 
 const chooseInFirefox = (tab: FirefoxTab, text: string) =>
   tab.ownerDocument.defaultView.method.commitCompositionWith(text);
+
+async function waitForSavedFile(tab: FirefoxTab): Promise<string> {
+  const view = tab.ownerDocument.defaultView;
+  const { Downloads } = view.ChromeUtils.importESModule('resource://gre/modules/Downloads.sys.mjs');
+  const list = await Downloads.getList(Downloads.ALL);
+  for (;;) {
+    const saved = (await list.getAll()).at(-1);
+    if (saved?.succeeded) {
+      await list.remove(saved);
+      return saved.target.path;
+    }
+    await new Promise((resolve) => view.setTimeout(resolve, 50));
+  }
+}

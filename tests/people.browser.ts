@@ -1,7 +1,6 @@
-import { readFile } from 'node:fs/promises';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { chooseCharacters, composeLetters, touch } from './hands';
+import { chooseCharacters, composeLetters, fileSavedBy, touch } from './hands';
 import { DESKTOP, goBack, openSignedIn, PHONE, storePreferences } from './harness';
 
 const FORMS = [
@@ -95,8 +94,7 @@ test.each(FORMS)('saved charts come back from an exported file as they were, on 
   };
 
   await show(charts);
-  const [download] = await Promise.all([page.waitForEvent('download'), step('导出记录')]);
-  const file = { name: download.suggestedFilename(), mimeType: '', buffer: await readFile(await download.path()) };
+  const file = await fileSavedBy(page, () => step('导出记录'));
   await show([]);
   await page.getByText('这里啥也没有啊').waitFor();
 

@@ -35,6 +35,7 @@ export class Windows {
       viewport: size,
       hasTouch: size === PHONE,
       locale: 'zh-CN',
+      timezoneId: 'Asia/Shanghai',
       reducedMotion: size === PHONE ? 'no-preference' : 'reduce',
     });
     context.setDefaultTimeout(90_000); // a busy machine is slow, not wrong
