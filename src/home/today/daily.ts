@@ -16,6 +16,7 @@ export type DailyHexagram = (typeof JUDGEMENTS)[number];
 
 /** For days without a word of their own. */
 export const USUAL_WORD = '保持积极心态，迎接新的一天';
+const DRAWN = 'daily_gua_last_index';
 const LONGEST_WORD = 15;
 const LONGEST_WAIT = 10_000;
 
@@ -38,17 +39,19 @@ export class Daily {
     return `${this.hexagram.name}：${this.hexagram.guaCi}`;
   }
 
-  /** Shows the present day and, when it ends, the next one. Gives back what ends it. */
+  /** Shows the present day and, when it ends, the next one. Of several windows the last draw counts. Gives back what ends it. */
   follow() {
-    return reaction(today, this.load, { fireImmediately: true });
+    const drawn = () => [today().dayNumber, preferences.getInt(DRAWN)].join();
+    return reaction(drawn, this.load, { fireImmediately: true });
   }
 
   /** Does nothing while the day lasts. */
   load() {
     const key = dateKey(today());
-    if (key === this.date) return;
+    const hexagram = hexagramOfDay(key);
+    if (key === this.date && hexagram === this.hexagram) return;
     this.date = key;
-    this.hexagram = hexagramOfDay(key);
+    this.hexagram = hexagram;
     this.score = dailyScore(key, this.hexagram.number);
     this.suggestion = '';
     void this.loadSuggestion(key);
@@ -57,8 +60,9 @@ export class Daily {
   private async loadSuggestion(key: string) {
     const kept = preferences.getText('daily_suggestion_last_date') === key;
     const known = kept && preferences.getText('daily_suggestion_last_text');
-    const suggestion = known || (await askForSuggestion(this.hexagram));
-    if (key !== this.date) return;
+    const { hexagram } = this;
+    const suggestion = known || (await askForSuggestion(hexagram));
+    if (key !== this.date || hexagram !== this.hexagram) return;
     runInAction(() => (this.suggestion = suggestion));
     if (known) return;
     void preferences.hold('daily_suggestion_last_date', key);
@@ -72,11 +76,11 @@ const dateKey = ({ year, month, day }: SolarDate) => `${year}-${month}-${day}`;
 
 /** Drawn by the first page of a day that asks, the same for the rest of it. */
 function hexagramOfDay(key: string): DailyHexagram {
-  const drawn = JUDGEMENTS[preferences.getInt('daily_gua_last_index') ?? -1];
+  const drawn = JUDGEMENTS[preferences.getInt(DRAWN) ?? -1];
   if (preferences.getText('daily_gua_last_date') === key && drawn) return drawn;
   const index = drawNumber(JUDGEMENTS.length) - 1;
   void preferences.hold('daily_gua_last_date', key);
-  void preferences.hold('daily_gua_last_index', index);
+  void preferences.hold(DRAWN, index);
   return JUDGEMENTS[index];
 }
 

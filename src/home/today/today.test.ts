@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { preferences } from '../../app/stores/preferences';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { dayTexts } from './calendar_card';
 import { Daily, dailyScore, luckOf, suggestionIn } from './daily';
@@ -9,6 +10,10 @@ test('the hexagram of the day stays for the day, and its lines are its own', () 
   second.load();
   expect(second.text).toBe(first.text);
   expect(second.score).toBe(first.score);
+  const end = first.follow();
+  void preferences.hold('daily_gua_last_index', 10); // a window opened in the same moment has drawn, too
+  expect(first.hexagram.name).toBe('泰');
+  end();
   first.hexagram = { number: 11, name: '泰', guaCi: '小往大来，吉亨。' };
   expect(first.lines).toEqual([1, 1, 1, 0, 0, 0]);
 });
