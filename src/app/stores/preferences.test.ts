@@ -21,6 +21,18 @@ test('two tabs that add to one list at the same time lose nothing', async () => 
   await vi.waitFor(() => expect(two.getTextList('people')).toHaveLength(4));
 });
 
+test('a tab that is just opening learns of what another one writes meanwhile', async () => {
+  const storage = new MemoryStorage(new Map([['size', 1]]));
+  const [one] = await storesOver(storage, 1);
+  storage.readAll = async () => {
+    const stored = new Map(storage.values);
+    await one.set('size', 2);
+    return stored;
+  };
+  const [two] = await storesOver(storage, 1);
+  await vi.waitFor(() => expect(two.getInt('size')).toBe(2));
+});
+
 test('what another tab wrote does not undo a change made here while it is read', async () => {
   const storage = new MemoryStorage();
   const [one, two] = await storesOver(storage, 2);

@@ -21,9 +21,19 @@ export class PreferenceStore {
   private readonly held = new Set<string>();
 
   /** Yields what is wrong when something may be stored that can't be read now. */
-  async load(storage?: PreferenceStorage): Promise<'full' | 'unreadable' | undefined> {
+  load(storage: PreferenceStorage = new IndexedDbStorage()) {
+    this.tabs = openTabChannel('preferences'); // before anything is read, so that no change is missed
+    const reading = this.readAll(storage);
+    this.tabs?.addEventListener('message', async ({ data }) => {
+      await reading;
+      if (data === RESTART) location.reload();
+      else await this.reread(data);
+    });
+    return reading;
+  }
+
+  private async readAll(lasting: PreferenceStorage): Promise<'full' | 'unreadable' | undefined> {
     try {
-      const lasting = storage ?? new IndexedDbStorage();
       const stored = await lasting.readAll();
       runInAction(() => this.values.replace(stored));
       this.storage = lasting;
@@ -32,9 +42,6 @@ export class PreferenceStore {
       log.warn('❌ [Preferences] this browser keeps nothing', error);
       if (isDeviceFull(error)) return 'full';
       return (error as Error)?.name === 'UnknownError' ? 'unreadable' : undefined; // others refuse storage altogether
-    } finally {
-      this.tabs = openTabChannel('preferences');
-      this.tabs?.addEventListener('message', ({ data }) => (data === RESTART ? location.reload() : this.reread(data)));
     }
   }
 
