@@ -1,4 +1,11 @@
-import { type CSSProperties, type KeyboardEvent, type ReactNode, useLayoutEffect, useRef } from 'react';
+import {
+  type CSSProperties,
+  type KeyboardEvent,
+  type ReactNode,
+  useDeferredValue,
+  useLayoutEffect,
+  useRef,
+} from 'react';
 import { useMouseScroll } from '../../app/ui/mouse_scroll';
 import styles from './period_strip.module.css';
 
@@ -25,6 +32,8 @@ export function PeriodStrip<Period>(props: PeriodStripProps<Period>) {
   const { name, colour, periods, children, selected = -1, present = -1, onPick, hint, upright, idle } = props;
   const list = useRef<HTMLDivElement>(null);
   const first = Math.max(selected < 0 ? present : selected, 0);
+  /** Where the Tab key stops. Moved in the same step, it would have the browser lay out the whole chart twice. */
+  const stop = useDeferredValue(first);
   useMouseScroll(list);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: see `periods`; a strip that lies down or stands up begins anew
@@ -54,7 +63,7 @@ export function PeriodStrip<Period>(props: PeriodStripProps<Period>) {
             className={styles.cell}
             aria-pressed={i === selected}
             aria-current={i === present ? 'date' : undefined}
-            tabIndex={i === first ? 0 : -1}
+            tabIndex={i === stop ? 0 : -1}
             onClick={() => onPick(i)}
           >
             {children(period)}
