@@ -14,7 +14,7 @@ const choose = (page: Page, label: string, value: string) =>
   page.getByRole('group', { name: label, exact: true }).getByRole('button', { name: value }).click();
 
 const BIRTH = {
-  ...{ id: '1', name: '甲女士', gender: '女', birthDate: '1990-05-06T08:05:00.000', category: '家人', notes: '' },
+  ...{ id: '1', name: '甲女士', gender: '女', birthDate: '1990-06-30T08:05:00.000', category: '家人', notes: '' },
   ...{ fullAddress: '新疆 乌鲁木齐', latitude: 43.8, longitude: 87.6 },
   ...{ createdAt: '2024-01-01T00:00:00.000', updatedAt: '2024-01-01T00:00:00.000' },
 };
@@ -40,9 +40,10 @@ test.each([
   ['desktop', DESKTOP],
 ])('a chart is turned, compared with a year, set up in other ways, saved and opened again on a %s', async (_, size) => {
   const page = await cast(size);
-  expect(await textOf(page, '四柱')).toMatch(/地点 新疆 乌鲁木齐 .*06日真太阳时04:5\d .*坤造 庚午 辛巳 辛未 庚寅/);
+  const facts = /地点 新疆 乌鲁木齐 .*30日真太阳时04:5\d 农历 1990年闰五月初八寅时 坤造 庚午 壬午 丙寅 庚寅/;
+  expect(await textOf(page, '四柱')).toMatch(facts);
   await button(page, '加一天').click();
-  expect(await textOf(page, '四柱')).toContain('坤造 庚午 辛巳 壬申 壬寅');
+  expect(await textOf(page, '四柱')).toContain('坤造 庚午 壬午 丁卯 壬寅');
 
   await button(page, /^流年/).click();
   await button(page, '加十年').click();
@@ -71,5 +72,5 @@ test.each([
   await page.getByText('学习记录').click();
   await button(page, '甲女士').click();
   await wheel(page).waitFor();
-  expect(await textOf(page, '四柱')).toMatch(/阳历 1990年05月07日真太阳时04:5\d/);
+  expect(await textOf(page, '四柱')).toMatch(/阳历 1990年07月01日真太阳时04:5\d/);
 });

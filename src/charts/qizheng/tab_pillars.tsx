@@ -41,7 +41,7 @@ function factsOf({ owner, birthMoment, result, chart }: QizhengChartState): (rea
     ...place,
     ['节气', `${jieqi[0]}${monthToMinute(jieqi[8])} ${jieqi[2]}${monthToMinute(jieqi[9])}`],
     ['阳历', `${date}${owner.useTrueSolarTime ? '真太阳时' : ' '}${clock}`],
-    ['农历', `${nongli[1]}年${nongli[2]}月${nongli[3]}${bazi[7]}时`],
+    ['农历', `${nongli[1]}年${nongli[0]}${nongli[2]}月${nongli[3]}${bazi[7]}时`],
     [owner.gender === '女' ? '坤造' : '乾造', `${pillars}（${bzjs.ny[0]}命）`],
     ['虚实', `实（${xushi.shi}）  虚（${xushi.xu}）`],
     ['童限', `${length}  出限：${end.slice(0, 10)}`],
