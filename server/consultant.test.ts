@@ -93,12 +93,13 @@ test('strangers reach nothing, and every refusal says why', async () => {
   expect(await refusal('made-up')).toMatch(/^401 /);
   expect(chat.questions.length).toBe(before);
 
-  for (const [status, text] of [
+  for (const [status, text, reason = 'secret'] of [
     [401, '502 502 AI 助手暂时无法使用，请稍后再试'],
     [429, '429 429 AI 服务的额度已用完，请稍后再试'],
     [500, '502 502 AI 服务出错，请稍后再试'],
+    [400, '413 413 对话太长，请开始新对话', "This model's maximum context length is 65536 tokens"],
   ] as const) {
-    chat.answer = (_question, reply) => reply.writeHead(status).end('{"secret":"reason"}');
+    chat.answer = (_question, reply) => reply.writeHead(status).end(JSON.stringify({ error: { message: reason } }));
     expect(await refusal(token)).toBe(text);
   }
 
