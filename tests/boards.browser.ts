@@ -127,7 +127,7 @@ async function findFaults() {
     if (!text || !element.checkVisibility({ visibilityProperty: true }) || isForEars(element)) continue;
     const range = document.createRange();
     range.selectNodeContents(node);
-    texts.push({ text, element, range, lines: [...range.getClientRects()].map((line) => seenPart(element, line)) });
+    texts.push({ text, element, range, lines: linesOf(element, range).map((line) => seenPart(element, line)) });
   }
   const faults: string[] = [];
   for (const [i, one] of texts.entries())
@@ -137,7 +137,7 @@ async function findFaults() {
   for (const { text, element, range } of texts) {
     if (range.getBoundingClientRect().height > chart.clientHeight / 2) continue; // read by scrolling
     if (!hiddenBy(element, range)) continue;
-    element.scrollIntoView({ block: 'center' });
+    element.scrollIntoView({ block: 'center', inline: 'nearest' });
     const fault = hiddenBy(element, range);
     if (fault && !isShortened(element)) faults.push(`${text} ${fault}`);
   }
@@ -159,6 +159,15 @@ async function findFaults() {
     );
   }
 
+  /** Lines as high as their characters: browsers add what a font would leave between them, each in its own way. */
+  function linesOf(element: Element, range: Range) {
+    const type = Number.parseFloat(getComputedStyle(element).fontSize);
+    return [...range.getClientRects()].map(({ x, y, width, height }) => {
+      const edge = Math.max(height - type, 0) / 2;
+      return new DOMRect(x, y + edge, width, height - 2 * edge);
+    });
+  }
+
   /** What the frames around an element leave of a part of it. */
   function seenPart(element: Element, { left, top, right, bottom }: DOMRect) {
     for (const { parent, style } of around(element)) {
@@ -171,12 +180,17 @@ async function findFaults() {
   }
 
   function hiddenBy(element: Element, range: Range) {
+    for (const line of linesOf(element, range)) {
+      const seen = seenPart(element, line);
+      if (seen.width < line.width - 1.5 || seen.height < line.height - 1.5) return 'is cut off';
+    }
     const box = range.getBoundingClientRect();
-    const seen = seenPart(element, box);
-    if (seen.width < box.width - 1.5 || seen.height < box.height - 3) return 'is cut off';
-    for (const cover of document.elementsFromPoint((box.left + box.right) / 2, (box.top + box.bottom) / 2)) {
+    const [x, y] = [(box.left + box.right) / 2, (box.top + box.bottom) / 2];
+    for (const cover of document.elementsFromPoint(x, y)) {
       if (cover.contains(element) || element.contains(cover)) return;
-      if (getComputedStyle(cover).backgroundColor !== 'rgba(0, 0, 0, 0)')
+      // what a finger can hit may be larger than what is seen
+      const { top, bottom } = cover.getBoundingClientRect();
+      if (y > top && y < bottom && getComputedStyle(cover).backgroundColor !== 'rgba(0, 0, 0, 0)')
         return `is covered by ${cover.textContent?.slice(0, 10)}`;
     }
   }
@@ -184,6 +198,6 @@ async function findFaults() {
   function overlap(one: DOMRect, other: DOMRect) {
     const width = Math.min(one.right, other.right) - Math.max(one.left, other.left);
     const height = Math.min(one.bottom, other.bottom) - Math.max(one.top, other.top);
-    return width > 2 && height > Math.max(4, 0.35 * Math.min(one.height, other.height));
+    return width > 2 && height > 0.25 * Math.min(one.height, other.height);
   }
 }
