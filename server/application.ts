@@ -16,7 +16,7 @@ export function createApplication(surroundings: Surroundings) {
   const application = new Hono();
   const parts = backendParts(surroundings);
   const ownRoutes = ownBackend(parts);
-  const forward = forwarding(settings.behindProxy ?? false);
+  const forward = forwarding(settings.behindProxy);
   application.use((c, next) => (c.req.url.includes('%00') ? nowhere(c, next) : next())); // PostgreSQL fails on the sign 0
 
   if (hosts.api) {

@@ -38,9 +38,7 @@ export function consultant(service: ChatService | undefined, askForProfile: AskF
     await counts.take(step, who, 1, isShort ? undefined : service.questionsPerHour);
     return ask(c, service, question, () => counts.giveBack(step, who));
   });
-  routes.onError((error, c) => {
-    return refuse(c, error instanceof Refusal ? error : failureOf(c, error));
-  });
+  routes.onError((error, c) => refuse(c, error instanceof Refusal ? error : failureOf(c, error)));
   return routes;
 }
 

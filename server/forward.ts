@@ -4,7 +4,7 @@ import { addressOf } from './backend/visitors';
 import { log, reasonOf } from './log';
 
 /** Ways to pass requests on to other hosts, which learn whom each comes from: their limits count by it. */
-export function forwarding(behindProxy: boolean) {
+export function forwarding(behindProxy?: boolean) {
   async function forward(c: Context, host: string, path: string) {
     try {
       const reply = await proxy(host + path + new URL(c.req.url).search, {

@@ -61,7 +61,7 @@ export function accountRoutes({ users, sessions, smsCodes, passwords, visitors, 
   }
 
   async function withWechat(c: Context, body: Body) {
-    const user = await users.byWechat(wechatUserOf(body, settings.wechatTest ?? false));
+    const user = await users.byWechat(wechatUserOf(body, settings.wechatTest));
     if (!user) throw new Refusal(24, '该微信尚未绑定账号');
     return signIn(c, user);
   }

@@ -34,6 +34,6 @@ export function backendParts(surroundings: Surroundings): BackendParts {
     smsCodes: new SmsCodes(database, counts, print),
     passwords: new PasswordCheck(counts),
     counts,
-    visitors: new Visitors(sessions, settings.behindProxy ?? false),
+    visitors: new Visitors(sessions, settings.behindProxy),
   };
 }

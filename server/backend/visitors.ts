@@ -22,7 +22,7 @@ const BROWSER = 'browser';
 export class Visitors {
   constructor(
     private readonly sessions: Sessions,
-    private readonly behindProxy: boolean,
+    private readonly behindProxy?: boolean,
   ) {}
 
   /** The signed-in user; refuses everybody else. */
@@ -56,7 +56,7 @@ export class Visitors {
 }
 
 /** Where a request comes from: as the server in front says, which adds it at the end, or as the connection does. */
-export function addressOf(c: Context, behindProxy: boolean): string {
+export function addressOf(c: Context, behindProxy?: boolean): string {
   const forwarded = c.req.header('X-Forwarded-For')?.split(',').at(-1)?.trim();
   if (forwarded && !behindProxy) hint();
   return ((behindProxy && forwarded) || getConnInfo(c).remote.address || '').replace(/^::ffff:/, '');

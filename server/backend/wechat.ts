@@ -6,7 +6,7 @@ import { demandOwnPhone } from './users';
 const TAKEN = 4009;
 
 /** Who stands behind a code of WeChat. There is no way to ask WeChat here; codes for tests name the user themselves. */
-export function wechatUserOf(body: Body, areTestsOn: boolean): string {
+export function wechatUserOf(body: Body, areTestsOn?: boolean): string {
   const code = textOf(body, 'wechat_code') ?? '';
   if (!areTestsOn || !code.startsWith('test-')) throw new Refusal(24, '此服务器没有接入微信');
   return code.slice('test-'.length);
@@ -14,7 +14,7 @@ export function wechatUserOf(body: Body, areTestsOn: boolean): string {
 
 export function wechatRoutes({ users, smsCodes, visitors, settings }: BackendParts) {
   const routes = new Hono();
-  const wechatUser = (body: Body) => wechatUserOf(body, settings.wechatTest ?? false);
+  const wechatUser = (body: Body) => wechatUserOf(body, settings.wechatTest);
 
   async function bind(userId: number, wechat: string) {
     const owner = await users.byWechat(wechat);

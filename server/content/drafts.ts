@@ -5,7 +5,7 @@ import { type Body, Refusal, readBody, textOf } from '../backend/reply';
 import type { Database } from '../database';
 import { categoryIn } from './categories';
 import { addressesIn, ownsDocument, showFiles } from './document_files';
-import { documentIn, publish, refuse, removeDraft } from './publish';
+import { demandNoProblem, documentIn, publish, removeDraft } from './publish';
 import { type ContentParts, LONGEST_DOCUMENT, timeText } from './requests';
 
 const MOST_DRAFTS = 30;
@@ -79,7 +79,7 @@ export function draftRoutes({ database, visitors, counts }: ContentParts) {
 function saveDraft(database: Database, userId: number, type: string, body: Body): Promise<string> {
   const title = textOf(body, 'title') ?? '';
   const addresses = addressesIn(body);
-  refuse(filesProblem(addresses.length));
+  demandNoProblem(filesProblem(addresses.length));
   const sent = String(body.id ?? '');
   const revision = /^\d{1,30}$/.exec(String(body.revision))?.[0] ?? null;
   return database.inTurnOf(userId, async (step) => {

@@ -3,8 +3,8 @@ import { sql } from 'kysely';
 import { type Body, isLongerThan, numberIn, Refusal, readBody, textOf } from '../backend/reply';
 import type { Database } from '../database';
 import { removeRows } from '../remove_rows';
-import { countOf, pageOf } from './read_posts';
-import { type ContentParts, countIn, timeText } from './requests';
+import { countOf, pageIn, pageOf } from './read_posts';
+import { type ContentParts, timeText } from './requests';
 
 const LONGEST_NAME = 30;
 const LONGEST_DESCRIPTION = 200;
@@ -55,10 +55,8 @@ export function folderRoutes({ database, visitors }: ContentParts) {
       .where('folder_id', '=', folder.id)
       .where('published_at', '<=', Date.now()) // its author may have put it off since
       .select(['post_id as id', 'created_at as time']);
-    const { cursor } = c.req.query();
-    const page = { limit: countIn(c, 'limit', 20, 50), offset: countIn(c, 'offset', 0, 100_000), cursor };
-    const [total, posts] = [await countOf(database, listing), await pageOf(database, listing, page, user.id)];
-    return c.json({ ...posts, total });
+    const posts = await pageOf(database, listing, pageIn(c), user.id);
+    return c.json({ ...posts, total: await countOf(database, listing) });
   });
 
   return routes;

@@ -4,10 +4,8 @@ import type { Database } from '../database';
 import { emptyPost } from '../removal';
 import { categoryIn } from './categories';
 import { showFiles } from './document_files';
-import { countOf, pageOf, publishedPosts } from './read_posts';
-import { type ContentParts, countIn, timeText } from './requests';
-
-const MOST_OF_A_PAGE = 50;
+import { countOf, pageIn, pageOf, publishedPosts } from './read_posts';
+import { type ContentParts, timeText } from './requests';
 
 /** The feeds, and what a post is read with. */
 export function postRoutes({ database, visitors }: ContentParts) {
@@ -15,12 +13,11 @@ export function postRoutes({ database, visitors }: ContentParts) {
 
   routes.get('/posts', async (c) => {
     const { user } = await visitors.signedIn(c);
-    const { category_id, user_id, cursor } = c.req.query();
+    const { category_id, user_id } = c.req.query();
     let listing = publishedPosts(database);
     if (category_id) listing = listing.where('category_id', '=', numberIn(category_id));
     if (user_id) listing = listing.where('author_id', '=', numberIn(user_id));
-    const page = { limit: countIn(c, 'limit', 20, MOST_OF_A_PAGE), offset: countIn(c, 'offset', 0, 100_000), cursor };
-    const posts = await pageOf(database, listing, page, user.id);
+    const posts = await pageOf(database, listing, pageIn(c), user.id);
     return c.json(user_id ? { ...posts, total: await countOf(database, listing) } : posts);
   });
 

@@ -28,7 +28,7 @@ interface Publication {
 
 /** Reads what an editor sends; tells what is wrong with it. A long text takes its time, and others come between. */
 export async function documentIn(body: Body): Promise<PostDocument> {
-  refuse(countProblem(blocksIn(body)));
+  demandNoProblem(countProblem(blocksIn(body)));
   await pause();
   let document: PostDocument;
   try {
@@ -36,14 +36,13 @@ export async function documentIn(body: Body): Promise<PostDocument> {
   } catch (error) {
     throw new Refusal(400, `文档格式不正确：${(error as Error).message}`);
   }
-  refuse(sizeProblem(document.blocks));
+  demandNoProblem(sizeProblem(document.blocks));
   const local = document.blocks.findIndex((block) => 'url' in block && !/^(https?:\/)?\//.test(block.url));
   if (local >= 0) throw new Refusal(400, `第 ${local + 1} 段的图片或音频还没有上传`);
   return document;
 }
 
-/** Refuses what a text names as a problem; without one all is well. */
-export function refuse(problem: string) {
+export function demandNoProblem(problem?: string) {
   if (problem) throw new Refusal(400, problem);
 }
 

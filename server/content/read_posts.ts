@@ -1,8 +1,9 @@
+import type { Context } from 'hono';
 import { type SelectQueryBuilder, sql } from 'kysely';
 import type { Database } from '../database';
 import type { Tables } from '../tables';
 import { categoryNames } from './categories';
-import { avatarUrl, timeText } from './requests';
+import { avatarUrl, countIn, timeText } from './requests';
 
 /** Any choice of posts, each with the time that it is sorted by. */
 type Listing = SelectQueryBuilder<Tables, never, { id: string; time: number }>;
@@ -13,6 +14,13 @@ interface Page {
   /** What the page before gave as `next_cursor`. */
   cursor?: string;
 }
+
+/** The page that a request asks for. */
+export const pageIn = (c: Context): Page => ({
+  limit: countIn(c, 'limit', 20, 50),
+  offset: countIn(c, 'offset', 0, 100_000),
+  cursor: c.req.query('cursor'),
+});
 
 /**
  * One page of posts, newest first. The next one begins below the last post of this one, whatever was published or

@@ -116,7 +116,7 @@ export class PostEditorState {
   get fault(): string | undefined {
     const { document, title } = this.editor;
     if (!title.trim()) return '请填写标题';
-    return document.isEmpty ? '请填写内容' : titleProblem(title) || sizeProblem(document.blocks) || undefined;
+    return document.isEmpty ? '请填写内容' : (titleProblem(title) ?? sizeProblem(document.blocks));
   }
 
   /** Publishes at once, or at a given time. Broken off and tried again, it is still one post. */
