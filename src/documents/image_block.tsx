@@ -26,7 +26,7 @@ export function ImageBlockView({ block: { url: address, alt, width, height } }: 
       type="button"
       className={styles.picture}
       data-loading={loaded !== url || undefined}
-      style={shape && { ...shape, minHeight: 0 }}
+      style={shape}
       aria-label={`查看图片${alt ? ` ${alt}` : ''}`}
       onClick={() => url && showImagePreview(url, alt)}
     >

@@ -90,7 +90,7 @@ export const schema = new Schema({
     link: {
       attrs: { href: {} },
       inclusive: false,
-      parseDOM: [{ tag: 'a[href]', getAttrs: (dom) => linkOf(dom) }],
+      parseDOM: [{ tag: 'a[href]', getAttrs: linkOf }],
       toDOM: ({ attrs }) => ['a', { href: webAddress(attrs.href) }, 0],
     },
     mention: tagStyle('mention', 'userId', 'nickname'),
@@ -146,6 +146,7 @@ function alignment(align?: string, style = '') {
 function alignOf(dom: HTMLElement) {
   return { align: dom.dataset.align };
 }
+
 function linkOf(dom: HTMLElement) {
   const href = webAddress(dom.getAttribute('href'));
   return href ? { href } : false;
