@@ -28,57 +28,57 @@ export const chartMethods: readonly MethodEntry[] = [
   {
     kind: ShuShuType.qiMenDunJia,
     summary: qimenSummary,
-    code: lateCode(() => import('./qimen/method').then((module) => module.qimenMethod)),
+    code: lateCode(async () => (await import('./qimen/method')).qimenMethod),
   },
   {
     kind: ShuShuType.daLiuRen,
     summary: daliurenSummary,
-    code: lateCode(() => import('./daliuren/method').then((module) => module.daliurenMethod)),
+    code: lateCode(async () => (await import('./daliuren/method')).daliurenMethod),
   },
   {
     kind: ShuShuType.liuYao,
     summary: liuyaoSummary,
-    code: lateCode(() => import('./liuyao/method').then((module) => module.liuyaoMethod)),
+    code: lateCode(async () => (await import('./liuyao/method')).liuyaoMethod),
   },
   {
     kind: ShuShuType.meiHuaYiShu,
     summary: meihuaSummary,
-    code: lateCode(() => import('./meihua/method').then((module) => module.meihuaMethod)),
+    code: lateCode(async () => (await import('./meihua/method')).meihuaMethod),
   },
   {
     kind: ShuShuType.siZhuBaZi,
     summary: baziSummary,
-    code: lateCode(() => import('./bazi/method').then((module) => module.baziMethod)),
+    code: lateCode(async () => (await import('./bazi/method')).baziMethod),
   },
   {
     kind: ShuShuType.ziWeiDouShu,
     summary: ziweiSummary,
-    code: lateCode(() => import('./ziwei/method').then((module) => module.ziweiMethod)),
+    code: lateCode(async () => (await import('./ziwei/method')).ziweiMethod),
   },
   {
     kind: ShuShuType.qiZhengSiYu,
     summary: qizhengSummary,
-    code: lateCode(() => import('./qizheng/method').then((module) => module.qizhengMethod)),
+    code: lateCode(async () => (await import('./qizheng/method')).qizhengMethod),
   },
   {
     kind: ShuShuType.daoJiaXiaoLiuRen,
     summary: daojiaSummary,
-    code: lateCode(() => import('./xiaoliuren/method').then((module) => module.daojiaMethod)),
+    code: lateCode(async () => (await import('./xiaoliuren/method')).daojiaMethod),
   },
   {
     kind: ShuShuType.jiangShiXiaoLiuRen,
     summary: jiangshiSummary,
-    code: lateCode(() => import('./xiaoliuren/method').then((module) => module.jiangshiMethod)),
+    code: lateCode(async () => (await import('./xiaoliuren/method')).jiangshiMethod),
   },
   {
     kind: ShuShuType.xuanKongFeiXing,
     summary: xuankongSummary,
-    code: lateCode(() => import('./xuankong/method').then((module) => module.xuankongMethod)),
+    code: lateCode(async () => (await import('./xuankong/method')).xuankongMethod),
   },
   {
     kind: ShuShuType.baZhai,
     summary: bazhaiSummary,
-    code: lateCode(() => import('./bazhai/method').then((module) => module.bazhaiMethod)),
+    code: lateCode(async () => (await import('./bazhai/method')).bazhaiMethod),
   },
 ];
 

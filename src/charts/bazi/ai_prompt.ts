@@ -3,16 +3,14 @@ import { UNNAMED } from '../forms/owner_section';
 import { fact, knownFact, nextDayNote, promptText, promptTime, timeFact } from '../frame/ai_prompt';
 import type { ChartRecord } from '../records/chart_records';
 import type { BaziChartState } from './chart_state';
-import { pillarDetails } from './engine/chart';
+import { natalDetails, PLACES } from './engine/chart';
 import { decadeYears } from './engine/luck_rows';
-import type { LuckRow, PillarPlace, YearRow } from './engine/model';
-
-const PLACES: readonly PillarPlace[] = ['year', 'month', 'day', 'hour'];
+import type { LuckRow, YearRow } from './engine/model';
 
 export function baziPrompt(state: BaziChartState, record: ChartRecord) {
   const { owner, chart } = state;
   const pillars = chart.pillars.all;
-  const details = pillars.map((pillar, i) => pillarDetails(chart, pillar, PLACES[i]));
+  const details = natalDetails(chart);
   const followsSun = chart.request.longitude !== undefined;
   return promptText(
     INSTRUCTIONS,

@@ -3,9 +3,9 @@ import type { Ganzhi } from '../../calendar_core/core/cycle';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { pillarYearAt } from '../../calendar_core/core/pillars';
 import { lunarClockText } from '../../calendar_core/core/text';
-import type { ChartOwner } from '../forms/owner_section';
+import { type ChartOwner, solarLongitudeOf } from '../forms/owner_section';
 import type { DisplaySettings } from '../frame/display_settings';
-import { computeBaziChart, pillarDetails } from './engine/chart';
+import { computeBaziChart, natalDetails, PLACES, pillarDetails } from './engine/chart';
 import {
   childhoodYears,
   dayRows,
@@ -15,10 +15,9 @@ import {
   luckStartText,
   monthRows,
 } from './engine/luck_rows';
-import type { BaziChart, DayRow, DecadeRow, PillarDetails, PillarPlace, YearRow } from './engine/model';
+import type { BaziChart, DayRow, DecadeRow, PillarDetails, YearRow } from './engine/model';
 
 const NONE = -1;
-const PLACES: PillarPlace[] = ['year', 'month', 'day', 'hour'];
 
 /** A column of the board: one of the four pillars, or a luck period or palace beside them. */
 export interface BoardColumn {
@@ -55,7 +54,9 @@ export class BaziChartState {
   }
 
   get chart(): BaziChart {
-    return computeBaziChart(requestOf(this.owner, this.settings.choice('bazi_zishi_mode') === 'early'));
+    const { birthTime: birth, gender } = this.owner;
+    const rule = this.settings.choice('bazi_zishi_mode') === 'early' ? 'same day' : 'next day';
+    return computeBaziChart({ birth, gender, longitude: solarLongitudeOf(this.owner), rule });
   }
 
   get decades() {
@@ -150,13 +151,12 @@ export class BaziChartState {
 
   /** The columns from left to right. */
   get columns(): BoardColumn[] {
-    const natal = this.chart.pillars.all.map((pillar, i) => this.natalColumn(pillar, i));
+    const natal = natalDetails(this.chart).map((details, i) => this.natalColumn(details, i));
     const others = this.showTaiMingShen ? this.palaceColumns : this.luckColumns;
     return this.settings.choice('bazi_sizhu_position') === 'left' ? [...natal, ...others] : [...others, ...natal];
   }
 
-  private natalColumn(pillar: Ganzhi, index: number): BoardColumn {
-    const details = pillarDetails(this.chart, pillar, PLACES[index]);
+  private natalColumn(details: PillarDetails, index: number): BoardColumn {
     const isDay = PLACES[index] === 'day';
     const star = isDay ? `元${this.owner.gender}` : details.tenGod;
     return { title: `${'年月日时'[index]}柱`, star, natal: true, isDay, details };
@@ -216,15 +216,4 @@ export class BaziChartState {
     this.selectedMonth = NONE;
     this.selectedDay = NONE;
   }
-}
-
-/** True solar time needs a place; without one the clock counts. */
-function requestOf({ birthTime, gender, useTrueSolarTime, latitude, longitude }: ChartOwner, early: boolean) {
-  const follows = useTrueSolarTime && latitude !== undefined;
-  return {
-    birth: birthTime,
-    gender,
-    longitude: follows ? longitude : undefined,
-    rule: early ? ('same day' as const) : ('next day' as const),
-  };
 }

@@ -30,6 +30,10 @@ export interface ChartOwner {
   city?: string;
 }
 
+/** Where the sun counts in place of the clock. True solar time needs a place; without one the clock counts. */
+export const solarLongitudeOf = ({ useTrueSolarTime, latitude, longitude }: ChartOwner) =>
+  useTrueSolarTime && latitude !== undefined ? longitude : undefined;
+
 /** A person typed into the form, as the device keeps them. */
 interface TypedPerson extends JsonObject {
   name: string;

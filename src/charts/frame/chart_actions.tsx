@@ -42,9 +42,9 @@ export const ChartActions = observer(function ChartActions({ state }: { state: S
 /** A page of its own on the phone; in a wide window a dialog, behind which the chart changes at once. */
 function openDisplaySettings({ settings, method, chart }: SecondTabbarState) {
   const layout = currentLayout();
-  const title = method.settingsTitle;
-  if (method.openSettings) method.openSettings(chart, layout);
-  else if (isWide(layout))
-    void openDialog(<DisplaySettingsDialog {...{ settings, title }} />, { label: title ?? '显示设置' });
-  else void openPage(<DisplaySettingsPage {...{ settings, title }} />, { title: title ?? '设置' });
+  if (method.openSettings) return method.openSettings(chart, layout);
+  const wide = isWide(layout);
+  const title = method.settingsTitle ?? (wide ? '显示设置' : '设置');
+  if (wide) void openDialog(<DisplaySettingsDialog settings={settings} title={title} />, { label: title });
+  else void openPage(<DisplaySettingsPage settings={settings} />, { title });
 }

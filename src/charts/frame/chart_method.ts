@@ -10,13 +10,12 @@ import type { DisplaySettings, SettingsSpec } from './display_settings';
  *
  * 1. `<method>/engine/`: a pure function from a plain request to a plain chart, with its tests.
  * 2. `<method>/method.ts` exports one `ChartMethod`, made with `chartMethod({…})`. Look at `bazhai/method.ts`, the
- *    smallest one. Input pages are built from `form_kit.tsx` (a moment, an owner, a matter and option rows) or from
- *    `owner_input_page.tsx` (a person with a birth time).
- * 3. The method's line in `../methods.ts` gets its `load`.
+ *    smallest one. Input pages are built from `forms/form_kit.tsx` (a moment, an owner, a matter and option rows) or
+ *    from `forms/owner_input_page.tsx` (a person with a birth time).
+ * 3. `<method>/summary.ts` says what a card shows of a saved chart; `methods.ts` lists the method with both.
  *
  * Tabs, title bar, notes, settings, saving, the question before leaving, reopening and record cards come from here
- * (`second_tabbar.tsx`); a method draws nothing of them. A chart arranges itself with `ChartPanes`; blocks that several
- * charts show stand in `header_blocks.tsx`, `nine_palaces.tsx` and `shensha_line.tsx`.
+ * (`second_tabbar.tsx`); a method draws nothing of them. What several charts show stands in `blocks/`.
  */
 export interface ChartMethod<Input = unknown, Chart = unknown, State = unknown> {
   kind: ShuShuType;

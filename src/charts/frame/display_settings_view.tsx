@@ -7,26 +7,17 @@ import { Choice, SwitchRow } from '../../app/ui/choice';
 import type { DisplaySettings, SettingRow as SettingSpec } from './display_settings';
 import styles from './display_settings_view.module.css';
 
-interface DisplaySettingsProps {
-  settings: DisplaySettings;
-  title?: string;
-}
+export const DisplaySettingsPage = ({ settings }: { settings: DisplaySettings }) => (
+  <Page width="text">
+    <DisplaySettingsView settings={settings} phone />
+  </Page>
+);
 
-export function DisplaySettingsPage({ settings, title = '设置' }: DisplaySettingsProps) {
-  return (
-    <Page title={title} width="text">
-      <DisplaySettingsView settings={settings} phone />
-    </Page>
-  );
-}
-
-export function DisplaySettingsDialog({ settings, title = '显示设置' }: DisplaySettingsProps) {
-  return (
-    <DialogCard title={title} closable width={480}>
-      <DisplaySettingsView settings={settings} />
-    </DialogCard>
-  );
-}
+export const DisplaySettingsDialog = ({ settings, title }: { settings: DisplaySettings; title: string }) => (
+  <DialogCard title={title} closable width={480}>
+    <DisplaySettingsView settings={settings} />
+  </DialogCard>
+);
 
 /** The settings of a method; every change is kept and shown at once. */
 const DisplaySettingsView = observer(function DisplaySettingsView(props: {

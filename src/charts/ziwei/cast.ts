@@ -2,7 +2,7 @@ import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { LuckStart } from '../../calendar_core/core/luck';
 import type { FourPillars } from '../../calendar_core/core/pillars';
 import { trueSolarTime } from '../../calendar_core/solar_calc/true_solar_time';
-import type { ChartOwner } from '../forms/owner_section';
+import { type ChartOwner, solarLongitudeOf } from '../forms/owner_section';
 import { astrolabeFromBodyPalace, astrolabeFromSpiritPalace, buildAstrolabe } from './engine/astrolabe';
 import type { ZiweiEngineConfig } from './engine/config';
 import type { Astrolabe } from './engine/model';
@@ -12,7 +12,7 @@ import { pillarsOf } from './engine/pillars';
 const BUILDERS = [buildAstrolabe, astrolabeFromBodyPalace, astrolabeFromSpiritPalace];
 
 /** A chart and what is shown with it. */
-export interface ZiweiCast {
+interface ZiweiCast {
   chart: Astrolabe;
   /** The clock time, and what a sundial showed then where the chart goes by it. */
   time: LocalDateTime;
@@ -27,17 +27,15 @@ export function castZiwei(
   config: ZiweiEngineConfig,
   { time = owner.birthTime, root = 0 }: { time?: LocalDateTime; root?: number } = {},
 ): ZiweiCast {
-  const { useTrueSolarTime, latitude, longitude } = owner;
-  // True solar time needs a place; without one the clock counts.
-  const followsSun = useTrueSolarTime && latitude !== undefined && longitude !== undefined;
-  const birth = followsSun ? trueSolarTime(time, longitude) : time;
+  const longitude = solarLongitudeOf(owner);
+  const birth = longitude === undefined ? time : trueSolarTime(time, longitude);
   const gender = owner.gender === '男' ? 'male' : 'female';
   const input = { birth, gender } as const;
   const pillars = pillarsOf(input, config);
   return {
     chart: BUILDERS[root](input, config),
     time: birth.byClock,
-    solarTime: followsSun || time.isBySun ? birth : undefined,
+    solarTime: longitude !== undefined || time.isBySun ? birth : undefined,
     pillars,
     luck: LuckStart.of(time, owner.gender, pillars),
   };

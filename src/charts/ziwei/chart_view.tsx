@@ -26,11 +26,11 @@ export const ZiweiChartView = observer(function ZiweiChartView(props: ChartViewP
 });
 
 const LEVELS = [
-  { name: '大限', colour: '#66bb6a', hint: '暂无大限数据', periodsOf: (board: ZiweiBoardState) => board.decades },
-  { name: '流年', colour: '#2f6bff', hint: '请选择大限', periodsOf: (board: ZiweiBoardState) => board.years },
-  { name: '流月', colour: '#ff8a3d', hint: '请选择流年', periodsOf: (board: ZiweiBoardState) => board.months },
-  { name: '流日', colour: '#8d3cff', hint: '请选择流月', periodsOf: (board: ZiweiBoardState) => board.days },
-  { name: '流时', colour: '#00cba9', hint: '请选择流日', periodsOf: (board: ZiweiBoardState) => board.hours },
+  { name: '大限', colour: 'var(--decade)', hint: '暂无大限数据', periodsOf: (board: ZiweiBoardState) => board.decades },
+  { name: '流年', colour: 'var(--year)', hint: '请选择大限', periodsOf: (board: ZiweiBoardState) => board.years },
+  { name: '流月', colour: 'var(--month)', hint: '请选择流年', periodsOf: (board: ZiweiBoardState) => board.months },
+  { name: '流日', colour: 'var(--day)', hint: '请选择流月', periodsOf: (board: ZiweiBoardState) => board.days },
+  { name: '流时', colour: 'var(--hour)', hint: '请选择流日', periodsOf: (board: ZiweiBoardState) => board.hours },
 ];
 
 const Periods = ({ board, upright }: { board: ZiweiBoardState; upright: boolean }) => (

@@ -20,6 +20,12 @@ export function computeBaziChart(request: BaziRequest): BaziChart {
   };
 }
 
+/** Where the four pillars of a birth stand. */
+export const PLACES = ['year', 'month', 'day', 'hour'] as const;
+
+export const natalDetails = (chart: BaziChart): PillarDetails[] =>
+  chart.pillars.all.map((pillar, i) => pillarDetails(chart, pillar, PLACES[i]));
+
 export function pillarDetails(chart: BaziChart, pillar: Ganzhi, place: PillarPlace = 'other'): PillarDetails {
   const dayStem = chart.pillars.dayPillar.stem;
   const { stem, branch, nayin, xunKong } = pillar;
