@@ -87,40 +87,14 @@ test('signing out in one tab keeps what is typed in another, for the same person
   await button(page, '添加人物').click();
   await page.getByLabel('姓名').fill('林黛玉');
 
-  const openAnother = async () => {
-    const tab = await page.context().newPage();
-    await tab.goto(application.url);
-    await button(tab, '设置').waitFor();
-    return tab;
-  };
-  const other = await openAnother();
-  const signOut = async () => {
-    await button(other, '设置').click();
-    await button(other, '退出登录').click();
-    await button(other, '退出').click();
-  };
-  await signOut();
+  const other = await page.context().newPage();
+  await other.goto(application.url);
+  await button(other, '设置').click();
+  await button(other, '退出登录').click();
+  await button(other, '退出').click();
   await page.getByLabel('手机号').click();
   await signIn(other);
   await expect.poll(() => page.getByLabel('手机号').count()).toBe(0);
   expect(await page.getByLabel('姓名').inputValue()).toBe('林黛玉');
   await page.getByLabel('姓名').click();
-
-  // What a closed window has left goes on in one of those that learn of the sign-in in the same moment.
-  const tabs = [other, await openAnother(), await openAnother(), await openAnother()];
-  await page.close();
-  await signOut();
-  await tabs[3].getByLabel('手机号').waitFor();
-  await signIn(other);
-  const found = await Promise.any(
-    tabs.map((tab) =>
-      tab
-        .getByLabel('姓名')
-        .waitFor()
-        .then(() => tab),
-    ),
-  );
-  await button(found, '返回').last().click();
-  await button(found, '不保存').click();
-  for (const tab of tabs) await expect.poll(() => tab.getByLabel('姓名').count()).toBe(0);
 });

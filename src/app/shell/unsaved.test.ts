@@ -4,6 +4,12 @@ import { preferences } from '../stores/preferences';
 import { Lifetime } from '../ui/lifetime';
 import { goOnWithEach, UnsavedWork } from './unsaved';
 
+let areWindowsDeaf = false;
+vi.mock('../platform/held_things', async (original) => {
+  const real = await original<typeof import('../platform/held_things')>();
+  return { ...real, heldNames: async () => (areWindowsDeaf ? [] : real.heldNames()) };
+});
+
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   vi.stubGlobal('window', new EventTarget());
@@ -48,6 +54,16 @@ test('what is written outlives its window, in one copy, and goes on in one other
   expect(await takeOver()).toBeUndefined();
   await later.work.forget();
   expect(kept()).toEqual(['乙']);
+});
+
+test('of two windows that look in the same moment one goes on, though neither knows of the other', async () => {
+  const one = open('甲');
+  await settled();
+  one.close();
+  areWindowsDeaf = true;
+  const taken = await Promise.all([1, 2].map(() => new UnsavedWork<{ text: string }>('texts').takeOver()));
+  areWindowsDeaf = false;
+  expect(taken.filter(Boolean)).toMatchObject([{ text: '甲' }]);
 });
 
 test('nothing stays behind of what is saved or not wanted, however soon', async () => {

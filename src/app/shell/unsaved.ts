@@ -1,7 +1,6 @@
 import { autorun, untracked } from 'mobx';
 import { log } from '../log';
 import { heldNames, hold } from '../platform/held_things';
-import { oneTabAtATime } from '../platform/tab_lock';
 import { localAddresses, localMedia } from '../stores/local_media';
 import { preferences } from '../stores/preferences';
 import { session } from '../stores/session_store';
@@ -63,22 +62,20 @@ export class UnsavedWork<Work extends object> {
   /** Goes on with what this user left when a window closed: the newest that is meant. */
   async takeOver(isMeant: (work: Kept<Work>) => boolean = () => true): Promise<Kept<Work> | undefined> {
     if (this.left) return this.left;
-    const isMine = (work?: Kept<Work>) => work && work.userId === this.userId && isMeant(work);
-    if (!this.stored.some((text) => isMine(read(text)))) return undefined;
-    // One after another: at a sign-in all windows ask in the same moment.
-    this.left = await oneTabAtATime('take over', () => this.take(isMine));
-    return this.left;
-  }
-
-  private async take(isMine: (work?: Kept<Work>) => unknown) {
-    const open = await heldNames();
+    const isMine = (work?: Kept<Work>): work is Kept<Work> => !!work && work.userId === this.userId && isMeant(work);
+    const mine = this.stored.map(read<Work>).filter(isMine);
+    if (!mine.length) return undefined;
+    const held = await heldNames();
+    const free = mine.map(({ id }) => id).filter((id) => !held.includes(nameOf(id)));
     let found: Kept<Work> | undefined;
+    // It gets another id with this: of several windows that look in the same moment, only the first finds it.
     const take = (list: string[]) => {
-      found = list.map(read<Work>).findLast((work) => isMine(work) && !open.includes(nameOf(work!.id)));
-      const mine = found && JSON.stringify({ ...found, id: this.id });
-      return mine ? [...list.filter((text) => read(text)?.id !== found!.id), mine] : list;
+      found = list.map(read<Work>).findLast((work) => work && free.includes(work.id));
+      const taken = found && JSON.stringify({ ...found, id: this.id });
+      return taken ? [...list.filter((text) => read(text)?.id !== found!.id), taken] : list;
     };
     await preferences.changeList(this.place, take).catch((error) => log.warn('未保存的内容仍留在原处', error));
+    this.left = found;
     return found;
   }
 
