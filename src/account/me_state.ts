@@ -29,7 +29,7 @@ export class MeState {
     return session.profile?.bio ?? '';
   }
 
-  async start() {
+  start() {
     readAhead();
     this.life.own(daily.follow());
     this.user.start();

@@ -8,13 +8,12 @@ import { useClose } from '../app/shell/layers';
 import { openDialog } from '../app/shell/open';
 import { TextField } from '../app/ui/field';
 import { Lifetime } from '../app/ui/lifetime';
-import { ToastService } from '../app/ui/toast';
 import { useScreen } from '../app/ui/use_screen';
 import { AuthService } from './auth_service';
+import { CodeRequest } from './code_request';
 import { digitsOf, maskPhone } from './form_checks';
 import styles from './login.module.css';
 import { useWideLogin } from './login_frame';
-import { ResendCountdown } from './resend_countdown';
 
 /** The SMS code that proves a new number, which is then registered with the password typed before. */
 class RegistrationState {
@@ -22,14 +21,14 @@ class RegistrationState {
   error = '';
   submitting = false;
   readonly life = new Lifetime();
-  readonly countdown = new ResendCountdown(this.life);
+  readonly request = new CodeRequest(this.life);
 
   constructor(
     readonly phone: string,
     private readonly password: string,
   ) {
     observe(this);
-    this.countdown.start();
+    this.request.countdown.start();
   }
 
   setCode(text: string) {
@@ -52,15 +51,9 @@ class RegistrationState {
     }
   }
 
-  async resend() {
-    try {
-      await AuthService.login('password', this.phone, { password: this.password });
-      if (this.life.ended) return;
-      this.countdown.start();
-      ToastService.success('验证码已重新发送');
-    } catch (error) {
-      if (!this.life.ended) showErrorToast(error);
-    }
+  resend() {
+    const { phone, password } = this;
+    return this.request.ask(() => AuthService.login('password', phone, { password }), '验证码已重新发送');
   }
 
   private fail(error: unknown) {
@@ -86,7 +79,7 @@ const FirstLoginRegistrationDialog = observer(function FirstLoginRegistrationDia
   const state = useScreen(() => props.state);
   const close = useClose();
   const wide = useWideLogin();
-  const { isRunning, secondsLeft } = state.countdown;
+  const { isReady, countdown } = state.request;
   const confirm = async () => {
     const data = await state.confirm();
     if (data) close(data);
@@ -111,8 +104,8 @@ const FirstLoginRegistrationDialog = observer(function FirstLoginRegistrationDia
         onChange={state.setCode}
         error={state.error}
       />
-      <button type="button" className={styles.resend} onClick={state.resend} disabled={isRunning}>
-        {isRunning ? `重新发送 (${secondsLeft}s)` : '重新发送'}
+      <button type="button" className={styles.resend} onClick={state.resend} disabled={!isReady}>
+        {countdown.isRunning ? `重新发送 (${countdown.secondsLeft}s)` : '重新发送'}
       </button>
     </DialogForm>
   );

@@ -13,12 +13,12 @@ test('the service is told all that was said, the same question twice, and no bro
   expect(talk.messages.map(({ text }) => text)).toEqual(['宜静？', '宜静', '宜静？', '是']);
 });
 
-test('the first question names a conversation, shortened from 16 characters on', () => {
+test('the first question names a conversation, shortened from 16 characters on, each of them whole', () => {
   const titleOf = (length: number) => {
     const talk = new Conversation(false);
-    talk.ask('问'.repeat(length));
+    talk.ask('🌙'.repeat(length));
     return talk.title;
   };
-  expect(titleOf(15)).toBe('问'.repeat(15));
-  expect(titleOf(16)).toBe(`${'问'.repeat(15)}...`);
+  expect(titleOf(15)).toBe('🌙'.repeat(15));
+  expect(titleOf(16)).toBe(`${'🌙'.repeat(15)}...`);
 });

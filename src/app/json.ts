@@ -11,3 +11,13 @@ export function objectOf(value: unknown): JsonObject {
   if (isObject(value)) return value;
   throw new FormatError('Unexpected format');
 }
+
+/** The first of several keys whose value a reader can use. */
+export function firstOf<T>(json: JsonObject, keys: string[], read: (value: unknown) => T | undefined): T | undefined {
+  for (const key of keys) {
+    const value = json[key] ?? undefined;
+    const result = value === undefined ? undefined : read(value);
+    if (result !== undefined) return result;
+  }
+  return undefined;
+}

@@ -34,12 +34,7 @@ export class GroupEditorState {
     if (length) ToastService.info(`“${group}”中的 ${length} 人不会删除，可在“${EVERYBODY}”中找到`);
   }
 
-  /** Moves a group so many places down, or up. */
-  move(group: string, by: number) {
-    const at = this.groups.indexOf(group);
-    if (!this.groups[at + by]) return;
-    const groups = this.groups.filter((name) => name !== group);
-    groups.splice(at + by, 0, group);
+  setGroups(groups: string[]) {
     this.groups = groups;
   }
 

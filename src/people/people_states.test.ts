@@ -114,7 +114,7 @@ test('groups are edited on a copy, and names that exist, are empty or too long a
   expect(editor.add('  ')).toBe('请输入分组名称');
   expect(editor.add('一二三四五六七八九十一')).toBe('分组名称最多10个字');
   expect(editor.add('一二三四五六七八九十')).toBeUndefined();
-  editor.move('朋友', -1);
+  editor.setGroups(['朋友', ...editor.groups.filter((name) => name !== '朋友')]);
   editor.remove('同学');
   expect(store.groups).toContain('同学');
   const elsewhere = new GroupEditorState(store);

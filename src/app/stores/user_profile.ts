@@ -1,5 +1,5 @@
 import { assetUrl } from '../asset_url';
-import { FormatError, type JsonObject, objectOf } from '../json';
+import { FormatError, firstOf, type JsonObject, objectOf } from '../json';
 
 /** A user as the back end tells of them. */
 export interface UserProfile {
@@ -72,15 +72,6 @@ export const UserProfile = {
     return json;
   },
 };
-
-function firstOf(json: JsonObject, keys: string[], read: Reader) {
-  for (const key of keys) {
-    const value = json[key] ?? undefined;
-    const result = value === undefined ? undefined : read(value);
-    if (result !== undefined) return result;
-  }
-  return undefined;
-}
 
 function text(value: unknown): string {
   if (typeof value === 'string') return value;

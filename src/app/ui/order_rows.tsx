@@ -6,8 +6,8 @@ import { useCarriedRow } from './use_carried_row';
 interface OrderRowsProps {
   /** The names of the rows, each once. */
   names: readonly string[];
-  /** A row goes so many places down, or up. */
-  onMove: (name: string, by: number) => void;
+  /** Told the names in their new order. */
+  onMove: (names: string[]) => void;
   /** At the right end of a row. */
   actions?: (name: string) => ReactNode;
 }
@@ -15,7 +15,11 @@ interface OrderRowsProps {
 /** Rows that are put in order: carried by finger or mouse, or moved with the arrow keys. The others make room. */
 export function OrderRows({ names, onMove, actions }: OrderRowsProps) {
   const list = useRef<HTMLUListElement>(null);
-  const { start, shiftOf, carriedRow } = useCarriedRow(list, (row, by) => onMove(names[row], by));
+  const move = (row: number, by: number) => {
+    const place = Math.min(Math.max(row + by, 0), names.length - 1);
+    onMove(names.toSpliced(row, 1).toSpliced(place, 0, names[row]));
+  };
+  const { start, shiftOf, carriedRow } = useCarriedRow(list, move);
   return (
     <ul ref={list} className={styles.rows} data-moving={carriedRow !== undefined || undefined}>
       {names.map((name, row) => (
@@ -32,8 +36,8 @@ export function OrderRows({ names, onMove, actions }: OrderRowsProps) {
             data-grip
             aria-label={`移动 ${name}`}
             onKeyDown={({ key }) => {
-              if (key === 'ArrowUp') onMove(name, -1);
-              if (key === 'ArrowDown') onMove(name, 1);
+              if (key === 'ArrowUp') move(row, -1);
+              if (key === 'ArrowDown') move(row, 1);
             }}
           >
             <Icon name="grip" size={22} />

@@ -1,3 +1,5 @@
-/** The beginning of a long text, where a line or a sentence only names it. */
-export const shortened = (text: string, longest = 30) =>
-  text.length > longest ? `${text.slice(0, longest)}...` : text;
+/** The beginning of a text that has more than so many signs, by itself or cut at another length. */
+export function shortened(text: string, longest = 30, end = longest): string {
+  const signs = [...text];
+  return signs.length > longest ? `${signs.slice(0, end).join('')}...` : text;
+}

@@ -1,6 +1,6 @@
 import { assetUrl } from '../../app/asset_url';
-import { isObject, type JsonObject } from '../../app/json';
-import { firstOf, textOf } from './read';
+import { firstOf, isObject, type JsonObject } from '../../app/json';
+import { textOf } from './read';
 
 /** Who wrote a post or a comment. */
 export interface AuthorRef {

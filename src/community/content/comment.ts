@@ -1,7 +1,7 @@
-import { isObject, type JsonObject, objectOf } from '../../app/json';
+import { firstOf, isObject, type JsonObject, objectOf } from '../../app/json';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { type AuthorRef, authorOfComment, NAMELESS } from './author';
-import { countOf, firstOf, flagOf, textOf } from './read';
+import { countOf, flagOf, textOf } from './read';
 
 /** A comment as the server tells it. */
 export interface CommentRecord {

@@ -1,5 +1,5 @@
 import { config } from '../../app/config';
-import { type JsonObject, objectOf } from '../../app/json';
+import { firstOf, type JsonObject, objectOf } from '../../app/json';
 import type { ApiRequest } from '../../app/net/api_client';
 import { ApiException } from '../../app/net/api_response';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
@@ -10,7 +10,7 @@ import { type CommentRecord, readComment } from './comment';
 import { type DocumentType, readDrafts } from './draft_info';
 import { readFolder, readFolderIds, readFolders } from './favorite_folder';
 import { type PostPage, PostRecord, readPostPage } from './post_record';
-import { countOf, firstOf, listIn, textOf } from './read';
+import { countOf, listIn, textOf } from './read';
 
 interface PageRequest {
   limit?: number;

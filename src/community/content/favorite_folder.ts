@@ -1,5 +1,5 @@
-import { isObject, type JsonObject } from '../../app/json';
-import { countOf, firstOf, flagOf, textOf } from './read';
+import { firstOf, isObject, type JsonObject } from '../../app/json';
+import { countOf, flagOf, textOf } from './read';
 
 /** A folder that its owner keeps posts in. */
 export interface FavoriteFolder {

@@ -1,9 +1,9 @@
 import { assetUrl } from '../../app/asset_url';
-import { isObject, type JsonObject } from '../../app/json';
+import { firstOf, isObject, type JsonObject } from '../../app/json';
 import { observe } from '../../app/observe';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { type AuthorRef, authorOfPost } from './author';
-import { countOf, firstOf, flagOf, listIn, textOf } from './read';
+import { countOf, flagOf, listIn, textOf } from './read';
 
 /**
  * A post as lists show it. All screens hand on the same object, so that a like given on one shows on the others. Only

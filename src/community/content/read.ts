@@ -1,14 +1,4 @@
-import { isObject, type JsonObject } from '../../app/json';
-
-/** The first of several keys whose value a reader can use. */
-export function firstOf<T>(json: JsonObject, keys: string[], read: (value: unknown) => T | undefined): T | undefined {
-  for (const key of keys) {
-    const value = json[key] ?? undefined;
-    const result = value === undefined ? undefined : read(value);
-    if (result !== undefined) return result;
-  }
-  return undefined;
-}
+import { firstOf, isObject, type JsonObject } from '../../app/json';
 
 export const textOf = (value: unknown): string | undefined =>
   typeof value === 'object' || value === undefined ? undefined : String(value);

@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import cards from '../../app/ui/card.module.css';
 import { Icon } from '../../app/ui/icon';
+import { shortened } from '../../app/ui/shortened';
 import { AuthorLine } from '../content/author_line';
 import type { PostRecord } from '../content/post_record';
 import { type Opening, openPost } from './open_post';
@@ -71,14 +72,8 @@ const CardFooter = observer(function CardFooter({ post }: { post: PostRecord }) 
   );
 });
 
-/** The same title always has the same colours, and the same post is always cut at the same place. */
+/** The same title always has the same colours. Posts are cut at places of their own, so that cards differ in height. */
 const lookOf = (title: string) => numberOf(title) % LOOKS;
 const numberOf = (text: string) => [...text].reduce((sum, sign) => (sum * 31 + sign.codePointAt(0)!) % 9973, 7);
 
 const summaryOf = ({ summary = '' }: PostRecord) => shortened(summary.trim().replace(/\s+/g, ' '), 80);
-
-/** Leaves a text whole up to a length; a longer one is cut at `end`, so that cards of words differ in height. */
-function shortened(text: string, longest: number, end = longest) {
-  const signs = [...text];
-  return signs.length > longest ? `${signs.slice(0, end).join('')}...` : text;
-}

@@ -11,15 +11,11 @@ export const pickTabOrder = (tabs: DiscoverTab[]) =>
 
 function TabOrder({ tabs: [first, ...others] }: { tabs: DiscoverTab[] }) {
   const close = useClose();
-  const [tabs, setTabs] = useState(others);
-  const move = (name: string, by: number) => {
-    const from = tabs.findIndex((tab) => tab.name === name);
-    const to = Math.min(Math.max(from + by, 0), tabs.length - 1);
-    setTabs(tabs.toSpliced(from, 1).toSpliced(to, 0, tabs[from]));
-  };
+  const [names, setNames] = useState(others.map(({ name }) => name));
+  const save = () => close([first, ...others.toSorted((a, b) => names.indexOf(a.name) - names.indexOf(b.name))]);
   return (
-    <DialogForm title="调整标签顺序" width={480} onSubmit={() => close([first, ...tabs])} submit="保存">
-      <OrderRows names={tabs.map(({ name }) => name)} onMove={move} />
+    <DialogForm title="调整标签顺序" width={480} onSubmit={save} submit="保存">
+      <OrderRows names={names} onMove={setNames} />
     </DialogForm>
   );
 }
