@@ -16,6 +16,7 @@ import { trueSolarTime } from '../calendar_core/solar_calc/true_solar_time';
 const TIME_LIMIT_MS = 20_000;
 
 const REASONS: Record<PositionFault, string> = {
+  'plain http': '浏览器只在 https 地址提供位置信息',
   refused: '位置权限被拒绝',
   'refused for good': '位置权限被永久拒绝，请在设置中开启',
   unavailable: '请开启位置服务',

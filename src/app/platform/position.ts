@@ -4,7 +4,7 @@ export interface Position {
   longitude: number;
 }
 
-export type PositionFault = 'refused' | 'refused for good' | 'unavailable' | 'too slow';
+export type PositionFault = 'plain http' | 'refused' | 'refused for good' | 'unavailable' | 'too slow';
 
 export class PositionError extends Error {
   constructor(readonly fault: PositionFault) {
@@ -16,6 +16,7 @@ const FAULTS: Record<number, PositionFault> = { 1: 'refused', 2: 'unavailable', 
 
 /** Where the device is now. The browser asks the user for leave, so call it only after a tap that asks for a place. */
 export async function currentPosition(limitMs: number): Promise<Position> {
+  if (globalThis.isSecureContext === false) throw new PositionError('plain http'); // else it counts as refused
   if (await isRefused()) throw new PositionError('refused for good');
   return locate({ enableHighAccuracy: true, timeout: limitMs, maximumAge: 0 });
 }

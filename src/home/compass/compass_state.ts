@@ -9,9 +9,12 @@ import { ToastService } from '../../app/ui/toast';
 import { mod } from '../../calendar_core/core/numbers';
 import { mountainsFrom, oppositeMountain } from '../../charts/rules/mountains';
 
+/** Browsers keep the sensor from pages that came over plain http. */
+const noCompass = () =>
+  globalThis.isSecureContext === false ? '浏览器只在 https 地址提供方向数据' : '设备不支持指南针传感器';
+
 export type North = 'magnetic' | 'true';
 
-const NO_COMPASS = '设备不支持指南针传感器';
 const LONGEST_SILENCE = 3000;
 const LONGEST_SEARCH = 15_000;
 const TICK_DEGREES = 3;
@@ -46,7 +49,7 @@ export class CompassState {
     this.stopFollowing?.();
     try {
       this.stopFollowing = this.life.own(await followHeading(this.turn));
-      this.life.after(LONGEST_SILENCE, () => this.status === 'starting' && this.fail(NO_COMPASS));
+      this.life.after(LONGEST_SILENCE, () => this.status === 'starting' && this.fail(noCompass()));
     } catch (error) {
       this.fail(`传感器初始化失败：${(error as Error).message}`);
     }
@@ -76,7 +79,7 @@ export class CompassState {
   }
 
   private turn(heading?: number) {
-    if (heading === undefined) return this.fail(NO_COMPASS);
+    if (heading === undefined) return this.fail(noCompass());
     if (this.status === 'ready' && Math.abs(heading - this.measured) > TICK_DEGREES) haptic('medium');
     this.measured = heading;
     this.status = 'ready';
