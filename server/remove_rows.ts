@@ -4,27 +4,29 @@ import type { Database } from './database';
 
 export const AT_ONCE = 100;
 
-/** Rows of a table. `key` names the column that tells them apart. */
-type Rows = [table: string, key: string, which: RawBuilder<boolean>];
+type Condition = RawBuilder<boolean>;
 
-/** Removes rows a few at a time, so that nobody waits for it. */
-export const removeRows = (database: Database, table: string, key: string, which: Rows[2], signal?: AbortSignal) =>
-  inSteps(database, sql`DELETE FROM ${sql.table(table)}`, [table, key, which], signal);
+/** Removes rows a few at a time, so that nobody waits for it. `key` names the column that tells them apart. */
+export const removeRows = (database: Database, table: string, key: string, which: Condition, signal?: AbortSignal) =>
+  repeat(database, sql`DELETE FROM ${sql.table(table)} WHERE ${aFewOf(table, key, which)}`, signal);
 
 /** Changes rows in the same way. After the change they must not be among them any more. */
 export const changeRows = (
   database: Database,
   table: string,
   key: string,
-  which: Rows[2],
+  which: Condition,
   change: RawBuilder<unknown>,
-) => inSteps(database, sql`UPDATE ${sql.table(table)} SET ${change}`, [table, key, which]);
+) => repeat(database, sql`UPDATE ${sql.table(table)} SET ${change} WHERE ${aFewOf(table, key, which)}`);
 
-async function inSteps(database: Database, step: RawBuilder<unknown>, [table, key, which]: Rows, signal?: AbortSignal) {
+function aFewOf(table: string, key: string, which: Condition) {
   const id = sql.ref(key);
-  const some = sql`SELECT ${id} FROM ${sql.table(table)} WHERE ${which} LIMIT ${AT_ONCE}`;
+  return sql`${which} AND ${id} IN (SELECT ${id} FROM ${sql.table(table)} WHERE ${which} LIMIT ${AT_ONCE})`;
+}
+
+async function repeat(database: Database, step: RawBuilder<unknown>, signal?: AbortSignal) {
   for (let done = AT_ONCE; done >= AT_ONCE && !signal?.aborted; await pause(1)) {
-    const { numAffectedRows } = await sql`${step} WHERE ${which} AND ${id} IN (${some})`.execute(database);
+    const { numAffectedRows } = await step.execute(database);
     done = Number(numAffectedRows);
   }
 }

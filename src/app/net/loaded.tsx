@@ -18,8 +18,8 @@ export class Loaded<T> {
 
   /** Asks unless the answer is there or on its way, for what several pages share. */
   start(): Promise<void> {
-    const isOver = this.value === undefined && (!this.underWay || this.failure);
-    return isOver ? this.load() : this.underWay!;
+    const isMissing = this.value === undefined && (!this.underWay || this.failure);
+    return isMissing ? this.load() : this.underWay!;
   }
 
   /** The answer, for a step that can't go on without it. */

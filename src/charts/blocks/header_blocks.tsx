@@ -46,9 +46,9 @@ export function DateHeaderBlock({ time, rule }: DateHeaderBlockProps) {
 }
 
 interface OwnerMethodMatterBlockProps {
-  owner?: string;
+  owner?: string | null;
   method: string;
-  matter?: string;
+  matter?: string | null;
 }
 
 /** For whom a chart was cast, how, and about what. */

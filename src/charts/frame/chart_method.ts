@@ -72,9 +72,9 @@ export interface ChartViewProps<State> {
 }
 
 export interface RecordDraft {
-  /** Left out when the user named no owner or matter; a view shows its placeholder itself. */
-  owner?: string;
-  matter?: string;
+  /** Nothing when the user named no owner or matter; a view shows its placeholder itself. */
+  owner?: string | null;
+  matter?: string | null;
   time: LocalDateTime;
   /** Texts, numbers, truth values, lists and objects of them. The record's id is made from them and the time. */
   params: ChartParams;

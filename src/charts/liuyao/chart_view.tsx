@@ -25,11 +25,7 @@ export const LiuyaoChartView = observer(function LiuyaoChartView(props: ChartVie
       head={
         <>
           <DateHeaderBlock time={state.time} />
-          <OwnerMethodMatterBlock
-            owner={guestInfo ?? undefined}
-            method={qiGuaMethod ?? '时间起卦'}
-            matter={questionData ?? undefined}
-          />
+          <OwnerMethodMatterBlock owner={guestInfo} method={qiGuaMethod ?? '时间起卦'} matter={questionData} />
           {termsFirst && terms}
         </>
       }

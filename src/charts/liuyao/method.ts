@@ -19,8 +19,8 @@ export const liuyaoMethod = chartMethod({
   aiPrompt: liuyaoPrompt,
 
   toRecord: ({ chart, time }) => ({
-    owner: chart.guestInfo ?? undefined,
-    matter: chart.questionData ?? undefined,
+    owner: chart.guestInfo,
+    matter: chart.questionData,
     time,
     params: paramsOf(chart),
   }),

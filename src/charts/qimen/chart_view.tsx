@@ -24,11 +24,7 @@ export const QimenChartView = observer(function QimenChartView(props: ChartViewP
       head={
         <>
           <DateHeaderBlock time={request.divineTime} />
-          <OwnerMethodMatterBlock
-            owner={request.guestInfo ?? undefined}
-            method={state.method}
-            matter={request.questionData ?? undefined}
-          />
+          <OwnerMethodMatterBlock owner={request.guestInfo} method={state.method} matter={request.questionData} />
         </>
       }
       board={<Board {...props} />}

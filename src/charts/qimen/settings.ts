@@ -2,7 +2,7 @@ import type { SettingsSpec } from '../frame/display_settings';
 
 const row = (key: string, label: string) => ({ key: `qimen_${key}`, label, default: false });
 
-export const qimenSettings: SettingsSpec = [
+export const QIMEN_SETTINGS: SettingsSpec = [
   {
     title: '内容设置',
     rows: [row('show_dipan_bashen', '显示地盘八神'), row('show_shier_changsheng', '显示十二长生')],

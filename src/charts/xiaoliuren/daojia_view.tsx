@@ -30,9 +30,9 @@ export const DaojiaChartView = observer(function DaojiaChartView(props: ChartVie
         <>
           <DateHeaderBlock time={state.time} />
           <OwnerMethodMatterBlock
-            owner={chart.guestInfo ?? undefined}
+            owner={chart.guestInfo}
             method={methodText('道家', chart)}
-            matter={chart.questionData ?? undefined}
+            matter={chart.questionData}
           />
         </>
       }

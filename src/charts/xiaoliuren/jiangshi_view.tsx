@@ -26,9 +26,9 @@ export function JiangshiChartView({ state, settings }: ChartViewProps<JiangshiCh
         <>
           <DateHeaderBlock time={time} />
           <OwnerMethodMatterBlock
-            owner={chart.guestInfo ?? undefined}
+            owner={chart.guestInfo}
             method={methodText('江氏', chart)}
-            matter={chart.questionData ?? undefined}
+            matter={chart.questionData}
           />
         </>
       }

@@ -20,8 +20,8 @@ const JiangshiInputPage = ({ start }: InputPageProps<DaojiaRequest | JiangshiReq
 const texts = { failed: '保存失败，请重试' };
 
 const toRecord = ({ chart, time, params }: DaojiaChartState | JiangshiChartState) => ({
-  owner: chart.guestInfo ?? undefined,
-  matter: chart.questionData ?? undefined,
+  owner: chart.guestInfo,
+  matter: chart.questionData,
   time,
   params,
 });

@@ -7,7 +7,7 @@ import { XuankongChartView } from './chart_view';
 import { type XuankongChartType, xuankongPeriodText } from './engine/options';
 import { nameXuankongYunStars, xuankongStarNumberByName } from './engine/plate';
 import { XuankongInputPage } from './input_page';
-import { xuankongSettings } from './settings';
+import { XUANKONG_SETTINGS } from './settings';
 
 export const xuankongMethod = chartMethod({
   kind: ShuShuType.xuanKongFeiXing,
@@ -18,7 +18,7 @@ export const xuankongMethod = chartMethod({
   ChartView: XuankongChartView,
   momentOf: ({ input }) => input.time,
   aiPrompt: xuankongPrompt,
-  settings: xuankongSettings,
+  settings: XUANKONG_SETTINGS,
 
   toRecord({ input }) {
     const { time, owner, matter, period, shanXiang, type, waterExit } = input;

@@ -4,7 +4,7 @@ const colour = (key: string, label: string) => ({ key: `xuankong_colorful_${key}
 
 export const INFO_AT_TOP = 'xuankong_show_feixing_info_at_top';
 
-export const xuankongSettings: SettingsSpec = [
+export const XUANKONG_SETTINGS: SettingsSpec = [
   {
     title: 'UI布局',
     rows: [

@@ -1,5 +1,4 @@
-import type { Ganzhi } from '../../../calendar_core/core/cycle';
-import { HeavenlyStem } from '../../../calendar_core/core/cycle';
+import { type Ganzhi, HeavenlyStem } from '../../../calendar_core/core/cycle';
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { LunarDate } from '../../../calendar_core/core/lunar';
 import { dayPillar, hourPillar } from '../../../calendar_core/core/pillars';
