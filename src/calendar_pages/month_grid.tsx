@@ -30,6 +30,7 @@ export const MonthGrid = observer(function MonthGrid({ at, day, tag, marked }: M
   const { date } = at.time;
   const shown = numberOf(date.solarMonth);
   const middle = useMiddle(shown);
+  const isSeen = useDeferredValue(true, false); // the page opens with its month; those beside it come after
   const swipe = useMonthSwipe(strip, {
     month: shown,
     distance: () => strip.current!.clientWidth + GAP_PX,
@@ -58,7 +59,7 @@ export const MonthGrid = observer(function MonthGrid({ at, day, tag, marked }: M
         <div ref={strip} className={styles.strip}>
           {inPlaces([middle - 1, middle, middle + 1]).map((month, i) => (
             <div key={i} className={styles.month} inert={month !== shown} style={{ transform: place(month - shown) }}>
-              {exists(month) && (
+              {exists(month) && (isSeen || month === shown) && (
                 <Days
                   month={month}
                   selected={month === shown ? date.dayNumber : undefined}
