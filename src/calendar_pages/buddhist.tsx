@@ -55,12 +55,6 @@ export const BuddhistEntries = ({ day: { observances, festivals } }: { day: Budd
 
 function dayCell(date: SolarDate) {
   const day = new BuddhistDay(AlmanacLunarDate.ofTime(LocalDateTime.ofDate(date)));
-  const tags = {
-    六斋日: day.isSixFastDay,
-    十斋日: day.isTenFastDay,
-    朔望斋: day.isNewOrFullMoon,
-    观音斋: day.isGuanyinFast,
-  };
   return (
     <MarkedDay
       date={date}
@@ -71,7 +65,12 @@ function dayCell(date: SolarDate) {
       }
       warning={day.isYanggongDay && '忌'}
       festive={day.observances.length + day.festivals.length > 0}
-      tags={Object.entries(tags).flatMap(([name, holds]) => (holds ? [name] : []))}
+      tags={{
+        六斋日: day.isSixFastDay,
+        十斋日: day.isTenFastDay,
+        朔望斋: day.isNewOrFullMoon,
+        观音斋: day.isGuanyinFast,
+      }}
     />
   );
 }

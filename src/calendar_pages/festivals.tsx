@@ -14,7 +14,7 @@ import { ShownMoment } from './shown_moment';
 /** 节日: what four calendars keep on one day. */
 export function FestivalPage({ time }: { time: LocalDateTime }) {
   const [at] = useState(() => new ShownMoment(time));
-  return <CalendarPage title="节日" at={at} rule="same day" board={<FestivalsOfDay at={at} />} />;
+  return <CalendarPage title="节日" at={at} board={<FestivalsOfDay at={at} />} />;
 }
 
 const FestivalsOfDay = observer(function FestivalsOfDay({ at: { time } }: { at: ShownMoment }) {

@@ -10,7 +10,8 @@ interface MarkedDayProps {
   /** A character for days to be careful with. */
   warning?: string | false;
   festive?: boolean;
-  tags: readonly string[];
+  /** What can be observed on a day, and whether it is on this one. */
+  tags: Readonly<Record<string, boolean>>;
 }
 
 const MOST_TAGS = 4;
@@ -18,6 +19,7 @@ const MOST_TAGS = 4;
 /** A day of the Taoist or the Buddhist month: number, pillar, lunar day and what is observed on it. */
 export function MarkedDay({ date, pillar, warning, festive, tags }: MarkedDayProps) {
   const lunar = LunarDate.ofSolarDate(date);
+  const observed = Object.keys(tags).filter((tag) => tags[tag]);
   return (
     <>
       <DayNumber day={date.day} mark={warning} festive={festive} />
@@ -25,7 +27,7 @@ export function MarkedDay({ date, pillar, warning, festive, tags }: MarkedDayPro
       <span className={styles.lunar} data-moon={lunar.day === 1 || lunar.day === 15 || undefined}>
         {lunar.dayName}
       </span>
-      {tags.slice(0, MOST_TAGS).map((tag) => (
+      {observed.slice(0, MOST_TAGS).map((tag) => (
         <span key={tag} className={styles.tag}>
           {tag}
         </span>

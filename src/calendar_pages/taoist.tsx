@@ -57,19 +57,14 @@ function dayCell(date: SolarDate) {
       pillar={<span className={styles.pillar}>{pillar}</span>}
       warning={day.isWuDay && '戊'}
       festive={day.festivals.length > 0}
-      tags={tagsOf(day)}
+      tags={{
+        三会日: day.isSanhuiDay,
+        三元日: day.isSanyuanDay,
+        八节日: day.isBajieDay,
+        五腊日: day.isWulaDay,
+        八会日: day.isBahuiDay,
+        天赦日: day.isTianshe,
+      }}
     />
   );
-}
-
-function tagsOf(day: DaoliDay) {
-  const tags = {
-    三会日: day.isSanhuiDay,
-    三元日: day.isSanyuanDay,
-    八节日: day.isBajieDay,
-    五腊日: day.isWulaDay,
-    八会日: day.isBahuiDay,
-    天赦日: day.isTianshe,
-  };
-  return Object.entries(tags).flatMap(([name, holds]) => (holds ? [name] : []));
 }

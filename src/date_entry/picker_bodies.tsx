@@ -16,7 +16,7 @@ export interface WheelLook {
   arrows?: boolean;
 }
 
-interface BodyProps {
+export interface BodyProps {
   state: DateTimePickerPanelState;
   look: WheelLook;
   /** Puts all wheels side by side; otherwise they stand in two rows. */
@@ -168,13 +168,7 @@ export const PillarWheels = observer(function PillarWheels({ state, look, oneRow
 });
 
 /** The moments that have the chosen pillars. */
-export const PossibleTimes = observer(function PossibleTimes({
-  state,
-  height,
-}: {
-  state: DateTimePickerPanelState;
-  height: number;
-}) {
+export const PossibleTimes = observer(function PossibleTimes({ state }: Pick<BodyProps, 'state'>) {
   const { possibleTimes } = state;
   if (!possibleTimes.length) return <p className={styles.none}>{NO_TIME}</p>;
   return (
@@ -182,7 +176,7 @@ export const PossibleTimes = observer(function PossibleTimes({
       label="对应时间"
       bare
       rowHeight={34}
-      height={height}
+      height={100}
       fontSize={14}
       count={possibleTimes.length}
       row={state.selectedTime}

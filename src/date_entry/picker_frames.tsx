@@ -9,7 +9,7 @@ import { useScreen } from '../app/ui/use_screen';
 import type { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { fetchCurrentTrueSolarTime } from './device_solar_time';
 import styles from './picker.module.css';
-import { DateWheels, NO_TIME, PillarWheels, PossibleTimes, type WheelLook } from './picker_bodies';
+import { type BodyProps, DateWheels, NO_TIME, PillarWheels, PossibleTimes, type WheelLook } from './picker_bodies';
 import { CALENDAR_MODES, type CalendarMode, DateTimePickerPanelState } from './picker_state';
 import { SheetHandle } from './sheet_handle';
 import { readTypedMoment, TYPED_FORM } from './typed_entry';
@@ -103,16 +103,12 @@ export const DateTimePickerSheet = observer(function DateTimePickerSheet({ initi
   );
 });
 
-const PickerBody = observer(function PickerBody(props: {
-  state: DateTimePickerPanelState;
-  look: WheelLook;
-  oneRow?: boolean;
-}) {
+const PickerBody = observer(function PickerBody(props: BodyProps) {
   if (props.state.mode !== 'ganZhi') return <DateWheels {...props} />;
   return (
     <>
       <PillarWheels {...props} />
-      <PossibleTimes state={props.state} height={100} />
+      <PossibleTimes state={props.state} />
     </>
   );
 });

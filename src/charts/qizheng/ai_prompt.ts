@@ -1,16 +1,16 @@
 import { fact, promptText, promptTime, recordLines, subFact } from '../frame/ai_prompt';
 import type { ChartRecord } from '../records/chart_records';
 import type { QizhengChartState } from './chart_state';
+import { pillarsText } from './engine/pillar_notes';
 import type { MomentSky } from './engine/sky';
 import { BODIES } from './engine/tables';
-import { motionName } from './tab_positions';
+import { lifeAndBody, motionName } from './tab_positions';
 
 const INSTRUCTIONS =
   '你是七政四余星命术士，基于出生时间与地点排布星盘，结合命度、身度、大限行运解读命运，语言专业且易懂。';
 
 export function qizhengPrompt({ chart, result, owner }: QizhengChartState, record: ChartRecord) {
-  const { bazi, mingdu, shendu, gong, Xsnfl, zhu, huayao2, xingge, dayun } = chart;
-  const pillars = [0, 2, 4, 6].map((i) => bazi[i] + bazi[i + 1]);
+  const { bazi, gong, Xsnfl, zhu, huayao2, xingge, dayun } = chart;
   const placeOf = (i: number) => {
     const [mansion, mansionDegree, palace, palaceDegree] = gong[i];
     const state = [motionName(Xsnfl.xingL, i), ...zhu.dianyuan[i]].filter(Boolean).join('、');
@@ -24,9 +24,8 @@ export function qizhengPrompt({ chart, result, owner }: QizhengChartState, recor
   return promptText(INSTRUCTIONS, [
     ...recordLines(record),
     fact('四柱所用时间', pillarTimeText(result.model.birth, owner.useTrueSolarTime)),
-    fact('四柱', pillars.join(' ')),
-    fact('立命', `${mingdu.mgm}${mingdu.mgds}° ${mingdu.mdx}${mingdu.mdxs}°`),
-    fact('安身', `${shendu.sgm}${shendu.sgd}° ${shendu.sdx}${shendu.sds}°`),
+    fact('四柱', pillarsText(bazi)),
+    ...lifeAndBody(chart).map(([name, place]) => fact(name, place)),
     '- 星曜位置（宿度、宫度、行度、庙旺）：',
     ...BODIES.map((body, i) => subFact(body, placeOf(i))),
     fact('喜格', xingge.xi.join('、')),

@@ -10,7 +10,7 @@ import styles from './board.module.css';
 import type { QizhengChartState } from './chart_state';
 import { THEME } from './engine/settings';
 import { openBodySheet, openPalaceShensha } from './sheets';
-import { AngleLine } from './wheel/angle_line';
+import { AngleLine, hasAngleLine } from './wheel/angle_line';
 import { drawWheel, needsSky, type SkyPainters } from './wheel/draw_wheel';
 import { isShown } from './wheel/wheel';
 import { WheelCanvas } from './wheel/wheel_canvas';
@@ -36,7 +36,7 @@ const Board = observer(function Board({ state, sky }: { state: QizhengChartState
   const touch = useScreen(() => new WheelTouch(state, canvas));
   useLayoutEffect(() => canvas.show(pen), [canvas, pen]);
   const isNight = settings.theme === THEME.starOfficials;
-  const hasAngles = isShown(settings, '角距线') && !isNight;
+  const hasAngles = hasAngleLine(settings);
   return (
     <section ref={canvas.frame} className={styles.board} aria-label="星盘" data-night={isNight || undefined}>
       <ZoomFrame keeper={canvas} onDoubleTap={touch.takeBackTap}>

@@ -2,11 +2,12 @@ import { useRef } from 'react';
 import { pickOption } from '../../app/shell/dialogs';
 import { Choice } from '../../app/ui/choice';
 import { PickField } from '../../app/ui/field';
+import { BRANCHES } from '../../calendar_core/core/cycle';
 import { type Anchor, anchorPlace, chooseCustomPart, MANSIONS_AS_READ, moveAnchor } from './custom_system';
 import styles from './custom_system_view.module.css';
 import { DegreeField } from './degree_field';
 import { CHART_SYSTEM, OWN_PARTS, POSITIONING, type QizhengSettings } from './engine/settings';
-import { BODIES, MANSIONS, PALACES } from './engine/tables';
+import { BODIES, MANSIONS, PALACES, palaceIndex } from './engine/tables';
 import { changeSettings } from './stored_settings';
 
 type EditorProps = { settings: QizhengSettings };
@@ -115,7 +116,7 @@ function MansionWidths({ settings: { customMansionWidths: widths, customMansionS
 }
 
 /** 子 to 亥 in the stored list. */
-const PALACES_AS_READ = [...'子丑寅卯辰巳午未申酉戌亥'].map((palace) => PALACES.indexOf(palace));
+const PALACES_AS_READ = BRANCHES.map(palaceIndex);
 
 function PalaceWidths({ settings }: EditorProps) {
   const { customPalaceWidths: widths, customPalaceSource } = settings;

@@ -1,3 +1,4 @@
+import { BRANCHES } from '../../calendar_core/core/cycle';
 import { chooseChartSystem, chooseCoordinates } from './custom_system';
 import { qizhengDisplayItems, qizhengFigureItems, qizhengShenshaItems, type ToggleItem } from './engine/setting_items';
 import { CHART_SYSTEM, CHART_SYSTEM_NAMES, type QizhengSettings, THEME } from './engine/settings';
@@ -86,7 +87,7 @@ export const SETTINGS_SECTIONS: readonly SettingsSection[] = [
         label: '固定命宫',
         field: 'fixedLifePalace',
         choices: [
-          ...[...'子丑寅卯辰巳午未申酉戌亥'].map((label, branch) => ({ value: (22 - branch) % 12, label })),
+          ...BRANCHES.map((label, branch) => ({ value: (22 - branch) % 12, label })),
           { value: 12, label: '不固定' },
         ],
       },

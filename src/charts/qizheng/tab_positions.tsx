@@ -16,21 +16,25 @@ export const motionName = (codes: readonly number[], body: number) => MOTIONS[co
 
 const MARK_TONES: Record<string, string> = { 殿: 'var(--orange)', 垣: 'var(--good)', 旺: 'var(--bad)' };
 
+/** The palace and the mansion of 命 and 身, with the degrees in them. */
+export const lifeAndBody = ({ mingdu, shendu }: QizhengChartState['chart']) =>
+  [
+    ['立命', `${mingdu.mgm}${mingdu.mgds}° ${mingdu.mdx}${mingdu.mdxs}°`],
+    ['安身', `${shendu.sgm}${shendu.sgd}° ${shendu.sdx}${shendu.sds}°`],
+  ] as const;
+
 /** Where the bodies stand among mansions and palaces, and how. */
 export const PositionsTab = observer(function PositionsTab({ state }: { state: QizhengChartState }) {
   const { chart, flow } = state;
-  const { mingdu, shendu } = chart;
   return (
     <>
       <dl className={styles.points}>
-        <div>
-          <dt>立命</dt>
-          <dd>{`${mingdu.mgm}${mingdu.mgds}° ${mingdu.mdx}${mingdu.mdxs}°`}</dd>
-        </div>
-        <div>
-          <dt>安身</dt>
-          <dd>{`${shendu.sgm}${shendu.sgd}° ${shendu.sdx}${shendu.sds}°`}</dd>
-        </div>
+        {lifeAndBody(chart).map(([name, place]) => (
+          <div key={name}>
+            <dt>{name}</dt>
+            <dd>{place}</dd>
+          </div>
+        ))}
       </dl>
       <Places title="星相位置" places={chart.gong} motions={chart.Xsnfl.xingL} marks={chart.zhu.dianyuan} />
       {flow && <Places title="流年星相" places={chart.lngong} motions={chart.Xsnfln.xingL} flow />}

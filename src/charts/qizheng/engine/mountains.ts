@@ -64,7 +64,8 @@ function mountainAt(direction: number, plate: number): MountainDegree {
   return { index, name: MOUNTAINS[index], degree: position % 15 };
 }
 
-const seatDirection = ({ facingMountainDegree, magneticDeclination, compassNorthReference }: QizhengSettings) =>
+/** Of the mountain at the back of the house, by the north that the compass shows. */
+export const seatDirection = ({ facingMountainDegree, magneticDeclination, compassNorthReference }: QizhengSettings) =>
   facingMountainDegree - (compassNorthReference === 0 ? magneticDeclination : 0);
 
 function azimuthList(settings: QizhengSettings, { main, outer, perigee }: AzimuthLists) {

@@ -3,6 +3,11 @@ import { Ganzhi } from '../../../calendar_core/core/cycle';
 const pairs = (pillars: readonly string[]) =>
   [0, 2, 4, 6].map((index) => Ganzhi.named(pillars[index] + pillars[index + 1]));
 
+export const pillarsText = (pillars: readonly string[]) =>
+  pairs(pillars)
+    .map(({ name }) => name)
+    .join(' ');
+
 /** The 纳音 of the four pillars and the two void branches of each: 戌亥. */
 export const pillarNayinAndVoid = (pillars: readonly string[]) => ({
   ny: pairs(pillars).map(({ nayin }) => nayin as string),

@@ -1,6 +1,8 @@
 import { observer } from 'mobx-react-lite';
 import type { QizhengChartState } from '../chart_state';
+import { type QizhengSettings, THEME } from '../engine/settings';
 import { polar, type Span, WHEEL_SIZE } from './pen';
+import { isShown } from './wheel';
 
 /** How far the thin spokes reach in each theme. */
 const REACH: readonly Span[] = [
@@ -18,6 +20,10 @@ const path = (spokes: readonly number[], [from, to]: Span) =>
     .map((spoke) => [polar(spoke * 30, from), polar(spoke * 30, to)])
     .map(([start, end]) => `M${start.x} ${start.y}L${end.x} ${end.y}`)
     .join('');
+
+/** The sky of 星官政余 has none. */
+export const hasAngleLine = (settings: QizhengSettings) =>
+  isShown(settings, '角距线') && settings.theme !== THEME.starOfficials;
 
 /** 角距线: twelve spokes that follow the finger, 30 degrees apart. */
 export const AngleLine = observer(function AngleLine({ state, className }: AngleLineProps) {

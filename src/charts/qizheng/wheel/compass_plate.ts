@@ -1,5 +1,6 @@
 import { BRANCHES } from '../../../calendar_core/core/cycle';
 import { mountainsFrom } from '../../rules/mountains';
+import { seatDirection } from '../engine/mountains';
 import { branchLord, clockOf } from '../engine/tables';
 import { bodies } from './body_ring';
 import { cornerTexts } from './corner_texts';
@@ -125,9 +126,7 @@ function branches(wheel: Wheel) {
 
 /** Points to the side that the house faces. */
 function arrow(wheel: Wheel) {
-  const { facingMountainDegree, magneticDeclination, compassNorthReference } = wheel.model.settings;
-  const declination = compassNorthReference === 0 ? magneticDeclination : 0;
-  const angle = north(wheel) + 180 + facingMountainDegree - declination;
+  const angle = north(wheel) + 180 + seatDirection(wheel.model.settings);
   const style = wheel.line(4, wheel.colours.red);
   const tip = polar(angle, 86);
   wheel.pen.line([polar(angle + 180, 86), tip], style);

@@ -36,17 +36,10 @@ export function cornerTexts(wheel: Wheel) {
     const end = column(wheel, 'right', -EDGE, lifeAndBody(wheel, isPlate));
     relations(wheel, end, isPlate ? mountainRelations(wheel) : lordRelations(wheel));
   }
-  if (!isPlate)
-    upwards(
-      wheel,
-      'left',
-      shown('左下信息', () => limits(wheel)),
-    );
-  upwards(
-    wheel,
-    'right',
-    shown('右下信息', () => riseAndSet(wheel)),
-  );
+  const ofLimits = shown('左下信息', () => limits(wheel));
+  const ofSky = shown('右下信息', () => riseAndSet(wheel));
+  if (!isPlate) upwards(wheel, 'left', ofLimits);
+  upwards(wheel, 'right', ofSky);
 }
 
 const LINE_HEIGHT = 1.34;

@@ -15,8 +15,6 @@ export interface Sector {
 const sectorOf = (from: number, width: number): Sector => ({ from, to: from + width, width, centre: from + width / 2 });
 const turned = ({ from, width }: Sector, turn: number) => sectorOf(from + turn, width);
 
-/** How many years each palace rules, from 命宫 on; the first one depends on the birth. */
-const YEARS_OF_LIMITS = [10, 11, 15, 8, 7, 11, 4.5, 4.5, 4.5, 5, 5];
 const MAO = 3;
 
 /**
@@ -120,10 +118,11 @@ export class WheelFrame {
     return 0;
   }
 
+  /** How many years each palace rules, from 命宫 on. */
   get limitYears() {
     const { settings, limits } = this.model;
-    const first = settings.ageMode === 0 ? limits.childLimit - limits.birthYearFraction : limits.childLimit;
-    return [first, ...YEARS_OF_LIMITS];
+    const [first, ...others] = limits.lengths;
+    return [settings.ageMode === 0 ? first - limits.birthYearFraction : first, ...others];
   }
 }
 

@@ -4,6 +4,7 @@ import { toDegrees } from '../../../calendar_core/ephemeris/frame';
 import type { QizhengChartState } from '../chart_state';
 import { THEME } from '../engine/settings';
 import { openBodySheet, openPalaceShensha } from '../sheets';
+import { hasAngleLine } from './angle_line';
 import { WheelFrame } from './frame';
 import { WHEEL_SIZE } from './pen';
 import { isShown } from './wheel';
@@ -68,8 +69,7 @@ export class WheelTouch {
     if (!event.isPrimary || event.button !== 0) return;
     this.pressed = event;
     this.cancelHold = this.life.after(HOLD_MILLISECONDS, () => this.hold(event));
-    const { settings } = this.state;
-    if (!isShown(settings, '角距线') || settings.theme === THEME.starOfficials || this.canvas.place.isZoomed) return;
+    if (!hasAngleLine(this.state.settings) || this.canvas.place.isZoomed) return;
     const { radius, angle } = this.spotOf(event);
     if (radius < TURNS_FROM) return;
     this.turns = true;
