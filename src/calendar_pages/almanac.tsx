@@ -184,8 +184,7 @@ const Facts = ({ rows }: { rows: readonly Record<string, string>[] }) => (
 );
 
 /** The ten that a pillar belongs to, and the branches that it leaves out. */
-const voidText = (pillar: Ganzhi) =>
-  `${pillar.xunShou.name}旬\n${pillar.xunKong.map((branch) => branch.name).join('')}空`;
+const voidText = ({ xunShou, xunKong }: Ganzhi) => `${xunShou.name}旬\n${xunKong.join('')}空`;
 
 /** Two clauses a line. */
 const verseLines = (verse: string) => verse.replace(/([^，。]+)，([^，。]+)[，。]/g, '$1 $2\n').trim();

@@ -35,7 +35,7 @@ export function pillarDetails(chart: BaziChart, pillar: Ganzhi, place: PillarPla
     hiddenStems: branch.hiddenStems.map((hidden) => ({ stem: hidden.stem, tenGod: dayStem.tenGodOf(hidden.stem) })),
     lifeStage: dayStem.lifeStageAt(branch),
     ownStage: stem.lifeStageAt(branch),
-    voidBranches: xunKong.map(({ name }) => name).join(''),
+    voidBranches: xunKong.join(''),
     nayin,
     shensha: shenshaOf(chart, pillar, place),
   };

@@ -1,4 +1,4 @@
-import { BRANCHES, Ganzhi } from '../../../calendar_core/core/cycle';
+import { EarthlyBranch, Ganzhi } from '../../../calendar_core/core/cycle';
 import type { BaziChart, PillarPlace } from './model';
 
 /** A pillar under test and the chart in which it stands, all as characters. */
@@ -68,8 +68,7 @@ const notOn =
   (test) =>
     test.place !== place && rule(test);
 
-const ahead = (branch: string, steps: number) =>
-  BRANCHES[((BRANCHES as readonly string[]).indexOf(branch) + steps) % 12];
+const ahead = (branch: string, steps: number) => EarthlyBranch.named(branch).step(steps).name;
 const fromYear = (steps: number) => notOn('year', ({ year, branch }) => branch === ahead(year[1], steps));
 
 const METAL_GODS = '乙丑 己巳 癸酉';

@@ -1,4 +1,4 @@
-import { BRANCHES } from '../../../calendar_core/core/cycle';
+import { branchIndex } from './tables';
 
 /** A row a day pillar; in it the three branches and the class of the lesson for each upper of the first lesson. */
 const LESSONS = `
@@ -72,7 +72,7 @@ const lessonsByDay = new Map(
 
 /** "寅巳申伏": the three transmissions of a day pillar under the first lesson's upper branch, and their class. */
 export function lookupTransmissions(dayPillar: string, firstUpper: string): string {
-  const lesson = lessonsByDay.get(dayPillar)?.[BRANCHES.indexOf(firstUpper as (typeof BRANCHES)[number])];
+  const lesson = lessonsByDay.get(dayPillar)?.[branchIndex(firstUpper)];
   if (!lesson) throw new RangeError(`unknown lesson: ${dayPillar} ${firstUpper}`);
   return lesson;
 }

@@ -20,7 +20,7 @@ test('the three transmissions of a 六壬 lesson stand as far apart as the plate
     for (const upper of BRANCHES) {
       const lesson = lookupTransmissions(day, upper);
       const turn = mod(branchIndex(upper) - stemLodging(Ganzhi.named(day).stem).index, 12);
-      const [first, middle, last] = [...lesson].map(branchIndex);
+      const [first, middle, last] = [...lesson.slice(0, 3)].map(branchIndex);
       if ('元重知比涉遥'.includes(lesson[3])) {
         expect([mod(middle - first, 12), mod(last - middle, 12)], day + upper).toEqual([turn, turn]);
       }

@@ -1,4 +1,4 @@
-import { BRANCHES } from '../../../calendar_core/core/cycle';
+import { EarthlyBranch } from '../../../calendar_core/core/cycle';
 import { mod } from '../../../calendar_core/core/numbers';
 import type { Palace } from './palaces';
 
@@ -13,7 +13,7 @@ const HOUR_CELLS = [5, 6, 6, 7, 0, 0, 1, 2, 2, 3, 4, 4];
 
 /** The eight cells of a ring, clockwise from the top left one: 天宫 makes the outer ring, 人宫 the inner one. */
 export function eightDirections(palace: Palace, shiChen: string) {
-  const start = FIRST_DIRECTIONS[palace] - HOUR_CELLS[BRANCHES.indexOf(shiChen[0] as (typeof BRANCHES)[number])];
+  const start = FIRST_DIRECTIONS[palace] - HOUR_CELLS[EarthlyBranch.named(shiChen[0]).index];
   return DIRECTIONS.map((_, cell) => {
     const direction = DIRECTIONS[mod(start + cell, 8)];
     return { palace: direction.slice(0, 2), trigram: direction[2] };

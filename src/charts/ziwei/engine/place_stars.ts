@@ -1,4 +1,4 @@
-import { BRANCHES } from '../../../calendar_core/core/cycle';
+import { EarthlyBranch } from '../../../calendar_core/core/cycle';
 import { type ChartFrame, stemKeyOf } from './frame';
 import type { PalaceStars, Scope, Star, StarType } from './model';
 import type { StarName } from './names';
@@ -9,7 +9,7 @@ import { mutagenIndexOfStar, starBrightness } from './star_tables';
 export type Placement = readonly [type: StarType, stars: Partial<Record<StarName, number>>];
 
 /** The palace of a branch, written as its character: 寅 gives 0. */
-export const at = (branch: string) => fixIndex(BRANCHES.indexOf(branch as (typeof BRANCHES)[number]) - 2);
+export const at = (branch: string) => fixIndex(EarthlyBranch.named(branch).index - 2);
 
 /** Picks a palace from a row of branches: one for each stem, branch, month or the like. */
 export const pick = (branches: string, index: number) => at(branches[index]);
