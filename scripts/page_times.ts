@@ -11,7 +11,7 @@ export type Times = [first: number, again: number];
  * that can't be opened has no times, and the reason is printed.
  */
 export async function timePages(windows: Windows, ways: PageWay[], wanted: Set<PageWay>, slowed: number) {
-  const page = await openWindow(windows, slowed);
+  const page = await openSlowedWindow(windows, slowed);
   const times = new Map<PageWay, Times>();
 
   async function visit(way: PageWay) {
@@ -38,7 +38,8 @@ export async function timePages(windows: Windows, ways: PageWay[], wanted: Set<P
 const leadsTo = ({ pages }: PageWay, wanted: Set<PageWay>): boolean =>
   pages.some((page) => wanted.has(page) || leadsTo(page, wanted));
 
-async function openWindow(windows: Windows, slowed: number): Promise<Page> {
+/** A phone's window in which the first page has come to rest. */
+export async function openSlowedWindow(windows: Windows, slowed: number): Promise<Page> {
   const page = await windows.openSignedIn(PHONE, undefined, KEPT);
   await page.addInitScript(installWalker);
   await page.reload();

@@ -146,22 +146,19 @@ Ai
 `;
 
 const SAVED = '2024-01-01T00:00:00.000';
+const BIRTH = { name: '李明', gender: '男', birthTime: '1990-05-06T08:05:00.000' };
+const PERSON = { id: '1', name: '李明', gender: '男', birthDate: BIRTH.birthTime, category: '家人', notes: '' };
 
-/** What some of the pages show: somebody in the library, and a saved chart. */
+const savedChart = (id: string, shuShuType: string, qiGuaShiXiang: string) =>
+  JSON.stringify({
+    ...{ id, shuShuType, guaZhu: '李明', qiGuaShiXiang, notes: null, paiPanParams: BIRTH },
+    ...{ qiGuaTime: SAVED, savedTime: SAVED },
+  });
+
+/** What some of the pages show: somebody in the library, and saved charts. */
 export const KEPT = {
-  user_characters_list: [
-    JSON.stringify({
-      ...{ id: '1', name: '李明', gender: '男', birthDate: '1990-05-06T08:05:00.000', category: '家人', notes: '' },
-      ...{ createdAt: SAVED, updatedAt: SAVED },
-    }),
-  ],
-  saved_gua_xiang_list: [
-    JSON.stringify({
-      ...{ id: '1', shuShuType: 'SiZhuBaZi', guaZhu: '李明', qiGuaShiXiang: '问命', notes: null },
-      ...{ paiPanParams: { name: '李明', gender: '男', birthTime: '1990-05-06T08:05:00.000' } },
-      ...{ qiGuaTime: SAVED, savedTime: SAVED },
-    }),
-  ],
+  user_characters_list: [JSON.stringify({ ...PERSON, createdAt: SAVED, updatedAt: SAVED })],
+  saved_gua_xiang_list: [savedChart('1', 'SiZhuBaZi', '问命'), savedChart('2', 'ZiWeiDouShu', '问紫微')],
 };
 
 export function pageWays(): PageWay[] {

@@ -2,8 +2,8 @@
 export interface Walker {
   /** Taps what opens a page. Gives the milliseconds until that page was painted with its content. */
   open(name: string): Promise<number>;
-  /** Taps what changes the page in front. */
-  tap(name: string): Promise<void>;
+  /** Taps what changes the page in front. Gives the milliseconds until the answer was painted. */
+  tap(name: string): Promise<number>;
   /** Leaves the page in front, without saving what it would keep. */
   back(): Promise<void>;
   /** How often back leads to another page. */
@@ -59,8 +59,11 @@ export function installWalker() {
 
   window.walker = {
     async tap(name) {
-      (await find(name)).click();
+      const button = await find(name);
+      const start = performance.now();
+      button.click();
       await painted();
+      return performance.now() - start;
     },
     async open(name) {
       const button = await find(name);
