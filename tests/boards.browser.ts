@@ -86,8 +86,8 @@ test.each(CHARTS)('$method covers and cuts off nothing on its board, whatever th
     await turnTo?.(page);
     for (const size of WINDOWS) {
       const [width, height] = size.match(/\d+/g)!.map(Number);
-      await page.setViewportSize({ width, height });
       await page.evaluate(dress, size.includes('own') ? 'own' : 'the device’s');
+      await page.setViewportSize({ width, height }); // last: a cut text gets its sign when its room changes
       for (const fault of await page.evaluate(findFaults)) faults.push(`${size}: ${fault}`);
     }
   }
