@@ -43,6 +43,7 @@ const CHARTS: Chart[] = [
     owner: '甲女士',
     views: [
       (page) => tap(page, '时'),
+      (page) => tap(page, /官禄/),
       async (page) => {
         await page.getByRole('tab', { name: '飞星' }).click();
         await tap(page, /^2-11岁/);

@@ -109,7 +109,9 @@ function pilesOf({ style, names, aside, hasPeriods, hasSeal }: Contents, foot: F
   const { ages, spirits, hasMore } = foot;
   const pillar = width - EDGE - type;
   const left = (spirits === 'column' ? 3 : 0) + (ages > 0 ? 2 : 0) + (hasMore ? 1 : 0);
-  const middle = names + (hasPeriods ? 0 : 1) + (spirits === 'row' ? 1 : 0);
+  const beside = spirits === 'column' ? 2 : hasMore ? 1 : 0;
+  const wraps = aside > 0 && width < (beside + aside + 3) * type + 10;
+  const middle = names + (hasPeriods ? 0 : 1) + (spirits === 'row' ? 1 : 0) + (wraps ? 1 : 0);
   return [
     { from: 0, to: ages > 0 ? pillar : (spirits === 'column' ? 2.2 : 1.2) * type, height: lines(left) },
     {
