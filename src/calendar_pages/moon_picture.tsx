@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef } from 'react';
 import { wantsCalm } from '../app/ui/calm';
+import { toDegrees, toRadians } from '../calendar_core/core/numbers';
 import styles from './moon_picture.module.css';
 
 /** The dark seas of the near side: latitude, longitude and radius in degrees. */
@@ -85,12 +86,12 @@ function MoonFace() {
 
 /** A round spot on the globe, narrowed towards the rim. */
 function Spot({ place }: { place: readonly number[] }) {
-  const [latitude, longitude, radius] = place.map((degrees) => (degrees * Math.PI) / 180);
+  const [latitude, longitude, radius] = place.map(toRadians);
   const x = Math.cos(latitude) * Math.sin(longitude);
   const y = -Math.sin(latitude);
   const facing = Math.cos(latitude) * Math.cos(longitude);
   const size = 100 * Math.sin(radius);
-  const turn = (Math.atan2(y, x) * 180) / Math.PI;
+  const turn = toDegrees(Math.atan2(y, x));
   return <ellipse rx={size * facing} ry={size} transform={`translate(${100 * x} ${100 * y}) rotate(${turn})`} />;
 }
 

@@ -8,6 +8,9 @@ export const normalizeDegrees = (degrees: number) => mod(degrees, 360);
 
 export const toRadians = (degrees: number) => (degrees * Math.PI) / 180;
 
+const DEGREES_PER_RADIAN = 180 / Math.PI;
+export const toDegrees = (radians: number) => radians * DEGREES_PER_RADIAN;
+
 /** c0 + c1·x + c2·x² + … */
 export const evaluatePolynomial = (coefficients: readonly number[], x: number) =>
   coefficients.reduceRight((sum, coefficient) => sum * x + coefficient, 0);

@@ -75,7 +75,7 @@ export class FourPillars extends CalendarValue {
 
   /** 甲辰 丙寅 甲辰 戊辰 */
   get text() {
-    return this.all.map((pillar) => pillar.name).join(' ');
+    return this.all.join(' ');
   }
 
   /** 甲辰年丙寅月甲辰日戊辰时 */

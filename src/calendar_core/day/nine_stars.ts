@@ -1,5 +1,5 @@
 import type { SolarDate } from '../core/civil';
-import { Ganzhi } from '../core/cycle';
+import { EarthlyBranch, Ganzhi } from '../core/cycle';
 import type { LocalDateTime } from '../core/local_date_time';
 import { LunarDate, type LunarMonth } from '../core/lunar';
 import { mod } from '../core/numbers';
@@ -87,7 +87,7 @@ function dayNineStar({ year, dayNumber }: SolarDate) {
 
 /** It rises until 夏至 and falls in the rest of the year. */
 function hourNineStar({ date, hour }: LocalDateTime) {
-  const index = (Math.floor((hour + 1) / 2) % 12) + 3 * dayPillar(date).branch.index;
+  const index = EarthlyBranch.ofHour(hour).index + 3 * dayPillar(date).branch.index;
   return starNumber(date.dayNumber < SolarTerm.of(date.year, 12).dayNumber ? index : 8 - index);
 }
 

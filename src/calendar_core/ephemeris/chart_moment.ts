@@ -1,5 +1,5 @@
 import type { LocalDateTime } from '../core/local_date_time';
-import { normalizeDegrees } from '../core/numbers';
+import { normalizeDegrees, toDegrees } from '../core/numbers';
 import { nutationShort } from '../core/series';
 import { yearCorrectionDays } from './chart_delta_t';
 import { applyDaylightSaving } from './daylight_saving';
@@ -10,7 +10,6 @@ import {
   precessedOrigin,
   rotateAboutEquinox,
   type SphericalPosition,
-  toDegrees,
 } from './frame';
 import { type MansionPlacement, mansionPlacementOf, mansionStarPlaces, type StarPlace } from './mansions';
 import {

@@ -1,11 +1,10 @@
-import { mod } from '../core/numbers';
+import { evaluatePolynomial, mod } from '../core/numbers';
 import { ARCSECONDS_PER_RADIAN, type Nutation } from '../core/series';
 import { nutationTerms } from '../data/nutation.generated';
 
 // T is Julian centuries of terrestrial time from J2000.0, a "day" a day from J2000.0; angles are radians.
 
 export const TURN = 2 * Math.PI;
-const DEGREES_PER_RADIAN = 180 / Math.PI;
 export const DAYS_PER_CENTURY = 36525;
 export const J2000 = 2451545;
 export const AU_KM = 149597870.691;
@@ -34,8 +33,6 @@ export function wrapRadians(angle: number) {
   const normal = normalizeRadians(angle);
   return normal > Math.PI ? normal - TURN : normal;
 }
-
-export const toDegrees = (radians: number) => radians * DEGREES_PER_RADIAN;
 
 export function sphericalToRectangular({ longitude, latitude, distance }: SphericalPosition): RectangularPosition {
   const flat = distance * Math.cos(latitude);
@@ -85,7 +82,7 @@ const P03_ANGLES = {
 function p03Angle(name: string, t: number): number {
   const row = Object.hasOwn(P03_ANGLES, name) && P03_ANGLES[name as keyof typeof P03_ANGLES];
   if (!row) throw new RangeError(`angleName: Unsupported P03 precession angle (${name})`);
-  return row.reduceRight((sum, coefficient) => sum * t + coefficient, 0) / ARCSECONDS_PER_RADIAN;
+  return evaluatePolynomial(row, t) / ARCSECONDS_PER_RADIAN;
 }
 
 export const meanObliquity = (t: number) => p03Angle('E', t);

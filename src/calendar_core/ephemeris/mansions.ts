@@ -1,5 +1,5 @@
-import { normalizeDegrees, toRadians } from '../core/numbers';
-import { DAYS_PER_CENTURY, meanObliquity, nutationLong, rotateAboutEquinox, toDegrees } from './frame';
+import { normalizeDegrees, toDegrees, toRadians } from '../core/numbers';
+import { DAYS_PER_CENTURY, meanObliquity, nutationLong, rotateAboutEquinox } from './frame';
 import { ALTERNATIVE_MANSION_STARS, apparentStarPositions, MANSION_STARS } from './mansion_stars';
 
 /** Apparent place of date in degrees. */

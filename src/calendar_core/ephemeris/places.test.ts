@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { LocalDateTime } from '../core/local_date_time';
-import { toRadians } from '../core/numbers';
+import { toDegrees, toRadians } from '../core/numbers';
 import { yearCorrectionDays } from './chart_delta_t';
 import { Ephemeris, EphemerisMoment } from './chart_moment';
-import { meanObliquity, nutationLong, type SphericalPosition, sphericalToRectangular, toDegrees } from './frame';
+import { meanObliquity, nutationLong, type SphericalPosition, sphericalToRectangular } from './frame';
 import { apparentStarPositions } from './mansion_stars';
 import { ascendantOf, bodyPlaceAt, bodyPlaceOf, MOON, SUN } from './places';
 import { planetApparent, planetHeliocentric, plutoSeries } from './planets';

@@ -1,4 +1,4 @@
-import { normalizeDegrees, toRadians } from '../core/numbers';
+import { normalizeDegrees, toDegrees, toRadians } from '../core/numbers';
 import { nutationShort } from '../core/series';
 import { yearCorrectionDays } from './chart_delta_t';
 import {
@@ -12,7 +12,6 @@ import {
   rotateAboutEquinox,
   type SphericalPosition,
   sphericalToRectangular,
-  toDegrees,
   wrapRadians,
 } from './frame';
 import { planetApparent } from './planets';

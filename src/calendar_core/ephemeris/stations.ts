@@ -1,6 +1,6 @@
-import { normalizeDegrees } from '../core/numbers';
+import { normalizeDegrees, toDegrees } from '../core/numbers';
 import { earthSeries } from '../core/series';
-import { DAYS_PER_CENTURY, TURN, toDegrees, wrapRadians } from './frame';
+import { DAYS_PER_CENTURY, TURN, wrapRadians } from './frame';
 import { planetApparent, planetSeries } from './planets';
 
 /** How a planet moves: plain, 伏, 留, 速, 迟, 逆. */

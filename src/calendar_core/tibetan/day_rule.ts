@@ -1,3 +1,5 @@
+import { mod } from '../core/numbers';
+
 /**
  * The days of a Tibetan month after the Phugpa reckoning. A lunar day ends when the moon has gained another thirtieth
  * of a circle on the sun; a civil day bears the number of the lunar day that ends in it. Where two end in one civil
@@ -39,7 +41,7 @@ export function dayCorrectionsOfMonth(month: number): number[] {
 function equation(table: number[], anomaly: number, step: number) {
   const half = table.length;
   const turn = half * 2 * step;
-  const place = ((anomaly % turn) + turn) % turn;
+  const place = mod(anomaly, turn);
   const index = Math.floor(place / step);
   const value = (i: number) => (i % (2 * half) < half ? table[i % half] : -table[i % half]);
   return value(index) * step + (value(index + 1) - value(index)) * (place % step);

@@ -1,5 +1,4 @@
-import { mod, toRadians } from '../../calendar_core/core/numbers';
-import { toDegrees } from '../../calendar_core/ephemeris/frame';
+import { mod, toDegrees, toRadians } from '../../calendar_core/core/numbers';
 import type { QizhengChartModel } from './engine/model';
 import type { QizhengSettings } from './engine/settings';
 import type { MomentSky } from './engine/sky';

@@ -1,5 +1,5 @@
-import { toRadians } from '../../calendar_core/core/numbers';
-import { toDegrees } from '../../calendar_core/ephemeris/frame';
+import { toDegrees, toRadians } from '../../calendar_core/core/numbers';
+import { DAYS_PER_CENTURY, J2000 } from '../../calendar_core/ephemeris/frame';
 import { ASTERISMS, FREE_LABELS, STAR_LABELS } from './data/star_catalogue.generated';
 
 /** Degrees of J2000; the motions are in milliarcseconds a year. */
@@ -49,7 +49,6 @@ const MANSION_KEYS = [
   ...['xuxiu', 'vxiu', 'shixiu', 'bixiu', 'kuixiu', 'louxiu', 'wvxu', 'maoxiu', 'bi_xiu', 'zixiu', 'canxiu'],
   ...['jingxiu', 'guixiu', 'liuxiu', 'xingxiu', 'zhangxiu', 'yixiu', 'zhenxiu'],
 ];
-const J2000 = 2451545;
 
 function readLabel(key: string, texts: readonly string[]): CatalogueEntry {
   const [size, ra, dec, angle] = texts.slice(1).map(Number);
@@ -102,7 +101,7 @@ export function buildAsterismGroups(
   { showAsterisms, showMansions }: { readonly showAsterisms: boolean; readonly showMansions: boolean },
   julianDay: number,
 ): ProjectedGroup[] {
-  const toDate = precession((julianDay - J2000) / 36525);
+  const toDate = precession((julianDay - J2000) / DAYS_PER_CENTURY);
   const keys = [
     ...(showAsterisms ? [...StarCatalogue.keys()].filter((key) => !MANSION_KEYS.includes(key)) : []),
     ...(showMansions ? MANSION_KEYS : []),

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { DialogCard } from '../../app/shell/dialogs';
+import { pointAt, ringPart } from '../../app/ui/ring';
 import styles from './dragon_verse_sheet.module.css';
 import { computeDragonVerse } from './engine/dragon_verse';
 
@@ -24,16 +25,16 @@ export function DragonVerseSheet({ waterExit }: { waterExit: string }) {
             onPointerEnter={() => setRaised(i)}
             onPointerLeave={() => setRaised(shuiKouIndex)}
           >
-            <path d={sector(115, i === raised ? 197 : 185, 30 * i - 7.5, 30)} fill={STAR_COLOURS[i]} />
-            <text {...pointAt(150, 30 * i + 7.5)} className={styles.star}>
+            <path d={ringPart(115, i === raised ? 197 : 185, 30 * i - 7.5, 30)} fill={STAR_COLOURS[i]} />
+            <text {...pointAt(30 * i + 7.5, 150)} className={styles.star}>
               {star}
             </text>
           </g>
         ))}
         {innerCircle.map((mountain, i) => (
           <g key={mountain}>
-            <path d={sector(55, 107, 15 * i - 7.5, 15)} fill={MOUNTAIN_COLOURS[i % 8]} />
-            <text {...pointAt(83, 15 * i)}>{mountain}</text>
+            <path d={ringPart(55, 107, 15 * i - 7.5, 15)} fill={MOUNTAIN_COLOURS[i % 8]} />
+            <text {...pointAt(15 * i, 83)}>{mountain}</text>
           </g>
         ))}
         <circle r={53} className={styles.centre} />
@@ -41,23 +42,4 @@ export function DragonVerseSheet({ waterExit }: { waterExit: string }) {
       </svg>
     </DialogCard>
   );
-}
-
-/** Degrees run clockwise from the top. */
-function pointAt(radius: number, degrees: number) {
-  const angle = (degrees * Math.PI) / 180;
-  return { x: radius * Math.sin(angle), y: -radius * Math.cos(angle) };
-}
-
-function sector(inner: number, outer: number, start: number, width: number) {
-  const corner = (radius: number, degrees: number) => {
-    const { x, y } = pointAt(radius, degrees);
-    return `${x.toFixed(2)} ${y.toFixed(2)}`;
-  };
-  const end = start + width;
-  return [
-    `M${corner(inner, start)}L${corner(outer, start)}`,
-    `A${outer} ${outer} 0 0 1 ${corner(outer, end)}`,
-    `L${corner(inner, end)}A${inner} ${inner} 0 0 0 ${corner(inner, start)}Z`,
-  ].join('');
 }

@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { Page } from '../../app/shell/page';
 import { Button } from '../../app/ui/button';
 import { Choice } from '../../app/ui/choice';
+import { pointAt } from '../../app/ui/ring';
 import { EmptyState, Loading } from '../../app/ui/status';
 import { useScreen } from '../../app/ui/use_screen';
 import { mountainsFrom } from '../../charts/rules/mountains';
@@ -55,30 +56,24 @@ const Compass = observer(function Compass({ state }: { state: CompassState }) {
 
 const MAIN_MOUNTAINS = '子午卯酉艮巽坤乾';
 
-/** Points round the centre of the dial, clockwise from the top. */
-const at = (degrees: number, radius: number) => {
-  const angle = (degrees * Math.PI) / 180;
-  return { x: 140 + radius * Math.sin(angle), y: 140 - radius * Math.cos(angle) };
-};
-
 const RING = (
   <>
-    <circle cx={140} cy={140} r={132} className={styles.rim} />
-    <circle cx={140} cy={140} r={88} className={styles.rim} />
+    <circle r={132} className={styles.rim} />
+    <circle r={88} className={styles.rim} />
     {mountainsFrom('午').map(({ name }, i) => {
-      const inner = at(i * 15 + 7.5, 88);
-      const outer = at(i * 15 + 7.5, 132);
+      const inner = pointAt(i * 15 + 7.5, 88);
+      const outer = pointAt(i * 15 + 7.5, 132);
       return (
         <g key={name}>
           <line x1={inner.x} y1={inner.y} x2={outer.x} y2={outer.y} className={styles.rim} />
-          <text {...at(i * 15, 110)} data-main={MAIN_MOUNTAINS.includes(name) || undefined}>
+          <text {...pointAt(i * 15, 110)} data-main={MAIN_MOUNTAINS.includes(name) || undefined}>
             {name}
           </text>
         </g>
       );
     })}
     {[...'南西北东'].map((name, i) => (
-      <text key={name} {...at(i * 90, 45)} className={styles.direction}>
+      <text key={name} {...pointAt(i * 90, 45)} className={styles.direction}>
         {name}
       </text>
     ))}
@@ -88,16 +83,14 @@ const RING = (
 /** South stands at the top, as on every old compass; the point of the needle lies on the mountain of the heading. */
 function Dial({ heading }: { heading: number }) {
   return (
-    <svg className={styles.dial} viewBox="0 0 280 280" role="img" aria-label={`方位 ${Math.floor(heading)} 度`}>
+    <svg className={styles.dial} viewBox="-140 -140 280 280" role="img" aria-label={`方位 ${Math.floor(heading)} 度`}>
       {RING}
-      <g transform={`rotate(${heading} 140 140)`} className={styles.needle}>
-        <path d="M140 70V124M140 156v54" />
-        <circle cx={140} cy={225} r={4} />
+      <g transform={`rotate(${heading})`} className={styles.needle}>
+        <path d="M0-70V-16M0 16v54" />
+        <circle cy={85} r={4} />
       </g>
-      <circle cx={140} cy={140} r={17} className={styles.hub} />
-      <text x={140} y={140} className={styles.degrees}>
-        {Math.floor(heading)}
-      </text>
+      <circle r={17} className={styles.hub} />
+      <text className={styles.degrees}>{Math.floor(heading)}</text>
     </svg>
   );
 }

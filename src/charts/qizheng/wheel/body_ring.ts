@@ -1,4 +1,4 @@
-import { toDegrees } from '../../../calendar_core/ephemeris/frame';
+import { toDegrees } from '../../../calendar_core/core/numbers';
 import type { PlacedBody } from '../engine/placement';
 import { polar, type Span } from './pen';
 import { spreadLabels } from './spread_labels';

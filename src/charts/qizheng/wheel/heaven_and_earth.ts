@@ -1,3 +1,4 @@
+import { toDegrees, toRadians } from '../../../calendar_core/core/numbers';
 import { LAND } from '../data/earth.generated';
 import { buildAsterismGroups } from '../star_catalogue';
 import { drawStars, type SkyField, writeNames } from './asterisms';
@@ -62,7 +63,7 @@ export function drawEarth(wheel: Wheel, radius: number) {
   for (const part of [0.93, 0.82, 0.66, 0.46]) pen.disc(radius * part, shallow);
   pen.shape(outlines(turn, radius / LAND_EQUATOR), land);
   const grid = { colour: '#ffffff55', width: 0.75 };
-  for (const latitude of [30, 60]) pen.circle(radius * Math.cos((latitude * Math.PI) / 180), grid);
+  for (const latitude of [30, 60]) pen.circle(radius * Math.cos(toRadians(latitude)), grid);
   for (let meridian = 0; meridian < 360; meridian += 30) pen.spoke(turn - meridian, [0, radius], grid);
   pen.circle(radius, wheel.line(1.5));
 }
@@ -78,7 +79,7 @@ function outlines(turn: number, scale: number): Point[][] {
       return numbers.flatMap((x, i) => {
         if (i % 2 === 1) return [];
         const y = numbers[i + 1];
-        return [polar((Math.atan2(y, x) * 180) / Math.PI + turn, Math.hypot(x, y) * scale)];
+        return [polar(toDegrees(Math.atan2(y, x)) + turn, Math.hypot(x, y) * scale)];
       });
     });
 }

@@ -1,4 +1,4 @@
-import { toDegrees } from '../../../calendar_core/ephemeris/frame';
+import { toDegrees } from '../../../calendar_core/core/numbers';
 import { BODIES, MANSION_LORDS } from '../engine/tables';
 import { type Ground, MANSION_CELLS, ON_CELL } from './palette';
 import { polar, type Span } from './pen';

@@ -1,5 +1,4 @@
-import { mod } from '../../../calendar_core/core/numbers';
-import { toDegrees } from '../../../calendar_core/ephemeris/frame';
+import { mod, toDegrees } from '../../../calendar_core/core/numbers';
 import { buildSkyChartData, type GridLine, SKY_SECTORS, type SkyChartData } from '../sky_chart';
 import { drawStars, isWithin, nameStyle, placeIn, type SkyField, type SkyLook, writeNames } from './asterisms';
 import { type LineStyle, type Pen, type Point, polar } from './pen';

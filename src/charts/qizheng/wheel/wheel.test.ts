@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
-import { mod } from '../../../calendar_core/core/numbers';
-import { toDegrees } from '../../../calendar_core/ephemeris/frame';
+import { mod, toDegrees } from '../../../calendar_core/core/numbers';
 import { computeQizhengChart } from '../engine/compute';
 import { DEFAULT_QIZHENG_SETTINGS, type QizhengSettings } from '../engine/settings';
 import { MANSIONS } from '../engine/tables';

@@ -1,6 +1,5 @@
 import { Lifetime } from '../../../app/ui/lifetime';
-import { mod } from '../../../calendar_core/core/numbers';
-import { toDegrees } from '../../../calendar_core/ephemeris/frame';
+import { mod, toDegrees } from '../../../calendar_core/core/numbers';
 import type { QizhengChartState } from '../chart_state';
 import { THEME } from '../engine/settings';
 import { openBodySheet, openPalaceShensha } from '../sheets';
