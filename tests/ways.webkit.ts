@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, test } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type Application, startApplication } from '../scripts/trial/application';
 import { WebKitWindow } from './webkit_window';
 
@@ -52,13 +52,18 @@ test('a user signs in, opens every section and casts a chart by every method, on
   }
 });
 
-test('a note and a post are there again after a reload, on a desktop', async () => {
+test('a drawn strip chooses nothing, and a note and a post are there again after a reload, on a desktop', async () => {
   await page.resize({ width: 1440, height: 900 });
   await page.goTo(application.url);
   await page.press('工具');
   await page.press('四柱八字');
   await page.type('命主姓名', '李明');
   await page.press(/^(开始分析|排盘)$/);
+  await page.see(/^大运/);
+  await page.draw(/13岁/, -60);
+  expect(await page.isChosen(/13岁/)).toBe(false);
+  await page.press(/13岁/);
+  expect(await page.isChosen(/13岁/)).toBe(true);
   await page.press('笔记');
   await page.type('正文', '日主偏弱');
   await page.press('保存卦象');

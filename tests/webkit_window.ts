@@ -10,6 +10,8 @@ const PATIENCE = 90_000;
 /** How the protocol names an element in what it sends and takes. */
 const ELEMENT = 'element-6066-11e4-a52e-4f735466cecf';
 
+const BUTTONS = 'button, a, label, input, [role="tab"]';
+
 /** A window of WebKit, the engine of Safari and of every browser on iPhones, led by the W3C's protocol for browsers. */
 export class WebKitWindow {
   private constructor(
@@ -47,7 +49,22 @@ export class WebKitWindow {
   }
 
   /** Presses a button, tab or tile. */
-  press = (name: string | RegExp) => this.act('click', 'button, a, label, input, [role="tab"]', name);
+  press = (name: string | RegExp) => this.act('click', BUTTONS, name);
+
+  /** Whether a button is the chosen one of several. */
+  async isChosen(name: string | RegExp) {
+    const element = await this.find(BUTTONS, name);
+    return (await send('GET', `${this.session}/element/${element}/attribute/aria-pressed`)) === 'true';
+  }
+
+  /** Takes a button with the mouse and draws it sideways. */
+  async draw(name: string | RegExp, distance: number) {
+    const origin = { [ELEMENT]: await this.find(BUTTONS, name, true) };
+    const step = { type: 'pointerMove', origin: 'pointer', x: distance / 2, y: 0, duration: 50 };
+    const way = [{ type: 'pointerDown', button: 0 }, step, step, { type: 'pointerUp', button: 0 }];
+    const actions = [{ type: 'pointerMove', origin, x: 0, y: 0 }, ...way];
+    await send('POST', `${this.session}/actions`, { actions: [{ type: 'pointer', id: 'mouse', actions }] });
+  }
 
   /** Types into a field as a keyboard does. */
   type = (name: string, text: string) => this.act('value', 'input, textarea, [contenteditable]', name, { text });
