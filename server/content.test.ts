@@ -151,6 +151,22 @@ test('an answer sent twice stands once; a deleted comment takes its answers alon
   expect([(await comment(berta, '9')).code, (await comment(anna, ' ')).code]).toEqual([429, 400]);
 });
 
+test('an answer whose deletion is sent several times at once counts once less for its comment', async () => {
+  const id = await post(anna, '热度');
+  const clara = await arrive();
+  const comment = async (content: string, parent_cid?: number) =>
+    (await clara.ask('POST', `/content/post/${id}/comments`, { content, parent_cid })).id;
+  const [older, newer] = [await comment('旧'), await comment('新')];
+  await comment('一', older);
+  const answer = await comment('二', newer);
+  await comment('三', newer);
+  const remove = () => clara.ask('DELETE', `/content/comments/${answer}`);
+  const read = () => anna.ask('GET', `/content/post/${id}/comments`);
+  await Promise.all([read(), read(), read()]); // so that the connections are open
+  await Promise.all([remove(), remove(), remove()]);
+  expect(idsOf((await read()).items)).toEqual([newer, older]);
+});
+
 test('favourites lie in folders of their owner; the default one is made when it is needed and stays', async () => {
   const id = await post(anna, '收藏');
   const keep = (folder = '') => berta.ask('POST', `/content/posts/${id}/favorite${folder}`);

@@ -44,10 +44,12 @@ export function commentRoutes({ database, visitors }: ContentParts) {
     const id = numberIn(c.req.param('cid'));
     const comment = await livingComment(database, id);
     if (comment.user_id !== user.id) throw new Refusal(403, '无权删除此评论');
-    const gone = sql`deleted_at = ${Date.now()}`;
-    await changeRows(database, 'comments', 'id', sql`parent_id = ${id} AND deleted_at IS NULL`, gone);
-    await changeRows(database, 'comments', 'id', sql`id = ${id} AND deleted_at IS NULL`, gone);
-    if (comment.parent_id) await warm(database, comment.parent_id, -1);
+    const now = Date.now();
+    const answers = sql<boolean>`parent_id = ${id} AND deleted_at IS NULL`;
+    await changeRows(database, 'comments', 'id', answers, sql`deleted_at = ${now}`);
+    const living = database.updateTable('comments').where('id', '=', id).where('deleted_at', 'is', null);
+    const { numUpdatedRows } = await living.set({ deleted_at: now }).executeTakeFirst();
+    if (numUpdatedRows && comment.parent_id) await warm(database, comment.parent_id, -1);
     return c.json({});
   });
 
