@@ -41,6 +41,7 @@ const leadsTo = ({ pages }: PageWay, wanted: Set<PageWay>): boolean =>
 /** A phone's window in which the first page has come to rest. */
 export async function openSlowedWindow(windows: Windows, slowed: number): Promise<Page> {
   const page = await windows.openSignedIn(PHONE, undefined, KEPT);
+  await page.emulateMedia({ reducedMotion: 'reduce' }); // what slides is painted as soon, but takes time to come to rest
   await page.addInitScript(installWalker);
   await page.reload();
   await page.evaluate(async () => {

@@ -1,3 +1,4 @@
+import { availableParallelism, loadavg } from 'node:os';
 import { provideBrowser } from '../browsers.mjs';
 import { type Times, timePages } from '../page_times';
 import { type PageWay, pageWays } from '../page_ways';
@@ -16,6 +17,7 @@ export async function report() {
   const missing = provideBrowser('Chromium');
   if (missing) return console.log(missing);
   const ways = pageWays();
+  console.log(`  opens ${everyPage(ways).length} pages, which takes minutes`);
   const windows = await Windows.start();
   const columns = await Promise.all(AIMS.map((aim) => bestTimes(windows, ways, aim)));
   await windows.stop();
@@ -30,6 +32,9 @@ export async function report() {
   for (const { name, cells } of [...slow, ...rows.filter((row) => !row.isSlow)])
     console.log(`  ${cells.join(' ')}   ${name}`);
   console.log(`  ${slow.length} of ${rows.length} pages take too long`);
+  const programs = Math.round(loadavg()[0]);
+  if (programs > availableParallelism())
+    console.log(`  The machine was busy with ${programs} programs at once: try again`);
 }
 
 async function bestTimes(windows: Windows, ways: PageWay[], [slowed, ...aims]: (typeof AIMS)[number]) {
