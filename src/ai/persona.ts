@@ -20,8 +20,8 @@ export const personaText = (isFirst: boolean, now = LocalDateTime.nowOnDevice())
   `${isFirst ? INTRODUCTION : REMINDER}\n\n${todayText(now)}`;
 
 function todayText(now: LocalDateTime) {
-  const { lunarMonth, dayName } = LunarDate.ofSolarDate(now.date);
+  const { monthAndDay } = LunarDate.ofSolarDate(now.date);
   const [year, month, day] = FourPillars.of(now, 'same day').all.map(({ name }) => name);
   const date = `${now.year}年${now.month}月${now.day}日`;
-  return `今天是${date}，农历${lunarMonth.name}${dayName}，${year}年 ${month}月 ${day}日。`;
+  return `今天是${date}，农历${monthAndDay}，${year}年 ${month}月 ${day}日。`;
 }

@@ -2,9 +2,8 @@ import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { Page } from '../app/shell/page';
 import { IconButton } from '../app/ui/button';
-import { LunarDate } from '../calendar_core/core/lunar';
 import { FourPillars, type PillarRule } from '../calendar_core/core/pillars';
-import { lunarMonthDisplayName } from '../calendar_core/core/text';
+import { lunarDayText } from '../calendar_core/core/text';
 import { pickDateTimeByCalendarSettings } from '../date_entry/pick';
 import styles from './calendar_page.module.css';
 import type { ShownMoment, StepUnit } from './shown_moment';
@@ -101,13 +100,9 @@ const DayHeader = observer(function DayHeader({ at, rule, onScale }: DayHeaderPr
 });
 
 const LunarDay = observer(function LunarDay({ at: { time }, rule }: { at: ShownMoment; rule: PillarRule }) {
-  const lunar = LunarDate.ofSolarDate(time.date);
   return (
     <p>
-      <b>
-        {lunarMonthDisplayName(lunar.lunarMonth.name)}
-        {lunar.dayName}
-      </b>
+      <b>{lunarDayText(time.date)}</b>
       <span>{FourPillars.of(time, rule).text}</span>
     </p>
   );

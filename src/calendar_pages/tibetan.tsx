@@ -31,15 +31,13 @@ export function TibetanCalendarPage({ time }: { time: LocalDateTime }) {
 
 const TibetanDay = observer(function TibetanDay({ at: { time } }: { at: ShownMoment }) {
   const known = TibetanDate.isKnown(time.date) ? TibetanDate.ofSolarDate(time.date) : undefined;
-  const lunar = LunarDate.ofSolarDate(time.date);
   return (
     <DaySummary
       year={<em>{known?.month.rabjungYear.text ?? yearText(time.year)}</em>}
       day={known && known.month.chineseName + known.dayName}
       note={
         <>
-          {known && <span>（{known.month.name}）</span>} 农历{lunar.lunarMonth.name}
-          {lunar.dayName}
+          {known && <span>（{known.month.name}）</span>} 农历{LunarDate.ofSolarDate(time.date).monthAndDay}
         </>
       }
       time={time}

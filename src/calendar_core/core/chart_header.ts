@@ -16,11 +16,10 @@ export interface ChartHeaderInfo {
 }
 
 export function chartHeader(dateTime: LocalDateTime): ChartHeaderInfo {
-  const lunar = LunarDate.ofSolarDate(dateTime.date);
   const pillars = FourPillars.of(dateTime);
   return {
     dateTime,
-    lunarDate: lunar.lunarMonth.name + lunar.dayName,
+    lunarDate: LunarDate.ofSolarDate(dateTime.date).monthAndDay,
     ganZhiYear: pillars.yearPillar.name,
     ganZhiMonth: pillars.monthPillar.name,
     ganZhiDay: pillars.dayPillar.name,

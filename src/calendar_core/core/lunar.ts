@@ -185,6 +185,11 @@ export class LunarDate extends CalendarValue {
     return LUNAR_DAY_NAMES[this.day - 1];
   }
 
+  /** 十一月初五 */
+  get monthAndDay() {
+    return this.lunarMonth.name + this.dayName;
+  }
+
   get text() {
     return `${this.lunarMonth.text}${this.dayName}`;
   }

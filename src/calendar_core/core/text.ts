@@ -1,3 +1,4 @@
+import type { SolarDate } from './civil';
 import { EarthlyBranch } from './cycle';
 import type { LocalDateTime } from './local_date_time';
 import { LunarDate } from './lunar';
@@ -11,9 +12,15 @@ export const lunarMonthName = (signedMonth: number) =>
   (signedMonth < 0 ? '闰' : '') + MONTH_NAMES[Math.abs(signedMonth) - 1];
 
 /** 冬月 and 腊月 for the eleventh and twelfth month; a leap month keeps its number. */
-export function lunarMonthDisplayName(monthName: string) {
+function lunarMonthDisplayName(monthName: string) {
   if (monthName === '十一月') return '冬月';
   return monthName === '十二月' ? '腊月' : monthName;
+}
+
+/** The lunar day as pages show it: 冬月初五. */
+export function lunarDayText(date: SolarDate) {
+  const { lunarMonth, dayName } = LunarDate.ofSolarDate(date);
+  return lunarMonthDisplayName(lunarMonth.name) + dayName;
 }
 
 /** 子时 to 亥时; 23:00 and 00:00 are both 子时. */
@@ -25,8 +32,8 @@ export const lunarTimeText = (time: LocalDateTime) =>
 
 /** 一九九〇年 四月十二 辰时 */
 export function lunarClockText(time: LocalDateTime) {
-  const { year, lunarMonth, dayName } = LunarDate.ofSolarDate(time.date);
-  return `${chineseYearDigits(year)}年 ${lunarMonth.name}${dayName} ${hourName(time.hour)}`;
+  const { year, monthAndDay } = LunarDate.ofSolarDate(time.date);
+  return `${chineseYearDigits(year)}年 ${monthAndDay} ${hourName(time.hour)}`;
 }
 
 /** 2451545.0 */

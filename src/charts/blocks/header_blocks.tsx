@@ -2,9 +2,8 @@ import { useLayoutEffect, useRef, useState } from 'react';
 import cardStyles from '../../app/ui/card.module.css';
 import { Icon } from '../../app/ui/icon';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { LunarDate } from '../../calendar_core/core/lunar';
 import { FourPillars, type PillarRule } from '../../calendar_core/core/pillars';
-import { lunarMonthDisplayName } from '../../calendar_core/core/text';
+import { lunarDayText } from '../../calendar_core/core/text';
 import { voidBranchesText } from '../rules/void_branches';
 import styles from './header_blocks.module.css';
 
@@ -17,7 +16,6 @@ interface DateHeaderBlockProps {
 /** When a chart was cast: solar and lunar date, four pillars and the branches that the day's ten leaves out. */
 export function DateHeaderBlock({ time, rule }: DateHeaderBlockProps) {
   const pillars = FourPillars.of(time, rule);
-  const lunar = LunarDate.ofSolarDate(time.date);
   return (
     <section className={styles.block}>
       <div className={styles.dates}>
@@ -28,10 +26,7 @@ export function DateHeaderBlock({ time, rule }: DateHeaderBlockProps) {
           <b>{time.day}</b>
         </span>
         <span className={styles.time}>{time.clockText}</span>
-        <span className={styles.lunar}>
-          {lunarMonthDisplayName(lunar.lunarMonth.name)}
-          {lunar.dayName}
-        </span>
+        <span className={styles.lunar}>{lunarDayText(time.date)}</span>
       </div>
       <div className={styles.pillars}>
         {pillars.all.map((pillar, i) => (
