@@ -87,7 +87,7 @@ test.each(CHARTS)('$method covers and cuts off nothing on its board, whatever th
     await turnTo?.(page);
     for (const size of WINDOWS) {
       const [width, height] = size.match(/\d+/g)!.map(Number);
-      await page.evaluate(dress, size.includes('own') ? 'own' : 'the device’s');
+      await page.evaluate(dress, size.includes('own'));
       await page.setViewportSize({ width, height }); // last: a cut text gets its sign when its room changes
       for (const fault of await page.evaluate(findFaults)) faults.push(`${size}: ${fault}`);
     }
@@ -106,8 +106,10 @@ async function pick(page: Page, name: string) {
 }
 
 /** Runs in the page. */
-async function dress(fonts: string) {
-  document.documentElement.dataset.fonts = fonts;
+async function dress(inOurOwnFonts: boolean) {
+  const { dataset } = document.documentElement;
+  dataset.usualFonts ??= dataset.fonts ?? '';
+  dataset.fonts = inOurOwnFonts ? 'own' : dataset.usualFonts;
   void document.body.clientWidth; // asks for them
   await document.fonts.ready;
 }
