@@ -25,8 +25,8 @@ const testProjects = [
     ...PATIENCE,
   },
   {
-    name: 'firefox', // the main ways through the application
-    include: ['tests/{sign_in,charts,ai,calendar,posts}.browser.ts'],
+    name: 'firefox', // the main ways through the application, and what browsers do each in their own way
+    include: ['tests/{sign_in,charts,ai,calendar,posts,editor,people}.browser.ts'],
     env: { BROWSER: 'Firefox' },
     ...PATIENCE,
   },
