@@ -3,7 +3,7 @@ import type { Ganzhi } from '../../calendar_core/core/cycle';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { pillarYearAt } from '../../calendar_core/core/pillars';
 import { lunarClockText } from '../../calendar_core/core/text';
-import { type ChartOwner, solarLongitudeOf } from '../forms/owner_section';
+import { type ChartOwner, solarLongitudeOf } from '../forms/chart_owner';
 import type { DisplaySettings } from '../frame/display_settings';
 import { computeBaziChart, natalDetails, PLACES, pillarDetails } from './engine/chart';
 import {

@@ -3,10 +3,11 @@ import { type ReactNode, useState } from 'react';
 import { Card } from '../../app/ui/card';
 import { isWide, useLayout } from '../../app/ui/use_layout';
 import { pickRegion } from '../../people/region_field';
+import { type ChartOwner, UNNAMED } from './chart_owner';
 import { FormPage, FormSummary, FormTitle } from './form_kit';
 import styles from './form_kit.module.css';
 import { ChoiceRow, FormRow, FormSwitch, FormTextRow, OwnerRow, TimeRow } from './form_rows';
-import { type ChartOwner, ChartOwnerSection, UNNAMED } from './owner_section';
+import { ChartOwnerSection } from './owner_section';
 
 interface OwnerInputPageProps {
   start: (owner: ChartOwner) => Promise<unknown>;

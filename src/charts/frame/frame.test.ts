@@ -3,7 +3,7 @@ import { MemoryStorage } from '../../app/stores/preference_storage';
 import { PreferenceStore } from '../../app/stores/preferences';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { bazhaiMethod } from '../bazhai/method';
-import { ownerOfRecord } from '../forms/owner_section';
+import { ownerOfRecord } from '../forms/chart_owner';
 import { type ChartParams, ChartRecord, ChartRecordStore } from '../records/chart_records';
 import { recordSummary } from '../records/record_summary';
 import { ShuShuType } from '../records/shu_shu_type';

@@ -4,7 +4,7 @@ import { observe } from '../../app/observe';
 import { Lifetime } from '../../app/ui/lifetime';
 import { dayNumberOf, SolarDate } from '../../calendar_core/core/civil';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import type { ChartOwner } from '../forms/owner_section';
+import type { ChartOwner } from '../forms/chart_owner';
 import { computeQizhengChart } from './engine/compute';
 import { THEME } from './engine/settings';
 import { changeSettings, storedSettings } from './stored_settings';

@@ -1,5 +1,5 @@
+import type { ChartOwner } from '../forms/chart_owner';
 import { OwnerInputPage } from '../forms/owner_input_page';
-import type { ChartOwner } from '../forms/owner_section';
 import type { InputPageProps } from '../frame/chart_method';
 
 export const QizhengInputPage = ({ start }: InputPageProps<ChartOwner>) => (

@@ -1,5 +1,5 @@
 import { isWide } from '../../app/ui/use_layout';
-import { type ChartOwner, ownerOfRecord, ownerParams, someOwner, UNNAMED } from '../forms/owner_section';
+import { type ChartOwner, ownerOfRecord, ownerParams, someOwner, UNNAMED } from '../forms/chart_owner';
 import { chartMethod } from '../frame/chart_method';
 import { ShuShuType } from '../records/shu_shu_type';
 import { qizhengPrompt } from './ai_prompt';

@@ -2,7 +2,7 @@ import { compareStructural, computed, computedStruct } from 'mobx';
 import { observe } from '../../app/observe';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { type ZoomKeeper, ZoomPlace } from '../blocks/board_zoom';
-import type { ChartOwner } from '../forms/owner_section';
+import type { ChartOwner } from '../forms/chart_owner';
 import type { DisplaySettings } from '../frame/display_settings';
 import { castZiwei } from './cast';
 import { yearNumberAt } from './engine/frame';

@@ -1,5 +1,5 @@
+import { type ChartOwner, ownerOfRecord, ownerParams, someOwner, UNNAMED } from '../forms/chart_owner';
 import { OwnerInputPage } from '../forms/owner_input_page';
-import { type ChartOwner, ownerOfRecord, ownerParams, someOwner, UNNAMED } from '../forms/owner_section';
 import { chartMethod } from '../frame/chart_method';
 import { DisplaySettings } from '../frame/display_settings';
 import { ShuShuType } from '../records/shu_shu_type';

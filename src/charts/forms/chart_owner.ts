@@ -1,0 +1,62 @@
+import type { Gender } from '../../calendar_core/core/cycle';
+import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import type { ChartParams, ChartRecord } from '../records/chart_records';
+import { RecordParams } from '../records/record_params';
+
+export const UNNAMED = '未设置';
+
+/** For whom the chart of a birth is cast. */
+export interface ChartOwner {
+  name: string;
+  gender: Gender;
+  /** The clock time of birth, never corrected. */
+  birthTime: LocalDateTime;
+  useTrueSolarTime: boolean;
+  latitude?: number;
+  longitude?: number;
+  /** The place of birth as text. */
+  city?: string;
+}
+
+/** Where the sun counts in place of the clock. True solar time needs a place; without one the clock counts. */
+export const solarLongitudeOf = ({ useTrueSolarTime, latitude, longitude }: ChartOwner) =>
+  useTrueSolarTime && latitude !== undefined ? longitude : undefined;
+
+/** Someone born now, for a chart that nobody sees. */
+export const someOwner = (): ChartOwner => ({
+  name: UNNAMED,
+  gender: '男',
+  birthTime: LocalDateTime.now(),
+  useTrueSolarTime: false,
+});
+
+export const genderOf = (text: unknown): Gender => (text === '女' ? '女' : '男');
+
+/** What the record of a person's chart keeps of its owner. */
+export const ownerParams = (owner: ChartOwner): ChartParams => ({
+  name: owner.name,
+  gender: owner.gender,
+  birthTime: owner.birthTime.toIso(),
+  useTrueSolarTime: owner.useTrueSolarTime,
+  latitude: owner.latitude ?? null,
+  longitude: owner.longitude ?? null,
+});
+
+/** Reads the owner back. A value that is missing or unreadable takes what the record itself says, or the default. */
+export function ownerOfRecord(record: ChartRecord): ChartOwner {
+  const { paiPanParams: params, guaZhu } = record;
+  const read = new RecordParams(record);
+  const degrees = (key: string, most: number) => {
+    const value = params[key];
+    return typeof value === 'number' && Math.abs(value) <= most ? value : undefined;
+  };
+  return {
+    name: read.text('name') ?? guaZhu ?? UNNAMED,
+    gender: genderOf(params.gender),
+    birthTime: read.time('birthTime'),
+    useTrueSolarTime: params.useTrueSolarTime === true,
+    latitude: degrees('latitude', 90),
+    longitude: degrees('longitude', 180),
+    city: read.text('city'),
+  };
+}
