@@ -1,9 +1,6 @@
 import { createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
-import type { Plugin, Rolldown } from 'vite';
-
-/** In bytes. Larger parts, such as the map of provinces, are for few people: they are fetched when first needed. */
-const LARGE = 500_000;
+import type { Plugin } from 'vite';
 
 /** Writes the service worker beside the built application, with the scripts and styles of this build. */
 export function serviceWorker(): Plugin {
@@ -15,12 +12,10 @@ export function serviceWorker(): Plugin {
       const isCode = (name: string) => /\.(js|css)$/.test(name);
       const files = Object.keys(bundle).filter(isCode);
       const others = Object.keys(bundle).filter((name) => !isCode(name));
-      const isLarge = (name: string) => sizeOf(bundle[name]) > LARGE;
       const version = createHash('sha256').update(files.join()).digest('hex').slice(0, 12);
       const source = readFileSync('src/app/service_worker.js', 'utf8')
         .replace('__VERSION__', version)
-        .replace("['__FILES__']", JSON.stringify(['/', ...files.filter((name) => !isLarge(name)).map(pathOf)]))
-        .replace("['__LARGE__']", JSON.stringify(files.filter(isLarge).map(pathOf)))
+        .replace("['__FILES__']", JSON.stringify(['/', ...files.map(pathOf)]))
         .replace("['__OTHERS__']", JSON.stringify(others.map(pathOf)));
       this.emitFile({ type: 'asset', fileName: 'service_worker.js', source });
     },
@@ -28,5 +23,3 @@ export function serviceWorker(): Plugin {
 }
 
 const pathOf = (name: string) => `/${name}`;
-const sizeOf = (file: Rolldown.OutputAsset | Rolldown.OutputChunk) =>
-  file.type === 'chunk' ? file.code.length : file.source.length;

@@ -44,7 +44,7 @@ test.each([
   await goBack(page);
 
   await openTool(page, '天气');
-  await page.getByRole('img', { name: '各省能量地图' }).locator('canvas').waitFor();
+  await page.getByRole('img', { name: '各省能量地图' }).locator('path').first().waitFor();
   await button(page, '流年').click();
   await see(page, '范围: -10 ~ 10');
   await button(page, '下一流年').click();

@@ -1,7 +1,6 @@
 // Lets the application start without a network. The build fills in the files of this version.
 const VERSION = '__VERSION__';
 const FILES = ['__FILES__'];
-const LARGE = ['__LARGE__']; // parts of this version that are kept when they were first needed, too
 const OTHERS = ['__OTHERS__']; // fonts, pictures and tables of this version
 const USED = 'used'; // where those are kept, across versions, when they were first needed
 
@@ -63,6 +62,6 @@ async function keep(name, request, reply) {
 
 /** Any other script that is not of this version belongs to the next one, which is bringing its own. */
 function cacheFor(path) {
-  if (FILES.includes(path) || LARGE.includes(path)) return VERSION; // the first are missing after room was made
+  if (FILES.includes(path)) return VERSION; // it is missing after room was made
   return /\.(js|css)$/.test(path) ? undefined : USED;
 }

@@ -12,10 +12,10 @@ const UNREACHABLE = '请检查网络后重试';
 /** What can be fetched before it is needed. */
 let ahead: (() => Promise<unknown>)[] = [];
 
-/** Code that comes when it is first needed, and can be asked for again. What is large isn't fetched ahead. */
-export function lateCode<T>(load: () => Promise<T>, { isLarge = false } = {}) {
+/** Code that comes when it is first needed, and can be asked for again. */
+export function lateCode<T>(load: () => Promise<T>) {
   const code = new Loaded(fetching(load));
-  if (!isLarge) ahead.push(async () => code.failure || code.get());
+  ahead.push(async () => code.failure || code.get());
   return code;
 }
 

@@ -9,7 +9,7 @@ import { Page } from './page';
 /** A view whose code comes when it is first shown. */
 type LateView<Props> = ComponentType<Props> & { code: Loaded<ComponentType<Props>> };
 
-/** A part of a page. Once its code is there it shows at once; until then its place says that it loads, what is large in a text of its own. */
+/** A part of a page. Once its code is there it shows at once; until then its place says that it loads. */
 export const latePart = <Props extends object>(load: () => Promise<ComponentType<Props>>, loading?: string) =>
   lateView(load, { frame: Fragment, loading });
 
@@ -17,7 +17,7 @@ export const latePart = <Props extends object>(load: () => Promise<ComponentType
 export const latePage = <Props extends object>(load: () => Promise<ComponentType<Props>>) => lateView(load, {});
 
 function lateView<Props extends object>(load: () => Promise<ComponentType<Props>>, place: Place): LateView<Props> {
-  const code = lateCode(load, { isLarge: place.loading !== undefined });
+  const code = lateCode(load);
   const view = (props: Props) => (
     <WhenFetched of={code} {...place}>
       {(Part) => <Part {...props} />}
