@@ -151,8 +151,7 @@ test('on a desktop a user binds WeChat in the settings', async () => {
 async function setPassword(page: Page, phone: string, submit: string) {
   const form = page.locator('form').filter({ hasText: '确认新密码' });
   await form.getByRole('button', { name: '获取验证码' }).click();
-  await page.getByLabel('图形验证码', { exact: true }).waitFor();
-  await expect.poll(application.captcha).not.toBe('');
+  await button(page, '换一张图片').locator('img').waitFor(); // until then the server tells of an earlier one
   await page.getByLabel('图形验证码', { exact: true }).fill(application.captcha());
   await button(page, '确定').click();
   await page.getByText('验证码已发送，请注意查收').waitFor();
