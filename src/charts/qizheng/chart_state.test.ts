@@ -38,7 +38,6 @@ test('stored settings are read as they were written, odd ones take their default
   expect(storedSettings(store)).toEqual(DEFAULT_QIZHENG_SETTINGS);
   await changeSettings({ theme: 2, starOffsets: [0, 0, 0, 3, 0, 0, 0, 0, 0, 0, 0, 1.25] }, store);
   await changeSwitches('natalShensha', { zhangsheng: false }, store);
-  expect(store.getTextList('qzsy_gong_xingdu')?.slice(-2)).toEqual(['0.0', '1.25']);
   const { theme, starOffsets, natalShensha } = storedSettings(store);
   expect([theme, starOffsets[11], natalShensha.zhangsheng]).toEqual([2, 1.25, false]);
 
@@ -47,6 +46,12 @@ test('stored settings are read as they were written, odd ones take their default
   await store.set('qzsy_gong_xingdu', ['0.0', '0.0', '0.0', '3.0', ...new Array(8).fill('0.0')]);
   const { theme: odd, customMansionWidths, starOffsets: old } = storedSettings(store);
   expect([odd, customMansionWidths.length, old[3]]).toEqual([0, 28, 0]);
+
+  await store.set('qzsy_gong_xingdu', ['2.5', 'x', '', 'NaN', '1e9', '-3.0', ...new Array(6).fill('0.0')]);
+  expect(storedSettings(store).starOffsets.slice(0, 6)).toEqual([2.5, 0, 0, 0, 0, -3]);
+  const typed = [0, 0, 0, 3, 0, 0, 0, 0, 0, 0, 0, 0];
+  await changeSettings({ starOffsets: typed }, store);
+  expect(storedSettings(store).starOffsets).toEqual(typed);
 
   await restoreSettings(store);
   expect(Object.values(storedSettings(store).displayItems).filter(Boolean)).toHaveLength(13);

@@ -1,7 +1,13 @@
 import type { PreferenceValue } from '../../app/stores/preference_storage';
 import { type PreferenceStore, preferences } from '../../app/stores/preferences';
 import { keepSettings } from '../../app/ui/keep_settings';
-import { DEFAULT_QIZHENG_SETTINGS, type QizhengSettings, soundSettings, type Toggles } from './engine/settings';
+import {
+  DEFAULT_QIZHENG_SETTINGS,
+  LARGEST_ANGLE,
+  type QizhengSettings,
+  soundSettings,
+  type Toggles,
+} from './engine/settings';
 
 /** Under which key the device keeps each setting; a change writes only its own. */
 const KEYS = {
@@ -66,8 +72,8 @@ export type SettingChanges = Partial<Pick<QizhengSettings, SettingField>>;
 const keyOf = (field: SettingField) => `qzsy_${KEYS[field]}`;
 const switchKey = (field: SwitchField, id: string) => `qzsy_${SWITCH_KEYS[field]}${id}`;
 
-/** An old default of the offsets, which stands for none. */
-const OLD_OFFSETS = [0, 0, 0, 3, 0, 0, 0, 0, 0, 0, 0, 0].join();
+/** An old default of the offsets, which stands for none. Who types a 3 today has it stored without the point. */
+const OLD_OFFSETS = ['0.0', '0.0', '0.0', '3.0', ...new Array<string>(8).fill('0.0')].join();
 
 /** What a chart is cast with; a stored value that is missing, odd or out of range counts as the default. */
 export function storedSettings(store: PreferenceStore = preferences): QizhengSettings {
@@ -81,8 +87,14 @@ function readSetting(store: PreferenceStore, field: SettingField): unknown {
   const initial = DEFAULT_QIZHENG_SETTINGS[field];
   if (typeof initial === 'boolean') return store.getBool(key);
   if (typeof initial === 'number') return store.getDouble(key);
-  const list = store.getTextList(key)?.map((text) => (text.trim() ? Number(text) : Number.NaN));
-  return field === 'starOffsets' && list?.join() === OLD_OFFSETS ? undefined : list;
+  const list = store.getTextList(key);
+  return field === 'starOffsets' && list?.join() === OLD_OFFSETS ? undefined : list?.map(readDegrees);
+}
+
+/** One unreadable number leaves the others of its list as they are. */
+function readDegrees(text: string) {
+  const degrees = Number(text);
+  return Math.abs(degrees) <= LARGEST_ANGLE ? degrees : 0;
 }
 
 const readSwitches = (store: PreferenceStore, field: SwitchField): Toggles =>
@@ -119,8 +131,5 @@ export function restoreSettings(store = preferences) {
   return keepSettings([...cleared, [switchKey('displayItems', '6'), true]], store);
 }
 
-/** Numbers in lists are texts with a digit after the point: 30.0. */
-const valueToStore = (value: unknown) =>
-  Array.isArray(value)
-    ? value.map((number: number) => (Number.isInteger(number) ? number.toFixed(1) : String(number)))
-    : (value as PreferenceValue);
+/** Numbers in lists are kept as texts. */
+const valueToStore = (value: unknown) => (Array.isArray(value) ? value.map(String) : (value as PreferenceValue));
