@@ -90,7 +90,7 @@ const PRODUCTS: Product[] = [
     id: 'camp-spring',
     category: '陪伴营',
     title: '易学二十一日',
-    description: '演示课程：每日一卦一读，三周走完上经。',
+    description: '演示课程：每日读一卦，从乾卦到噬嗑卦，共二十一卦。',
     price: 99,
     cover: HEXAGRAMS,
   },

@@ -93,4 +93,4 @@ export function messageRoutes({ database, visitors }: ContentParts) {
 
 type MessageKind = 'like' | 'favorite' | 'follow';
 const TITLES = { like: '收到新的点赞', favorite: '帖子被收藏', follow: '新增粉丝' };
-const DEEDS = { like: '赞了您的帖子', favorite: '收藏了你的帖子', follow: '关注了你' };
+const DEEDS = { like: '赞了您的帖子', favorite: '收藏了您的帖子', follow: '关注了您' };
