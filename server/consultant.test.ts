@@ -130,6 +130,7 @@ test('every user has a limit of their own, which only answered questions use up'
   await ask(anna.access_token);
   await ask(anna.access_token);
   await expect(ask(anna.access_token)).rejects.toThrow('提问过于频繁');
+  await expect(ask(anna.access_token, { max_tokens: null })).rejects.toThrow('提问过于频繁'); // no word, but no limit
   await ask(bert.access_token);
   await limited.stop();
 });

@@ -33,7 +33,7 @@ export function consultant(service: ChatService | undefined, askForProfile: AskF
     if (!service) throw new Refusal(503, 'AI 助手暂未开通');
     const question = questionIn(await readBody(c));
     const who = { user: String(data?.user_profile?.user_id ?? data?.user_profile?.id) };
-    const isShort = Number(question.max_tokens) <= SHORT_ANSWER;
+    const isShort = isLengthUpTo(SHORT_ANSWER, question.max_tokens);
     const step = isShort ? 'askForWord' : 'askConsultant';
     await counts.take(step, who, 1, isShort ? undefined : service.questionsPerHour);
     return ask(c, service, question, () => counts.giveBack(step, who));
@@ -54,6 +54,9 @@ function refuse(c: Context, { code, message }: Pick<Refusal, 'code' | 'message'>
   const body = { code, msg: message, error: { message, code: String(code) } };
   return c.json(body, status as ContentfulStatusCode, { 'Cache-Control': 'no-store' });
 }
+
+/** Services take null and the like for no limit at all. */
+const isLengthUpTo = (most: number, length: unknown) => typeof length === 'number' && length > 0 && length <= most;
 
 function questionIn(body: Body): Body {
   const { messages } = body;
