@@ -76,7 +76,7 @@ function isOn(environment: NodeJS.ProcessEnv, name: string): boolean {
   throw new StartProblem(`${name} must be 1 or 0, not "${text}".`);
 }
 
-/** The origin of a host. A name without a scheme means https. */
+/** The address of a host, without a slash at its end. A name without a scheme means https. */
 function hostOf(environment: NodeJS.ProcessEnv, name: string): string | undefined {
   const text = environment[name]?.trim();
   if (!text) return undefined;

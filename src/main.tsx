@@ -44,7 +44,9 @@ watchSessions();
 void takeOverShared(['post_history', 'search_history']);
 void beginVisit(openAgreement);
 setTimeout(loadFonts, FONTS_AFTER);
-void when(() => session.isSignedIn).then(() => setTimeout(() => fetchAhead().catch(log.warn), PAGES_AFTER));
+void when(() => session.isSignedIn).then(() =>
+  setTimeout(() => fetchAhead().catch((error) => log.warn('页面没有预先加载', error)), PAGES_AFTER),
+);
 if (import.meta.env.PROD) {
   navigator.serviceWorker
     ?.register('/service_worker.js')

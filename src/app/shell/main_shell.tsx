@@ -8,10 +8,11 @@ import { NavigationRail } from './navigation_rail';
 import { openPage } from './open';
 import { pages, type ShellSection } from './pages';
 import { AnimatedTabBar } from './tab_bar';
+import { TABS } from './tab_icons';
 
 export type RootPages = Record<ShellSection, ReactNode>;
 
-const TAB_SECTIONS: ShellSection[] = ['home', 'community', 'tools', 'me'];
+const TAB_SECTIONS = TABS.map(({ section }) => section);
 const SECTIONS: ShellSection[] = [...TAB_SECTIONS, 'settings'];
 
 interface MainShellProps {

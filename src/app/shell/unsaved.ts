@@ -134,7 +134,8 @@ export class UnsavedWork<Work extends object> {
     } catch (error) {
       log.warn('已保存的内容仍留在设备上', error);
       // A full device takes no shorter list either, but it still deletes.
-      if (!this.stored.some(this.isOther)) await preferences.remove(this.place).catch(log.warn);
+      if (!this.stored.some(this.isOther))
+        await preferences.remove(this.place).catch((error) => log.warn('删除也没有成功', error));
     }
   }
 

@@ -50,7 +50,7 @@ class SessionStore {
   /** Signs a user in. False when the device keeps it for this visit only. */
   async setUser(profile: UserProfile): Promise<boolean> {
     const kept = await runInAction(() => {
-      void preferences.remove('typed_phone').catch(log.warn);
+      void preferences.remove('typed_phone').catch((error) => log.warn('登录时输入的手机号仍留在设备上', error));
       return Promise.all([preferences.hold('user_id', profile.userId), this.noteProfile(profile)]);
     });
     return kept.every(Boolean);

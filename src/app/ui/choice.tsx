@@ -43,16 +43,12 @@ interface ChoiceProps<T extends string> {
   value: T;
   /** Also hears of a tap on what is chosen already. */
   onChange: (value: T) => void;
+  /** "segments" fill the width, "chips" wrap. */
+  look?: 'segments' | 'chips';
 }
 
-/** A few choices side by side, one of them taken: "segments" fill the width, "chips" wrap. */
-export function Choice<T extends string>({
-  label,
-  options,
-  value,
-  onChange,
-  look = 'segments',
-}: ChoiceProps<T> & { look?: 'segments' | 'chips' }) {
+/** A few choices side by side, one of them taken. */
+export function Choice<T extends string>({ label, options, value, onChange, look = 'segments' }: ChoiceProps<T>) {
   const listed = options.map((option) => (typeof option === 'string' ? { value: option, label: option } : option));
   const entry = listed.find((option) => option.value === value) ?? listed[0]; // where the Tab key stops
   return (

@@ -1,6 +1,7 @@
 import { type PointerEvent, type RefObject, useEffect, useRef, useState } from 'react';
 import { haptic } from '../platform/haptic';
 import { keepDrag } from './keep_drag';
+import { Lifetime } from './lifetime';
 import { scrollerOf } from './list_place';
 
 const LONG_PRESS = 400;
@@ -34,13 +35,12 @@ export function useCarriedRow(list: RefObject<HTMLElement | null>, drop: (row: n
     const scroller = scrollerOf(rows);
     const height = rows.clientHeight / rows.childElementCount;
     const startTop = rows.getBoundingClientRect().top;
-    const life = new AbortController();
+    const life = new Lifetime();
     let y = press.clientY;
     let by = 0;
-    let timer = 0;
 
     const step = () => {
-      if (life.signal.aborted) return;
+      if (life.ended) return;
       scroller.scrollBy(0, pullOf(y, scroller.getBoundingClientRect()));
       const way = y - press.clientY + startTop - rows.getBoundingClientRect().top;
       by = Math.min(Math.max(way, -row * height), (rows.childElementCount - 1 - row) * height);
@@ -50,12 +50,11 @@ export function useCarriedRow(list: RefObject<HTMLElement | null>, drop: (row: n
     const take = () => {
       holding.current = true;
       haptic('medium');
-      window.addEventListener('contextmenu', keepMenuAway, { signal: life.signal });
+      life.listen(window, 'contextmenu', keepMenuAway);
       step();
     };
     const end = () => {
-      clearTimeout(timer);
-      life.abort();
+      life.end();
       if (holding.current) drop(row, placesOf({ row, height, by }));
       holding.current = false;
       setCarried(undefined);
@@ -65,11 +64,9 @@ export function useCarriedRow(list: RefObject<HTMLElement | null>, drop: (row: n
       if (!holding.current && Math.hypot(event.clientX - press.clientX, y - press.clientY) > STILL) end();
     };
     if (isGrip || press.pointerType === 'mouse') take();
-    else timer = window.setTimeout(take, LONG_PRESS);
-    window.addEventListener('pointermove', move, { signal: life.signal });
-    for (const name of ['pointerup', 'pointercancel'] as const) {
-      window.addEventListener(name, end, { signal: life.signal });
-    }
+    else life.after(LONG_PRESS, take);
+    life.listen(window, 'pointermove', move);
+    for (const name of ['pointerup', 'pointercancel']) life.listen(window, name, end);
   };
 
   /** How far a row stands from its place meanwhile. */

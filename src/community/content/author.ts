@@ -35,7 +35,7 @@ export function authorOfPost(post: JsonObject): AuthorRef {
 }
 
 export const authorOfComment = (user: JsonObject): AuthorRef => ({
-  id: firstOf(user, ['id', 'user_id', 'userId'], textOf) ?? '',
+  id: firstOf(user, IDS, textOf) ?? '',
   nickname: firstOf(user, ['nickname', 'name'], textOf) ?? NAMELESS,
   avatar: assetUrl(firstOf(user, ['avatar', 'avatar_url'], textOf), 'user/'),
 });

@@ -161,8 +161,8 @@ export const ContentService = {
 
   schedule(id: string, document: JsonObject, at: LocalDateTime, categoryId?: number) {
     const more = { scheduled_at: at.toIso(), ...(categoryId && { category_ids: [categoryId] }) };
-    const texts = { 400: TOLD, 413: TOLD, 429: TOLD, 501: '定时发布功能暂未实现' };
-    return ask('定时发布设置', post(`/post/${id}/publish/schedule`, { ...more, ...document }), texts);
+    const request = post(`/post/${id}/publish/schedule`, { ...more, ...document });
+    return ask('定时发布设置', request, { 400: TOLD, 413: TOLD, 429: TOLD });
   },
 
   setCategory: (id: string, categoryId: number) =>

@@ -108,7 +108,8 @@ export class ServerCopies {
 
   updateReserved = (document: PostDocument, { id }: TargetPost) => this.update(document, { type: 'post', id });
 
-  removeReserved = ({ id }: TargetPost) => ContentService.deleteDraft(id, 'post').catch(log.warn);
+  removeReserved = ({ id }: TargetPost) =>
+    ContentService.deleteDraft(id, 'post').catch((error) => log.warn('已发布的草稿没有删除', error));
 
   /** For the post that is about to be sent. */
   nextRevision = () => this.revisions.next();

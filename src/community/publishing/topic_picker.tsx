@@ -16,7 +16,7 @@ const TopicPicker = observer(function TopicPicker() {
   const [state] = useState(() => new TopicPickerState());
   const confirm = () => {
     state.addTyped();
-    close(state.chosen.slice());
+    close(state.chosen);
   };
   return (
     <DialogCard

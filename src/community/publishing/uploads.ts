@@ -60,8 +60,8 @@ export class Uploads {
     if (!Array.isArray(missing)) return false;
     for (const block of blocks) {
       if (!('url' in block) || !missing.includes(this.placeOf(block))) continue;
-      if (localMedia.isLocal(block.url)) this.moved.delete(block.url);
-      else this.moved.set(block.url, await localMedia.add(await shownBefore(block)));
+      const again = localMedia.isLocal(block.url) ? block.url : await localMedia.add(await shownBefore(block));
+      runInAction(() => this.moved.set(block.url, again));
     }
     return true;
   }

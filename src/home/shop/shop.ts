@@ -1,6 +1,7 @@
 import { config } from '../../app/config';
 import { objectOf } from '../../app/json';
 import { ApiClient } from '../../app/net/api_client';
+import { textOf } from '../../community/content/read';
 import { openWebPage } from '../web_pages';
 
 export interface ShopProduct {
@@ -24,8 +25,9 @@ async function fetchProducts(path: string): Promise<ShopProduct[]> {
   if (status !== 200 || body === undefined) return [];
   const { code, data } = objectOf(body);
   if (code !== 200) return [];
-  if (!Array.isArray(data ?? [])) throw new Error('no list of products');
-  return ((data ?? []) as unknown[]).map(readProduct);
+  const products = data ?? [];
+  if (!Array.isArray(products)) throw new Error('no list of products');
+  return products.map(readProduct);
 }
 
 export function readProduct(json: unknown): ShopProduct {
@@ -39,8 +41,6 @@ export function readProduct(json: unknown): ShopProduct {
     originalPrice: typeof originalPrice === 'number' ? originalPrice : undefined,
   };
 }
-
-const textOf = (value: unknown) => (value === undefined || value === null ? undefined : String(value));
 
 export const isFree = ({ price }: ShopProduct) => price <= 0;
 
