@@ -172,6 +172,7 @@ test.each([
   [ShuShuType.baZhai, { houseType: '东四宅', houseGroup: '坎宅' }, '东四宅(坎宅)'],
   [ShuShuType.daoJiaXiaoLiuRen, { method: 'number', timeType: '时刻' }, '数字起卦 时刻 道家'],
   [ShuShuType.daLiuRen, { selectedYear: 1990, activeTime: '午' }, '1990年 活时(午)'],
+  [ShuShuType.daLiuRen, { selectedYear: 0, selectedGender: '女' }, '女'], // born nobody knows when
   [ShuShuType.qiMenDunJia, { definitionMethod: '自选局数', selectedJuShu: '阳遁一局' }, '阳遁一局'],
   [ShuShuType.qiMenDunJia, { panType: '飞盘', feiGongMethod: '阴阳皆顺', jiGongMethod: '寄坤宫法' }, '飞盘 阴阳皆顺'],
   [ShuShuType.xuanKongFeiXing, { sanYuanJiuYun: 9, shanXiang: '子山午向', shuiKou: '' }, '下元·九紫离火运 子山午向'],

@@ -97,12 +97,11 @@ interface RecordFace {
 }
 
 function faceOf(record: ChartRecord): RecordFace {
-  const title = recordTitle(record);
   return {
     kind: record.shuShuType,
     label: record.shuShuType.label,
-    title,
-    chips: recordSummary(record).filter((text) => text !== title),
+    title: recordTitle(record),
+    chips: recordSummary(record),
     moment: record.qiGuaTime,
     note: `${chinaClockNote()} ${record.savedTime.minuteText}`.trim(),
   };
@@ -138,9 +137,11 @@ function RecordCard({ kind, label, title, chips, moment, note, corner, pressed, 
         </header>
         <div className={styles.facts}>
           <p className={styles.chips}>
-            {chips.map((text, i) => (
-              <span key={i}>{text}</span>
-            ))}
+            {chips
+              .filter((text) => text !== title)
+              .map((text, i) => (
+                <span key={i}>{text}</span>
+              ))}
           </p>
           <p id={`${id}-time`} className={styles.time}>
             {moment && (

@@ -28,10 +28,10 @@ export class RecordParams {
     return time && time.toIso() !== qiGuaTime.toIso() ? time : qiGuaTime;
   }
 
-  /** 1990年 */
+  /** 1990年; nothing for 0, which stands for a year that isn't known. */
   year(key: string): string | undefined {
-    const year = this.number(key);
-    return year === undefined ? undefined : `${year}年`;
+    const year = this.number(key) ?? 0;
+    return year > 0 ? `${year}年` : undefined;
   }
 
   get trueSolarTime(): string | undefined {

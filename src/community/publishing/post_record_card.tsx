@@ -32,7 +32,7 @@ function agreesToPublish({ guaZhu, qiGuaShiXiang, qiGuaTime, paiPanParams: param
     `时间 ${qiGuaTime.minuteText}`,
     (params.gender ?? params.selectedGender) && '性别',
     (params.birthTime ?? params.characterBirthTime) && '出生时间',
-    params.year && '出生年份',
+    (params.year || params.selectedYear) && '出生年份',
     (params.city ?? params.longitude) && '出生地点',
   ];
   const text = `发布后，所有人都能看到此盘的${seen.filter(Boolean).join('、')}。笔记不会公开。`;
