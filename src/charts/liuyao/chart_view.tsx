@@ -2,13 +2,13 @@ import { observer } from 'mobx-react-lite';
 import { Card } from '../../app/ui/card';
 import { Choice } from '../../app/ui/choice';
 import { isWide } from '../../app/ui/use_layout';
+import { SolarTerm } from '../../calendar_core/core/solar_term';
 import { ChartPanes } from '../blocks/chart_panes';
 import { FactRow } from '../blocks/fact_row';
 import { DateHeaderBlock, OwnerMethodMatterBlock } from '../blocks/header_blocks';
 import { HexagramText } from '../blocks/hexagram_text';
 import { ShenshaLine } from '../blocks/shensha_line';
 import type { ChartViewProps } from '../frame/chart_method';
-import { solarTermNameOfDate } from '../rules/divination_shensha';
 import { LiuyaoBoard } from './board';
 import type { LiuyaoChartState } from './chart_state';
 import styles from './chart_view.module.css';
@@ -43,7 +43,7 @@ function TermsCard({ state: { chart, time }, short }: { state: LiuyaoChartState;
   const { GuaShen, ShiShen } = chart.zhuGua;
   return (
     <Card className={styles.terms}>
-      <FactRow facts={{ 节气: solarTermNameOfDate(time), 卦身: GuaShen, 世身: ShiShen }} tints={TINTS} />
+      <FactRow facts={{ 节气: SolarTerm.inForceAt(time).name, 卦身: GuaShen, 世身: ShiShen }} tints={TINTS} />
       <ShenshaLine time={time} short={short} />
     </Card>
   );

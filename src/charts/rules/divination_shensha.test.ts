@@ -1,12 +1,6 @@
 import { expect, test } from 'vitest';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import {
-  collectShenshaGroups,
-  dayShenshaSummary,
-  isYangCastingDay,
-  seasonOfMoment,
-  solarTermNameOfDate,
-} from './divination_shensha';
+import { collectShenshaGroups, dayShenshaSummary, isYangCastingDay, seasonOfMoment } from './divination_shensha';
 
 /** First year spirit, season, a month spirit, 禄 and 驿马. 立春 of 2024 came at 16:27, 立夏 at 08:10. */
 test.each([
@@ -42,7 +36,6 @@ test('a 甲子 day in summer', () => {
   expect(dayShenshaSummary(groups, 50)).toMatch(/^驿马-寅 {2}.* {2}晴朗\.\.\.$/);
 });
 
-test('term and polarity go by the calendar date, also before the exact moment and after 23:00', () => {
-  expect(solarTermNameOfDate(LocalDateTime.parse('2024-02-04 08:00'))).toBe('立春');
+test('the polarity of a day goes by the calendar date, also after 23:00', () => {
   expect(isYangCastingDay(LocalDateTime.parse('2024-02-04 23:30'))).toBe(true);
 });

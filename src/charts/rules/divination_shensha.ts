@@ -106,8 +106,6 @@ export function seasonOfMoment(moment: LocalDateTime): Season {
   return since('立秋') < 0 ? '夏季' : '秋季';
 }
 
-export const solarTermNameOfDate = (moment: LocalDateTime) => SolarTerm.onDate(moment.byClock.date).name;
-
 /** By the calendar date alone: 23:30 still counts to its own day. */
 export const isYangCastingDay = (moment: LocalDateTime) => dayPillar(moment.date).stem.yinYang === '阳';
 
