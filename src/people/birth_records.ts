@@ -20,6 +20,15 @@ export interface BirthPlace {
   longitude?: number;
 }
 
+export const placeOf = ({ provinceCode, cityCode, districtCode, fullAddress, latitude, longitude }: BirthPlace) => ({
+  provinceCode,
+  cityCode,
+  districtCode,
+  fullAddress,
+  latitude,
+  longitude,
+});
+
 /** What tells a person from others. */
 export interface Identity {
   name: string;

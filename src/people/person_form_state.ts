@@ -10,6 +10,7 @@ import {
   type BirthRecordStore,
   birthPillarsText,
   birthRecords,
+  placeOf,
   uniqueTimeIdText,
 } from './birth_records';
 import { unsavedPerson } from './unsaved_person';
@@ -141,12 +142,3 @@ export class PersonFormState {
     };
   }
 }
-
-const placeOf = ({ provinceCode, cityCode, districtCode, fullAddress, latitude, longitude }: BirthPlace) => ({
-  provinceCode,
-  cityCode,
-  districtCode,
-  fullAddress,
-  latitude,
-  longitude,
-});

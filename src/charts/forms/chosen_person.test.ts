@@ -13,12 +13,15 @@ test('a form shows and charts a person as the library has corrected them since t
     gender: '女',
     category: '家人',
     ...born('1963-03-04 12:00'),
+    fullAddress: '北京市',
   });
   await birthRecords.save(person);
   const section = new ChartOwnerSection();
+  section.set('place', { fullAddress: '乌鲁木齐市' });
   section.set('selectMode', true);
   section.pickPerson(person);
-  expect([section.name, section.birthTime]).toEqual(['李明', person.birthDate]);
+  const { name, birthTime, place } = section;
+  expect([name, birthTime, place.fullAddress]).toEqual(['李明', person.birthDate, '北京市']);
   const form = new ChartFormState(
     { gender: '男', year: 2000 },
     { adapt: (choices, change) => (typeof change === 'string' ? choices : { ...choices, ...genderAndYearOf(change) }) },

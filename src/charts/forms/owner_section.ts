@@ -10,6 +10,7 @@ import {
   type BirthRecordStore,
   birthPillarsText,
   birthRecords,
+  placeOf,
   uniqueTimeIdText,
 } from '../../people/birth_records';
 import { type ChartOwner, genderOf, UNNAMED } from './chart_owner';
@@ -51,6 +52,7 @@ export class ChartOwnerSection {
       this.name = person.name;
       this.gender = genderOf(person.gender);
       this.birthTime = person.birthDate ?? this.birthTime;
+      this.place = placeOf(person);
     }
     this.picked = person;
   }
