@@ -14,7 +14,7 @@ export interface RecordContext {
 export async function recordContext(record: ChartRecord): Promise<RecordContext> {
   const method = await methodOf(record.shuShuType).code.get();
   const { input, chart } = await method.fromRecord(record);
-  const settings = new DisplaySettings(method.settings ?? [], isWide(currentLayout()));
+  const settings = new DisplaySettings(method.settings ?? [], isWide(currentLayout())).followRulesOf(record);
   const state = method.createState(input, chart ?? (await method.cast(input)), settings);
   const header = headerOf(record);
   return { header, text: `${header}\n\n\n${method.aiPrompt(state, record)}` };

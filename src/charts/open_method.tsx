@@ -83,7 +83,7 @@ async function reopen(record: ChartRecord, options: OpenOptions) {
   const method = await methodOf(record.shuShuType).code.get();
   try {
     const { input, chart } = await method.fromRecord(record);
-    const state = new SecondTabbarState(method, input, chart ?? (await method.cast(input)), options);
+    const state = new SecondTabbarState(method, input, chart ?? (await method.cast(input)), { ...options, record });
     if (left) ToastService.info('已恢复上次未保存的内容');
     return state;
   } catch (error) {

@@ -20,6 +20,7 @@ export const BAZI_SETTINGS: SettingsSpec = [
   },
   {
     title: '计算逻辑',
+    isRule: true,
     rows: [
       {
         key: 'bazi_zishi_mode',

@@ -1,6 +1,9 @@
+import { observable } from 'mobx';
 import type { ReactNode } from 'react';
+import { isObject } from '../../app/json';
 import { preferences } from '../../app/stores/preferences';
 import { keepSettings } from '../../app/ui/keep_settings';
+import type { ChartRecord } from '../records/chart_records';
 
 type SettingValue = boolean | string | number;
 
@@ -24,6 +27,8 @@ export interface SettingRow {
 
 interface SettingsSection {
   title: string;
+  /** Its rows decide the chart itself, not only its looks. */
+  isRule?: boolean;
   rows: readonly SettingRow[];
 }
 
@@ -35,6 +40,8 @@ export type SettingsSpec = readonly SettingsSection[];
  */
 export class DisplaySettings {
   private readonly rows: Map<string, SettingRow>;
+  /** The rules that a published chart brings along, as far as its reader has changed none of them. */
+  private readonly given = observable.map<string, unknown>();
 
   constructor(
     readonly spec: SettingsSpec,
@@ -44,15 +51,32 @@ export class DisplaySettings {
     this.rows = new Map(spec.flatMap((section) => section.rows.map((row) => [row.key, row])));
   }
 
+  /** Takes over the rules that a record brings along. */
+  followRulesOf({ paiPanParams: { rules } }: ChartRecord) {
+    if (isObject(rules)) this.given.replace(rules);
+    return this;
+  }
+
+  /** The record with the rules by which its chart goes here, so that it is the same chart elsewhere. */
+  withRules(record: ChartRecord): ChartRecord {
+    const rows = this.spec.flatMap((section) => (section.isRule ? section.rows : []));
+    if (!rows.length) return record;
+    const rules = Object.fromEntries(
+      rows.map(({ key, options }) => [key, options ? this.choice(key) : this.isOn(key)]),
+    );
+    return record.copyWith({ paiPanParams: { ...record.paiPanParams, rules } });
+  }
+
   isOn(key: string): boolean {
-    return this.store.getBool(key) ?? this.defaultOf(key) === true;
+    const given = this.given.get(key);
+    return typeof given === 'boolean' ? given : (this.store.getBool(key) ?? this.defaultOf(key) === true);
   }
 
   /** The value of a choice; one that is no longer offered counts as not stored. */
   choice(key: string): string {
-    const stored = this.store.getText(key);
-    const offered = this.rows.get(key)?.options?.some(({ value }) => value === stored);
-    return offered ? stored! : String(this.defaultOf(key));
+    const offered = this.rows.get(key)?.options?.map(({ value }) => value);
+    const found = [this.given.get(key), this.store.getText(key)].find((value) => offered?.includes(value as string));
+    return String(found ?? this.defaultOf(key));
   }
 
   /** A number that was stored, for rows of their own. */
@@ -61,6 +85,7 @@ export class DisplaySettings {
   }
 
   set(key: string, value: SettingValue) {
+    this.given.delete(key);
     void keepSettings([[key, value]], this.store);
   }
 

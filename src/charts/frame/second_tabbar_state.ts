@@ -16,6 +16,8 @@ import { type ChartTab, type UnsavedChart, unsavedChart } from './unsaved_chart'
 export interface OpenOptions {
   /** The saved record that the chart belongs to. */
   recordId?: string;
+  /** From which the chart was read. */
+  record?: ChartRecord;
   /** For looking only: nothing is saved and nothing asked. */
   readOnly?: boolean;
   /** With what a closed window left of this chart. */
@@ -42,7 +44,7 @@ export class SecondTabbarState {
     readonly method: ChartMethod,
     input: unknown,
     chart: unknown,
-    { recordId, readOnly = false, unsavedWork = unsavedChart() }: OpenOptions = {},
+    { recordId, record, readOnly = false, unsavedWork = unsavedChart() }: OpenOptions = {},
     private readonly records: ChartRecordStore = chartRecords,
   ) {
     const layout = currentLayout();
@@ -50,6 +52,7 @@ export class SecondTabbarState {
     this.readOnly = readOnly;
     this.style = method.firstStyle?.(layout) ?? 0;
     this.settings = new DisplaySettings(method.settings ?? [], isWide(layout));
+    if (record) this.settings.followRulesOf(record);
     this.chart = method.createState(input, chart, this.settings) as ScreenState;
     this.notes = new ChartNotesState(() => this.recordId, records);
     this.unsavedWork = unsavedWork;
@@ -113,8 +116,12 @@ export class SecondTabbarState {
   /** The chart as it would be stored; a warning says why it can't be. */
   draftRecord(): ChartRecord | undefined {
     const draft = this.method.toRecord(this.chart);
-    if (typeof draft !== 'string') return recordOf(this.method, draft, this.recordId);
-    ToastService.warning(draft);
+    if (typeof draft === 'string') {
+      ToastService.warning(draft);
+      return undefined;
+    }
+    const record = recordOf(this.method, draft, this.recordId);
+    return this.readOnly ? this.settings.withRules(record) : record;
   }
 
   /** Keeps the chart as a record, and an edited note with it. */

@@ -22,6 +22,7 @@ const partsLeapMonths = (preferences.getInt('ziwei_leap_boundary_day') ?? 1) >= 
 export const ZIWEI_SETTINGS: SettingsSpec = [
   {
     title: '子时处理',
+    isRule: true,
     rows: [
       {
         key: 'ziwei_late_zishi_mode',
@@ -37,6 +38,7 @@ export const ZIWEI_SETTINGS: SettingsSpec = [
   },
   {
     title: '闰月规则',
+    isRule: true,
     rows: [
       switchRow('ziwei_leap_boundary_enabled', '闰月分界', partsLeapMonths, {
         on: '开启后，闰月以十五日为界，前半算本月，后半算下月',
@@ -81,6 +83,7 @@ export const ZIWEI_SETTINGS: SettingsSpec = [
   },
   {
     title: '排盘规则',
+    isRule: true,
     rows: [
       switchRow('ziwei_use_solar_terms', '使用节气四柱', false, {
         on: '开启后，排盘使用节气四柱（立春分界）。',

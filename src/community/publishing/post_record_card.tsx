@@ -1,4 +1,7 @@
+import { showStepError } from '../../app/net/error_text';
 import { confirmDialog } from '../../app/shell/dialogs';
+import { DisplaySettings } from '../../charts/frame/display_settings';
+import { methodOf } from '../../charts/methods';
 import type { ChartRecord } from '../../charts/records/chart_records';
 import { pickChartRecord } from '../../charts/records/record_picker_page';
 import { recordSummary } from '../../charts/records/record_summary';
@@ -7,10 +10,12 @@ import { newBlockId, type PostBlock } from '../../documents/blocks';
 /** Lets the user put one of their charts into a post, when they agree that everybody sees it. */
 export async function pickRecordCard(): Promise<PostBlock[]> {
   const record = await pickChartRecord();
-  return record && (await agreesToPublish(record)) ? [recordBlock(record)] : [];
+  if (!record || !(await agreesToPublish(record))) return [];
+  const method = await methodOf(record.shuShuType).code.get().catch(showStepError);
+  return method ? [recordBlock(new DisplaySettings(method.settings ?? [], false).withRules(record))] : [];
 }
 
-/** Readers don't have the record, so the post holds all of it but its note. */
+/** Readers have neither the record nor its author's rules, so the post holds all but the note. */
 function recordBlock(record: ChartRecord): PostBlock {
   return {
     id: newBlockId(),
