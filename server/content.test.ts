@@ -167,6 +167,20 @@ test('an answer whose deletion is sent several times at once counts once less fo
   expect(idsOf((await read()).items)).toEqual([newer, older]);
 });
 
+test('likes and answers of a deleted account no longer lift a comment above others', async () => {
+  const id = await post(anna, '热度');
+  const clara = await arrive();
+  const comment = async (author: Person, content: string, parent_cid?: number) =>
+    (await author.ask('POST', `/content/post/${id}/comments`, { content, parent_cid })).id;
+  const [older, newer] = [await comment(anna, '旧'), await comment(anna, '新')];
+  for (const text of ['一', '二']) await comment(clara, text, older);
+  await clara.ask('POST', `/content/comments/${older}/like`);
+  const listed = async () => idsOf((await anna.ask('GET', `/content/post/${id}/comments`)).items);
+  expect(await listed()).toEqual([older, newer]);
+  await clara.ask('DELETE', `/users/${clara.id}`);
+  expect(await listed()).toEqual([newer, older]);
+});
+
 test('favourites lie in folders of their owner; the default one is made when it is needed and stays', async () => {
   const id = await post(anna, '收藏');
   const keep = (folder = '') => berta.ask('POST', `/content/posts/${id}/favorite${folder}`);
@@ -218,13 +232,23 @@ test('a post shows at its time, under its category, and stays one post when it i
   expect((await anna.ask('POST', `/content/posts/${id}/categories`, { category_ids: [99] })).code).toBe(400);
 });
 
+test('a search shows the newest posts first, also one that waited for its time', async () => {
+  const waited = await post(anna, '候时甲');
+  await post(anna, '候时乙');
+  const database = await openDatabase(backend);
+  await database.updateTable('posts').set({ published_at: Date.now() }).where('id', '=', waited).execute();
+  await database.destroy();
+  expect(await search('候时')).toEqual(['候时甲', '候时乙']);
+});
+
 test('a post that its author puts off is hidden from those who kept it, and from searches', async () => {
   const id = await post(anna, '先发后藏');
   const { folder_id } = await berta.ask('POST', `/content/posts/${id}/favorite`);
   const later = { ...documentOf('未到时候', '秘而不宣'), scheduled_at: '2099-01-01T00:00:00' };
   await anna.ask('POST', `/content/post/${id}/publish/schedule`, later);
   const { items } = await berta.ask('GET', `/content/favorite-folders/${folder_id}/posts`);
-  expect(titles({ posts: items })).not.toContain('未到时候');
+  const { post_count } = await berta.ask('GET', `/content/favorite-folders/${folder_id}`);
+  expect([titles({ posts: items }).includes('未到时候'), post_count]).toEqual([false, items.length]);
   const found = await berta.ask('GET', `/posts/search?keyword=${encodeURIComponent('秘而不宣')}`);
   expect(found.data).toEqual({ posts: [], pagination: { currentPage: 0, totalPages: 0 } });
 });

@@ -1,5 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { type RawBuilder, sql } from 'kysely';
+import { coolComments } from './content/heat';
 import { removeFiles } from './content/stored_files';
 import type { Database } from './database';
 import { log, reasonOf } from './log';
@@ -15,7 +16,6 @@ const OF_USER = [
   ['follows', 'follower_id', 'followed_id'],
   ['follows', 'followed_id', 'follower_id'],
   ['favorites', 'user_id', 'post_id'],
-  ['comment_likes', 'user_id', 'comment_id'],
   ['post_likes', 'user_id', 'post_id'],
 ] as const;
 const OF_POST = [
@@ -70,6 +70,7 @@ async function removeTraces(database: Database, id: number) {
       await database.deleteFrom('posts').where('id', '=', post.id).execute();
     }
     for (const [table, column, key] of OF_USER) await removeRows(database, table, key, sql`${sql.ref(column)} = ${id}`);
+    await coolComments(database, id);
     await removeComments(database, sql`user_id = ${id}`);
     const drafts = await database.selectFrom('drafts').where('user_id', '=', id).select('id').execute();
     for (const draft of drafts) await removeRows(database, 'drafts', 'id', sql`id = ${draft.id}`); // each can be large

@@ -49,6 +49,15 @@ test('an owner signs in with the first code, also one that a stranger asked for,
   await expect(codes.use(PHONE, sent[0], owner)).rejects.toMatchObject({ code: 12 });
 });
 
+test('a code is sent hours after the last ones, also before those are cleared', async () => {
+  for (const hours of [0, 3, 6]) {
+    now = hours * 60 * MINUTE;
+    for (let i = 0; i < 2; i++, now += MINUTE) await codes.send(PHONE, owner);
+    await codes.use(PHONE, sent.at(-1)!, owner);
+  }
+  expect(sent.length).toBe(6);
+});
+
 test('when there were too many guesses, the right code has to be followed by another at the first try', async () => {
   await codes.send(PHONE, owner);
   await guess(140);

@@ -96,10 +96,17 @@ export class SmsCodes {
   private async sendNext(phone: string, purpose: string, last?: SentCode) {
     const key = keyOf(phone, purpose);
     const code = String(randomInt(1_000_000)).padStart(6, '0');
+    const row = { hash: hashOf(key, code), sent_at: this.now(), used_by: null };
     const sent = await this.database
       .insertInto('sms_codes')
-      .values({ key, number: (last?.number ?? 0) + 1, hash: hashOf(key, code), sent_at: this.now(), used_by: null })
-      .onConflict((known) => known.doNothing()) // of two requests at once one sends it
+      .values({ key, number: (last?.number ?? 0) + 1, ...row })
+      .onConflict((known) =>
+        // Of two requests at once one sends it. A code of hours ago, which nobody has cleared yet, gives way.
+        known
+          .columns(['key', 'number'])
+          .doUpdateSet(row)
+          .where('sms_codes.sent_at', '<=', this.now() - CODES.within),
+      )
       .returning('key')
       .executeTakeFirst();
     if (sent) this.print(`SMS to ${phone}: ${code}`);

@@ -4,6 +4,7 @@ import { type Body, isBlank, isLongerThan, numberIn, Refusal, readBody, textOf }
 import type { Database } from '../database';
 import { LIMITS } from '../limits';
 import { changeRows } from '../remove_rows';
+import { warm } from './heat';
 import { demandPublished } from './posts';
 import { avatarUrl, type ContentParts, countIn, timeText } from './requests';
 
@@ -121,13 +122,6 @@ function addComment(database: Database, userId: number, postId: string, body: Bo
     return id;
   });
 }
-
-const warm = (database: Pick<Database, 'updateTable'>, id: number, by: 1 | -1) =>
-  database
-    .updateTable('comments')
-    .set(({ eb }) => ({ heat: eb('heat', '+', by) }))
-    .where('id', '=', id)
-    .execute();
 
 function idIn(body: Body, key: string): number | null {
   const id = body[key] ?? 0;

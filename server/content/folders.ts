@@ -49,11 +49,8 @@ export function folderRoutes({ database, visitors }: ContentParts) {
 
   routes.get('/favorite-folders/:fid/posts', async (c) => {
     const { user, folder } = await folderIn(c);
-    const listing = database
-      .selectFrom('favorites')
-      .innerJoin('posts', 'posts.id', 'post_id')
+    const listing = keptPosts(database)
       .where('folder_id', '=', folder.id)
-      .where('published_at', '<=', Date.now()) // its author may have put it off since
       .select(['post_id as id', 'created_at as time']);
     const posts = await pageOf(database, listing, pageIn(c), user.id);
     return c.json({ ...posts, total: await countOf(database, listing) });
@@ -62,15 +59,18 @@ export function folderRoutes({ database, visitors }: ContentParts) {
   return routes;
 }
 
+/** Without those that their authors have put off since. */
+const keptPosts = (database: Pick<Database, 'selectFrom'>) =>
+  database.selectFrom('favorites').innerJoin('posts', 'posts.id', 'post_id').where('published_at', '<=', Date.now());
+
 const foldersOf = (database: Database, userId: number) =>
   database
     .selectFrom('folders')
     .where('user_id', '=', userId)
     .selectAll()
     .select((folder) =>
-      folder
-        .selectFrom('favorites')
-        .whereRef('folder_id', '=', 'folders.id')
+      keptPosts(folder)
+        .where(sql<boolean>`folder_id = folders.id`)
         .select(({ fn }) => fn.countAll<number>().as('posts'))
         .as('posts'),
     );

@@ -17,9 +17,9 @@ export function searchRoutes({ database, visitors }: ContentParts) {
     const keyword = (c.req.query('keyword') ?? '').slice(0, LONGEST_KEYWORD);
     const found = await findPosts(database, keyword, (page + 1) * size + 1);
     const shown = found.slice(page * size, (page + 1) * size);
-    const rows = shown.length
-      ? await publishedPosts(database).where('number', 'in', shown).orderBy('number', 'desc').execute()
-      : [];
+    const posts = publishedPosts(database).where('number', 'in', shown);
+    // Numbers go by the writing: a post may have waited for its time.
+    const rows = shown.length ? await posts.orderBy('published_at', 'desc').orderBy('id', 'desc').execute() : [];
     const ids = rows.map(({ id }) => id);
     // Counting every hit would take longer than showing the first ones.
     const pagination = { currentPage: page, totalPages: Math.ceil(found.length / size) };
