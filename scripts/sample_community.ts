@@ -29,7 +29,7 @@ export async function addSamples(
   size: Size,
   pictureOf?: (index: number) => Promise<string | undefined>,
 ) {
-  const pick = picker();
+  const { numberBelow, pick } = chance();
   const start = Date.now();
   const timeText = new Date(start).toISOString();
   const people = await added(
@@ -71,7 +71,7 @@ export async function addSamples(
         cover,
         topics: JSON.stringify([topic]),
         category_id: pick(ownCategories).id,
-        views: pick(authors),
+        views: numberBelow(size.people),
         version: 1,
         published_at,
         updated_at: published_at,
@@ -99,7 +99,7 @@ export async function addSamples(
         parent_id: root?.id ?? null,
         user_id: pick(authors),
         content: pick(ANSWERS),
-        created_at: start - (pick(authors) % 500) * (HOUR / 60),
+        created_at: start - numberBelow(500) * (HOUR / 60),
       };
     },
     async (rows) => {
@@ -161,11 +161,12 @@ async function added<Row, Told>(
   return told;
 }
 
-/** Picks by chance, and the same each time. */
-function picker() {
+/** What it gives is the same each time. */
+function chance() {
   let state = 7;
-  return <T>(list: readonly T[]): T => {
+  const numberBelow = (limit: number) => {
     state = (state * 1_103_515_245 + 12_345) % 2_147_483_648;
-    return list[Math.floor((state / 2_147_483_648) * list.length)];
+    return Math.floor((state / 2_147_483_648) * limit);
   };
+  return { numberBelow, pick: <T>(list: readonly T[]): T => list[numberBelow(list.length)] };
 }

@@ -4,10 +4,10 @@ import { Page } from '../app/shell/page';
 import { IconButton } from '../app/ui/button';
 import { FourPillars, type PillarRule } from '../calendar_core/core/pillars';
 import { lunarDayText } from '../calendar_core/core/text';
+import { TIME_SCALES } from '../calendar_core/day/energy';
 import { pickDateTimeByCalendarSettings } from '../date_entry/pick';
 import styles from './calendar_page.module.css';
 import type { ShownMoment, StepUnit } from './shown_moment';
-import { TIME_SCALES } from './time_scales';
 
 interface CalendarPageProps {
   title: string;

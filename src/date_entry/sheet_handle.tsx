@@ -26,8 +26,9 @@ export function SheetHandle() {
       }}
       onPointerMove={(event) => from.current && place(event, `translateY(${pulled(event)}px)`, true)}
       onLostPointerCapture={(event) => {
+        if (!from.current) return; // the second of two fingers
         const distance = pulled(event);
-        const leaves = distance > FAR || distance / (event.timeStamp - from.current!.at) > FAST;
+        const leaves = distance > FAR || distance / (event.timeStamp - from.current.at) > FAST;
         from.current = undefined;
         place(event, leaves ? 'translateY(100%)' : '', false);
         if (leaves) close();

@@ -4,8 +4,14 @@ import { LunarDate } from '../core/lunar';
 import { dayPillar, hourPillar } from '../core/pillars';
 import { type EnergyBand, energyBandTable, provinceOffsets } from '../data/energy';
 
-const ENERGY_SCALES = ['year', 'month', 'day', 'hour'] as const;
-export type EnergyScale = (typeof ENERGY_SCALES)[number];
+/** The scales on which stars and energies are reckoned. */
+export const TIME_SCALES = [
+  { value: 'year', label: '流年' },
+  { value: 'month', label: '流月' },
+  { value: 'day', label: '流日' },
+  { value: 'hour', label: '流时' },
+] as const;
+export type TimeScale = (typeof TIME_SCALES)[number]['value'];
 
 const STEM_WEIGHTS = [3, 2, 5, 4, 1, -1, -2, -3, -4, -5];
 const BRANCH_WEIGHTS = [-4, -1, 3, 2, 1, 4, 5, 3, -2, -3, -1, -5];
@@ -14,10 +20,10 @@ const BRANCH_WEIGHTS = [-4, -1, 3, 2, 1, 4, 5, 3, -2, -3, -1, -5];
  * The energy of a moment: the weights of its pillars down to a scale. A balance of 1 counts stems fully and branches by
  * half, a balance of 0 the reverse. Year and month are those of the lunar calendar.
  */
-export function pillarScore(time: LocalDateTime, scale: EnergyScale, balance: number) {
+export function pillarScore(time: LocalDateTime, scale: TimeScale, balance: number) {
   const month = LunarDate.ofSolarDate(time.date).lunarMonth;
   const pillars = [Ganzhi.ofYearNumber(month.year), month.pillar, dayPillar(time.date), hourPillar(time)];
-  const counted = pillars.slice(0, ENERGY_SCALES.indexOf(scale) + 1);
+  const counted = pillars.slice(0, TIME_SCALES.findIndex(({ value }) => value === scale) + 1);
   const sum = (weightOf: (pillar: Ganzhi) => number) => counted.reduce((total, pillar) => total + weightOf(pillar), 0);
   const stems = sum((pillar) => STEM_WEIGHTS[pillar.stem.index]);
   const branches = sum((pillar) => BRANCH_WEIGHTS[pillar.branch.index]);
@@ -25,7 +31,7 @@ export function pillarScore(time: LocalDateTime, scale: EnergyScale, balance: nu
 }
 
 /** The band that a score lies in; a score on a bound belongs to the hotter one, one beyond all bands to the last. */
-export function energyBand(scale: EnergyScale, score: number): EnergyBand {
+export function energyBand(scale: TimeScale, score: number): EnergyBand {
   const bands = energyBandTable[scale];
   return bands.find((band) => score >= band.lower) ?? bands[bands.length - 1];
 }

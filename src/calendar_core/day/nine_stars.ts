@@ -6,7 +6,7 @@ import { mod } from '../core/numbers';
 import { dayPillar } from '../core/pillars';
 import { SolarTerm } from '../core/solar_term';
 import { type NineStarInfo, nineStarTable } from '../data/nine_stars';
-import type { EnergyScale } from './energy';
+import type { TimeScale } from './energy';
 
 /** The nine stars (九宫飞星) that rule years, months, days and hours, by their numbers 1 to 9. */
 
@@ -20,7 +20,7 @@ const ERAS = ['上元', '中元', '下元'];
 const starNumber = (index: number) => mod(index, 9) + 1;
 
 /** The star that rules a moment on a scale; the year changes at the lunar new year. */
-export function nineStarNumberForScale(time: LocalDateTime, scale: EnergyScale) {
+export function nineStarNumberForScale(time: LocalDateTime, scale: TimeScale) {
   const { lunarMonth } = LunarDate.ofSolarDate(time.date);
   switch (scale) {
     case 'year':

@@ -50,6 +50,3 @@ export function recordLines({ guaZhu, qiGuaShiXiang, qiGuaTime, paiPanParams }: 
     ...params.map(([key, value]) => `  - ${key}: ${value}`),
   ];
 }
-
-/** How a chart names its nine palaces, row by row with south at the top. */
-export const PALACE_LABELS = [...'巽离坤震中兑艮坎乾'].map((name) => `${name}宫`);

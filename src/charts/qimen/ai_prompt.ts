@@ -1,4 +1,5 @@
-import { fact, PALACE_LABELS, pillarFacts, promptText, subFact, timeFact } from '../frame/ai_prompt';
+import { fact, pillarFacts, promptText, subFact, timeFact } from '../frame/ai_prompt';
+import { PALACE_NAMES } from '../rules/palaces';
 import type { QimenChartState } from './chart_state';
 import type { QimenChart, QimenPalace } from './engine/chart_data';
 
@@ -22,7 +23,7 @@ export const qimenPrompt = ({ request, chart }: QimenChartState) =>
       所属元: chart.suoShuYuan,
     }),
     `- 九宫盘（空亡、马星按${MARKED_BY[request.school]}）：`,
-    ...chart.gridData.map((palace, i) => palaceLine(PALACE_LABELS[i], palace)),
+    ...chart.gridData.map((palace, i) => palaceLine(PALACE_NAMES[i], palace)),
     '- 盘外信息：',
     ...subFacts({
       值符: chart.extraInfo.zhiFu,

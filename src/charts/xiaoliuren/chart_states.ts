@@ -1,6 +1,6 @@
 import { observe } from '../../app/observe';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import type { EnergyScale } from '../../calendar_core/day/energy';
+import type { TimeScale } from '../../calendar_core/day/energy';
 import type { ChartParams } from '../records/chart_records';
 import { type DaojiaRequest, daojiaNumbers, type JiangshiRequest } from './engine/cast';
 import type { XiaoliurenDaojiaResult } from './engine/daojia';
@@ -16,7 +16,7 @@ export class DaojiaChartState {
   selected = 0;
   /** The shown one of the panels beside the palaces. */
   panel = 0;
-  scale: EnergyScale = 'year';
+  scale: TimeScale = 'year';
   moment: LocalDateTime;
   readonly time: LocalDateTime;
   readonly params: ChartParams;
@@ -56,7 +56,7 @@ export class DaojiaChartState {
     this.panel = panel;
   }
 
-  setScale(scale: EnergyScale) {
+  setScale(scale: TimeScale) {
     this.scale = scale;
   }
 

@@ -9,6 +9,7 @@ import { Choice } from '../../app/ui/choice';
 import { TextField } from '../../app/ui/field';
 import { ToastService } from '../../app/ui/toast';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { TIME_SCALES } from '../../calendar_core/day/energy';
 import { nineStarNumberForScale } from '../../calendar_core/day/nine_stars';
 import { openChartTimePicker } from '../forms/form_rows';
 import type { DaojiaChartState } from './chart_states';
@@ -18,13 +19,6 @@ import type { Palace } from './engine/palaces';
 import styles from './nine_palaces_panel.module.css';
 import { PalaceBoard, PalaceCell } from './palace_board';
 import { daojiaPalaceColours, starColour, trigramColour } from './palace_colours';
-
-const SCALES = [
-  { value: 'year', label: '流年' },
-  { value: 'month', label: '流月' },
-  { value: 'day', label: '流日' },
-  { value: 'hour', label: '流时' },
-] as const;
 
 /** 九宫法, for those who know its word. */
 export async function openNinePalaces(state: DaojiaChartState) {
@@ -78,7 +72,7 @@ const NinePalacesPanel = observer(function NinePalacesPanel({ state }: { state: 
         ))}
       </PalaceBoard>
       <div className={styles.scales}>
-        <Choice label="飞星" options={SCALES} value={scale} onChange={state.setScale} />
+        <Choice label="飞星" options={TIME_SCALES} value={scale} onChange={state.setScale} />
       </div>
       <div className={styles.controls}>
         <span>{moment.minuteText}</span>

@@ -1,4 +1,5 @@
-import { fact, PALACE_LABELS, promptText, timeFact } from '../frame/ai_prompt';
+import { fact, promptText, timeFact } from '../frame/ai_prompt';
+import { PALACE_NAMES } from '../rules/palaces';
 import type { XuankongChartState } from './chart_state';
 import type { XuankongPalace } from './engine/plate';
 
@@ -12,7 +13,7 @@ export const xuankongPrompt = ({ input, plate }: XuankongChartState) =>
     fact('排盘方式', input.type),
     fact('水口', input.waterExit),
     '- 九宫盘：',
-    ...plate.map((palace, i) => palaceLine(PALACE_LABELS[i], palace)),
+    ...plate.map((palace, i) => palaceLine(PALACE_NAMES[i], palace)),
   ]);
 
 function palaceLine(label: string, { yunXing, shanXing, xiangXing, shan, xiang }: XuankongPalace) {

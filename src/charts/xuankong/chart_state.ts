@@ -1,7 +1,7 @@
 import { observe } from '../../app/observe';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { nineStarTable } from '../../calendar_core/data/nine_stars';
-import type { EnergyScale } from '../../calendar_core/day/energy';
+import { TIME_SCALES } from '../../calendar_core/day/energy';
 import { flyStarNumbers, nineStarNumberForScale } from '../../calendar_core/day/nine_stars';
 import type { XuankongPlate, XuankongRequest } from './engine/plate';
 import { doubleStarTexts, starImages } from './engine/star_texts';
@@ -15,7 +15,6 @@ export interface XuankongInput extends XuankongRequest {
 }
 
 const CENTRE = 4;
-const SCALES: readonly EnergyScale[] = ['year', 'month', 'day', 'hour'];
 
 export const starNumeral = (star: string | number) => nineStarTable[Number(star) - 1].numeral;
 
@@ -46,7 +45,7 @@ export class XuankongChartState {
 
   /** For each palace the stars of year, month, day and hour. */
   get timeStars(): number[][] {
-    const boards = SCALES.map((scale) => flyStarNumbers(nineStarNumberForScale(this.starTime, scale)));
+    const boards = TIME_SCALES.map(({ value }) => flyStarNumbers(nineStarNumberForScale(this.starTime, value)));
     return this.plate.map((_, palace) => boards.map((stars) => stars[palace]));
   }
 

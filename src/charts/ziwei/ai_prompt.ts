@@ -6,6 +6,7 @@ import { castZiwei } from './cast';
 import type { ZiweiChartState } from './chart_state';
 import type { Astrolabe, Palace } from './engine/model';
 import { mutagenNames, translateKey } from './engine/names';
+import { starsOf } from './engine/palaces';
 import { decadesOf } from './flows';
 import { ziweiConfigOf } from './settings';
 
@@ -45,12 +46,6 @@ export function ziweiPrompt({ owner, settings }: ZiweiChartState, record: ChartR
     '【命盘数据】',
   );
 }
-
-const starsOf = ({ majorStars, minorStars, adjectiveStars }: Palace) => [
-  ...majorStars,
-  ...minorStars,
-  ...adjectiveStars,
-];
 
 const starNames = (palace: Palace) => starsOf(palace).map(({ name }) => translateKey(name));
 

@@ -26,6 +26,13 @@ function distinctColourOf(settings: DisplaySettings, mark: Mutagen) {
   return stored === undefined ? distinct : `#${(stored & ~OPAQUE).toString(16).padStart(6, '0')}`;
 }
 
+/** Keeps a colour that the user chose, as #ff6600 or in short #f60. */
+export function keepMarkColour(settings: DisplaySettings, mark: Mutagen, colour: string) {
+  const digits = colour.slice(1);
+  const rgb = digits.length === 3 ? digits.replace(/./g, '$&$&') : digits;
+  settings.set(COLOURS[mark].key, OPAQUE + Number.parseInt(rgb, 16));
+}
+
 /** The colours of 禄 权 科 忌 as styles of a board. */
 export function markColours(settings: DisplaySettings) {
   const isDistinct = settings.isOn('ziwei_color_weak_mode');
@@ -37,7 +44,7 @@ export const MarkColourRow = observer(function MarkColourRow({ settings }: { set
   const pick = async (mark: Mutagen) => {
     const dialog = <ColourDialog mark={mark} colour={distinctColourOf(settings, mark)} />;
     const colour = await openDialog<string>(dialog, { label: `选择${translateKey(mark)}的颜色` });
-    if (colour) settings.set(COLOURS[mark].key, OPAQUE + Number.parseInt(colour.slice(1), 16));
+    if (colour) keepMarkColour(settings, mark, colour);
   };
   return (
     <div className={styles.row}>

@@ -43,7 +43,7 @@ export class PublishState {
   /** True when the post is out, or set to come out. */
   async publish(): Promise<boolean> {
     const fault = this.fault();
-    if (!fault) return this.editor.publish(Number(/\d+/.exec(this.category)), this.at);
+    if (!fault) return this.editor.publish(Number(/\d+/.exec(this.category)?.[0]), this.at);
     ToastService.error(fault);
     return false;
   }
