@@ -15,6 +15,11 @@ export function timeNow(): LocalDateTime {
   return LocalDateTime.nowOnDevice();
 }
 
+const minute = computed(timeNow, { equals: (before, after) => before.minuteText === after.minuteText });
+
+/** The same to the minute: a view that reads it is drawn anew once a minute only. */
+export const minuteNow = () => minute.get();
+
 const dayNumber = computed(() => timeNow().date.dayNumber);
 
 /** The same for the day alone: a view that reads it is drawn anew at midnight. */

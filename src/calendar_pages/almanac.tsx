@@ -30,7 +30,7 @@ import { CalendarPage } from './calendar_page';
 import { ShownMoment } from './shown_moment';
 
 /** 黄历: what a day and its hours favour and forbid, and everything else that the almanac reads from them. */
-export function AlmanacPage({ time }: { time: LocalDateTime }) {
+export function AlmanacPage({ time }: { time?: LocalDateTime }) {
   const [at] = useState(() => new ShownMoment(time));
   return (
     <CalendarPage title="黄历" at={at} board={<Advice at={at} />}>

@@ -27,7 +27,7 @@ class EnergyState {
   /** From 0, where branches count fully and stems by half, to 1, where it is the other way round. */
   balance = 0.5;
 
-  constructor(time: LocalDateTime) {
+  constructor(time?: LocalDateTime) {
     this.at = new ShownMoment(time, 'day');
     observe(this);
   }
@@ -46,7 +46,7 @@ class EnergyState {
 }
 
 /** 天气: how hot or cold the pillars of a moment make the country and its provinces. */
-export function EnergyMapPage({ time }: { time: LocalDateTime }) {
+export function EnergyMapPage({ time }: { time?: LocalDateTime }) {
   const [state] = useState(() => new EnergyState(time));
   return (
     <CalendarPage title="万年天气能量" at={state.at} onScale board={<MapCard state={state} />}>

@@ -12,7 +12,7 @@ import styles from './festivals.module.css';
 import { ShownMoment } from './shown_moment';
 
 /** 节日: what four calendars keep on one day. */
-export function FestivalPage({ time }: { time: LocalDateTime }) {
+export function FestivalPage({ time }: { time?: LocalDateTime }) {
   const [at] = useState(() => new ShownMoment(time));
   return <CalendarPage title="节日" at={at} board={<FestivalsOfDay at={at} />} />;
 }

@@ -14,7 +14,7 @@ import { ShownMoment } from './shown_moment';
 const LAST_SECOND = 86399;
 
 /** 子午流注: which channel of the body rules the hour. */
-export function MeridianClockPage({ time }: { time: LocalDateTime }) {
+export function MeridianClockPage({ time }: { time?: LocalDateTime }) {
   const [at] = useState(() => new ShownMoment(time, 'hour'));
   return (
     <CalendarPage title="子午流注" at={at} rule="next day" board={<Dial at={at} />}>

@@ -19,7 +19,7 @@ import { MoonPicture } from './moon_picture';
 import { ShownMoment } from './shown_moment';
 
 /** 月相: the moon of the night, and the name that its day has. */
-export function MoonPhasePage({ time }: { time: LocalDateTime }) {
+export function MoonPhasePage({ time }: { time?: LocalDateTime }) {
   const [at] = useState(() => new ShownMoment(time));
   return (
     <CalendarPage title="月相" at={at} board={<Moon at={at} />}>

@@ -36,7 +36,7 @@ class NineStarState {
   palace = CENTRE;
   mode: NineStarDisplayMode = 'xuankong';
 
-  constructor(time: LocalDateTime) {
+  constructor(time?: LocalDateTime) {
     this.at = new ShownMoment(time, 'year');
     observe(this);
   }
@@ -59,7 +59,7 @@ class NineStarState {
 }
 
 /** 九宫飞星: which star stands in which palace in a year, month, day or hour. */
-export function NineStarsPage({ time }: { time: LocalDateTime }) {
+export function NineStarsPage({ time }: { time?: LocalDateTime }) {
   const [state] = useState(() => new NineStarState(time));
   return (
     <CalendarPage title="九宫飞星" at={state.at} rule="next day" onScale board={<Palaces state={state} />}>

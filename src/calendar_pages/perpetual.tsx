@@ -18,7 +18,7 @@ import { ShownMoment } from './shown_moment';
 import { CALENDAR_TOOLS, openCalendarPage } from './tools';
 
 /** 万年历: a month, the day chosen in it, and the way to everything else that is known of this day. */
-export function PerpetualCalendarPage({ time }: { time: LocalDateTime }) {
+export function PerpetualCalendarPage({ time }: { time?: LocalDateTime }) {
   const [at] = useState(() => new ShownMoment(time, 'page'));
   return (
     <CalendarPage
@@ -86,7 +86,7 @@ const Tools = observer(function Tools({ at }: { at: ShownMoment }) {
     <nav className={styles.tools} aria-label="历法工具">
       <h2 className={styles.caption}>功能</h2>
       {CALENDAR_TOOLS.map(({ title, icon, page }) => (
-        <button key={title} type="button" onClick={() => openCalendarPage(title, page, at.time)}>
+        <button key={title} type="button" onClick={() => openCalendarPage(title, page, at.chosen)}>
           <Icon name={icon} size={26} />
           {title}
         </button>

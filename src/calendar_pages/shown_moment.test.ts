@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { autorun } from 'mobx';
+import { expect, test, vi } from 'vitest';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { ShownMoment, type StepUnit } from './shown_moment';
 
@@ -17,6 +18,27 @@ test.each<[string, StepUnit, number, string | undefined]>([
   expect(at.after(steps)?.minuteText).toBe(to);
   at.step(steps);
   expect(at.time.minuteText).toBe(to ?? LocalDateTime.parse(from).minuteText);
+});
+
+test('a page that shows now goes with the clock until a moment is chosen, and again after 今', () => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 31, 23, 58) });
+  const at = new ShownMoment();
+  const seen: string[] = [];
+  const close = autorun(() => seen.push(at.time.minuteText));
+  const leaveOpen = (minutes: number) => vi.advanceTimersByTime(minutes * 60_000);
+  leaveOpen(2);
+  at.step(1);
+  leaveOpen(2);
+  at.showNow();
+  expect(seen).toEqual([
+    '2026-12-31 23:58',
+    '2026-12-31 23:59',
+    '2027-01-01 00:00',
+    '2027-01-02 00:00',
+    '2027-01-01 00:02',
+  ]);
+  close();
+  vi.useRealTimers();
 });
 
 test.each([

@@ -1,17 +1,25 @@
+import { minuteNow } from '../app/clock';
 import { observe } from '../app/observe';
 import { dayNumberOf, SolarDate } from '../calendar_core/core/civil';
-import { LocalDateTime } from '../calendar_core/core/local_date_time';
+import type { LocalDateTime } from '../calendar_core/core/local_date_time';
 
 /** How far an arrow leads; "page" is the first day of another month, as in month grids. */
 export type StepUnit = 'hour' | 'day' | 'month' | 'year' | 'page';
 
-/** The moment that a calendar page shows, and every way to another one. */
+/**
+ * The moment that a calendar page shows, and every way to another one. Until one is chosen the page goes with the clock:
+ * left open overnight, it shows the new day in the morning.
+ */
 export class ShownMoment {
   constructor(
-    public time: LocalDateTime,
+    public chosen?: LocalDateTime,
     public unit: StepUnit = 'day',
   ) {
     observe(this);
+  }
+
+  get time(): LocalDateTime {
+    return this.chosen ?? minuteNow();
   }
 
   /** Where so many steps lead; nowhere beyond the years 1 to 9999. */
@@ -24,20 +32,20 @@ export class ShownMoment {
   }
 
   step(steps: number) {
-    this.time = this.after(steps) ?? this.time;
+    this.chosen = this.after(steps) ?? this.chosen;
   }
 
   show(time: LocalDateTime) {
-    this.time = time;
+    this.chosen = time;
   }
 
   /** Another day at the same time of day. */
   showDate(date: SolarDate) {
-    this.time = this.time.onDate(date);
+    this.chosen = this.time.onDate(date);
   }
 
   showNow() {
-    this.time = LocalDateTime.nowOnDevice();
+    this.chosen = undefined;
   }
 
   setUnit(unit: StepUnit) {

@@ -25,7 +25,7 @@ const SECTOR_DEGREES = 15;
 const INNER_RADIUS = 22;
 
 /** 节气: the 24 steps of the sun's year, and where the day stands among them. */
-export function SolarTermsPage({ time }: { time: LocalDateTime }) {
+export function SolarTermsPage({ time }: { time?: LocalDateTime }) {
   const [at] = useState(() => new ShownMoment(time));
   return (
     <CalendarPage title="节气" at={at} board={<TermRing at={at} />}>

@@ -13,7 +13,7 @@ import { ShownMoment } from './shown_moment';
 import styles from './taoist.module.css';
 
 /** 道历: the days of 戊, the gatherings and the festivals of a month. */
-export function TaoistCalendarPage({ time }: { time: LocalDateTime }) {
+export function TaoistCalendarPage({ time }: { time?: LocalDateTime }) {
   const [at] = useState(() => new ShownMoment(time, 'page'));
   return (
     <CalendarPage title="道历" at={at} board={<MonthGrid at={at} day={dayCell} tag="#00796b" marked />}>

@@ -14,7 +14,7 @@ import { ShownMoment } from './shown_moment';
 import styles from './tibetan.module.css';
 
 /** 藏历: the Tibetan day of each day, with those that come twice or not at all. */
-export function TibetanCalendarPage({ time }: { time: LocalDateTime }) {
+export function TibetanCalendarPage({ time }: { time?: LocalDateTime }) {
   const [at] = useState(() => new ShownMoment(time, 'page'));
   return (
     <CalendarPage title="藏历" at={at} board={<MonthGrid at={at} day={dayCell} marked />}>

@@ -4,8 +4,8 @@ import { openPage } from '../app/shell/open';
 import type { IconName } from '../app/ui/icon';
 import type { LocalDateTime } from '../calendar_core/core/local_date_time';
 
-/** A page of the calendar opens at a moment. */
-type CalendarTool = ComponentType<{ time: LocalDateTime }>;
+/** A page of the calendar opens at a moment, or goes with the clock. */
+type CalendarTool = ComponentType<{ time?: LocalDateTime }>;
 
 interface ToolEntry {
   title: string;
@@ -51,10 +51,9 @@ export const CALENDAR_TOOLS: readonly ToolEntry[] = [
   },
 ];
 
-/** Opens a page of the calendar at a moment. */
-export const openCalendarPage = (title: string, CalendarPage: CalendarTool, time: LocalDateTime) =>
+export const openCalendarPage = (title: string, CalendarPage: CalendarTool, time?: LocalDateTime) =>
   openPage(<CalendarPage time={time} />, { title });
 
 const PerpetualCalendarPage = latePage(async () => (await import('./perpetual')).PerpetualCalendarPage);
 
-export const openPerpetualCalendar = (time: LocalDateTime) => openCalendarPage('万年历', PerpetualCalendarPage, time);
+export const openPerpetualCalendar = (time?: LocalDateTime) => openCalendarPage('万年历', PerpetualCalendarPage, time);

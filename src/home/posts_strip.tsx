@@ -3,7 +3,6 @@ import { config } from '../app/config';
 import { Card } from '../app/ui/card';
 import { EmptyState } from '../app/ui/status';
 import { isWide, useLayout } from '../app/ui/use_layout';
-import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { openPerpetualCalendar } from '../calendar_pages/tools';
 import { CategoryTiles } from '../community/category_pages';
 import { ContentService } from '../community/content/content_service';
@@ -17,7 +16,7 @@ const POSTS = 50;
 const CALENDAR = {
   name: '万年历',
   icon: 'calendar',
-  open: () => openPerpetualCalendar(LocalDateTime.nowOnDevice()),
+  open: () => openPerpetualCalendar(),
 } as const;
 
 /** The community on the home page: its first categories and the posts of the featured account. */
