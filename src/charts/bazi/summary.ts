@@ -1,3 +1,3 @@
 import type { RecordSummary } from '../records/record_params';
 
-export const baziSummary: RecordSummary = (params) => [params.text('gender'), params.trueSolarTime];
+export const baziSummary: RecordSummary = (params) => [params.text('gender')];

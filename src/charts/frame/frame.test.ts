@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { MemoryStorage } from '../../app/stores/preference_storage';
 import { PreferenceStore } from '../../app/stores/preferences';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { trueSolarTime } from '../../calendar_core/solar_calc/true_solar_time';
 import { bazhaiMethod } from '../bazhai/method';
 import { ownerOfRecord } from '../forms/chart_owner';
 import { type ChartParams, ChartRecord, ChartRecordStore } from '../records/chart_records';
@@ -144,8 +145,8 @@ test('a setting that was never stored has the value of the form in which the cha
   expect([phone.isOn('two_columns'), wide.isOn('two_columns')]).toEqual([true, true]);
 });
 
-const record = (shuShuType: ShuShuType, paiPanParams: ChartParams, guaZhu?: string) =>
-  new ChartRecord({ shuShuType, paiPanParams, guaZhu, qiGuaTime: time });
+const record = (shuShuType: ShuShuType, paiPanParams: ChartParams, guaZhu?: string, qiGuaTime = time) =>
+  new ChartRecord({ shuShuType, paiPanParams, guaZhu, qiGuaTime });
 
 test('the owner of a damaged record is read as far as it goes', () => {
   const params = {
@@ -179,4 +180,13 @@ test.each([
   [ShuShuType.siZhuBaZi, { gender: 3 }, '查看详情'],
 ])('%o with %o is summed up as "%s"', (type, params, summary) => {
   expect(recordSummary(record(type, params)).join(' ')).toBe(summary);
+});
+
+test('a card tells that its time is that of the sun, whether it was taken so or is counted so', () => {
+  const sunTime = trueSolarTime(time, 87.6);
+  expect(recordSummary(record(ShuShuType.liuYao, { qiGuaMethod: '农历起卦' }, '', sunTime))).toEqual([
+    '农历起卦',
+    '真太阳时',
+  ]);
+  expect(recordSummary(record(ShuShuType.siZhuBaZi, { useTrueSolarTime: true }, '', sunTime))).toEqual(['真太阳时']);
 });

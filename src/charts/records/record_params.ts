@@ -33,8 +33,4 @@ export class RecordParams {
     const year = this.number(key) ?? 0;
     return year > 0 ? `${year}年` : undefined;
   }
-
-  get trueSolarTime(): string | undefined {
-    return this.record.paiPanParams.useTrueSolarTime === true ? '真太阳时' : undefined;
-  }
 }

@@ -6,7 +6,8 @@ import { ShuShuType } from './shu_shu_type';
 /** How a saved chart was cast, in a few short texts. */
 export function recordSummary(record: ChartRecord): string[] {
   const { summary } = methodOf(record.shuShuType);
-  const texts = summary(new RecordParams(record)).flatMap((text) => text || []);
+  const isBySun = record.qiGuaTime.isBySun || record.paiPanParams.useTrueSolarTime === true;
+  const texts = [...summary(new RecordParams(record)), isBySun && '真太阳时'].flatMap((text) => text || []);
   return texts.length ? texts : ['查看详情'];
 }
 

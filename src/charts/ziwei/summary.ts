@@ -1,7 +1,3 @@
 import type { RecordSummary } from '../records/record_params';
 
-export const ziweiSummary: RecordSummary = (params) => [
-  params.text('gender'),
-  params.record.guaZhu,
-  params.trueSolarTime,
-];
+export const ziweiSummary: RecordSummary = (params) => [params.text('gender'), params.record.guaZhu];
