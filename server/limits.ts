@@ -32,7 +32,7 @@ export const LIMITS = {
     by: ['user', 'client'],
     most: 10,
     within: HOUR,
-    refusal: [26, '密码试得太多，请一小时后再试，或改用短信登录'],
+    refusal: [26, '密码输入次数过多，请一小时后再试，或改用短信登录'],
   },
   /** In bytes. */
   upload: { by: ['user'], most: 500 * MEGABYTE, within: DAY, refusal: [429, '今天上传的内容已满 500 MB，请明天再传'] },

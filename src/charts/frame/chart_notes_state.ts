@@ -69,7 +69,7 @@ export class ChartNotesState {
     const { version } = this;
     if (!(await this.store())) return false;
     const missing = await localMedia.countMissing(this.note ?? '').catch(() => 0);
-    if (missing) ToastService.warning(`笔记已保存，但其中 ${missing} 个图片或录音没有保存在这台设备上`);
+    if (missing) ToastService.warning(`笔记已保存，但其中 ${missing} 个图片或音频没有保存在这台设备上`);
     else ToastService.success(this.version === version ? '笔记已保存' : '笔记已保存，并与先前保存的内容合并');
     return true;
   }

@@ -24,7 +24,7 @@ export async function exportChartRecords(store: ChartRecordStore = chartRecords,
   const files: Record<string, string> = {};
   let [lostFiles, length] = [0, 0];
   for (const address of mediaOf(records)) {
-    const file = await media.export(address).catch((error) => log.warn('读取图片或录音失败:', error));
+    const file = await media.export(address).catch((error) => log.warn('读取图片或音频失败:', error));
     if (file && length + file.length <= MOST_MEDIA) {
       files[address] = file;
       length += file.length;
@@ -94,7 +94,7 @@ async function importMedia(records: ChartRecord[], files: JsonObject, media: Med
     try {
       await media.import(address, String(files[address]));
     } catch (error) {
-      log.warn('保存图片或录音失败:', error);
+      log.warn('保存图片或音频失败:', error);
       lost++;
     }
   }

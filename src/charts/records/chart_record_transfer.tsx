@@ -14,7 +14,7 @@ export async function runExport() {
   try {
     const { text, lostFiles } = await exportChartRecords();
     saveTextFile(exportFileName(), text);
-    if (lostFiles) ToastService.warning(`导出 ${length} 条记录，笔记中有 ${lostFiles} 个图片或录音未能包含在内`);
+    if (lostFiles) ToastService.warning(`导出 ${length} 条记录，笔记中有 ${lostFiles} 个图片或音频未能包含在内`);
     else ToastService.success(`导出成功：${length} 条记录`);
   } catch (error) {
     ToastService.error(`导出失败：${(error as Error).message}`);
@@ -34,7 +34,7 @@ export async function runImport() {
   const lines = ['导入成功！', `新增: ${result.imported} 条`, `跳过: ${result.skipped} 条`];
   if (result.joined) lines.push(`合并笔记: ${result.joined} 条`);
   if (result.failed) lines.push(`失败: ${result.failed} 条`);
-  if (result.lostFiles) lines.push(`未能恢复的图片和录音: ${result.lostFiles} 个`);
+  if (result.lostFiles) lines.push(`未能恢复的图片和音频: ${result.lostFiles} 个`);
   ToastService.success(lines.join('\n'));
 }
 

@@ -259,7 +259,7 @@ test('large files go up by themselves, too large ones not at all', async () => {
   await expect(uploadMedia(sized(20 * 1024 * 1024 + 1), id, 'image_3')).rejects.toThrow('请选择小于20MB的文件');
   expect(asked).toHaveLength(4);
   const muchMore = Array(25).fill({ size: 20 * 1024 * 1024 });
-  await expect(demandRoom(muchMore)).rejects.toThrow('图片和录音共 500.0 MB，今天还能上传 490.0 MB');
+  await expect(demandRoom(muchMore)).rejects.toThrow('图片和音频共 500.0 MB，今天还能上传 490.0 MB');
 });
 
 test('topics keep the order in which they were chosen; typing narrows those that are offered', () => {

@@ -20,7 +20,7 @@ export async function demandRoom(files: (Blob | undefined)[]) {
   const size = files.reduce((sum, file) => sum + (file?.size ?? 0), 0);
   if (typeof left !== 'number' || size <= left) return;
   const [all, room] = [size, Math.max(0, left)].map((bytes) => `${(bytes / MEGABYTE).toFixed(1)} MB`);
-  throw new ApiException(429, `图片和录音共 ${all}，今天还能上传 ${room}，请明天再试`);
+  throw new ApiException(429, `图片和音频共 ${all}，今天还能上传 ${room}，请明天再试`);
 }
 
 /** Brings a picture or recording to the server, for a draft or post of the user; gives its address there. */
