@@ -55,6 +55,18 @@ describe('an open chart', () => {
     expect(third.notes.note).toBe(record.notes);
   });
 
+  test('is kept when the one that was saved first has been turned to another moment', async () => {
+    const moments = [time.plusMinutes(60), time.plusMinutes(120)];
+    for (const moment of moments) {
+      const saved = openBazhai();
+      await saved.save();
+      const turned = openBazhai({ recordId: saved.recordId }, { time: moment });
+      await turned.save();
+    }
+    for (let i = 0; i < 2; i++) await openBazhai().save();
+    expect(records.loadAll().map(({ qiGuaTime }) => qiGuaTime)).toEqual([time, ...moments.toReversed()]);
+  });
+
   test('keeps the questions apart that are asked at one moment', async () => {
     for (const question of [
       { matter: '求财' },

@@ -7,7 +7,7 @@ import { Lifetime } from '../../app/ui/lifetime';
 import { ToastService } from '../../app/ui/toast';
 import { currentLayout, isWide } from '../../app/ui/use_layout';
 import type { ScreenState } from '../../app/ui/use_screen';
-import { ChartRecord, type ChartRecordStore, chartRecords } from '../records/chart_records';
+import { type ChartParams, ChartRecord, type ChartRecordStore, chartRecords } from '../records/chart_records';
 import type { ChartMethod, RecordDraft, SaveTexts } from './chart_method';
 import { ChartNotesState } from './chart_notes_state';
 import { DisplaySettings } from './display_settings';
@@ -132,7 +132,7 @@ export class SecondTabbarState {
     try {
       const draft = this.draftRecord();
       if (!draft) return false;
-      const record = this.recordId ? draft : besideOtherQuestions(draft, this.records);
+      const record = this.recordId ? draft : besideOthers(draft, this.records);
       const result = await this.records.save(record);
       if (result === 'error') {
         ToastService.error(this.records.failureText(texts.failed));
@@ -164,12 +164,22 @@ function recordOf(method: ChartMethod, draft: RecordDraft, id?: string) {
   });
 }
 
-/** One moment's chart answers many questions: about another matter or for another person it is a record of its own. */
-function besideOtherQuestions(record: ChartRecord, records: ChartRecordStore) {
-  const { guaZhu, qiGuaShiXiang, qiGuaTime, shuShuType, paiPanParams } = record;
-  const stored = records.findById(record.id);
-  const isSame = (stored?.guaZhu ?? guaZhu) === guaZhu && (stored?.qiGuaShiXiang ?? qiGuaShiXiang) === qiGuaShiXiang;
-  if (isSame) return record;
-  const id = ChartRecord.makeId({ ...paiPanParams, guaZhu, qiGuaShiXiang }, qiGuaTime, shuShuType);
+/**
+ * One moment's chart answers many questions, and a saved chart may since have been turned to another moment: what asks
+ * about another matter, for another person or of another moment is a record of its own.
+ */
+function besideOthers(record: ChartRecord, records: ChartRecordStore): ChartRecord {
+  const { guaZhu, qiGuaShiXiang, qiGuaTime, shuShuType } = record;
+  const isOther = (stored?: ChartRecord) =>
+    stored !== undefined &&
+    ((stored.guaZhu ?? guaZhu) !== guaZhu ||
+      (stored.qiGuaShiXiang ?? qiGuaShiXiang) !== qiGuaShiXiang ||
+      stored.qiGuaTime.secondText !== qiGuaTime.secondText);
+  let params: ChartParams = { ...record.paiPanParams, guaZhu, qiGuaShiXiang };
+  let { id } = record;
+  while (isOther(records.findById(id))) {
+    id = ChartRecord.makeId(params, qiGuaTime, shuShuType);
+    params = { ...params, beside: id };
+  }
   return record.copyWith({ id });
 }
