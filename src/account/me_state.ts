@@ -1,3 +1,4 @@
+import { whenIdle } from '../app/idle';
 import { observe } from '../app/observe';
 import { session } from '../app/stores/session_store';
 import { Lifetime } from '../app/ui/lifetime';
@@ -38,5 +39,5 @@ export class MeState {
 
 /** Thousands of people and charts take a moment to read; it passes before they are opened from this page. */
 function readAhead() {
-  for (const store of [birthRecords, chartRecords]) window.requestIdleCallback?.(() => store.loadAll());
+  for (const store of [birthRecords, chartRecords]) whenIdle(() => store.loadAll());
 }

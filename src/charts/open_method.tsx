@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import { whenIdle } from '../app/idle';
 import { log } from '../app/log';
 import { Loaded } from '../app/net/loaded';
 import { confirmDialog } from '../app/shell/dialogs';
@@ -27,11 +28,7 @@ export const openMethod = ({ code, kind }: MethodEntry) =>
   });
 
 function InputPage({ method }: { method: ChartMethod }) {
-  useEffect(() => {
-    if (!method.prepare) return;
-    const timer = setTimeout(method.prepare, 500); // the page itself comes first
-    return () => clearTimeout(timer);
-  }, [method]);
+  useEffect(() => method.prepare && whenIdle(method.prepare), [method]);
   return <method.InputPage start={(input, other = method) => openChart(other, input)} />;
 }
 

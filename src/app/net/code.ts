@@ -1,3 +1,4 @@
+import { whenIdle } from '../idle';
 import { log } from '../log';
 import { showStepError } from './error_text';
 import { Loaded } from './loaded';
@@ -36,14 +37,11 @@ export async function fetchAhead() {
     const round = ahead.reverse();
     ahead = [];
     for (const fetchOne of round) {
-      await idleMoment();
+      await new Promise<void>(whenIdle);
       await fetchOne();
     }
   }
 }
-
-const idleMoment = () =>
-  new Promise((resolve) => ('requestIdleCallback' in window ? requestIdleCallback(resolve) : setTimeout(resolve, 50)));
 
 function fetching<T>(load: () => Promise<T>): () => Promise<T> {
   const lostStyles = new Set<HTMLLinkElement>();

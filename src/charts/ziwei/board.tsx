@@ -18,7 +18,7 @@ interface BoardProps {
 
 /** The twelve palaces around the one that says for whom and when; two fingers enlarge it. */
 export const ZiweiBoard = observer(function ZiweiBoard({ board, settings }: BoardProps) {
-  const { style, chart, zoom } = board;
+  const { style, zoom } = board;
   const grid = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     const measure = () => {
@@ -40,22 +40,31 @@ export const ZiweiBoard = observer(function ZiweiBoard({ board, settings }: Boar
     >
       <ZoomFrame keeper={zoom} onDoubleTap={board.takeBackTap}>
         <div ref={grid} className={styles.grid}>
-          {chart.palaces.map((palace) => (
-            <PalaceCell
-              key={palace.index}
-              board={board}
-              palace={palace}
-              highlights={style === '三合' && settings.isOn('ziwei_sanfang_highlight')}
-            />
-          ))}
-          <div className={styles.centre}>
-            {style === '三合' && settings.isOn('ziwei_palace_dotted') && <TriadLines board={board} />}
-            {style === '四化' && <FlightArrows board={board} />}
-            <Centre board={board} />
-          </div>
+          {board.palaceSize.width > 0 && <Palaces board={board} settings={settings} />}
         </div>
       </ZoomFrame>
     </section>
+  );
+});
+
+const Palaces = observer(function Palaces({ board, settings }: BoardProps) {
+  const { style, chart } = board;
+  return (
+    <>
+      {chart.palaces.map((palace) => (
+        <PalaceCell
+          key={palace.index}
+          board={board}
+          palace={palace}
+          highlights={style === '三合' && settings.isOn('ziwei_sanfang_highlight')}
+        />
+      ))}
+      <div className={styles.centre}>
+        {style === '三合' && settings.isOn('ziwei_palace_dotted') && <TriadLines board={board} />}
+        {style === '四化' && <FlightArrows board={board} />}
+        <Centre board={board} />
+      </div>
+    </>
   );
 });
 

@@ -63,8 +63,8 @@ export class ZiweiBoardState {
   /** 天 0, 地 1, 人 2: where 命宫 stands. */
   root = 0;
   masked = false;
-  /** The pixels of a palace, which change with the window and with the fingers. */
-  palaceSize: Size = { width: 90, height: 120 };
+  /** The pixels of a palace, which change with the window and with the fingers; known as soon as the board stands. */
+  palaceSize: Size = { width: 0, height: 0 };
   readonly zoom: ZoomKeeper = { place: new ZoomPlace() };
   private kept = { key: '', choice: NOTHING };
   private palaceBefore?: number;

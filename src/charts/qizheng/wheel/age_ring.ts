@@ -13,7 +13,11 @@ export function ages(wheel: Wheel, { at, ticks, size }: AgeRing) {
   const { pen, colours } = wheel;
   const { cells, running } = ageCells(wheel);
   pen.zone('ages', ticks);
-  for (const { to } of cells) pen.spoke(to, ticks, wheel.line(1));
+  pen.spokes(
+    cells.map(({ to }) => to),
+    ticks,
+    wheel.line(1),
+  );
   const write = ({ age, from, to }: AgeCell, style: Partial<TextStyle>) => {
     const angle = from + mod(to - from, 360) / 2;
     pen.write(String(age), polar(angle, at), {

@@ -26,15 +26,14 @@ function shownSize({ size, pixels, isSteady, yields }: Label, { side, zoom }: Si
 const GAP_IN_RING = 5;
 
 function thinOut(labels: readonly Label[]) {
-  const ring: Label[] = [];
-  return labels.filter((label) => {
-    if (!label.yields) return true;
-    const width = textWidth(label.text) * label.size;
+  const ring: (Point & { width: number })[] = [];
+  return labels.filter(({ x, y, text, size, yields }) => {
+    if (!yields) return true;
+    const width = textWidth(text) * size;
     const hasRoom = ring.every(
-      ({ x, y, text, size }) =>
-        Math.hypot(x - label.x, y - label.y) > (width + textWidth(text) * size) / 2 + GAP_IN_RING,
+      (other) => Math.hypot(other.x - x, other.y - y) > (width + other.width) / 2 + GAP_IN_RING,
     );
-    if (hasRoom) ring.push(label);
+    if (hasRoom) ring.push({ x, y, width });
     return hasRoom;
   });
 }

@@ -24,16 +24,20 @@ const MAO = 3;
 export class WheelFrame {
   /** By which the layout is turned: 子午上下 or 午未左右. */
   readonly layoutTurn: number;
+  /** How many years each palace rules, from 命宫 on. */
+  readonly limitYears: readonly number[];
   private readonly palaces: readonly Sector[];
   private readonly isRenDun: boolean;
   private readonly lifeBranch: number;
 
   constructor(private readonly model: QizhengChartModel) {
-    const { settings, system, life } = model;
+    const { settings, system, life, limits } = model;
     this.layoutTurn = settings.layoutDirection === 1 ? 15 : 0;
     this.isRenDun = settings.theme === THEME.renDun;
     this.lifeBranch = branchIndex(life.palace);
     this.palaces = against(30 + this.layoutTurn, system.palaceWidths);
+    const [first, ...others] = limits.lengths;
+    this.limitYears = [settings.ageMode === 0 ? first - limits.birthYearFraction : first, ...others];
   }
 
   /** A body of the sky by its longitude. */
@@ -116,13 +120,6 @@ export class WheelFrame {
       before += length;
     }
     return 0;
-  }
-
-  /** How many years each palace rules, from 命宫 on. */
-  get limitYears() {
-    const { settings, limits } = this.model;
-    const [first, ...others] = limits.lengths;
-    return [settings.ageMode === 0 ? first - limits.birthYearFraction : first, ...others];
   }
 }
 

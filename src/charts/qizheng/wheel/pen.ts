@@ -156,8 +156,13 @@ export class Pen {
   }
 
   /** A line that points to the centre, at an angle. */
-  spoke(angle: number, [from, to]: Span, style: LineStyle) {
-    this.line([polar(angle, from), polar(angle, to)], style);
+  spoke(angle: number, span: Span, style: LineStyle) {
+    this.spokes([angle], span, style);
+  }
+
+  spokes(angles: readonly number[], [from, to]: Span, style: LineStyle) {
+    const { paths } = this.linesOf(style);
+    for (const angle of angles) paths.push([polar(angle, from), polar(angle, to)]);
   }
 
   write(text: string, at: Point, style: TextStyle) {

@@ -30,11 +30,14 @@ export function palaceBorders(wheel: Wheel, ...spans: Span[]) {
   }
 }
 
+const DEGREES = [...Array(360).keys()];
+const FIFTH_DEGREES = DEGREES.filter((degree) => degree % 5 === 0);
+const OTHER_DEGREES = DEGREES.filter((degree) => degree % 5 !== 0);
+
 /** Ticks at whole degrees from some edges inwards or outwards; every fifth is longer. */
 export function degreeTicks({ pen, colours }: Wheel, ...edges: (readonly [radius: number, length: number])[]) {
-  for (let degree = 0; degree < 360; degree++) {
-    const isFifth = degree % 5 === 0;
-    const style = { colour: isFifth ? colours.line : colours.tick, width: isFifth ? 1 : 0.8 };
-    for (const [radius, length] of edges) pen.spoke(degree, [radius, radius + length * (isFifth ? 1 : 0.62)], style);
+  for (const [radius, length] of edges) {
+    pen.spokes(FIFTH_DEGREES, [radius, radius + length], { colour: colours.line, width: 1 });
+    pen.spokes(OTHER_DEGREES, [radius, radius + length * 0.62], { colour: colours.tick, width: 0.8 });
   }
 }
