@@ -13,9 +13,10 @@ const CHANGE_HOUR = 2;
 
 /** Takes a clock time in China's summer time back to standard time. */
 export function applyDaylightSaving(moment: LocalDateTime, enabled: boolean): LocalDateTime {
-  const span = SUMMER_TIME[moment.year];
+  const { year, month, day, hour: hourOfDay } = moment.byClock;
+  const span = SUMMER_TIME[year];
   if (!enabled || !span) return moment;
   const [begin, end] = span.map((day) => day * 100 + CHANGE_HOUR);
-  const hour = (moment.month * 100 + moment.day) * 100 + moment.hour;
+  const hour = (month * 100 + day) * 100 + hourOfDay;
   return hour >= begin && hour < end ? moment.plusMinutes(-60) : moment;
 }

@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { MemoryStorage } from '../../app/stores/preference_storage';
 import { PreferenceStore } from '../../app/stores/preferences';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { trueSolarTime } from '../../calendar_core/solar_calc/true_solar_time';
 import { type DialUnit, QizhengChartState, stepped } from './chart_state';
 import { qizhengShenshaItems } from './engine/setting_items';
 import { DEFAULT_QIZHENG_SETTINGS } from './engine/settings';
@@ -16,6 +17,11 @@ test.each<[string, DialUnit, string]>([
   ['2024-02-29 08:05:37', 'year', '2025-03-01 08:05:00'],
 ])('%s and a %s is %s', (from, unit, to) => {
   expect(stepped(at(from), unit, 1)?.secondText).toBe(to);
+});
+
+test('a time by the sun stays one from month to month', () => {
+  const next = stepped(trueSolarTime(at('2024-05-20 12:00'), 87.6), 'month', 1)!;
+  expect([next.minuteText, next.byClock.minuteText]).toEqual(['2024-06-20 09:53', '2024-06-20 11:59']);
 });
 
 test('流年 begins now, never before the birth, and ends with another birth', () => {

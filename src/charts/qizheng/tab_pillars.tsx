@@ -33,14 +33,15 @@ export const PillarsTab = observer(function PillarsTab({ state }: { state: Qizhe
 function factsOf({ owner, birthMoment, result, chart }: QizhengChartState): (readonly [string, string])[] {
   const { bazi, bzjs, jieqi, nongli, xian, xushi } = chart;
   const [length, end] = xian.jiaoxian;
-  const { longDateText: date, clockText: clock } = owner.useTrueSolarTime ? result.usedMoment : birthMoment;
+  const isBySun = owner.useTrueSolarTime || birthMoment.isBySun;
+  const { longDateText: date, clockText: clock } = isBySun ? result.usedMoment : birthMoment;
   const place: (readonly [string, string])[] = owner.useTrueSolarTime && owner.city ? [['地点', owner.city]] : [];
   return [
     ['姓名', owner.name],
     ['性别', owner.gender],
     ...place,
     ['节气', `${jieqi[0]}${monthToMinute(jieqi[8])} ${jieqi[2]}${monthToMinute(jieqi[9])}`],
-    ['阳历', `${date}${owner.useTrueSolarTime ? '真太阳时' : ' '}${clock}`],
+    ['阳历', `${date}${isBySun ? '真太阳时' : ' '}${clock}`],
     ['农历', `${nongli[1]}年${nongli[0]}${nongli[2]}月${nongli[3]}${bazi[7]}时`],
     [owner.gender === '女' ? '坤造' : '乾造', `${pillarsText(bazi)}（${bzjs.ny[0]}命）`],
     ['虚实', `实（${xushi.shi}）  虚（${xushi.xu}）`],
