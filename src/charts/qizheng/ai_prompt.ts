@@ -2,6 +2,7 @@ import { fact, promptText, promptTime, recordLines, subFact } from '../frame/ai_
 import type { ChartRecord } from '../records/chart_records';
 import type { QizhengChartState } from './chart_state';
 import { pillarsText } from './engine/pillar_notes';
+import { systemName } from './engine/settings';
 import type { MomentSky } from './engine/sky';
 import { BODIES } from './engine/tables';
 import { lifeAndBody, motionName } from './tab_positions';
@@ -9,7 +10,7 @@ import { lifeAndBody, motionName } from './tab_positions';
 const INSTRUCTIONS =
   '你是七政四余星命术士，基于出生时间与地点排布星盘，结合命度、身度、大限行运解读命运，语言专业且易懂。';
 
-export function qizhengPrompt({ chart, result, owner }: QizhengChartState, record: ChartRecord) {
+export function qizhengPrompt({ chart, result, owner, settings }: QizhengChartState, record: ChartRecord) {
   const { bazi, gong, Xsnfl, zhu, huayao2, xingge, dayun } = chart;
   const placeOf = (i: number) => {
     const [mansion, mansionDegree, palace, palaceDegree] = gong[i];
@@ -25,6 +26,7 @@ export function qizhengPrompt({ chart, result, owner }: QizhengChartState, recor
     ...recordLines(record),
     fact('四柱所用时间', pillarTimeText(result.model.birth, owner.useTrueSolarTime)),
     fact('四柱', pillarsText(bazi)),
+    fact('盘制', systemName(settings).join(' ')),
     ...lifeAndBody(chart).map(([name, place]) => fact(name, place)),
     '- 星曜位置（宿度、宫度、行度、庙旺）：',
     ...BODIES.map((body, i) => subFact(body, placeOf(i))),

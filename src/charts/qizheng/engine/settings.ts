@@ -121,6 +121,10 @@ export const CHART_SYSTEM_NAMES = [
   ...['郑案恒星', '郑案今宿', '自定义盘', '玄枵虚中'],
 ];
 
+/** 郑案恒星 and 黄道: by what mansions and palaces are counted. */
+export const systemName = ({ chartSystem, coordinateSystem }: QizhengSettings) =>
+  [CHART_SYSTEM_NAMES[chartSystem], coordinateSystem === 1 ? '黄道' : '赤道'] as const;
+
 /** 宿星定位 */
 export const POSITIONING = { byStars: 0, precessing: 1, fromEquinox: 2, byVerse: 3, own: 4 } as const;
 

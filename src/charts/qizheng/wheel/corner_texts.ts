@@ -1,13 +1,10 @@
 import { mountainsFrom } from '../../rules/mountains';
-import { CHART_SYSTEM_NAMES, type QizhengSettings, THEME } from '../engine/settings';
+import { systemName, THEME } from '../engine/settings';
 import { branchLord, fixed2 } from '../engine/tables';
 import type { Label, Span, TextStyle } from './pen';
 import type { Wheel } from './wheel';
 
 const MOVING_PLATES = ['相天动盘', '黄道动盘', '地平动盘'];
-
-const systemName = ({ chartSystem, coordinateSystem }: QizhengSettings) =>
-  [CHART_SYSTEM_NAMES[chartSystem], coordinateSystem === 1 ? '黄道' : '赤道'] as const;
 
 /** Size in units of the wheel, and at least and at most so many pixels. */
 type Size = readonly [size: number, pixels: Span];
