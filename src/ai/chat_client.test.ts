@@ -42,6 +42,11 @@ test.each([
   ],
   ['an answer without the end marker', `${event('宜')}data: {"choices":[{"delta":{},"finish_reason":"stop"}]}`, '宜'],
   ['an answer that breaks off', event('宜静'), '宜静 | The answer broke off'],
+  [
+    'an answer that the service cuts at its greatest length',
+    `${event('宜静，不')}data: {"choices":[{"delta":{"content":"宜"},"finish_reason":"length"}]}\n\ndata: [DONE]`,
+    '宜静，不宜 | 回答太长，没有写完。可以发送“继续”',
+  ],
   ['a fault on the way', `${event('宜')}data: {"error":{"message":"overloaded"}}\n\n`, '宜 | AI 服务出错，请稍后再试'],
 ])('%s reads the same however it is cut', async (_name, stream, expected) => {
   const bytes = bytesOf(stream);

@@ -12,6 +12,12 @@ export interface Turn {
 /** Services send a sign of life while they think. */
 const LONGEST_SILENCE = 90_000;
 
+/** Why a service ended an answer before its end, in its word and in ours. */
+export const CUT_SHORT = new Map([
+  ['length', '回答太长，没有写完。可以发送“继续”'],
+  ['content_filter', 'AI 服务没有让这个回答写完，请换个问法'],
+]);
+
 /** Whether a service is set up that answers. */
 export async function hasConsultant(): Promise<boolean> {
   const { body } = await ApiClient.shared.send({ method: 'GET', base: config.aiBase, path: '', omitAuth: true });
@@ -49,7 +55,8 @@ async function* piecesOf(stream: ReadableStream<Uint8Array<ArrayBuffer>>, silenc
       const events = lines.map(readLine);
       const text = events.map((event) => event.text).join('');
       if (text) yield text;
-      if (events.some((event) => event.isFault)) throw new Error('AI 服务出错，请稍后再试');
+      const fault = events.find((event) => event.fault)?.fault;
+      if (fault) throw new Error(fault);
       if (events.some((event) => event.isLast)) return;
       if (done) throw new Error('The answer broke off');
     }
@@ -61,7 +68,8 @@ async function* piecesOf(stream: ReadableStream<Uint8Array<ArrayBuffer>>, silenc
 interface StreamEvent {
   text?: string;
   isLast?: boolean;
-  isFault?: boolean;
+  /** Why the answer has no end. */
+  fault?: string;
 }
 
 function readLine(line: string): StreamEvent {
@@ -76,10 +84,11 @@ function readLine(line: string): StreamEvent {
     return {};
   }
   if (!isObject(event)) return {};
-  if (event.error) return { isFault: true };
+  if (event.error) return { fault: 'AI 服务出错，请稍后再试' };
   const choice = Array.isArray(event.choices) ? event.choices[0] : undefined;
   const text = choice?.delta?.content;
-  return { text: typeof text === 'string' ? text : '', isLast: !!choice?.finish_reason };
+  const reason = choice?.finish_reason;
+  return { text: typeof text === 'string' ? text : '', isLast: !!reason, fault: CUT_SHORT.get(reason) };
 }
 
 /** Gives up on a service that says nothing for long, or when the one who asked does. */

@@ -8,11 +8,14 @@ import { UnsavedWork } from '../app/shell/unsaved';
 import { Lifetime } from '../app/ui/lifetime';
 import { ToastService } from '../app/ui/toast';
 import { ChartRecord } from '../charts/records/chart_records';
-import { askConsultant, hasConsultant } from './chat_client';
+import { askConsultant, CUT_SHORT, hasConsultant } from './chat_client';
 import { type ChatMessage, Conversation, type Talks } from './conversation';
 import { recordContext } from './record_context';
 
 const STOPPED = '已停止回答';
+
+/** Asked again, such a question would end in the same way. */
+const FINAL: unknown[] = [STOPPED, ...CUT_SHORT.values()];
 
 /** It stays on the device until it is sent. */
 interface UnsentQuestion {
@@ -201,7 +204,8 @@ export class AiChatState {
   /** A question that broke while nobody looked is asked once more. */
   private resume() {
     if (document.hidden || this.busy) return;
-    const isBroken = this.wasHidden && this.conversation.fault && this.conversation.fault !== STOPPED;
+    const { fault } = this.conversation;
+    const isBroken = this.wasHidden && fault && !FINAL.includes(fault);
     this.wasHidden = false;
     if (isBroken) void this.retry();
   }
