@@ -70,9 +70,8 @@ export function commentRoutes({ database, visitors }: ContentParts) {
     const { user } = await visitors.signedIn(c);
     const { id } = await livingComment(database, numberIn(c.req.param('cid')));
     const liked = database.deleteFrom('comment_likes').where('comment_id', '=', id).where('user_id', '=', user.id);
-    const { numDeletedRows } = await liked.executeTakeFirst();
-    if (!numDeletedRows) throw new Refusal(400, '尚未点赞');
-    await warm(database, id, -1);
+    const { numDeletedRows: wasLiked } = await liked.executeTakeFirst(); // perhaps no more, from another device
+    if (wasLiked) await warm(database, id, -1);
     return reply(c, id, user.id);
   });
 

@@ -4,8 +4,8 @@ import type { Database } from '../database';
 import { emptyPost } from '../removal';
 import { categoryIn } from './categories';
 import { showFiles } from './document_files';
-import { countOf, pageIn, pageOf, publishedPosts } from './read_posts';
-import { type ContentParts, timeText } from './requests';
+import { countOf, pageIn, pageOf, publishedPosts, readPosts } from './read_posts';
+import type { ContentParts } from './requests';
 
 /** The feeds, and what a post is read with. */
 export function postRoutes({ database, visitors }: ContentParts) {
@@ -28,29 +28,17 @@ export function postRoutes({ database, visitors }: ContentParts) {
   });
 
   routes.get('/post/:id/meta', async (c) => {
-    await visitors.signedIn(c);
+    const { user } = await visitors.signedIn(c);
     const id = c.req.param('id');
-    const post = await database
-      .selectFrom('posts')
-      .where('id', '=', id)
-      .where('published_at', '<=', Date.now())
-      .select(['author_id', 'published_at', 'version', 'title', 'summary', 'cover'])
-      .executeTakeFirst();
-    if (!post) throw new Refusal(404, '内容不存在或未发布');
+    await demandPublished(database, id);
     const counting = database.updateTable('posts').set(({ eb }) => ({ views: eb('views', '+', 1) }));
     await counting
       .where('id', '=', id)
       .execute()
       .catch(() => {}); // a full disk keeps nobody from reading
-    const { author_id, published_at, version, title, summary, cover } = post;
-    return c.json({
-      published: timeText(published_at),
-      user_id: String(author_id),
-      version: String(version),
-      title, // readers may come from a list that is older
-      summary,
-      cover_url: cover || null,
-    });
+    const [post] = await readPosts(database, [id], user.id); // readers may come from a list that is older
+    if (!post) throw new Refusal(404, '内容不存在');
+    return c.json({ ...post, version: String(post.version), published: post.published_at, user_id: post.author.id });
   });
 
   routes.delete('/posts/:id', async (c) => {

@@ -85,7 +85,7 @@ const postsFor = (database: Database, reader: number) =>
     .selectFrom('posts')
     .innerJoin('users', 'users.id', 'author_id')
     .select(['posts.id', 'author_id', 'nickname', 'avatar', 'title', 'summary', 'cover', 'topics', 'category_id'])
-    .select(['views', 'published_at', 'posts.updated_at'])
+    .select(['views', 'version', 'published_at', 'posts.updated_at'])
     .select([
       sql<number>`(SELECT count(*) FROM post_likes WHERE post_id = posts.id)`.as('likes'),
       sql<number>`(SELECT count(*) FROM comments WHERE post_id = posts.id AND deleted_at IS NULL)`.as('comments'),

@@ -1,5 +1,7 @@
+import { reaction } from 'mobx';
 import { whenIdle } from '../app/idle';
 import { observe } from '../app/observe';
+import { pages } from '../app/shell/pages';
 import { session } from '../app/stores/session_store';
 import { Lifetime } from '../app/ui/lifetime';
 import { chartRecords } from '../charts/records/chart_records';
@@ -33,7 +35,10 @@ export class MeState {
   start() {
     readAhead();
     this.life.own(daily.follow());
+    this.life.own(() => this.user.life.end());
     this.user.start();
+    const isInSight = () => pages.section === 'me';
+    this.life.own(reaction(isInSight, (isShown) => isShown && this.user.renew()));
   }
 }
 

@@ -20,6 +20,12 @@ const minute = computed(timeNow, { equals: (before, after) => before.minuteText 
 /** The same to the minute: a view that reads it is drawn anew once a minute only. */
 export const minuteNow = () => minute.get();
 
+/** The same for a clock in China, by which people tell each other times. */
+export function timeInChina(): LocalDateTime {
+  second.reportObserved();
+  return LocalDateTime.now();
+}
+
 const dayNumber = computed(() => timeNow().date.dayNumber);
 
 /** The same for the day alone: a view that reads it is drawn anew at midnight. */

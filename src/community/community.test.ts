@@ -1,13 +1,12 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { ApiClient } from '../app/net/api_client';
-import { ApiException } from '../app/net/api_response';
 import { relativeTime } from '../app/ui/relative_time';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import type { AuthorRef } from './content/author';
 import type { CommentRecord } from './content/comment';
 import { ContentService } from './content/content_service';
 import { FollowService } from './content/follow_service';
-import { PostRecord } from './content/post_record';
+import { PostRecord, readPostPage } from './content/post_record';
 import { inOrder } from './feed/discover_state';
 import { FollowingState } from './feed/following_state';
 import { PostFeed } from './feed/post_feed';
@@ -15,6 +14,7 @@ import { postHistory } from './history';
 import { CommentsState } from './post/comments_state';
 import { formatCount } from './post/format_count';
 import { PostState } from './post/post_state';
+import { UserState } from './users/user_state';
 
 afterEach(() => vi.restoreAllMocks());
 
@@ -186,13 +186,32 @@ test('a like counts when the server has it, and two taps count once', async () =
   expect([post.likes, post.hasLiked]).toEqual([4, true]);
 });
 
+test('a like given on one page shows on all others, and so does a new follower', async () => {
+  const tell = (likes: number) => readPostPage({ items: [{ id: 'shared', likes }] }).posts[0];
+  const [listed, found] = [tell(3), tell(4)];
+  vi.spyOn(ApiClient.shared, 'send').mockResolvedValue({ status: 200, body: { code: 200, data: {} } });
+  await new PostState(found).toggleLike();
+  expect([listed.likes, listed.hasLiked]).toEqual([5, true]);
+
+  const stats = vi.spyOn(FollowService, 'getStats').mockResolvedValue({ following: 0, followers: 0 });
+  const user = new UserState({ id: '7', nickname: '甲' });
+  user.start();
+  await vi.waitFor(() => expect(user.stats?.followers).toBe(0));
+  stats.mockResolvedValue({ following: 0, followers: 1 });
+  await FollowService.follow('7', '1');
+  await vi.waitFor(() => expect(user.stats?.followers).toBe(1));
+  user.life.end();
+});
+
 test('a post that is gone when it is opened leaves the lists', async () => {
   const feed = new PostFeed(async () => ({ posts: posts(41, 42), hasMore: false, total: 2 }));
   await feed.refresh();
-  vi.spyOn(ContentService, 'getPublished').mockRejectedValue(new ApiException(404, '内容不存在'));
+  vi.spyOn(ApiClient.shared, 'send').mockResolvedValue({ status: 404, body: { message: '内容不存在' } });
   const state = new PostState(feed.posts[0]);
   await state.document.load();
   expect([state.document.failure, ids(feed.posts)]).toEqual(['内容不存在', [42]]);
+  await new PostState(feed.posts[0]).toggleLike();
+  expect(ids(feed.posts)).toEqual([]);
 });
 
 test('a post seen again moves to the front and keeps its picture; the 101st drops the oldest', async () => {

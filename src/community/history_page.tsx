@@ -6,7 +6,7 @@ import { IconButton } from '../app/ui/button';
 import cards from '../app/ui/card.module.css';
 import { SearchField } from '../app/ui/field';
 import { Icon } from '../app/ui/icon';
-import { relativeTime } from '../app/ui/relative_time';
+import { TimeAgo } from '../app/ui/relative_time';
 import { EmptyState } from '../app/ui/status';
 import { ToastService } from '../app/ui/toast';
 import { isWide, useLayout } from '../app/ui/use_layout';
@@ -74,7 +74,7 @@ function SeenCard({ entry: { id, post, viewedAt } }: { entry: SeenPost }) {
         </h3>
         <footer>
           <AuthorLine author={post.author} />
-          <time>{relativeTime(viewedAt)}</time>
+          <TimeAgo time={viewedAt} />
         </footer>
       </div>
       <IconButton icon="close" size={18} label="从历史记录中移除" onClick={() => postHistory.remove(id)} />

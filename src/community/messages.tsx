@@ -3,7 +3,7 @@ import { WhenLoaded } from '../app/net/loaded';
 import { Page } from '../app/shell/page';
 import { Button } from '../app/ui/button';
 import { Icon } from '../app/ui/icon';
-import { relativeTime } from '../app/ui/relative_time';
+import { TimeAgo } from '../app/ui/relative_time';
 import { EmptyState } from '../app/ui/status';
 import { isWide, useLayout } from '../app/ui/use_layout';
 import { useScreen } from '../app/ui/use_screen';
@@ -94,7 +94,7 @@ function MessageCard({ item, onRead }: { item: NotificationItem; onRead: (item: 
     <>
       <strong>{item.title}</strong>
       {item.content && <span>{item.content}</span>}
-      {item.createdAt && <time>{relativeTime(item.createdAt)}</time>}
+      {item.createdAt && <TimeAgo time={item.createdAt} />}
     </>
   );
   return item.isRead ? (

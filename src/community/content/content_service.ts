@@ -1,3 +1,4 @@
+import { runInAction } from 'mobx';
 import { config } from '../../app/config';
 import { firstOf, type JsonObject, objectOf } from '../../app/json';
 import type { ApiRequest } from '../../app/net/api_client';
@@ -7,9 +8,10 @@ import { PostDocument } from '../../documents/post_document';
 import { ask, askCommunity, TOLD } from './ask';
 import { readCategories } from './category';
 import { type CommentRecord, readComment } from './comment';
+import { deletedPosts } from './deleted_posts';
 import { type DocumentType, readDrafts } from './draft_info';
 import { readFolder, readFolderIds, readFolders } from './favorite_folder';
-import { type PostPage, PostRecord, readPostPage } from './post_record';
+import { type PostPage, PostRecord, readPost, readPostPage } from './post_record';
 import { countOf, listIn, textOf } from './read';
 
 interface PageRequest {
@@ -38,6 +40,16 @@ const pageQuery = ({ limit = 20, offset = 0, cursor }: PageRequest) => ({ limit,
 /** A post or comment that was deleted since the reader has seen it. */
 const GONE = { 404: TOLD };
 
+/** Asks for something of a post. One that turns out to be gone leaves the lists. */
+async function askOfPost(id: string, ...question: Parameters<typeof ask>) {
+  try {
+    return await ask(...question);
+  } catch (error) {
+    if (error instanceof ApiException && error.code === 404) runInAction(() => deletedPosts.add(id));
+    throw error;
+  }
+}
+
 /** Posts, comments, favourites and drafts. Every step that fails throws, with a text for the user. */
 export const ContentService = {
   async getPosts({ categoryId, userId, ...page }: PageRequest & { categoryId?: string; userId?: string }) {
@@ -52,7 +64,7 @@ export const ContentService = {
     if (!wanted) return { posts: [], total: 0, hasMore: false };
     const request = { method: 'GET', base: config.communityBase, path: '/posts/search' } as const;
     const data = objectOf(await askCommunity('搜索', { ...request, query: { keyword: wanted, page: 0, size } }));
-    const posts = listIn(data, 'posts').map(PostRecord.fromJson);
+    const posts = listIn(data, 'posts').map(readPost);
     const { totalElements, currentPage, totalPages } = objectOf(data.pagination ?? {});
     const hasMore = (countOf(currentPage) ?? 0) < (countOf(totalPages) ?? 1) - 1;
     return { posts, total: countOf(totalElements) ?? posts.length, hasMore };
@@ -63,7 +75,7 @@ export const ContentService = {
   /** What a post says, and which revision that is, where its server keeps them. */
   async getPublished(id: string): Promise<{ document: PostDocument; revision?: string }> {
     const gone = { 404: '内容不存在' };
-    const { pages } = objectOf(await ask('获取内容', get(`/post/${id}/pages`, { page: 0 }), gone));
+    const { pages } = objectOf(await askOfPost(id, '获取内容', get(`/post/${id}/pages`, { page: 0 }), gone));
     const name = Array.isArray(pages) ? textOf(pages[0]) : undefined;
     if (!name) throw new ApiException(404, '内容不存在');
     const file = { ...assetFile(`/post/${id}/published/1/${name}`), omitAuth: true };
@@ -71,23 +83,23 @@ export const ContentService = {
     return { document: readDocument(json), revision: textOf(json.revision ?? undefined) };
   },
 
-  /** When a post was published and by whom, and what lists show of it by now; asking for it counts as a view. */
+  /** When a post was published and by whom, and all that lists show of it by now; asking for it counts as a view. */
   async getMeta(id: string) {
     const meta = objectOf(await ask('获取元数据', get(`/post/${id}/meta`), { 404: '内容不存在或未发布' }));
-    const { title, summary, cover } = PostRecord.fromJson({ ...meta, id });
     return {
       publishedAt: LocalDateTime.tryParse(String(meta.published ?? '')),
       authorId: firstOf(meta, ['user_id', 'author_id', 'author'], textOf),
-      shown: 'title' in meta ? { title, summary, cover } : undefined, // not every server tells
+      shown: 'likes' in meta ? PostRecord.fromJson({ ...meta, id }) : undefined, // not every server tells
     };
   },
 
-  likePost: (id: string) => ask('点赞', post(`/posts/${id}/like`), GONE),
+  likePost: (id: string) => askOfPost(id, '点赞', post(`/posts/${id}/like`), GONE),
   unlikePost: (id: string) => ask('取消点赞', remove(`/posts/${id}/like`)),
 
   /** Keeps a post in a folder; without one in the default folder. */
   favoritePost: (id: string, folderId?: string) =>
-    ask(
+    askOfPost(
+      id,
       '收藏',
       { ...post(`/posts/${id}/favorite`, folderId ? { folder_id: folderId } : undefined), ...inFolder(folderId) },
       { ...GONE, 400: TOLD },
@@ -124,7 +136,9 @@ export const ContentService = {
   async createComment(postId: string, content: string, parentId?: number, replyToId?: number): Promise<CommentRecord> {
     const body = { content, anchor: 'p-0', parent_cid: parentId, reply_to_cid: replyToId };
     const texts = { ...GONE, 400: TOLD, 429: '评论太频繁，请稍后再试' };
-    return readComment(await ask('评论', post(`/post/${postId}/comments`, body), texts));
+    const request = post(`/post/${postId}/comments`, body);
+    const isOfPost = !parentId; // else the other comment may be what is gone
+    return readComment(await (isOfPost ? askOfPost(postId, '评论', request, texts) : ask('评论', request, texts)));
   },
 
   deleteComment: (id: number) => ask('删除', remove(`/comments/${id}`), { 403: '无权删除此评论', 404: '评论不存在' }),

@@ -4,7 +4,7 @@ import { isObject, type JsonObject, objectOf } from '../../app/json';
 import type { ApiRequest } from '../../app/net/api_client';
 import { askCommunity } from './ask';
 import { type AuthorRef, authorOfComment } from './author';
-import { PostRecord } from './post_record';
+import { type PostRecord, readPost } from './post_record';
 import { countOf, listIn, textOf } from './read';
 
 const request = (method: ApiRequest['method'], path: string, query?: ApiRequest['query']) => ({
@@ -44,7 +44,7 @@ export const FollowService = {
   async getUserPosts(userId: string): Promise<PostRecord[]> {
     const path = `/posts/user/${userId}`;
     const data = await askCommunity('获取用户帖子', request('GET', path, { page: 0, size: 20 }));
-    return isObject(data) ? listIn(data, 'posts').map(PostRecord.fromJson) : [];
+    return isObject(data) ? listIn(data, 'posts').map(readPost) : [];
   },
 };
 

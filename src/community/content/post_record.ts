@@ -3,6 +3,7 @@ import { firstOf, isObject, type JsonObject } from '../../app/json';
 import { observe } from '../../app/observe';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { type AuthorRef, authorOfPost } from './author';
+import { toldPost } from './known_posts';
 import { countOf, flagOf, listIn, textOf } from './read';
 
 /**
@@ -93,6 +94,9 @@ export class PostRecord {
 
 const holds = (text: string, search: string) => text.toLowerCase().includes(search.trim().toLowerCase());
 
+/** A post that the server tells of. */
+export const readPost = (json: JsonObject) => toldPost(PostRecord.fromJson(json));
+
 export interface PostPage {
   posts: PostRecord[];
   total: number;
@@ -102,7 +106,7 @@ export interface PostPage {
 }
 
 export function readPostPage(json: JsonObject): PostPage {
-  const posts = listIn(json, 'items', 'data', 'posts').map(PostRecord.fromJson);
+  const posts = listIn(json, 'items', 'data', 'posts').map(readPost);
   const cursor = firstOf(json, ['next_cursor', 'cursor'], textOf);
   return {
     posts,

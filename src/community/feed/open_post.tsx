@@ -1,6 +1,7 @@
 import { latePage } from '../../app/shell/late';
 import { openPage } from '../../app/shell/open';
 import { deletedPosts } from '../content/deleted_posts';
+import { knownPost } from '../content/known_posts';
 import type { PostRecord } from '../content/post_record';
 import { postHistory } from '../history';
 
@@ -14,7 +15,8 @@ export interface Opening {
 }
 
 /** Opens a post from any list. A like given there shows in the list and in the history, too; what is gone leaves both. */
-export async function openPost(post: PostRecord, { folderId, isNoted = true }: Opening = {}) {
+export async function openPost(chosen: PostRecord, { folderId, isNoted = true }: Opening = {}) {
+  const post = knownPost(chosen);
   if (isNoted) void postHistory.note(post);
   await openPage(<PostPage post={post} folderId={folderId} />, { title: '帖子详情' });
   await (deletedPosts.has(post.id) ? postHistory.remove(post.id) : postHistory.update(post));

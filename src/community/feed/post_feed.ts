@@ -72,6 +72,11 @@ export class PostFeed {
     return this.first.load();
   }
 
+  /** The same behind the scenes, where nothing that the reader has gone on to would be lost. */
+  async renew() {
+    if (!this.later.pages.length) await this.first.renew();
+  }
+
   /** The next page, when the end comes into sight. */
   async more() {
     if (!this.hasMore || this.loadingMore) return;

@@ -6,7 +6,7 @@ import { Avatar } from '../../app/ui/avatar';
 import { Button, IconButton } from '../../app/ui/button';
 import cards from '../../app/ui/card.module.css';
 import { Icon } from '../../app/ui/icon';
-import { relativeTime } from '../../app/ui/relative_time';
+import { TimeAgo } from '../../app/ui/relative_time';
 import { EmptyState } from '../../app/ui/status';
 import { openReport } from '../../feedback/report';
 import { useAuthor } from '../content/author_line';
@@ -100,7 +100,7 @@ const CommentRow = observer(function CommentRow({ state, root, comment, onAnswer
           <button type="button" onClick={() => openUser(comment.author)}>
             {nickname}
           </button>
-          {comment.createdAt && <time>{relativeTime(comment.createdAt)}</time>}
+          {comment.createdAt && <TimeAgo time={comment.createdAt} />}
         </header>
         <p>
           {answered && (

@@ -1,7 +1,6 @@
-import { runInAction } from 'mobx';
+import { reaction, runInAction } from 'mobx';
 import { config } from '../../app/config';
 import { log } from '../../app/log';
-import { ApiException } from '../../app/net/api_response';
 import { Loaded } from '../../app/net/loaded';
 import { Once } from '../../app/net/once';
 import { observe } from '../../app/observe';
@@ -10,8 +9,7 @@ import { Lifetime } from '../../app/ui/lifetime';
 import { ToastService } from '../../app/ui/toast';
 import type { PostDocument } from '../../documents/post_document';
 import { ContentService } from '../content/content_service';
-import { deletedPosts } from '../content/deleted_posts';
-import { FollowService } from '../content/follow_service';
+import { FollowService, followChanges } from '../content/follow_service';
 import { NotificationService } from '../content/notification_service';
 import type { PostRecord } from '../content/post_record';
 import { CommentsState, showLiked } from './comments_state';
@@ -19,29 +17,32 @@ import { CommentsState, showLiked } from './comments_state';
 /** A post that is being read. Its counts and flags are those of the record, which the lists show, too. */
 export class PostState {
   readonly document: Loaded<PostDocument>;
-  following = false;
   /** The reader's folders that hold the post. */
   folderIds: string[] = [];
   readonly comments: CommentsState;
+  private readonly followed: Loaded<boolean>;
   readonly once = new Once();
   readonly life = new Lifetime();
+  private meta?: Promise<unknown>;
 
   constructor(
     readonly post: PostRecord,
     /** The folder that it was opened from. */
     private readonly folderId?: string,
   ) {
-    this.document = new Loaded(() => loadDocument(post.id));
+    this.document = new Loaded(async () => (await ContentService.getPublished(post.id)).document);
     this.comments = new CommentsState(post.id);
+    this.followed = new Loaded(() => FollowService.isFollowing(post.author.id, session.userId!));
     observe(this);
   }
 
   start() {
     void this.document.load();
     void this.comments.start(this.life);
-    void this.tell('信息', this.loadMeta);
+    this.meta = this.tell('信息', this.loadMeta);
     void this.tell('收藏', this.loadFolders);
-    void this.tell('关注', this.loadFollowing);
+    if (this.canFollow) void this.followed.load();
+    this.life.own(reaction(() => followChanges.get(), this.followed.renew));
   }
 
   get canFollow(): boolean {
@@ -49,9 +50,14 @@ export class PostState {
     return !!id && !!session.userId && id !== session.userId && id !== config.featuredAccount;
   }
 
+  get following(): boolean {
+    return this.followed.value ?? false;
+  }
+
   toggleLike() {
     const { post } = this;
     return this.once.run('like', async () => {
+      await this.meta; // it may have been liked on another device
       const liked = !post.hasLiked;
       await (liked ? ContentService.likePost(post.id) : ContentService.unlikePost(post.id));
       runInAction(() => {
@@ -75,7 +81,7 @@ export class PostState {
     return this.once.run('follow', async () => {
       const following = !this.following;
       await (following ? FollowService.follow(id, userId) : FollowService.unfollow(id, userId));
-      runInAction(() => (this.following = following));
+      runInAction(() => (this.followed.value = following));
       ToastService.success(following ? '关注成功' : '已取消关注');
       if (following) void NotificationService.tellOfFollow(userId, id);
     });
@@ -117,12 +123,6 @@ export class PostState {
     runInAction(() => Object.assign(this.post, shown, publishedAt && { publishedAt }));
   }
 
-  private async loadFollowing() {
-    if (!this.canFollow) return;
-    const following = await FollowService.isFollowing(this.post.author.id, session.userId!);
-    runInAction(() => (this.following = following));
-  }
-
   /** Tells the author, unless it is the reader. */
   private notify(tell: (postId: string, senderId: string, userId: string) => unknown) {
     const { id, author } = this.post;
@@ -133,14 +133,4 @@ export class PostState {
   /** What is only added to a page that stands without it. */
   private tell = (what: string, load: () => Promise<unknown>) =>
     load().catch((error) => log.warn(`帖子${what}加载失败`, error));
-}
-
-/** A post that is gone leaves the lists. */
-async function loadDocument(postId: string) {
-  try {
-    return (await ContentService.getPublished(postId)).document;
-  } catch (error) {
-    if (error instanceof ApiException && error.code === 404) runInAction(() => deletedPosts.add(postId));
-    throw error;
-  }
 }

@@ -1,12 +1,13 @@
-import { runInAction } from 'mobx';
-import { log } from '../../app/log';
+import { reaction, runInAction } from 'mobx';
+import { Loaded } from '../../app/net/loaded';
 import { observe } from '../../app/observe';
 import { loadOwnProfile } from '../../app/shell/session_flow';
 import { session } from '../../app/stores/session_store';
 import type { UserProfile } from '../../app/stores/user_profile';
+import { Lifetime } from '../../app/ui/lifetime';
 import type { AuthorRef } from '../content/author';
 import { ContentService } from '../content/content_service';
-import { FollowService } from '../content/follow_service';
+import { FollowService, followChanges } from '../content/follow_service';
 import { UserCache } from '../content/user_cache';
 import { PostFeed } from '../feed/post_feed';
 
@@ -17,12 +18,14 @@ export interface FollowStats {
 
 /** A user with the posts; what the opener knows of them shows until the profile is there. */
 export class UserState {
-  stats?: FollowStats;
   readonly posts: PostFeed;
+  readonly life = new Lifetime();
+  private readonly follows: Loaded<FollowStats>;
   private other?: UserProfile;
 
   constructor(private readonly author: AuthorRef) {
     this.posts = new PostFeed((from) => ContentService.getPosts({ ...from, userId: author.id }));
+    this.follows = new Loaded(() => FollowService.getStats(author.id));
     observe(this);
   }
 
@@ -42,13 +45,21 @@ export class UserState {
     return this.profile?.avatar ?? this.author.avatar;
   }
 
+  /** Missing until it is known. */
+  get stats(): FollowStats | undefined {
+    return this.follows.value;
+  }
+
   start() {
-    const { id } = this.author;
     if (this.isOwn) void loadOwnProfile();
-    else void UserCache.shared.getProfile(id).then((profile) => runInAction(() => (this.other = profile)));
-    FollowService.getStats(id).then(
-      (stats) => runInAction(() => (this.stats = stats)),
-      (error) => log.warn('获取关注统计失败', error),
-    );
+    else void UserCache.shared.getProfile(this.author.id).then((profile) => runInAction(() => (this.other = profile)));
+    void this.follows.load();
+    this.life.own(reaction(() => followChanges.get(), this.follows.renew));
+  }
+
+  /** For a page that was left open while the user was elsewhere. */
+  renew() {
+    void this.follows.renew();
+    void this.posts.renew();
   }
 }

@@ -1,4 +1,8 @@
+import { computed } from 'mobx';
+import { observer } from 'mobx-react-lite';
+import { useMemo } from 'react';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { timeInChina } from '../clock';
 
 const MINUTE = 60;
 const HOUR = 60 * MINUTE;
@@ -14,3 +18,9 @@ export function relativeTime(time: LocalDateTime, now = LocalDateTime.now()): st
   const day = `${time.month}月${time.day}日`;
   return time.year === now.year ? day : `${time.year}年${day}`;
 }
+
+/** The same on a page, where it goes on with the clock. */
+export const TimeAgo = observer(function TimeAgo({ time }: { time: LocalDateTime }) {
+  const text = useMemo(() => computed(() => relativeTime(time, timeInChina())), [time]);
+  return <time>{text.get()}</time>;
+});
