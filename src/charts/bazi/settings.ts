@@ -25,7 +25,7 @@ export const BAZI_SETTINGS: SettingsSpec = [
       {
         key: 'bazi_zishi_mode',
         label: '子时模式',
-        hint: '23:00–24:00 出生：选“早子时”算当日，选“晚子时”算次日',
+        hint: '23:00~24:00 出生：选“早子时”算当日，选“晚子时”算次日',
         default: 'late',
         options: [
           { value: 'early', label: '早子时' },
