@@ -1,7 +1,8 @@
 import { mod } from '../../calendar_core/core/numbers';
 
 type Permission = { requestPermission?: () => Promise<string> };
-type CompassEvent = DeviceOrientationEvent & { webkitCompassHeading?: number };
+/** Browsers of iPhones tell the heading itself, others a turn against the clock. */
+type CompassReading = { alpha: number | null; webkitCompassHeading?: number };
 
 /**
  * Tells which way the device points, in degrees clockwise from magnetic north, whenever it turns; nothing when the
@@ -16,12 +17,13 @@ export async function followHeading(hear: (heading?: number) => void): Promise<(
   const answer = await sensor.requestPermission?.().catch(() => 'denied');
   if (answer === 'denied') throw new Error('请点击重试，并允许使用方向数据');
   const type = 'ondeviceorientationabsolute' in window ? 'deviceorientationabsolute' : 'deviceorientation';
-  const follow = (event: Event) => hear(headingOf(event as CompassEvent));
+  const follow = (event: Event) => hear(headingOf(event as DeviceOrientationEvent));
   window.addEventListener(type, follow);
   return () => window.removeEventListener(type, follow);
 }
 
-function headingOf({ webkitCompassHeading, alpha }: CompassEvent): number | undefined {
-  if (webkitCompassHeading !== undefined) return webkitCompassHeading;
-  return alpha === null ? undefined : mod(360 - alpha + screen.orientation.angle, 360);
+/** Sensors tell where the upper edge of the device points; held sideways, another edge is the upper one of the screen. */
+export function headingOf({ webkitCompassHeading, alpha }: CompassReading, screenAngle = screen.orientation.angle) {
+  const heading = webkitCompassHeading ?? (alpha === null ? undefined : 360 - alpha);
+  return heading === undefined ? undefined : mod(heading + screenAngle, 360);
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { headingOf } from '../../app/platform/heading';
 import { magneticDeclination } from '../../app/platform/magnetic_declination';
 import { seatAndFacing } from './compass_state';
 
@@ -14,6 +15,14 @@ test.each([
 ])('at %i degrees a house sits at and faces %s', (heading, mountains) => {
   const { seat, facing } = seatAndFacing(heading);
   expect(seat + facing).toBe(mountains);
+});
+
+// The device's own upper edge points west, and somebody who holds it sideways looks north.
+test.each([
+  ['an iPhone', { webkitCompassHeading: 270, alpha: 12 }],
+  ['another phone', { alpha: 90 }],
+])('%s held sideways points where its reader looks', (_phone, reading) => {
+  expect([headingOf(reading, 0), headingOf(reading, 90)]).toEqual([270, 0]);
 });
 
 // Test values published with the world magnetic model, and Beijing.
