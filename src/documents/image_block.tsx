@@ -1,8 +1,9 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { useClose } from '../app/shell/layers';
 import { openDialog } from '../app/shell/open';
 import { IconButton } from '../app/ui/button';
 import { Icon } from '../app/ui/icon';
+import { useRetryOnline } from '../app/ui/use_retry_online';
 import type { ImageBlock } from './blocks';
 import styles from './image_block.module.css';
 import { useMediaUrl } from './media_address';
@@ -39,10 +40,7 @@ export function ImageBlockView({ block: { url: address, alt, width, height } }: 
 
 /** A tap tries again, and so does a network that comes back. */
 function MissingPicture({ onRetry }: { onRetry: () => void }) {
-  useEffect(() => {
-    window.addEventListener('online', onRetry);
-    return () => window.removeEventListener('online', onRetry);
-  });
+  useRetryOnline(onRetry);
   return (
     <button type="button" className={styles.place} onClick={onRetry}>
       <Icon name="image" size={48} />

@@ -1,7 +1,8 @@
-import { type ReactNode, useEffect } from 'react';
+import type { ReactNode } from 'react';
 import { Button } from './button';
 import { Icon, type IconName } from './icon';
 import styles from './status.module.css';
+import { useRetryOnline } from './use_retry_online';
 
 /** Shown while something longer than a moment is under way. */
 export function Loading({ text = '加载中...' }: { text?: string }) {
@@ -40,9 +41,6 @@ export const UnreadableNote = ({ count }: { count: number }) =>
 
 /** Says that loading failed and lets the user try again; when the network comes back, that happens by itself. */
 export function LoadFailure({ text, onRetry }: { text: string; onRetry: () => void }) {
-  useEffect(() => {
-    window.addEventListener('online', onRetry);
-    return () => window.removeEventListener('online', onRetry);
-  }, [onRetry]);
+  useRetryOnline(onRetry);
   return <EmptyState icon="warning" title="加载失败" text={text} action={<Button onClick={onRetry}>重试</Button>} />;
 }
