@@ -13,6 +13,7 @@ test.each([
   ['2025-01-28', '除夕'], // the twelfth month has 29 days
   ['2024-02-08', ''], // the 29th of a month of 30
   ['2024-02-09', '除夕'],
+  ['0237-02-11', '除夕'], // the 28th: the court reckoned the next year anew
   ['2024-02-10', '春节 国际气象节'],
   ['2023-03-23', '世界气象日'], // the second day of a leap second month
   ['2024-04-03', '寒食节'],

@@ -1,5 +1,6 @@
 import { daysInMonth, type SolarDate } from '../core/civil';
-import { stateFestival, termFestival } from '../core/festivals';
+import { newYearsEve, stateFestival, termFestival } from '../core/festivals';
+import { LunarDate } from '../core/lunar';
 import { mod } from '../core/numbers';
 import { dayPillar } from '../core/pillars';
 import { SolarTerm } from '../core/solar_term';
@@ -14,8 +15,8 @@ import type { AlmanacLunarDate } from './lunar_date';
 
 /** The festivals of the lunar calendar on a day, 除夕 being the last day of the year. What a month names stands here, too. */
 export function lunarFestivals(date: AlmanacLunarDate) {
-  const isLastDay = date.day >= 29 && date.nextDay.year !== date.year;
-  return present(lunarFestivalTable[date.festivalKey], termFestival(date.solar.date), isLastDay && '除夕');
+  const { date: solar } = date.solar;
+  return present(lunarFestivalTable[date.festivalKey], termFestival(solar), newYearsEve(LunarDate.ofSolarDate(solar)));
 }
 
 /** Lesser days of the lunar calendar, and those that are counted from a solar term. */

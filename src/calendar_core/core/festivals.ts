@@ -30,7 +30,8 @@ function traditionalFestival({ month, day }: LunarDate) {
   return lunarFestivalTable[key] ?? lunarOtherDayTable[key]?.find((name) => LESSER_FESTIVALS.includes(name));
 }
 
-const newYearsEve = (date: LunarDate) =>
+/** The last day of the year, whatever its number. */
+export const newYearsEve = (date: LunarDate) =>
   date.dayNumber + 1 === date.lunarMonth.lunarYear.nextYearDayNumber ? '除夕' : undefined;
 
 /** 2024年1月1日 元旦 */
