@@ -138,6 +138,16 @@ test('the keyboard goes into an opened page, and back to where it was opened', a
   await focused('我的命库');
 });
 
+test('the Tab key stops at a list that only scrolls, in every browser', async () => {
+  const page = await openSignedIn(DESKTOP);
+  await button(page, /^万年历/).click();
+  await button(page, '子午流注').click();
+  const list = page.getByRole('list', { name: '十二时辰' });
+  await list.waitFor();
+  await page.keyboard.press('Tab');
+  expect(await list.getAttribute('tabindex')).toBe('0');
+});
+
 test('a section whose code did not come says so, comes at the next try, and the others go on meanwhile', async () => {
   const page = await openSignedIn(PHONE);
   await page.evaluate(async () => (await navigator.serviceWorker.ready).unregister());

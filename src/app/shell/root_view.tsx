@@ -9,6 +9,7 @@ import { Overlays, PageStack } from './layers';
 import layers from './layers.module.css';
 import { MainShell, type RootPages } from './main_shell';
 import { pages } from './pages';
+import { followTabKey } from './scroll_stops';
 import titleBar from './title_bar.module.css';
 
 interface RootViewProps {
@@ -29,6 +30,7 @@ export function followSession() {
 /** What the window shows: the shell for a signed-in user, else the login page; above it whatever is open. */
 export const RootView = observer(function RootView({ rootPages, loginPage, searchPage }: RootViewProps) {
   useEffect(followKeyboard, []);
+  useEffect(followTabKey, []);
   return (
     <>
       {pages.owner && (
