@@ -100,6 +100,9 @@ test('text from other programs keeps its lines, lists, tables and plain styles',
   expect(await html('<blockquote><p>甲</p><p>乙</p></blockquote>')).toBe('<blockquote>甲<br>乙</blockquote>');
   expect(await pasted({ 'text/plain': '甲\r\n乙\r\n\r\n丙\r\n' })).toBe('<p>甲</p><p>乙</p><p></p><p>丙</p>');
   expect(await clipboardEvent(page, 'copy')).toBe('甲\n乙\n\n丙');
+  for (const sign of ['丁', '戊']) await clipboardEvent(page, 'paste', { 'text/plain': sign });
+  await page.keyboard.press('Control+z'); // takes back what was pasted last, however quickly that was
+  expect(await text.textContent()).toBe('丁');
 });
 
 test('a picture dropped on the text goes to its place, one dropped beside it behind the caret', async () => {
