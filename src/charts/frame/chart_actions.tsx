@@ -19,7 +19,7 @@ export const ChartActions = observer(function ChartActions({ state }: { state: S
           className={styles.ai}
           aria-label="向 AI 助手提问"
           onClick={() => {
-            const record = state.draftRecord();
+            const record = state.shownRecord();
             if (record) openConsultant(record);
           }}
         >
@@ -27,7 +27,12 @@ export const ChartActions = observer(function ChartActions({ state }: { state: S
         </button>
       )}
       {openCalendar && (
-        <IconButton icon="calendar" label="打开万年历" size={22} onClick={() => openCalendar(method.momentOf(chart))} />
+        <IconButton
+          icon="calendar"
+          label="打开万年历"
+          size={22}
+          onClick={() => openCalendar(method.momentOf(chart, state.style))}
+        />
       )}
       {(settings.spec.length > 0 || method.openSettings) && (
         <IconButton icon="settings" label="显示设置" size={22} onClick={() => openDisplaySettings(state)} />

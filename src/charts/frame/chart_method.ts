@@ -38,10 +38,12 @@ export interface ChartMethod<Input = unknown, Chart = unknown, State = unknown> 
    */
   ChartView(props: ChartViewProps<State>): ReactNode;
   /** The moment at which the calendar opens. */
-  momentOf(state: State): LocalDateTime;
+  momentOf(state: State, style: number): LocalDateTime;
 
   /** What is stored, or the reason why this chart can't be. */
   toRecord(state: State): RecordDraft | string;
+  /** What the consultant is asked about, where a drawing can be turned to another moment than the stored one. */
+  toShownRecord?(state: State, style: number): RecordDraft;
   /** Reads a stored record back, of any age; a `CastingRefusal` says why it can't. A chart stored whole needs no cast. */
   fromRecord(record: ChartRecord): Reopened<Input, Chart> | Promise<Reopened<Input, Chart>>;
   /** What the consultant is told: how to read such a chart, and the chart as its page shows it. */

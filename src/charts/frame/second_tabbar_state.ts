@@ -113,9 +113,13 @@ export class SecondTabbarState {
     return { record: recordOf(this.method, draft, this.recordId).toJson(), isSaved, note: notes.unsaved, tab };
   }
 
+  /** The chart as it is looked at, for the consultant. */
+  shownRecord() {
+    return this.draftRecord(this.method.toShownRecord?.(this.chart, this.style));
+  }
+
   /** The chart as it would be stored; a warning says why it can't be. */
-  draftRecord(): ChartRecord | undefined {
-    const draft = this.method.toRecord(this.chart);
+  private draftRecord(draft = this.method.toRecord(this.chart)): ChartRecord | undefined {
     if (typeof draft === 'string') {
       ToastService.warning(draft);
       return undefined;

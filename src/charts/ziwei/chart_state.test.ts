@@ -4,8 +4,9 @@ import type { Gender } from '../../calendar_core/core/cycle';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { DisplaySettings } from '../frame/display_settings';
 import { flightsOf, nameRowsOf } from './cells';
-import { LAYERS, ZiweiBoardState, type ZiweiStyle } from './chart_state';
+import { LAYERS, STYLES, ZiweiBoardState, ZiweiChartState, type ZiweiStyle } from './chart_state';
 import { translateKey } from './engine/names';
+import { ziweiMethod } from './method';
 import { ZIWEI_SETTINGS } from './settings';
 
 function openBoard(style: ZiweiStyle, birth = '2024-02-10 12:00', gender: Gender = '男') {
@@ -56,6 +57,20 @@ test('another moment, another 命宫 and another rule leave no choice behind; th
   choose();
   board.moveTime(-2);
   expect([board.time.toString(), ...choices()]).toEqual(['2024-02-10 21:30', undefined, 0]);
+});
+
+test('the consultant is asked about the moment to which a drawing was turned, while the birth is kept', () => {
+  const owner = { name: '某人', gender: '男', birthTime: LocalDateTime.parse('2024-02-10 23:30') } as const;
+  const state = new ZiweiChartState({ ...owner, useTrueSolarTime: false }, new DisplaySettings(ZIWEI_SETTINGS, false));
+  state.boards[1].moveTime(2);
+  const asked = STYLES.map((_, style) => ziweiMethod.toShownRecord!(state, style));
+  expect(asked.map(({ time }) => time.toString())).toEqual([
+    '2024-02-10 23:30',
+    '2024-02-11 01:30',
+    '2024-02-10 23:30',
+  ]);
+  expect(asked[1].params).toMatchObject({ birthTime: '2024-02-11T01:30:00.000', hourZhi: '丑' });
+  expect(ziweiMethod.toRecord(state)).toMatchObject({ time: owner.birthTime, params: { hourZhi: '子' } });
 });
 
 test('the palace looked at marks stars and tells what the others are to it', () => {

@@ -20,14 +20,12 @@ export const ziweiMethod = chartMethod({
   cast: (owner: ChartOwner) => owner,
   createState: (owner, _chart, settings) => new ZiweiChartState(owner, settings),
   ChartView: ZiweiChartView,
-  momentOf: (state) => state.owner.birthTime,
+  momentOf: ({ boards }, style) => boards[style].time,
   aiPrompt: ziweiPrompt,
 
-  toRecord: ({ owner, settings }) => ({
-    owner: owner.name === UNNAMED ? undefined : owner.name,
-    time: owner.birthTime,
-    params: paramsOf(owner, castZiwei(owner, ziweiConfigOf(settings)).chart),
-  }),
+  toRecord: ({ owner, settings }) => recordOf(owner, settings),
+  toShownRecord: ({ owner, settings, boards }, style) =>
+    recordOf({ ...owner, birthTime: boards[style].time }, settings),
   fromRecord: (record) => ({ input: ownerOfRecord(record) }),
 
   settings: ZIWEI_SETTINGS,
@@ -35,6 +33,12 @@ export const ziweiMethod = chartMethod({
   styles: STYLES,
   firstStyle: () => STYLES.indexOf('三合'),
   texts: { saved: '紫微斗数保存成功', failed: '保存失败，请重试' },
+});
+
+const recordOf = (owner: ChartOwner, settings: DisplaySettings) => ({
+  owner: owner.name === UNNAMED ? undefined : owner.name,
+  time: owner.birthTime,
+  params: paramsOf(owner, castZiwei(owner, ziweiConfigOf(settings)).chart),
 });
 
 /** The birth with what a card shows of its chart. */
