@@ -1,6 +1,6 @@
 import { runInAction } from 'mobx';
 import type { PreferenceValue } from '../stores/preference_storage';
-import { preferences } from '../stores/preferences';
+import { type PreferenceStore, preferences } from '../stores/preferences';
 import { ToastService } from './toast';
 
 /**
@@ -9,7 +9,7 @@ import { ToastService } from './toast';
  */
 export async function keepSettings(
   changes: readonly (readonly [key: string, value: PreferenceValue | undefined])[],
-  store = preferences,
+  store: Pick<PreferenceStore, 'hold' | 'remove'> = preferences,
 ) {
   const restore = (key: string) =>
     store.remove(key).then(

@@ -1,3 +1,4 @@
+import { isObject } from '../../app/json';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { FourPillars, type PillarRule } from '../../calendar_core/core/pillars';
 import type { ChartRecord } from '../records/chart_records';
@@ -41,7 +42,7 @@ export const nextDayNote = ({ hour }: LocalDateTime, rule?: PillarRule) =>
 
 /** The record itself, for methods whose charts are told in few words. */
 export function recordLines({ guaZhu, qiGuaShiXiang, qiGuaTime, paiPanParams }: ChartRecord): Lines {
-  const params = Object.entries(paiPanParams);
+  const params = Object.entries(paiPanParams).filter(([, value]) => !isObject(value));
   return [
     fact('卦主', guaZhu),
     fact('事项', qiGuaShiXiang),

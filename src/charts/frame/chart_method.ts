@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import type { JsonObject } from '../../app/json';
 import type { Layout } from '../../app/ui/use_layout';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import type { ChartParams, ChartRecord } from '../records/chart_records';
@@ -53,6 +54,8 @@ export interface ChartMethod<Input = unknown, Chart = unknown, State = unknown> 
   settingsTitle?: string;
   /** Opens settings that the method keeps and shows itself, in place of `settings`. */
   openSettings?(state: State, layout: Layout): void;
+  /** Those of them that a published chart brings along as `rules` of its record. */
+  rulesToPublish?(): JsonObject;
   texts?: Partial<SaveTexts>;
   /** Names of several drawings of one chart, chosen in the bar of its page. `useChartShell().style` is the index. */
   styles?: readonly string[];

@@ -7,6 +7,7 @@ import { trueSolarTime } from '../../calendar_core/solar_calc/true_solar_time';
 import { type DialUnit, QizhengChartState, stepped } from './chart_state';
 import { qizhengShenshaItems } from './engine/setting_items';
 import { DEFAULT_QIZHENG_SETTINGS } from './engine/settings';
+import { settingsToPublish } from './published_settings';
 import { changeSettings, changeSwitches, restoreSettings, storedSettings } from './stored_settings';
 
 const at = LocalDateTime.parse;
@@ -98,5 +99,20 @@ test('all switches of a section are turned in one step', async () => {
   await changeSwitches('natalShensha', Object.fromEntries(qizhengShenshaItems.map(({ id }) => [id, true])));
   expect(charts).toBe(2);
   stop();
+  await restoreSettings();
+});
+
+test('a published chart goes by the settings of its author, until its reader changes one', async () => {
+  const birthTime = at('1990-05-20 12:00');
+  const owner = { name: '', gender: '男', birthTime, useTrueSolarTime: false } as const;
+  await changeSettings({ chartSystem: 0, huayaoMethod: 0 });
+  const [rules, authors] = [settingsToPublish(), new QizhengChartState(owner).chart];
+  await restoreSettings();
+
+  const reader = new QizhengChartState({ ...owner, rules: JSON.parse(JSON.stringify(rules)) });
+  expect(reader.chart).toEqual(authors);
+  expect(new QizhengChartState(owner).chart.gong).not.toEqual(authors.gong);
+  await changeSettings({ chartSystem: 5 }, reader.settingsStore);
+  expect([reader.settings.chartSystem, reader.settings.huayaoMethod]).toEqual([5, 0]);
   await restoreSettings();
 });

@@ -1,13 +1,16 @@
 import { reaction } from 'mobx';
+import type { JsonObject } from '../../app/json';
 import { log } from '../../app/log';
 import { observe } from '../../app/observe';
+import { preferences } from '../../app/stores/preferences';
 import { Lifetime } from '../../app/ui/lifetime';
 import { dayNumberOf, SolarDate } from '../../calendar_core/core/civil';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import type { ChartOwner } from '../forms/chart_owner';
 import { computeQizhengChart } from './engine/compute';
 import { THEME } from './engine/settings';
-import { changeSettings, storedSettings } from './stored_settings';
+import { PublishedSettings } from './published_settings';
+import { changeSettings, type SettingsStore, storedSettings } from './stored_settings';
 
 const TABS = ['四柱', '化曜', '相位', '星格', '六壬'] as const;
 export type Tab = (typeof TABS)[number];
@@ -24,6 +27,11 @@ const TABS_OF_THEME: readonly (readonly Tab[])[] = [
 export type DialUnit = 'year' | 'month' | 'day' | 'hour';
 
 const WITHOUT_PLACE = { latitude: 0, longitude: 120 };
+
+/** The owner, and the settings that came with a published chart. */
+export interface QizhengInput extends ChartOwner {
+  rules?: JsonObject;
+}
 
 /**
  * An open 七政四余 chart: the birth, the moment it is compared with, and what is looked at. The chart itself follows from
@@ -47,14 +55,17 @@ export class QizhengChartState {
 
   readonly life = new Lifetime();
 
-  constructor(readonly owner: ChartOwner) {
+  readonly settingsStore: SettingsStore;
+
+  constructor(readonly owner: QizhengInput) {
+    this.settingsStore = owner.rules ? new PublishedSettings(owner.rules) : preferences;
     this.birthMoment = owner.birthTime;
     this.secondMoment = owner.birthTime;
     observe(this);
   }
 
   start() {
-    const corrects = () => this.settings.autoDeclination;
+    const corrects = () => !this.owner.rules && this.settings.autoDeclination;
     this.life.own(reaction(corrects, (isOn) => isOn && this.correctMagneticNorth(), { fireImmediately: true }));
   }
 
@@ -72,7 +83,7 @@ export class QizhengChartState {
   }
 
   get settings() {
-    return storedSettings();
+    return storedSettings(this.settingsStore);
   }
 
   get chart() {

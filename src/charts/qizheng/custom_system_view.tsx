@@ -8,7 +8,7 @@ import styles from './custom_system_view.module.css';
 import { DegreeField } from './degree_field';
 import { CHART_SYSTEM, OWN_PARTS, POSITIONING, type QizhengSettings } from './engine/settings';
 import { BODIES, MANSIONS, PALACES, palaceIndex } from './engine/tables';
-import { changeSettings } from './stored_settings';
+import { useSettingsChange } from './published_settings';
 
 type EditorProps = { settings: QizhengSettings };
 
@@ -41,6 +41,7 @@ export function CustomSystemEditor({ settings }: EditorProps) {
 
 /** Mansions, palaces and how they lie to each other, from ready parts or typed width by width. */
 function SystemParts({ settings }: EditorProps) {
+  const change = useSettingsChange();
   const { customMansionSource, customPalaceSource, customPositioning, precessionCorrection } = settings;
   return (
     <>
@@ -56,7 +57,7 @@ function SystemParts({ settings }: EditorProps) {
             label="春分"
             options={['回归制', '恒星制']}
             value={precessionCorrection ? '恒星制' : '回归制'}
-            onChange={(value) => changeSettings({ precessionCorrection: value === '恒星制' })}
+            onChange={(value) => change({ precessionCorrection: value === '恒星制' })}
           />
         </>
       )}
@@ -71,21 +72,25 @@ interface PartChoiceProps extends EditorProps {
   field: 'customMansionSource' | 'customPalaceSource' | 'customPositioning';
 }
 
-const PartChoice = ({ label, names, field, settings }: PartChoiceProps) => (
-  <section>
-    <h5>{label}</h5>
-    <Choice
-      label={label}
-      look="chips"
-      options={names.filter((name) => name !== undefined)}
-      value={names[settings[field]] ?? ''}
-      onChange={(name) => changeSettings(chooseCustomPart({ [field]: names.indexOf(name) }, settings))}
-    />
-  </section>
-);
+function PartChoice({ label, names, field, settings }: PartChoiceProps) {
+  const change = useSettingsChange();
+  return (
+    <section>
+      <h5>{label}</h5>
+      <Choice
+        label={label}
+        look="chips"
+        options={names.filter((name) => name !== undefined)}
+        value={names[settings[field]] ?? ''}
+        onChange={(name) => change(chooseCustomPart({ [field]: names.indexOf(name) }, settings))}
+      />
+    </section>
+  );
+}
 
 /** 本命星移: degrees added to the bodies, in every chart system. */
 function OffsetFields({ settings: { starOffsets } }: EditorProps) {
+  const change = useSettingsChange();
   const names = [...BODIES, '整体'];
   return (
     <section>
@@ -94,13 +99,14 @@ function OffsetFields({ settings: { starOffsets } }: EditorProps) {
         names={names}
         values={starOffsets}
         order={names.map((_, i) => i)}
-        onChange={(values) => changeSettings({ starOffsets: values })}
+        onChange={(values) => change({ starOffsets: values })}
       />
     </section>
   );
 }
 
 function MansionWidths({ settings: { customMansionWidths: widths, customMansionSource } }: EditorProps) {
+  const change = useSettingsChange();
   const editable = customMansionSource === OWN_PARTS.customMansionSource;
   return (
     <section>
@@ -109,7 +115,7 @@ function MansionWidths({ settings: { customMansionWidths: widths, customMansionS
         names={MANSIONS}
         values={widths}
         order={MANSIONS_AS_READ}
-        onChange={editable && ((values) => changeSettings({ customMansionWidths: values }))}
+        onChange={editable && ((values) => change({ customMansionWidths: values }))}
       />
     </section>
   );
@@ -119,6 +125,7 @@ function MansionWidths({ settings: { customMansionWidths: widths, customMansionS
 const PALACES_AS_READ = BRANCHES.map(palaceIndex);
 
 function PalaceWidths({ settings }: EditorProps) {
+  const change = useSettingsChange();
   const { customPalaceWidths: widths, customPalaceSource } = settings;
   const editable = customPalaceSource === OWN_PARTS.customPalaceSource;
   return (
@@ -129,7 +136,7 @@ function PalaceWidths({ settings }: EditorProps) {
         names={PALACES}
         values={widths}
         order={PALACES_AS_READ}
-        onChange={editable && ((values) => changeSettings({ customPalaceWidths: values }))}
+        onChange={editable && ((values) => change({ customPalaceWidths: values }))}
       />
     </section>
   );
@@ -180,6 +187,7 @@ interface AnchorFieldProps extends EditorProps {
 
 /** The mansion and the degree in it where a point of the chart is fixed. */
 function AnchorField({ label, anchor, settings, editable }: AnchorFieldProps) {
+  const change = useSettingsChange();
   const place = anchorPlace(anchor, settings);
   /** A degree that leads on into the next mansion is still typed from this one. */
   const typedFrom = useRef(place.mansion);
@@ -187,7 +195,7 @@ function AnchorField({ label, anchor, settings, editable }: AnchorFieldProps) {
   const pickMansion = async () => {
     const options = MANSIONS_AS_READ.map((value) => ({ value, label: MANSIONS[value] }));
     const mansion = await pickOption(label, options, place.mansion);
-    if (mansion !== undefined) await changeSettings(moveAnchor(anchor, { ...place, mansion }, settings));
+    if (mansion !== undefined) await change(moveAnchor(anchor, { ...place, mansion }, settings));
   };
   return (
     <p className={styles.anchor} onFocus={() => (typedFrom.current = place.mansion)}>
@@ -198,7 +206,7 @@ function AnchorField({ label, anchor, settings, editable }: AnchorFieldProps) {
         value={place.degree}
         onChange={
           editable
-            ? (degree) => changeSettings(moveAnchor(anchor, { mansion: typedFrom.current, degree }, settings))
+            ? (degree) => change(moveAnchor(anchor, { mansion: typedFrom.current, degree }, settings))
             : undefined
         }
       />

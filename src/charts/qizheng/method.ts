@@ -1,11 +1,13 @@
+import { isObject } from '../../app/json';
 import { isWide } from '../../app/ui/use_layout';
-import { type ChartOwner, ownerOfRecord, ownerParams, someOwner, UNNAMED } from '../forms/chart_owner';
+import { ownerOfRecord, ownerParams, someOwner, UNNAMED } from '../forms/chart_owner';
 import { chartMethod } from '../frame/chart_method';
 import { ShuShuType } from '../records/shu_shu_type';
 import { qizhengPrompt } from './ai_prompt';
-import { QizhengChartState } from './chart_state';
+import { QizhengChartState, type QizhengInput } from './chart_state';
 import { QizhengChartView } from './chart_view';
 import { QizhengInputPage } from './input_page';
+import { settingsToPublish } from './published_settings';
 import { openSettingsPage } from './settings_view';
 import { drawWheel } from './wheel/draw_wheel';
 
@@ -15,25 +17,30 @@ export const qizhengMethod = chartMethod({
   InputPage: QizhengInputPage,
   prepare: drawSomeChart,
   // The chart follows the dials and the settings, so the state computes it.
-  cast: (owner: ChartOwner) => owner,
+  cast: (owner: QizhengInput) => owner,
   createState: (owner) => new QizhengChartState(owner),
   ChartView: QizhengChartView,
   momentOf: (state) => state.dialMoment,
   aiPrompt: qizhengPrompt,
 
-  toRecord: ({ owner, birthMoment }) => ({
+  toRecord: ({ owner, birthMoment, settingsStore }) => ({
     owner: owner.name === UNNAMED ? undefined : owner.name,
     time: birthMoment,
     params: {
       ...ownerParams({ ...owner, birthTime: birthMoment }),
       city: owner.city ?? null,
       chartType: 'QiZhengSiYu',
+      ...(owner.rules && { rules: settingsToPublish(settingsStore) }),
     },
   }),
-  fromRecord: (record) => ({ input: ownerOfRecord(record) }),
+  fromRecord(record) {
+    const { rules } = record.paiPanParams;
+    return { input: { ...ownerOfRecord(record), ...(isObject(rules) && { rules }) } };
+  },
 
   leavesAfterSaving: true,
-  openSettings: (state, layout) => (isWide(layout) ? state.toggleSettings() : openSettingsPage()),
+  openSettings: (state, layout) => (isWide(layout) ? state.toggleSettings() : openSettingsPage(state.settingsStore)),
+  rulesToPublish: settingsToPublish,
   texts: { saved: '七政四余保存成功', duplicate: '七政四余保存成功', failed: '保存失败，请重试' },
 });
 

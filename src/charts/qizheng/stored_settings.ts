@@ -69,6 +69,9 @@ export type SettingField = keyof typeof KEYS;
 export type SwitchField = keyof typeof SWITCH_KEYS;
 export type SettingChanges = Partial<Pick<QizhengSettings, SettingField>>;
 
+/** Where settings are read and kept. */
+export type SettingsStore = Pick<PreferenceStore, 'getBool' | 'getDouble' | 'getTextList' | 'has' | 'hold' | 'remove'>;
+
 const keyOf = (field: SettingField) => `qzsy_${KEYS[field]}`;
 const switchKey = (field: SwitchField, id: string) => `qzsy_${SWITCH_KEYS[field]}${id}`;
 
@@ -76,13 +79,13 @@ const switchKey = (field: SwitchField, id: string) => `qzsy_${SWITCH_KEYS[field]
 const OLD_OFFSETS = ['0.0', '0.0', '0.0', '3.0', ...new Array<string>(8).fill('0.0')].join();
 
 /** What a chart is cast with; a stored value that is missing, odd or out of range counts as the default. */
-export function storedSettings(store: PreferenceStore = preferences): QizhengSettings {
+export function storedSettings(store: SettingsStore = preferences): QizhengSettings {
   const single = Object.keys(KEYS).map((field) => [field, readSetting(store, field as SettingField)]);
   const switches = Object.keys(SWITCH_KEYS).map((field) => [field, readSwitches(store, field as SwitchField)]);
   return soundSettings(Object.fromEntries([...single, ...switches]));
 }
 
-function readSetting(store: PreferenceStore, field: SettingField): unknown {
+function readSetting(store: SettingsStore, field: SettingField): unknown {
   const key = keyOf(field);
   const initial = DEFAULT_QIZHENG_SETTINGS[field];
   if (typeof initial === 'boolean') return store.getBool(key);
@@ -97,37 +100,40 @@ function readDegrees(text: string) {
   return Math.abs(degrees) <= LARGEST_ANGLE ? degrees : 0;
 }
 
-const readSwitches = (store: PreferenceStore, field: SwitchField): Toggles =>
+const readSwitches = (store: SettingsStore, field: SwitchField): Toggles =>
   Object.fromEntries(Object.keys(DEFAULT_QIZHENG_SETTINGS[field]).map((id) => [id, isSwitchedOn(field, id, store)]));
 
 /** One switch alone, for a view that follows no other. */
-export const isSwitchedOn = (field: SwitchField, id: string, store = preferences): boolean =>
+export const isSwitchedOn = (field: SwitchField, id: string, store: SettingsStore = preferences): boolean =>
   store.getBool(switchKey(field, id)) ?? DEFAULT_QIZHENG_SETTINGS[field][id];
 
 /** Keeps some settings; however many change, the chart is computed once. */
-export const changeSettings = (changes: SettingChanges, store = preferences) =>
+export const changeSettings = (changes: SettingChanges, store: SettingsStore = preferences) =>
   keepSettings(
     Object.entries(changes).map(([field, value]) => [keyOf(field as SettingField), valueToStore(value)]),
     store,
   );
 
-export const changeSwitches = (field: SwitchField, changes: Toggles, store = preferences) =>
+export const changeSwitches = (field: SwitchField, changes: Toggles, store: SettingsStore = preferences) =>
   keepSettings(
     Object.entries(changes).map(([id, on]) => [switchKey(field, id), on]),
     store,
   );
 
 /** Whether there are widths or offsets that somebody has typed number by number. */
-export const hasTypedNumbers = (store = preferences) =>
+export const hasTypedNumbers = (store: SettingsStore = preferences) =>
   (['starOffsets', 'customPalaceWidths', 'customMansionWidths'] as const).some((field) => store.has(keyOf(field)));
 
-/** Everything as at first, but that 星耀参数 is on from then on. */
-export function restoreSettings(store = preferences) {
-  const single = Object.keys(KEYS).map((field) => keyOf(field as SettingField));
-  const switches = Object.keys(SWITCH_KEYS).flatMap((field) =>
+export const ALL_KEYS: readonly string[] = [
+  ...Object.keys(KEYS).map((field) => keyOf(field as SettingField)),
+  ...Object.keys(SWITCH_KEYS).flatMap((field) =>
     Object.keys(DEFAULT_QIZHENG_SETTINGS[field as SwitchField]).map((id) => switchKey(field as SwitchField, id)),
-  );
-  const cleared = [...single, ...switches].filter(store.has).map((key) => [key, undefined] as const);
+  ),
+];
+
+/** Everything as at first, but that 星耀参数 is on from then on. */
+export function restoreSettings(store: SettingsStore = preferences) {
+  const cleared = ALL_KEYS.filter(store.has).map((key) => [key, undefined] as const);
   return keepSettings([...cleared, [switchKey('displayItems', '6'), true]], store);
 }
 

@@ -1,5 +1,6 @@
 import { showStepError } from '../../app/net/error_text';
 import { confirmDialog } from '../../app/shell/dialogs';
+import type { ChartMethod } from '../../charts/frame/chart_method';
 import { DisplaySettings } from '../../charts/frame/display_settings';
 import { methodOf } from '../../charts/methods';
 import type { ChartRecord } from '../../charts/records/chart_records';
@@ -12,7 +13,12 @@ export async function pickRecordCard(): Promise<PostBlock[]> {
   const record = await pickChartRecord();
   if (!record || !(await agreesToPublish(record))) return [];
   const method = await methodOf(record.shuShuType).code.get().catch(showStepError);
-  return method ? [recordBlock(new DisplaySettings(method.settings ?? [], false).withRules(record))] : [];
+  return method ? [recordBlock(withRules(record, method))] : [];
+}
+
+function withRules(record: ChartRecord, { settings = [], rulesToPublish }: ChartMethod): ChartRecord {
+  if (!rulesToPublish) return new DisplaySettings(settings, false).withRules(record);
+  return record.copyWith({ paiPanParams: { ...record.paiPanParams, rules: rulesToPublish() } });
 }
 
 /** Readers have neither the record nor its author's rules, so the post holds all but the note. */
