@@ -166,6 +166,19 @@ test('an answer written while others are loaded stays, and a deleted one goes wi
   expect([root.replies.length, state.count, asked.mock.calls.length]).toEqual([5, 6, 1]);
 });
 
+test('a comment that was deleted elsewhere leaves the list when somebody answers, likes or deletes it', async () => {
+  const state = await thread();
+  vi.spyOn(ApiClient.shared, 'send').mockResolvedValue({ status: 404, body: { message: '评论不存在' } });
+  const [root, other] = state.shown;
+  state.answer(root.replies[0]);
+  state.setText('同意');
+  expect(await state.send()).toBe(false);
+  expect([state.target, state.text, state.count]).toEqual([undefined, '同意', 3]);
+  await state.toggleLike(other);
+  await state.remove(root);
+  expect(state.shown).toEqual([]);
+});
+
 test('a comment that could not be sent stays in its field', async () => {
   const state = await thread();
   vi.spyOn(ContentService, 'createComment').mockRejectedValue(new Error('network'));

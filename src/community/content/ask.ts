@@ -18,6 +18,9 @@ export async function ask(step: string, request: ApiRequest, texts: Texts = {}):
   throw new ApiException(status, told || known[status] || `${step}失败`, body);
 }
 
+/** Whether what was asked for doesn't exist, or not any more. */
+export const isGone = (error: unknown) => error instanceof ApiException && error.code === 404;
+
 /** The data of an answer that comes in an envelope. */
 export async function askCommunity(step: string, request: ApiRequest): Promise<unknown> {
   const { status, body } = await ApiClient.shared.send(request);

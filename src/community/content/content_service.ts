@@ -5,7 +5,7 @@ import type { ApiRequest } from '../../app/net/api_client';
 import { ApiException } from '../../app/net/api_response';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { PostDocument } from '../../documents/post_document';
-import { ask, askCommunity, TOLD } from './ask';
+import { ask, askCommunity, isGone, TOLD } from './ask';
 import { readCategories } from './category';
 import { type CommentRecord, readComment } from './comment';
 import { deletedPosts } from './deleted_posts';
@@ -45,7 +45,7 @@ async function askOfPost(id: string, ...question: Parameters<typeof ask>) {
   try {
     return await ask(...question);
   } catch (error) {
-    if (error instanceof ApiException && error.code === 404) runInAction(() => deletedPosts.add(id));
+    if (isGone(error)) runInAction(() => deletedPosts.add(id));
     throw error;
   }
 }
@@ -119,7 +119,11 @@ export const ContentService = {
     ),
 
   deleteFolder: (id: string) =>
-    ask('删除收藏夹', remove(`/favorite-folders/${id}`), { 400: '参数错误或尝试删除默认收藏夹', 403: '无权限' }),
+    ask('删除收藏夹', remove(`/favorite-folders/${id}`), {
+      400: '参数错误或尝试删除默认收藏夹',
+      403: '无权限',
+      404: '收藏夹不存在',
+    }),
 
   async getFolderPosts(id: string, page: PageRequest) {
     const request = get(`/favorite-folders/${id}/posts`, pageQuery(page));
@@ -185,7 +189,7 @@ export const ContentService = {
       403: '无权限设置分类',
     }),
 
-  deletePost: (id: string) => ask('删除帖子', remove(`/posts/${id}`), { 404: '内容不存在' }),
+  deletePost: (id: string) => askOfPost(id, '删除帖子', remove(`/posts/${id}`), { 404: '内容不存在' }),
 };
 
 const inFolder = (folderId?: string) => (folderId ? { query: { folder_id: folderId } } : {});

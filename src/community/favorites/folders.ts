@@ -1,3 +1,4 @@
+import { showStepError } from '../../app/net/error_text';
 import { Loaded } from '../../app/net/loaded';
 import { Once } from '../../app/net/once';
 import { ToastService } from '../../app/ui/toast';
@@ -20,10 +21,15 @@ export class FavoriteFolders {
       await this.folders.load();
     });
 
-  remove = ({ id }: FavoriteFolder): Promise<boolean> =>
-    this.once.run(`remove ${id}`, async () => {
+  remove = ({ id }: FavoriteFolder): Promise<boolean> => {
+    const removal = async () => {
       await ContentService.deleteFolder(id);
       ToastService.success('删除成功');
       await this.folders.load();
+    };
+    return this.once.run(`remove ${id}`, removal, (error) => {
+      showStepError(error);
+      void this.folders.renew(); // it may be gone already, from another device
     });
+  };
 }

@@ -1,10 +1,12 @@
 import { runInAction } from 'mobx';
+import { showStepError } from '../../app/net/error_text';
 import { Loaded } from '../../app/net/loaded';
 import { Once } from '../../app/net/once';
 import { observe } from '../../app/observe';
 import { UnsavedWork } from '../../app/shell/unsaved';
 import type { Lifetime } from '../../app/ui/lifetime';
 import { ToastService } from '../../app/ui/toast';
+import { isGone } from '../content/ask';
 import { ContentService } from '../content/content_service';
 import { Comment, FEW_ANSWERS } from './comment';
 
@@ -103,8 +105,8 @@ export class CommentsState {
   }
 
   send(): Promise<boolean> {
-    return this.once.run('send', async () => {
-      const { text, target } = this;
+    const { text, target } = this;
+    return this.step('send', target, async () => {
       if (!text.trim()) return;
       const root = target && this.rootOf(target);
       const answered = target === root ? undefined : target?.id;
@@ -120,7 +122,7 @@ export class CommentsState {
   }
 
   toggleLike(comment: Comment) {
-    return this.once.run(`like ${comment.id}`, async () => {
+    return this.step(`like ${comment.id}`, comment, async () => {
       const hasLiked = !comment.hasLiked;
       const change = hasLiked ? ContentService.likeComment : ContentService.unlikeComment;
       const { likes } = await change(comment.id);
@@ -130,10 +132,18 @@ export class CommentsState {
   }
 
   remove(comment: Comment) {
-    return this.once.run(`remove ${comment.id}`, async () => {
+    return this.step(`remove ${comment.id}`, comment, async () => {
       await ContentService.deleteComment(comment.id);
       runInAction(() => this.drop(comment));
       ToastService.success('评论已删除');
+    });
+  }
+
+  /** A step with a comment, which leaves the list when it turns out to be gone. */
+  private step(key: string, comment: Comment | undefined, task: () => Promise<unknown>) {
+    return this.once.run(key, task, (error) => {
+      if (comment && isGone(error)) this.drop(comment);
+      showStepError(error);
     });
   }
 

@@ -22,6 +22,7 @@ export class DraftsState {
       return true;
     } catch (error) {
       showStepError(error);
+      void this.drafts.renew(); // it may be gone already, from another device
       return false;
     }
   }

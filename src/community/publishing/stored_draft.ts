@@ -1,6 +1,6 @@
 import { isObject, type JsonObject } from '../../app/json';
-import { ApiException } from '../../app/net/api_response';
 import { PostDocument } from '../../documents/post_document';
+import { isGone } from '../content/ask';
 import { ContentService } from '../content/content_service';
 import type { DocumentType, DraftInfo } from '../content/draft_info';
 import { textOf } from '../content/read';
@@ -55,7 +55,7 @@ export async function revisionOf(read: Promise<{ revision?: unknown }>): Promise
   try {
     return textOf((await read).revision ?? undefined);
   } catch (error) {
-    if (error instanceof ApiException && error.code === 404) return null;
+    if (isGone(error)) return null;
     throw error;
   }
 }
