@@ -11,7 +11,8 @@ import { decadesOf } from './flows';
 import { ziweiConfigOf } from './settings';
 
 export function ziweiPrompt({ owner, settings }: ZiweiChartState, record: ChartRecord) {
-  const { chart, time, solarTime } = castZiwei(owner, ziweiConfigOf(settings));
+  const root = [1, 2].find((one) => one === record.paiPanParams.root) ?? 0;
+  const { chart, time, solarTime } = castZiwei(owner, ziweiConfigOf(settings), { root });
   const rule = chart.config.dayDivide === 'current' ? 'same day' : 'next day';
   const { latitude, longitude } = owner;
   const hasPlace = latitude !== undefined && longitude !== undefined;
@@ -25,6 +26,7 @@ export function ziweiPrompt({ owner, settings }: ZiweiChartState, record: ChartR
       fact('性别', owner.gender),
       fact('是否采用真太阳时', solarTime ? `是（${promptTime(solarTime)}）` : '否'),
       hasPlace && fact('出生地点', `纬度 ${latitude}, 经度 ${longitude}`),
+      fact('盘式', ROOTS[root]),
       fact('四柱', chart.chineseDate + nextDayNote(solarTime ?? time, rule)),
       fact('五行局', translateKey(chart.fiveElementsClass)),
       fact('命主', translateKey(chart.soul)),
@@ -46,6 +48,9 @@ export function ziweiPrompt({ owner, settings }: ZiweiChartState, record: ChartR
     '【命盘数据】',
   );
 }
+
+/** Where 命宫 stands in the charts 天, 地 and 人; of the first nothing needs to be said. */
+const ROOTS = ['', '地盘（以身宫为命宫）', '人盘（以福德宫为命宫）'];
 
 const starNames = (palace: Palace) => starsOf(palace).map(({ name }) => translateKey(name));
 

@@ -2,7 +2,9 @@ import { expect, test, vi } from 'vitest';
 import { PreferenceStore } from '../../app/stores/preferences';
 import type { Gender } from '../../calendar_core/core/cycle';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { ownerOfRecord } from '../forms/chart_owner';
 import { DisplaySettings } from '../frame/display_settings';
+import { ChartRecord } from '../records/chart_records';
 import { flightsOf, nameRowsOf } from './cells';
 import { LAYERS, STYLES, ZiweiBoardState, ZiweiChartState, type ZiweiStyle } from './chart_state';
 import { translateKey } from './engine/names';
@@ -71,6 +73,12 @@ test('the consultant is asked about the moment to which a drawing was turned, wh
   ]);
   expect(asked[1].params).toMatchObject({ birthTime: '2024-02-11T01:30:00.000', hourZhi: '丑' });
   expect(ziweiMethod.toRecord(state)).toMatchObject({ time: owner.birthTime, params: { hourZhi: '子' } });
+
+  state.boards[1].turnRoot();
+  const { time: qiGuaTime, params: paiPanParams } = ziweiMethod.toShownRecord!(state, 1);
+  const record = new ChartRecord({ shuShuType: ziweiMethod.kind, qiGuaTime, paiPanParams });
+  const told = ziweiMethod.aiPrompt(new ZiweiChartState(ownerOfRecord(record), state.settings), record);
+  expect(told).toMatch(/盘式：地盘（以身宫为命宫）\n(.*\n)*.*命宫地支：卯/);
 });
 
 test('the palace looked at marks stars and tells what the others are to it', () => {

@@ -24,8 +24,11 @@ export const ziweiMethod = chartMethod({
   aiPrompt: ziweiPrompt,
 
   toRecord: ({ owner, settings }) => recordOf(owner, settings),
-  toShownRecord: ({ owner, settings, boards }, style) =>
-    recordOf({ ...owner, birthTime: boards[style].time }, settings),
+  toShownRecord({ owner, settings, boards }, style) {
+    const { time, root } = boards[style];
+    const { params, ...record } = recordOf({ ...owner, birthTime: time }, settings);
+    return { ...record, params: { ...params, root } };
+  },
   fromRecord: (record) => ({ input: ownerOfRecord(record) }),
 
   settings: ZIWEI_SETTINGS,
