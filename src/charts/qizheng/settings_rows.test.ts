@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { computeQizhengChart } from './engine/compute';
 import { qizhengDisplayItems, qizhengShenshaItems } from './engine/setting_items';
-import { DEFAULT_QIZHENG_SETTINGS, type QizhengSettings, THEME } from './engine/settings';
+import { CHART_SYSTEM, DEFAULT_QIZHENG_SETTINGS, type QizhengSettings, THEME } from './engine/settings';
 import { changeOf, choicesOf, itemsOf, SETTINGS_SECTIONS, type SettingRow } from './settings_rows';
 import type { SettingChanges } from './stored_settings';
 import { drawWheel } from './wheel/draw_wheel';
@@ -87,6 +87,23 @@ test('every choice changes what a chart shows', () => {
       .map(({ label }) => `${row.label} ${label}`);
   });
   expect(dead).toEqual([]);
+});
+
+test('whatever was chosen elsewhere, each row shows the choice that acts', () => {
+  const silent = Object.values(CHART_SYSTEM).flatMap((chartSystem) =>
+    [0, 1, 2].flatMap((theme) =>
+      [0, 1].flatMap((coordinateSystem) => {
+        const settings = { ...DEFAULT_QIZHENG_SETTINGS, chartSystem, theme, coordinateSystem };
+        const rows = SETTINGS_SECTIONS.filter(({ shown }) => shown?.(settings) !== false).flatMap(
+          ({ rows = [] }) => rows,
+        );
+        const isShown = (row: SettingRow) =>
+          choicesOf(row, settings)?.some(({ value }) => value === Number(settings[row.field])) !== false;
+        return rows.filter((row) => !isShown(row)).map(({ label }) => `${label} ${chartSystem} ${theme}`);
+      }),
+    ),
+  );
+  expect(silent).toEqual([]);
 });
 
 /** They say what a finger on the wheel does. */

@@ -34,12 +34,26 @@ const choices = (...labels: string[]): Choice[] => labels.map((label, value) => 
 const CHART_SYSTEMS = choices(...CHART_SYSTEM_NAMES);
 
 /** 郑案 is called by its coordinates. */
-const chartSystems = ({ coordinateSystem }: QizhengSettings) => {
+const chartSystems = ({ chartSystem, coordinateSystem }: QizhengSettings) => {
   const { guolao, tropicalStars, tropicalOldMansions, oldMansionsPrecessing, custom } = CHART_SYSTEM;
   const zheng = coordinateSystem === 1 ? CHART_SYSTEM.zhengStars : CHART_SYSTEM.zhengPresentMansions;
   const offered = [guolao, tropicalStars, tropicalOldMansions, oldMansionsPrecessing, zheng, custom];
-  return offered.map((value) => CHART_SYSTEMS[value]);
+  return withChosen(
+    offered.map((value) => CHART_SYSTEMS[value]),
+    chartSystem,
+  );
 };
+
+const STILL_PLATES: readonly Choice[] = [
+  { value: CHART_SYSTEM.zhengStars, label: '恒星制' },
+  { value: CHART_SYSTEM.tropicalStars, label: '今制' },
+  { value: CHART_SYSTEM.tropicalOldMansions, label: '古制' },
+  { value: CHART_SYSTEM.oldMansionsPrecessing, label: '古制岁差校正' },
+];
+
+/** Themes, coordinates and 自定义盘 can lead to a system that isn't offered; the row still names the one that acts. */
+const withChosen = (offered: readonly Choice[], chartSystem: number) =>
+  offered.some(({ value }) => value === chartSystem) ? offered : [...offered, CHART_SYSTEMS[chartSystem]];
 
 const isTheme =
   (...themes: number[]) =>
@@ -118,16 +132,7 @@ export const SETTINGS_SECTIONS: readonly SettingsSection[] = [
       { label: '度数显示', field: 'compassNorthReference', choices: choices('正北', '磁北') },
       { label: '二十四山', field: 'compassMountainPlate', choices: choices('天盘', '地盘', '人盘') },
       { label: '五行', field: 'compassFiveElements', choices: choices('正体五行', '化合五行') },
-      {
-        label: '静盘选择',
-        field: 'chartSystem',
-        choices: [
-          { value: CHART_SYSTEM.zhengStars, label: '恒星制' },
-          { value: CHART_SYSTEM.tropicalStars, label: '今制' },
-          { value: CHART_SYSTEM.tropicalOldMansions, label: '古制' },
-          { value: CHART_SYSTEM.oldMansionsPrecessing, label: '古制岁差校正' },
-        ],
-      },
+      { label: '静盘选择', field: 'chartSystem', choices: ({ chartSystem }) => withChosen(STILL_PLATES, chartSystem) },
     ],
   },
   {
