@@ -138,6 +138,25 @@ test('the keyboard goes into an opened page, and back to where it was opened', a
   await focused('我的命库');
 });
 
+test('with a large system font nothing is cut off in the bars and in the month', async () => {
+  const page = await openSignedIn({ width: 667, height: 331 });
+  await page.addStyleTag({ content: 'html { font-size: 200% }' });
+  const cutOff = (places: string) =>
+    page.locator(places).evaluateAll((all) => {
+      const isWhole = (one: Element) =>
+        one.scrollWidth - one.clientWidth < 4 && one.scrollHeight - one.clientHeight < 4;
+      return all.filter((one) => !isWhole(one)).map(({ textContent }) => textContent);
+    });
+  await button(page, '我的').waitFor();
+  expect(await cutOff('nav[aria-label="主导航"] > div')).toEqual([]);
+  await page.setViewportSize(PHONE);
+  const consultant = await button(page, 'Ai').boundingBox();
+  expect(consultant!.x + consultant!.width).toBeLessThanOrEqual(PHONE.width);
+  await button(page, '万年历').click();
+  await button(page, '黄历').waitFor();
+  expect(await cutOff('[aria-pressed] > span')).toEqual([]);
+});
+
 test('the Tab key stops at a list that only scrolls, in every browser', async () => {
   const page = await openSignedIn(DESKTOP);
   await button(page, /^万年历/).click();
