@@ -85,14 +85,22 @@ export function readWrittenTime(written: string): WrittenTime {
   };
 }
 
-/** Four digits of the year, then pairs; between other signs one digit does, too. A unit has to stand in its place. */
+/**
+ * Four digits of the year, then pairs; between other signs one digit does, too. A unit has to stand in its place, and no
+ * digit of a date may be left over.
+ */
 function numbersOf(text: string): number[] {
   const numbers: string[] = [];
   for (const [, digits, unit] of text.matchAll(/(\d+) *([年月日号点时分秒]?)/g)) {
-    if (numbers.length === 0) {
-      if (digits.length < 4) return [];
-      numbers.push(digits.slice(0, 4), ...pairsOf(digits.slice(4)));
-    } else numbers.push(...(digits.length === 1 ? [digits] : pairsOf(digits)));
+    const isYear = numbers.length === 0;
+    if (isYear && digits.length < (unit === '年' ? 3 : 4)) return [];
+    const read = isYear
+      ? [digits.slice(0, 4), ...pairsOf(digits.slice(4))]
+      : digits.length > 1
+        ? pairsOf(digits)
+        : [digits];
+    numbers.push(...read);
+    if (numbers.length < 3 && read.join('') !== digits) return [];
     if (unit && !UNITS[numbers.length - 1]?.includes(unit)) return [];
   }
   return numbers.map(Number);
