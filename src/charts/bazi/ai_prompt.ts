@@ -8,6 +8,8 @@ import { decadeYears } from './engine/luck_rows';
 import type { LuckRow, YearRow } from './engine/model';
 
 export function baziPrompt(state: BaziChartState, record: ChartRecord) {
+  const { shownYear } = record.paiPanParams;
+  if (typeof shownYear === 'number') state.turnTo(shownYear);
   const { owner, chart } = state;
   const pillars = chart.pillars.all;
   const details = natalDetails(chart);
@@ -61,7 +63,7 @@ function elementCounts(pillars: readonly Ganzhi[]) {
   return (['木', '火', '土', '金', '水'] as const).map((element) => `${element}:${countOf(element)}`).join('、');
 }
 
-/** The first two decades, and the years among which the chart opens. */
+/** The first two decades, and the years that are looked at. */
 function yearsOf({ chart, decades, years }: BaziChartState): YearRow[] {
   const first = decades.slice(0, 2).flatMap((decade) => decadeYears(chart, decade));
   const further = years.filter(({ year }) => !first.some((row) => row.year === year));

@@ -1,7 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { DisplaySettings } from '../frame/display_settings';
+import { ChartRecord } from '../records/chart_records';
 import { BaziChartState } from './chart_state';
+import { baziMethod } from './method';
 import { BAZI_SETTINGS } from './settings';
 
 afterEach(() => vi.useRealTimers());
@@ -34,4 +36,13 @@ test('the strips tell in which of their periods today lies', () => {
   state.pickDecade(0);
   expect(present()[1]).toBeUndefined();
   expect(open('2024-05-06 08:30', '2026-01-10 12:00').present.decade).toBe(0);
+});
+
+test('the consultant is told the years and months that are looked at', () => {
+  const [state, again] = [0, 1].map(() => open('1990-05-01 08:30', '2026-01-10 12:00'));
+  state.pickDecade(6);
+  state.pickYear(3);
+  const { time: qiGuaTime, params: paiPanParams } = baziMethod.toShownRecord!(state, 0);
+  const record = new ChartRecord({ shuShuType: baziMethod.kind, qiGuaTime, paiPanParams });
+  expect(baziMethod.aiPrompt(again, record)).toMatch(/ {2}- 2041：辛酉·正财\n(.*\n)*.* {2}- 2044-01：丙寅月/);
 });

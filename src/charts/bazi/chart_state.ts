@@ -49,8 +49,13 @@ export class BaziChartState {
     private readonly settings: DisplaySettings,
   ) {
     observe(this);
-    this.selectedDecade = Math.max(this.presentDecade, 0);
-    this.selectedYear = Math.max(this.present.year, 0);
+    this.turnTo(this.presentYear);
+  }
+
+  /** Chooses a year and its decade; one that luck doesn't reach gives the first. */
+  turnTo(year: number) {
+    this.selectedDecade = Math.max(this.decadeOf(year), 0);
+    this.selectedYear = Math.max(this.indexOfYear(year), 0);
   }
 
   get chart(): BaziChart {
@@ -102,8 +107,8 @@ export class BaziChartState {
   get present() {
     const { now, presentYear } = this;
     return {
-      decade: this.presentDecade,
-      year: this.years.findIndex(({ year }) => year === presentYear),
+      decade: this.decadeOf(presentYear),
+      year: this.indexOfYear(presentYear),
       month: this.year.year === presentYear ? this.months.findLastIndex(({ term }) => !term.time.isAfter(now)) : NONE,
       day: this.days.findIndex(({ date }) => date.dayNumber === now.date.dayNumber),
     };
@@ -113,12 +118,15 @@ export class BaziChartState {
     return pillarYearAt(this.now);
   }
 
-  private get presentDecade() {
-    const { presentYear, childhood } = this;
-    const isPresent = ({ startYear }: DecadeRow) => startYear <= presentYear && presentYear < startYear + 10;
+  private decadeOf(year: number) {
+    const isInDecade = ({ startYear }: DecadeRow) => startYear <= year && year < startYear + 10;
     return this.decadeStrip.findIndex((row) =>
-      row === 'childhood' ? childhood.some(({ year }) => year === presentYear) : isPresent(row),
+      row === 'childhood' ? this.childhood.some((one) => one.year === year) : isInDecade(row),
     );
+  }
+
+  private indexOfYear(year: number) {
+    return this.years.findIndex((row) => row.year === year);
   }
 
   /** Taps on the strips; each also brings the luck periods back to the board. */

@@ -18,13 +18,21 @@ export const baziMethod = chartMethod({
   momentOf: (state) => state.owner.birthTime,
   aiPrompt: baziPrompt,
 
-  toRecord: ({ owner }) => ({
-    owner: owner.name === UNNAMED ? undefined : owner.name,
-    time: owner.birthTime,
-    params: { ...ownerParams(owner), city: owner.city ?? null, calendarType: '公历' },
-  }),
+  toRecord: recordOf,
+  toShownRecord(state) {
+    const { params, ...record } = recordOf(state);
+    return { ...record, params: { ...params, shownYear: state.year.year } };
+  },
   fromRecord: (record) => ({ input: ownerOfRecord(record) }),
 
   settings: BAZI_SETTINGS,
   texts: { saved: '八字保存成功', duplicate: '八字保存成功', failed: '保存失败，请重试' },
 });
+
+function recordOf({ owner }: BaziChartState) {
+  return {
+    owner: owner.name === UNNAMED ? undefined : owner.name,
+    time: owner.birthTime,
+    params: { ...ownerParams(owner), city: owner.city ?? null, calendarType: '公历' },
+  };
+}

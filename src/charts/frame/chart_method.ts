@@ -43,7 +43,7 @@ export interface ChartMethod<Input = unknown, Chart = unknown, State = unknown> 
 
   /** What is stored, or the reason why this chart can't be. */
   toRecord(state: State): RecordDraft | string;
-  /** What the consultant is asked about, where a drawing can be turned to another moment than the stored one. */
+  /** What the consultant is asked about, where a chart can be turned to more than is stored of it. */
   toShownRecord?(state: State, style: number): RecordDraft;
   /** Reads a stored record back, of any age; a `CastingRefusal` says why it can't. A chart stored whole needs no cast. */
   fromRecord(record: ChartRecord): Reopened<Input, Chart> | Promise<Reopened<Input, Chart>>;
