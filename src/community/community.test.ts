@@ -217,12 +217,12 @@ test('a like given on one page shows on all others, and so does a new follower',
 });
 
 test('a post that is gone when it is opened leaves the lists', async () => {
-  const feed = new PostFeed(async () => ({ posts: posts(41, 42), hasMore: false, total: 2 }));
+  const feed = new PostFeed(async () => ({ posts: posts(41, 42), hasMore: true, total: 9 }));
   await feed.refresh();
   vi.spyOn(ApiClient.shared, 'send').mockResolvedValue({ status: 404, body: { message: '内容不存在' } });
   const state = new PostState(feed.posts[0]);
   await state.document.load();
-  expect([state.document.failure, ids(feed.posts)]).toEqual(['内容不存在', [42]]);
+  expect([state.document.failure, ids(feed.posts), feed.total]).toEqual(['内容不存在', [42], 8]);
   await new PostState(feed.posts[0]).toggleLike();
   expect(ids(feed.posts)).toEqual([]);
 });

@@ -23,6 +23,7 @@ export const FolderPage = observer(function FolderPage({ folder }: { folder: Fav
       <PostGrid
         feed={feed}
         folderId={folder.id}
+        onLeft={feed.renew}
         filter={(post) => post.isNamed(search)}
         empty={<EmptyState icon="star" title={search.trim() ? '未找到相关帖子' : '这里啥也没有啊'} />}
       />

@@ -40,12 +40,16 @@ export class PostFeed {
   get posts(): readonly PostRecord[] {
     const seen = new Set<string>();
     const isNew = ({ id }: PostRecord) => !seen.has(id) && seen.add(id) !== undefined;
-    return this.pages.flatMap(({ posts }) => posts).filter((post) => isNew(post) && !deletedPosts.has(post.id));
+    return this.loaded.filter((post) => isNew(post) && !isDeleted(post));
+  }
+
+  private get loaded(): PostRecord[] {
+    return this.pages.flatMap(({ posts }) => posts);
   }
 
   /** How many there are, those still to come included. */
   get total(): number {
-    return this.hasMore ? this.first.value!.total : this.posts.length;
+    return this.hasMore ? this.first.value!.total - this.loaded.filter(isDeleted).length : this.posts.length;
   }
 
   get hasMore(): boolean {
@@ -97,3 +101,5 @@ export class PostFeed {
     }
   }
 }
+
+const isDeleted = ({ id }: PostRecord) => deletedPosts.has(id);
