@@ -1,6 +1,6 @@
 import { mod } from '../../../calendar_core/core/numbers';
 import { LIFE_PALACES, type PatternFacts, type PatternRequest } from './pattern_facts';
-import { branchAt, branchIndex, branchLord, fixed2, MANSIONS, mansionLord } from './tables';
+import { branchIndex, branchLord, fixed2, MANSIONS, mansionLord } from './tables';
 
 const GOOD_PALACES = ['命宫', '财帛', '田宅', '官禄', '福德', '夫妻', '男女'];
 /** The palaces whose lords are judged, with their short names; each two are also judged together. */
@@ -65,102 +65,131 @@ const JOINED_LORDS = [
   ['男女', '福官守儿'],
 ];
 
-/** The patterns of palaces, their lords and their shensha, added to the two lists. */
-export function judgePalaces(
-  { life, places, system, margin, shensha }: PatternRequest,
-  { branches, mansions }: PatternFacts,
-  good: string[],
-  bad: string[],
-) {
-  const indexOf = (point: string) => branchIndex(branches[point]);
-  const palaceAt = (branch: string) => LIFE_PALACES[mod(branchIndex(branch) - indexOf('命'), 12)];
-  const namesAt = (point: string) => shensha[indexOf(point)];
-  const holds = (point: string, names: string) => names.split(' ').every((name) => namesAt(point).includes(name));
-  const enclosed = (words: string, branch: string) => {
-    const palace = palaceAt(branch);
-    (GOOD_PALACES.includes(palace) ? good : bad).push(`${words}${palace[0]}宫`);
-  };
+export interface Pattern {
+  readonly name: string;
+  readonly isGood: boolean;
+}
 
-  const apart = mod(indexOf('月') - indexOf('日'), 12);
+const good = (name: string): Pattern => ({ name, isGood: true });
+const bad = (name: string): Pattern => ({ name, isGood: false });
+/** What a palace lends its quality. */
+const asPalace = (palace: string, name: string): Pattern => ({ name, isGood: GOOD_PALACES.includes(palace) });
+
+/** The patterns of palaces, their lords and their shensha. */
+export function palacePatterns(request: PatternRequest, { branches, mansions }: PatternFacts): Pattern[] {
+  const seats = seatsOf(request, branches);
+  return [
+    ...sunAndMoon(seats),
+    ...OPPOSITIONS.filter(([one, other]) => mod(seats.indexOf(one) - seats.indexOf(other), 12) === 6).map(bad),
+    ...strengthOfLords(branches, mansions),
+    ...lifeAndBody(seats),
+    ...seatsOfLords(seats),
+    ...companyInPalaces(seats),
+    ...onBoundaries(request),
+  ];
+}
+
+type Seats = ReturnType<typeof seatsOf>;
+
+/** Where the points of a chart stand: its bodies, palaces and their lords, 命 and 身. */
+function seatsOf({ shensha }: PatternRequest, branches: PatternFacts['branches']) {
+  const indexOf = (point: string) => branchIndex(branches[point]);
+  const shenshaWith = (point: string) => shensha[indexOf(point)];
+  return {
+    branches,
+    indexOf,
+    palaceAt: (index: number) => LIFE_PALACES[mod(index - indexOf('命'), 12)],
+    shenshaAt: (index: number) => shensha[mod(index, 12)],
+    /** Whether all these shensha stand with a point. */
+    holds: (point: string, names: string) => names.split(' ').every((name) => shenshaWith(point).includes(name)),
+  };
+}
+
+/** The palace that makes a trine with sun and moon, or lies between them. */
+function* sunAndMoon({ indexOf, palaceAt, shenshaAt }: Seats) {
+  const sun = indexOf('日');
+  const apart = mod(indexOf('月') - sun, 12);
+  const enclosed = (words: string, palace: string) => asPalace(palace, `${words}${palace[0]}宫`);
   if (apart === 4 || apart === 8) {
-    const trine = branchAt(indexOf('日') - apart);
-    enclosed('日月拱', trine);
-    for (const name of shensha[branchIndex(trine)]) {
-      if (GOOD_IN_TRINE.includes(name)) good.push(`日月拱${name}`);
-      else if (BAD_IN_TRINE.includes(name)) bad.push(`日月拱${name}`);
+    yield enclosed('日月拱', palaceAt(sun - apart));
+    for (const name of shenshaAt(sun - apart)) {
+      if (GOOD_IN_TRINE.includes(name)) yield good(`日月拱${name}`);
+      else if (BAD_IN_TRINE.includes(name)) yield bad(`日月拱${name}`);
     }
   }
-  if (apart === 2 || apart === 10) enclosed('日月夹', branchAt(indexOf('日') + (apart === 2 ? 1 : -1)));
-
-  bad.push(...OPPOSITIONS.filter(([one, other]) => mod(indexOf(one) - indexOf(other), 12) === 6));
-  judgeLords(branches, mansions, good, bad);
-
-  const blades = ['命', '身'].map((point) => holds(point, '羊刃'));
-  if (blades[0]) bad.push('命坐刃乡');
-  if (blades[1]) bad.push('身坐刃乡');
-  if (blades[0] && blades[1]) bad.push('身命坐刃');
-  const seated = (names: readonly string[], list: string[]) => {
-    for (const name of names) for (const point of ['命', '身']) if (holds(point, name)) list.push(`${point}临${name}`);
-  };
-  seated(BAD_SEATS, bad);
-  if (holds('身', '禄勋 卦气')) good.push('身坐卦禄');
-  if (holds('命', '斗杓 帝旺')) good.push('斗旺坐命');
-  if (holds('命', '临官') && (holds('命', '天贵') || holds('命', '玉贵'))) good.push('命临官贵');
-  seated(GOOD_SEATS, good);
-
-  const lordOfLife = palaceAt(branches.命宫主);
-  (GOOD_PALACES.includes(lordOfLife) ? good : bad).push(`命入${lordOfLife}`);
-  const bodyPalace = palaceAt(branches.身);
-  if (bodyPalace === '兄弟') good.push('身居闲极');
-  else if (bodyPalace !== '命宫') (GOOD_PALACES.includes(bodyPalace) ? good : bad).push(`身居${bodyPalace}`);
-  for (const [palace, short] of LORD_PALACES) {
-    const seat = palaceAt(branches[`${palace}主`]);
-    if (GOOD_PALACES.includes(seat)) good.push(`${short}守${seat}`);
-    else bad.push(`${short}入${seat}`);
-  }
-
-  if (holds('官禄', '斗杓')) good.push('斗杓指禄');
-  if (branches.官禄主 === branches.福德主) {
-    const joined = JOINED_LORDS.filter(([palace]) => branches[palace] === branches.官禄主);
-    good.push('福官会聚', ...joined.map(([, name]) => name));
-  }
-  bad.push(...BAD_COMPANY.filter(([palace, names]) => holds(palace, names)).map(([, , name]) => name));
-  if (branches.计 === branches.男女 && holds('男女', '羊刃')) bad.push('计刃儿位');
-
-  const onBoundary = (mansion: string, mansionDegree: number, palaceDegree: number) =>
-    palaceDegree > 30 - margin ||
-    palaceDegree < margin ||
-    mansionDegree > system.mansionWidths[MANSIONS.indexOf(mansion)] - margin ||
-    mansionDegree < margin;
-  const moon = places[1];
-  if (onBoundary(moon.mansion, moon.mansionDegree, moon.palaceDegree)) bad.push('身坐两歧');
-  const [lifeInMansion, lifeInPalace] = [life.mansionDegree, life.palaceDegree].map((degree) => Number(fixed2(degree)));
-  if (onBoundary(life.mansion, lifeInMansion, lifeInPalace)) bad.push('命坐两歧');
+  if (apart === 2 || apart === 10) yield enclosed('日月夹', palaceAt(sun + (apart === 2 ? 1 : -1)));
 }
 
 /** Lords of palaces in branches and mansions that are their own, or that are lost to them. */
-function judgeLords(
-  branches: PatternFacts['branches'],
-  mansions: PatternFacts['mansions'],
-  good: string[],
-  bad: string[],
-) {
+function* strengthOfLords(branches: PatternFacts['branches'], mansions: PatternFacts['mansions']) {
   const lordOf = ([palace]: readonly string[]) => branchLord(branches[palace]);
   const isHome = (palace: readonly string[]) => SEATS[lordOf(palace)][0].includes(branches[lordOf(palace)]);
   const isLost = (palace: readonly string[]) => SEATS[lordOf(palace)][1].includes(branches[lordOf(palace)]);
   const isInMansion = (palace: readonly string[]) => mansionLord(mansions[lordOf(palace)]) === lordOf(palace);
   const isOffMansion = (palace: readonly string[]) =>
     mansionLord(mansions[lordOf(palace)]) === SEATS[lordOf(palace)][2];
-  const shortNames = (pair: readonly (readonly string[])[]) => pair.map(([, short]) => short).join('');
 
-  for (const palace of LORD_PALACES) if (isOffMansion(palace) && isLost(palace)) bad.push(`${palace[1]}失躔垣`);
-  for (const pair of LORD_PAIRS) {
-    if (pair.every(isOffMansion)) bad.push(`${shortNames(pair)}失躔`);
-    if (pair.every(isLost)) bad.push(`${shortNames(pair)}失垣`);
+  for (const palace of LORD_PALACES) {
+    if (isOffMansion(palace) && isLost(palace)) yield bad(`${palace[1]}失躔垣`);
+    if (isInMansion(palace) && isHome(palace)) yield good(`${palace[1]}星殿垣`);
   }
-  for (const palace of LORD_PALACES) if (isInMansion(palace) && isHome(palace)) good.push(`${palace[1]}星殿垣`);
   for (const pair of LORD_PAIRS) {
-    if (pair.every(isInMansion)) good.push(`${shortNames(pair)}登殿`);
-    if (pair.every(isHome)) good.push(`${shortNames(pair)}入垣`);
+    const names = pair.map(([, short]) => short).join('');
+    if (pair.every(isOffMansion)) yield bad(`${names}失躔`);
+    if (pair.every(isLost)) yield bad(`${names}失垣`);
+    if (pair.every(isInMansion)) yield good(`${names}登殿`);
+    if (pair.every(isHome)) yield good(`${names}入垣`);
   }
+}
+
+/** The shensha that stand with 命 and 身. */
+function* lifeAndBody({ holds }: Seats) {
+  const [lifeOnBlade, bodyOnBlade] = ['命', '身'].map((point) => holds(point, '羊刃'));
+  if (lifeOnBlade) yield bad('命坐刃乡');
+  if (bodyOnBlade) yield bad('身坐刃乡');
+  if (lifeOnBlade && bodyOnBlade) yield bad('身命坐刃');
+  if (holds('身', '禄勋 卦气')) yield good('身坐卦禄');
+  if (holds('命', '斗杓 帝旺')) yield good('斗旺坐命');
+  if (holds('命', '临官 天贵') || holds('命', '临官 玉贵')) yield good('命临官贵');
+  const seated = (names: readonly string[]) =>
+    names.flatMap((name) => ['命', '身'].filter((point) => holds(point, name)).map((point) => `${point}临${name}`));
+  yield* seated(BAD_SEATS).map(bad);
+  yield* seated(GOOD_SEATS).map(good);
+}
+
+/** The palaces in which 身 and the lords of palaces stand. */
+function* seatsOfLords({ indexOf, palaceAt }: Seats) {
+  const seatOf = (point: string) => palaceAt(indexOf(point));
+  yield asPalace(seatOf('命宫主'), `命入${seatOf('命宫主')}`);
+  const body = seatOf('身');
+  if (body === '兄弟') yield good('身居闲极');
+  else if (body !== '命宫') yield asPalace(body, `身居${body}`);
+  for (const [palace, short] of LORD_PALACES) {
+    const seat = seatOf(`${palace}主`);
+    yield GOOD_PALACES.includes(seat) ? good(`${short}守${seat}`) : bad(`${short}入${seat}`);
+  }
+}
+
+/** Shensha and lords that come together in a palace. */
+function* companyInPalaces({ branches, holds }: Seats) {
+  if (holds('官禄', '斗杓')) yield good('斗杓指禄');
+  if (branches.官禄主 === branches.福德主) {
+    yield good('福官会聚');
+    for (const [palace, name] of JOINED_LORDS) if (branches[palace] === branches.官禄主) yield good(name);
+  }
+  for (const [palace, names, name] of BAD_COMPANY) if (holds(palace, names)) yield bad(name);
+  if (branches.计 === branches.男女 && holds('男女', '羊刃')) yield bad('计刃儿位');
+}
+
+/** 身, which is the moon's place, and 命 near the end of a mansion or palace. */
+function* onBoundaries({ life, places, system, margin }: PatternRequest) {
+  const isOnBoundary = (mansion: string, mansionDegree: number, palaceDegree: number) =>
+    palaceDegree > 30 - margin ||
+    palaceDegree < margin ||
+    mansionDegree > system.mansionWidths[MANSIONS.indexOf(mansion)] - margin ||
+    mansionDegree < margin;
+  const moon = places[1];
+  if (isOnBoundary(moon.mansion, moon.mansionDegree, moon.palaceDegree)) yield bad('身坐两歧');
+  const [inMansion, inPalace] = [life.mansionDegree, life.palaceDegree].map((degree) => Number(fixed2(degree)));
+  if (isOnBoundary(life.mansion, inMansion, inPalace)) yield bad('命坐两歧');
 }

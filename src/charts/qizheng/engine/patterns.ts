@@ -1,4 +1,4 @@
-import { judgePalaces } from './palace_patterns';
+import { palacePatterns } from './palace_patterns';
 import { type PatternFacts, type PatternRequest, patternFacts } from './pattern_facts';
 import { FAVOURABLE_PATTERNS, UNFAVOURABLE_PATTERNS } from './pattern_rules';
 
@@ -58,8 +58,10 @@ const namesThatHold = (rules: readonly PatternRule[], facts: PatternFacts) =>
 
 export function evaluatePatterns(request: PatternRequest): PatternResult {
   const facts = patternFacts(request);
-  const favourable = namesThatHold(favourableRules, facts);
-  const unfavourable = namesThatHold(unfavourableRules, facts);
-  judgePalaces(request, facts, favourable, unfavourable);
-  return { favourable, unfavourable };
+  const ofPalaces = palacePatterns(request, facts);
+  const namesOf = (isGood: boolean) => ofPalaces.filter((pattern) => pattern.isGood === isGood).map(({ name }) => name);
+  return {
+    favourable: [...namesThatHold(favourableRules, facts), ...namesOf(true)],
+    unfavourable: [...namesThatHold(unfavourableRules, facts), ...namesOf(false)],
+  };
 }
