@@ -1,3 +1,5 @@
+import { storedChart, storedPerson } from './trial/samples';
+
 /** A page, and those that are opened from it. */
 export interface PageWay {
   name: string;
@@ -145,20 +147,15 @@ Ai
     鸣谢清单
 `;
 
-const SAVED = '2024-01-01T00:00:00.000';
 const BIRTH = { name: '李明', gender: '男', birthTime: '1990-05-06T08:05:00.000' };
-const PERSON = { id: '1', name: '李明', gender: '男', birthDate: BIRTH.birthTime, category: '家人', notes: '' };
-
-const savedChart = (id: string, shuShuType: string, qiGuaShiXiang: string) =>
-  JSON.stringify({
-    ...{ id, shuShuType, guaZhu: '李明', qiGuaShiXiang, notes: null, paiPanParams: BIRTH },
-    ...{ qiGuaTime: SAVED, savedTime: SAVED },
-  });
 
 /** What some of the pages show: somebody in the library, and saved charts. */
 export const KEPT = {
-  user_characters_list: [JSON.stringify({ ...PERSON, createdAt: SAVED, updatedAt: SAVED })],
-  saved_gua_xiang_list: [savedChart('1', 'SiZhuBaZi', '问命'), savedChart('2', 'ZiWeiDouShu', '问紫微')],
+  user_characters_list: [storedPerson('李明', BIRTH.birthTime)],
+  saved_gua_xiang_list: [
+    storedChart('问命', { shuShuType: 'SiZhuBaZi', paiPanParams: BIRTH }),
+    storedChart('问紫微', { shuShuType: 'ZiWeiDouShu', paiPanParams: BIRTH }),
+  ],
 };
 
 export function pageWays(): PageWay[] {

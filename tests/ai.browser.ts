@@ -1,6 +1,7 @@
 import type { ServerResponse } from 'node:http';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { storedChart } from '../scripts/trial/samples';
 import { eventOf, say, startStream } from '../server/sample_chat';
 import { application, button, DESKTOP, goBack, openSignedIn, PHONE, storePreferences } from './harness';
 
@@ -21,11 +22,8 @@ const CHARTS: [string, object, RegExp][] = [
   ['BaZhai', { orientation: '坐北朝南', gender: '男', year: 1990 }, /(?<=：)\S\S(?=（[吉凶]）)/g],
 ];
 
-const record = (code: string, paiPanParams: object) =>
-  JSON.stringify({
-    ...{ id: code, shuShuType: code, guaZhu: '安', qiGuaShiXiang: `问${code}`, notes: null, paiPanParams },
-    ...{ qiGuaTime: '2024-03-05T09:07:00.000', savedTime: '2024-03-05T09:07:00.000' },
-  });
+const record = (shuShuType: string, paiPanParams: object) =>
+  storedChart(`问${shuShuType}`, { shuShuType, paiPanParams, qiGuaTime: '2024-03-05T09:07:00.000' });
 
 const question = (page: Page) => page.getByRole('textbox', { name: '问题' });
 const answers = (page: Page) => page.getByRole('article', { name: 'AI 助手' });

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
+import { storedPerson } from '../scripts/trial/samples';
 import { choose, openSection } from './chart_form';
 import { button, DESKTOP, goBack, openSignedIn } from './harness';
 
@@ -11,11 +12,10 @@ const WINDOWS = [
 ];
 
 /** Born when many stars and spirits share a palace. */
-const person = (name: string, birthDate: string) =>
-  JSON.stringify({
-    ...{ id: name, name, gender: '女', birthDate, category: '家人', notes: '' },
-    ...{ createdAt: '2024-01-01T00:00:00.000', updatedAt: '2024-01-01T00:00:00.000' },
-  });
+const PEOPLE = [
+  storedPerson('甲女士', '1979-03-13T04:00:00.000', { gender: '女' }),
+  storedPerson('乙女士', '2006-08-20T04:00:00.000', { gender: '女' }),
+];
 
 /** Everything that can be shown. */
 const SETTINGS = Object.fromEntries(
@@ -67,8 +67,7 @@ const CHARTS: Chart[] = [
 
 let page: Page;
 beforeAll(async () => {
-  const people = [person('甲女士', '1979-03-13T04:00:00.000'), person('乙女士', '2006-08-20T04:00:00.000')];
-  page = await openSignedIn(DESKTOP, undefined, { user_characters_list: people, ...SETTINGS });
+  page = await openSignedIn(DESKTOP, undefined, { user_characters_list: PEOPLE, ...SETTINGS });
   await page.clock.setFixedTime(new Date('2024-12-26T12:00:00+08:00'));
 });
 

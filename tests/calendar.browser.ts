@@ -1,7 +1,6 @@
 import type { Page } from 'playwright-core';
-import { test } from 'vitest';
 import { openForm } from './chart_form';
-import { button, DESKTOP, goBack, openSignedIn, PHONE } from './harness';
+import { button, goBack, openSignedIn, testInBothForms } from './harness';
 
 /** What the calendars say of 29 August 2025, the seventh evening of the seventh month. */
 const FACTS: Record<string, readonly string[]> = {
@@ -31,10 +30,7 @@ async function draw(page: Page, share: number) {
   await page.mouse.up();
 }
 
-test.each([
-  ['phone', PHONE],
-  ['desktop', DESKTOP],
-])('a month is drawn aside, through a leap month to a festival and back to today, on a %s', async (_form, size) => {
+testInBothForms('a month is drawn aside, through a leap month to a festival and back to today', async (size) => {
   const page = await openSignedIn(size);
   await openForm(page, '玄空飞星', { moment: '2025-07-20T09:40', matter: '闰六月' });
   await button(page, '开始分析').click();

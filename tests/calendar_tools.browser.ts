@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
-import { expect, test } from 'vitest';
+import { expect } from 'vitest';
 import { openForm } from './chart_form';
-import { button, DESKTOP, goBack, openSignedIn, PHONE } from './harness';
+import { button, goBack, openSignedIn, testInBothForms } from './harness';
 
 /** What each page says of 21 December 2025, 09:40, the day of the winter solstice. */
 const FACTS: Record<string, readonly string[]> = {
@@ -19,10 +19,7 @@ const see = (page: Page, text: string) =>
 const openTool = (page: Page, name: string) =>
   page.getByRole('navigation', { name: '历法工具' }).getByRole('button', { name, exact: true }).click();
 
-test.each([
-  ['phone', PHONE],
-  ['desktop', DESKTOP],
-])('the tools of the calendar tell of a day and lead to others, on a %s', async (_form, size) => {
+testInBothForms('the tools of the calendar tell of a day and lead to others', async (size) => {
   const page = await openSignedIn(size);
   await openForm(page, '玄空飞星', { moment: '2025-12-21T09:40', matter: '冬至' });
   await button(page, '开始分析').click();

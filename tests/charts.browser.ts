@@ -1,8 +1,9 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { storedPerson } from '../scripts/trial/samples';
 import { openSection } from './chart_form';
 import { touch } from './hands';
-import { button, DESKTOP, FORMS, goBack, openSignedIn, PHONE, storePreferences } from './harness';
+import { button, DESKTOP, FORMS, goBack, openSignedIn, PHONE, waitUntilKept } from './harness';
 
 const noteOn = (page: Page) => page.getByRole('textbox', { name: '正文' });
 
@@ -69,7 +70,7 @@ test('a chart with its note is there again after a phone has dropped the page, o
   await noteOn(page).click();
   await page.keyboard.type('动爻在二');
   await page.getByText('有未保存的修改').waitFor();
-  await page.waitForTimeout(1000); // a moment without typing
+  await waitUntilKept(page, '动爻在二');
   const elsewhere = await page.context().newPage();
   await elsewhere.goto(page.url());
   await elsewhere.getByRole('navigation').waitFor();
@@ -85,27 +86,18 @@ test('a chart with its note is there again after a phone has dropped the page, o
   expect(await noteOn(elsewhere).count()).toBe(0);
 });
 
-const person = (name: string, birthDate: string, place = {}) =>
-  JSON.stringify({
-    ...{ id: name, name, gender: '男', birthDate, category: '家人', notes: '' },
-    ...{ createdAt: '2024-01-01T00:00:00.000', updatedAt: '2024-01-01T00:00:00.000' },
-    ...place,
-  });
-
 test('births at the edges of days, terms and clocks have the right pillars', async () => {
-  const page = await openSignedIn(PHONE);
   const urumqi = { fullAddress: '新疆维吾尔自治区 乌鲁木齐市 天山区', latitude: 43.8, longitude: 87.6 };
-  await storePreferences(page, {
+  const page = await openSignedIn(PHONE, undefined, {
     user_characters_list: [
-      person('子夜', '2000-01-01T23:30:00.000'),
-      person('立春前', '2024-02-04T16:00:00.000'),
-      person('立春后', '2024-02-04T17:00:00.000'),
+      storedPerson('子夜', '2000-01-01T23:30:00.000'),
+      storedPerson('立春前', '2024-02-04T16:00:00.000'),
+      storedPerson('立春后', '2024-02-04T17:00:00.000'),
       // A device in China skips this hour in the night in which summer time began.
-      person('夏令时', '1988-04-17T02:30:00.000'),
-      person('乌鲁木齐', '2000-01-02T00:10:00.000', urumqi),
+      storedPerson('夏令时', '1988-04-17T02:30:00.000'),
+      storedPerson('乌鲁木齐', '2000-01-02T00:10:00.000', urumqi),
     ],
   });
-  await page.reload();
   await openMethod(page, '四柱八字');
   await button(page, '选择命主').click();
 
@@ -127,9 +119,8 @@ test('births at the edges of days, terms and clocks have the right pillars', asy
 });
 
 test('a house is read for its owner and matter, and opened again as it was saved', async () => {
-  const page = await openSignedIn(PHONE);
-  await storePreferences(page, { user_characters_list: [person('陈先生', '1962-03-04T05:06:00.000')] });
-  await page.reload();
+  const people = [storedPerson('陈先生', '1962-03-04T05:06:00.000')];
+  const page = await openSignedIn(PHONE, undefined, { user_characters_list: people });
   await openMethod(page, '八宅');
   await button(page, /^卦主信息/).click();
   await page.getByRole('dialog').getByText('陈先生').click();

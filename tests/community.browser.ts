@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
-import { expect, test } from 'vitest';
+import { expect } from 'vitest';
 import { PostDocument } from '../src/documents/post_document';
-import { DESKTOP, goBack, openSignedIn, PHONE } from './harness';
+import { application, goBack, openSignedIn, readPreferences, testInBothForms } from './harness';
 
 const button = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: typeof name === 'string' }).last();
@@ -9,23 +9,17 @@ const button = (page: Page, name: string | RegExp) =>
 /** Publishes a post in the name of the signed-in user; writing one by hand has tests of its own. */
 async function publish(page: Page, title: string, text: string) {
   const document = new PostDocument('', title, [{ id: '1', kind: 'paragraph', runs: [{ text }] }]);
-  await page.evaluate(async (post) => {
-    const stored = await new Promise<IDBDatabase>((resolve) => {
-      const request = indexedDB.open('lumivar', 1);
-      request.onsuccess = () => resolve(request.result);
+  const { access_token } = await readPreferences(page);
+  const send = async (path: string) => {
+    const headers = { Authorization: `Bearer ${access_token}` };
+    const answer = await page.request.post(`${application.url}/api/content${path}`, {
+      headers,
+      data: document.toJson(),
     });
-    const token = await new Promise((resolve) => {
-      const request = stored.transaction('preferences').objectStore('preferences').get('access_token');
-      request.onsuccess = () => resolve(request.result);
-    });
-    stored.close();
-    const send = async (path: string) => {
-      const headers = { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` };
-      return (await fetch(`/api/content${path}`, { method: 'POST', headers, body: JSON.stringify(post) })).json();
-    };
-    const { id } = await send('/post/draft');
-    await send(`/post/${id}/publish`);
-  }, document.toJson());
+    return answer.json();
+  };
+  const { id } = await send('/post/draft');
+  await send(`/post/${id}/publish`);
 }
 
 async function comment(page: Page, text: string) {
@@ -34,10 +28,7 @@ async function comment(page: Page, text: string) {
   await page.getByRole('region', { name: '评论' }).getByText(text).waitFor();
 }
 
-test.each([
-  ['phone', PHONE],
-  ['desktop', DESKTOP],
-])('two people meet over a post on a %s', async (form, size) => {
+testInBothForms('two people meet over a post', async (size, form) => {
   const [writer, reader] = await Promise.all([openSignedIn(size), openSignedIn(size)]);
   const title = `${form} 八字的月令`;
   await publish(writer, title, '<img src=x onerror="document.title=1"> 月令最要紧。');

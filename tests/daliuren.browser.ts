@@ -1,7 +1,8 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { storedPerson } from '../scripts/trial/samples';
 import { enterMatter, openForm, openRecords } from './chart_form';
-import { button, DESKTOP, goBack, openSignedIn, PHONE, storePreferences } from './harness';
+import { button, DESKTOP, goBack, openSignedIn, testInBothForms } from './harness';
 
 const rowsOf = async (page: Page, table: string) =>
   (await page.getByRole('table', { name: table }).getByRole('row').allInnerTexts()).map((row) =>
@@ -9,18 +10,9 @@ const rowsOf = async (page: Page, table: string) =>
   );
 const plateOf = (page: Page) => page.getByRole('list', { name: '天地盘' }).getByRole('listitem').allTextContents();
 
-const woman = {
-  ...{ id: '1', name: '陈女士', gender: '女', birthDate: '1963-03-04T05:06:00.000', category: '家人', notes: '' },
-  ...{ createdAt: '2024-01-01T00:00:00.000', updatedAt: '2024-01-01T00:00:00.000' },
-};
-
-test.each([
-  ['phone', PHONE],
-  ['desktop', DESKTOP],
-])('a 大六壬 chart is cast for a person, read, saved and opened again, on a %s', async (form, size) => {
-  const page = await openSignedIn(size);
-  await storePreferences(page, { user_characters_list: [JSON.stringify(woman)] });
-  await page.reload();
+testInBothForms('a 大六壬 chart is cast for a person, read, saved and opened again', async (size, form) => {
+  const people = [storedPerson('陈女士', '1963-03-04T05:06:00.000', { gender: '女' })];
+  const page = await openSignedIn(size, undefined, { user_characters_list: people });
   await openForm(page, '大六壬', { moment: '2025-01-16T16:00' });
   await button(page, /^卦主信息/).click();
   await page.getByRole('dialog').getByText('陈女士').click();

@@ -2,9 +2,8 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { openForm, saveAndReopen } from './chart_form';
 import { touch } from './hands';
-import { DESKTOP, openSignedIn, PHONE } from './harness';
+import { DESKTOP, openSignedIn, PHONE, tap } from './harness';
 
-const tap = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).last().click();
 const wheel = (page: Page, name: string) => page.getByRole('listbox', { name, exact: true });
 const chosen = (page: Page, name: string) => wheel(page, name).locator('[aria-selected=true]').textContent();
 

@@ -1,50 +1,42 @@
 import { expect, test } from 'vitest';
 import { chooseCharacters, compose, composeLetters } from './hands';
-import { DESKTOP, PHONE, testInChromium } from './harness';
-import { openNoteOf, reopenNotes, tap, textOf } from './note_steps';
+import { DESKTOP, PHONE, tap, testInBothForms, testInChromium } from './harness';
+import { openNoteOf, reopenNotes, textOf } from './note_steps';
 
-const FORMS = [
-  ['phone', PHONE],
-  ['desktop', DESKTOP],
-] as const;
+testInBothForms('Chinese text is composed, styled, undone and saved with an embedded chart', async (size) => {
+  const page = await openNoteOf(size);
+  const text = textOf(page);
+  await text.click();
+  await compose(page, 'nihao', '你好');
+  await tap(page, '加粗');
+  await compose(page, 'shijie', '世界');
+  await expect.poll(() => text.locator('p').innerHTML()).toBe('你好<strong>世界</strong>');
 
-test.each(FORMS)(
-  'Chinese text is composed, styled, undone and saved with an embedded chart, on a %s',
-  async (_form, size) => {
-    const page = await openNoteOf(size);
-    const text = textOf(page);
-    await text.click();
-    await compose(page, 'nihao', '你好');
-    await tap(page, '加粗');
-    await compose(page, 'shijie', '世界');
-    await expect.poll(() => text.locator('p').innerHTML()).toBe('你好<strong>世界</strong>');
+  await page.keyboard.press('Shift+Home');
+  await tap(page, '加粗');
+  expect(await text.locator('strong').textContent()).toBe('你好世界');
+  await tap(page, '撤销');
+  expect(await text.locator('strong').textContent()).toBe('世界');
+  await tap(page, '重做');
+  expect(await text.locator('strong').textContent()).toBe('你好世界');
 
-    await page.keyboard.press('Shift+Home');
-    await tap(page, '加粗');
-    expect(await text.locator('strong').textContent()).toBe('你好世界');
-    await tap(page, '撤销');
-    expect(await text.locator('strong').textContent()).toBe('世界');
-    await tap(page, '重做');
-    expect(await text.locator('strong').textContent()).toBe('你好世界');
+  await page.keyboard.press('End');
+  await page.keyboard.press('Enter');
+  await tap(page, '添加块');
+  await tap(page, '排盘记录');
+  await tap(page, '书房');
+  await tap(page, '确认选择');
+  await text.getByText('书房').waitFor();
+  await compose(page, 'wan', '完');
+  if (size === PHONE) await tap(page, '保存笔记');
+  else await page.keyboard.press('Control+s');
+  await page.getByText('笔记已保存').waitFor();
 
-    await page.keyboard.press('End');
-    await page.keyboard.press('Enter');
-    await tap(page, '添加块');
-    await tap(page, '排盘记录');
-    await tap(page, '书房');
-    await tap(page, '确认选择');
-    await text.getByText('书房').waitFor();
-    await compose(page, 'wan', '完');
-    if (size === PHONE) await tap(page, '保存笔记');
-    else await page.keyboard.press('Control+s');
-    await page.getByText('笔记已保存').waitFor();
-
-    await reopenNotes(page);
-    await text.getByText('书房').waitFor();
-    expect(await text.locator('strong').textContent()).toBe('你好世界');
-    expect(await text.locator('> p').allTextContents()).toEqual(['你好世界', '完']);
-  },
-);
+  await reopenNotes(page);
+  await text.getByText('书房').waitFor();
+  expect(await text.locator('strong').textContent()).toBe('你好世界');
+  expect(await text.locator('> p').allTextContents()).toEqual(['你好世界', '完']);
+});
 
 test('a chosen style shows while one composes and goes on in the next paragraph', async () => {
   const page = await openNoteOf(DESKTOP);

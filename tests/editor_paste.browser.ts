@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { openSection } from './chart_form';
-import { DESKTOP, storePreferences, testInChromium } from './harness';
-import { openNoteOf, reopenNotes, tap, textOf } from './note_steps';
+import { DESKTOP, storePreferences, tap, testInChromium } from './harness';
+import { openNoteOf, reopenNotes, textOf } from './note_steps';
 
 const PICTURE = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',

@@ -1,20 +1,25 @@
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, test } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Application } from '../scripts/trial/application';
-import { DESKTOP, PHONE, Windows } from '../scripts/trial/windows';
+import { DESKTOP, PHONE, readPreferences, Windows } from '../scripts/trial/windows';
 
-export { DESKTOP, PHONE, storePreferences } from '../scripts/trial/windows';
+export { DESKTOP, PHONE, readPreferences, storePreferences } from '../scripts/trial/windows';
 
 const TABLET = { width: 1000, height: 700 };
 export const inFirefox = process.env.BROWSER === 'Firefox';
 
-const ALL_FORMS = [
+const PHONE_AND_DESKTOP = [
   ['phone', PHONE],
   ['desktop', DESKTOP],
-  ['tablet', TABLET],
 ] as const;
 /** A second browser need not try them all. */
-export const FORMS = inFirefox ? ALL_FORMS.slice(0, 2) : ALL_FORMS;
+export const FORMS = inFirefox ? PHONE_AND_DESKTOP : ([...PHONE_AND_DESKTOP, ['tablet', TABLET]] as const);
+
+type Size = typeof PHONE;
+
+/** For pages that are laid out otherwise in a wide window. */
+export const testInBothForms = (name: string, steps: (size: Size, form: 'phone' | 'desktop') => Promise<void>) =>
+  test.each(PHONE_AND_DESKTOP)(`${name}, on a %s`, (form, size) => steps(size, form));
 
 /** For tests whose steps only Chromium's own protocol can take. */
 export const testInChromium = test.skipIf(inFirefox);
@@ -33,6 +38,8 @@ export const openWindow: Windows['open'] = (...how) => windows.open(...how);
 export const openSignedIn: Windows['openSignedIn'] = (...how) => windows.openSignedIn(...how);
 
 export const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
+/** Taps the last button of a name: that of the page in front. */
+export const tap = (page: Page, name: string | RegExp) => button(page, name).last().click();
 
 /**
  * Goes back and waits until the page has slid out: so long its names stand there beside those of the page below. A page
@@ -51,3 +58,7 @@ export async function goBack(page: Page, answer?: string) {
     [leaving, Boolean(answer)] as const,
   );
 }
+
+/** Waits until the device has a copy of what is written and not yet saved. */
+export const waitUntilKept = (page: Page, text: string) =>
+  expect.poll(async () => JSON.stringify(await readPreferences(page))).toContain(text);

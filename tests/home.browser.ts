@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { turnDevice } from './hands';
-import { DESKTOP, goBack, openSignedIn, PHONE } from './harness';
+import { goBack, openSignedIn, PHONE, testInBothForms } from './harness';
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).last();
 const heading = (page: Page, name: string) => page.getByRole('heading', { name, level: 1 }).last();
@@ -14,10 +14,7 @@ async function visit(page: Page, name: string | RegExp, title: string, text: str
   await goBack(page);
 }
 
-test.each([
-  ['phone', PHONE],
-  ['desktop', DESKTOP],
-])('the home page leads to every tool and information page and back on a %s', async (form, size) => {
+testInBothForms('the home page leads to every tool and information page and back', async (size, form) => {
   const page = await openSignedIn(size);
   await page
     .getByRole('region', { name: '今日卦象' })

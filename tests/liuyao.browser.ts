@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
-import { expect, test } from 'vitest';
+import { expect } from 'vitest';
 import { choose, enterMatter, openForm } from './chart_form';
-import { button, DESKTOP, openSignedIn, PHONE } from './harness';
+import { button, openSignedIn, testInBothForms } from './harness';
 import { readChart, reopenCharts, saveAndLeave } from './hexagram_steps';
 
 async function markLines(page: Page) {
@@ -22,10 +22,7 @@ async function throwCoins(page: Page) {
   await button(page, '取消').click();
 }
 
-test.each([
-  ['phone', PHONE],
-  ['desktop', DESKTOP],
-])('六爻 is cast in every way, read, saved and opened again, on a %s', async (_form, size) => {
+testInBothForms('六爻 is cast in every way, read, saved and opened again', async (size) => {
   const page = await openSignedIn(size);
   await openForm(page, '六爻', { moment: '2025-01-16T16:00:00' });
   const cast = async (way: string, enter?: (page: Page) => Promise<unknown>) => {

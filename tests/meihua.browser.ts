@@ -1,12 +1,9 @@
-import { expect, test } from 'vitest';
+import { expect } from 'vitest';
 import { choose, enterMatter, openForm } from './chart_form';
-import { button, DESKTOP, openSignedIn, PHONE } from './harness';
+import { button, openSignedIn, testInBothForms } from './harness';
 import { readChart, reopenCharts, saveAndLeave } from './hexagram_steps';
 
-test.each([
-  ['phone', PHONE],
-  ['desktop', DESKTOP],
-])('梅花易数 is cast in every way, read, saved and opened again, on a %s', async (_form, size) => {
+testInBothForms('梅花易数 is cast in every way, read, saved and opened again', async (size) => {
   const page = await openSignedIn(size);
   await openForm(page, '梅花易数', { moment: '2025-01-16T16:00:00' });
   const cast = async (way: string, enter?: () => Promise<unknown>) => {

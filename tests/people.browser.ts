@@ -1,14 +1,16 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { chooseCharacters, composeLetters, fileSavedBy, touch } from './hands';
-import { DESKTOP, goBack, openSignedIn, PHONE, storePreferences } from './harness';
-
-const FORMS = [
-  ['phone', PHONE],
-  ['desktop', DESKTOP],
-] as const;
-
-const tap = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).last().click();
+import {
+  DESKTOP,
+  goBack,
+  openSignedIn,
+  PHONE,
+  readPreferences,
+  storePreferences,
+  tap,
+  testInBothForms,
+} from './harness';
 
 /** Turns a wheel of the date picker by typing, then by so many rows. */
 async function turn(page: Page, wheel: string, number: number, rows = 0) {
@@ -19,56 +21,53 @@ async function turn(page: Page, wheel: string, number: number, rows = 0) {
   await list.blur();
 }
 
-test.each(FORMS)(
-  'a person is added by lunar birthday and place, found, edited and deleted on a %s',
-  async (form, size) => {
-    const page = await openSignedIn(size);
-    await tap(page, '我的');
-    await tap(page, '我的命库');
-    await tap(page, '添加人物');
-    await page.getByLabel('姓名').fill('李明');
+testInBothForms('a person is added by lunar birthday and place, found, edited and deleted', async (size, form) => {
+  const page = await openSignedIn(size);
+  await tap(page, '我的');
+  await tap(page, '我的命库');
+  await tap(page, '添加人物');
+  await page.getByLabel('姓名').fill('李明');
 
-    await tap(page, /^出生时间/);
-    await (form === 'phone' ? tap(page, '阴历') : tap(page, '历法：阳历'));
-    await turn(page, '年', 1990);
-    await turn(page, '月', 5, 1); // 闰五月
-    await turn(page, '日', 15);
-    await turn(page, '时', 8);
-    await turn(page, '分', 30);
-    await turn(page, '秒', 0);
-    await tap(page, '确定');
-    await page.getByRole('button', { name: /1990-07-07 08:30:00/ }).waitFor();
+  await tap(page, /^出生时间/);
+  await (form === 'phone' ? tap(page, '阴历') : tap(page, '历法：阳历'));
+  await turn(page, '年', 1990);
+  await turn(page, '月', 5, 1); // 闰五月
+  await turn(page, '日', 15);
+  await turn(page, '时', 8);
+  await turn(page, '分', 30);
+  await turn(page, '秒', 0);
+  await tap(page, '确定');
+  await page.getByRole('button', { name: /1990-07-07 08:30:00/ }).waitFor();
 
-    await tap(page, /^出生地点/);
-    for (const place of ['四川省', '成都市', '武侯区']) await tap(page, place);
-    await page.getByRole('button', { name: /四川省 成都市 武侯区/ }).waitFor();
-    await tap(page, form === 'phone' ? /^标签/ : /^分组标签/);
-    await tap(page, '朋友');
-    await tap(page, '确定');
-    await tap(page, '保存人物信息');
-    await page.getByText('1990年07月07日').waitFor();
+  await tap(page, /^出生地点/);
+  for (const place of ['四川省', '成都市', '武侯区']) await tap(page, place);
+  await page.getByRole('button', { name: /四川省 成都市 武侯区/ }).waitFor();
+  await tap(page, form === 'phone' ? /^标签/ : /^分组标签/);
+  await tap(page, '朋友');
+  await tap(page, '确定');
+  await tap(page, '保存人物信息');
+  await page.getByText('1990年07月07日').waitFor();
 
-    await page.reload();
-    await tap(page, '我的');
-    await tap(page, '我的命库');
-    if (form === 'phone') await tap(page, '搜索');
-    const search = page.getByPlaceholder('搜索人物...');
-    await search.fill('王');
-    await page.getByText('暂无人物数据').waitFor();
-    await search.fill('李');
-    await tap(page, /^编辑/);
-    await page.getByRole('button', { name: /四川省 成都市 武侯区/ }).waitFor();
-    await page.getByLabel('姓名').fill('李小明');
-    await goBack(page, '保存');
-    await page.getByRole('button', { name: '李小明', exact: true }).waitFor();
+  await page.reload();
+  await tap(page, '我的');
+  await tap(page, '我的命库');
+  if (form === 'phone') await tap(page, '搜索');
+  const search = page.getByPlaceholder('搜索人物...');
+  await search.fill('王');
+  await page.getByText('暂无人物数据').waitFor();
+  await search.fill('李');
+  await tap(page, /^编辑/);
+  await page.getByRole('button', { name: /四川省 成都市 武侯区/ }).waitFor();
+  await page.getByLabel('姓名').fill('李小明');
+  await goBack(page, '保存');
+  await page.getByRole('button', { name: '李小明', exact: true }).waitFor();
 
-    await tap(page, /^删除/);
-    await page.getByRole('dialog').getByRole('button', { name: '删除' }).click();
-    await page.getByText('暂无人物数据').waitFor();
-  },
-);
+  await tap(page, /^删除/);
+  await page.getByRole('dialog').getByRole('button', { name: '删除' }).click();
+  await page.getByText('暂无人物数据').waitFor();
+});
 
-test.each(FORMS)('saved charts come back from an exported file as they were, on a %s', async (form, size) => {
+testInBothForms('saved charts come back from an exported file as they were', async (size, form) => {
   const page = await openSignedIn(size);
   const charts = Array.from({ length: 30 }, (_, i) =>
     JSON.stringify({
@@ -103,21 +102,8 @@ test.each(FORMS)('saved charts come back from an exported file as they were, on 
   await tap(page, /^合并模式/);
   await page.getByText('新增: 30 条').waitFor();
   await page.getByRole('button', { name: '第0事', exact: true }).waitFor();
-  expect(await storedList(page, 'saved_gua_xiang_list')).toEqual(charts);
+  expect((await readPreferences(page)).saved_gua_xiang_list).toEqual(charts);
 });
-
-const storedList = (page: Page, key: string) =>
-  page.evaluate(
-    (name) =>
-      new Promise((resolve) => {
-        const opening = indexedDB.open('lumivar', 1);
-        opening.onsuccess = () => {
-          const reading = opening.result.transaction('preferences').objectStore('preferences').get(name);
-          reading.onsuccess = () => resolve(reading.result);
-        };
-      }),
-    key,
-  );
 
 const manyPeople = (count: number) => {
   const times = { createdAt: '2024-05-01', updatedAt: '2024-05-01' };

@@ -1,17 +1,17 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { DESKTOP, openSignedIn, openWindow, PHONE, storePreferences } from './harness';
-
-const CHART = JSON.stringify({
-  id: 'r1',
-  shuShuType: 'BaZhai',
-  guaZhu: '安宁',
-  qiGuaShiXiang: '新居',
-  qiGuaTime: '2024-05-01T10:00:00.000',
-  notes: '不公开的笔记',
-  paiPanParams: { orientation: '坐北朝南', gender: '男', year: 1990 },
-  savedTime: '2024-05-01T10:00:00.000',
-});
+import { storedChart } from '../scripts/trial/samples';
+import {
+  DESKTOP,
+  openSignedIn,
+  openWindow,
+  PHONE,
+  readPreferences,
+  storePreferences,
+  tap,
+  waitUntilKept,
+} from './harness';
+import { textOf } from './note_steps';
 
 const PICTURE = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
@@ -28,9 +28,6 @@ const RECORDING = (() => {
   head.writeUInt32LE(8000, 40);
   return Buffer.concat([head, Buffer.alloc(8000, 128)]);
 })();
-
-const tap = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).last().click();
-const textOf = (page: Page) => page.getByRole('textbox', { name: '正文' });
 
 async function add(page: Page, block: string) {
   await tap(page, '添加块');
@@ -76,20 +73,9 @@ async function writeEveryKindOfBlock(page: Page, title: string) {
 /** Another device of the same user. */
 async function openElsewhere(from: Page, size: typeof PHONE) {
   const page = await openWindow(size);
-  const keys = ['privacy_agreement_agreed', 'user_id', 'phone', 'user_profile', 'access_token', 'refresh_token'];
-  const session = await from.evaluate(
-    (keys) =>
-      new Promise<[string, string][]>((resolve) => {
-        const opening = indexedDB.open('lumivar', 1);
-        opening.onsuccess = () => {
-          const table = opening.result.transaction('preferences').objectStore('preferences');
-          const found = keys.map((key) => [key, table.get(key)] as const);
-          table.transaction.oncomplete = () => resolve(found.map(([key, { result }]) => [key, result]));
-        };
-      }),
-    keys,
-  );
-  await storePreferences(page, Object.fromEntries(session));
+  const { user_id, phone, user_profile, access_token, refresh_token } = await readPreferences(from);
+  const session = { user_id, phone, user_profile, access_token, refresh_token };
+  await storePreferences(page, { privacy_agreement_agreed: true, ...session });
   await page.reload();
   return page;
 }
@@ -104,13 +90,12 @@ test.each([
   'a post is written on a %s, broken off, finished elsewhere, read by another, changed and deleted',
   async (form, size, other) => {
     const title = `写在${form}`;
-    const writer = await openSignedIn(size);
-    await storePreferences(writer, { saved_gua_xiang_list: [CHART] });
-    await writer.reload();
+    const kept = { saved_gua_xiang_list: [storedChart('新居', { notes: '不公开的笔记' })] };
+    const writer = await openSignedIn(size, undefined, kept);
     await tap(writer, '社区');
     await tap(writer, '发帖');
     await writeEveryKindOfBlock(writer, title);
-    await writer.waitForTimeout(1000); // a moment without typing
+    await waitUntilKept(writer, '图.png');
     await writer.reload();
     await writer.getByText('已恢复上次未保存的内容').waitFor();
     for (const text of READ) await textOf(writer).getByText(text, { exact: true }).first().waitFor();

@@ -1,20 +1,14 @@
 import type { Page } from 'playwright-core';
-import { expect, test } from 'vitest';
-import { button, DESKTOP, openSignedIn, PHONE, storePreferences } from './harness';
-
-const BIRTH = {
-  ...{ id: '1', name: '甲先生', gender: '男', birthDate: '1990-05-06T08:05:00.000', category: '家人', notes: '' },
-  ...{ createdAt: '2024-01-01T00:00:00.000', updatedAt: '2024-01-01T00:00:00.000' },
-};
+import { expect } from 'vitest';
+import { storedPerson } from '../scripts/trial/samples';
+import { openSection } from './chart_form';
+import { button, openSignedIn, type PHONE, testInBothForms } from './harness';
 
 async function openWheel(size: typeof PHONE) {
-  const page = await openSignedIn(size);
-  // 角距线 and 点击转宫 are off at first.
-  await storePreferences(page, {
-    ...{ user_characters_list: [JSON.stringify(BIRTH)], qzsy_xianshi_4: true, qzsy_xianshi_28: true },
-  });
-  await page.reload();
-  await page.getByRole('navigation').getByText('工具', { exact: true }).click();
+  const people = [storedPerson('甲先生', '1990-05-06T08:05:00.000')];
+  const switches = { qzsy_xianshi_4: true, qzsy_xianshi_28: true }; // 角距线 and 点击转宫 are off at first
+  const page = await openSignedIn(size, undefined, { user_characters_list: people, ...switches });
+  await openSection(page, '工具');
   await page.getByText('七政四余', { exact: true }).click();
   await button(page, '选择命主').click();
   await button(page, /^命主信息/).click();
@@ -35,10 +29,7 @@ async function pointOf(page: Page, radius: number, angle: number) {
 const pictureOf = (page: Page) =>
   page.evaluate(() => document.querySelector<HTMLCanvasElement>('canvas')!.toDataURL().slice(-20_000));
 
-test.each([
-  ['phone', PHONE],
-  ['desktop', DESKTOP],
-])('the wheel turns its palaces, tells of spirits, leads to an age and is enlarged on a %s', async (_, size) => {
+testInBothForms('the wheel turns its palaces, tells of spirits, leads to an age and is enlarged', async (size) => {
   const page = await openWheel(size);
   const tap = async (radius: number, angle: number) => page.mouse.click(...(await pointOf(page, radius, angle)));
 

@@ -1,8 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { application, DESKTOP, FORMS, openWindow, PHONE } from './harness';
-
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+import { application, button, DESKTOP, FORMS, openWindow, PHONE } from './harness';
 
 async function openLogin(size: typeof PHONE) {
   const page = await openWindow(size);

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
-import { expect, test } from 'vitest';
+import { expect } from 'vitest';
 import { openForm, openRecords } from './chart_form';
-import { button, DESKTOP, goBack, openSignedIn, PHONE } from './harness';
+import { button, goBack, openSignedIn, testInBothForms } from './harness';
 
 /** The palaces in the order of the board, 江氏 with the lessons that fall on them. */
 async function readChart(page: Page) {
@@ -23,10 +23,7 @@ const CASTS = [
   ['江氏', '7', '留连 速喜 赤口 大安数 空亡 小吉时'],
 ];
 
-test.each([
-  ['phone', PHONE],
-  ['desktop', DESKTOP],
-])('小六壬 is cast in every way of both schools, read, saved and opened again, on a %s', async (form, size) => {
+testInBothForms('小六壬 is cast in every way of both schools, read, saved and opened again', async (size, form) => {
   const page = await openSignedIn(size);
   await openForm(page, '小六壬', { moment: '2024-04-13T08:00' });
 

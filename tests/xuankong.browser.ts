@@ -1,11 +1,8 @@
-import { expect, test } from 'vitest';
+import { expect } from 'vitest';
 import { choose, openForm, saveAndReopen } from './chart_form';
-import { button, DESKTOP, goBack, openSignedIn, PHONE } from './harness';
+import { button, goBack, openSignedIn, testInBothForms } from './harness';
 
-test.each([
-  ['phone', PHONE],
-  ['desktop', DESKTOP],
-])('玄空飞星 is cast, read at another time, saved and opened again, on a %s', async (_form, size) => {
+testInBothForms('玄空飞星 is cast, read at another time, saved and opened again', async (size) => {
   const page = await openSignedIn(size);
   await openForm(page, '玄空飞星', { moment: '2024-07-01T12:00', matter: '新房好不好' });
   await choose(page, '三元九运', '下元·九紫离火运');

@@ -1,8 +1,9 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { storedPerson } from '../scripts/trial/samples';
 import { openSection } from './chart_form';
 import { tapAt, touch } from './hands';
-import { button, DESKTOP, goBack, openSignedIn, PHONE, storePreferences } from './harness';
+import { button, goBack, openSignedIn, PHONE, testInBothForms } from './harness';
 
 const board = (page: Page, style: string) => page.getByRole('region', { name: `${style}盘` });
 /** A palace by its branch. */
@@ -11,23 +12,15 @@ const palace = (page: Page, branch: string) =>
 const period = (page: Page, level: string, text: string) =>
   page.getByRole('region', { name: level, exact: true }).getByRole('button', { name: text });
 
-const BIRTHS = [
-  ['甲先生', '男', '1990-05-06T08:05:00.000'],
-  ['乙先生', '男', '1979-03-13T04:00:00.000'],
-  ['丙女士', '女', '1985-10-20T20:00:00.000'],
-  ['丁先生', '男', '2024-02-05T12:00:00.000'],
+const PEOPLE = [
+  storedPerson('甲先生', '1990-05-06T08:05:00.000'),
+  storedPerson('乙先生', '1979-03-13T04:00:00.000'),
+  storedPerson('丙女士', '1985-10-20T20:00:00.000', { gender: '女' }),
+  storedPerson('丁先生', '2024-02-05T12:00:00.000'),
 ];
 
 async function openForm(size: typeof PHONE) {
-  const page = await openSignedIn(size);
-  const people = BIRTHS.map(([name, gender, birthDate]) =>
-    JSON.stringify({
-      ...{ id: name, name, gender, birthDate, category: '家人', notes: '' },
-      ...{ createdAt: '2024-01-01T00:00:00.000', updatedAt: '2024-01-01T00:00:00.000' },
-    }),
-  );
-  await storePreferences(page, { user_characters_list: people });
-  await page.reload();
+  const page = await openSignedIn(size, undefined, { user_characters_list: PEOPLE });
   await openSection(page, '工具');
   await page.getByText('紫微斗数', { exact: true }).click();
   await button(page, '选择命主').click();
@@ -41,12 +34,9 @@ async function cast(page: Page, name: string) {
   await board(page, '三合').waitFor();
 }
 
-test.each([
-  ['phone', PHONE],
-  ['desktop', DESKTOP],
-])(
-  'a chart is read from decade to hour, drawn and cast in other ways, saved and opened again on a %s',
-  async (_, size) => {
+testInBothForms(
+  'a chart is read from decade to hour, drawn and cast in other ways, saved and opened again',
+  async (size) => {
     const page = await openForm(size);
     // Born after 立春 and before the new year.
     await cast(page, '丁先生');

@@ -111,6 +111,26 @@ function typeAsPeopleDo() {
   Object.defineProperty(window, '__pw_bidiInsertText', { get: () => type, set: () => {} });
 }
 
+/** What the application keeps on the device. */
+export const readPreferences = (page: Page) =>
+  page.evaluate(
+    () =>
+      new Promise<Preferences>((resolve) => {
+        const request = indexedDB.open('lumivar', 1);
+        request.onsuccess = () => {
+          const transaction = request.result.transaction('preferences');
+          const [keys, values] = [
+            transaction.objectStore('preferences').getAllKeys(),
+            transaction.objectStore('preferences').getAll(),
+          ];
+          transaction.oncomplete = () => {
+            request.result.close();
+            resolve(Object.fromEntries(keys.result.map((key, i) => [key, values.result[i]])));
+          };
+        };
+      }),
+  );
+
 /** Writes what the application keeps on the device, as if it had been stored earlier. It is read at the next load. */
 export function storePreferences(page: Page, values: Preferences) {
   return page.evaluate(
