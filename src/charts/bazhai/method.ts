@@ -1,4 +1,5 @@
 import { chartMethod } from '../frame/chart_method';
+import { RecordParams } from '../records/record_params';
 import { ShuShuType } from '../records/shu_shu_type';
 import { bazhaiPrompt } from './ai_prompt';
 import { type BazhaiInput, BazhaiPageState, castBazhai } from './chart_state';
@@ -23,15 +24,18 @@ export const bazhaiMethod = chartMethod({
     return { owner, matter, time, params: Object.fromEntries(params) };
   },
 
-  fromRecord({ qiGuaTime, guaZhu, qiGuaShiXiang, paiPanParams: { orientation, gender, year } }) {
+  fromRecord(record) {
+    const params = new RecordParams(record);
+    const { qiGuaTime: time, guaZhu: owner, qiGuaShiXiang: matter } = record;
+    const year = params.number('year');
     return {
       input: {
-        time: qiGuaTime,
-        owner: guaZhu,
-        matter: qiGuaShiXiang,
-        orientation: typeof orientation === 'string' ? orientation : undefined,
-        gender: typeof gender === 'string' ? gender : undefined,
-        year: typeof year === 'number' ? Math.trunc(year) : undefined,
+        time,
+        owner,
+        matter,
+        orientation: params.text('orientation'),
+        gender: params.text('gender'),
+        year: year && Math.trunc(year),
       },
     };
   },
