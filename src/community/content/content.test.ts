@@ -8,6 +8,7 @@ import type { PostBlock } from '../../documents/blocks';
 import { PostDocument } from '../../documents/post_document';
 import { readCategories } from './category';
 import { ContentService } from './content_service';
+import { deletedPosts } from './deleted_posts';
 import { readDrafts } from './draft_info';
 import { readFolderIds } from './favorite_folder';
 import { FollowService } from './follow_service';
@@ -104,6 +105,8 @@ test('what one person publishes another finds, reads, likes, keeps, answers and 
   const folder = await ContentService.createFolder('卦');
   await ContentService.favoritePost(id, folder.id);
   expect(await ContentService.getFolderIds(id)).toEqual([folder.id]);
+  await expect(ContentService.favoritePost(id, '999')).rejects.toThrow('收藏夹不存在');
+  expect(deletedPosts.has(id)).toBe(false);
   const comment = await ContentService.createComment(id, '好');
   await ContentService.createComment(id, '再好', comment.id);
   expect(await ContentService.getComments(id, { sort: 'comprehensive', limit: 200 })).toMatchObject([{ replies: 1 }]);
@@ -120,4 +123,5 @@ test('what one person publishes another finds, reads, likes, keeps, answers and 
   ]);
   await ContentService.deletePost(id);
   await expect(ContentService.getPublished(id)).rejects.toThrow('内容不存在');
+  expect(deletedPosts.has(id)).toBe(true);
 });

@@ -40,10 +40,10 @@ const pageQuery = ({ limit = 20, offset = 0, cursor }: PageRequest) => ({ limit,
 /** A post or comment that was deleted since the reader has seen it. */
 const GONE = { 404: TOLD };
 
-/** Asks for something of a post. One that turns out to be gone leaves the lists. */
-async function askOfPost(id: string, ...question: Parameters<typeof ask>) {
+/** Waits for an answer about a post and nothing else. One that turns out to be gone leaves the lists. */
+async function aboutPost(id: string, answer: ReturnType<typeof ask>) {
   try {
-    return await ask(...question);
+    return await answer;
   } catch (error) {
     if (isGone(error)) runInAction(() => deletedPosts.add(id));
     throw error;
@@ -75,7 +75,7 @@ export const ContentService = {
   /** What a post says, and which revision that is, where its server keeps them. */
   async getPublished(id: string): Promise<{ document: PostDocument; revision?: string }> {
     const gone = { 404: '内容不存在' };
-    const { pages } = objectOf(await askOfPost(id, '获取内容', get(`/post/${id}/pages`, { page: 0 }), gone));
+    const { pages } = objectOf(await aboutPost(id, ask('获取内容', get(`/post/${id}/pages`, { page: 0 }), gone)));
     const name = Array.isArray(pages) ? textOf(pages[0]) : undefined;
     if (!name) throw new ApiException(404, '内容不存在');
     const file = { ...assetFile(`/post/${id}/published/1/${name}`), omitAuth: true };
@@ -93,17 +93,16 @@ export const ContentService = {
     };
   },
 
-  likePost: (id: string) => askOfPost(id, '点赞', post(`/posts/${id}/like`), GONE),
+  likePost: (id: string) => aboutPost(id, ask('点赞', post(`/posts/${id}/like`), GONE)),
   unlikePost: (id: string) => ask('取消点赞', remove(`/posts/${id}/like`)),
 
   /** Keeps a post in a folder; without one in the default folder. */
-  favoritePost: (id: string, folderId?: string) =>
-    askOfPost(
-      id,
-      '收藏',
-      { ...post(`/posts/${id}/favorite`, folderId ? { folder_id: folderId } : undefined), ...inFolder(folderId) },
-      { ...GONE, 400: TOLD },
-    ),
+  favoritePost(id: string, folderId?: string) {
+    const body = folderId ? { folder_id: folderId } : undefined;
+    const request = { ...post(`/posts/${id}/favorite`, body), ...inFolder(folderId) };
+    const answer = ask('收藏', request, { ...GONE, 400: TOLD });
+    return folderId ? answer : aboutPost(id, answer); // the folder may be gone, too
+  },
   unfavoritePost: (id: string, folderId?: string) =>
     ask('取消收藏', { ...remove(`/posts/${id}/favorite`), ...inFolder(folderId) }),
 
@@ -140,9 +139,8 @@ export const ContentService = {
   async createComment(postId: string, content: string, parentId?: number, replyToId?: number): Promise<CommentRecord> {
     const body = { content, anchor: 'p-0', parent_cid: parentId, reply_to_cid: replyToId };
     const texts = { ...GONE, 400: TOLD, 429: '评论太频繁，请稍后再试' };
-    const request = post(`/post/${postId}/comments`, body);
-    const isOfPost = !parentId; // else the other comment may be what is gone
-    return readComment(await (isOfPost ? askOfPost(postId, '评论', request, texts) : ask('评论', request, texts)));
+    const answer = ask('评论', post(`/post/${postId}/comments`, body), texts);
+    return readComment(await (parentId ? answer : aboutPost(postId, answer))); // the other comment may be gone, too
   },
 
   deleteComment: (id: number) => ask('删除', remove(`/comments/${id}`), { 403: '无权删除此评论', 404: '评论不存在' }),
