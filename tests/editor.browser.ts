@@ -26,14 +26,14 @@ testInBothForms('Chinese text is composed, styled, undone and saved with an embe
   await tap(page, '排盘记录');
   await tap(page, '书房');
   await tap(page, '确认选择');
-  await text.getByText('书房').waitFor();
+  await text.getByText('安宁').waitFor(); // whose chart it is
   await compose(page, 'wan', '完');
   if (size === PHONE) await tap(page, '保存笔记');
   else await page.keyboard.press('Control+s');
   await page.getByText('笔记已保存').waitFor();
 
   await reopenNotes(page);
-  await text.getByText('书房').waitFor();
+  await text.getByText('安宁').waitFor();
   expect(await text.locator('strong').textContent()).toBe('你好世界');
   expect(await text.locator('> p').allTextContents()).toEqual(['你好世界', '完']);
 });
