@@ -187,7 +187,7 @@ export const ContentService = {
       403: '无权限设置分类',
     }),
 
-  deletePost: (id: string) => askOfPost(id, '删除帖子', remove(`/posts/${id}`), { 404: '内容不存在' }),
+  deletePost: (id: string) => aboutPost(id, ask('删除帖子', remove(`/posts/${id}`), { 404: '内容不存在' })),
 };
 
 const inFolder = (folderId?: string) => (folderId ? { query: { folder_id: folderId } } : {});
