@@ -48,7 +48,7 @@ export const MonthGrid = observer(function MonthGrid({ at, day, tag, marked }: M
       aria-label={date.solarMonth.text}
       data-tags={tag && true}
       data-marked={marked}
-      style={{ '--tag': tag } as React.CSSProperties}
+      style={{ '--tag': tag }}
     >
       <div className={styles.weekdays} aria-hidden="true">
         {WEEKDAYS.map((name) => (

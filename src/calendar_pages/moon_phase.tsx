@@ -56,7 +56,7 @@ const PhaseOfDay = observer(function PhaseOfDay({ at: { time } }: { at: ShownMom
         <div className={styles.half}>
           <span>{progress > 1 ? '下半月（渐亏）' : '上半月（渐盈）'}</span>
           <b>{percent}%</b>
-          <i style={{ '--share': percent / 100 } as React.CSSProperties} />
+          <i style={{ '--share': percent / 100 }} />
           <span>农历日</span>
           <span>
             {day} / {lunarMonth.dayCount} 天

@@ -163,7 +163,7 @@ export function MethodEmblem({ kind, size, picture }: MethodEmblemProps) {
     <span
       className={styles.emblem}
       data-picture={picture || undefined}
-      style={{ '--hue': hue, width: size, height: size } as React.CSSProperties}
+      style={{ '--hue': hue, width: size, height: size }}
     >
       <svg viewBox="0 0 48 48" aria-hidden>
         {drawing}

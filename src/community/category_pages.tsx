@@ -1,4 +1,4 @@
-import { type CSSProperties, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { WhenLoaded } from '../app/net/loaded';
 import { DialogCard } from '../app/shell/dialogs';
 import { useClose } from '../app/shell/layers';
@@ -30,7 +30,7 @@ interface TileProps {
 const Tile = ({ name, icon, colour, open }: TileProps) => (
   <li>
     <button type="button" onClick={open}>
-      <span style={colour ? ({ '--colour': colour } as CSSProperties) : undefined}>
+      <span style={colour ? { '--colour': colour } : undefined}>
         <Icon name={icon} size={24} />
       </span>
       {name}

@@ -88,7 +88,7 @@ export function WheelColumn(props: WheelColumnProps) {
       <div
         ref={element}
         className={styles.wheel}
-        style={{ height, fontSize: fontSize * magnification, '--row': `${rowHeight}px` } as React.CSSProperties}
+        style={{ height, fontSize: fontSize * magnification, '--row': `${rowHeight}px` }}
         role="listbox"
         aria-label={label}
         tabIndex={0}

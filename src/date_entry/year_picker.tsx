@@ -11,7 +11,7 @@ export function YearPickerDialog({ initial }: { initial: number }) {
   const [year, setYear] = useState(initial);
   const close = useClose();
   return (
-    <div className={styles.panel} style={{ '--width': '320px' } as React.CSSProperties} data-size="simple">
+    <div className={styles.panel} style={{ '--width': '320px' }} data-size="simple">
       <header className={styles.head}>
         <Icon name="calendar" size={26} />
         <h2>选择年份</h2>

@@ -77,7 +77,7 @@ const Categories = observer(function Categories({ state, title, categories }: Ca
           <li key={category.name}>
             <button
               type="button"
-              style={{ '--colour': category.colour } as React.CSSProperties}
+              style={{ '--colour': category.colour }}
               aria-pressed={category === chosen}
               onClick={() => state.selectCategory(category.name)}
             >

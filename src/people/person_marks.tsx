@@ -1,11 +1,10 @@
-import type { CSSProperties } from 'react';
 import { Icon, type IconName } from '../app/ui/icon';
 import styles from './person_marks.module.css';
 
 const TONES: Record<string, string> = { 男: 'var(--link)', 女: 'light-dark(#e91e63, #f06292)' };
 
 /** Sets the custom property `--tone` to the colour of a gender. */
-export const genderTone = (gender: string) => ({ '--tone': TONES[gender] ?? 'var(--grey)' }) as CSSProperties;
+export const genderTone = (gender: string) => ({ '--tone': TONES[gender] ?? 'var(--grey)' });
 
 export const genderIcon = (gender: string): IconName => (gender === '男' ? 'male' : 'female');
 

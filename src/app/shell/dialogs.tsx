@@ -31,7 +31,7 @@ export function DialogCard({ title, buttons, closable, actions, width = 400, onS
   return (
     <Frame
       className={styles.card}
-      style={{ '--width': `${width}px` } as React.CSSProperties}
+      style={{ '--width': `${width}px` }}
       {...(onSubmit && { noValidate: true, onSubmit: submit })}
     >
       {(title || closable || actions) && (

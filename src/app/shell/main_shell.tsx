@@ -91,7 +91,7 @@ function RootPage({ shown, covered, shift, children }: RootPageProps) {
       className={styles.root}
       inert={!shown || covered}
       data-shown={shown || undefined}
-      style={{ '--shift': Math.sign(shift) } as React.CSSProperties}
+      style={{ '--shift': Math.sign(shift) }}
     >
       <PageBoundary>{built && children}</PageBoundary>
     </div>

@@ -1,4 +1,4 @@
-import { type CSSProperties, type ReactNode, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { IconButton } from '../ui/button';
 import { TaiJiRefreshView } from '../ui/refresh_view';
 import { useClose, useLayer } from './layers';
@@ -68,7 +68,7 @@ export function Page(props: PageProps) {
     <div
       className={styles.frame}
       data-cover={cover && (isPast ? 'past' : 'shown')}
-      style={cover && ({ '--cover': cover.colour } as CSSProperties)}
+      style={cover && { '--cover': cover.colour }}
     >
       {(layer || shownTitle) && (
         <header className={styles.bar} data-width={width}>

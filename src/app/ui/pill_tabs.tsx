@@ -12,7 +12,7 @@ interface PillTabsProps {
 /** Tabs for the bar of a wide window: a pill slides under the shown one. */
 export function PillTabs({ tabs, selected, onSelect, marked }: PillTabsProps) {
   return (
-    <span {...tabList()} className={styles.tabs} style={{ '--selected': selected } as React.CSSProperties}>
+    <span {...tabList()} className={styles.tabs} style={{ '--selected': selected }}>
       <i className={styles.pill} />
       {tabs.map((name, i) => (
         <button key={name} {...tabButton(i === selected)} onClick={() => onSelect(i)}>

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import type { CSSProperties, ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import { Icon } from '../../app/ui/icon';
 import type { EarthlyBranch, HeavenlyStem } from '../../calendar_core/core/cycle';
 import { elementColour, smallElementColour } from '../blocks/element_colour';
@@ -96,7 +96,7 @@ function Coloured({ item }: { item: HeavenlyStem | EarthlyBranch }) {
 function Board({ columns, label, children }: { columns: BoardColumn[]; label: string; children: ReactNode }) {
   return (
     <div className={styles.card}>
-      <table className={styles.board} aria-label={label} style={{ '--columns': columns.length } as CSSProperties}>
+      <table className={styles.board} aria-label={label} style={{ '--columns': columns.length }}>
         <tbody>{children}</tbody>
       </table>
     </div>

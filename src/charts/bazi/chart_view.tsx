@@ -1,5 +1,4 @@
 import { observer } from 'mobx-react-lite';
-import type { CSSProperties } from 'react';
 import { isWide } from '../../app/ui/use_layout';
 import { genderTone } from '../../people/person_marks';
 import { smallElementColour } from '../blocks/element_colour';
@@ -65,7 +64,7 @@ const HeaderCard = observer(function HeaderCard({ state }: { state: BaziChartSta
         {owner.gender}
       </span>
       <p>{privacyMasked ? '*'.repeat(13) : state.lunarText}</p>
-      <span className={styles.mark} style={{ '--tone': smallElementColour(branch.element) } as CSSProperties}>
+      <span className={styles.mark} style={{ '--tone': smallElementColour(branch.element) }}>
         {privacyMasked ? '***' : branch.zodiac}
       </span>
     </section>

@@ -1,5 +1,4 @@
 import { observer } from 'mobx-react-lite';
-import type { CSSProperties } from 'react';
 import type { EarthlyBranch, HeavenlyStem } from '../../calendar_core/core/cycle';
 import { smallElementColour } from '../blocks/element_colour';
 import { PeriodStrip } from '../blocks/period_strip';
@@ -91,5 +90,5 @@ function Period({ row: { pillar, stemGod, branchGod }, lines }: { row: LuckRow; 
 }
 
 const Character = ({ item }: { item: HeavenlyStem | EarthlyBranch }) => (
-  <b style={{ '--element': smallElementColour(item.element) } as CSSProperties}>{item.name}</b>
+  <b style={{ '--element': smallElementColour(item.element) }}>{item.name}</b>
 );

@@ -21,7 +21,7 @@ interface ChartPanesProps {
 
 /** One column, or two panes in a wide window: the board stays in sight at the left while the texts scroll. */
 export function ChartPanes({ head, board, below, text, answer, split = [11, 7], square }: ChartPanesProps) {
-  const share = { '--board-share': split[0], '--text-share': split[1] } as React.CSSProperties;
+  const share = { '--board-share': split[0], '--text-share': split[1] };
   const shape = useRef<HTMLDivElement>(null);
   const words = useRef<HTMLDivElement>(null);
   const wide = isWide(useLayout());

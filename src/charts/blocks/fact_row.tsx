@@ -1,4 +1,4 @@
-import type { CSSProperties, ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import styles from './fact_row.module.css';
 
 interface FactRowProps {
@@ -11,7 +11,7 @@ interface FactRowProps {
 export const FactRow = ({ facts, tints }: FactRowProps) => (
   <dl className={styles.facts} data-tinted={tints && ''}>
     {Object.entries(facts).map(([name, value], i) => (
-      <div key={name} style={{ '--tint': tints?.[i] } as CSSProperties}>
+      <div key={name} style={{ '--tint': tints?.[i] }}>
         <dt>{name}</dt>
         <dd>{value}</dd>
       </div>

@@ -1,11 +1,4 @@
-import {
-  type CSSProperties,
-  type KeyboardEvent,
-  type ReactNode,
-  useDeferredValue,
-  useLayoutEffect,
-  useRef,
-} from 'react';
+import { type KeyboardEvent, type ReactNode, useDeferredValue, useLayoutEffect, useRef } from 'react';
 import { useMouseScroll } from '../../app/ui/mouse_scroll';
 import styles from './period_strip.module.css';
 
@@ -50,7 +43,7 @@ export function PeriodStrip<Period>(props: PeriodStripProps<Period>) {
       className={styles.strip}
       data-upright={upright || undefined}
       aria-label={name}
-      style={{ '--strip': idle ? 'var(--grey)' : colour } as CSSProperties}
+      style={{ '--strip': idle ? 'var(--grey)' : colour }}
     >
       <h2>{name}</h2>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys belong to the buttons inside */}

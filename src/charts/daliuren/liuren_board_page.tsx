@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { type CSSProperties, useState } from 'react';
+import { useState } from 'react';
 import { Page } from '../../app/shell/page';
 import { Choice } from '../../app/ui/choice';
 import { isWide, useLayout } from '../../app/ui/use_layout';
@@ -112,11 +112,7 @@ const Board = observer(function Board({ state }: { state: LiurenBoardState }) {
       <g transform={`translate(${CENTRE} ${CENTRE})`}>
         <circle r={88} className={styles.rim} />
         {BRANCHES.map((name, i) => (
-          <text
-            key={name}
-            className={styles.heaven}
-            style={{ '--angle': `${(i - state.turn) * 30}deg` } as CSSProperties}
-          >
+          <text key={name} className={styles.heaven} style={{ '--angle': `${(i - state.turn) * 30}deg` }}>
             {name}
           </text>
         ))}

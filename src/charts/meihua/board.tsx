@@ -3,7 +3,7 @@ import cardStyles from '../../app/ui/card.module.css';
 import { elementColour } from '../blocks/element_colour';
 import { HexagramLine, LINE_NAMES, Spoken } from '../blocks/hexagram_lines';
 import type { DisplaySettings } from '../frame/display_settings';
-import { trigrams } from '../rules/hexagrams';
+import { trigramNamed } from '../rules/hexagrams';
 import styles from './board.module.css';
 import { HEXAGRAM_KINDS, type MeihuaChartState } from './chart_state';
 import { wangShuaiColors } from './colours';
@@ -71,7 +71,7 @@ const Hexagram = observer(function Hexagram(props: HexagramProps) {
 
 /** 上离下艮，自下而上阴阴阳阳阴阳，初爻动 */
 function spokenLines({ upper, lower }: MeihuaHexagramInfo, movingLine: number) {
-  const lines = [lower, upper].flatMap((name) => trigrams.find((trigram) => trigram.name === name)!.lines);
+  const lines = [lower, upper].flatMap((name) => trigramNamed(name)!.lines);
   const moving = movingLine ? `，${LINE_NAMES[movingLine - 1]}动` : '';
   return `上${upper}下${lower}，自下而上${lines.map((line) => (line === 1 ? '阳' : '阴')).join('')}${moving}`;
 }
@@ -85,7 +85,7 @@ interface TrigramLinesProps {
 }
 
 const TrigramLines = observer(function TrigramLines({ name, strength, movingLine, settings }: TrigramLinesProps) {
-  const { lines, element } = trigrams.find((trigram) => trigram.name === name)!;
+  const { lines, element } = trigramNamed(name)!;
   const colour = settings.isOn('meihua_colorful_bagua') ? elementColour(element) : undefined;
   const tint = settings.isOn('meihua_colorful_wangshuai') ? wangShuaiColors[strength] : undefined;
   return (

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import type { CSSProperties, ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import { DialogCard } from '../../app/shell/dialogs';
 import { openDialog, openSheet } from '../../app/shell/open';
 import { themeStore } from '../../app/stores/theme_store';
@@ -62,7 +62,7 @@ const BodyList = observer(function BodyList({ state: { chart } }: { state: Qizhe
         const [mansion, mansionDegree, palace, palaceDegree] = chart.gong[i];
         const [motion, motionColour] = motionOf(chart.Xsnfl.xingL, i, palette);
         return (
-          <li key={body} style={{ '--tone': palette.bodies[i] } as CSSProperties}>
+          <li key={body} style={{ '--tone': palette.bodies[i] }}>
             <b className={styles.body}>{body}</b>
             <span className={styles.place}>
               {`${palace}宫 ${palaceDegree}°`}

@@ -21,7 +21,7 @@ export const PatternsTab = observer(function PatternsTab({ state }: { state: Qiz
 });
 
 const Patterns = ({ title, names, tone }: { title: string; names: readonly string[]; tone: 'good' | 'bad' }) => (
-  <section className={styles.patterns} style={{ '--tone': `var(--${tone})` } as React.CSSProperties}>
+  <section className={styles.patterns} style={{ '--tone': `var(--${tone})` }}>
     <h4>{title}</h4>
     {names.length > 0 ? (
       <ul>

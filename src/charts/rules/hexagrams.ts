@@ -80,6 +80,8 @@ export function readLines(value: unknown): Lines | undefined {
 
 export const hexagramNameOfLines = (lines: Lines) => hexagramOfLines(lines).name;
 
+export const trigramNamed = (name: string) => trigrams.find((trigram) => trigram.name === name);
+
 /** The trigram of a remainder: 0 stands for the eighth. */
 export const trigramOfNumber = (number: number) => trigrams[(number + 7) % 8];
 

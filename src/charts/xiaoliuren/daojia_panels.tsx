@@ -1,4 +1,4 @@
-import { type CSSProperties, Fragment, type ReactNode } from 'react';
+import { Fragment, type ReactNode } from 'react';
 import type { IconName } from '../../app/ui/icon';
 import styles from './daojia_panels.module.css';
 import type { XiaoliurenDaojiaResult } from './engine/daojia';
@@ -28,7 +28,7 @@ const ThreePlates = ({ chart: { sanGongJuXiang } }: PanelProps) =>
 /** A row of palaces, each in its colour, and a trigram after them. */
 function Chips({ title, palaces, trigram }: { title: string; palaces: readonly string[]; trigram?: string }) {
   const chip = (text: string, colour?: string) => (
-    <span style={{ '--chip': colour } as CSSProperties} className={styles.chip}>
+    <span style={{ '--chip': colour }} className={styles.chip}>
       {text}
     </span>
   );

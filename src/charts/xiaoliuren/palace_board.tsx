@@ -1,4 +1,4 @@
-import type { CSSProperties, ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import styles from './palace_board.module.css';
 
 /** A short text at the edge of a palace; without a colour it has that of the text. */
@@ -46,7 +46,7 @@ export function PalaceCell({ name, colour, mark, corners, sides, tint, selected,
     <button
       type="button"
       className={styles.cell}
-      style={{ '--tint': tint } as CSSProperties}
+      style={{ '--tint': tint }}
       aria-pressed={selected}
       aria-label={[name, mark, ...[...corners, ...(sides ?? [])].map((tag) => tag?.text)].filter(Boolean).join(' ')}
       onClick={onPress}
@@ -59,7 +59,7 @@ export function PalaceCell({ name, colour, mark, corners, sides, tint, selected,
 const CORNERS = ['top left', 'top right', 'bottom left', 'bottom right'];
 
 const Tag = ({ text, colour, place }: PalaceTag & { place: string }) => (
-  <small className={styles.tag} data-place={place} style={{ '--tag': colour } as CSSProperties}>
+  <small className={styles.tag} data-place={place} style={{ '--tag': colour }}>
     {text}
   </small>
 );

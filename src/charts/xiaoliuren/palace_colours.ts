@@ -1,6 +1,6 @@
 import { EarthlyBranch, type FiveElement } from '../../calendar_core/core/cycle';
 import { smallElementColour } from '../blocks/element_colour';
-import { trigrams } from '../rules/hexagrams';
+import { trigramNamed } from '../rules/hexagrams';
 import type { Palace } from './engine/palaces';
 
 /** Each palace in the colour of its element; 留连, earth like 空亡, has one of its own. */
@@ -32,7 +32,7 @@ export const branchColour = (branch: string) => smallElementColour(EarthlyBranch
 
 /** The middle of the nine palaces has no trigram, and no colour. */
 export function trigramColour(name: string) {
-  const trigram = trigrams.find((one) => one.name === name);
+  const trigram = trigramNamed(name);
   return trigram && smallElementColour(trigram.element);
 }
 

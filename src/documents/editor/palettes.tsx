@@ -66,7 +66,7 @@ const Swatches = ({ colours, current, onSelect }: SwatchesProps) =>
       key={colour}
       type="button"
       className={styles.swatch}
-      style={{ '--colour': textColour(colour) ?? 'var(--text)' } as React.CSSProperties}
+      style={{ '--colour': textColour(colour) ?? 'var(--text)' }}
       title={name}
       aria-label={name}
       aria-pressed={current && current === colour ? true : undefined}

@@ -104,7 +104,7 @@ export const ProductPurchasePage = observer(function ProductPurchasePage(props: 
             aria-pressed={state.way === key}
             onClick={() => state.choose(key)}
           >
-            <i style={{ '--colour': colour } as React.CSSProperties}>{sign}</i>
+            <i style={{ '--colour': colour }}>{sign}</i>
             {way}
             <Icon name="check" size={22} />
           </button>

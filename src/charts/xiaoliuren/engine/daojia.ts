@@ -1,7 +1,7 @@
 import { EarthlyBranch } from '../../../calendar_core/core/cycle';
 import { mod } from '../../../calendar_core/core/numbers';
 import { elementAfter, elementSteps } from '../../rules/elements';
-import { trigrams } from '../../rules/hexagrams';
+import { trigramNamed } from '../../rules/hexagrams';
 import { needWholeNumber } from '../../rules/request_checks';
 import { SIX_RELATIVES, type SixRelative } from '../../rules/six_relatives';
 import { DAOJIA_PALACES, type Palace, trigramOfPalaces, type XiaoliurenPalaceAttribute } from './palaces';
@@ -100,7 +100,7 @@ function turnedTaiji(palaces: XiaoliurenPalaceAttribute[]) {
 
 /** The plate repeats for every palace the relation between its own palace and its trigram. */
 function plate(own: XiaoliurenPalaceAttribute, baGua: string, palaces: XiaoliurenPalaceAttribute[]): XiaoliurenPlate {
-  const { element } = trigrams.find((trigram) => trigram.name === baGua)!;
+  const { element } = trigramNamed(baGua)!;
   return { liuShen: palacesAfter(palaces, elementSteps(own.wuXing, element)), baGua };
 }
 
