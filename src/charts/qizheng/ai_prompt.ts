@@ -1,11 +1,13 @@
 import { fact, promptText, promptTime, recordLines, subFact } from '../frame/ai_prompt';
 import type { ChartRecord } from '../records/chart_records';
 import type { QizhengChartState } from './chart_state';
+import type { QizhengChartModel } from './engine/model';
 import { pillarsText } from './engine/pillar_notes';
 import { systemName } from './engine/settings';
 import type { MomentSky } from './engine/sky';
-import { BODIES } from './engine/tables';
+import { BODIES, branchAt, branchIndex } from './engine/tables';
 import { lifeAndBody, motionName } from './tab_positions';
+import { PALACE_NAMES } from './wheel/palace_rings';
 
 const INSTRUCTIONS =
   '你是七政四余星命术士，基于出生时间与地点排布星盘，结合命度、身度、大限行运解读命运，语言专业且易懂。';
@@ -32,10 +34,19 @@ export function qizhengPrompt({ chart, result, owner, settings }: QizhengChartSt
     ...BODIES.map((body, i) => subFact(body, placeOf(i))),
     fact('喜格', xingge.xi.join('、')),
     fact('忌格', xingge.ji.join('、')),
+    '- 大限：',
+    ...limitLines(result.model),
     '- 大运：',
     ...dayun.dayun.slice(0, 9).map(({ nian, sui, ganzhi }) => `  - ${ganzhi}（${nian}年，${sui}岁）`),
   ]);
 }
+
+/** The limits lead on from 命宫, against the order in which the palaces are named. */
+const limitLines = ({ life, limits }: QizhengChartModel) =>
+  limits.starts.map((year, place) => {
+    const branch = branchAt(branchIndex(life.palace) + place);
+    return `  - ${PALACE_NAMES.at(-place)}${branch}（${Math.trunc(year)}年起）`;
+  });
 
 /** Where the pillars go by another time than the clock showed, which the record names. */
 function pillarTimeText({ moment, standardTime, pillarTime }: MomentSky, bySun: boolean) {
