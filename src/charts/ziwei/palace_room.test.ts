@@ -8,8 +8,8 @@ import { ZIWEI_SETTINGS } from './settings';
 import { shownStarsOf } from './shown_stars';
 
 test.each([
-  ['a small phone', 73, 122, 7],
-  ['a phone', 89, 122, 2],
+  ['a small phone', 73, 118, 7],
+  ['a phone', 89, 118, 2],
   ['a tablet', 116, 165, 0],
   ['a desktop', 198, 198, 0],
 ])(
@@ -26,7 +26,7 @@ test.each([
       board.chart.palaces.map((palace) => {
         const stars = shownStarsOf(board, palace);
         const hasPeriods = board.path.length > 0;
-        const contents = { style: board.style, stars, names: hasPeriods ? 4 : 1, aside: 2, hasPeriods, hasSeal: false };
+        const contents = { style: board.style, stars, names: hasPeriods ? 4 : 1, aside: 3, hasPeriods, hasSeal: false };
         const room = furnish(contents, { width, height });
         const left = room.columns.flat().map(({ star }) => star);
         const missing = stars.filter(({ star }) => !left.includes(star));

@@ -87,7 +87,9 @@ function choicesFor({ style, stars, hasPeriods }: Contents, type: number, { widt
   const plain = stars.map((shown) => (isLesser(shown) ? { ...shown, hasBrightness: false } : shown));
   const short: Choice = { ...all, stars: plain, ages: 0, hasMore: true };
   const bare: Choice = { ...short, spirits: 'none' };
-  return [all, short, bare, { ...bare, stars: stars.filter((shown) => !isLesser(shown)) }];
+  const first = stars.filter((shown) => !isLesser(shown));
+  const names = first.map((shown) => ({ ...shown, hasBrightness: false }));
+  return [all, short, bare, { ...bare, stars: first }, { ...bare, stars: names }];
 }
 
 const isLesser = ({ star: { type }, period }: ShownStar) =>
@@ -109,8 +111,7 @@ function pilesOf({ style, names, aside, hasPeriods, hasSeal }: Contents, foot: F
   const { ages, spirits, hasMore } = foot;
   const pillar = width - EDGE - type;
   const left = (spirits === 'column' ? 3 : 0) + (ages > 0 ? 2 : 0) + (hasMore ? 1 : 0);
-  const beside = spirits === 'column' ? 2 : hasMore ? 1 : 0;
-  const wraps = aside > 0 && width < (beside + aside + 3) * type + 10;
+  const wraps = aside > 0 && width < ((spirits === 'column' ? 2 : 0) + aside + 3) * type + 10;
   const middle = names + (hasPeriods ? 0 : 1) + (spirits === 'row' ? 1 : 0) + (wraps ? 1 : 0);
   return [
     { from: 0, to: ages > 0 ? pillar : (spirits === 'column' ? 2.2 : 1.2) * type, height: lines(left) },
