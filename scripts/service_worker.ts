@@ -2,16 +2,16 @@ import { createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import type { Plugin } from 'vite';
 
-/** Writes the service worker beside the built application, with the scripts and styles of this build. */
+/** Writes the service worker beside the built application, with the scripts, styles and tables of this build. */
 export function serviceWorker(): Plugin {
   return {
     name: 'service-worker',
     apply: 'build',
     enforce: 'post', // when Vite has dropped the scripts that only stood for styles
     generateBundle(_options, bundle) {
-      const isCode = (name: string) => /\.(js|css)$/.test(name);
-      const files = Object.keys(bundle).filter(isCode);
-      const others = Object.keys(bundle).filter((name) => !isCode(name));
+      const isNeeded = (name: string) => /\.(js|css|json)$/.test(name);
+      const files = Object.keys(bundle).filter(isNeeded);
+      const others = Object.keys(bundle).filter((name) => !isNeeded(name));
       const version = createHash('sha256').update(files.join()).digest('hex').slice(0, 12);
       const source = readFileSync('src/app/service_worker.js', 'utf8')
         .replace('__VERSION__', version)

@@ -108,6 +108,26 @@ test.each(['away', 'at fault', 'silent'])('the application starts while its host
   gateway.closeAllConnections();
 });
 
+test('files that were given up to make room come back, so that the application starts without a network again', async () => {
+  const page = await openWindow(PHONE);
+  const keptFiles = () =>
+    page.evaluate(async () => {
+      const caught = await Promise.all((await caches.keys()).map(async (name) => (await caches.open(name)).keys()));
+      return caught.flat().filter(({ url }) => !url.endsWith('woff2')).length;
+    });
+  await page.evaluate(() => navigator.serviceWorker.ready);
+  const all = await keptFiles();
+  await page.evaluate(async () => {
+    for (const name of await caches.keys()) await caches.delete(name);
+  });
+  await page.reload();
+  await expect.poll(keptFiles, { timeout: 90_000 }).toBe(all);
+  await page.context().setOffline(true);
+  await page.reload();
+  await button(page, '同意').click();
+  await page.getByText('欢迎登录Lumivar').waitFor();
+});
+
 test('an update drops the kept fonts and pictures of older versions, and only those', async () => {
   const page = await openWindow(PHONE, '/icons/app-192.png');
   const font = readdirSync(process.env.WEB_FOLDER ?? 'dist/web', { recursive: true }).find((name) =>

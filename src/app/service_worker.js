@@ -1,7 +1,7 @@
 // Lets the application start without a network. The build fills in the files of this version.
 const VERSION = '__VERSION__';
 const FILES = ['__FILES__'];
-const OTHERS = ['__OTHERS__']; // fonts, pictures and tables of this version
+const OTHERS = ['__OTHERS__']; // fonts and pictures of this version
 const USED = 'used'; // where those are kept, across versions, when they were first needed
 
 addEventListener('install', (event) => {
@@ -28,17 +28,27 @@ addEventListener('fetch', (event) => {
   const { request } = event;
   const { origin, pathname } = new URL(request.url);
   if (request.method !== 'GET' || origin !== location.origin) return;
-  if (request.mode === 'navigate' && pathname === '/') event.respondWith(freshPage(request));
+  if (request.mode === 'navigate' && pathname === '/') event.respondWith(freshPage(event));
   else if (pathname.startsWith('/assets/')) event.respondWith(kept(request));
 });
 
 /** The page as the server has it; the kept one when the server is away, at fault or silent. */
-async function freshPage(request) {
+async function freshPage(event) {
   const stored = () => caches.match('/');
   const silence = new Promise((resolve) => setTimeout(resolve, 3000)).then(stored);
-  const fresh = fetch(request);
+  const fresh = fetch(event.request);
+  event.waitUntil(fresh.then((reply) => completeFiles(reply.clone())).catch(() => {}));
   const answer = fresh.then((reply) => (reply.status < 500 ? reply : stored()), stored);
   return (await Promise.race([answer, silence])) ?? fresh;
+}
+
+/** Fetches again what was given up to make room; the next version brings its own. */
+async function completeFiles(page) {
+  const cache = await caches.open(VERSION);
+  const { length } = await cache.keys();
+  if (length === FILES.length) return;
+  const scripts = (await page.text()).match(/\/assets\/[^"]+\.js/g) ?? [];
+  if (scripts.length && scripts.every((script) => FILES.includes(script))) await fetchAll();
 }
 
 async function kept(request) {
