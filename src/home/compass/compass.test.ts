@@ -1,7 +1,7 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { headingOf } from '../../app/platform/heading';
 import { magneticDeclination } from '../../app/platform/magnetic_declination';
-import { seatAndFacing } from './compass_state';
+import { CompassState, seatAndFacing } from './compass_state';
 
 test.each([
   [0, '子午'],
@@ -23,6 +23,17 @@ test.each([
   ['another phone', { alpha: 90 }],
 ])('%s held sideways points where its reader looks', (_phone, reading) => {
   expect([headingOf(reading, 0), headingOf(reading, 90)]).toEqual([270, 0]);
+});
+
+test('who goes back to the needle while the place is looked for stays with it', async () => {
+  const getCurrentPosition = (hear: (position: object) => void) =>
+    hear({ coords: { latitude: 39.9, longitude: 116.4 } });
+  vi.stubGlobal('navigator', { geolocation: { getCurrentPosition } });
+  const compass = new CompassState();
+  const search = compass.chooseNorth('true');
+  void compass.chooseNorth('magnetic');
+  await search;
+  expect(compass.north).toBe('magnetic');
 });
 
 // Test values published with the world magnetic model, and Beijing.

@@ -57,17 +57,16 @@ export class CompassState {
 
   /** The sun and maps go by true north, the needle by the magnetic one; how far they lie apart depends on the place. */
   async chooseNorth(north: North) {
-    if (north === this.north || this.locating) return;
-    if (north === 'magnetic') {
+    this.locating = north === 'true' && this.north !== north;
+    if (!this.locating) {
       this.north = north;
       return;
     }
-    this.locating = true;
     try {
       const declination = magneticDeclination(await currentPosition(LONGEST_SEARCH));
-      runInAction(() => Object.assign(this, { declination, north }));
+      if (this.locating) runInAction(() => Object.assign(this, { declination, north }));
     } catch {
-      if (!this.life.ended) ToastService.warning('无法获取位置，仍以磁北为准');
+      if (this.locating && !this.life.ended) ToastService.warning('无法获取位置，仍以磁北为准');
     } finally {
       runInAction(() => (this.locating = false));
     }
