@@ -33,11 +33,17 @@ testInBothForms('the tools of the calendar tell of a day and lead to others', as
   await openTool(page, '黄历');
   await button(page, '亥时，乙亥，凶').click();
   await see(page, '22:00');
+  await page.keyboard.press('ArrowLeft');
+  await page.keyboard.press('Enter');
+  await see(page, '20:00');
   await goBack(page);
 
   await openTool(page, '节气');
   await button(page, '立春').click();
   await see(page, '2026-02-04 04:02');
+  await page.keyboard.press('ArrowRight');
+  await page.keyboard.press('Enter');
+  await see(page, '立春 2026-02-04'); // stands before 雨水
   await goBack(page);
 
   await openTool(page, '天气');

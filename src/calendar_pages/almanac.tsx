@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { Card } from '../app/ui/card';
+import { walkByArrows } from '../app/ui/tabs';
 import {
   clashDirection,
   clashText,
@@ -96,7 +97,8 @@ const Hours = observer(function Hours({ at }: { at: ShownMoment }) {
   const { date, hour } = at.time;
   const current = EarthlyBranch.ofHour(hour).index;
   return (
-    <div className={styles.hours}>
+    // biome-ignore lint/a11y/useSemanticElements: no fields of a form, buttons
+    <div className={styles.hours} role="group" aria-label="时辰" onKeyDown={walkByArrows}>
       {BRANCHES.map((branch, i) => {
         const start = LocalDateTime.ofDate(date, i === 0 && hour === 23 ? 23 : 2 * i);
         const pillar = hourPillar(start);
@@ -107,6 +109,7 @@ const Hours = observer(function Hours({ at }: { at: ShownMoment }) {
             type="button"
             aria-label={`${branch}时，${pillar.name}，${luck}`}
             aria-pressed={i === current}
+            tabIndex={i === current ? 0 : -1}
             onClick={() => at.show(start)}
           >
             <b>{branch}</b>

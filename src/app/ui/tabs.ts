@@ -10,16 +10,16 @@ export const tabButton = (isShown: boolean) =>
 
 const STEPS: Readonly<Record<string, number>> = { ArrowLeft: -1, ArrowRight: 1 };
 
-function turnByArrows(event: KeyboardEvent<HTMLElement>) {
+function turnByArrows(event: KeyboardEvent) {
   walkByArrows(event)?.click();
 }
 
 /** Leads the focus to the tab, or other button of a group, beside the one that has it; gives the button reached. */
-export function walkByArrows(event: KeyboardEvent<HTMLElement>): HTMLElement | undefined {
+export function walkByArrows(event: KeyboardEvent): HTMLElement | undefined {
   const step = STEPS[event.key];
   if (!step) return undefined;
   event.preventDefault();
-  const buttons = [...event.currentTarget.querySelectorAll<HTMLElement>('button')];
+  const buttons = [...event.currentTarget.querySelectorAll<HTMLElement>('button, [role="button"]')];
   const next = buttons[mod(buttons.indexOf(event.target as HTMLElement) + step, buttons.length)];
   next.focus({ preventScroll: true });
   return next;
