@@ -15,9 +15,10 @@ export async function touch(page: Page, type: 'touchStart' | 'touchMove' | 'touc
   else await inFirefoxItself(page, touchInFirefox, type === 'touchEnd' ? [] : touchPoints);
 }
 
-export async function tapAt(page: Page, point: Point) {
-  await touch(page, 'touchStart', point);
-  await touch(page, 'touchEnd');
+/** Two taps as quick as those of a finger, however busy the machine is: none waits for the page. */
+export async function tapTwiceAt(page: Page, point: Point) {
+  const tap = () => [touch(page, 'touchStart', point), touch(page, 'touchEnd')];
+  await Promise.all([...tap(), ...tap()]);
 }
 
 /** Shows letters in the text as an input method does until characters are chosen. */

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { storedPerson } from '../scripts/trial/samples';
 import { openSection } from './chart_form';
-import { tapAt, touch } from './hands';
+import { tapTwiceAt, touch } from './hands';
 import { button, goBack, openSignedIn, PHONE, testInBothForms } from './harness';
 
 const board = (page: Page, style: string) => page.getByRole('region', { name: `${style}盘` });
@@ -91,8 +91,7 @@ test('two fingers enlarge the board, one moves it then, and a double tap leaves 
   await expect.poll(async () => (await palace(page, '申').boundingBox())!.x).toBeCloseTo(left - 100, 0);
   expect(await page.getByRole('tab', { name: '排盘' }).getAttribute('aria-selected')).toBe('true');
 
-  await tapAt(page, { x: 350, y: 180 });
-  await tapAt(page, { x: 350, y: 180 });
+  await tapTwiceAt(page, { x: 350, y: 180 });
   await expect.poll(() => widthOf('申')).toBe(before);
   expect(await board(page, '三合').locator('[data-palace] [aria-pressed="true"]').count()).toBe(0);
 });
