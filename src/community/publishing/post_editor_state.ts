@@ -93,7 +93,7 @@ export class PostEditorState {
       // First without the files still to go up: when one doesn't get through, the next try saves over this draft.
       const saved = await copies.saveDraft(uploads.sent(document));
       if (uploads.waiting(document).length) await copies.updateDraft(await uploads.bring(document, saved.id));
-      this.savedEdits = edits;
+      runInAction(() => (this.savedEdits = edits));
       if (edits === this.edits) await this.unsaved.forget();
       await copies.removeSpare();
       if (draft && saved.id !== draft.id) ToastService.info('草稿在别处已改动或删除，已另存为新草稿');
@@ -106,8 +106,10 @@ export class PostEditorState {
     if (!(await this.confirmLeave())) return false;
     return this.alone(async () => {
       const work = await openDraft(info);
-      runInAction(() => this.take(work));
-      this.savedEdits = this.edits;
+      runInAction(() => {
+        this.take(work);
+        this.savedEdits = this.edits;
+      });
       ToastService.success('草稿已加载');
     });
   }
