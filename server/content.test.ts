@@ -133,6 +133,7 @@ test('an answer sent twice stands once; a deleted comment takes its answers alon
   const [reply, again] = await Promise.all([comment(berta, '二', answer), comment(berta, '二', answer)]);
   expect(again.id).toBe(reply.id);
   const last = await comment(anna, '三', { ...answer, reply_to_cid: reply.id });
+  expect(last.reply_to_name).toBe(reply.user.nickname);
   const liked = await anna.ask('POST', `/content/comments/${reply.id}/like`);
   expect(liked).toMatchObject({ likes: 1, has_liked: true, user: { id: berta.id } });
 

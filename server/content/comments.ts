@@ -143,6 +143,11 @@ const likes = sql<number>`(SELECT count(*) FROM comment_likes WHERE comment_id =
 const replies = sql<number>`(SELECT count(*) FROM comments answer
   WHERE answer.parent_id = comments.id AND answer.deleted_at IS NULL)`;
 
+const answeredName = sql<
+  string | null
+>`(SELECT nickname FROM comments answered JOIN users ON users.id = answered.user_id
+  WHERE answered.id = comments.reply_to_id)`;
+
 const commentsFor = (database: Database, reader: number) =>
   database
     .selectFrom('comments')
@@ -153,6 +158,7 @@ const commentsFor = (database: Database, reader: number) =>
     .select([
       likes.as('likes'),
       replies.as('replies'),
+      answeredName.as('reply_to_name'),
       sql`EXISTS (SELECT 1 FROM comment_likes WHERE comment_id = comments.id AND user_id = ${reader})`.as('has_liked'),
     ]);
 

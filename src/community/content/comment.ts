@@ -17,6 +17,8 @@ export interface CommentRecord {
   parentId?: number;
   /** The answer that it answers. */
   replyToId?: number;
+  /** Who wrote that, where the server tells. */
+  replyToName?: string;
   author: AuthorRef;
   hasLiked: boolean;
 }
@@ -35,6 +37,7 @@ export function readComment(value: unknown): CommentRecord {
     answers: Array.isArray(json.answers) ? json.answers.map(readComment) : undefined,
     parentId: idOf(json, 'parent_cid', 'parentCid'),
     replyToId: idOf(json, 'reply_to_cid', 'replyToCid'),
+    replyToName: textOf(json.reply_to_name ?? undefined),
     author: {
       id: firstOf(json, ['userid', 'user_id'], textOf) ?? user?.id ?? '',
       nickname: firstOf(json, ['username', 'user_name'], textOf) ?? user?.nickname ?? NAMELESS,

@@ -13,6 +13,7 @@ export class Comment {
   readonly content: string;
   readonly createdAt?: LocalDateTime;
   readonly replyToId?: number;
+  readonly replyToName?: string;
   likes: number;
   hasLiked: boolean;
   /** The answers that are loaded, oldest first. */
@@ -27,6 +28,7 @@ export class Comment {
     this.content = record.content;
     this.createdAt = record.createdAt;
     this.replyToId = record.replyToId;
+    this.replyToName = record.replyToName;
     this.likes = record.likes;
     this.hasLiked = record.hasLiked;
     this.replyCount = record.replies;

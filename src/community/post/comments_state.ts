@@ -100,8 +100,8 @@ export class CommentsState {
   }
 
   /** Whom an answer answers, where that isn't the root above it. */
-  answeredName(root: Comment, { replyToId }: Comment): string | undefined {
-    return root.replies.find(({ id }) => id === replyToId)?.author.nickname;
+  answeredName(root: Comment, { replyToId, replyToName }: Comment): string | undefined {
+    return replyToName ?? root.replies.find(({ id }) => id === replyToId)?.author.nickname;
   }
 
   send(): Promise<boolean> {
