@@ -8,6 +8,7 @@ import { ownerOfRecord } from '../forms/chart_owner';
 import { type ChartParams, ChartRecord, ChartRecordStore } from '../records/chart_records';
 import { recordSummary } from '../records/record_summary';
 import { ShuShuType } from '../records/shu_shu_type';
+import { ziweiMethod } from '../ziwei/method';
 import type { RecordDraft } from './chart_method';
 import { DisplaySettings } from './display_settings';
 import { SecondTabbarState } from './second_tabbar_state';
@@ -53,6 +54,18 @@ describe('an open chart', () => {
     expect(others).toEqual([]);
     expect(record.notes).toMatch(/门在东南.*灶在西/);
     expect(third.notes.note).toBe(record.notes);
+  });
+
+  test('is the same record with its note when a rule was changed before it is cast and saved again', async () => {
+    const owner = { name: '李明', gender: '男', birthTime: LocalDateTime.parse('2024-10-27 23:30') };
+    for (const [rule, note] of Object.entries({ next: '命宫天机', current: undefined })) {
+      const chart = new SecondTabbarState(ziweiMethod, owner, owner, {}, records);
+      chart.settings.set('ziwei_late_zishi_mode', rule);
+      if (note) chart.notes.edit(noteOf(note));
+      await chart.save();
+    }
+    const dayStem = expect.objectContaining({ dayGan: '甲' });
+    expect(records.loadAll()).toMatchObject([{ notes: expect.stringContaining('命宫天机'), paiPanParams: dayStem }]);
   });
 
   test('is kept when the one that was saved first has been turned to another moment', async () => {

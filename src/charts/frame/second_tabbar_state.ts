@@ -128,6 +128,13 @@ export class SecondTabbarState {
     return this.readOnly ? this.settings.withRules(record) : record;
   }
 
+  /** A chart that is cast anew after a setting was changed stays the same record. */
+  private asSavedBefore(record: ChartRecord): ChartRecord {
+    const identity = this.method.identityOf?.(this.chart);
+    if (!identity || this.records.findById(record.id)) return record;
+    return record.copyWith({ id: ChartRecord.makeId(identity, record.qiGuaTime, record.shuShuType) });
+  }
+
   /** Keeps the chart as a record, and an edited note with it. */
   async save(): Promise<boolean> {
     if (this.saving) return false;
@@ -136,7 +143,7 @@ export class SecondTabbarState {
     try {
       const draft = this.draftRecord();
       if (!draft) return false;
-      const record = this.recordId ? draft : besideOthers(draft, this.records);
+      const record = this.recordId ? draft : besideOthers(this.asSavedBefore(draft), this.records);
       const result = await this.records.save(record);
       if (result === 'error') {
         ToastService.error(this.records.failureText(texts.failed));

@@ -1,3 +1,4 @@
+import { PreferenceStore } from '../../app/stores/preferences';
 import { type ChartOwner, ownerOfRecord, ownerParams, someOwner, UNNAMED } from '../forms/chart_owner';
 import { OwnerInputPage } from '../forms/owner_input_page';
 import { chartMethod } from '../frame/chart_method';
@@ -24,6 +25,7 @@ export const ziweiMethod = chartMethod({
   aiPrompt: ziweiPrompt,
 
   toRecord: ({ owner, settings }) => recordOf(owner, settings),
+  identityOf: ({ owner }) => recordOf(owner, new DisplaySettings(ZIWEI_SETTINGS, false, new PreferenceStore())).params,
   toShownRecord({ owner, settings, boards }, style) {
     const { time, root } = boards[style];
     const { params, ...record } = recordOf({ ...owner, birthTime: time }, settings);
