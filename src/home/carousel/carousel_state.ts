@@ -18,32 +18,37 @@ const fileOf = (slot: number, name: string) => `${config.assetBase}/content/caro
 export class CarouselState {
   slides?: Slide[];
   readonly life = new Lifetime();
+  private isIncomplete = false;
 
   constructor() {
     observe(this);
   }
 
-  /** Without a network there are none; they come with it. */
+  /** What a missing network kept back comes with it. */
   async start() {
-    this.life.listen(window, 'online', () => this.slides?.length === 0 && void this.load());
+    this.life.listen(window, 'online', () => this.isIncomplete && void this.load());
     await this.load();
   }
 
   private async load() {
     const addresses = await Promise.all(SLOTS.map(publishedAddress));
-    const slides = SLOTS.map((slot, i) => ({ picture: fileOf(slot, 'image.png'), address: addresses[i] }));
+    this.isIncomplete = addresses.includes(undefined);
+    const slides = SLOTS.map((slot, i) => ({
+      picture: fileOf(slot, 'image.png'),
+      address: addresses[i] ?? config.productSite,
+    }));
     runInAction(() => (this.slides = slides.filter(({ address }) => address)));
   }
 }
 
-/** The address in the file of a slot, or the product site. */
-async function publishedAddress(slot: number): Promise<string> {
+/** The address in the file of a slot, or the product site; nothing when the file couldn't be fetched. */
+async function publishedAddress(slot: number): Promise<string | undefined> {
   try {
     const reply = await fetch(fileOf(slot, 'url.json'));
     const target: unknown = reply.status === 200 ? await reply.json() : undefined;
     return String((isObject(target) && target.url) || config.productSite);
   } catch (error) {
     log.warn('加载轮播图 url.json 失败:', error);
-    return config.productSite;
+    return undefined;
   }
 }
