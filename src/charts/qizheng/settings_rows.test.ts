@@ -89,21 +89,19 @@ test('every choice changes what a chart shows', () => {
   expect(dead).toEqual([]);
 });
 
-test('whatever was chosen elsewhere, each row shows the choice that acts', () => {
-  const silent = Object.values(CHART_SYSTEM).flatMap((chartSystem) =>
-    [0, 1, 2].flatMap((theme) =>
-      [0, 1].flatMap((coordinateSystem) => {
-        const settings = { ...DEFAULT_QIZHENG_SETTINGS, chartSystem, theme, coordinateSystem };
-        const rows = SETTINGS_SECTIONS.filter(({ shown }) => shown?.(settings) !== false).flatMap(
-          ({ rows = [] }) => rows,
-        );
-        const isShown = (row: SettingRow) =>
-          choicesOf(row, settings)?.some(({ value }) => value === Number(settings[row.field])) !== false;
-        return rows.filter((row) => !isShown(row)).map(({ label }) => `${label} ${chartSystem} ${theme}`);
-      }),
-    ),
-  );
-  expect(silent).toEqual([]);
+const SYSTEMS = Object.values(CHART_SYSTEM).flatMap((chartSystem) =>
+  [0, 1].flatMap((coordinateSystem) => [0, 1, 2].map((theme) => ({ chartSystem, coordinateSystem, theme }))),
+);
+
+test('each row shows the choice that acts, wherever it was made', () => {
+  for (const chosen of SYSTEMS) {
+    const settings = { ...DEFAULT_QIZHENG_SETTINGS, ...chosen };
+    const sections = SETTINGS_SECTIONS.filter(({ shown }) => shown?.(settings) !== false);
+    for (const row of sections.flatMap(({ rows = [] }) => rows)) {
+      const values = choicesOf(row, settings)?.map(({ value }) => value);
+      if (values) expect(values, `${row.label} ${JSON.stringify(chosen)}`).toContain(Number(settings[row.field]));
+    }
+  }
 });
 
 /** They say what a finger on the wheel does. */
