@@ -1,4 +1,4 @@
-import { type ChartOwner, ownerOfRecord, ownerParams, UNNAMED } from '../forms/chart_owner';
+import { type ChartOwner, isSameBirthChart, ownerOfRecord, ownerParams, UNNAMED } from '../forms/chart_owner';
 import { OwnerInputPage } from '../forms/owner_input_page';
 import { chartMethod } from '../frame/chart_method';
 import { ShuShuType } from '../records/shu_shu_type';
@@ -24,6 +24,7 @@ export const baziMethod = chartMethod({
     return { ...record, params: { ...params, shownYear: state.year.year } };
   },
   fromRecord: (record) => ({ input: ownerOfRecord(record) }),
+  isSameChart: isSameBirthChart,
 
   settings: BAZI_SETTINGS,
   texts: { saved: '八字保存成功', duplicate: '八字保存成功', failed: '保存失败，请重试' },

@@ -56,16 +56,21 @@ describe('an open chart', () => {
     expect(third.notes.note).toBe(record.notes);
   });
 
-  test('is the same record with its note when a rule was changed before it is cast and saved again', async () => {
+  test('of a birth is one record with its note, also after a rule was changed or the place became known', async () => {
     const owner = { name: '李明', gender: '男', birthTime: LocalDateTime.parse('2024-10-27 23:30') };
-    for (const [rule, note] of Object.entries({ next: '命宫天机', current: undefined })) {
-      const chart = new SecondTabbarState(ziweiMethod, owner, owner, {}, records);
+    const place = { latitude: 43.8, longitude: 87.6 };
+    const save = async (rule: string, input: object, note = '') => {
+      const chart = new SecondTabbarState(ziweiMethod, input, input, {}, records);
       chart.settings.set('ziwei_late_zishi_mode', rule);
       if (note) chart.notes.edit(noteOf(note));
       await chart.save();
-    }
-    const dayStem = expect.objectContaining({ dayGan: '甲' });
-    expect(records.loadAll()).toMatchObject([{ notes: expect.stringContaining('命宫天机'), paiPanParams: dayStem }]);
+    };
+    await save('next', owner, '命宫天机');
+    await save('current', { ...owner, ...place });
+    const stored = { notes: expect.stringContaining('命宫天机'), paiPanParams: expect.objectContaining(place) };
+    expect(records.loadAll()).toMatchObject([stored]);
+    await save('current', { ...owner, ...place, useTrueSolarTime: true });
+    expect(records.loadAll()).toMatchObject([{ notes: undefined }, stored]);
   });
 
   test('is kept when the one that was saved first has been turned to another moment', async () => {

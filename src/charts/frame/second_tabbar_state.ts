@@ -128,11 +128,13 @@ export class SecondTabbarState {
     return this.readOnly ? this.settings.withRules(record) : record;
   }
 
-  /** A chart that is cast anew after a setting was changed stays the same record. */
   private asSavedBefore(record: ChartRecord): ChartRecord {
-    const identity = this.method.identityOf?.(this.chart);
-    if (!identity || this.records.findById(record.id)) return record;
-    return record.copyWith({ id: ChartRecord.makeId(identity, record.qiGuaTime, record.shuShuType) });
+    const { qiGuaTime, paiPanParams } = record;
+    const { kind, isSameChart } = this.method;
+    if (!isSameChart || this.records.findById(record.id)) return record;
+    const isSaved = (one: ChartRecord) =>
+      one.shuShuType === kind && one.qiGuaTime.equals(qiGuaTime) && isSameChart(one.paiPanParams, paiPanParams);
+    return record.copyWith({ id: this.records.loadAll().find(isSaved)?.id ?? record.id });
   }
 
   /** Keeps the chart as a record, and an edited note with it. */

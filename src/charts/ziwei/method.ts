@@ -1,5 +1,11 @@
-import { PreferenceStore } from '../../app/stores/preferences';
-import { type ChartOwner, ownerOfRecord, ownerParams, someOwner, UNNAMED } from '../forms/chart_owner';
+import {
+  type ChartOwner,
+  isSameBirthChart,
+  ownerOfRecord,
+  ownerParams,
+  someOwner,
+  UNNAMED,
+} from '../forms/chart_owner';
 import { OwnerInputPage } from '../forms/owner_input_page';
 import { chartMethod } from '../frame/chart_method';
 import { DisplaySettings } from '../frame/display_settings';
@@ -25,13 +31,13 @@ export const ziweiMethod = chartMethod({
   aiPrompt: ziweiPrompt,
 
   toRecord: ({ owner, settings }) => recordOf(owner, settings),
-  identityOf: ({ owner }) => recordOf(owner, new DisplaySettings(ZIWEI_SETTINGS, false, new PreferenceStore())).params,
   toShownRecord({ owner, settings, boards }, style) {
     const { time, root } = boards[style];
     const { params, ...record } = recordOf({ ...owner, birthTime: time }, settings);
     return { ...record, params: { ...params, root } };
   },
   fromRecord: (record) => ({ input: ownerOfRecord(record) }),
+  isSameChart: isSameBirthChart,
 
   settings: ZIWEI_SETTINGS,
   settingsTitle: '紫微斗数设置',
