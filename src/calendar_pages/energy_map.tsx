@@ -4,7 +4,6 @@ import { observe } from '../app/observe';
 import { latePart } from '../app/shell/late';
 import { Card } from '../app/ui/card';
 import { Choice } from '../app/ui/choice';
-import type { FiveElement } from '../calendar_core/core/cycle';
 import type { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { energyBandTable } from '../calendar_core/data/energy';
 import { energyBand, pillarScore, TIME_SCALES, type TimeScale } from '../calendar_core/day/energy';
@@ -64,7 +63,7 @@ const MapCard = observer(function MapCard({ state: { scale, score } }: { state: 
       title="能量地图"
       className={styles.map}
       actions={
-        <b className={styles.band} style={{ color: smallElementColour(element as FiveElement) }}>
+        <b className={styles.band} style={{ color: smallElementColour(element) }}>
           {element}({description})
         </b>
       }

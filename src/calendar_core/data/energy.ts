@@ -1,5 +1,7 @@
+import type { FiveElement } from '../core/cycle';
+
 export interface EnergyBand {
-  element: string;
+  element: FiveElement;
   lower: number;
   upper: number;
   description: string;

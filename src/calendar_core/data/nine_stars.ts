@@ -1,8 +1,10 @@
+import type { FiveElement } from '../core/cycle';
+
 export interface NineStarInfo {
   number: number;
   numeral: string;
   colour: string;
-  element: string;
+  element: FiveElement;
   trigram: string;
   beidouName: string;
   xuankongName: string;

@@ -1,4 +1,3 @@
-import type { FiveElement } from '../../calendar_core/core/cycle';
 import { nineStarTable } from '../../calendar_core/data/nine_stars';
 import { smallElementColour } from '../blocks/element_colour';
 
@@ -7,5 +6,5 @@ export function starColour(star: string | number) {
   const { element } = nineStarTable.find(
     ({ number, numeral }) => number === Number(star) || numeral === String(star)[0],
   )!;
-  return smallElementColour(element as FiveElement);
+  return smallElementColour(element);
 }
