@@ -156,7 +156,7 @@ const Pillar = ({ pillar: { stem, branch } }: { pillar: Ganzhi }) => (
 const LayerLegend = observer(function LayerLegend({ board }: CentreProps) {
   return (
     <div className={styles.layers}>
-      {LAYERS.slice(0, board.levels + 1).map((name, layer) => (
+      {LAYERS.slice(0, board.levelCount + 1).map((name, layer) => (
         <button
           key={name}
           type="button"

@@ -18,7 +18,7 @@ function openBoard(style: ZiweiStyle, birth = '2024-02-10 12:00', gender: Gender
 }
 
 const shown = (board: ZiweiBoardState) =>
-  LAYERS.filter((_, layer) => layer <= board.levels && board.isShown(layer)).join('');
+  LAYERS.filter((_, layer) => layer <= board.levelCount && board.isShown(layer)).join('');
 
 test('a circle of the legend brings its layer with its neighbours and chooses first periods where it needs them', () => {
   const { board } = openBoard('三合');

@@ -25,7 +25,7 @@ import { ziweiConfigOf } from './settings';
 
 /** The drawings of a chart, with the number of levels of periods that can be laid over each. */
 export const STYLES = ['飞星', '三合', '四化'] as const;
-const LEVELS = { 飞星: 2, 三合: 5, 四化: 2 };
+const LEVEL_COUNTS = { 飞星: 2, 三合: 5, 四化: 2 };
 
 export type ZiweiStyle = (typeof STYLES)[number];
 
@@ -119,8 +119,8 @@ export class ZiweiBoardState {
     return this.choice.path;
   }
 
-  get levels() {
-    return LEVELS[this.style];
+  get levelCount() {
+    return LEVEL_COUNTS[this.style];
   }
 
   /** Looks at a palace, or no longer at the one looked at. */
@@ -144,7 +144,7 @@ export class ZiweiBoardState {
   /** Shows a layer between its neighbours, and chooses the first periods where that needs some. */
   focusLayer(layer: number) {
     const lastLayer = Math.min(Math.max(layer + 1, LAYERS_AT_ONCE - 1), LAST_LAYER);
-    const missing = Math.min(lastLayer, this.levels) - this.path.length;
+    const missing = Math.min(lastLayer, this.levelCount) - this.path.length;
     this.change({ lastLayer, path: [...this.path, ...Array(Math.max(missing, 0)).fill(0)] });
   }
 

@@ -35,7 +35,7 @@ const LEVELS = [
 
 const Periods = ({ board, upright }: { board: ZiweiBoardState; upright: boolean }) => (
   <div className={styles.periods}>
-    {LEVELS.slice(0, board.levels).map(({ name }, level) => (
+    {LEVELS.slice(0, board.levelCount).map(({ name }, level) => (
       <Level key={name} board={board} level={level} upright={upright} />
     ))}
   </div>
