@@ -6,7 +6,7 @@ import type { AuthorRef } from './content/author';
 import type { CommentRecord } from './content/comment';
 import { ContentService } from './content/content_service';
 import { FollowService } from './content/follow_service';
-import { PostRecord, readPostPage } from './content/post_record';
+import { PostRecord, readPostList } from './content/post_record';
 import { inOrder } from './feed/discover_state';
 import { FollowingState } from './feed/following_state';
 import { PostFeed } from './feed/post_feed';
@@ -200,7 +200,7 @@ test('a like counts when the server has it, and two taps count once', async () =
 });
 
 test('a like given on one page shows on all others, and so does a new follower', async () => {
-  const tell = (likes: number) => readPostPage({ items: [{ id: 'shared', likes }] }).posts[0];
+  const tell = (likes: number) => readPostList({ items: [{ id: 'shared', likes }] }).posts[0];
   const [listed, found] = [tell(3), tell(4)];
   vi.spyOn(ApiClient.shared, 'send').mockResolvedValue({ status: 200, body: { code: 200, data: {} } });
   await new PostState(found).toggleLike();

@@ -4,7 +4,7 @@ import { DialogCard } from '../../app/shell/dialogs';
 import { Page } from '../../app/shell/page';
 import { Card } from '../../app/ui/card';
 import { Choice, SwitchRow } from '../../app/ui/choice';
-import type { DisplaySettings, SettingRow as SettingSpec } from './display_settings';
+import type { DisplaySettings, SettingRow } from './display_settings';
 import styles from './display_settings_view.module.css';
 
 export const DisplaySettingsPage = ({ settings }: { settings: DisplaySettings }) => (
@@ -60,7 +60,7 @@ export const SettingsGroup = ({ title, actions, children }: SettingsGroupProps) 
   </section>
 );
 
-interface SettingRowProps {
+interface LabelledRowProps {
   label: string;
   hint?: string;
   /** What sets the value. */
@@ -68,7 +68,7 @@ interface SettingRowProps {
 }
 
 /** A setting with its name at the left, or above where both don't fit. */
-export const SettingRow = ({ label, hint, children }: SettingRowProps) => (
+export const LabelledRow = ({ label, hint, children }: LabelledRowProps) => (
   <div className={styles.choice}>
     <span>
       {label}
@@ -78,7 +78,7 @@ export const SettingRow = ({ label, hint, children }: SettingRowProps) => (
   </div>
 );
 
-const SettingView = observer(function SettingView({ row, settings }: { row: SettingSpec; settings: DisplaySettings }) {
+const SettingView = observer(function SettingView({ row, settings }: { row: SettingRow; settings: DisplaySettings }) {
   const { key, label, options, Row } = row;
   if (Row) return <Row settings={settings} />;
   const hint = typeof row.hint === 'function' ? row.hint(settings) : row.hint;
@@ -88,13 +88,13 @@ const SettingView = observer(function SettingView({ row, settings }: { row: Sett
     );
   }
   return (
-    <SettingRow label={label} hint={hint}>
+    <LabelledRow label={label} hint={hint}>
       <Choice
         label={label}
         options={options}
         value={settings.choice(key)}
         onChange={(value) => settings.set(key, value)}
       />
-    </SettingRow>
+    </LabelledRow>
   );
 });

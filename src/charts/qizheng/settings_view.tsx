@@ -5,7 +5,7 @@ import { openPage } from '../../app/shell/open';
 import { Page } from '../../app/shell/page';
 import { Button, IconButton } from '../../app/ui/button';
 import { Choice, SwitchRow } from '../../app/ui/choice';
-import { SettingRow, SettingsGroup } from '../frame/display_settings_view';
+import { LabelledRow, SettingsGroup } from '../frame/display_settings_view';
 import { CustomSystemEditor } from './custom_system_view';
 import { DegreeField } from './degree_field';
 import type { ToggleItem } from './engine/setting_items';
@@ -17,7 +17,7 @@ import {
   choicesOf,
   itemsOf,
   SETTINGS_SECTIONS,
-  type SettingRow as SettingSpec,
+  type SettingRow,
   type SettingsSection,
 } from './settings_rows';
 import styles from './settings_view.module.css';
@@ -101,14 +101,14 @@ function SectionView({ section, settings }: { section: SettingsSection; settings
 /** Fits beside its label on a phone. */
 const isShort = (choices: readonly { label: string }[]) => choices.map(({ label }) => label).join('').length <= 12;
 
-function SettingView({ row, settings }: { row: SettingSpec; settings: QizhengSettings }) {
+function SettingView({ row, settings }: { row: SettingRow; settings: QizhengSettings }) {
   const change = useSettingsChange();
   const { label, field } = row;
   const value = settings[field];
   const choices = choicesOf(row, settings);
   if (choices) {
     return (
-      <SettingRow label={label}>
+      <LabelledRow label={label}>
         <Choice
           label={label}
           look={isShort(choices) ? 'segments' : 'chips'}
@@ -116,20 +116,20 @@ function SettingView({ row, settings }: { row: SettingSpec; settings: QizhengSet
           value={String(Number(value))}
           onChange={(chosen) => change(changeOf(row, Number(chosen), settings))}
         />
-      </SettingRow>
+      </LabelledRow>
     );
   }
   if (typeof value === 'boolean') {
     return <SwitchRow label={label} checked={value} onChange={(on) => change({ [field]: on })} />;
   }
   return (
-    <SettingRow label={label}>
+    <LabelledRow label={label}>
       <DegreeField
         label={label}
         value={value as number}
         onChange={row.fixed?.(settings) ? undefined : (degrees) => change({ [field]: degrees })}
       />
-    </SettingRow>
+    </LabelledRow>
   );
 }
 

@@ -13,7 +13,7 @@ import { readDrafts } from './draft_info';
 import { readFolderIds } from './favorite_folder';
 import { FollowService } from './follow_service';
 import { NotificationService } from './notification_service';
-import { PostRecord, readPostPage } from './post_record';
+import { PostRecord, readPostList } from './post_record';
 
 const postOf = (json: object) => PostRecord.fromJson({ id: 7, ...json });
 
@@ -46,8 +46,8 @@ test('a post kept on the device reads as before', () => {
 });
 
 test('lists are read in all their shapes', () => {
-  expect(readPostPage({ items: [{}], next_cursor: 'x' })).toMatchObject({ total: 1, hasMore: true, cursor: 'x' });
-  expect(readPostPage({ data: [{}, {}] })).toMatchObject({ total: 2, hasMore: false });
+  expect(readPostList({ items: [{}], next_cursor: 'x' })).toMatchObject({ total: 1, hasMore: true, cursor: 'x' });
+  expect(readPostList({ data: [{}, {}] })).toMatchObject({ total: 2, hasMore: false });
   const tree = [
     { id: 1, children: [{ id: 3, children: [{ id: 5 }] }, { id: 4 }] },
     { id: 2, is_active: 0 },

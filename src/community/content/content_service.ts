@@ -11,7 +11,7 @@ import { type CommentRecord, readComment } from './comment';
 import { deletedPosts } from './deleted_posts';
 import { type DocumentType, readDrafts } from './draft_info';
 import { readFolder, readFolderIds, readFolders } from './favorite_folder';
-import { type PostPage, PostRecord, readPost, readPostPage } from './post_record';
+import { type PostList, PostRecord, readPost, readPostList } from './post_record';
 import { countOf, listIn, textOf } from './read';
 
 interface PageRequest {
@@ -56,10 +56,10 @@ export const ContentService = {
     const query: ApiRequest['query'] = { sort: 'latest', ...pageQuery(page) };
     if (userId) query.user_id = userId;
     if (categoryId && /^\d+$/.test(categoryId)) query.category_id = categoryId;
-    return readPostPage(objectOf(await ask('获取帖子列表', get('/posts', query))));
+    return readPostList(objectOf(await ask('获取帖子列表', get('/posts', query))));
   },
 
-  async searchPosts(keyword: string, size: number): Promise<PostPage> {
+  async searchPosts(keyword: string, size: number): Promise<PostList> {
     const wanted = keyword.trim();
     if (!wanted) return { posts: [], total: 0, hasMore: false };
     const request = { method: 'GET', base: config.communityBase, path: '/posts/search' } as const;
@@ -127,7 +127,7 @@ export const ContentService = {
   async getFolderPosts(id: string, page: PageRequest) {
     const request = get(`/favorite-folders/${id}/posts`, pageQuery(page));
     const body = objectOf(await ask('获取收藏夹帖子列表', request, { 400: '参数错误', 404: '收藏夹不存在' }));
-    return readPostPage(Array.isArray(body.data) ? body : objectOf(body.data ?? body));
+    return readPostList(Array.isArray(body.data) ? body : objectOf(body.data ?? body));
   },
 
   /** The comments of a post, or the answers below one of them. */

@@ -97,7 +97,7 @@ const holds = (text: string, search: string) => text.toLowerCase().includes(sear
 /** A post that the server tells of. */
 export const readPost = (json: JsonObject) => toldPost(PostRecord.fromJson(json));
 
-export interface PostPage {
+export interface PostList {
   posts: PostRecord[];
   total: number;
   hasMore: boolean;
@@ -105,7 +105,7 @@ export interface PostPage {
   cursor?: string;
 }
 
-export function readPostPage(json: JsonObject): PostPage {
+export function readPostList(json: JsonObject): PostList {
   const posts = listIn(json, 'items', 'data', 'posts').map(readPost);
   const cursor = firstOf(json, ['next_cursor', 'cursor'], textOf);
   return {

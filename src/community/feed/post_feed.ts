@@ -2,7 +2,7 @@ import { runInAction } from 'mobx';
 import { Loaded } from '../../app/net/loaded';
 import { observe } from '../../app/observe';
 import { deletedPosts } from '../content/deleted_posts';
-import type { PostPage, PostRecord } from '../content/post_record';
+import type { PostList, PostRecord } from '../content/post_record';
 
 interface PageStart {
   /** How many posts were read before. */
@@ -12,17 +12,17 @@ interface PageStart {
 
 /** The pages that came after a first one, and how it stands with the next. */
 interface LaterPages {
-  first?: PostPage;
-  pages: PostPage[];
+  first?: PostList;
+  pages: PostList[];
   state?: 'loading' | 'broken';
 }
 
 /** Every list of posts: loaded page by page, newest answer first, no post twice. */
 export class PostFeed {
-  readonly first: Loaded<PostPage>;
+  readonly first: Loaded<PostList>;
   private lastLater: LaterPages = { pages: [] };
 
-  constructor(private readonly load: (from: PageStart) => Promise<PostPage>) {
+  constructor(private readonly load: (from: PageStart) => Promise<PostList>) {
     this.first = new Loaded(() => load({ offset: 0 }));
     observe(this);
   }
@@ -32,7 +32,7 @@ export class PostFeed {
     return this.lastLater.first === this.first.value ? this.lastLater : { pages: [] };
   }
 
-  private get pages(): PostPage[] {
+  private get pages(): PostList[] {
     const { value } = this.first;
     return value ? [value, ...this.later.pages] : [];
   }
