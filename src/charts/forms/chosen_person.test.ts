@@ -38,3 +38,16 @@ test('a form shows and charts a person as the library has corrected them since t
   form.choose('year', 1976);
   expect(form.choices.year).toBe(1976);
 });
+
+test('a typed person is stored once, also when their place is chosen later', async () => {
+  const section = new ChartOwnerSection();
+  section.set('name', '王芳');
+  section.set('saveToLibrary', true);
+  const [beijing, urumqi] = ['北京市', '乌鲁木齐市'].map((fullAddress) => ({ fullAddress }));
+  for (const place of [{}, beijing, {}, beijing, urumqi]) {
+    section.set('place', place);
+    await section.confirmOwner();
+  }
+  const stored = birthRecords.loadAll().filter(({ name }) => name === '王芳');
+  expect(stored.map(({ fullAddress }) => fullAddress)).toEqual(['乌鲁木齐市', '北京市']);
+});

@@ -139,20 +139,20 @@ export class ChartOwnerSection {
     };
   }
 
-  /** Adds the typed person unless the library knows them; a failure doesn't stop the chart. */
+  /** Adds the typed person, or their place to one whom the library knows; a failure doesn't stop the chart. */
   private async saveOwnerToLibrary() {
     const { gender, birthTime, place, people } = this;
     const name = this.name.trim();
-    const isKnown = people
+    const known = people
       .loadAll()
-      .some(
+      .find(
         (one) =>
           one.name === name &&
           one.gender === gender &&
           one.birthDate?.equals(birthTime) &&
-          one.fullAddress === place.fullAddress,
+          (!one.fullAddress || !place.fullAddress || one.fullAddress === place.fullAddress),
       );
-    if (isKnown) return;
+    if (known && (known.fullAddress || !place.fullAddress)) return;
     const person = new BirthRecord({
       id: uniqueTimeIdText(),
       name,
@@ -162,7 +162,8 @@ export class ChartOwnerSection {
       BaZi: birthPillarsText(birthTime),
       ...place,
     });
-    if (await people.save(person)) ToastService.success('已保存到命库');
+    const isKept = known ? people.update(known.id, place) : people.save(person);
+    if (await isKept) ToastService.success('已保存到命库');
     else ToastService.error(people.failureText('保存到命库失败'));
   }
 }
