@@ -47,9 +47,11 @@ export function commentRoutes({ database, visitors }: ContentParts) {
     if (comment.user_id !== user.id) throw new Refusal(403, '无权删除此评论');
     const now = Date.now();
     const answers = sql<boolean>`parent_id = ${id} AND deleted_at IS NULL`;
-    await changeRows(database, 'comments', 'id', answers, sql`deleted_at = ${now}`);
+    const removeAnswers = () => changeRows(database, 'comments', 'id', answers, sql`deleted_at = ${now}`);
+    await removeAnswers(); // before, so that a removal that breaks off can be sent again
     const living = database.updateTable('comments').where('id', '=', id).where('deleted_at', 'is', null);
     const { numUpdatedRows } = await living.set({ deleted_at: now }).executeTakeFirst();
+    await removeAnswers(); // those that came meanwhile
     if (numUpdatedRows && comment.parent_id) await warm(database, comment.parent_id, -1);
     return c.json({});
   });
