@@ -29,11 +29,24 @@ export async function addSamples(
   size: Size,
   pictureOf?: (index: number) => Promise<string | undefined>,
 ) {
-  const { numberBelow, pick } = chance();
-  const start = Date.now();
+  const sampler: Sampler = { database, start: Date.now(), ...chance() };
+  const authors = await addPeople(sampler, size.people);
+  const posts = await addPosts(sampler, size.posts, authors, pictureOf);
+  await addComments(sampler, size.comments, authors, posts);
+  await addLikes(sampler, size.likes, authors, posts);
+  return { phone: String(FIRST_PHONE), userId: authors[0] };
+}
+
+interface Sampler extends ReturnType<typeof chance> {
+  database: Database;
+  /** What is made seems to have been written in the time before. */
+  start: number;
+}
+
+async function addPeople({ database, start }: Sampler, count: number) {
   const timeText = new Date(start).toISOString();
   const people = await added(
-    size.people,
+    count,
     async (index) => ({
       phone: String(FIRST_PHONE + index),
       nickname: `示例用户${index + 1}`,
@@ -42,36 +55,33 @@ export async function addSamples(
     }),
     (rows) => database.insertInto('users').values(rows).returning('id').execute(),
   );
-  const authors = people.map(({ id }) => id);
+  return people.map(({ id }) => id);
+}
 
-  const documents: string[] = [];
-  const texts: string[] = [];
+async function addPosts(
+  sampler: Sampler,
+  count: number,
+  authors: readonly number[],
+  pictureOf?: (index: number) => Promise<string | undefined>,
+) {
+  const { database, start, numberBelow, pick } = sampler;
+  const written: WrittenPost[] = [];
   const posts = await added(
-    size.posts,
+    count,
     async (index) => {
-      const [subject, topic] = [pick(SUBJECTS), pick(SUBJECTS)];
-      const lines = [
-        `这是一篇示例帖子，讲${subject}。${pick(VIEWS)}。`,
-        `${pick(VIEWS)}，${pick(VIEWS)}。${pick(QUESTIONS)}？`,
-      ];
-      const id = `sample-${index}`;
       const cover = (await pictureOf?.(index)) ?? '';
-      const blocks: PostBlock[] = lines.map((text, place) => ({ id: `${place}`, kind: 'paragraph', runs: [{ text }] }));
-      if (index % 5 === 1) blocks.push(chartBlock(index));
-      if (cover) blocks.push({ id: 'picture', kind: 'image', url: cover });
-      const title = `示例 ${index + 1}：${subject}，${pick(QUESTIONS)}`;
-      documents.push(JSON.stringify(new PostDocument(id, title, blocks).toJson()));
-      texts.push([title, topic, ...lines].join('\n'));
-      const published_at = start - (size.posts - index) * (HOUR / 10);
+      const post = writePost(sampler, index, cover);
+      written.push(post);
+      const published_at = start - (count - index) * (HOUR / 10);
       return {
-        id,
+        id: post.document.id,
         author_id: pick(authors),
-        title,
-        summary: lines.join('\n'),
+        title: post.document.title,
+        summary: post.lines.join('\n'),
         cover,
-        topics: JSON.stringify([topic]),
+        topics: JSON.stringify([post.topic]),
         category_id: pick(ownCategories).id,
-        views: numberBelow(size.people),
+        views: numberBelow(authors.length),
         version: 1,
         published_at,
         updated_at: published_at,
@@ -79,23 +89,48 @@ export async function addSamples(
     },
     (rows) => database.insertInto('posts').values(rows).returning(['id', 'number']).execute(),
   );
-
   await added(
-    posts.length,
-    async (i) => ({ post_id: posts[i].id, content: documents[i] }),
+    count,
+    async (i) => ({ post_id: posts[i].id, content: JSON.stringify(written[i].document.toJson()) }),
     (rows) => database.insertInto('post_documents').values(rows).returning('post_id').execute(),
   );
   await database.transaction().execute(async (step) => {
-    for (const [i, { number }] of posts.entries()) await indexPost(step, database.kind, number, texts[i]);
+    for (const [i, { document, topic, lines }] of written.entries())
+      await indexPost(step, database.kind, posts[i].number, [document.title, topic, ...lines].join('\n'));
   });
+  return posts.map(({ id }) => id);
+}
 
+interface WrittenPost {
+  document: PostDocument;
+  topic: string;
+  lines: string[];
+}
+
+/** A post of two paragraphs; every fifth shows a chart. */
+function writePost({ pick }: Sampler, index: number, picture: string): WrittenPost {
+  const [subject, topic] = [pick(SUBJECTS), pick(SUBJECTS)];
+  const lines = [
+    `这是一篇示例帖子，讲${subject}。${pick(VIEWS)}。`,
+    `${pick(VIEWS)}，${pick(VIEWS)}。${pick(QUESTIONS)}？`,
+  ];
+  const blocks: PostBlock[] = lines.map((text, place) => ({ id: `${place}`, kind: 'paragraph', runs: [{ text }] }));
+  if (index % 5 === 1) blocks.push(chartBlock(index));
+  if (picture) blocks.push({ id: 'picture', kind: 'image', url: picture });
+  const title = `示例 ${index + 1}：${subject}，${pick(QUESTIONS)}`;
+  return { document: new PostDocument(`sample-${index}`, title, blocks), topic, lines };
+}
+
+/** Every third answers another one. */
+async function addComments(sampler: Sampler, count: number, authors: readonly number[], posts: readonly string[]) {
+  const { database, start, numberBelow, pick } = sampler;
   const roots: { id: number; post_id: string }[] = [];
   await added(
-    size.comments,
+    count,
     async () => {
       const root = roots.length && pick([true, false, false]) ? pick(roots) : undefined;
       return {
-        post_id: root?.post_id ?? pick(posts).id,
+        post_id: root?.post_id ?? pick(posts),
         parent_id: root?.id ?? null,
         user_id: pick(authors),
         content: pick(ANSWERS),
@@ -103,28 +138,26 @@ export async function addSamples(
       };
     },
     async (rows) => {
-      const comments = await database
-        .insertInto('comments')
-        .values(rows)
-        .returning(['id', 'post_id', 'parent_id'])
-        .execute();
-      roots.push(...comments.filter(({ parent_id }) => parent_id === null).slice(0, 100));
-      return comments;
+      const comments = database.insertInto('comments').values(rows).returning(['id', 'post_id', 'parent_id']);
+      const told = await comments.execute();
+      roots.push(...told.filter(({ parent_id }) => parent_id === null).slice(0, 100));
+      return told;
     },
   );
-  await added(
-    size.likes,
-    async () => ({ post_id: pick(posts).id, user_id: pick(authors), created_at: start }),
+}
+
+const addLikes = (sampler: Sampler, count: number, authors: readonly number[], posts: readonly string[]) =>
+  added(
+    count,
+    async () => ({ post_id: sampler.pick(posts), user_id: sampler.pick(authors), created_at: sampler.start }),
     (rows) =>
-      database
+      sampler.database
         .insertInto('post_likes')
         .values(rows)
         .onConflict((liked) => liked.doNothing())
         .returning('post_id')
         .execute(),
   );
-  return { phone: String(FIRST_PHONE), userId: authors[0] };
-}
 
 function chartBlock(index: number): PostBlock {
   const record = new ChartRecord({
