@@ -27,19 +27,11 @@ export class PublishedSettings implements SettingsStore {
   getBool = (key: string) => this.storeOf(key).getBool(key);
   getDouble = (key: string) => this.storeOf(key).getDouble(key);
   getTextList = (key: string) => this.storeOf(key).getTextList(key);
+  remove = (key: string) => this.storeOf(key).remove(key);
 
   hold(key: string, value: PreferenceValue) {
-    this.note(key);
-    return preferences.hold(key, value);
-  }
-
-  remove(key: string) {
-    this.note(key);
-    return preferences.remove(key);
-  }
-
-  private note(key: string) {
     runInAction(() => this.changed.add(key));
+    return preferences.hold(key, value);
   }
 
   private storeOf(key: string): SettingsStore {
