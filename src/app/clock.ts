@@ -15,18 +15,21 @@ export function timeNow(): LocalDateTime {
   return LocalDateTime.nowOnDevice();
 }
 
-const minute = computed(timeNow, { equals: (before, after) => before.minuteText === after.minuteText });
-
-/** The same to the minute: a view that reads it is drawn anew once a minute only. */
-export const minuteNow = () => minute.get();
-
 /** The same for a clock in China, by which people tell each other times. */
 export function timeInChina(): LocalDateTime {
   second.reportObserved();
   return LocalDateTime.now();
 }
 
+const byMinute = { equals: (a: LocalDateTime, b: LocalDateTime) => a.minuteText === b.minuteText };
+const minute = computed(timeNow, byMinute);
+const minuteOfChina = computed(timeInChina, byMinute);
+
+/** Both to the minute: a view that reads them is drawn anew once a minute only. */
+export const minuteNow = () => minute.get();
+export const minuteInChina = () => minuteOfChina.get();
+
 const dayNumber = computed(() => timeNow().date.dayNumber);
 
-/** The same for the day alone: a view that reads it is drawn anew at midnight. */
+/** The day on this device: a view that reads it is drawn anew at midnight. */
 export const today = () => SolarDate.ofDayNumber(dayNumber.get());

@@ -1,3 +1,4 @@
+import { autorun } from 'mobx';
 import { afterEach, expect, test, vi } from 'vitest';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { DisplaySettings } from '../frame/display_settings';
@@ -36,6 +37,17 @@ test('the strips tell in which of their periods today lies', () => {
   state.pickDecade(0);
   expect(present()[1]).toBeUndefined();
   expect(open('2024-05-06 08:30', '2026-01-10 12:00').present.decade).toBe(0);
+});
+
+test('a chart left open overnight marks the new day', () => {
+  vi.useFakeTimers();
+  const state = open('1990-05-01 08:30', '2026-01-10 23:59');
+  state.pickMonth(11);
+  const days: (number | undefined)[] = [];
+  const close = autorun(() => days.push(state.days[state.present.day]?.date.day));
+  vi.advanceTimersByTime(60_000);
+  expect(days).toEqual([10, 11]);
+  close();
 });
 
 test('the consultant is told the years and months that are looked at', () => {

@@ -1,6 +1,7 @@
+import { computedStruct } from 'mobx';
+import { minuteInChina } from '../../app/clock';
 import { observe } from '../../app/observe';
 import type { Ganzhi } from '../../calendar_core/core/cycle';
-import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { pillarYearAt } from '../../calendar_core/core/pillars';
 import { lunarClockText } from '../../calendar_core/core/text';
 import { type ChartOwner, solarLongitudeOf } from '../forms/chart_owner';
@@ -42,13 +43,12 @@ export class BaziChartState {
   selectedDay = NONE;
   /** The days shown in grey after another year was chosen. */
   private formerDays: DayRow[] = [];
-  private readonly now = LocalDateTime.now();
 
   constructor(
     readonly owner: ChartOwner,
     private readonly settings: DisplaySettings,
   ) {
-    observe(this);
+    observe(this, { present: computedStruct });
     this.turnTo(this.presentYear);
   }
 
@@ -105,7 +105,8 @@ export class BaziChartState {
 
   /** Where today lies among the periods that the strips show; -1 where it lies in none of them. */
   get present() {
-    const { now, presentYear } = this;
+    const { presentYear } = this;
+    const now = minuteInChina();
     return {
       decade: this.decadeOf(presentYear),
       year: this.indexOfYear(presentYear),
@@ -115,7 +116,7 @@ export class BaziChartState {
   }
 
   private get presentYear() {
-    return pillarYearAt(this.now);
+    return pillarYearAt(minuteInChina());
   }
 
   private decadeOf(year: number) {

@@ -145,10 +145,10 @@ export class ChartFormState<C extends object> {
     this.isTimeChosen = true;
   }
 
-  /** A form that was out of sight for long casts for now, not for the time when it was opened. */
+  /** A form that was out of sight for long, or while a wrong clock was set, casts for now, not for when it was opened. */
   renewTime() {
     const now = LocalDateTime.now();
-    if (!this.isTimeChosen && now.secondsSince(this.time) > LONGEST_PAUSE) this.time = now;
+    if (!this.isTimeChosen && Math.abs(now.secondsSince(this.time)) > LONGEST_PAUSE) this.time = now;
   }
 
   setOwner(owner: BirthRecord) {

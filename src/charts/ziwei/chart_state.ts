@@ -1,6 +1,7 @@
 import { compareStructural, computed, computedStruct } from 'mobx';
+import { minuteInChina } from '../../app/clock';
 import { observe } from '../../app/observe';
-import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { type ZoomKeeper, ZoomPlace } from '../blocks/board_zoom';
 import type { ChartOwner } from '../forms/chart_owner';
 import type { DisplaySettings } from '../frame/display_settings';
@@ -79,7 +80,7 @@ export class ZiweiBoardState {
     readonly style: ZiweiStyle,
   ) {
     this.time = owner.birthTime;
-    observe(this, { config: computedStruct });
+    observe(this, { config: computedStruct, present: computedStruct });
   }
 
   private get config() {
@@ -208,7 +209,7 @@ export class ZiweiBoardState {
 
   /** The entry of each list in which today lies, as far as it is among them. */
   get present() {
-    const now = LocalDateTime.now();
+    const now = minuteInChina();
     const today = now.date.dayNumber;
     const age = yearNumberAt(now, this.config.yearDivide) - this.chart.birthYear + 1;
     return [
