@@ -62,7 +62,7 @@ test('a WeChat user binds a phone number at the first login; the second needs on
 test('a WeChat user who belongs to another account can not be bound, and the page says what to do', async () => {
   await signOut();
   const login = loginState();
-  login.setPhone('13800138031');
+  login.phone.setText('13800138031');
   await login.requestCode();
   login.setCode(backend.codeFor('13800138031'));
   await login.submit();

@@ -21,7 +21,7 @@ export const LoginPage = observer(function LoginPage() {
     <LoginFrame title="登录" onSubmit={state.submit}>
       <LoginGreeting />
       <div className={styles.fields}>
-        <PhoneField value={state.phone} onChange={state.setPhone} error={state.phoneError} />
+        <PhoneField {...state.phone.field} />
         <CodeField
           value={state.code}
           onChange={state.setCode}

@@ -41,7 +41,7 @@ export const PasswordLoginPage = observer(function PasswordLoginPage() {
         <LoginGreeting />
       )}
       <div className={styles.fields}>
-        <PhoneField value={state.phone} onChange={state.setPhone} error={state.phoneError} />
+        <PhoneField {...state.phone.field} />
         <PasswordField
           autoComplete="current-password"
           value={state.password}

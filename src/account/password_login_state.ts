@@ -4,11 +4,11 @@ import { showErrorToast } from '../app/net/error_text';
 import { Once } from '../app/net/once';
 import { observe } from '../app/observe';
 import { completeLogin } from '../app/shell/session_flow';
-import { session } from '../app/stores/session_store';
 import { Lifetime } from '../app/ui/lifetime';
 import { AuthService } from './auth_service';
 import { Consent } from './consent';
-import { checkPasswordStrength, digitsOf, passwordProblem, phoneProblem } from './form_checks';
+import { checkPasswordStrength, passwordProblem } from './form_checks';
+import { LoginPhone } from './login_phone';
 
 const TOO_WEAK = 23;
 
@@ -17,8 +17,8 @@ type AskForRegistration = (phone: string, password: string) => Promise<JsonObjec
 
 /** Signing in with a phone number and a password. A number that is not known yet is registered on the way. */
 export class PasswordLoginState {
+  readonly phone = new LoginPhone();
   password = '';
-  phoneError = '';
   passwordError = '';
   private readonly once = new Once();
   readonly life = new Lifetime();
@@ -31,15 +31,6 @@ export class PasswordLoginState {
     observe(this);
   }
 
-  get phone() {
-    return session.typedPhone;
-  }
-
-  setPhone(text: string) {
-    session.setTypedPhone(digitsOf(text));
-    this.phoneError = '';
-  }
-
   setPassword(text: string) {
     this.password = text;
     this.passwordError = '';
@@ -48,12 +39,12 @@ export class PasswordLoginState {
   async submit() {
     const wide = this.isWide();
     if (this.loggingIn || (wide && !this.consent.demand(600, '请先同意用户协议和隐私政策'))) return;
-    this.phoneError = phoneProblem(this.phone);
+    const phoneProblem = this.phone.check();
     this.passwordError = passwordProblem(this.password);
-    if ((!wide && !this.consent.demand(2000)) || this.phoneError || this.passwordError) return;
+    if ((!wide && !this.consent.demand(2000)) || phoneProblem || this.passwordError) return;
     const { phone, password } = this;
     const login = async () => {
-      const { code, message, data } = await AuthService.login('password', phone, { password });
+      const { code, message, data } = await AuthService.login('password', phone.text, { password });
       if (code === 1 && message === '验证码已发送') await this.register();
       else await completeLogin(data, '登录成功', wide ? 'home' : 'me');
     };
@@ -74,7 +65,7 @@ export class PasswordLoginState {
   private async register() {
     this.passwordError = checkPasswordStrength(this.password);
     if (this.passwordError) return;
-    const data = await this.askForRegistration(this.phone, this.password);
+    const data = await this.askForRegistration(this.phone.text, this.password);
     const wide = this.isWide();
     if (data) await completeLogin(data, wide ? '登录成功' : '注册成功', wide ? 'home' : 'me');
   }

@@ -5,21 +5,21 @@ import { Once } from '../app/net/once';
 import { observe } from '../app/observe';
 import { authorizeWechat, isWechatInstalled } from '../app/platform/wechat';
 import { completeLogin, profileOfLogin } from '../app/shell/session_flow';
-import { session } from '../app/stores/session_store';
 import { Lifetime } from '../app/ui/lifetime';
 import { ToastService } from '../app/ui/toast';
 import { AuthService } from './auth_service';
 import { CodeRequest } from './code_request';
 import { Consent } from './consent';
-import { codeProblem, digitsOf, phoneProblem } from './form_checks';
+import { codeProblem, digitsOf } from './form_checks';
+import { LoginPhone } from './login_phone';
 
 /** The back end has sent a second code, to be sure of the user. */
 const ANOTHER_CODE = 28;
 
 /** Signing in with a phone number and an SMS code. The narrow and the wide form differ in how they point to faults. */
 export class SmsLoginState {
+  readonly phone = new LoginPhone();
   code = '';
-  phoneError = '';
   codeError = '';
   private readonly once = new Once();
   readonly life = new Lifetime();
@@ -33,15 +33,6 @@ export class SmsLoginState {
     observe(this);
   }
 
-  get phone() {
-    return session.typedPhone;
-  }
-
-  setPhone(text: string) {
-    session.setTypedPhone(digitsOf(text));
-    this.phoneError = '';
-  }
-
   setCode(text: string) {
     this.code = digitsOf(text);
     this.codeError = '';
@@ -49,21 +40,21 @@ export class SmsLoginState {
 
   async requestCode() {
     if (!this.request.isReady || !this.demandConsent()) return;
-    this.phoneError = phoneProblem(this.phone);
-    if (this.phoneError) return ToastService.error(this.phoneError, 'short');
-    await this.request.ask(() => AuthService.sendSmsCode(this.phone), '验证码已发送，请注意查收');
+    const problem = this.phone.check();
+    if (problem) return ToastService.error(problem, 'short');
+    await this.request.ask(() => AuthService.sendSmsCode(this.phone.text), '验证码已发送，请注意查收');
   }
 
   async submit() {
     const wide = this.isWide();
     if (this.loggingIn || (wide && !this.demandConsent())) return;
-    this.phoneError = phoneProblem(this.phone);
+    const phoneProblem = this.phone.check();
     this.codeError = codeProblem(this.code);
-    const problem = this.codeError || this.phoneError;
+    const problem = this.codeError || phoneProblem;
     if (problem && !wide) ToastService.error(problem, 'short');
     if ((!wide && !this.demandConsent()) || problem) return;
     await this.run(async () => {
-      const { data } = await AuthService.login('sms-code', this.phone, { code: this.code });
+      const { data } = await AuthService.login('sms-code', this.phone.text, { code: this.code });
       await completeLogin(data, '登录成功', wide ? 'home' : 'me');
     });
   }

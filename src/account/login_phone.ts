@@ -1,0 +1,32 @@
+import { observe } from '../app/observe';
+import { session } from '../app/stores/session_store';
+import { digitsOf, phoneProblem } from './form_checks';
+
+/** The phone number of both login forms, which is the same in both. */
+export class LoginPhone {
+  error = '';
+
+  constructor() {
+    observe(this);
+  }
+
+  get text() {
+    return session.typedPhone;
+  }
+
+  setText(text: string) {
+    session.setTypedPhone(digitsOf(text));
+    this.error = '';
+  }
+
+  /** What its field is shown with. */
+  get field() {
+    return { value: this.text, error: this.error, onChange: this.setText };
+  }
+
+  /** Says at its field what is wrong with it; the empty text when nothing is. */
+  check(): string {
+    this.error = phoneProblem(this.text);
+    return this.error;
+  }
+}
