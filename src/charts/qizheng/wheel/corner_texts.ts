@@ -1,6 +1,7 @@
 import { mountainsFrom } from '../../rules/mountains';
 import { systemName, THEME } from '../engine/settings';
 import { branchLord, fixed2 } from '../engine/tables';
+import { textWidth } from './fit_labels';
 import type { Label, Span, TextStyle } from './pen';
 import type { Wheel } from './wheel';
 
@@ -13,6 +14,8 @@ const CAPTION_END: Size = [20, [8, 18]];
 const PILLARS: Size = [26, [9, 20]];
 const TEXT: Size = [22, [8, 18]];
 const TABLE: Size = [18, [7, 14]];
+/** Reaches to the wheel: on small phones it grows no more than the wheel does. */
+const BESIDE_WHEEL: Size = [22, [0, 18]];
 
 /** One line of a corner: its texts stand one after the other. */
 type Line = readonly (readonly [text: string, size: Size])[];
@@ -97,7 +100,8 @@ function childLimit({ model }: Wheel): Line[] {
   const length = isSolarAge ? `${years}年` : `${years + 1}岁`;
   const age = isSolarAge ? Math.trunc(limits.age) : limits.nominalAge;
   const year = second.pillars.slice(0, 2).join('');
-  return [line(`童限${length}${months}个月`), line(`${second.moment.year}${year}${age}岁`)];
+  const texts = [`童限${length}${months}个月`, `${second.moment.year}${year}${age}岁`];
+  return texts.map((text) => line(text, BESIDE_WHEEL));
 }
 
 /** Degrees, minutes and seconds; the setting counts to the west. */
@@ -143,8 +147,17 @@ function riseAndSet({ model, request }: Wheel): Line[] {
     line('真太阳时'),
     ...times.flat(),
     ...(hasPlace ? [line(`纬度 ${Math.trunc(latitude)}°  经度 ${Math.trunc(longitude)}°`)] : []),
-    ...(city ? [line(city)] : []),
+    ...(city ? [line(endOfAddress(city))] : []),
   ];
+}
+
+/** How many characters stand below the wheel without touching it. */
+const BELOW_WHEEL = 12;
+
+/** Province and city give way where the whole address would reach into the wheel. */
+function endOfAddress(address: string): string {
+  const [, ...rest] = address.split(' ');
+  return rest.length > 0 && textWidth(address) > BELOW_WHEEL ? endOfAddress(rest.join(' ')) : address;
 }
 
 /** 难 仇 恩 用 of a body. */

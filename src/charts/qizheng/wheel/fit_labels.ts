@@ -82,12 +82,12 @@ export const textWidth = (text: string) =>
   [...text].reduce((sum, character) => sum + (character > '\u2e80' ? 1 : 0.58), 0);
 
 const AIR = 1.1;
-const boxOf = ({ text, size, x, y }: Label): Box => ({
-  x,
-  y,
-  halfWidth: (textWidth(text) * size * AIR) / 2,
-  halfHeight: (size * AIR) / 2,
-});
+const boxOf = ({ text, size, x, y, turn = 0 }: Label): Box => {
+  const along = polar(turn, (size * AIR) / 2);
+  const [across, down] = [Math.abs(along.x), Math.abs(along.y)];
+  const length = textWidth(text);
+  return { x, y, halfWidth: length * across + down, halfHeight: length * down + across };
+};
 
 const touches = (one: Box, other: Box) =>
   Math.abs(one.x - other.x) < one.halfWidth + other.halfWidth &&

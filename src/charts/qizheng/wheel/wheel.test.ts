@@ -6,9 +6,9 @@ import { DEFAULT_QIZHENG_SETTINGS, type QizhengSettings } from '../engine/settin
 import { MANSIONS } from '../engine/tables';
 import { declinationText, yearsAndMonths } from './corner_texts';
 import { drawWheel } from './draw_wheel';
-import { fitLayer } from './fit_labels';
+import { fitLayer, textWidth } from './fit_labels';
 import { WheelFrame } from './frame';
-import type { Pen, Point } from './pen';
+import { type Label, type Pen, type Point, polar } from './pen';
 import * as sky from './sky_painters';
 import { spreadLabels } from './spread_labels';
 
@@ -38,12 +38,31 @@ interface Case {
 
 function chartOf({ birth = '1990-05-20 12:00', second = birth, settings = {} }: Case = {}) {
   const [birthMoment, secondMoment] = [birth, second].map((text) => LocalDateTime.parse(text));
-  const owner = { gender: '男', latitude: 39.9, longitude: 116.4 };
+  const owner = { gender: '男', latitude: 39.9, longitude: 116.4, city: '新疆维吾尔自治区 乌鲁木齐市 天山区' };
   const request = { ...owner, useTrueSolarTime: false, birthMoment, secondMoment };
   const chart = computeQizhengChart({ ...request, settings: { ...DEFAULT_QIZHENG_SETTINGS, ...settings } });
   const wheel = { chart, owner, flow: second !== birth, dark: false };
   return { ...chart, frame: new WheelFrame(chart.model), draw: () => drawWheel(wheel, sky) };
 }
+
+interface Character extends Point {
+  label: Label;
+}
+
+/** Where the characters of a text stand. */
+function charactersOf(label: Label): Character[] {
+  const { text, size, align, turn = 0 } = label;
+  const width = textWidth(text) * size;
+  const start = { left: 0, center: -width / 2, right: -width }[align ?? 'center'];
+  return [...text].map((character, i) => {
+    const middle = start + (textWidth(text.slice(0, i)) + textWidth(character) / 2) * size;
+    const { x, y } = polar(turn, middle);
+    return { label, x: label.x + x, y: label.y + y };
+  });
+}
+
+const liesOn = (one: Character, other: Character) =>
+  Math.hypot(one.x - other.x, one.y - other.y) < 0.35 * (one.label.size + other.label.size);
 
 const labelsOf = (pen: Pen) => pen.layers.flatMap(({ labels }) => labels);
 const angleOf = ({ x, y }: Point) => mod(toDegrees(Math.atan2(y, x)), 360);
@@ -95,6 +114,25 @@ test.each(['2006-08-20 04:00', '2026-05-20 12:00'])(
     );
   },
 );
+
+test.each([
+  ['七政四余', 0],
+  ['天星择日', 1],
+  ['壬遁七政', 2],
+])('no text of %s lies on another, however much is shown', (_, theme) => {
+  const displayItems = Object.fromEntries(Object.keys(DEFAULT_QIZHENG_SETTINGS.displayItems).map((id) => [id, true]));
+  const pen = chartOf({ birth: '1932-12-20 23:30', settings: { theme, displayItems } }).draw();
+  for (const side of [320, 390, 720]) {
+    const characters = pen.layers.flatMap((layer) => fitLayer(layer, { side, zoom: 1 }).labels).flatMap(charactersOf);
+    const covered = characters.flatMap((one, i) =>
+      characters
+        .slice(i + 1)
+        .filter((other) => one.label !== other.label && liesOn(one, other))
+        .map((other) => `${one.label.text} ${other.label.text}`),
+    );
+    expect([side, ...covered]).toEqual([side]);
+  }
+});
 
 test('the running age is red, and the line of the limits ends in its cell', () => {
   const { model, frame, draw } = chartOf({ second: '2024-03-01 12:00' });
