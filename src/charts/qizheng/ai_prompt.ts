@@ -1,3 +1,4 @@
+import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { fact, promptText, promptTime, recordLines, subFact } from '../frame/ai_prompt';
 import type { ChartRecord } from '../records/chart_records';
 import type { QizhengChartState } from './chart_state';
@@ -12,33 +13,50 @@ import { PALACE_NAMES } from './wheel/palace_rings';
 const INSTRUCTIONS =
   '你是七政四余星命术士，基于出生时间与地点排布星盘，结合命度、身度、大限行运解读命运，语言专业且易懂。';
 
-export function qizhengPrompt({ chart, result, owner, settings }: QizhengChartState, record: ChartRecord) {
+export function qizhengPrompt(state: QizhengChartState, record: ChartRecord) {
+  const { shownFlow, ...paiPanParams } = record.paiPanParams;
+  const flowMoment = LocalDateTime.tryParse(String(shownFlow ?? ''));
+  if (flowMoment) state.setFlow(flowMoment);
+  const { chart, result, owner, settings } = state;
   const { bazi, gong, Xsnfl, zhu, huayao2, xingge, dayun } = chart;
-  const placeOf = (i: number) => {
-    const [mansion, mansionDegree, palace, palaceDegree] = gong[i];
-    const state = [motionName(Xsnfl.xingL, i), ...zhu.dianyuan[i]].filter(Boolean).join('、');
-    const labels = huayao2[i].join('、');
-    return [
-      `${mansion}${mansionDegree}° ${palace}${palaceDegree}°`,
-      ...(state ? [`（${state}）`] : []),
-      ...(labels ? [` 化曜:${labels}`] : []),
-    ].join('');
-  };
   return promptText(INSTRUCTIONS, [
-    ...recordLines(record),
+    ...recordLines(record.copyWith({ paiPanParams })),
     fact('四柱所用时间', pillarTimeText(result.model.birth, owner.useTrueSolarTime)),
     fact('四柱', pillarsText(bazi)),
     fact('盘制', systemName(settings).join(' ')),
     ...lifeAndBody(chart).map(([name, place]) => fact(name, place)),
     '- 星曜位置（宿度、宫度、行度、庙旺）：',
-    ...BODIES.map((body, i) => subFact(body, placeOf(i))),
+    ...bodyLines(gong, Xsnfl.xingL, huayao2, zhu.dianyuan),
     fact('喜格', xingge.xi.join('、')),
     fact('忌格', xingge.ji.join('、')),
     '- 大限：',
     ...limitLines(result.model),
     '- 大运：',
     ...dayun.dayun.slice(0, 9).map(({ nian, sui, ganzhi }) => `  - ${ganzhi}（${nian}年，${sui}岁）`),
+    ...(state.flow ? flowLines(state) : []),
   ]);
+}
+
+type Texts = readonly (readonly string[])[];
+
+const bodyLines = (places: Texts, motions: readonly number[], labels: Texts, marks?: Texts) =>
+  BODIES.map((body, i) => {
+    const [mansion, mansionDegree, palace, palaceDegree] = places[i];
+    const state = [motionName(motions, i), ...(marks?.[i] ?? [])].filter(Boolean).join('、');
+    const place = `${mansion}${mansionDegree}° ${palace}${palaceDegree}°`;
+    return subFact(body, place + (state && `（${state}）`) + (labels[i].length ? ` 化曜:${labels[i].join('、')}` : ''));
+  });
+
+/** 流年 as it is looked at beside the birth. */
+function flowLines({ chart, result, secondMoment }: QizhengChartState) {
+  const { limitMansion, minorLimit, monthLimit } = result.model.limits;
+  return [
+    fact('流年时间', promptTime(secondMoment)),
+    fact('流年四柱', pillarsText(chart.lnbazi)),
+    fact('流年行限', `大限${limitMansion.join('')}，小限${minorLimit}，月限${monthLimit}`),
+    '- 流年星曜位置（宿度、宫度、行度）：',
+    ...bodyLines(chart.lngong, chart.Xsnfln.xingL, chart.huayao3),
+  ];
 }
 
 /** The limits lead on from 命宫, against the order in which the palaces are named. */

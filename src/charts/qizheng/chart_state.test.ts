@@ -4,9 +4,11 @@ import { MemoryStorage } from '../../app/stores/preference_storage';
 import { PreferenceStore } from '../../app/stores/preferences';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { trueSolarTime } from '../../calendar_core/solar_calc/true_solar_time';
+import { ChartRecord } from '../records/chart_records';
 import { type DialUnit, QizhengChartState, stepped } from './chart_state';
 import { qizhengShenshaItems } from './engine/setting_items';
 import { DEFAULT_QIZHENG_SETTINGS } from './engine/settings';
+import { qizhengMethod } from './method';
 import { settingsToPublish } from './published_settings';
 import { changeSettings, changeSwitches, restoreSettings, storedSettings } from './stored_settings';
 
@@ -115,4 +117,20 @@ test('a published chart goes by the settings of its author, until its reader cha
   await changeSettings({ chartSystem: 5 }, reader.settingsStore);
   expect([reader.settings.chartSystem, reader.settings.huayaoMethod]).toEqual([5, 0]);
   await restoreSettings();
+});
+
+test('the consultant is told of the year that is looked at', () => {
+  const birthTime = at('1990-05-20 12:00');
+  const owner = { name: '', gender: '男', birthTime, useTrueSolarTime: false } as const;
+  const state = new QizhengChartState(owner);
+  const asked = () => {
+    const { time: qiGuaTime, params: paiPanParams } = qizhengMethod.toShownRecord!(state, 0);
+    const record = new ChartRecord({ shuShuType: qizhengMethod.kind, qiGuaTime, paiPanParams });
+    return qizhengMethod.aiPrompt(new QizhengChartState(owner), record);
+  };
+  expect(asked()).not.toContain('流年');
+  state.setFlow(at('2026-03-01 12:00'));
+  expect(asked()).toMatch(
+    /流年时间：2026年03月01日 12:00:00\n- 流年四柱：丙午 庚寅 (.*\n)*- 流年星曜位置.*\n {2}- 日：/,
+  );
 });

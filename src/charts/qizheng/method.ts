@@ -1,6 +1,6 @@
 import { isObject } from '../../app/json';
 import { isWide } from '../../app/ui/use_layout';
-import { ownerOfRecord, ownerParams, someOwner, UNNAMED } from '../forms/chart_owner';
+import { isSameBirthChart, ownerOfRecord, ownerParams, someOwner, UNNAMED } from '../forms/chart_owner';
 import { chartMethod } from '../frame/chart_method';
 import { ShuShuType } from '../records/shu_shu_type';
 import { qizhengPrompt } from './ai_prompt';
@@ -23,7 +23,25 @@ export const qizhengMethod = chartMethod({
   momentOf: (state) => state.dialMoment,
   aiPrompt: qizhengPrompt,
 
-  toRecord: ({ owner, birthMoment, settingsStore }) => ({
+  toRecord: recordOf,
+  toShownRecord(state) {
+    const { params, ...record } = recordOf(state);
+    return { ...record, params: { ...params, ...(state.flow && { shownFlow: state.secondMoment.toIso() }) } };
+  },
+  fromRecord(record) {
+    const { rules } = record.paiPanParams;
+    return { input: { ...ownerOfRecord(record), ...(isObject(rules) && { rules }) } };
+  },
+  isSameChart: isSameBirthChart,
+
+  leavesAfterSaving: true,
+  openSettings: (state, layout) => (isWide(layout) ? state.toggleSettings() : openSettingsPage(state.settingsStore)),
+  rulesToPublish: settingsToPublish,
+  texts: { saved: '七政四余保存成功', duplicate: '七政四余保存成功', failed: '保存失败，请重试' },
+});
+
+function recordOf({ owner, birthMoment, settingsStore }: QizhengChartState) {
+  return {
     owner: owner.name === UNNAMED ? undefined : owner.name,
     time: birthMoment,
     params: {
@@ -32,17 +50,8 @@ export const qizhengMethod = chartMethod({
       chartType: 'QiZhengSiYu',
       ...(owner.rules && { rules: settingsToPublish(settingsStore) }),
     },
-  }),
-  fromRecord(record) {
-    const { rules } = record.paiPanParams;
-    return { input: { ...ownerOfRecord(record), ...(isObject(rules) && { rules }) } };
-  },
-
-  leavesAfterSaving: true,
-  openSettings: (state, layout) => (isWide(layout) ? state.toggleSettings() : openSettingsPage(state.settingsStore)),
-  rulesToPublish: settingsToPublish,
-  texts: { saved: '七政四余保存成功', duplicate: '七政四余保存成功', failed: '保存失败，请重试' },
-});
+  };
+}
 
 function drawSomeChart() {
   const owner = someOwner();
