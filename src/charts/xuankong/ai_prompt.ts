@@ -1,10 +1,15 @@
-import { fact, promptText, timeFact } from '../frame/ai_prompt';
+import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { fact, promptText, subFact, timeFact } from '../frame/ai_prompt';
+import type { ChartRecord } from '../records/chart_records';
 import { PALACE_NAMES } from '../rules/palaces';
 import type { XuankongChartState } from './chart_state';
 import type { XuankongPalace } from './engine/plate';
 
-export const xuankongPrompt = ({ input, plate }: XuankongChartState) =>
-  promptText(INSTRUCTIONS, [
+export function xuankongPrompt(state: XuankongChartState, record: ChartRecord) {
+  const starTime = LocalDateTime.tryParse(String(record.paiPanParams.starTime ?? ''));
+  if (starTime) state.setStarTime(starTime);
+  const { input, plate, timeStars } = state;
+  return promptText(INSTRUCTIONS, [
     timeFact('起盘时间', input.time),
     fact('卦主', input.owner),
     fact('占问', input.matter),
@@ -14,7 +19,10 @@ export const xuankongPrompt = ({ input, plate }: XuankongChartState) =>
     fact('水口', input.waterExit),
     '- 九宫盘：',
     ...plate.map((palace, i) => palaceLine(PALACE_NAMES[i], palace)),
+    timeFact('年月日时飞星', state.starTime),
+    ...plate.map((_, i) => subFact(PALACE_NAMES[i], timeStars[i].join(' '))),
   ]);
+}
 
 function palaceLine(label: string, { yunXing, shanXing, xiangXing, shan, xiang }: XuankongPalace) {
   const mountains = [shan, xiang].filter(Boolean).join('、');

@@ -20,10 +20,11 @@ export const xuankongMethod = chartMethod({
   aiPrompt: xuankongPrompt,
   settings: XUANKONG_SETTINGS,
 
-  toRecord({ input }) {
-    const { time, owner, matter, period, shanXiang, type, waterExit } = input;
-    const sanYuanJiuYun = xuankongStarNumberByName(period);
-    return { owner, matter, time, params: { sanYuanJiuYun, shanXiang, paipanType: type, shuiKou: waterExit } };
+  toRecord: recordOf,
+  toShownRecord(state) {
+    const { params, ...record } = recordOf(state);
+    const isMoved = !state.starTime.equals(state.input.time);
+    return { ...record, params: { ...params, ...(isMoved && { starTime: state.starTime.toIso() }) } };
   },
 
   fromRecord(record) {
@@ -41,3 +42,9 @@ export const xuankongMethod = chartMethod({
     };
   },
 });
+
+function recordOf({ input }: XuankongChartState) {
+  const { time, owner, matter, period, shanXiang, type, waterExit } = input;
+  const sanYuanJiuYun = xuankongStarNumberByName(period);
+  return { owner, matter, time, params: { sanYuanJiuYun, shanXiang, paipanType: type, shuiKou: waterExit } };
+}
