@@ -1,9 +1,10 @@
 import { fact, pillarFacts, promptText, timeFact } from '../frame/ai_prompt';
+import { collectShenshaGroups, dayShenshaSummary } from '../rules/divination_shensha';
 import type { DaliurenState } from './chart_view';
 import type { DaliurenPlateCell, DaliurenTransmission } from './engine/chart_data';
 import { EARTH_PLATE } from './engine/plate';
 import { lessonHeading } from './engine/reference';
-import { daliurenMethodTexts } from './engine/request';
+import { type DaliurenRequest, daliurenMethodTexts } from './engine/request';
 
 export function daliurenPrompt({ request, chart }: DaliurenState) {
   const lessons = chart.siKeData.toReversed(); // the board begins with the fourth
@@ -14,6 +15,8 @@ export function daliurenPrompt({ request, chart }: DaliurenState) {
     fact('占问', request.question),
     ...pillarFacts(request.divineTime),
     fact('月将', chart.currentYueJiangDiZhi),
+    isYearOfBirth(request) && fact('年命', `${chart.selectedGender}，本命${chart.nianMing}，行年${chart.xingNian}`),
+    fact('神煞', dayShenshaSummary(collectShenshaGroups(request.divineTime))),
     fact('设置', daliurenMethodTexts(request).join(' + ')),
     fact('课名', [heading.day, heading.count, heading.overStem].filter(Boolean).join(' ')),
     heading.ofDayBefore && `- ${heading.ofDayBefore}`,
@@ -27,6 +30,10 @@ export function daliurenPrompt({ request, chart }: DaliurenState) {
     ...chart.tianDiPan.map(plateLine),
   ]);
 }
+
+/** Forms open with the present year, in which nobody who asks was born. */
+const isYearOfBirth = ({ selectedYear, divineTime }: DaliurenRequest) =>
+  selectedYear > 0 && selectedYear < divineTime.year;
 
 /** A void branch has no stem; one that stands on a void place treads on nothing. */
 function transmissionLine({ liuqin, tiangan, dizhi, guishen, istakong }: DaliurenTransmission) {
