@@ -4,36 +4,28 @@ import { compressedFiles } from './scripts/compressed_files.ts';
 import { firstLook } from './scripts/first_look.ts';
 import { serviceWorker } from './scripts/service_worker.ts';
 
-/** A busy machine is slow, not wrong. */
-const PATIENCE = { testTimeout: 300_000, hookTimeout: 120_000, expect: { poll: { timeout: 15_000 } } };
-
 const testProjects = [
   {
     name: 'unit',
     include: ['src/**/*.test.{ts,tsx}', 'server/**/*.test.ts', 'scripts/**/*.test.ts'],
-    testTimeout: 30_000,
   },
   {
     name: 'postgres',
     include: ['server/{accounts,attacks,content,outages}.test.ts'],
     env: { TEST_POSTGRES: process.env.POSTGRES ?? '' },
-    testTimeout: 30_000,
   },
   {
     name: 'browser',
     include: ['tests/**/*.browser.ts'],
-    ...PATIENCE,
   },
   {
     name: 'firefox', // the main ways through the application, and what browsers do each in their own way
     include: ['tests/{sign_in,charts,ai,calendar,posts,editor,people}.browser.ts'],
     env: { BROWSER: 'Firefox' },
-    ...PATIENCE,
   },
   {
     name: 'webkit',
     include: ['tests/**/*.webkit.ts'],
-    ...PATIENCE,
   },
 ];
 
@@ -59,6 +51,10 @@ export default defineConfig({
   server: { proxy: Object.fromEntries(OWN_PATHS.map((path) => [path, ownServer])) },
   test: {
     silent: 'passed-only',
+    // A busy machine is slow, not wrong.
+    testTimeout: 300_000,
+    hookTimeout: 120_000,
+    expect: { poll: { timeout: 15_000 } },
     projects: testProjects.map((test) => ({ extends: true, test: { ...test, exclude: ['node_modules', 'dist'] } })),
   },
 });

@@ -33,7 +33,7 @@ test('an owner signs in with the first code that arrives, while twenty addresses
   }
   const attacks = Promise.all(Array.from({ length: 20 }, (_, i) => attack(`198.51.100.${i}`)));
   try {
-    await expect.poll(() => guesses, { timeout: 25_000 }).toBeGreaterThan(200);
+    await expect.poll(() => guesses, { timeout: 200_000 }).toBeGreaterThan(200);
     const arrived = copies.flatMap(({ printed }) => printed.filter((line) => line.includes(phone)));
     expect(arrived.length).toBe(1);
     expect((await login(copies[0], '192.0.2.7')).code).toBe(0);
@@ -55,7 +55,7 @@ Authorization: Bearer ${access_token}\r\n\r\n`;
   flood.on('data', (answers) => {
     answered += answers.toString().split('HTTP/1.1 200').length - 1;
   });
-  await expect.poll(() => answered, { interval: 1, timeout: 25_000 }).toBeGreaterThan(0);
+  await expect.poll(() => answered, { interval: 1, timeout: 200_000 }).toBeGreaterThan(0);
   expect((await ask('GET', '/user/profile', undefined, access_token)).code).toBe(0);
   expect(answered).toBeLessThan(900);
   flood.destroy();

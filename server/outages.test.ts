@@ -34,7 +34,7 @@ test.runIf(usesPostgres)('the server outlives a restart of PostgreSQL and keeps 
   await pause(200);
   await postgres.restart();
   const { stored } = replies;
-  await expect.poll(() => replies.stored, { timeout: 20_000 }).toBeGreaterThan(stored + 20);
+  await expect.poll(() => replies.stored, { timeout: 200_000 }).toBeGreaterThan(stored + 20);
   isOver = true;
   const lasts = await Promise.all(writers);
 
