@@ -67,6 +67,7 @@ describe('an open chart', () => {
     };
     await save('next', owner, '命宫天机');
     await save('current', { ...owner, ...place });
+    await save('current', owner);
     const stored = { notes: expect.stringContaining('命宫天机'), paiPanParams: expect.objectContaining(place) };
     expect(records.loadAll()).toMatchObject([stored]);
     await save('current', { ...owner, ...place, useTrueSolarTime: true });

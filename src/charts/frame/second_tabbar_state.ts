@@ -128,13 +128,17 @@ export class SecondTabbarState {
     return this.readOnly ? this.settings.withRules(record) : record;
   }
 
+  /** A chart that is cast anew stays the record that it was saved as; what isn't known now stays as it was. */
   private asSavedBefore(record: ChartRecord): ChartRecord {
     const { qiGuaTime, paiPanParams } = record;
     const { kind, isSameChart } = this.method;
     if (!isSameChart || this.records.findById(record.id)) return record;
     const isSaved = (one: ChartRecord) =>
       one.shuShuType === kind && one.qiGuaTime.equals(qiGuaTime) && isSameChart(one.paiPanParams, paiPanParams);
-    return record.copyWith({ id: this.records.loadAll().find(isSaved)?.id ?? record.id });
+    const saved = this.records.loadAll().find(isSaved);
+    if (!saved) return record;
+    const known = Object.entries(paiPanParams).map(([key, value]) => [key, value ?? saved.paiPanParams[key]]);
+    return record.copyWith({ id: saved.id, paiPanParams: Object.fromEntries(known) });
   }
 
   /** Keeps the chart as a record, and an edited note with it. */
