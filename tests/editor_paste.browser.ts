@@ -91,9 +91,9 @@ test('text from other programs keeps its lines, lists, tables and plain styles',
   for (const sign of ['l', 'n', 'Ø', '·']) expect(await html(wordItem(sign))).toBe('<ul><li>第一条</li></ul>');
   expect(await html('<p>甲</p><img src="https://example.org/1.png">')).toBe('<p>甲</p>');
   await page.getByText('1 张图片没有随文字粘贴').waitFor();
-  expect(
-    await html('<table><tr><td><p>年</p></td><td>月</td></tr><tr><td>甲</td><td><b>乙</b></td></tr></table>'),
-  ).toBe('<p>年　月</p><p>甲　<strong>乙</strong></p>');
+  expect(await html('<table><tr><td><p>年</p></td><td>月</td></tr><tr><td></td><td><b>乙</b></td></tr></table>')).toBe(
+    '<p>年　月</p><p>　<strong>乙</strong></p>',
+  );
   expect(await html('<b style="font-weight: normal"><p><span style="font-weight: 700">甲</span>乙</p></b>')).toBe(
     '<p><strong>甲</strong>乙</p>',
   );

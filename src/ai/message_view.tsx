@@ -50,7 +50,7 @@ export const MessageView = observer(function MessageView({ message, previous, on
                 size={16}
                 label="复制"
                 className={styles.copy}
-                onClick={() => copy(message.text)}
+                onClick={() => copy(question ?? message.text)}
               />
             </div>
           )}

@@ -59,13 +59,13 @@ function writeAsListItem(paragraph: Element) {
   paragraph.replaceWith(list);
 }
 
-/** The cells of a table's row side by side; a table that lays out whole texts is left to its contents. */
+/** The cells of a table's row side by side, empty ones as a gap; a table that lays out whole texts is left to its contents. */
 function writeAsLine(row: HTMLTableRowElement) {
   if (row.querySelector('table, li, :is(p, div) ~ :is(p, div)')) return;
   const line = row.ownerDocument.createElement('p');
-  for (const cell of row.cells) {
+  for (const [i, cell] of [...row.cells].entries()) {
     for (const block of cell.querySelectorAll('p, div')) block.replaceWith(...block.childNodes);
-    line.append(...(line.hasChildNodes() ? ['\u3000'] : []), ...cell.childNodes);
+    line.append(...(i ? ['\u3000'] : []), ...cell.childNodes);
   }
   row.replaceWith(line);
 }
