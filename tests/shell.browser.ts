@@ -158,7 +158,7 @@ test('the keyboard goes into an opened page, and back to where it was opened', a
   await focused('我的命库');
 });
 
-test('with a large system font nothing is cut off in the bars and in the month', async () => {
+test('with a large system font nothing is cut off in bars, months and date pickers', async () => {
   const page = await openSignedIn({ width: 667, height: 331 });
   await page.addStyleTag({ content: 'html { font-size: 200% }' });
   const cutOff = (places: string) =>
@@ -175,6 +175,10 @@ test('with a large system font nothing is cut off in the bars and in the month',
   await button(page, '万年历').click();
   await button(page, '黄历').waitFor();
   expect(await cutOff('[aria-pressed] > span')).toEqual([]);
+  await button(page, '选择日期时间').click();
+  await button(page, '干支').click();
+  const lastWheel = await page.getByRole('listbox', { name: '时支' }).boundingBox();
+  expect(lastWheel!.x + lastWheel!.width).toBeLessThanOrEqual(PHONE.width);
 });
 
 test('the Tab key stops at a list that only scrolls, in every browser', async () => {
