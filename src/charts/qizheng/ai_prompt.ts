@@ -1,5 +1,4 @@
-import { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { fact, promptText, promptTime, recordLines, subFact } from '../frame/ai_prompt';
+import { fact, promptText, promptTime, recordLines, shownMoment, subFact, timeFact } from '../frame/ai_prompt';
 import type { ChartRecord } from '../records/chart_records';
 import type { QizhengChartState } from './chart_state';
 import type { QizhengChartModel } from './engine/model';
@@ -14,13 +13,12 @@ const INSTRUCTIONS =
   '你是七政四余星命术士，基于出生时间与地点排布星盘，结合命度、身度、大限行运解读命运，语言专业且易懂。';
 
 export function qizhengPrompt(state: QizhengChartState, record: ChartRecord) {
-  const { shownFlow, ...paiPanParams } = record.paiPanParams;
-  const flowMoment = LocalDateTime.tryParse(String(shownFlow ?? ''));
+  const flowMoment = shownMoment(record);
   if (flowMoment) state.setFlow(flowMoment);
   const { chart, result, owner, settings } = state;
   const { bazi, gong, Xsnfl, zhu, huayao2, xingge, dayun } = chart;
   return promptText(INSTRUCTIONS, [
-    ...recordLines(record.copyWith({ paiPanParams })),
+    ...recordLines(record),
     fact('四柱所用时间', pillarTimeText(result.model.birth, owner.useTrueSolarTime)),
     fact('四柱', pillarsText(bazi)),
     fact('盘制', systemName(settings).join(' ')),
@@ -51,7 +49,7 @@ const bodyLines = (places: Texts, motions: readonly number[], labels: Texts, mar
 function flowLines({ chart, result, secondMoment }: QizhengChartState) {
   const { limitMansion, minorLimit, monthLimit } = result.model.limits;
   return [
-    fact('流年时间', promptTime(secondMoment)),
+    timeFact('流年时间', secondMoment),
     fact('流年四柱', pillarsText(chart.lnbazi)),
     fact('流年行限', `大限${limitMansion.join('')}，小限${minorLimit}，月限${monthLimit}`),
     '- 流年星曜位置（宿度、宫度、行度）：',

@@ -1,6 +1,7 @@
 import { isObject } from '../../app/json';
 import { isWide } from '../../app/ui/use_layout';
 import { isSameBirthChart, ownerOfRecord, ownerParams, someOwner, UNNAMED } from '../forms/chart_owner';
+import { shownAt } from '../frame/ai_prompt';
 import { chartMethod } from '../frame/chart_method';
 import { ShuShuType } from '../records/shu_shu_type';
 import { qizhengPrompt } from './ai_prompt';
@@ -26,7 +27,7 @@ export const qizhengMethod = chartMethod({
   toRecord: recordOf,
   toShownRecord(state) {
     const { params, ...record } = recordOf(state);
-    return { ...record, params: { ...params, ...(state.flow && { shownFlow: state.secondMoment.toIso() }) } };
+    return { ...record, params: { ...params, ...(state.flow && shownAt(state.secondMoment)) } };
   },
   fromRecord(record) {
     const { rules } = record.paiPanParams;

@@ -1,12 +1,11 @@
-import { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { fact, promptText, subFact, timeFact } from '../frame/ai_prompt';
+import { fact, promptText, shownMoment, subFact, timeFact } from '../frame/ai_prompt';
 import type { ChartRecord } from '../records/chart_records';
 import { PALACE_NAMES } from '../rules/palaces';
 import type { XuankongChartState } from './chart_state';
 import type { XuankongPalace } from './engine/plate';
 
 export function xuankongPrompt(state: XuankongChartState, record: ChartRecord) {
-  const starTime = LocalDateTime.tryParse(String(record.paiPanParams.starTime ?? ''));
+  const starTime = shownMoment(record);
   if (starTime) state.setStarTime(starTime);
   const { input, plate, timeStars } = state;
   return promptText(INSTRUCTIONS, [

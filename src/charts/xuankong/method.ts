@@ -1,3 +1,4 @@
+import { shownAt } from '../frame/ai_prompt';
 import { chartMethod } from '../frame/chart_method';
 import { RecordParams } from '../records/record_params';
 import { ShuShuType } from '../records/shu_shu_type';
@@ -23,8 +24,7 @@ export const xuankongMethod = chartMethod({
   toRecord: recordOf,
   toShownRecord(state) {
     const { params, ...record } = recordOf(state);
-    const isMoved = !state.starTime.equals(state.input.time);
-    return { ...record, params: { ...params, ...(isMoved && { starTime: state.starTime.toIso() }) } };
+    return { ...record, params: { ...params, ...shownAt(state.starTime) } };
   },
 
   fromRecord(record) {
