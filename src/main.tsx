@@ -50,5 +50,7 @@ void when(() => session.isSignedIn).then(() =>
 if (import.meta.env.PROD) {
   navigator.serviceWorker
     ?.register('/service_worker.js')
+    // Browsers look for a newer version late: after short visits the device would start an old one without a network.
+    .then((worker) => setTimeout(() => worker.update().catch(log.warn), FONTS_AFTER))
     .catch((error) => log.warn('❌ the application starts with a network only', error));
 }
