@@ -134,3 +134,16 @@ test('the consultant is told of the year that is looked at', () => {
     /流年时间：2026年03月01日 12:00:00\n- 流年四柱：丙午 庚寅 (.*\n)*- 流年星曜位置.*\n {2}- 日：/,
   );
 });
+
+const NOWHERE = { latitude: null, longitude: null };
+const URUMQI = { latitude: 43.8, longitude: 87.6 };
+
+test.each([
+  [NOWHERE, URUMQI, true],
+  [URUMQI, URUMQI, true],
+  [URUMQI, { latitude: 39.9, longitude: 116.4 }, false],
+  [URUMQI, NOWHERE, false],
+])('a birth saved with %o and charted anew with %o is one chart: %s', (saved, cast, isSame) => {
+  const birth = { name: '李明', gender: '男', birthTime: '1990-05-20T12:00:00.000', useTrueSolarTime: false };
+  expect(qizhengMethod.isSameChart!({ ...birth, ...saved }, { ...birth, ...cast })).toBe(isSame);
+});

@@ -33,7 +33,10 @@ export const qizhengMethod = chartMethod({
     const { rules } = record.paiPanParams;
     return { input: { ...ownerOfRecord(record), ...(isObject(rules) && { rules }) } };
   },
-  isSameChart: isSameBirthChart,
+  // The place makes the chart, but one that wasn't known may become known.
+  isSameChart: (saved, cast) =>
+    isSameBirthChart(saved, cast) &&
+    (saved.latitude == null || (saved.latitude === cast.latitude && saved.longitude === cast.longitude)),
 
   leavesAfterSaving: true,
   openSettings: (state, layout) => (isWide(layout) ? state.toggleSettings() : openSettingsPage(state.settingsStore)),
