@@ -152,20 +152,26 @@ test('an answer sent twice stands once; a deleted comment takes its answers alon
   expect([(await comment(berta, '9')).code, (await comment(anna, ' ')).code]).toEqual([429, 400]);
 });
 
-test('an answer whose deletion is sent several times at once counts once less for its comment', async () => {
+test('comments go by their likes and answers, each counted once however often a step is sent', async () => {
   const id = await post(anna, '热度');
   const clara = await arrive();
   const comment = async (content: string, parent_cid?: number) =>
     (await clara.ask('POST', `/content/post/${id}/comments`, { content, parent_cid })).id;
   const [older, newer] = [await comment('旧'), await comment('新')];
   await comment('一', older);
-  const answer = await comment('二', newer);
-  await comment('三', newer);
-  const remove = () => clara.ask('DELETE', `/content/comments/${answer}`);
-  const read = () => anna.ask('GET', `/content/post/${id}/comments`);
+  const answers = [await comment('二', newer), await comment('三', newer)];
+  const read = async () => idsOf((await anna.ask('GET', `/content/post/${id}/comments`)).items);
   await Promise.all([read(), read(), read()]); // so that the connections are open
-  await Promise.all([remove(), remove(), remove()]);
-  expect(idsOf((await read()).items)).toEqual([newer, older]);
+  const thrice = (method: string, path: string) =>
+    Promise.all([1, 2, 3].map(() => clara.ask(method, `/content/comments/${path}`)));
+  await thrice('DELETE', answers[0]);
+  expect(await read()).toEqual([newer, older]);
+  await thrice('DELETE', answers[1]);
+  expect(await read()).toEqual([older, newer]);
+  await thrice('POST', `${newer}/like`);
+  expect(await read()).toEqual([newer, older]);
+  await thrice('DELETE', `${newer}/like`);
+  expect(await read()).toEqual([older, newer]);
 });
 
 test('likes and answers of a deleted account no longer lift a comment above others', async () => {
