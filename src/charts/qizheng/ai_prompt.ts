@@ -3,7 +3,7 @@ import type { ChartRecord } from '../records/chart_records';
 import type { QizhengChartState } from './chart_state';
 import type { QizhengChartModel } from './engine/model';
 import { pillarsText } from './engine/pillar_notes';
-import { systemName } from './engine/settings';
+import { systemName, THEME } from './engine/settings';
 import type { MomentSky } from './engine/sky';
 import { BODIES, branchAt, branchIndex } from './engine/tables';
 import { lifeAndBody, motionName } from './tab_positions';
@@ -32,6 +32,8 @@ export function qizhengPrompt(state: QizhengChartState, record: ChartRecord) {
     '- 大运：',
     ...dayun.dayun.slice(0, 9).map(({ nian, sui, ganzhi }) => `  - ${ganzhi}（${nian}年，${sui}岁）`),
     ...(state.flow ? flowLines(state) : []),
+    ...(settings.theme === THEME.dateSelection ? compassLines(chart) : []),
+    ...liurenLines(chart),
   ]);
 }
 
@@ -54,6 +56,23 @@ function flowLines({ chart, result, secondMoment }: QizhengChartState) {
     fact('流年行限', `大限${limitMansion.join('')}，小限${minorLimit}，月限${monthLimit}`),
     '- 流年星曜位置（宿度、宫度、行度）：',
     ...bodyLines(chart.lngong, chart.Xsnfln.xingL, chart.huayao3),
+  ];
+}
+
+/** 天星择日: what stands over the mountains of the compass. */
+const compassLines = ({ daoshan: { zuo, xiang, xiangName } }: QizhengChartState['chart']) => [
+  fact('座山', `${xiangName}山${xiang[1]}°`),
+  fact('星曜到山', BODIES.map((body, i) => `${body}${zuo[i][0]}山${zuo[i][1]}°`).join('、')),
+];
+
+/** 壬遁七政: the lessons, 第一课 first, and transmissions of its 六壬 plate. */
+function liurenLines({ liuren }: QizhengChartState['chart']) {
+  if (!liuren) return [];
+  const { four, three, three_gan: stems, three_relation: kin, three_helper: generals } = liuren;
+  const [uppers, lowers] = four.map((row) => [...row].toReversed());
+  return [
+    fact('六壬四课', uppers.map((upper, i) => `${upper}临${lowers[i]}`).join('、')),
+    fact('六壬三传', three.map((branch, i) => `${kin[i]}${stems[i].trim()}${branch}${generals[i]}`).join('、')),
   ];
 }
 

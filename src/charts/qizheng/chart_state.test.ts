@@ -7,7 +7,7 @@ import { trueSolarTime } from '../../calendar_core/solar_calc/true_solar_time';
 import { ChartRecord } from '../records/chart_records';
 import { type DialUnit, QizhengChartState, stepped } from './chart_state';
 import { qizhengShenshaItems } from './engine/setting_items';
-import { DEFAULT_QIZHENG_SETTINGS } from './engine/settings';
+import { DEFAULT_QIZHENG_SETTINGS, THEME } from './engine/settings';
 import { qizhengMethod } from './method';
 import { settingsToPublish } from './published_settings';
 import { changeSettings, changeSwitches, restoreSettings, storedSettings } from './stored_settings';
@@ -119,7 +119,7 @@ test('a published chart goes by the settings of its author, until its reader cha
   await restoreSettings();
 });
 
-test('the consultant is told of the year that is looked at', () => {
+test('the consultant is told of the year that is looked at, and what the theme shows', async () => {
   const birthTime = at('1990-05-20 12:00');
   const owner = { name: '', gender: '男', birthTime, useTrueSolarTime: false } as const;
   const state = new QizhengChartState(owner);
@@ -133,6 +133,11 @@ test('the consultant is told of the year that is looked at', () => {
   expect(asked()).toMatch(
     /流年时间：2026年03月01日 12:00:00\n- 流年四柱：丙午 庚寅 (.*\n)*- 流年星曜位置.*\n {2}- 日：/,
   );
+  await changeSettings({ theme: THEME.dateSelection });
+  expect(asked()).toMatch(/座山：子山7.50°\n- 星曜到山：日./);
+  await changeSettings({ theme: THEME.renDun });
+  expect(asked()).toMatch(/六壬四课：.临乙、.*\n- 六壬三传：/);
+  await restoreSettings();
 });
 
 const NOWHERE = { latitude: null, longitude: null };
