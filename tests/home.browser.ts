@@ -78,6 +78,19 @@ test('feedback that nobody receives stays in its form', async () => {
   expect(await page.getByRole('textbox', { name: '反馈内容' }).inputValue()).toBe('写得很好');
 });
 
+test('without a network nobody is told that the code of the customer service is missing', async () => {
+  const page = await openSignedIn(PHONE);
+  await button(page, '我的').click();
+  await page.evaluate(() => Object.defineProperty(navigator, 'onLine', { get: () => false, configurable: true }));
+  await button(page, '联系客服').click();
+  await page.getByText('请检查网络连接').waitFor();
+  await page.evaluate(() => {
+    Object.defineProperty(navigator, 'onLine', { get: () => true });
+    dispatchEvent(new Event('online'));
+  });
+  await page.getByText('二维码尚未设置').waitFor();
+});
+
 test('the compass follows the device, by the needle or by true north', async () => {
   const page = await openSignedIn(PHONE);
   const context = page.context();

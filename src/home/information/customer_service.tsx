@@ -1,10 +1,11 @@
-import { useState } from 'react';
+import { useCallback, useState } from 'react';
 import { config } from '../../app/config';
 import { openUrl } from '../../app/platform/open_url';
 import { Page } from '../../app/shell/page';
 import { Button } from '../../app/ui/button';
 import { Icon } from '../../app/ui/icon';
 import { ToastService } from '../../app/ui/toast';
+import { useRetryOnline } from '../../app/ui/use_retry_online';
 import styles from './customer_service.module.css';
 
 const open = () => openUrl(config.contactAddress) || ToastService.error('无法打开网页');
@@ -12,6 +13,7 @@ const open = () => openUrl(config.contactAddress) || ToastService.error('无法�
 /** 联系客服: the code that leads to the operator's service account. */
 export function CustomerServicePage() {
   const [hasCode, setHasCode] = useState(true);
+  useRetryOnline(useCallback(() => setHasCode(true), []));
   return (
     <Page title="联系客服" scroll={false}>
       <div className={styles.page}>
@@ -32,7 +34,7 @@ export function CustomerServicePage() {
               即可跳转到企业微信与我们联系
             </p>
           ) : (
-            <p>二维码尚未设置</p>
+            <p>{navigator.onLine ? '二维码尚未设置' : '请检查网络连接'}</p>
           )}
           {config.contactAddress && (
             <Button kind="primary" onClick={open}>
