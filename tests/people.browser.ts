@@ -46,6 +46,7 @@ testInBothForms('a person is added by lunar birthday and place, found, edited an
   await tap(page, '朋友');
   await tap(page, '确定');
   await tap(page, '保存人物信息');
+  await page.getByText('保存成功').waitFor();
   await page.getByText('1990年07月07日').waitFor();
 
   await page.reload();

@@ -109,10 +109,9 @@ export class PersonFormState {
     const { edited, store, content } = this;
     const isStored = edited && store.findById(edited.id);
     const done = isStored ? await store.update(edited.id, this.changesOf(edited)) : await store.save(this.person);
-    runInAction(() => {
-      this.saving = false;
-      if (done) this.settled = content;
-    });
+    if (done) runInAction(() => (this.settled = content));
+    if (!this.changed) await this.unsaved.forget(); // else a reload right now would open the form again
+    runInAction(() => (this.saving = false));
     const verb = edited ? '更新' : '保存';
     if (!done) ToastService.error(store.failureText(`${verb}失败，请重试`));
     else if (edited && !isStored) ToastService.success('该人物已在别处删除，现已重新添加');
