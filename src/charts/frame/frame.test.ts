@@ -5,6 +5,7 @@ import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { trueSolarTime } from '../../calendar_core/solar_calc/true_solar_time';
 import { bazhaiMethod } from '../bazhai/method';
 import { ownerOfRecord } from '../forms/chart_owner';
+import { qizhengMethod } from '../qizheng/method';
 import { type ChartParams, ChartRecord, ChartRecordStore } from '../records/chart_records';
 import { recordSummary } from '../records/record_summary';
 import { ShuShuType } from '../records/shu_shu_type';
@@ -67,11 +68,20 @@ describe('an open chart', () => {
     };
     await save('next', owner, '命宫天机');
     await save('current', { ...owner, ...place });
-    await save('current', owner);
+    for (const rule of ['current', 'next']) await save(rule, owner);
     const stored = { notes: expect.stringContaining('命宫天机'), paiPanParams: expect.objectContaining(place) };
     expect(records.loadAll()).toMatchObject([stored]);
     await save('current', { ...owner, ...place, useTrueSolarTime: true });
     expect(records.loadAll()).toMatchObject([{ notes: undefined }, stored]);
+  });
+
+  test('of 七政四余 is a record of its own for each place, one that was unknown at first aside', async () => {
+    const owner = { name: '李明', gender: '男', birthTime: time };
+    const [beijing, urumqi] = [116.4, 87.6].map((longitude) => ({ ...owner, latitude: 40, longitude }));
+    for (const input of [owner, beijing, owner, beijing, urumqi, beijing]) {
+      await new SecondTabbarState(qizhengMethod, input, input, {}, records).save();
+    }
+    expect(records.loadAll().map(({ paiPanParams }) => paiPanParams.longitude)).toEqual([87.6, 116.4]);
   });
 
   test('is kept when the one that was saved first has been turned to another moment', async () => {

@@ -128,19 +128,6 @@ export class SecondTabbarState {
     return this.readOnly ? this.settings.withRules(record) : record;
   }
 
-  /** A chart that is cast anew stays the record that it was saved as; what isn't known now stays as it was. */
-  private asSavedBefore(record: ChartRecord): ChartRecord {
-    const { qiGuaTime, paiPanParams } = record;
-    const { kind, isSameChart } = this.method;
-    if (!isSameChart || this.records.findById(record.id)) return record;
-    const isSaved = (one: ChartRecord) =>
-      one.shuShuType === kind && one.qiGuaTime.equals(qiGuaTime) && isSameChart(one.paiPanParams, paiPanParams);
-    const saved = this.records.loadAll().find(isSaved);
-    if (!saved) return record;
-    const known = Object.entries(paiPanParams).map(([key, value]) => [key, value ?? saved.paiPanParams[key]]);
-    return record.copyWith({ id: saved.id, paiPanParams: Object.fromEntries(known) });
-  }
-
   /** Keeps the chart as a record, and an edited note with it. */
   async save(): Promise<boolean> {
     if (this.saving) return false;
@@ -149,7 +136,7 @@ export class SecondTabbarState {
     try {
       const draft = this.draftRecord();
       if (!draft) return false;
-      const record = this.recordId ? draft : besideOthers(this.asSavedBefore(draft), this.records);
+      const record = this.recordId ? draft : amongSaved(draft, this.records, this.method);
       const result = await this.records.save(record);
       if (result === 'error') {
         ToastService.error(this.records.failureText(texts.failed));
@@ -182,19 +169,25 @@ function recordOf(method: ChartMethod, draft: RecordDraft, id?: string) {
 }
 
 /**
- * One moment's chart answers many questions, and a saved chart may since have been turned to another moment: what asks
- * about another matter, for another person or of another moment is a record of its own.
+ * A chart that is cast anew stays the record that it was saved as; what isn't known now stays as it was. One moment's
+ * chart answers many questions, and a saved one may since have been turned to another moment or place: what asks about
+ * another matter, for another person or by another chart is a record of its own.
  */
-function besideOthers(record: ChartRecord, records: ChartRecordStore): ChartRecord {
-  const { guaZhu, qiGuaShiXiang, qiGuaTime, shuShuType } = record;
-  const isOther = (stored?: ChartRecord) =>
-    stored !== undefined &&
-    ((stored.guaZhu ?? guaZhu) !== guaZhu ||
-      (stored.qiGuaShiXiang ?? qiGuaShiXiang) !== qiGuaShiXiang ||
-      stored.qiGuaTime.secondText !== qiGuaTime.secondText);
-  let params: ChartParams = { ...record.paiPanParams, guaZhu, qiGuaShiXiang };
+function amongSaved(record: ChartRecord, records: ChartRecordStore, { isSameChart }: ChartMethod): ChartRecord {
+  const { guaZhu, qiGuaShiXiang, qiGuaTime, shuShuType, paiPanParams } = record;
+  const isSame = (stored: ChartRecord) =>
+    (stored.guaZhu ?? guaZhu) === guaZhu &&
+    (stored.qiGuaShiXiang ?? qiGuaShiXiang) === qiGuaShiXiang &&
+    stored.qiGuaTime.secondText === qiGuaTime.secondText &&
+    isSameChart?.(stored.paiPanParams, paiPanParams) !== false;
+  const saved = isSameChart && records.loadAll().findLast((one) => one.shuShuType === shuShuType && isSame(one));
+  if (saved) {
+    const known = Object.entries(paiPanParams).map(([key, value]) => [key, value ?? saved.paiPanParams[key]]);
+    return record.copyWith({ id: saved.id, paiPanParams: Object.fromEntries(known) });
+  }
+  let params: ChartParams = { ...paiPanParams, guaZhu, qiGuaShiXiang };
   let { id } = record;
-  while (isOther(records.findById(id))) {
+  for (let stored = records.findById(id); stored && !isSame(stored); stored = records.findById(id)) {
     id = ChartRecord.makeId(params, qiGuaTime, shuShuType);
     params = { ...params, beside: id };
   }
