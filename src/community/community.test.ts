@@ -166,6 +166,19 @@ test('an answer written while others are loaded stays, and a deleted one goes wi
   expect([root.replies.length, state.count, asked.mock.calls.length]).toEqual([5, 6, 1]);
 });
 
+test('an answer goes where it belongs, also when others were unfolded while it was written', async () => {
+  const state = await thread();
+  const [root] = state.shown;
+  root.replyCount = 5;
+  state.answer(root.replies[0]);
+  await state.toggleReplies(root); // two answers have come, no more: the others were deleted
+  expect([state.count, root.shownReplies.length]).toEqual([4, 2]);
+  const create = vi.spyOn(ContentService, 'createComment').mockResolvedValue(comment(10, { parentId: 3 }));
+  state.setText('同意');
+  await state.send();
+  expect(create.mock.calls).toEqual([['p', '同意', 3, 8]]);
+});
+
 test('a comment that was deleted elsewhere leaves the list when somebody answers, likes or deletes it', async () => {
   const state = await thread();
   vi.spyOn(ApiClient.shared, 'send').mockResolvedValue({ status: 404, body: { message: '评论不存在' } });

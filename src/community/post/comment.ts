@@ -36,10 +36,11 @@ export class Comment {
     observe(this);
   }
 
-  /** Takes the answers that came; one that was written while they were on their way stays. */
-  takeReplies(records: readonly CommentRecord[]) {
-    const newest = Math.max(...records.map(({ id }) => id));
-    this.replies = [...inOrder(records), ...this.replies.filter(({ id }) => id > newest)];
+  /** Takes the answers that came in place of those known before; one that was written meanwhile stays. */
+  takeReplies(records: readonly CommentRecord[], known: readonly Comment[], areAll: boolean) {
+    const isNew = (reply: Comment) => !known.includes(reply) && !records.some(({ id }) => id === reply.id);
+    this.replies = [...inOrder(records), ...this.replies.filter(isNew)];
+    if (areAll) this.replyCount = this.replies.length; // others may have answered, or deleted theirs
   }
 
   get heat(): number {

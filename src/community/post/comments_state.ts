@@ -17,8 +17,9 @@ const MOST_ROOTS = 200;
 interface UnsentComment {
   postId: string;
   text: string;
-  /** The comment that it answers. */
+  /** The comment that it answers, and the one that both stand below. */
   answeredId?: number;
+  rootId?: number;
 }
 
 /** The comments below a post, and the one that is being written. */
@@ -60,12 +61,13 @@ export class CommentsState {
     if (left) this.setText(left.text + this.text);
     this.unsaved.follow(life, () => this.unsent);
     await loading;
-    if (left && !this.target) this.answer(this.find(left.answeredId));
+    if (left && !this.target) this.answer(this.find(left.answeredId) ?? this.find(left.rootId));
   }
 
   private get unsent(): UnsentComment | undefined {
     const { postId, text, target } = this;
-    return text.trim() ? { postId, text, answeredId: target?.id } : undefined;
+    const rootId = target && this.rootOf(target)?.id;
+    return text.trim() ? { postId, text, answeredId: target?.id, rootId } : undefined;
   }
 
   async load() {
@@ -109,7 +111,7 @@ export class CommentsState {
     return this.step('send', target, async () => {
       if (!text.trim()) return;
       const root = target && this.rootOf(target);
-      const answered = target === root ? undefined : target?.id;
+      const answered = target?.id === root?.id ? undefined : target?.id;
       const comment = new Comment(await ContentService.createComment(this.postId, text, root?.id, answered));
       runInAction(() => {
         this.place(comment, root);
@@ -148,11 +150,14 @@ export class CommentsState {
   }
 
   private drop(comment: Comment) {
+    const { target } = this;
+    if (target && [target, this.rootOf(target)].some((one) => one?.id === comment.id)) this.target = undefined;
     const root = this.rootOf(comment);
-    if (this.target && (this.target === comment || this.rootOf(this.target) === comment)) this.target = undefined;
-    if (!root || root === comment) this.loaded.value = this.roots.filter((one) => one !== comment);
+    const isOther = ({ id }: Comment) => id !== comment.id;
+    if (!root) return;
+    if (!isOther(root)) this.loaded.value = this.roots.filter(isOther);
     else {
-      root.replies = root.replies.filter((one) => one !== comment);
+      root.replies = root.replies.filter(isOther);
       root.replyCount--;
     }
   }
@@ -174,14 +179,18 @@ export class CommentsState {
   private async loadReplies(root: Comment, limit: number): Promise<boolean> {
     try {
       const query = { sort: 'latest', limit, parent_cid: root.id } as const;
-      root.takeReplies(await ContentService.getComments(this.postId, query));
+      const known = root.replies;
+      const records = await ContentService.getComments(this.postId, query);
+      root.takeReplies(records, known, records.length < limit);
       return true;
     } catch {
       return false;
     }
   }
 
-  private rootOf = (comment: Comment) => this.roots.find((root) => root === comment || root.replies.includes(comment));
+  /** By their ids: the answers may have been loaded anew since one was chosen. */
+  private rootOf = ({ id }: Comment) =>
+    this.roots.find((root) => root.id === id || root.replies.some((reply) => reply.id === id));
 
   private find = (id?: number) => this.roots.flatMap((root) => [root, ...root.replies]).find((one) => one.id === id);
 }
