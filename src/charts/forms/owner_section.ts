@@ -145,14 +145,9 @@ export class ChartOwnerSection {
     const name = this.name.trim();
     const known = people
       .loadAll()
-      .find(
-        (one) =>
-          one.name === name &&
-          one.gender === gender &&
-          one.birthDate?.equals(birthTime) &&
-          (!one.fullAddress || !place.fullAddress || one.fullAddress === place.fullAddress),
-      );
-    if (known && (known.fullAddress || !place.fullAddress)) return;
+      .filter((one) => one.name === name && one.gender === gender && one.birthDate?.equals(birthTime));
+    if (known.some(({ fullAddress }) => !place.fullAddress || fullAddress === place.fullAddress)) return;
+    const withoutPlace = known.find(({ fullAddress }) => !fullAddress);
     const person = new BirthRecord({
       id: uniqueTimeIdText(),
       name,
@@ -162,7 +157,7 @@ export class ChartOwnerSection {
       BaZi: birthPillarsText(birthTime),
       ...place,
     });
-    const isKept = known ? people.update(known.id, place) : people.save(person);
+    const isKept = withoutPlace ? people.update(withoutPlace.id, place) : people.save(person);
     if (await isKept) ToastService.success('已保存到命库');
     else ToastService.error(people.failureText('保存到命库失败'));
   }
