@@ -1,4 +1,6 @@
 const CONTROLS = 'button:enabled, a[href], input:enabled, textarea:enabled, [contenteditable="true"], [tabindex="0"]';
+/** The keyboard reaches nothing that is inert, as all pages below another are, and no part of a drawing scrolls. */
+const WITHIN_REACH = ':not([inert] *, svg *)';
 const SCROLLS = /auto|scroll/;
 
 /**
@@ -8,7 +10,7 @@ const SCROLLS = /auto|scroll/;
 export function followTabKey() {
   const follow = ({ key }: KeyboardEvent) => {
     if (key !== 'Tab') return;
-    for (const area of document.body.querySelectorAll<HTMLElement>('*')) if (isPassedBy(area)) makeStop(area);
+    for (const area of document.body.querySelectorAll<HTMLElement>(WITHIN_REACH)) if (isPassedBy(area)) makeStop(area);
   };
   window.addEventListener('keydown', follow);
   return () => window.removeEventListener('keydown', follow);

@@ -1,8 +1,6 @@
-import { computed } from 'mobx';
 import { observer } from 'mobx-react-lite';
-import { useMemo } from 'react';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { timeInChina } from '../clock';
+import { minuteInChina } from '../clock';
 
 const MINUTE = 60;
 const HOUR = 60 * MINUTE;
@@ -21,6 +19,5 @@ export function relativeTime(time: LocalDateTime, now = LocalDateTime.now()): st
 
 /** The same on a page, where it goes on with the clock. */
 export const TimeAgo = observer(function TimeAgo({ time }: { time: LocalDateTime }) {
-  const text = useMemo(() => computed(() => relativeTime(time, timeInChina())), [time]);
-  return <time>{text.get()}</time>;
+  return <time>{relativeTime(time, minuteInChina())}</time>;
 });

@@ -32,12 +32,14 @@ export class CarouselState {
 
   private async load() {
     const addresses = await Promise.all(SLOTS.map(publishedAddress));
-    this.isIncomplete = addresses.includes(undefined);
     const slides = SLOTS.map((slot, i) => ({
       picture: fileOf(slot, 'image.png'),
       address: addresses[i] ?? config.productSite,
     }));
-    runInAction(() => (this.slides = slides.filter(({ address }) => address)));
+    runInAction(() => {
+      this.slides = slides.filter(({ address }) => address);
+      this.isIncomplete = addresses.includes(undefined);
+    });
   }
 }
 

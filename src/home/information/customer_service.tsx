@@ -1,4 +1,4 @@
-import { useCallback, useState } from 'react';
+import { useState } from 'react';
 import { config } from '../../app/config';
 import { openUrl } from '../../app/platform/open_url';
 import { Page } from '../../app/shell/page';
@@ -13,7 +13,7 @@ const open = () => openUrl(config.contactAddress) || ToastService.error('无法�
 /** 联系客服: the code that leads to the operator's service account. */
 export function CustomerServicePage() {
   const [hasCode, setHasCode] = useState(true);
-  useRetryOnline(useCallback(() => setHasCode(true), []));
+  useRetryOnline(() => setHasCode(true));
   return (
     <Page title="联系客服" scroll={false}>
       <div className={styles.page}>
