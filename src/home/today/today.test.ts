@@ -1,8 +1,11 @@
-import { describe, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { preferences } from '../../app/stores/preferences';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { dayTexts } from './calendar_card';
 import { Daily, dailyScore, luckOf, suggestionIn } from './daily';
+
+beforeEach(() => vi.stubGlobal('window', new EventTarget()));
+afterEach(() => vi.unstubAllGlobals());
 
 test('the hexagram of the day stays for the day, and its lines are its own', () => {
   const [first, second] = [new Daily(), new Daily()];
@@ -16,6 +19,18 @@ test('the hexagram of the day stays for the day, and its lines are its own', () 
   end();
   first.hexagram = { number: 11, name: '泰', guaCi: '小往大来，吉亨。' };
   expect(first.lines).toEqual([1, 1, 1, 0, 0, 0]);
+});
+
+test('a device that wakes before its network has the word for the day as soon as that is there', async () => {
+  const reply = { ready: true, choices: [{ message: { content: '静心做事' } }] };
+  const fetch = vi.fn(async () => Response.json(reply)).mockRejectedValueOnce(new TypeError('Failed to fetch'));
+  vi.stubGlobal('fetch', fetch);
+  const daily = new Daily();
+  const end = daily.follow();
+  await vi.waitFor(() => expect(daily.suggestion).toBe('保持积极心态，迎接新的一天'));
+  window.dispatchEvent(new Event('online'));
+  await vi.waitFor(() => expect(daily.suggestion).toBe('静心做事'));
+  end();
 });
 
 test.each([
