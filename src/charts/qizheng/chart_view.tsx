@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite';
+import { useDeferredValue } from 'react';
 import { Card } from '../../app/ui/card';
 import { EmptyState } from '../../app/ui/status';
 import { tabButton, tabList } from '../../app/ui/tabs';
@@ -20,6 +21,7 @@ import { PositionsTab } from './tab_positions';
 export const QizhengChartView = observer(function QizhengChartView(props: ChartViewProps<QizhengChartState>) {
   const { state, layout } = props;
   const { failure } = state;
+  const isSeen = useDeferredValue(true, false); // the page opens with its wheel; what is read from it comes after
   return (
     <ChartPanes
       square
@@ -30,7 +32,7 @@ export const QizhengChartView = observer(function QizhengChartView(props: ChartV
         ) : (
           <>
             <PeriodControls state={state} />
-            {!failure && <ResultTabs state={state} />}
+            {!failure && isSeen && <ResultTabs state={state} />}
           </>
         )
       }
