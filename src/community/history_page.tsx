@@ -9,6 +9,7 @@ import { Icon } from '../app/ui/icon';
 import { TimeAgo } from '../app/ui/relative_time';
 import { EmptyState } from '../app/ui/status';
 import { ToastService } from '../app/ui/toast';
+import { useBroken } from '../app/ui/use_broken';
 import { isWide, useLayout } from '../app/ui/use_layout';
 import { VirtualList } from '../app/ui/virtual_list';
 import { AuthorLine } from './content/author_line';
@@ -56,11 +57,11 @@ export const HistoryPage = observer(function HistoryPage() {
 });
 
 function SeenCard({ entry: { id, post, viewedAt } }: { entry: SeenPost }) {
-  const [broken, setBroken] = useState(false);
+  const [isBroken, onError] = useBroken(post.cover);
   return (
     <article className={styles.seen}>
-      {post.cover && !broken ? (
-        <img src={post.cover} alt="" loading="lazy" decoding="async" onError={() => setBroken(true)} />
+      {post.cover && !isBroken ? (
+        <img src={post.cover} alt="" loading="lazy" decoding="async" onError={onError} />
       ) : (
         <span className={styles.noPicture}>
           <Icon name="note" size={24} />

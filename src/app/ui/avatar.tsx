@@ -1,17 +1,13 @@
-import { useState } from 'react';
 import styles from './avatar.module.css';
 import { Icon } from './icon';
+import { useBroken } from './use_broken';
 
 /** The round picture of a user; a person where there is none, or where it can't be loaded. */
 export function Avatar({ src, size }: { src?: string; size: number }) {
-  const [failed, setFailed] = useState<string>();
+  const [isBroken, onError] = useBroken(src);
   return (
     <span className={styles.avatar} style={{ width: size, height: size }}>
-      {src && src !== failed ? (
-        <img src={src} alt="" onError={() => setFailed(src)} />
-      ) : (
-        <Icon name="person" size={size / 2} />
-      )}
+      {src && !isBroken ? <img src={src} alt="" onError={onError} /> : <Icon name="person" size={size / 2} />}
     </span>
   );
 }

@@ -9,6 +9,7 @@ import { session } from '../../app/stores/session_store';
 import { Avatar } from '../../app/ui/avatar';
 import { Button, IconButton } from '../../app/ui/button';
 import { Icon } from '../../app/ui/icon';
+import { useRetryOnline } from '../../app/ui/use_retry_online';
 import { useScreen } from '../../app/ui/use_screen';
 import { PostRecordCard } from '../../charts/frame/note_view';
 import { PostDocumentView } from '../../documents/document_view';
@@ -66,6 +67,7 @@ function PostMenu({ state: { post, document } }: { state: PostState }) {
 /** The first picture of the text; until that is there, the one that the reader saw on the card. */
 const Cover = observer(function Cover({ state: { post, document } }: { state: PostState }) {
   const [broken, setBroken] = useState<string[]>([]);
+  useRetryOnline(() => setBroken([]));
   const picture = useMediaUrl(firstPicture(document.value?.blocks ?? []) ?? '');
   const url = [picture, post.cover].find((address) => address && !broken.includes(address));
   return url ? (

@@ -5,7 +5,7 @@ import { useEffect, useState } from 'react';
 import { pages } from '../../app/shell/pages';
 import { wantsCalm } from '../../app/ui/calm';
 import { Icon } from '../../app/ui/icon';
-import { useRetryOnline } from '../../app/ui/use_retry_online';
+import { useBroken } from '../../app/ui/use_broken';
 import { useScreen } from '../../app/ui/use_screen';
 import { openWebPage } from '../web_pages';
 import styles from './carousel.module.css';
@@ -63,11 +63,10 @@ const Slides = observer(function Slides({ slides }: { slides: readonly Slide[] }
 });
 
 function SlidePicture({ slide, number }: { slide: Slide; number: number }) {
-  const [failed, setFailed] = useState(false);
-  useRetryOnline(() => setFailed(false));
+  const [isBroken, onError] = useBroken(slide.picture);
   return (
     <button type="button" aria-label={`精选 ${number}`} onClick={() => openWebPage(slide.address, 'Lumivar')}>
-      {failed ? <Icon name="image" size={48} /> : <img src={slide.picture} alt="" onError={() => setFailed(true)} />}
+      {isBroken ? <Icon name="image" size={48} /> : <img src={slide.picture} alt="" onError={onError} />}
     </button>
   );
 }

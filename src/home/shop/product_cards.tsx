@@ -1,5 +1,5 @@
-import { useState } from 'react';
 import { Icon, type IconName } from '../../app/ui/icon';
+import { useBroken } from '../../app/ui/use_broken';
 import styles from './product_cards.module.css';
 import { courseTagFromTitle, isFree, openProduct, priceText, type ShopProduct } from './shop';
 
@@ -54,8 +54,8 @@ export function CourseTile({ product }: { product: ShopProduct }) {
 
 /** Lies over what stands in its place when it can't be loaded. */
 function Cover({ address }: { address?: string }) {
-  const [failed, setFailed] = useState(false);
-  return address && !failed ? <img src={address} alt="" loading="lazy" onError={() => setFailed(true)} /> : null;
+  const [isBroken, onError] = useBroken(address);
+  return address && !isBroken ? <img src={address} alt="" loading="lazy" onError={onError} /> : null;
 }
 
 function Price({ product: { price, originalPrice = 0 } }: { product: ShopProduct }) {
