@@ -98,13 +98,16 @@ test('nobody sees the phone of another user, changes or deletes them', async () 
   expect(JSON.stringify(seen)).not.toContain('13800138003');
   expect((await backend.ask('DELETE', `/users/${annasId}`, undefined, berta.access_token)).code).toBe(403);
 
-  const change = { nickname: '安娜', user_id: annasId, id: annasId, phone: '1' };
-  await backend.ask('PUT', '/user/profile/update', change, berta.access_token);
+  const change = (profile: object) => backend.ask('PUT', '/user/profile/update', profile, berta.access_token);
+  const changed = await change({ nickname: '安娜', gender: 2, user_id: annasId, id: annasId, phone: '1' });
+  const { user_id, phone } = berta.user_profile;
+  expect(changed.data.user_profile).toMatchObject({ nickname: '安娜', gender: 2, user_id, phone });
   expect((await backend.ask('GET', '/user/profile', undefined, anna.access_token)).data.user_profile).toEqual(
     anna.user_profile,
   );
-  for (const nickname of ['\u200b ', '\u3164', '\u2800', '安\u202e娜', '安\n娜']) {
-    expect((await backend.ask('PUT', '/user/profile/update', { nickname }, berta.access_token)).code).toBe(400);
+  const names = ['\u200b ', '\u3164', '\u2800', '安\u202e娜', '安\n娜', '安'.repeat(1000)];
+  for (const unsound of [...names.map((nickname) => ({ nickname })), { gender: 3 }]) {
+    expect((await change(unsound)).code).toBe(400);
   }
 });
 
