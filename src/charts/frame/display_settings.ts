@@ -1,9 +1,9 @@
-import { observable } from 'mobx';
 import type { ReactNode } from 'react';
 import { isObject } from '../../app/json';
 import { preferences } from '../../app/stores/preferences';
 import { keepSettings } from '../../app/ui/keep_settings';
 import type { ChartRecord } from '../records/chart_records';
+import { PublishedSettings, type SettingsStore } from './published_settings';
 
 type SettingValue = boolean | string | number;
 
@@ -40,20 +40,18 @@ export type SettingsSpec = readonly SettingsSection[];
  */
 export class DisplaySettings {
   private readonly rows: Map<string, SettingRow>;
-  /** The rules that a published chart brings along, as far as its reader has changed none of them. */
-  private readonly given = observable.map<string, unknown>();
 
   constructor(
     readonly spec: SettingsSpec,
     private readonly wide: boolean,
-    private readonly store = preferences,
+    private store: SettingsStore = preferences,
   ) {
     this.rows = new Map(spec.flatMap((section) => section.rows.map((row) => [row.key, row])));
   }
 
   /** Takes over the rules that a record brings along. */
   followRulesOf({ paiPanParams: { rules } }: ChartRecord) {
-    if (isObject(rules)) this.given.replace(rules);
+    if (isObject(rules)) this.store = new PublishedSettings(rules, Object.keys(rules), this.store);
     return this;
   }
 
@@ -68,15 +66,14 @@ export class DisplaySettings {
   }
 
   isOn(key: string): boolean {
-    const given = this.given.get(key);
-    return typeof given === 'boolean' ? given : (this.store.getBool(key) ?? this.defaultOf(key) === true);
+    return this.store.getBool(key) ?? this.defaultOf(key) === true;
   }
 
   /** The value of a choice; one that is no longer offered counts as not stored. */
   choice(key: string): string {
-    const offered = this.rows.get(key)?.options?.map(({ value }) => value);
-    const found = [this.given.get(key), this.store.getText(key)].find((value) => offered?.includes(value as string));
-    return String(found ?? this.defaultOf(key));
+    const stored = this.store.getText(key);
+    const offered = this.rows.get(key)?.options?.some(({ value }) => value === stored);
+    return offered ? stored! : String(this.defaultOf(key));
   }
 
   /** A number that was stored, for rows of their own. */
@@ -85,7 +82,6 @@ export class DisplaySettings {
   }
 
   set(key: string, value: SettingValue) {
-    this.given.delete(key);
     void keepSettings([[key, value]], this.store);
   }
 

@@ -9,8 +9,7 @@ import { type DialUnit, QizhengChartState, stepped } from './chart_state';
 import { qizhengShenshaItems } from './engine/setting_items';
 import { DEFAULT_QIZHENG_SETTINGS, THEME } from './engine/settings';
 import { qizhengMethod } from './method';
-import { settingsToPublish } from './published_settings';
-import { changeSettings, changeSwitches, restoreSettings, storedSettings } from './stored_settings';
+import { changeSettings, changeSwitches, restoreSettings, settingsToPublish, storedSettings } from './stored_settings';
 
 const at = LocalDateTime.parse;
 

@@ -7,10 +7,10 @@ import { Lifetime } from '../../app/ui/lifetime';
 import { dayNumberOf, SolarDate } from '../../calendar_core/core/civil';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import type { ChartOwner } from '../forms/chart_owner';
+import { PublishedSettings, type SettingsStore } from '../frame/published_settings';
 import { computeQizhengChart } from './engine/compute';
 import { THEME } from './engine/settings';
-import { PublishedSettings } from './published_settings';
-import { changeSettings, type SettingsStore, storedSettings } from './stored_settings';
+import { ALL_KEYS, changeSettings, storedSettings } from './stored_settings';
 
 const TABS = ['四柱', '化曜', '相位', '星格', '六壬'] as const;
 export type Tab = (typeof TABS)[number];
@@ -58,7 +58,7 @@ export class QizhengChartState {
   readonly settingsStore: SettingsStore;
 
   constructor(readonly owner: QizhengInput) {
-    this.settingsStore = owner.rules ? new PublishedSettings(owner.rules) : preferences;
+    this.settingsStore = owner.rules ? new PublishedSettings(owner.rules, ALL_KEYS) : preferences;
     this.birthMoment = owner.birthTime;
     this.secondMoment = owner.birthTime;
     observe(this);

@@ -8,7 +8,7 @@ import styles from './custom_system_view.module.css';
 import { DegreeField } from './degree_field';
 import { CHART_SYSTEM, OWN_PARTS, POSITIONING, type QizhengSettings } from './engine/settings';
 import { BODIES, MANSIONS, PALACES, palaceIndex } from './engine/tables';
-import { useSettingsChange } from './published_settings';
+import { useSettingsChange } from './settings_context';
 
 type EditorProps = { settings: QizhengSettings };
 

@@ -8,8 +8,8 @@ import { qizhengPrompt } from './ai_prompt';
 import { QizhengChartState, type QizhengInput } from './chart_state';
 import { QizhengChartView } from './chart_view';
 import { QizhengInputPage } from './input_page';
-import { settingsToPublish } from './published_settings';
 import { openSettingsPage } from './settings_view';
+import { settingsToPublish } from './stored_settings';
 import { drawWheel } from './wheel/draw_wheel';
 
 export const qizhengMethod = chartMethod({

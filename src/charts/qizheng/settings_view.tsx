@@ -6,11 +6,12 @@ import { Page } from '../../app/shell/page';
 import { Button, IconButton } from '../../app/ui/button';
 import { Choice, SwitchRow } from '../../app/ui/choice';
 import { LabelledRow, SettingsGroup } from '../frame/display_settings_view';
+import type { SettingsStore } from '../frame/published_settings';
 import { CustomSystemEditor } from './custom_system_view';
 import { DegreeField } from './degree_field';
 import type { ToggleItem } from './engine/setting_items';
 import type { QizhengSettings } from './engine/settings';
-import { SettingsStoreContext, useSettingsChange } from './published_settings';
+import { SettingsStoreContext, useSettingsChange } from './settings_context';
 import {
   CHART_SYSTEM_SECTION,
   changeOf,
@@ -26,7 +27,6 @@ import {
   hasTypedNumbers,
   isSwitchedOn,
   restoreSettings,
-  type SettingsStore,
   type SwitchField,
   storedSettings,
 } from './stored_settings';

@@ -1,6 +1,8 @@
+import type { JsonObject } from '../../app/json';
 import type { PreferenceValue } from '../../app/stores/preference_storage';
-import { type PreferenceStore, preferences } from '../../app/stores/preferences';
+import { preferences } from '../../app/stores/preferences';
 import { keepSettings } from '../../app/ui/keep_settings';
+import type { SettingsStore } from '../frame/published_settings';
 import {
   DEFAULT_QIZHENG_SETTINGS,
   LARGEST_ANGLE,
@@ -69,9 +71,6 @@ export type SettingField = keyof typeof KEYS;
 export type SwitchField = keyof typeof SWITCH_KEYS;
 export type SettingChanges = Partial<Pick<QizhengSettings, SettingField>>;
 
-/** Where settings are read and kept. */
-export type SettingsStore = Pick<PreferenceStore, 'getBool' | 'getDouble' | 'getTextList' | 'has' | 'hold' | 'remove'>;
-
 const keyOf = (field: SettingField) => `qzsy_${KEYS[field]}`;
 const switchKey = (field: SwitchField, id: string) => `qzsy_${SWITCH_KEYS[field]}${id}`;
 
@@ -130,6 +129,15 @@ export const ALL_KEYS: readonly string[] = [
     Object.keys(DEFAULT_QIZHENG_SETTINGS[field as SwitchField]).map((id) => switchKey(field as SwitchField, id)),
   ),
 ];
+
+/** What a published chart brings along, so that its readers see the chart that its author sees. */
+export const settingsToPublish = (store: SettingsStore = preferences): JsonObject =>
+  Object.fromEntries(
+    ALL_KEYS.filter(store.has).map((key) => [
+      key,
+      store.getBool(key) ?? store.getDouble(key) ?? store.getTextList(key),
+    ]),
+  );
 
 /** Everything as at first, but that 星耀参数 is on from then on. */
 export function restoreSettings(store: SettingsStore = preferences) {
