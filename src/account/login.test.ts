@@ -112,10 +112,11 @@ test('a session that the server no longer knows ends; without a network it goes 
   expect(session.isSignedIn).toBe(false);
 });
 
-test('the countdown follows the clock, also in a tab whose timers slept', () => {
+test('the countdown ends in time, also when the timers of its tab slept or the clock was set back', () => {
   vi.useFakeTimers();
   const countdown = new ResendCountdown(new Lifetime());
   countdown.start();
+  vi.setSystemTime(Date.now() - 3_600_000);
   vi.advanceTimersByTime(59_000);
   expect(countdown.secondsLeft).toBe(1);
   countdown.start();

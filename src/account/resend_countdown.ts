@@ -2,8 +2,8 @@ import { observe } from '../app/observe';
 import type { Lifetime } from '../app/ui/lifetime';
 
 /**
- * The seconds until a new SMS code may be asked for. They follow the clock: the browser slows the timers of a hidden
- * tab.
+ * The seconds until a new SMS code may be asked for. They follow the clock, since the browser slows the timers of a
+ * hidden tab, and the time that the page has been open, since the clock may be set back meanwhile.
  */
 export class ResendCountdown {
   secondsLeft = 0;
@@ -20,12 +20,13 @@ export class ResendCountdown {
   start(seconds = 60) {
     this.stop?.();
     this.secondsLeft = seconds;
-    const end = Date.now() + seconds * 1000;
-    this.stop = this.life.every(250, () => this.update(end));
+    const [clock, open] = [Date.now(), performance.now()];
+    const passed = () => Math.max(Date.now() - clock, performance.now() - open) / 1000;
+    this.stop = this.life.every(250, () => this.update(seconds - passed()));
   }
 
-  private update(end: number) {
-    this.secondsLeft = Math.max(0, Math.ceil((end - Date.now()) / 1000));
+  private update(seconds: number) {
+    this.secondsLeft = Math.max(0, Math.ceil(seconds));
     if (!this.isRunning) this.stop?.();
   }
 }
