@@ -88,5 +88,9 @@ testInBothForms('two people meet over a post', async (size, form) => {
   await button(reader, '我的').click();
   await button(reader, '我的收藏').click();
   await button(reader, '默认收藏夹').click();
-  await button(reader, title).waitFor();
+  await button(reader, title).click();
+  await button(reader, '取消收藏').click();
+  await button(reader, '收藏').waitFor();
+  await goBack(reader);
+  await reader.getByText('这里啥也没有啊').waitFor();
 });

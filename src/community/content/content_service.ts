@@ -11,6 +11,7 @@ import { type CommentRecord, readComment } from './comment';
 import { deletedPosts } from './deleted_posts';
 import { type DocumentType, readDrafts } from './draft_info';
 import { readFolder, readFolderIds, readFolders } from './favorite_folder';
+import { foldersOfPost } from './known_posts';
 import { type PostList, PostRecord, readPost, readPostList } from './post_record';
 import { countOf, listIn, textOf } from './read';
 
@@ -107,8 +108,12 @@ export const ContentService = {
     ask('取消收藏', { ...remove(`/posts/${id}/favorite`), ...inFolder(folderId) }),
 
   /** The user's folders that hold a post. */
-  getFolderIds: async (id: string) =>
-    readFolderIds(await ask('获取收藏状态', get(`/posts/${id}/favorite/status`), { 400: '参数错误' })),
+  async getFolderIds(id: string): Promise<string[]> {
+    const request = get(`/posts/${id}/favorite/status`);
+    const folderIds = readFolderIds(await ask('获取收藏状态', request, { 400: '参数错误' }));
+    runInAction(() => foldersOfPost.set(id, folderIds));
+    return folderIds;
+  },
 
   getFolders: async () => readFolders(await ask('获取收藏夹列表', get('/favorite-folders'))),
 
@@ -127,7 +132,11 @@ export const ContentService = {
   async getFolderPosts(id: string, page: PageRequest) {
     const request = get(`/favorite-folders/${id}/posts`, pageQuery(page));
     const body = objectOf(await ask('获取收藏夹帖子列表', request, { 400: '参数错误', 404: '收藏夹不存在' }));
-    return readPostList(Array.isArray(body.data) ? body : objectOf(body.data ?? body));
+    const list = readPostList(Array.isArray(body.data) ? body : objectOf(body.data ?? body));
+    runInAction(() => {
+      for (const post of list.posts) foldersOfPost.delete(post.id);
+    });
+    return list;
   },
 
   /** The comments of a post, or the answers below one of them. */

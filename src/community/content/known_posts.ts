@@ -1,9 +1,12 @@
-import { runInAction } from 'mobx';
+import { observable, runInAction } from 'mobx';
 import { deletedPosts } from './deleted_posts';
 import type { PostRecord } from './post_record';
 
 /** Every post that the server has told of, once: a like given on one page shows on all others. */
 const posts = new Map<string, PostRecord>();
+
+/** The reader's folders that hold a post, where they were asked for since a list told of it. */
+export const foldersOfPost = observable.map<string, readonly string[]>();
 
 /** The object that other lists show already, brought up to date by what the server tells now. */
 export function toldPost(told: PostRecord): PostRecord {

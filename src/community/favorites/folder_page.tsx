@@ -5,6 +5,8 @@ import { SearchField } from '../../app/ui/field';
 import { EmptyState } from '../../app/ui/status';
 import { ContentService } from '../content/content_service';
 import type { FavoriteFolder } from '../content/favorite_folder';
+import { foldersOfPost } from '../content/known_posts';
+import type { PostRecord } from '../content/post_record';
 import { PostFeed } from '../feed/post_feed';
 import { PostGrid } from '../feed/post_grid';
 
@@ -23,13 +25,15 @@ export const FolderPage = observer(function FolderPage({ folder }: { folder: Fav
       <PostGrid
         feed={feed}
         folderId={folder.id}
-        onLeft={feed.renew}
-        filter={(post) => post.isNamed(search)}
+        filter={(post) => post.isNamed(search) && isIn(folder, post)}
         empty={<EmptyState icon="star" title={search.trim() ? '未找到相关帖子' : '这里啥也没有啊'} />}
       />
     </Page>
   );
 });
+
+/** Not any more when the reader has taken it out meanwhile. */
+const isIn = ({ id }: FavoriteFolder, post: PostRecord) => foldersOfPost.get(post.id)?.includes(id) ?? true;
 
 /** A full page means that there may be more. */
 async function loadPosts(id: string, from: { offset: number; cursor?: string }) {

@@ -12,15 +12,12 @@ export interface Opening {
   folderId?: string;
   /** False where somebody looks for a post: then it doesn't count as seen. */
   isNoted?: boolean;
-  /** What the list does when the post is left: it may have been taken out of the folder. */
-  onLeft?: () => unknown;
 }
 
 /** Opens a post from any list. A like given there shows in the list and in the history, too; what is gone leaves both. */
-export async function openPost(chosen: PostRecord, { folderId, isNoted = true, onLeft }: Opening = {}) {
+export async function openPost(chosen: PostRecord, { folderId, isNoted = true }: Opening = {}) {
   const post = knownPost(chosen);
   if (isNoted) void postHistory.note(post);
   await openPage(<PostPage post={post} folderId={folderId} />, { title: '帖子详情' });
-  onLeft?.();
   await (deletedPosts.has(post.id) ? postHistory.remove(post.id) : postHistory.update(post));
 }
