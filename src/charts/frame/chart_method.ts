@@ -43,8 +43,8 @@ export interface ChartMethod<Input = unknown, Chart = unknown, State = unknown> 
 
   /** What is stored, or the reason why this chart can't be. */
   toRecord(state: State): RecordDraft | string;
-  /** Whether a chart is cast anew, where its record holds more than makes it: it stays one record then. */
-  isSameChart?(one: ChartParams, other: ChartParams): boolean;
+  /** Whether a chart cast anew is the saved one, where records hold more than makes a chart. */
+  isSameChart?(saved: ChartParams, cast: ChartParams): boolean;
   /** What the consultant is asked about, where a chart can be turned to more than is stored of it. */
   toShownRecord?(state: State, style: number): RecordDraft;
   /** Reads a stored record back, of any age; a `CastingRefusal` says why it can't. A chart stored whole needs no cast. */
