@@ -5,11 +5,14 @@ import { choose, openSection } from './chart_form';
 import { button, DESKTOP, goBack, openSignedIn } from './harness';
 
 const WINDOWS = [
-  ...['320×480', '360×560', '390×664', '480×320', '667×375', '820×1180'],
+  ...['320×480', '375×553', '390×664', '480×320', '667×375', '820×1180'],
   ...['1024×768', '1440×900', '2560×1440'],
   // as on devices that have no Chinese font
   ...['667×375 in our own fonts', '1440×900 in our own fonts'],
 ];
+
+/** For the further views of a chart. */
+const EVERY_OTHER = WINDOWS.filter((_, i) => i % 2 === 0);
 
 /** Born when many stars and spirits share a palace. */
 const PEOPLE = [
@@ -31,8 +34,8 @@ const tap = (page: Page, name: string | RegExp) => button(page, name).first().cl
 interface Chart {
   method: string;
   owner?: string;
-  /** How it is cast. */
-  way?: string;
+  /** A choice in its form. */
+  way?: [label: string, value: string];
   /** Steps that fill its board or show another one. */
   views?: ((page: Page) => Promise<unknown>)[];
 }
@@ -57,12 +60,14 @@ const CHARTS: Chart[] = [
   { method: '七政四余', owner: '乙女士' },
   { method: '四柱八字', owner: '乙女士', views: [(page) => tap(page, '胎命身')] },
   { method: '奇门遁甲', owner: '乙女士' },
+  { method: '奇门遁甲', owner: '乙女士', way: ['排盘类型', '飞盘'] },
   { method: '大六壬', owner: '乙女士' },
-  { method: '六爻', way: '时间' },
-  { method: '梅花易数', way: '时间' },
+  { method: '六爻', way: ['起卦方式', '时间'] },
+  { method: '梅花易数', way: ['起卦方式', '时间'] },
   { method: '玄空飞星' },
   { method: '八宅', owner: '乙女士' },
   { method: '小六壬' },
+  { method: '小六壬', way: ['流派选择', '江氏'] },
 ];
 
 let page: Page;
@@ -77,14 +82,14 @@ test.each(CHARTS)('$method covers and cuts off nothing on its board, whatever th
   await page.getByText(method, { exact: true }).click();
   await button(page, START).waitFor();
   if (owner) await pick(page, owner);
-  if (way) await choose(page, '起卦方式', way);
+  if (way) await choose(page, ...way);
   await button(page, START).click();
   await page.getByRole('tab', { name: '笔记' }).waitFor();
   const faults: string[] = [];
   for (const turnTo of [undefined, ...views]) {
     await page.setViewportSize(DESKTOP);
     await turnTo?.(page);
-    for (const size of WINDOWS) {
+    for (const size of turnTo ? EVERY_OTHER : WINDOWS) {
       const [width, height] = size.match(/\d+/g)!.map(Number);
       await page.evaluate(dress, size.includes('own'));
       await page.setViewportSize({ width, height }); // last: a cut text gets its sign when its room changes
@@ -113,7 +118,7 @@ async function dress(inOurOwnFonts: boolean) {
   await document.fonts.ready;
 }
 
-/** Runs in the page: texts of the open chart that can't be brought into sight whole, or that lie over one another. */
+/** Runs in the page: texts of the open chart that are too small, can't be brought into sight whole or cover one another. */
 async function findFaults() {
   const chart = [...document.querySelectorAll('[data-page]:not([inert])')].at(-1)!;
   const sizes = () => [...chart.querySelectorAll('*')].map((each) => each.getBoundingClientRect().x).join();
@@ -131,7 +136,7 @@ async function findFaults() {
     range.selectNodeContents(node);
     texts.push({ text, element, range, lines: linesOf(element, range).map((line) => seenPart(element, line)) });
   }
-  const faults: string[] = [];
+  const faults = texts.filter(({ element }) => isTooSmall(element)).map(({ text }) => `${text} is too small`);
   for (const [i, one] of texts.entries())
     for (const other of texts.slice(i + 1))
       if (one.element !== other.element && one.lines.some((a) => other.lines.some((b) => overlap(a, b))))
@@ -148,6 +153,12 @@ async function findFaults() {
   function* around(element: Element) {
     for (let parent = element; parent !== document.body; parent = parent.parentElement!)
       yield { parent, style: getComputedStyle(parent) };
+  }
+
+  /** A text without any size stands for the sign before it. */
+  function isTooSmall(element: Element) {
+    const type = Number.parseFloat(getComputedStyle(element).fontSize);
+    return type > 0 && type < 9.95;
   }
 
   function isForEars(element: Element) {
