@@ -64,7 +64,7 @@ describe('an open chart', () => {
       const chart = new SecondTabbarState(ziweiMethod, input, input, {}, records);
       chart.settings.set('ziwei_late_zishi_mode', rule);
       if (note) chart.notes.edit(noteOf(note));
-      await chart.save();
+      for (let times = 0; times < 2; times++) await chart.save();
     };
     await save('next', owner, '命宫天机');
     await save('current', { ...owner, ...place });

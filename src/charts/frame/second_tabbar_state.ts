@@ -136,7 +136,9 @@ export class SecondTabbarState {
     try {
       const draft = this.draftRecord();
       if (!draft) return false;
-      const record = this.recordId ? draft : amongSaved(draft, this.records, this.method);
+      const record = this.recordId
+        ? inPlaceOf(this.records.findById(this.recordId), draft)
+        : amongSaved(draft, this.records, this.method);
       const result = await this.records.save(record);
       if (result === 'error') {
         ToastService.error(this.records.failureText(texts.failed));
@@ -169,9 +171,9 @@ function recordOf(method: ChartMethod, draft: RecordDraft, id?: string) {
 }
 
 /**
- * A chart that is cast anew stays the record that it was saved as; what isn't known now stays as it was. One moment's
- * chart answers many questions, and a saved one may since have been turned to another moment or place: what asks about
- * another matter, for another person or by another chart is a record of its own.
+ * A chart that is cast anew stays the record that it was saved as. One moment's chart answers many questions, and a
+ * saved one may since have been turned to another moment or place: what asks about another matter, for another person
+ * or by another chart is a record of its own.
  */
 function amongSaved(record: ChartRecord, records: ChartRecordStore, { isSameChart }: ChartMethod): ChartRecord {
   const { guaZhu, qiGuaShiXiang, qiGuaTime, shuShuType, paiPanParams } = record;
@@ -181,10 +183,7 @@ function amongSaved(record: ChartRecord, records: ChartRecordStore, { isSameChar
     stored.qiGuaTime.secondText === qiGuaTime.secondText &&
     isSameChart?.(stored.paiPanParams, paiPanParams) !== false;
   const saved = isSameChart && records.loadAll().findLast((one) => one.shuShuType === shuShuType && isSame(one));
-  if (saved) {
-    const known = Object.entries(paiPanParams).map(([key, value]) => [key, value ?? saved.paiPanParams[key]]);
-    return record.copyWith({ id: saved.id, paiPanParams: Object.fromEntries(known) });
-  }
+  if (saved) return inPlaceOf(saved, record);
   let params: ChartParams = { ...paiPanParams, guaZhu, qiGuaShiXiang };
   let { id } = record;
   for (let stored = records.findById(id); stored && !isSame(stored); stored = records.findById(id)) {
@@ -192,4 +191,11 @@ function amongSaved(record: ChartRecord, records: ChartRecordStore, { isSameChar
     params = { ...params, beside: id };
   }
   return record.copyWith({ id });
+}
+
+/** What isn't known now, such as a place of birth, stays as it was saved. */
+function inPlaceOf(saved: ChartRecord | undefined, record: ChartRecord): ChartRecord {
+  if (!saved) return record;
+  const params = Object.entries(record.paiPanParams).map(([key, value]) => [key, value ?? saved.paiPanParams[key]]);
+  return record.copyWith({ id: saved.id, paiPanParams: Object.fromEntries(params) });
 }
