@@ -2,6 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { wechatUserOf } from './backend/wechat';
 import { startBackend } from './test_server';
 
 let backend: Awaited<ReturnType<typeof startBackend>>;
@@ -135,6 +136,8 @@ test('a forgotten password is replaced by SMS code after a captcha, which is goo
   const phone = '13800138010';
   const [first, second] = [await backend.signIn(phone), await backend.ask('GET', '/user/captcha')];
   expect(second.data.image_b64).toMatch(/^R0lGOD/);
+  const misread = { phone, captcha_id: second.data.captcha_id, captcha_code: '----' };
+  expect((await backend.ask('POST', '/user/password/forgot/send-code', misread)).code).toBe(29);
   expect(await askForResetCode(phone)).toEqual([0, 11]);
   expect(await askForResetCode('13800138999')).toEqual([21, 11]);
 
@@ -157,7 +160,9 @@ test('a new password signs out the other devices of its account, and only those'
   const { access_token: here } = await backend.signIn(phone);
   const { access_token: stranger } = await backend.signIn('13800138012');
   const set = (body: object) => backend.ask('POST', '/user/password/set', { phone, ...body }, here);
-  expect([(await set(passwords('abcdefg1'))).code, (await set(passwords('Abcdefg1-'))).code]).toEqual([23, 0]);
+  expect((await set(passwords('Wenchang9'))).code).toBe(23);
+  expect((await set({ ...passwords('Abcdefg1-'), confirm_password: 'Abcdefg1' })).code).toBe(400);
+  expect((await set(passwords('Abcdefg1-'))).code).toBe(0);
   expect((await set(passwords('Abcdefg1_'))).code).toBe(403);
 
   const other = (await backend.ask('POST', '/user/login', { login_type: 'password', phone, password: 'Abcdefg1-' }))
@@ -249,6 +254,7 @@ test('a WeChat user signs in to the account that bound them, and to one account 
     (await backend.ask('POST', '/user/wechat/bind', { wechat_code: 'test-a' }, token)).code;
   expect([await login(), await bind(anna.access_token), await bind(berta.access_token)]).toEqual([24, 0, 4009]);
   expect(await login()).toBe(0);
+  expect(() => wechatUserOf({ wechat_code: 'test-a' })).toThrow('没有接入微信'); // where no test is meant
 });
 
 const isInPostgres = !!process.env.TEST_POSTGRES; // which clears its files in its own time
