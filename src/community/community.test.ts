@@ -79,6 +79,22 @@ test('a page that arrives after the list began anew is dropped', async () => {
   expect(ids(feed.posts)).toEqual([3, 2]);
 });
 
+test('a list that is brought up to date has the newest posts and keeps what was read further down', async () => {
+  const [p1, p2, p3, p4] = posts(1, 2, 3, 4);
+  const load = vi
+    .fn()
+    .mockResolvedValueOnce({ posts: [p3, p2], hasMore: true, total: 3, cursor: 'a' })
+    .mockResolvedValueOnce({ posts: [p1], hasMore: false })
+    .mockResolvedValueOnce({ posts: [p4, p3], hasMore: true, total: 4 })
+    .mockRejectedValueOnce(new Error('network'));
+  const feed = new PostFeed(load);
+  await feed.refresh();
+  await feed.more();
+  await feed.renew();
+  await feed.renew();
+  expect([ids(feed.posts), feed.total, feed.hasMore]).toEqual([[4, 3, 2, 1], 4, false]);
+});
+
 test('whoever is followed stands in the list of followed people at once', async () => {
   const people: AuthorRef[] = [];
   vi.spyOn(FollowService, 'getFollowing').mockImplementation(async () => [...people]);

@@ -76,9 +76,18 @@ export class PostFeed {
     return this.first.load();
   }
 
-  /** The same behind the scenes, where nothing that the reader has gone on to would be lost. */
+  /** Brings the newest posts behind the scenes. What the reader has gone on to stays below them. */
   async renew() {
-    if (!this.later.pages.length) await this.first.renew();
+    const before = this.first.value;
+    const first = before && (await this.load({ offset: 0 }).catch(() => undefined)); // nobody has asked, so nobody is told
+    if (!first || before !== this.first.value) return;
+    const isOther = (post: PostRecord) => !first.posts.includes(post) && !isDeleted(post);
+    const known = this.later.pages.length ? this.pages : [];
+    const others = known.map((page) => ({ ...page, posts: page.posts.filter(isOther) }));
+    runInAction(() => {
+      this.first.value = first;
+      this.lastLater = { first, pages: others.filter(({ posts }) => posts.length) };
+    });
   }
 
   /** The next page, when the end comes into sight. */
