@@ -21,6 +21,19 @@ test('the hexagram of the day stays for the day, and its lines are its own', () 
   expect(first.lines).toEqual([1, 1, 1, 0, 0, 0]);
 });
 
+test('a hidden window takes over what another one has drawn at midnight, though it has not noticed the new day', () => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 31, 23, 59, 59) });
+  const daily = new Daily();
+  const end = daily.follow();
+  vi.setSystemTime(new Date(2027, 0, 1));
+  void preferences.hold('daily_gua_last_date', '2027-1-1');
+  void preferences.hold('daily_gua_last_index', 10);
+  expect(preferences.getText('daily_gua_last_date')).toBe('2027-1-1');
+  expect(daily.hexagram.name).toBe('泰');
+  end();
+  vi.useRealTimers();
+});
+
 test('a device that wakes before its network has the word for the day as soon as that is there', async () => {
   const reply = { ready: true, choices: [{ message: { content: '静心做事' } }] };
   const fetch = vi.fn(async () => Response.json(reply)).mockRejectedValueOnce(new TypeError('Failed to fetch'));
