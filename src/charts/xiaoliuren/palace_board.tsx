@@ -38,7 +38,7 @@ export function PalaceCell({ name, colour, mark, corners, sides, tint, selected,
         {mark && <small className={styles.mark}>{mark}</small>}
       </span>
       {corners.map((tag, i) => tag?.text && <Tag key={i} {...tag} place={CORNERS[i]} />)}
-      {sides?.map((tag, i) => tag && <Tag key={i} {...tag} place={i ? 'right' : 'left'} />)}
+      {sides?.map((tag, i) => tag && <Tag key={i} {...tag} place={i ? 'right' : 'left'} isUpright />)}
     </>
   );
   if (!onPress) return <div className={styles.cell}>{content}</div>;
@@ -58,8 +58,10 @@ export function PalaceCell({ name, colour, mark, corners, sides, tint, selected,
 
 const CORNERS = ['top left', 'top right', 'bottom left', 'bottom right'];
 
-const Tag = ({ text, colour, place }: PalaceTag & { place: string }) => (
+/** In an upright one the first character names the realm, the others its star. */
+const Tag = ({ text, colour, place, isUpright }: PalaceTag & { place: string; isUpright?: boolean }) => (
   <small className={styles.tag} data-place={place} style={{ '--tag': colour }}>
-    {text}
+    {isUpright && <span>{text[0]}</span>}
+    {isUpright ? text.slice(1) : text}
   </small>
 );
