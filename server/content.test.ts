@@ -295,6 +295,7 @@ test('pictures and recordings are taken for what they hold, and served whole or 
   expect((await upload('<svg xmlns="http://www.w3.org/2000/svg"/>')).code).toBe(400);
   const huge = sharp({ create: { width: 20_000, height: 3000, channels: 3, background: 'red' } });
   expect((await upload(new Uint8Array(await huge.png().toBuffer()))).message).toContain('20000×3000');
+  expect((await upload(new Uint8Array(21 * 1024 * 1024))).code).toBe(413);
   const { url, placeholder } = await upload(new Uint8Array(picture));
   expect(placeholder).toBe('image_0');
   const whole = await fetch(backend.url + url);
