@@ -228,6 +228,20 @@ test('a like counts when the server has it, and two taps count once', async () =
   expect([post.likes, post.hasLiked]).toEqual([4, true]);
 });
 
+test('a post that was liked on another device stays so for who taps before the page knows', async () => {
+  for (const target of ['window', 'document']) vi.stubGlobal(target, new EventTarget());
+  const post = new PostRecord({ id: 'elsewhere', likes: 3 });
+  const send = vi
+    .spyOn(ApiClient.shared, 'send')
+    .mockResolvedValue({ status: 200, body: { likes: 4, has_liked: true } });
+  const state = new PostState(post);
+  state.start();
+  await state.toggleLike();
+  expect([post.likes, post.hasLiked]).toEqual([4, true]);
+  expect(send).not.toHaveBeenCalledWith(expect.objectContaining({ method: 'DELETE' }));
+  state.life.end();
+});
+
 test('a like given on one page shows on all others, and so does a new follower', async () => {
   const tell = (likes: number) => readPostList({ items: [{ id: 'shared', likes }] }).posts[0];
   const [listed, found] = [tell(3), tell(4)];

@@ -57,8 +57,9 @@ export class PostState {
   toggleLike() {
     const { post } = this;
     return this.once.run('like', async () => {
-      await this.meta; // it may have been liked on another device
       const liked = !post.hasLiked;
+      await this.meta;
+      if (post.hasLiked === liked) return; // on another device, as it turns out
       await (liked ? ContentService.likePost(post.id) : ContentService.unlikePost(post.id));
       runInAction(() => {
         post.hasLiked = liked;
