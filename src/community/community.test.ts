@@ -242,6 +242,14 @@ test('a post that was liked on another device stays so for who taps before the p
   state.life.end();
 });
 
+test('a post leaves the folder that it was opened from, and no other, however early one taps', async () => {
+  vi.spyOn(ContentService, 'getFolderIds').mockResolvedValueOnce(['1', '2']).mockResolvedValueOnce(['1']);
+  const leave = vi.spyOn(ContentService, 'unfavoritePost').mockResolvedValue({});
+  const post = new PostRecord({ id: 'kept', isFavorited: true, favorites: 1 });
+  await new PostState(post, '2').toggleFavorite(async () => undefined);
+  expect([leave.mock.calls, post.isFavorited, post.favorites]).toEqual([[['kept', '2']], true, 1]);
+});
+
 test('a like given on one page shows on all others, and so does a new follower', async () => {
   const tell = (likes: number) => readPostList({ items: [{ id: 'shared', likes }] }).posts[0];
   const [listed, found] = [tell(3), tell(4)];

@@ -102,7 +102,9 @@ export class PostState {
 
   private async leaveFolder() {
     const { post } = this;
-    const folder = this.folderId && this.folderIds.includes(this.folderId) ? this.folderId : this.folderIds[0];
+    await this.loadFolders(); // without the name of one the server would take the post out of all
+    const folder = this.folderIds.find((id) => id === this.folderId) ?? this.folderIds[0];
+    if (!folder) return; // it was taken out on another device
     await ContentService.unfavoritePost(post.id, folder);
     await this.loadFolders();
     if (post.isFavorited) return ToastService.info('已移出此收藏夹，其他收藏夹中仍有收藏');
