@@ -45,7 +45,7 @@ const FolderCard = observer(function FolderCard({ state, folder }: { state: Favo
   const { name, description, isDefault, postCount } = folder;
   const open = async () => {
     await openPage(<FolderPage folder={folder} />, { title: name });
-    await state.folders.load();
+    await state.folders.renew();
   };
   const remove = async () => {
     const text = `确定要删除「${name}」吗？此操作不可撤销。`;
