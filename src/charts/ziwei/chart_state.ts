@@ -1,4 +1,4 @@
-import { compareStructural, computed, computedStruct } from 'mobx';
+import { compareStructural, computed, computedStruct, observableStruct } from 'mobx';
 import { minuteInChina } from '../../app/clock';
 import { observe } from '../../app/observe';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
@@ -80,7 +80,7 @@ export class ZiweiBoardState {
     readonly style: ZiweiStyle,
   ) {
     this.time = owner.birthTime;
-    observe(this, { config: computedStruct, present: computedStruct });
+    observe(this, { config: computedStruct, present: computedStruct, palaceSize: observableStruct });
   }
 
   private get config() {
