@@ -23,7 +23,7 @@ export function MarkedDay({ date, pillar, warning, festive, tags }: MarkedDayPro
   return (
     <>
       <DayNumber day={date.day} mark={warning} festive={festive} />
-      <span>{pillar}</span>
+      {pillar}
       <span className={styles.lunar} data-moon={lunar.day === 1 || lunar.day === 15 || undefined}>
         {lunar.dayName}
       </span>
