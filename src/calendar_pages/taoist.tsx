@@ -44,17 +44,16 @@ const TaoistDay = observer(function TaoistDay({ at: { time } }: { at: ShownMomen
 
 function dayCell(date: SolarDate) {
   const day = new DaoliDay(AlmanacLunarDate.ofTime(LocalDateTime.ofDate(date)));
-  const { stem, branch } = day.date.dayPillar;
-  const pillar = (
-    <>
-      <span data-open={day.isMingwuDay || undefined}>{stem.name}</span>
-      <span data-hidden={day.isAnwuDay || undefined}>{branch.name}</span>
-    </>
-  );
+  const { isMingwuDay: isOpen, isAnwuDay: isHidden } = day;
+  const { stem, branch, name } = day.date.dayPillar;
   return (
     <MarkedDay
       date={date}
-      pillar={<span className={styles.pillar}>{pillar}</span>}
+      pillar={
+        <span className={styles.pillar} data-open={isOpen || undefined} data-hidden={isHidden || undefined}>
+          {isOpen && isHidden ? [stem.name, <span key="hidden">{branch.name}</span>] : name}
+        </span>
+      }
       warning={day.isWuDay && '戊'}
       festive={day.festivals.length > 0}
       tags={{
