@@ -17,7 +17,7 @@ export const bazhaiMethod = chartMethod({
   aiPrompt: bazhaiPrompt,
   texts: { duplicate: '卦象已保存，无需重复保存' },
 
-  toRecord({ input, chart }) {
+  toRecord(input, chart) {
     if (!chart.house) return '请先完成八宅排盘';
     const { time, owner, matter, orientation, gender, year } = input;
     const params = Object.entries({ orientation, gender, year }).filter(([, value]) => value !== undefined);

@@ -8,8 +8,6 @@ import { decadeYears } from './engine/luck_rows';
 import type { LuckRow, YearRow } from './engine/model';
 
 export function baziPrompt(state: BaziChartState, record: ChartRecord) {
-  const { shownYear } = record.paiPanParams;
-  if (typeof shownYear === 'number') state.turnTo(shownYear);
   const { owner, chart } = state;
   const pillars = chart.pillars.all;
   const details = natalDetails(chart);

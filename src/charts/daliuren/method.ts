@@ -19,7 +19,7 @@ export const daliurenMethod = chartMethod({
   momentOf: ({ request }) => request.divineTime,
   aiPrompt: daliurenPrompt,
 
-  toRecord({ request }) {
+  toRecord(request) {
     const { characterName: owner, question: matter, divineTime: time } = request;
     return { owner, matter, time, params: { ...daliurenParams(request) } };
   },

@@ -1,4 +1,3 @@
-import type { JsonObject } from '../../app/json';
 import type { PreferenceValue } from '../../app/stores/preference_storage';
 import { preferences } from '../../app/stores/preferences';
 import { keepSettings } from '../../app/ui/keep_settings';
@@ -129,15 +128,6 @@ export const ALL_KEYS: readonly string[] = [
     Object.keys(DEFAULT_QIZHENG_SETTINGS[field as SwitchField]).map((id) => switchKey(field as SwitchField, id)),
   ),
 ];
-
-/** What a published chart brings along, so that its readers see the chart that its author sees. */
-export const settingsToPublish = (store: SettingsStore = preferences): JsonObject =>
-  Object.fromEntries(
-    ALL_KEYS.filter(store.has).map((key) => [
-      key,
-      store.getBool(key) ?? store.getDouble(key) ?? store.getTextList(key),
-    ]),
-  );
 
 /** Everything as at first, but that 星耀参数 is on from then on. */
 export function restoreSettings(store: SettingsStore = preferences) {
