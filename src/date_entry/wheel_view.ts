@@ -208,7 +208,6 @@ function makeRows(element: HTMLElement, count: number) {
   const rows = Array.from({ length: count }, () => {
     const row = document.createElement('div');
     row.role = 'option';
-    row.tabIndex = -1;
     return row;
   });
   element.replaceChildren(...rows);
