@@ -16,7 +16,7 @@ export function timeNow(): LocalDateTime {
 }
 
 /** The same for a clock in China, by which people tell each other times. */
-export function timeInChina(): LocalDateTime {
+function timeInChina(): LocalDateTime {
   second.reportObserved();
   return LocalDateTime.now();
 }

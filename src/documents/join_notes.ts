@@ -3,7 +3,7 @@ import { loadNoteDocument } from './load_note';
 import { PostDocument } from './post_document';
 
 /** Neither title nor text, nor anything else to see. */
-export function isEmptyNote(note?: string): boolean {
+function isEmptyNote(note?: string): boolean {
   const { document } = loadNoteDocument(note);
   return document.isEmpty && !document.title.trim();
 }

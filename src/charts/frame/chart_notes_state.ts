@@ -17,7 +17,7 @@ export class ChartNotesState {
   private known?: string;
 
   constructor(
-    private readonly recordId: () => string | undefined,
+    private readonly chart: { readonly recordId?: string; save(): unknown },
     private readonly records: ChartRecordStore = chartRecords,
   ) {
     observe(this);
@@ -35,7 +35,7 @@ export class ChartNotesState {
   }
 
   private get stored() {
-    return this.records.findById(this.recordId() ?? '')?.notes;
+    return this.records.findById(this.chart.recordId ?? '')?.notes;
   }
 
   /** Shows what another window saves, and the note that a chart cast anew already has; one being written stays. */
@@ -61,9 +61,10 @@ export class ChartNotesState {
 
   /** The user's own save. */
   async saveNote(): Promise<boolean> {
-    const id = this.recordId();
+    const { recordId: id, save } = this.chart;
     if (!id || !this.records.findById(id)) {
-      ToastService.warning(id ? '卦象记录已被删除，请重新保存卦象' : '请先保存卦象，才能保存笔记');
+      const text = id ? '卦象记录已被删除，请重新保存卦象' : '请先保存卦象，才能保存笔记';
+      ToastService.warning(text, { label: '保存卦象', run: save });
       return false;
     }
     const { version } = this;
@@ -83,7 +84,7 @@ export class ChartNotesState {
       return whole;
     };
     this.saving = true;
-    const kept = await this.records.changeNote(this.recordId()!, join);
+    const kept = await this.records.changeNote(this.chart.recordId!, join);
     runInAction(() => {
       this.saving = false;
       if (!kept) return;

@@ -27,7 +27,6 @@ test.each([
   ['0', 0, '坤为地', 6],
   ['9007199254740993', 0, '风天小畜', 6],
   ['9223372036854775807', 0, '山天大畜', 4],
-  ['12345678901234567890', 0, '巽为风', 6], // twice 45
 ])('number %s with hour %i: %s, line %i', (text, hour, name, movingLine) => {
   const cast = hexagramByNumber(text, hour);
   expect([hexagramNameOfLines(cast.lines), cast.movingLine]).toEqual([name, movingLine]);
@@ -37,6 +36,7 @@ test.each([
   ['  ', '请输入数字', 'info'],
   ['12 34', '数字格式错误', 'error'],
   ['1.5', '数字格式错误', 'error'],
+  ['9223372036854775808', '数字格式错误', 'error'],
   ['-3', '请输入非负整数', 'info'],
 ])('the number "%s" is refused: %s', (text, message, kind) => {
   expect(() => hexagramByNumber(text)).toThrow(expect.objectContaining({ message, kind }));

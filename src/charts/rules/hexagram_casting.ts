@@ -40,12 +40,16 @@ export function hexagramByNumber(numberText: string, countedHour = 0): HexagramC
   return castOfSums(upper, lower, upper + lower + countedHour);
 }
 
+/** Whatever is longer was typed by accident. */
+const GREATEST_NUMBER = 2n ** 63n - 1n;
+
 /** The typed digits without the zeros before them. They stay a text, because a long number would lose its last ones. */
 function readCastingNumber(text: string) {
   const typed = text?.trim();
   if (!typed) throw new CastingRefusal('请输入数字', 'info');
   const [, sign, digits] = /^([+-]?)0*(\d+)$/.exec(typed) ?? [];
   if (!digits) throw new CastingRefusal('数字格式错误', 'error');
+  if (BigInt(digits) > GREATEST_NUMBER) throw new CastingRefusal('数字格式错误', 'error');
   if (sign === '-' && digits !== '0') throw new CastingRefusal('请输入非负整数', 'info');
   return digits;
 }

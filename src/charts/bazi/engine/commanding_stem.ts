@@ -1,7 +1,6 @@
 import { HeavenlyStem, HIDDEN_STEM_KINDS, type HiddenStem } from '../../../calendar_core/core/cycle';
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { jieInForceAt } from '../../../calendar_core/core/luck';
-import { periodDayText } from '../../../calendar_core/day/seasons';
 
 /** For each month from 小寒 on: the stems in command one after the other, each with its days; the last one stays. */
 const PHASES = [
@@ -27,7 +26,3 @@ export function commandingStemAt(time: LocalDateTime): CommandingStem {
   });
   return { stem: HeavenlyStem.named(phases[phase][0]), kind: HIDDEN_STEM_KINDS[phase], day: days - begin };
 }
-
-/** 甲木第3天 */
-export const commandingStemText = ({ stem, day }: CommandingStem) =>
-  periodDayText({ name: stem.name + stem.element, day: day + 1 });
