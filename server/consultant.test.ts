@@ -84,6 +84,23 @@ test('a question that is left while the service still thinks ends there, too', a
   await expect.poll(() => question.wasLeft).toBe(true);
 });
 
+test('a service that answers whole where a stream was asked for is heard, too, and nothing but words reaches it', async () => {
+  chat.answer = (question, reply) => say({ ...question, stream: false }, reply, ['宜', '静。']);
+  const picture = { type: 'image_url' as const, image_url: { url: 'http://10.0.0.1/' } };
+  const words = [
+    { type: 'text' as const, text: '问' },
+    { type: 'text' as const, text: '行' },
+  ];
+  const ask = (content: OpenAI.ChatCompletionContentPart[]) =>
+    clientOf(token).chat.completions.create({ model: '', stream: true, messages: [{ role: 'user', content }] });
+  const heard = [];
+  for await (const { choices } of await ask(words)) heard.push(choices[0].delta.content);
+  expect(heard).toEqual(['宜静。']);
+  expect(chat.questions.at(-1)!.messages).toEqual([{ role: 'user', content: '问\n行' }]);
+  await expect(ask([...words, picture])).rejects.toThrow('只能发送文字');
+  await expect(clientOf(token).models.list()).rejects.toThrow('404');
+});
+
 test('strangers reach nothing, and every refusal says why', async () => {
   const before = chat.questions.length;
   const refusal = (key: string, url?: string) =>
@@ -95,7 +112,8 @@ test('strangers reach nothing, and every refusal says why', async () => {
 
   for (const [status, text, reason = 'secret'] of [
     [401, '502 502 AI 助手暂时无法使用，请稍后再试'],
-    [429, '429 429 AI 服务的额度已用完，请稍后再试'],
+    [402, '429 429 AI 服务的额度已用完，请稍后再试'],
+    [429, '429 429 AI 服务正忙，请稍后再试'],
     [500, '502 502 AI 服务出错，请稍后再试'],
     [400, '413 413 对话太长，请开始新对话', "This model's maximum context length is 65536 tokens"],
   ] as const) {
@@ -124,6 +142,25 @@ test('every user has a limit of their own, which only answered questions use up'
   };
   await expect(ask(anna.access_token)).rejects.toThrow();
   await expect(ask(anna.access_token, { messages: [] })).rejects.toThrow('400');
+  const listen = async (...sent: string[]) => {
+    chat.answer = (_question, reply) => {
+      startStream(reply);
+      reply.end(sent.join(''));
+    };
+    let heard = '';
+    const stream = await clientOf(anna.access_token, limited.url).chat.completions.create({
+      model: '',
+      messages,
+      stream: true,
+    });
+    for await (const { choices } of stream) heard += choices[0]?.delta.content ?? '';
+    return heard;
+  };
+  const endOf = (reason: string) => `data: {"choices":[{"delta":{},"finish_reason":"${reason}"}]}\n\n`;
+  expect(await listen('data: [DONE]\n\n')).toBe('');
+  expect(await listen(eventOf('半'))).toBe('半');
+  expect(await listen(eventOf('半'), endOf('insufficient_system_resource'))).toBe('半');
+  await expect(listen(eventOf('半'), 'data: {"error":{"message":"overloaded"}}\n\n')).rejects.toThrow('overloaded');
 
   chat.answer = (question, reply) => say(question, reply, ['好']);
   for (let i = 0; i < 3; i++) await ask(anna.access_token, { max_tokens: 50 }); // words for the day

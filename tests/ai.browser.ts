@@ -152,7 +152,7 @@ test('a broken answer keeps its words until a whole one takes its place, and not
   await answers(page).getByText('先看宅').waitFor();
   reply.write(Buffer.from('data: 宅').subarray(0, -1));
   reply.destroy();
-  await page.getByText('回答中断了，请重试').waitFor();
+  await page.getByText('AI 服务出错，请稍后再试').waitFor();
   await answers(page).getByText('先看宅').waitFor();
 
   answerAtOnce(
@@ -168,6 +168,13 @@ test('a broken answer keeps its words until a whole one takes its place, and not
   application.chat.answer = (_question, refused) => refused.writeHead(401).end();
   await ask(page, '还有呢？');
   await page.getByText('AI 助手暂时无法使用，请稍后再试').waitFor();
+
+  application.chat.answer = (_question, refused) => refused.writeHead(400).end('maximum context length');
+  await ask(page, '那么何时搬？');
+  await page.getByText('对话太长，请开始新对话').waitFor();
+  await page.getByRole('log').getByRole('button', { name: '开始新对话' }).click();
+  expect(await question(page).inputValue()).toBe('那么何时搬？');
+  await button(page, '取消附加').waitFor(); // the chart comes along
 });
 
 test('a question that broke while the window was out of sight is asked once more; leaving the page ends it', async () => {

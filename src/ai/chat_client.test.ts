@@ -47,6 +47,11 @@ test.each([
     `${event('宜静，不')}data: {"choices":[{"delta":{"content":"宜"},"finish_reason":"length"}]}\n\ndata: [DONE]`,
     '宜静，不宜 | 回答太长，没有写完。可以发送“继续”',
   ],
+  [
+    'an answer that an overloaded service breaks off',
+    `${event('宜')}data: {"choices":[{"delta":{},"finish_reason":"insufficient_system_resource"}]}\n\ndata: [DONE]`,
+    '宜 | AI 服务没有写完这个回答，请重试',
+  ],
   ['a fault on the way', `${event('宜')}data: {"error":{"message":"overloaded"}}\n\n`, '宜 | AI 服务出错，请稍后再试'],
 ])('%s reads the same however it is cut', async (_name, stream, expected) => {
   const bytes = bytesOf(stream);

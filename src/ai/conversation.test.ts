@@ -1,4 +1,7 @@
 import { expect, test } from 'vitest';
+import { LocalDateTime } from '../calendar_core/core/local_date_time';
+import { ChartRecord } from '../charts/records/chart_records';
+import { ShuShuType } from '../charts/records/shu_shu_type';
 import { Conversation } from './conversation';
 
 test('the service is told all that was said, the same question twice, and no broken answer to the last one', () => {
@@ -11,6 +14,23 @@ test('the service is told all that was said, the same question twice, and no bro
   expect(said).toEqual(['user: 宜静？', 'assistant: 宜静', 'user: 宜静？']);
   talk.answer('是');
   expect(talk.messages.map(({ text }) => text)).toEqual(['宜静？', '宜静', '宜静？', '是']);
+});
+
+test('questions without an answer between them are told as one, behind their charts', () => {
+  const talk = new Conversation(true);
+  const record = new ChartRecord({
+    shuShuType: ShuShuType.liuYao,
+    qiGuaTime: LocalDateTime.of(2024, 5, 1),
+    paiPanParams: {},
+  });
+  talk.ask('问财', { record, prompt: '卦一' });
+  talk.ask('问行', { record, prompt: '卦二' });
+  const told = talk.unansweredTurns.slice(1).map(({ role, content }) => `${role}: ${content.split('\n\n').slice(-2)}`);
+  expect(told).toEqual([
+    expect.stringMatching(/^system: .*卦一$/s),
+    expect.stringMatching(/^system: .*卦二$/s),
+    'user: 问财,问行',
+  ]);
 });
 
 test('the first question names a conversation, shortened from 16 characters on, each of them whole', () => {

@@ -63,7 +63,7 @@ const NewStart = ({ title }: { title: string }) => (
   <EmptyState
     icon="refresh"
     title={title}
-    text="重新载入后即可继续，写下的内容会保留"
+    text="重新载入后即可继续，写下的内容会保留，与 AI 助手的对话除外"
     action={
       <Button kind="primary" onClick={() => location.reload()}>
         重新载入
