@@ -1,14 +1,14 @@
 import { lateCode } from '../app/net/code';
 import type { Loaded } from '../app/net/loaded';
-import { bazhaiSummary } from './bazhai/summary';
+import { bazhaiPerson, bazhaiSummary } from './bazhai/summary';
 import { baziSummary } from './bazi/summary';
-import { daliurenSummary } from './daliuren/summary';
+import { daliurenPerson, daliurenSummary } from './daliuren/summary';
 import type { ChartMethod } from './frame/chart_method';
-import { liuyaoSummary } from './liuyao/summary';
-import { meihuaSummary } from './meihua/summary';
+import { liuyaoPerson, liuyaoSummary } from './liuyao/summary';
+import { meihuaPerson, meihuaSummary } from './meihua/summary';
 import { qimenSummary } from './qimen/summary';
 import { qizhengSummary } from './qizheng/summary';
-import type { RecordSummary } from './records/record_params';
+import { BIRTH_PARAMS, type PersonParams, type RecordSummary } from './records/record_params';
 import { ShuShuType } from './records/shu_shu_type';
 import { daojiaSummary, jiangshiSummary } from './xiaoliuren/summary';
 import { xuankongSummary } from './xuankong/summary';
@@ -19,6 +19,8 @@ export interface MethodEntry {
   kind: ShuShuType;
   /** Needs no engine, so that the cards of saved charts show at once. */
   summary: RecordSummary;
+  /** What else than the owner's name its records tell of a person. */
+  person?: PersonParams;
   /** Its code comes with the first use. */
   code: Loaded<ChartMethod>;
 }
@@ -33,31 +35,37 @@ export const chartMethods: readonly MethodEntry[] = [
   {
     kind: ShuShuType.daLiuRen,
     summary: daliurenSummary,
+    person: daliurenPerson,
     code: lateCode(async () => (await import('./daliuren/method')).daliurenMethod),
   },
   {
     kind: ShuShuType.liuYao,
     summary: liuyaoSummary,
+    person: liuyaoPerson,
     code: lateCode(async () => (await import('./liuyao/method')).liuyaoMethod),
   },
   {
     kind: ShuShuType.meiHuaYiShu,
     summary: meihuaSummary,
+    person: meihuaPerson,
     code: lateCode(async () => (await import('./meihua/method')).meihuaMethod),
   },
   {
     kind: ShuShuType.siZhuBaZi,
     summary: baziSummary,
+    person: BIRTH_PARAMS,
     code: lateCode(async () => (await import('./bazi/method')).baziMethod),
   },
   {
     kind: ShuShuType.ziWeiDouShu,
     summary: ziweiSummary,
+    person: BIRTH_PARAMS,
     code: lateCode(async () => (await import('./ziwei/method')).ziweiMethod),
   },
   {
     kind: ShuShuType.qiZhengSiYu,
     summary: qizhengSummary,
+    person: BIRTH_PARAMS,
     code: lateCode(async () => (await import('./qizheng/method')).qizhengMethod),
   },
   {
@@ -78,6 +86,7 @@ export const chartMethods: readonly MethodEntry[] = [
   {
     kind: ShuShuType.baZhai,
     summary: bazhaiSummary,
+    person: bazhaiPerson,
     code: lateCode(async () => (await import('./bazhai/method')).bazhaiMethod),
   },
 ];

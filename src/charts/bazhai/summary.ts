@@ -1,7 +1,9 @@
-import type { RecordSummary } from '../records/record_params';
+import type { PersonParams, RecordSummary } from '../records/record_params';
 
 export const bazhaiSummary: RecordSummary = (params) => {
   const [type, group] = [params.text('houseType'), params.text('houseGroup')];
   const house = type && group ? `${type}(${group})` : type;
   return [params.text('orientation'), house, params.text('gender'), params.year('year')];
 };
+
+export const bazhaiPerson: PersonParams = { gender: 'gender', year: 'year' };

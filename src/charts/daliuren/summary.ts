@@ -1,4 +1,4 @@
-import type { RecordSummary } from '../records/record_params';
+import type { PersonParams, RecordSummary } from '../records/record_params';
 import { daliurenMethodTexts, initialDaliurenOptions } from './engine/request';
 
 export const daliurenSummary: RecordSummary = (params) => {
@@ -8,4 +8,11 @@ export const daliurenSummary: RecordSummary = (params) => {
     params.text('selectedGender'),
     ...daliurenMethodTexts(Object.fromEntries(options)),
   ];
+};
+
+export const daliurenPerson: PersonParams = {
+  name: 'characterName',
+  gender: 'selectedGender',
+  birthTime: 'characterBirthTime',
+  year: 'selectedYear',
 };

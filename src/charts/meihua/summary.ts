@@ -1,3 +1,5 @@
-import type { RecordSummary } from '../records/record_params';
+import type { PersonParams, RecordSummary } from '../records/record_params';
 
 export const meihuaSummary: RecordSummary = (params) => [params.text('qiGuaMethod')];
+
+export const meihuaPerson: PersonParams = { name: 'guaZhu' };

@@ -4,6 +4,20 @@ import type { ChartRecord } from './chart_records';
 /** How a method tells in a few short texts how one of its saved charts was cast; missing texts are left out. */
 export type RecordSummary = (params: RecordParams) => (string | undefined)[];
 
+/** The parameters in which the records of a method tell of a person, the person's name aside. */
+export interface PersonParams {
+  /** A name that the parameters repeat, also within a chart that they hold. */
+  name?: string;
+  gender?: string;
+  birthTime?: string;
+  year?: string;
+  /** As text. */
+  city?: string;
+}
+
+/** Those of a chart that is cast for a birth. */
+export const BIRTH_PARAMS: PersonParams = { name: 'name', gender: 'gender', birthTime: 'birthTime', city: 'city' };
+
 /** Reads what a saved chart keeps of its method; a value of an unexpected kind counts as missing. */
 export class RecordParams {
   constructor(readonly record: ChartRecord) {}
