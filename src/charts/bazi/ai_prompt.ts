@@ -36,6 +36,8 @@ export function baziPrompt(state: BaziChartState, record: ChartRecord) {
       fact('五行分布', elementCounts(pillars)),
       `- 神煞：${[...new Set(details.flatMap(({ shensha }) => shensha))].join('、') || '无/未提供'}`,
       `- ${state.luckStartText}`,
+      state.childhood.length > 0 && '- 小运（首步大运之前，逐年）：',
+      ...state.childhood.map(({ year, smallLuck }) => `  - ${year}：${luckText(smallLuck!)}`),
       '- 大运：',
       ...state.decades.map(({ startYear, ...row }) => `  - ${luckText(row, ' · ')} (${startYear}-${startYear + 9})`),
       '- 流年：',

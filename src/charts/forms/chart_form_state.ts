@@ -13,6 +13,8 @@ const LONGEST_PAUSE = 3600;
 interface OptionRow<C> {
   key: keyof C & string;
   label: string;
+  /** In the summary, where the label itself asks for a choice. */
+  summaryLabel?: string;
   shown?(choices: C): boolean;
 }
 
@@ -96,10 +98,10 @@ export class ChartFormState<C extends object> {
 
   /** Every setting that has a value, for the user to check. */
   get summary(): string[] {
-    return this.shownOptions.flatMap(({ key, label }) => {
+    return this.shownOptions.flatMap(({ key, label, summaryLabel = label }) => {
       const value = this.choices[key];
       if (value === undefined || value === null || value === '' || value === false) return [];
-      return `${label}：${value === true ? '开启' : value}`;
+      return `${summaryLabel}：${value === true ? '开启' : value}`;
     });
   }
 

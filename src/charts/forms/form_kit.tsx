@@ -16,7 +16,7 @@ import { FormRow, OptionRow, OwnerRow, TimeRow } from './form_rows';
 import { type KeepableForm, keepEntry } from './keep_entry';
 import { openMatterInputDialog } from './matter_input';
 
-/** What the matter is called, and what its row says while it is empty. */
+/** What the matter is called, and what its row and its dialog say while it is empty. */
 const MATTERS = { 分析事项: '请输入您要分析的事项', 起卦事项: '请输入您的起卦事项' };
 
 interface ChartFormPageProps<C extends object> {
@@ -60,7 +60,7 @@ const EventForm = observer(function EventForm(props: ChartFormPageProps<Record<s
           label={matterLabel}
           value={shortened(form.matter, 60)}
           placeholder={MATTERS[matterLabel]}
-          onClick={() => openMatterInputDialog({ title: `输入${matterLabel}`, form })}
+          onClick={() => openMatterInputDialog({ title: `输入${matterLabel}`, hint: MATTERS[matterLabel], form })}
         />
         <TimeRow label="选择时间" time={form.time} onPick={form.setTime} />
       </Card>

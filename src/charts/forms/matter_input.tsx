@@ -8,6 +8,7 @@ import { TextArea } from '../../app/ui/field';
 
 interface MatterInput {
   title: string;
+  hint: string;
   form: { matter: string; setMatter(matter: string): void };
 }
 
@@ -18,7 +19,7 @@ export const openMatterInputDialog = (input: MatterInput) =>
  * The form has every letter as it is typed: neither a tap beside the dialog nor a phone that drops the page loses them.
  * Only giving up brings back what stood there before.
  */
-const MatterInputDialog = observer(function MatterInputDialog({ title, form }: MatterInput) {
+const MatterInputDialog = observer(function MatterInputDialog({ title, hint, form }: MatterInput) {
   const close = useClose();
   const [before] = useState(form.matter);
   const giveUp = () => {
@@ -39,13 +40,7 @@ const MatterInputDialog = observer(function MatterInputDialog({ title, form }: M
         </>
       }
     >
-      <TextArea
-        aria-label={title}
-        placeholder="请输入您要分析的事项"
-        value={form.matter}
-        onChange={form.setMatter}
-        autoFocus
-      />
+      <TextArea aria-label={title} placeholder={hint} value={form.matter} onChange={form.setMatter} autoFocus />
     </DialogCard>
   );
 });

@@ -22,7 +22,8 @@ interface CentreProps {
 
 /** For whom and for which moment the chart is cast, and the controls that change it as a whole. */
 export const Centre = observer(function Centre({ board }: CentreProps) {
-  const { masked, style, cast } = board;
+  const { privacy, style, cast } = board;
+  const { masked } = privacy;
   const { time, solarTime, pillars, luck } = cast;
   const hasLetters = style === '四化';
   return (
@@ -40,7 +41,7 @@ export const Centre = observer(function Centre({ board }: CentreProps) {
           </button>
         )}
         <h2>Lumivar紫微斗数</h2>
-        <button type="button" className={styles.chip} aria-pressed={masked} onClick={board.toggleMask}>
+        <button type="button" className={styles.chip} aria-pressed={masked} onClick={privacy.toggle}>
           {masked ? '显' : '隐'}
         </button>
       </header>
@@ -48,7 +49,7 @@ export const Centre = observer(function Centre({ board }: CentreProps) {
         <Person board={board} />
         <TimeLine label="北京时间" short="北京" time={time} masked={masked} />
         {solarTime && <TimeLine label="真太阳时" short="真太阳" time={solarTime} masked={masked} />}
-        <p className={styles.lunar}>
+        <p className={masked ? undefined : styles.lunar}>
           <Label long="农历时间" short="农历" />
           {masked ? '***' : lunarClockText(solarTime ?? time)}
         </p>
@@ -100,7 +101,8 @@ export const Centre = observer(function Centre({ board }: CentreProps) {
   );
 });
 
-const Person = observer(function Person({ board: { owner, masked, chart } }: CentreProps) {
+const Person = observer(function Person({ board: { owner, privacy, chart } }: CentreProps) {
+  const { masked } = privacy;
   const fiveElements = translateKey(chart.fiveElementsClass);
   const polarity = chart.birthYear % 2 ? '阴' : '阳';
   return (

@@ -35,6 +35,19 @@ export const LAYERS = ['本', '限', '年', '月', '日', '时'] as const;
 const LAST_LAYER = LAYERS.length - 1;
 const LAYERS_AT_ONCE = 3;
 
+/** 隐 holds for the open chart: what one drawing hides, the next one doesn't show. */
+export class Privacy {
+  masked = false;
+
+  constructor() {
+    observe(this);
+  }
+
+  toggle() {
+    this.masked = !this.masked;
+  }
+}
+
 /** An open 紫微斗数 chart. Each drawing keeps its own moment and choices. */
 export class ZiweiChartState {
   readonly boards: readonly ZiweiBoardState[];
@@ -43,7 +56,8 @@ export class ZiweiChartState {
     readonly owner: ChartOwner,
     readonly settings: DisplaySettings,
   ) {
-    this.boards = STYLES.map((style) => new ZiweiBoardState(owner, settings, style));
+    const privacy = new Privacy();
+    this.boards = STYLES.map((style) => new ZiweiBoardState(owner, settings, style, privacy));
   }
 }
 
@@ -63,7 +77,6 @@ export class ZiweiBoardState {
   time: LocalDateTime;
   /** 天 0, 地 1, 人 2: where 命宫 stands. */
   root = 0;
-  masked = false;
   /** The pixels of a palace, which change with the window and with the fingers; known as soon as the board stands. */
   palaceSize: Size = { width: 0, height: 0 };
   readonly zoom: ZoomKeeper = { place: new ZoomPlace() };
@@ -78,6 +91,7 @@ export class ZiweiBoardState {
     readonly owner: ChartOwner,
     private readonly settings: DisplaySettings,
     readonly style: ZiweiStyle,
+    readonly privacy = new Privacy(),
   ) {
     this.time = owner.birthTime;
     observe(this, { config: computedStruct, present: computedStruct, palaceSize: observableStruct });
@@ -163,10 +177,6 @@ export class ZiweiBoardState {
     this.root = (this.root + 1) % 3;
   }
 
-  toggleMask() {
-    this.masked = !this.masked;
-  }
-
   setPalaceSize(size: Size) {
     this.palaceSize = size;
   }
@@ -207,6 +217,10 @@ export class ZiweiBoardState {
     return this.day ? hoursOf(this.day) : [];
   }
 
+  get hour() {
+    return this.hours[this.path[4]];
+  }
+
   /** The entry of each list in which today lies, as far as it is among them. */
   get present() {
     const now = minuteInChina();
@@ -224,8 +238,7 @@ export class ZiweiBoardState {
 
   /** The chosen periods as they lie over the chart; 小限 comes with the year. */
   get layers(): PeriodLayers {
-    const { chart, decade, year, month, day } = this;
-    const hour = this.hours[this.path[4]];
+    const { chart, decade, year, month, day, hour } = this;
     return {
       decade: decade && layerOf(chart, decade.isChildhood ? childhoodFlow(chart, year?.age) : decade, 'decadal'),
       year: year && layerOf(chart, year, 'yearly'),

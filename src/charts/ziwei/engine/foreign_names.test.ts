@@ -3,15 +3,15 @@ import { LANGUAGES, translateKeyTo } from './foreign_names';
 import { allKeys } from './names';
 
 test.each([
-  ['zh_TW', '流時 命宮 財帛 遷移 來因 天機 太陽 祿 廟 水二局 雙魚座'],
-  ['en_US', 'Hourly|Ming Gong|Cai Bo|Qian Yi|Lai Yin|Tian Ji|Tai Yang|Lu|temple|Shui Er Ju|Pisces'],
-  ['ja_JP', 'りゅうじ めいきゅう ざいはく せんい らいいん てんき たいよう かろく みょう すいにきょく うお座'],
-  ['ko_KR', '유시 명궁 재백 천이 내인 천기 태양 화록 묘 수이국 물고기자리'],
-  ['th_TH', 'รายชั่วโมง|มิงกง|ไชปอ|เชียนยี|ไลยิน|เทียนจี|ไทยาง|ลู่|เปี่ยว|ซุยเออร์จู|ราศีมีน'],
-  ['vi_VN', 'Lưu thời|Mệnh cung|Tài bạch|Thiên di|Lai nhân|Thiên cơ|Thái dương|Lộc|Miếu|Thủy nhị cục|Song Ngư'],
+  ['zh_TW', '流時 命宮 財帛 遷移 來因 天機 太陽 祿 廟 水二局 雙魚座 豬'],
+  ['en_US', 'Hourly|Ming Gong|Cai Bo|Qian Yi|Lai Yin|Tian Ji|Tai Yang|Lu|temple|Shui Er Ju|Pisces|Pig'],
+  ['ja_JP', 'りゅうじ めいきゅう ざいはく せんい らいいん てんき たいよう かろく みょう すいにきょく うお座 いのしし'],
+  ['ko_KR', '유시 명궁 재백 천이 내인 천기 태양 화록 묘 수이국 물고기자리 돼지'],
+  ['th_TH', 'รายชั่วโมง|มิงกง|ไชปอ|เชียนยี|ไลยิน|เทียนจี|ไทยาง|ลู่|เปี่ยว|ซุยเออร์จู|ราศีมีน|หมู'],
+  ['vi_VN', 'Lưu thời|Mệnh cung|Tài bạch|Thiên di|Lai nhân|Thiên cơ|Thái dương|Lộc|Miếu|Thủy nhị cục|Song Ngư|Lợn'],
 ] as const)('names in %s', (language, names) => {
   const keys = ['hourly', 'soulPalace', 'wealthPalace', 'surfacePalace', 'originalPalace', 'tianJiMaj', 'taiYangMaj'];
-  const shown = [...keys, 'siHuaLu', 'miao', 'water2nd', 'pisces'].map((key) => translateKeyTo(language, key));
+  const shown = [...keys, 'siHuaLu', 'miao', 'water2nd', 'pisces', 'pig'].map((key) => translateKeyTo(language, key));
   expect(shown).toEqual(names.split(names.includes('|') ? '|' : ' '));
 });
 

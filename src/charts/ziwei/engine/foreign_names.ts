@@ -69,28 +69,39 @@ const readings = new Map(
     }),
 );
 
-/** Periods, brightness and signs of the zodiac by their keys, and where a character is read otherwise than alone. */
+/** Periods, brightness, animals and signs of the zodiac by their keys, and where a character is read otherwise than alone. */
 const OWN_WORDS: Readonly<Record<Language, string>> = {
   zh_TW: `taurus 金牛座, gemini 雙子座, cancer 巨蟹座, leo 獅子座, virgo 處女座, libra 天秤座, scorpio 天蠍座, sagittarius 射手座,
-    capricorn 摩羯座, aquarius 水瓶座, pisces 雙魚座`,
+    capricorn 摩羯座, aquarius 水瓶座, pisces 雙魚座,
+    rat 鼠, ox 牛, tiger 虎, rabbit 兔, dragon 龍, snake 蛇, horse 馬, sheep 羊, monkey 猴, rooster 雞, dog 狗, pig 豬`,
   en_US: `decadal Decadal, childhood Childhood, yearly Annual, monthly Monthly, daily Daily, hourly Hourly,
     turn Minor Cycle, male Male, female Female, miao temple, wang prosperous, de gain, li profit, ping flat, bu not,
     xian sink, aries Aries, taurus Taurus, gemini Gemini, cancer Cancer, leo Leo, virgo Virgo, libra Libra,
-    scorpio Scorpio, sagittarius Sagittarius, capricorn Capricorn, aquarius Aquarius, pisces Pisces, jieLu Jie Lu`,
+    scorpio Scorpio, sagittarius Sagittarius, capricorn Capricorn, aquarius Aquarius, pisces Pisces, jieLu Jie Lu,
+    rat Rat, ox Ox, tiger Tiger, rabbit Rabbit, dragon Dragon, snake Snake, horse Horse, sheep Sheep,
+    monkey Monkey, rooster Rooster, dog Dog, pig Pig`,
   ja_JP: `childhood ようげん, male おとこ, female おんな, aries おひつじ座, taurus おうし座, gemini ふたご座,
     cancer かに座, leo しし座, virgo おとめ座, libra てんびん座, scorpio さそり座, sagittarius いて座,
-    capricorn やぎ座, aquarius みずがめ座, pisces うお座`,
+    capricorn やぎ座, aquarius みずがめ座, pisces うお座,
+    rat ねずみ, ox うし, tiger とら, rabbit うさぎ, dragon たつ, snake へび, horse うま, sheep ひつじ, monkey さる,
+    rooster とり, dog いぬ, pig いのしし`,
   ko_KR: `childhood 유한, aries 양자리, taurus 황소자리, gemini 쌍둥이자리, cancer 게자리, leo 사자자리,
     virgo 처녀자리, libra 천칭자리, scorpio 전갈자리, sagittarius 사수자리, capricorn 염소자리,
-    aquarius 물병자리, pisces 물고기자리`,
+    aquarius 물병자리, pisces 물고기자리,
+    rat 쥐, ox 소, tiger 호랑이, rabbit 토끼, dragon 용, snake 뱀, horse 말, sheep 양, monkey 원숭이,
+    rooster 닭, dog 개, pig 돼지`,
   th_TH: `decadal ทศวรรษ, childhood ขีดจำกัดวัยเด็ก, yearly ปีหมุนเวียน, monthly รายเดือน, daily รายวัน,
     hourly รายชั่วโมง, turn ขีดจำกัดเล็ก, male ชาย, female หญิง, siHuaLu ลู่, siHuaQuan ชวน, siHuaKe เค่อ,
     siHuaJi จี๋, miao เปี่ยว, wang วั่ง, de เต๋อ, li หลี่, ping ผิง, bu ปู้, xian เซี่ยน, aries ราศีเมษ,
     taurus ราศีพฤษภ, gemini ราศีเมถุน, cancer ราศีกรกฎ, leo ราศีสิงห์, virgo ราศีกันย์, libra ราศีตุล,
-    scorpio ราศีพิจิก, sagittarius ราศีธนู, capricorn ราศีมังกร, aquarius ราศีกุมภ์, pisces ราศีมีน`,
+    scorpio ราศีพิจิก, sagittarius ราศีธนู, capricorn ราศีมังกร, aquarius ราศีกุมภ์, pisces ราศีมีน,
+    rat หนู, ox วัว, tiger เสือ, rabbit กระต่าย, dragon มังกร, snake งู, horse ม้า, sheep แพะ,
+    monkey ลิง, rooster ไก่, dog สุนัข, pig หมู`,
   vi_VN: `childhood Tuổi thơ, childrenPalace Tử nữ, guChen Cô thần, aries Bạch Dương, taurus Kim Ngưu,
     gemini Song Tử, cancer Cự Giải, leo Sư Tử, virgo Xử Nữ, libra Thiên Bình, scorpio Thiên Yết,
-    sagittarius Nhân Mã, capricorn Ma Kết, aquarius Bảo Bình, pisces Song Ngư`,
+    sagittarius Nhân Mã, capricorn Ma Kết, aquarius Bảo Bình, pisces Song Ngư,
+    rat Chuột, ox Trâu, tiger Hổ, rabbit Mèo, dragon Rồng, snake Rắn, horse Ngựa, sheep Dê,
+    monkey Khỉ, rooster Gà, dog Chó, pig Lợn`,
 };
 
 /** In Korean some sounds change at the beginning of a word. */

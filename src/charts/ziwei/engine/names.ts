@@ -12,6 +12,11 @@ const PERIOD_TEXTS = {
   turn: '小限',
 } as const;
 
+const ANIMAL_TEXTS = {
+  ...{ rat: '鼠', ox: '牛', tiger: '虎', rabbit: '兔', dragon: '龙', snake: '蛇' },
+  ...{ horse: '马', sheep: '羊', monkey: '猴', rooster: '鸡', dog: '狗', pig: '猪' },
+} as const;
+
 export const HOUR_TEXTS = {
   earlyRatHour: '早子时',
   oxHour: '丑时',
@@ -136,7 +141,7 @@ export const genderNames = keysOf(GENDER_TEXTS);
 
 const allTexts = new Map<string, string>(
   [
-    ...[PERIOD_TEXTS, HOUR_TEXTS, SIGN_TEXTS, GENDER_TEXTS, PALACE_TEXTS, STAR_TEXTS],
+    ...[PERIOD_TEXTS, ANIMAL_TEXTS, HOUR_TEXTS, SIGN_TEXTS, GENDER_TEXTS, PALACE_TEXTS, STAR_TEXTS],
     ...[MUTAGEN_TEXTS, BRIGHTNESS_TEXTS, BRANCH_TEXTS, STEM_TEXTS, FIVE_ELEMENTS_TEXTS],
   ].flatMap((texts) => Object.entries(texts)),
 );
