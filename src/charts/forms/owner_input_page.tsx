@@ -35,7 +35,7 @@ export const OwnerInputPage = observer(function OwnerInputPage(props: OwnerInput
       label={wide ? startLabel : '排盘'}
       aside={wide ? <FormSummary lines={linesOf(section)} help={help} /> : <p className={styles.phoneHelp}>{help}</p>}
     >
-      <Card>
+      <Card title={wide && <FormTitle icon="person">命主信息</FormTitle>}>
         <ModeSwitch section={section} />
         {section.selectMode ? (
           <OwnerRow label="命主信息" owner={section.pickedPerson} onPick={section.pickPerson} />

@@ -28,7 +28,7 @@ export const QizhengChartView = observer(function QizhengChartView(props: ChartV
       board={failure ? <EmptyState icon="warning" title="排盘失败" text={failure} /> : <QizhengBoard state={state} />}
       text={
         isWide(layout) && state.settingsShown ? (
-          <SettingsPanel store={state.settingsStore} onClose={state.toggleSettings} />
+          <SettingsPanel state={state} />
         ) : (
           <>
             <PeriodControls state={state} />

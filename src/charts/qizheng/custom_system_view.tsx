@@ -19,6 +19,7 @@ const POSITIONING_NAMES = ['天文计算', '岁差校正', '春分日躔戌零',
 const NOTES = [
   '固定命宫不生效于上升立命',
   '本命星移生效于所有盘制，其他只生效于自定义盘制',
+  '灰色选项只为显示常规盘制的明细，对自定盘制没有意义，可选项目的是快速添加数据，加入数据后需要自行判断使用的黄赤道星距，及分宫定位。',
   '春分日躔选择回归时每年春分回到定位点，选择恒星制会补上岁差。',
 ];
 
@@ -82,7 +83,11 @@ function PartChoice({ label, names, field, settings }: PartChoiceProps) {
         look="chips"
         options={names.filter((name) => name !== undefined)}
         value={names[settings[field]] ?? ''}
-        onChange={(name) => change(chooseCustomPart({ [field]: names.indexOf(name) }, settings))}
+        onChange={(name) => {
+          const changes = chooseCustomPart({ [field]: names.indexOf(name) }, settings);
+          const fillsIn = changes.customMansionWidths ?? changes.customPalaceWidths;
+          void change(changes, fillsIn && `已填入${name}的度数`);
+        }}
       />
     </section>
   );

@@ -32,7 +32,7 @@ export const qizhengMethod = chartMethod({
     (saved.latitude == null || (saved.latitude === cast.latitude && saved.longitude === cast.longitude)),
 
   leavesAfterSaving: true,
-  openSettings: (state, layout) => (isWide(layout) ? state.toggleSettings() : openSettingsPage(state.settingsStore)),
+  openSettings: (state, layout) => (isWide(layout) ? state.toggleSettings() : openSettingsPage(state)),
   ruleKeys: ALL_KEYS,
   texts: { saved: '七政四余保存成功', duplicate: '七政四余保存成功', failed: '保存失败，请重试' },
 });

@@ -1,12 +1,12 @@
 import { createContext, useContext } from 'react';
-import { preferences } from '../../app/stores/preferences';
-import type { SettingsStore } from '../frame/published_settings';
+import type { QizhengChartState } from './chart_state';
 import { changeSettings, type SettingChanges } from './stored_settings';
 
-/** Where the settings of the chart beside them are kept. */
-export const SettingsStoreContext = createContext<SettingsStore>(preferences);
+/** The open chart whose settings are shown. */
+export const ChartContext = createContext({} as Pick<QizhengChartState, 'settings' | 'settingsStore'>);
 
+/** Changes settings of the open chart; with a message, which offers the way back. */
 export function useSettingsChange() {
-  const store = useContext(SettingsStoreContext);
-  return (changes: SettingChanges) => changeSettings(changes, store);
+  const { settingsStore } = useContext(ChartContext);
+  return (changes: SettingChanges, message?: string) => changeSettings(changes, settingsStore, message);
 }

@@ -5,6 +5,7 @@ import { computeQizhengChart } from './engine/compute';
 import { qizhengDisplayItems, qizhengShenshaItems } from './engine/setting_items';
 import { CHART_SYSTEM, DEFAULT_QIZHENG_SETTINGS, type QizhengSettings, THEME } from './engine/settings';
 import { changeOf, choicesOf, itemsOf, SETTINGS_SECTIONS, type SettingRow } from './settings_rows';
+import { shenshaNote } from './shensha_notes';
 import type { SettingChanges } from './stored_settings';
 import { drawWheel } from './wheel/draw_wheel';
 import * as sky from './wheel/sky_painters';
@@ -121,13 +122,14 @@ test.each(Object.values(THEME))('theme %i offers the switches that change its wh
 });
 
 test.each(['natalShensha', 'yearShensha', 'heavenPlateShensha'] as const)(
-  '%s places the spirits that it names',
+  '%s places the spirits that it names, each with a note',
   (field) => {
     const ring = { natalShensha: 'shensa', yearShensha: 'lnshensa', heavenPlateShensha: 'tpshensa' } as const;
     const placed = (on: boolean) => {
       const switches = Object.fromEntries(qizhengShenshaItems.map(({ id }) => [id, on]));
       return chartOf(CASES[0], { [field]: switches }).map[ring[field]]!.flat();
     };
+    expect(placed(true).filter((name) => !shenshaNote(name))).toEqual([]);
     expect(qizhengShenshaItems.filter(({ label }) => !placed(true).includes(label))).toEqual([]);
     expect(placed(false)).toEqual([]);
   },

@@ -220,7 +220,12 @@ export const SETTINGS_SECTIONS: readonly SettingsSection[] = [
       { label: '罗计方向', field: 'luojiReversed', choices: choices('计北罗南', '计南罗北') },
       { label: '南北交', field: 'lunarNodeMethod', choices: choices('平南北交', '拟合南北交') },
       { label: '远近月点', field: 'lunarApsisMethod', choices: choices('平远近月点', '拟合远近月点') },
-      { label: '紫气模式', field: 'ziqiMethod', choices: choices('紫气赤道匀速', '黄道投影赤道') },
+      {
+        label: '紫气模式',
+        field: 'ziqiMethod',
+        choices: choices('紫气赤道匀速', '黄道投影赤道'),
+        shown: ({ coordinateSystem }) => coordinateSystem === 0,
+      },
     ],
   },
   {

@@ -1,7 +1,8 @@
 import type { PreferenceValue } from '../../app/stores/preference_storage';
 import { preferences } from '../../app/stores/preferences';
 import { keepSettings } from '../../app/ui/keep_settings';
-import type { SettingsStore } from '../frame/published_settings';
+import { ToastService } from '../../app/ui/toast';
+import { type SettingsStore, storedValue } from '../frame/published_settings';
 import {
   DEFAULT_QIZHENG_SETTINGS,
   LARGEST_ANGLE,
@@ -105,22 +106,33 @@ const readSwitches = (store: SettingsStore, field: SwitchField): Toggles =>
 export const isSwitchedOn = (field: SwitchField, id: string, store: SettingsStore = preferences): boolean =>
   store.getBool(switchKey(field, id)) ?? DEFAULT_QIZHENG_SETTINGS[field][id];
 
-/** Keeps some settings; however many change, the chart is computed once. */
-export const changeSettings = (changes: SettingChanges, store: SettingsStore = preferences) =>
-  keepSettings(
+type Entries = readonly (readonly [key: string, value: PreferenceValue | undefined])[];
+
+/** Keeps what is changed; however much it is, the chart is computed once. A message given with it offers the way back. */
+function keep(entries: Entries, store: SettingsStore, message?: string) {
+  const before = entries.map(([key]) => [key, storedValue(store, key)] as const);
+  if (message) ToastService.info(message, { label: '撤销', run: () => void keepSettings(before, store) });
+  return keepSettings(entries, store);
+}
+
+export const changeSettings = (changes: SettingChanges, store: SettingsStore = preferences, message?: string) =>
+  keep(
     Object.entries(changes).map(([field, value]) => [keyOf(field as SettingField), valueToStore(value)]),
     store,
+    message,
   );
 
-export const changeSwitches = (field: SwitchField, changes: Toggles, store: SettingsStore = preferences) =>
-  keepSettings(
+export const changeSwitches = (
+  field: SwitchField,
+  changes: Toggles,
+  store: SettingsStore = preferences,
+  message?: string,
+) =>
+  keep(
     Object.entries(changes).map(([id, on]) => [switchKey(field, id), on]),
     store,
+    message,
   );
-
-/** Whether there are widths or offsets that somebody has typed number by number. */
-export const hasTypedNumbers = (store: SettingsStore = preferences) =>
-  (['starOffsets', 'customPalaceWidths', 'customMansionWidths'] as const).some((field) => store.has(keyOf(field)));
 
 export const ALL_KEYS: readonly string[] = [
   ...Object.keys(KEYS).map((field) => keyOf(field as SettingField)),
@@ -132,7 +144,7 @@ export const ALL_KEYS: readonly string[] = [
 /** Everything as at first, but that 星耀参数 is on from then on. */
 export function restoreSettings(store: SettingsStore = preferences) {
   const cleared = ALL_KEYS.filter(store.has).map((key) => [key, undefined] as const);
-  return keepSettings([...cleared, [switchKey('displayItems', '6'), true]], store);
+  return keep([...cleared, [switchKey('displayItems', '6'), true]], store, '已还原全部设置');
 }
 
 /** Numbers in lists are kept as texts. */

@@ -4,7 +4,7 @@ import { seatDirection } from '../engine/mountains';
 import { branchLord, clockOf } from '../engine/tables';
 import { bodies } from './body_ring';
 import { cornerTexts } from './corner_texts';
-import { lifeMarks, mansions } from './mansion_ring';
+import { mansions, markPoint } from './mansion_ring';
 import { aroundBranches, fullAndVoidMarks, palaceNames } from './palace_rings';
 import { polar } from './pen';
 import { degreeTicks, drawRings, palaceBorders, type Ring } from './ring_steps';
@@ -46,7 +46,7 @@ const RINGS: Ring[] = [
     290,
     'mansions',
     (wheel) => mansions(wheel, { at: 268, borders: [248, 290], ground: 'mansions' }),
-    (wheel) => lifeMarks(wheel, 0, [240, 254], [279, 290], [460, 470]),
+    (wheel) => markPoint(wheel, wheel.model.life, 0, [240, 254], [279, 290], [460, 470]),
   ],
   [240, 'bodies', skyBodies, (wheel) => degreeTicks(wheel, [240, 8], [340, 8])],
   [190, 'plain', (wheel) => palaceNames(wheel, [152, 190], 25)],

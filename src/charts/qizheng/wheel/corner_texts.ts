@@ -100,8 +100,10 @@ function childLimit({ model }: Wheel): Line[] {
   const length = isSolarAge ? `${years}年` : `${years + 1}岁`;
   const age = isSolarAge ? Math.trunc(limits.age) : limits.nominalAge;
   const year = second.pillars.slice(0, 2).join('');
-  const texts = [`童限${length}${months}个月`, `${second.moment.year}${year}${age}岁`];
-  return texts.map((text) => line(text, BESIDE_WHEEL));
+  const now = [`${second.moment.year}${year}`, `${age}岁`];
+  // 三传 stand outside the wheel of 壬遁七政, so that lower lines have less room.
+  const lines = settings.theme === THEME.renDun ? now : [now.join('')];
+  return [`童限${length}${months}个月`, ...lines].map((text) => line(text, BESIDE_WHEEL));
 }
 
 /** Degrees, minutes and seconds; the setting counts to the west. */

@@ -45,9 +45,16 @@ export function mansions(wheel: Wheel, { at, borders, ground, size = 24, turn = 
 }
 
 /** Red marks where 命度 and 身度 lie. */
-export function lifeMarks({ pen, frame, model, colours }: Wheel, turn: number, ...spans: readonly Span[]) {
-  for (const point of [model.life, model.body]) {
-    const angle = frame.point(point.position) + turn;
-    for (const span of spans) pen.spoke(angle, span, { colour: colours.red, width: 5 });
-  }
+export function lifeMarks(wheel: Wheel, turn: number, ...spans: readonly Span[]) {
+  for (const point of [wheel.model.life, wheel.model.body]) markPoint(wheel, point, turn, ...spans);
+}
+
+export function markPoint(
+  { pen, frame, colours }: Wheel,
+  { position }: { position: number },
+  turn: number,
+  ...spans: readonly Span[]
+) {
+  const angle = frame.point(position) + turn;
+  for (const span of spans) pen.spoke(angle, span, { colour: colours.red, width: 5 });
 }

@@ -144,7 +144,7 @@ function palaces(wheel: Wheel, ring: Span) {
   const { frame, request, colours, model } = wheel;
   const { turnedPalace } = request;
   const at = middleOf(ring);
-  branchZones(wheel, 'palace', [at - 45, at + 45]);
+  branchZones(wheel, 'palace', [Math.min(ring[0], 150), 240]); // wider than the ring, for fingers
   if (turnedPalace === undefined || !wheel.shows('点击转宫')) return palaceNames(wheel, ring, 25);
   tintPalace(wheel, ring, frame.sector(turnedPalace));
   const chosen = SHORT_NAMES[mod(branchIndex(model.life.palace) - turnedPalace, 12)];

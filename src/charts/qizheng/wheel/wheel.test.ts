@@ -175,6 +175,10 @@ test('a finger finds the palace that is drawn under it, also on a turned plate',
   expect(pen.zoneAt(280, frame.sector(0).centre)).toMatchObject({ of: '本命', branch: 0 });
   expect(pen.zoneAt(460, frame.sector(0).centre + frame.heavenTurn)).toMatchObject({ of: '天盘', branch: 0 });
   expect(pen.zoneAt(320, 0)?.of).toBe('ages');
+  for (const second of [undefined, '2031-01-20 10:00']) {
+    const ring = chartOf({ second });
+    expect(ring.draw().zoneAt(220, ring.frame.sector(3).centre)).toMatchObject({ of: 'palace', branch: 3 });
+  }
 });
 
 test.each([
