@@ -124,8 +124,8 @@ test('a house is read for its owner and matter, and opened again as it was saved
   await openMethod(page, '八宅');
   await button(page, /^卦主信息/).click();
   await page.getByRole('dialog').getByText('陈先生').click();
-  await button(page, /^分析事项/).click();
-  await page.getByRole('textbox', { name: '输入分析事项' }).fill('卧室放哪里');
+  await button(page, /^起卦事项/).click();
+  await page.getByRole('textbox', { name: '输入起卦事项' }).fill('卧室放哪里');
   await button(page, '确定').click();
   await button(page, /^住宅朝向/).click();
   await page.getByRole('dialog').getByText('坐西朝东').click();
@@ -185,7 +185,7 @@ test('arrow keys and mouse walk through the luck, and every day of it can be rea
   expect(await strip('流日').locator('[aria-pressed=true]').count()).toBe(0);
   await strip('流日').getByRole('button').nth(20).focus();
   await page.keyboard.press('ArrowRight');
-  expect(await rowOf(page, '日期')).toContain('流日');
+  await page.getByRole('table', { name: '四柱' }).getByRole('columnheader', { name: '流日' }).waitFor();
   await page.mouse.move(200, 300);
   await page.mouse.wheel(0, 5000);
   const bar = await page.getByRole('tablist').boundingBox();

@@ -4,11 +4,12 @@ import { storedPerson } from '../scripts/trial/samples';
 import { enterMatter, openForm, openRecords } from './chart_form';
 import { button, DESKTOP, goBack, openSignedIn, testInBothForms } from './harness';
 
-const rowsOf = async (page: Page, table: string) =>
-  (await page.getByRole('table', { name: table }).getByRole('row').allInnerTexts()).map((row) =>
-    row.replace(/\s/g, ''),
-  );
-const plateOf = (page: Page) => page.getByRole('list', { name: '天地盘' }).getByRole('listitem').allTextContents();
+/** The drawn tables, 三传 before 四课. */
+const rowsOf = async (page: Page, table: number) =>
+  (await page.locator('table').nth(table).locator('tr').allInnerTexts()).map((row) => row.replace(/\s/g, ''));
+/** What is heard of a part of the chart. */
+const linesOf = (page: Page, part: string) =>
+  page.getByRole('list', { name: part }).getByRole('listitem').allTextContents();
 
 testInBothForms('a 大六壬 chart is cast for a person, read, saved and opened again', async (size, form) => {
   const people = [storedPerson('陈女士', '1963-03-04T05:06:00.000', { gender: '女' })];
@@ -21,11 +22,23 @@ testInBothForms('a 大六壬 chart is cast for a person, read, saved and opened 
 
   const read = async () => {
     await page.getByRole('heading', { name: '课名：乙酉日 第八局 干上酉' }).waitFor();
-    expect(await rowsOf(page, '三传')).toEqual(['财未龙〇', '父戊子贵⊙', '子癸巳虎']);
-    expect(await rowsOf(page, '四课')).toEqual(['龙阴阴合', '未寅寅酉', '寅酉酉乙']);
-    expect(await plateOf(page)).toEqual([
-      ...['戌雀丙', '亥蛇丁', '子贵戊', '丑后己', '酉合乙', '寅阴庚'],
-      ...['申勾甲', '卯玄辛', '未龙〇', '午空〇', '巳虎癸', '辰常壬'],
+    expect(await rowsOf(page, 0)).toEqual(['财未龙〇', '父戊子贵⊙', '子癸巳虎']);
+    expect(await rowsOf(page, 1)).toEqual(['龙阴阴合', '未寅寅酉', '寅酉酉乙']);
+    expect(await linesOf(page, '三传')).toEqual([
+      '初传：妻财未，青龙，空亡',
+      '中传：父母戊子，贵人，踏空',
+      '末传：子孙癸巳，白虎',
+    ]);
+    expect(await linesOf(page, '四课')).toEqual([
+      '一课：乙上酉，六合',
+      '二课：酉上寅，太阴',
+      '三课：酉上寅，太阴',
+      '四课：寅上未，青龙',
+    ]);
+    expect(await linesOf(page, '天地盘')).toEqual([
+      ...['子上巳，白虎，遁癸', '丑上午，天空，空亡', '寅上未，青龙，空亡', '卯上申，勾陈，遁甲'],
+      ...['辰上酉，六合，遁乙', '巳上戌，朱雀，遁丙', '午上亥，螣蛇，遁丁，踏空', '未上子，贵人，遁戊，踏空'],
+      ...['申上丑，天后，遁己', '酉上寅，太阴，遁庚', '戌上卯，玄武，遁辛', '亥上辰，太常，遁壬'],
     ]);
     const years = page.getByRole('definition');
     for (const text of ['女', '癸卯', '辛未', '丑']) await years.getByText(text, { exact: true }).waitFor();
@@ -66,8 +79,8 @@ test('each kind of lesson shows the transmissions that the old rules give', asyn
     await openForm(page, '大六壬', { moment });
     await page.getByLabel('活时选择').last().fill(hour);
     await button(page, '开始分析').click();
-    await page.getByRole('table', { name: '三传' }).waitFor();
-    const shown = (await rowsOf(page, '三传')).map((row) => row.slice(1).match(/[子丑寅卯辰巳午未申酉戌亥]/));
+    await page.locator('table').first().waitFor();
+    const shown = (await rowsOf(page, 0)).map((row) => row.slice(1).match(/[子丑寅卯辰巳午未申酉戌亥]/));
     expect([moment, hour, shown.join('')]).toEqual([moment, hour, branches]);
     await page.getByText(new RegExp(`^${name}。`)).waitFor();
     await goBack(page, '不保存');

@@ -53,12 +53,12 @@ testInBothForms('小六壬 is cast in every way of both schools, read, saved and
   }
 
   // The first chart is open: its palaces, what they turn to, and the panel for those who know its word.
-  await button(page, /^小吉/).click();
+  await button(page, /小吉/).click();
   await page.getByText('小吉在北方').waitFor();
   await button(page, '八卦八方').click();
   await page.getByText('天盘在外 人盘在内').waitFor();
   if (form === 'phone') await button(page, '关闭').click();
-  for (let tap = 0; tap < 6; tap++) await button(page, /^小吉/).click();
+  for (let tap = 0; tap < 6; tap++) await button(page, /小吉/).click();
   await page.getByPlaceholder('请输入密码').fill('qomtev');
   await button(page, '确定').click();
   const nine = page.getByRole('region', { name: '九宫' });

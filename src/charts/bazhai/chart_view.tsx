@@ -42,7 +42,8 @@ const HouseBoard = observer(function HouseBoard({ state }: { state: BazhaiPageSt
   const palaces = PALACE_DIRECTIONS.map((direction, i) => {
     const star = house?.stars[i];
     const face = { direction, star: star?.name ?? house?.name, luck: star?.luck, trigram: PALACE_TRIGRAMS[i] };
-    return { name: `${direction} ${face.star ?? ''} ${face.trigram}`, content: <PalaceFace {...face} /> };
+    const spoken = star ? [direction, `${star.name}（${star.luck}）`, face.trigram] : [direction, house?.name];
+    return { name: spoken.filter(Boolean).join('，'), content: <PalaceFace {...face} /> };
   });
   return <NinePalaces palaces={palaces} selected={state.selectedPalace} onSelect={state.select} />;
 });

@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 import { Icon } from '../../app/ui/icon';
 import type { EarthlyBranch, HeavenlyStem } from '../../calendar_core/core/cycle';
 import { elementColour, smallElementColour } from '../blocks/element_colour';
+import spokenStyles from '../blocks/spoken.module.css';
 import styles from './board.module.css';
 import type { BaziChartState, BoardColumn } from './chart_state';
 import { TEN_GOD_LETTERS } from './ten_god_letters';
@@ -18,7 +19,7 @@ export const PillarCard = observer(function PillarCard({ state, pinnable }: Boar
   const { columns, pinTopSections } = state;
   return (
     <Board columns={columns} label="四柱">
-      <BoardRow label="日期" columns={columns} className={styles.title}>
+      <BoardRow label="日期" columns={columns} className={styles.title} isHead>
         {({ title }) => title}
       </BoardRow>
       <BoardRow label="主星" columns={columns} className={styles.star}>
@@ -69,7 +70,7 @@ export const PillarCard = observer(function PillarCard({ state, pinnable }: Boar
 export const StageCard = observer(function StageCard({ state }: BoardProps) {
   const { columns } = state;
   return (
-    <Board columns={columns} label="星运与神煞">
+    <Board columns={columns} label="星运与神煞" head={<SpokenHead columns={columns} />}>
       <BoardRow label="星运" columns={columns}>
         {({ details }) => details.lifeStage}
       </BoardRow>
@@ -93,38 +94,64 @@ function Coloured({ item }: { item: HeavenlyStem | EarthlyBranch }) {
   return <b style={{ color: elementColour(item.element) }}>{item.name}</b>;
 }
 
-function Board({ columns, label, children }: { columns: BoardColumn[]; label: string; children: ReactNode }) {
+interface TableProps {
+  columns: BoardColumn[];
+  label: string;
+  head?: ReactNode;
+  children: ReactNode;
+}
+
+function Board({ columns, label, head, children }: TableProps) {
   return (
     <div className={styles.card}>
       <table className={styles.board} aria-label={label} style={{ '--columns': columns.length }}>
+        {head}
         <tbody>{children}</tbody>
       </table>
     </div>
   );
 }
 
+/** The titles stand in the card above; whoever hears this one is told them again. */
+const SpokenHead = ({ columns }: { columns: BoardColumn[] }) => (
+  <thead className={spokenStyles.spoken}>
+    <tr>
+      <td />
+      {columns.map(({ title }) => (
+        <th key={title} scope="col">
+          {title}
+        </th>
+      ))}
+    </tr>
+  </thead>
+);
+
 interface BoardRowProps {
   label: ReactNode;
   columns: BoardColumn[];
   className?: string;
+  /** Titles of the columns. */
+  isHead?: boolean;
   children: (column: BoardColumn) => ReactNode;
 }
 
-function BoardRow({ label, columns, className, children }: BoardRowProps) {
+function BoardRow({ label, columns, className, isHead, children }: BoardRowProps) {
+  const Cell = isHead ? 'th' : 'td';
   return (
     <tr className={styles.row}>
       <th className={styles.label} scope="row">
         {label}
       </th>
       {columns.map((column, i) => (
-        <td
+        <Cell
           key={column.title}
+          scope={isHead ? 'col' : undefined}
           className={[styles.cell, className].join(' ')}
           data-day={column.isDay || undefined}
           data-edge={(i > 0 && column.natal !== columns[i - 1].natal) || undefined}
         >
           {children(column)}
-        </td>
+        </Cell>
       ))}
     </tr>
   );

@@ -75,9 +75,9 @@ const LuckStartCard = observer(function LuckStartCard({ state }: { state: BaziCh
   return (
     <section className={styles.luckStart}>
       <p>{state.luckStartText}</p>
-      <span data-kind="age">{state.year.age}岁</span>
+      <span data-kind="age">{`${state.year.age}岁`}</span>
       <p>{state.luckChangeText}</p>
-      <span>司令：{state.chart.commandingStem.stem.name}</span>
+      <span>{`司令：${state.chart.commandingStem.stem.name}`}</span>
     </section>
   );
 });

@@ -6,6 +6,7 @@ import { FourPillars, type PillarRule } from '../../calendar_core/core/pillars';
 import { lunarDayText } from '../../calendar_core/core/text';
 import { voidBranchesText } from '../rules/void_branches';
 import styles from './header_blocks.module.css';
+import { Spoken } from './spoken';
 
 interface DateHeaderBlockProps {
   time: LocalDateTime;
@@ -19,7 +20,8 @@ export function DateHeaderBlock({ time, rule }: DateHeaderBlockProps) {
   return (
     <section className={styles.block}>
       <div className={styles.dates}>
-        <span className={styles.date}>
+        <Spoken>{time.longDateText}</Spoken>
+        <span className={styles.date} aria-hidden>
           <b className={styles.year}>{time.year}</b>
           <b>{time.month}</b>
           <i>/</i>

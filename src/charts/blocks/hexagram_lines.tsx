@@ -1,4 +1,3 @@
-import type { ReactNode } from 'react';
 import type { Lines } from '../rules/hexagrams';
 import styles from './hexagram_lines.module.css';
 
@@ -16,6 +15,3 @@ export const HexagramFigure = ({ lines }: { lines: Lines }) => (
 
 /** From the lowest one on. */
 export const LINE_NAMES = ['初爻', '二爻', '三爻', '四爻', '五爻', '上爻'];
-
-/** What a drawing says, for those who hear the page. */
-export const Spoken = ({ children }: { children: ReactNode }) => <span className={styles.spoken}>{children}</span>;

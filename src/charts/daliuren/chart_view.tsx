@@ -5,6 +5,7 @@ import { ChartPanes } from '../blocks/chart_panes';
 import { FactRow } from '../blocks/fact_row';
 import { DateHeaderBlock, OwnerMethodMatterBlock } from '../blocks/header_blocks';
 import { ShenshaLine } from '../blocks/shensha_line';
+import { SpokenList } from '../blocks/spoken';
 import type { ChartViewProps } from '../frame/chart_method';
 import styles from './chart_view.module.css';
 import type { DaliurenChart } from './engine/chart_data';
@@ -13,6 +14,7 @@ import { type DaliurenRequest, daliurenMethodTexts } from './engine/request';
 import { LessonsTable, TransmissionsTable } from './lesson_tables';
 import { PlateBoard } from './plate_board';
 import { SAN_GONG, YEARS_FIRST } from './settings';
+import { spokenLessons, spokenPlaces, spokenTransmissions } from './spoken_chart';
 
 export interface DaliurenState {
   request: DaliurenRequest;
@@ -42,12 +44,15 @@ export const DaliurenChartView = observer(function DaliurenChartView(props: Char
       board={
         <div className={styles.board}>
           <PlateBoard places={chart.tianDiPan} sanGong={settings.isOn(SAN_GONG)} />
+          <SpokenList name="天地盘" lines={spokenPlaces(chart)} />
           <div className={styles.tables}>
             <Card>
               <TransmissionsTable transmissions={chart.sanChuanData} />
+              <SpokenList name="三传" lines={spokenTransmissions(chart)} />
             </Card>
             <Card>
               <LessonsTable lessons={chart.siKeData} />
+              <SpokenList name="四课" lines={spokenLessons(chart)} />
             </Card>
           </div>
         </div>

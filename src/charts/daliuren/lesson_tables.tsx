@@ -3,7 +3,7 @@ import styles from './lesson_tables.module.css';
 
 /** 三传: kin, stem, branch and general, and a mark where a branch is void or stands on a void place. */
 export const TransmissionsTable = ({ transmissions }: { transmissions: readonly DaliurenTransmission[] }) => (
-  <table className={styles.table} aria-label="三传">
+  <table className={styles.table} aria-hidden>
     <tbody>
       {transmissions.map(({ liuqin, tiangan, dizhi, guishen, istakong, iskongwang }, i) => (
         <tr key={i}>
@@ -23,7 +23,7 @@ export const TransmissionsTable = ({ transmissions }: { transmissions: readonly 
 
 /** 四课, the first one at the right. */
 export const LessonsTable = ({ lessons }: { lessons: readonly DaliurenLesson[] }) => (
-  <table className={styles.table} aria-label="四课">
+  <table className={styles.table} aria-hidden>
     <tbody>
       {(['guishen', 'tianpan', 'dipan'] as const).map((part) => (
         <tr key={part} className={part === 'guishen' ? styles.minor : styles.lesson}>

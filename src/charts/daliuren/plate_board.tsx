@@ -6,44 +6,46 @@ type Places = readonly DaliurenPlateCell[];
 /** 天地盘: the twelve earth branches stand round a square, what is over them is written in it. */
 export function PlateBoard({ places, sanGong }: { places: Places; sanGong: boolean }) {
   return (
-    <div className={styles.board}>{sanGong ? <SanGongPlate places={places} /> : <RingPlate places={places} />}</div>
+    <div className={styles.board} aria-hidden>
+      {sanGong ? <SanGongPlate places={places} /> : <RingPlate places={places} />}
+    </div>
   );
 }
 
 /** From inside out the heaven branch, its general and its stem. */
 const RingPlate = ({ places }: { places: Places }) => (
-  <ul className={styles.rings} aria-label="天地盘">
+  <div className={styles.rings}>
     {places.map(({ dizhi, guishen, tiangan, iskongwang }, place) => {
       const { column, row, outwards } = placeOnSquare(place);
       const cell = (steps: number) => ({
         gridArea: `${row + 3 + steps * outwards[1]} / ${column + 3 + steps * outwards[0]}`,
       });
       return (
-        <li key={dizhi}>
+        <div key={dizhi}>
           <b style={cell(0)} data-void={iskongwang || undefined}>
             {dizhi}
           </b>
           <span style={cell(1)}>{guishen}</span>
           <span style={cell(2)}>{tiangan}</span>
-        </li>
+        </div>
       );
     })}
-  </ul>
+  </div>
 );
 
 const SanGongPlate = ({ places }: { places: Places }) => (
-  <ul className={styles.palaces} aria-label="天地盘">
+  <div className={styles.palaces}>
     {places.map(({ dizhi, guishen, tiangan, iskongwang }, place) => {
       const { column, row } = placeOnSquare(place);
       return (
-        <li key={dizhi} style={{ gridArea: `${row + 1} / ${column + 1}` }}>
+        <div key={dizhi} style={{ gridArea: `${row + 1} / ${column + 1}` }}>
           <b data-void={iskongwang || undefined}>{dizhi}</b>
           <span>{guishen}</span>
           <span>{tiangan}</span>
-        </li>
+        </div>
       );
     })}
-  </ul>
+  </div>
 );
 
 /** Where a place stands on the rim of a square of four by four, and which way leads out of it. */

@@ -80,7 +80,7 @@ function Facts({ ju, info }: { ju: string; info: QimenExtraInfo }) {
           {i === 0 && <b>{ju}</b>}
           {row.map(([key, label]) => (
             <span key={key} style={{ '--mark': MARK_COLOURS[key] }}>
-              {label}:{info[key]}
+              {`${label}:${info[key]}`}
             </span>
           ))}
         </div>

@@ -63,12 +63,14 @@ interface ThreePalacesProps {
   settings: DisplaySettings;
 }
 
+const PLACES = ['天宫', '地宫', '人宫'];
+
 const ThreePalaces = observer(function ThreePalaces({ state, settings }: ThreePalacesProps) {
   const isOn = (name: string) => settings.isOn(`xiaoliuren_daojia_${name}`);
   const units = unitsOf(state);
   return (
     <PalaceBoard name="三宫">
-      {['天宫', '地宫', '人宫'].map((place, i) => (
+      {PLACES.map((place, i) => (
         <p key={place} className={styles.place}>
           {place} {state.counted[i] !== undefined && <small>{countedText(units[i], state.counted[i])}</small>}
         </p>
@@ -81,6 +83,7 @@ const ThreePalaces = observer(function ThreePalaces({ state, settings }: ThreePa
         return (
           <PalaceCell
             key={i}
+            place={PLACES[i]}
             name={palace}
             colour={colour('liushen')}
             corners={[

@@ -8,6 +8,8 @@ interface PalaceTag {
 }
 
 interface PalaceCellProps {
+  /** Written above the palace; it is heard before the name. */
+  place?: string;
   name: string;
   colour?: string;
   /** Stands behind the name. */
@@ -30,7 +32,7 @@ export const PalaceBoard = ({ name, children }: { name: string; children: ReactN
   </section>
 );
 
-export function PalaceCell({ name, colour, mark, corners, sides, tint, selected, onPress }: PalaceCellProps) {
+export function PalaceCell({ place, name, colour, mark, corners, sides, tint, selected, onPress }: PalaceCellProps) {
   const content = (
     <>
       <span className={styles.name} style={{ color: colour }}>
@@ -48,7 +50,9 @@ export function PalaceCell({ name, colour, mark, corners, sides, tint, selected,
       className={styles.cell}
       style={{ '--tint': tint }}
       aria-pressed={selected}
-      aria-label={[name, mark, ...[...corners, ...(sides ?? [])].map((tag) => tag?.text)].filter(Boolean).join(' ')}
+      aria-label={[place, name, mark, ...[...corners, ...(sides ?? [])].map((tag) => tag?.text)]
+        .filter(Boolean)
+        .join(' ')}
       onClick={onPress}
     >
       {content}

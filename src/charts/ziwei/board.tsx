@@ -6,6 +6,7 @@ import styles from './board.module.css';
 import { type Flight, flightsOf } from './cells';
 import { Centre } from './centre';
 import type { ZiweiBoardState } from './chart_state';
+import { translateKey } from './engine/names';
 import { markColours } from './mark_colours';
 import { PalaceCell } from './palace';
 import { typeIn } from './palace_room';
@@ -51,6 +52,11 @@ const Palaces = observer(function Palaces({ board, settings }: BoardProps) {
   const { style, chart } = board;
   return (
     <>
+      <div className={styles.centre}>
+        {style === '三合' && settings.isOn('ziwei_palace_dotted') && <TriadLines board={board} />}
+        {style === '四化' && <FlightArrows board={board} />}
+        <Centre board={board} />
+      </div>
       {chart.palaces.map((palace) => (
         <PalaceCell
           key={palace.index}
@@ -59,11 +65,6 @@ const Palaces = observer(function Palaces({ board, settings }: BoardProps) {
           highlights={style === '三合' && settings.isOn('ziwei_sanfang_highlight')}
         />
       ))}
-      <div className={styles.centre}>
-        {style === '三合' && settings.isOn('ziwei_palace_dotted') && <TriadLines board={board} />}
-        {style === '四化' && <FlightArrows board={board} />}
-        <Centre board={board} />
-      </div>
     </>
   );
 });
@@ -98,14 +99,19 @@ const TriadLines = observer(function TriadLines({ board }: { board: ZiweiBoardSt
 });
 
 const FlightArrows = observer(function FlightArrows({ board }: { board: ZiweiBoardState }) {
+  const flights = flightsOf(board);
+  const nameOf = (palace: number) => translateKey(board.chart.palaces[palace].name);
+  const spoken = flights.map(
+    ({ from, to, marks }) => `${nameOf(from)}化${marks.map(translateKey).join('')}入${nameOf(to)}`,
+  );
   return (
-    <svg className={styles.flights} role="img" aria-label="飞化">
+    <svg className={styles.flights} role="img" aria-label={`飞化：${spoken.join('，')}`}>
       <defs>
         <marker id="flight" viewBox="0 0 6 6" refX="6" refY="3" markerWidth="6" markerHeight="6" orient="auto">
           <path d="M0 0l6 3-6 3z" />
         </marker>
       </defs>
-      {flightsOf(board).map((flight) => (
+      {flights.map((flight) => (
         <FlightArrow key={flight.from} flight={flight} />
       ))}
     </svg>

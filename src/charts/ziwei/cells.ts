@@ -16,6 +16,21 @@ export function periodTextsOf({ layers, years, months }: ZiweiBoardState, index:
   };
 }
 
+/** What the chosen periods are called before the names that they give. */
+export const PERIOD_TEXTS: Readonly<Record<PeriodName, string>> = {
+  ...{ decade: '大限', year: '流年', age: '小限', month: '流月', day: '流日', hour: '流时' },
+};
+
+/** A palace with its roles in the chosen periods, as it is heard before its stars: 兄弟癸巳，大限命宫，流年父母 */
+export function spokenNameOf({ chart, layers }: ZiweiBoardState, index: number) {
+  const { name, heavenlyStem, earthlyBranch } = chart.palaces[index];
+  const roles = Object.entries(PERIOD_TEXTS).flatMap(([period, text]) => {
+    const role = layers[period as PeriodName]?.names[index];
+    return role ? text + translateKey(role) : [];
+  });
+  return [[name, heavenlyStem, earthlyBranch].map(translateKey).join(''), ...roles].join('，');
+}
+
 interface NameRow {
   /** None for the name at birth. */
   period?: PeriodName;

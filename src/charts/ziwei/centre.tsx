@@ -3,6 +3,7 @@ import type { Ganzhi } from '../../calendar_core/core/cycle';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { lunarClockText } from '../../calendar_core/core/text';
 import { smallElementColour } from '../blocks/element_colour';
+import { Spoken } from '../blocks/spoken';
 import styles from './centre.module.css';
 import { LAYERS, type ZiweiBoardState } from './chart_state';
 import { mutagenNames, translateKey } from './engine/names';
@@ -26,6 +27,7 @@ export const Centre = observer(function Centre({ board }: CentreProps) {
   const { masked } = privacy;
   const { time, solarTime, pillars, luck } = cast;
   const hasLetters = style === '四化';
+  const decades = DECADES.map((index) => luck.decade(index));
   return (
     <div className={styles.centre} data-steady>
       <header className={styles.head}>
@@ -56,21 +58,25 @@ export const Centre = observer(function Centre({ board }: CentreProps) {
       </div>
       {!masked && (
         <>
-          <div className={styles.pillars}>
+          <Spoken>{`节气四柱：${pillars.all.map(String).join(' ')}`}</Spoken>
+          <div className={styles.pillars} aria-hidden>
             <span>节气四柱：</span>
             {pillars.all.map((pillar, i) => (
               <Pillar key={i} pillar={pillar} />
             ))}
           </div>
           {!hasLetters && (
-            <div className={styles.luck}>
-              {DECADES.map((index) => luck.decade(index)).map(({ pillar, startAge }) => (
-                <span key={startAge}>
-                  <Pillar pillar={pillar} />
-                  <small>{startAge}</small>
-                </span>
-              ))}
-            </div>
+            <>
+              <Spoken>{`大运：${decades.map(({ pillar, startAge }) => `${startAge}岁${pillar.name}`).join('，')}`}</Spoken>
+              <div className={styles.luck} aria-hidden>
+                {decades.map(({ pillar, startAge }) => (
+                  <span key={startAge}>
+                    <Pillar pillar={pillar} />
+                    <small>{startAge}</small>
+                  </span>
+                ))}
+              </div>
+            </>
           )}
           <div className={styles.steps}>
             {STEPS.map(([label, hours]) => (
@@ -81,7 +87,7 @@ export const Centre = observer(function Centre({ board }: CentreProps) {
           </div>
         </>
       )}
-      <p className={styles.legend}>
+      <p className={styles.legend} aria-hidden>
         <Arrow />
         自化
         <Arrow out />

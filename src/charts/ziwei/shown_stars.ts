@@ -17,7 +17,7 @@ export interface ShownStar {
 }
 
 /** 禄 权 科 or 忌 in the colour of its own or in that of the period that gives it. */
-interface StarMark {
+export interface StarMark {
   mark: Mutagen;
   period?: PeriodName | 'birth';
   /** Given by the stem of 命宫. */

@@ -1,10 +1,11 @@
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
+import { PERIOD_TEXTS } from './cells';
 import type { ZiweiBoardState } from './chart_state';
 import type { Palace, StarType } from './engine/model';
 import { type Mutagen, mutagenNames, translateKey } from './engine/names';
 import type { PalaceRoom } from './palace_room';
-import type { ShownStar } from './shown_stars';
+import type { ShownStar, StarMark } from './shown_stars';
 import styles from './stars.module.css';
 
 /** The colour of a star's name. */
@@ -74,6 +75,8 @@ const Marks = ({ shown: { star, hasBrightness, own, opposite, marks } }: { shown
     {marks.map(({ mark, period, outlined }, i) => (
       <i
         key={i}
+        role="img"
+        aria-label={spokenMark({ mark, period, outlined })}
         className={styles.mark}
         data-mark={period ? undefined : mark}
         data-period={period}
@@ -84,6 +87,12 @@ const Marks = ({ shown: { star, hasBrightness, own, opposite, marks } }: { shown
     ))}
   </>
 );
+
+/** Colour and outline tell by what a star is marked; whoever hears it is told: 大限禄 */
+function spokenMark({ mark, period = 'birth', outlined }: StarMark) {
+  const giver = outlined ? '命宫' : period === 'birth' ? '生年' : PERIOD_TEXTS[period];
+  return giver + translateKey(mark);
+}
 
 /** 自化 points into the palace, 飞化 comes out of the opposite one. */
 export function Arrow({ mark, out }: { mark?: Mutagen; out?: boolean }) {
@@ -111,13 +120,13 @@ const TURNS = [180, -90, -90, 0, 0, 0, 0, 90, 90, 180, 180, 180];
 const Letters = ({ shown: { own, marks }, palace }: { shown: ShownStar; palace: number }) => (
   <>
     {marks.map(({ mark }) => (
-      <b key={mark} className={styles.letter}>
+      <b key={mark} className={styles.letter} role="img" aria-label={spokenMark({ mark })}>
         {letterOf(mark)}
       </b>
     ))}
     {own && (
-      <b className={styles.letter}>
-        <svg className={styles.leaving} viewBox="0 0 10 10" role="img" aria-label="自化">
+      <b className={styles.letter} role="img" aria-label={`自化${translateKey(own)}`}>
+        <svg className={styles.leaving} viewBox="0 0 10 10" aria-hidden>
           <path d="M5 9V1.500M2 4.500l3-3 3 3" transform={`rotate(${TURNS[palace]} 5 5)`} />
         </svg>
         {letterOf(own)}

@@ -1,0 +1,14 @@
+import type { ReactNode } from 'react';
+import styles from './spoken.module.css';
+
+/** What a drawing says, for those who hear the page. The drawing itself is hidden from them. */
+export const Spoken = ({ children }: { children: ReactNode }) => <span className={styles.spoken}>{children}</span>;
+
+/** The same of a drawing with several parts. */
+export const SpokenList = ({ name, lines }: { name: string; lines: readonly string[] }) => (
+  <ul className={styles.spoken} aria-label={name}>
+    {lines.map((line) => (
+      <li key={line}>{line}</li>
+    ))}
+  </ul>
+);
