@@ -278,6 +278,13 @@ test('drafts belong to their author, who keeps 30 of them', async () => {
   expect((await berta.ask('POST', '/content/note/draft', { ...documentOf('x', 'y'), id })).id).not.toBe(id);
   await Promise.all(Array.from({ length: 30 }, () => save()));
   expect([(await save()).code, (await save({ id })).id]).toEqual([403, id]);
+
+  // A post on its way out needs no place among them, however many never get there.
+  const reserved: string[] = [];
+  for (let i = 0; i < 31; i++) reserved.push((await save({ publishing: true })).id);
+  expect((await author.ask('GET', '/content/drafts')).drafts).toHaveLength(30);
+  const publish = (id: string) => author.ask('POST', `/content/post/${id}/publish`, documentOf('x', 'y'));
+  expect([(await publish(reserved[0])).code, (await publish(reserved[30])).version]).toEqual([404, '1']);
 });
 
 test('pictures and recordings are taken for what they hold, and served whole or in parts', async () => {

@@ -5,7 +5,7 @@ import { compressed } from '../compressed';
 import { categoryRoutes } from './categories';
 import { commentRoutes } from './comments';
 import { FilesGone } from './document_files';
-import { draftRoutes } from './drafts';
+import { draftRoutes, RESERVED } from './drafts';
 import { favoriteRoutes } from './favorites';
 import { assetFiles } from './files';
 import { folderRoutes } from './folders';
@@ -58,7 +58,7 @@ export function contentFiles({ database, visitors }: ContentParts) {
   routes.get('/content/content/:type/:id/draft/content.json', async (c) => {
     const { user } = await visitors.signedIn(c);
     const { id, type } = c.req.param();
-    const own = database.selectFrom('drafts').where('user_id', '=', user.id).where('type', '=', type);
+    const own = database.selectFrom('drafts').where('user_id', '=', user.id).where('type', 'in', typesOf(type));
     const draft = await own.where('id', '=', id).select('content').executeTakeFirst();
     if (!draft) throw new Refusal(404, '草稿不存在或已被删除');
     return c.body(draft.content, 200, JSON_HEADERS);
@@ -67,6 +67,9 @@ export function contentFiles({ database, visitors }: ContentParts) {
   routes.onError(refuse);
   return routes;
 }
+
+/** What is on its way out is a post, too. */
+const typesOf = (type: string) => (type === 'post' ? [type, RESERVED] : [type]);
 
 const JSON_HEADERS = {
   'Content-Type': 'application/json',

@@ -5,6 +5,7 @@ import { session } from '../stores/session_store';
 import { TokenStorage } from '../stores/token_storage';
 import { ApiException, ApiResponse, SESSION_OVER } from './api_response';
 import { AuthInterceptor, RefreshTokenExpiredException } from './auth_interceptor';
+import { unlessBrokenOff, whicheverEnds } from './breaking_off';
 import { unreachable } from './error_text';
 import { traced } from './tracing';
 
@@ -25,6 +26,8 @@ export interface ApiRequest {
   outsideApi?: boolean;
   /** How many milliseconds the answer may take, where more than usual is sent. */
   longestWait?: number;
+  /** Lets the user break it off. */
+  signal?: AbortSignal;
 }
 
 /** A reply below status 500; its envelope tells whether the step succeeded. */
@@ -42,7 +45,8 @@ export class ApiClient {
 
   async send(request: ApiRequest): Promise<ApiReply> {
     const ask = (token?: string) => this.exchange(request, token);
-    return demandBelow500(await (request.omitAuth || request.token ? ask(request.token) : this.askAsUser(ask)));
+    const reply = request.omitAuth || request.token ? ask(request.token) : this.askAsUser(ask);
+    return demandBelow500(await unlessBrokenOff(reply, request.signal)); // a new token may be on its way, too
   }
 
   /** The body of a reply that comes piece by piece. One in JSON is a refusal. */
@@ -80,8 +84,9 @@ export class ApiClient {
 
   private async exchange(request: ApiRequest, token?: string): Promise<ApiReply> {
     const wait = AbortSignal.timeout(request.longestWait ?? LONGEST_WAIT);
+    const end = request.signal ? whicheverEnds(wait, request.signal) : wait;
     try {
-      const reply = await this.fetch(request, wait, token);
+      const reply = await this.fetch(request, end, token);
       return { status: reply.status, body: parse(await reply.text()) };
     } catch (error) {
       if (wait.aborted) throw new Error('Request timed out', { cause: error });

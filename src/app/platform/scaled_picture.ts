@@ -1,16 +1,44 @@
 const MAX_WIDTH = 1200;
 
-/** A JPEG of at most 1200 pixels' width. Throws when the file is no picture that the browser knows. */
-export async function scaledPicture(file: Blob) {
-  const source = await createImageBitmap(file);
-  const width = Math.min(source.width, MAX_WIDTH);
-  const height = Math.round((source.height * width) / source.width);
+export interface PictureSize {
+  width: number;
+  height: number;
+}
+
+/** The size that a picture will have here, known long before it is. Throws when the file is none that the browser knows. */
+export async function scaledSize(file: Blob): Promise<PictureSize> {
+  const image = new Image();
+  image.src = URL.createObjectURL(file);
+  try {
+    await new Promise((resolve, reject) => {
+      image.onload = resolve;
+      image.onerror = () => reject(new TypeError('no picture'));
+    });
+    const { naturalWidth, naturalHeight } = image;
+    const width = Math.min(naturalWidth, MAX_WIDTH);
+    return { width, height: Math.max(1, Math.round((naturalHeight * width) / naturalWidth)) };
+  } finally {
+    URL.revokeObjectURL(image.src);
+  }
+}
+
+let before: Promise<unknown> = Promise.resolve();
+
+/** A JPEG of at most 1200 pixels' width. One at a time: each takes the memory of the whole picture. */
+export function scaledPicture(file: Blob, size?: PictureSize): Promise<Blob> {
+  const scaled = before.then(async () => draw(file, size ?? (await scaledSize(file))));
+  before = scaled.catch(() => {});
+  return scaled;
+}
+
+/** The browser scales it aside, so that the page goes on meanwhile. */
+async function draw(file: Blob, { width, height }: PictureSize): Promise<Blob> {
+  const source = await createImageBitmap(file, { resizeWidth: width, resizeHeight: height, resizeQuality: 'high' });
   const canvas = new OffscreenCanvas(width, height);
   const context = canvas.getContext('2d')!;
   context.fillStyle = '#fff'; // behind transparent pictures
   context.fillRect(0, 0, width, height);
-  context.imageSmoothingQuality = 'high';
-  context.drawImage(source, 0, 0, width, height);
+  context.drawImage(source, 0, 0);
   source.close();
-  return { picture: await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.85 }), width, height };
+  return canvas.convertToBlob({ type: 'image/jpeg', quality: 0.85 });
 }

@@ -14,6 +14,8 @@ class LocalMedia {
   private readonly urls = new Map<string, string>();
   /** What the device had no room for: it can still be shown and sent while the page is open. */
   private readonly held = new Map<string, Blob>();
+  /** What is still being made. */
+  private readonly coming = new Map<string, Promise<unknown>>();
 
   isLocal = (address: string) => address.startsWith(PREFIX);
 
@@ -21,6 +23,27 @@ class LocalMedia {
     const address = PREFIX + newName();
     await this.keep(address, file);
     return address;
+  }
+
+  /**
+   * Gives a file its address while it is still being made. Whoever reads it then waits for it, and the browser asks
+   * before it closes the window.
+   */
+  addComing(file: Promise<Blob>): string {
+    const address = PREFIX + newName();
+    const kept = file.then((made) => this.keep(address, made)).catch((error) => log.warn('文件没有处理成功', error));
+    this.coming.set(address, kept);
+    window.addEventListener('beforeunload', askFirst);
+    void kept.then(() => {
+      this.coming.delete(address);
+      if (!this.coming.size) window.removeEventListener('beforeunload', askFirst);
+    });
+    return address;
+  }
+
+  /** Waits for a file that is still being made. */
+  async whenThere(address: string) {
+    await this.coming.get(address);
   }
 
   private async keep(address: string, file: Blob) {
@@ -41,6 +64,7 @@ class LocalMedia {
   }
 
   async read(address: string): Promise<Blob | undefined> {
+    await this.whenThere(address);
     if (this.held.has(address)) return this.held.get(address);
     const stored = await this.files.run<StoredFile | undefined>('readonly', (table) => table.get(address));
     if (!stored) return undefined;
@@ -57,6 +81,7 @@ class LocalMedia {
   /** How many of the files that a text names are not on this device. There may be room by now for those held so far. */
   async countMissing(text: string): Promise<number> {
     for (const address of localAddresses(text)) {
+      await this.whenThere(address);
       const file = this.held.get(address);
       if (file) await this.keep(address, file);
     }
@@ -102,6 +127,8 @@ class LocalMedia {
     }
   }
 }
+
+const askFirst = (event: Event) => event.preventDefault();
 
 /** The files on this device that a text names. */
 export const localAddresses = (text: string) => text.match(/local:[\w-]+/g) ?? [];

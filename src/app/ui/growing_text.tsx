@@ -1,7 +1,7 @@
-import type { TextareaHTMLAttributes } from 'react';
+import type { ComponentProps } from 'react';
 import styles from './growing_text.module.css';
 
-type Props = TextareaHTMLAttributes<HTMLTextAreaElement> & { value: string };
+type Props = ComponentProps<'textarea'> & { value: string };
 
 /** A text field as high as its text, in every browser: a hidden copy of the text makes the place that the field fills. */
 export function GrowingText({ className, ...field }: Props) {

@@ -159,42 +159,49 @@ export const ContentService = {
 
   getDrafts: async () => readDrafts(await ask('获取草稿列表', get('/drafts'))),
 
-  getDraft: async (id: string, type: DocumentType) =>
-    objectOf(
-      await ask('获取草稿内容', assetFile(`/${type}/${id}/draft/content.json`), { 404: '草稿不存在或已被删除' }),
-    ),
+  // What a writer waits for can be broken off.
+
+  async getDraft(id: string, type: DocumentType, signal?: AbortSignal) {
+    const request = { ...assetFile(`/${type}/${id}/draft/content.json`), signal };
+    return objectOf(await ask('获取草稿内容', request, { 404: '草稿不存在或已被删除' }));
+  },
 
   /** Saves a draft, over an older one when its id is given, and gives its id. */
-  async saveDraft(document: JsonObject, type: DocumentType, id?: string): Promise<string> {
+  async saveDraft(document: JsonObject, type: DocumentType, id?: string, signal?: AbortSignal): Promise<string> {
     const { id: _own, ...body } = document; // could be the id of another draft
-    const request = post(`/${type}/draft`, id ? { ...body, id } : body);
+    const request = { ...post(`/${type}/draft`, id ? { ...body, id } : body), signal };
     const saved = objectOf(await ask('保存草稿', request, { 400: TOLD, 403: TOLD, 413: TOLD }));
     const savedId = textOf(saved.id);
     if (!savedId) throw new ApiException(-1, '保存草稿失败: 后端未返回文档ID');
     return savedId;
   },
 
-  deleteDraft: (id: string, type: DocumentType) =>
-    ask('删除草稿', remove(`/${type}/${id}/draft`), { 404: '草稿不存在' }),
+  deleteDraft: (id: string, type: DocumentType, signal?: AbortSignal) =>
+    ask('删除草稿', { ...remove(`/${type}/${id}/draft`), signal }, { 404: '草稿不存在' }),
 
-  validateDocument: (document: JsonObject) =>
-    ask('文档校验', post('/notion/validate', document), { 400: TOLD, 413: TOLD }),
+  validateDocument: (document: JsonObject, signal?: AbortSignal) =>
+    ask('文档校验', { ...post('/notion/validate', document), signal }, { 400: TOLD, 413: TOLD }),
 
   /** Publishes a draft under its id, or a post anew. */
-  publish: (id: string, document: JsonObject) =>
-    ask('发布', post(`/post/${id}/publish`, document), { 400: TOLD, 413: TOLD, 429: TOLD }),
+  publish: (id: string, document: JsonObject, signal?: AbortSignal) =>
+    ask('发布', { ...post(`/post/${id}/publish`, document), signal }, { 400: TOLD, 413: TOLD, 429: TOLD }),
 
-  schedule(id: string, document: JsonObject, at: LocalDateTime, categoryId?: number) {
+  /** Whether a post is out in just this revision. */
+  async isPublished(id: string, revision: string, signal?: AbortSignal): Promise<boolean> {
+    const file = { ...assetFile(`/post/${id}/published/1/content.json`), omitAuth: true, signal };
+    return objectOf(await ask('获取内容', file)).revision === revision;
+  },
+
+  schedule(id: string, document: JsonObject, at: LocalDateTime, categoryId?: number, signal?: AbortSignal) {
     const more = { scheduled_at: at.toIso(), ...(categoryId && { category_ids: [categoryId] }) };
-    const request = post(`/post/${id}/publish/schedule`, { ...more, ...document });
+    const request = { ...post(`/post/${id}/publish/schedule`, { ...more, ...document }), signal };
     return ask('定时发布设置', request, { 400: TOLD, 413: TOLD, 429: TOLD });
   },
 
-  setCategory: (id: string, categoryId: number) =>
-    ask('设置分类', post(`/posts/${id}/categories`, { category_ids: [categoryId] }), {
-      400: TOLD,
-      403: '无权限设置分类',
-    }),
+  setCategory(id: string, categoryId: number, signal?: AbortSignal) {
+    const request = { ...post(`/posts/${id}/categories`, { category_ids: [categoryId] }), signal };
+    return ask('设置分类', request, { 400: TOLD, 403: '无权限设置分类' });
+  },
 
   deletePost: (id: string) => aboutPost(id, ask('删除帖子', remove(`/posts/${id}`), { 404: '内容不存在' })),
 };

@@ -4,7 +4,6 @@ import { assetUrl } from '../../app/asset_url';
 import { useClose } from '../../app/shell/layers';
 import { Page } from '../../app/shell/page';
 import { Button } from '../../app/ui/button';
-import { ToastService } from '../../app/ui/toast';
 import { useScreen } from '../../app/ui/use_screen';
 import { PostRecordCard } from '../../charts/frame/note_view';
 import { BlockEditorView } from '../../documents/editor/block_editor_view';
@@ -28,8 +27,7 @@ export const PostEditorPage = observer(function PostEditorPage({ editor }: PostE
     if (draft) await state.open(draft);
   };
   const publish = async () => {
-    if (state.fault) ToastService.error(state.fault);
-    else if (await openPublishSheet(state)) close();
+    if ((await state.mayPublish()) && (await openPublishSheet(state))) close();
   };
   return (
     <Page
@@ -39,11 +37,11 @@ export const PostEditorPage = observer(function PostEditorPage({ editor }: PostE
       header={state.draft?.cover && <DraftCover key={state.draft.id} address={state.draft.cover} />}
       actions={
         <div className={styles.actions}>
-          <Button kind="text" disabled={state.busy} onClick={openDraft}>
-            草稿
+          <Button kind="text" onClick={state.busy ? state.breakOff : openDraft}>
+            {state.busy ? '取消' : '草稿'}
           </Button>
-          <Button kind="primary" disabled={state.busy} onClick={publish}>
-            发布
+          <Button kind="primary" busy={state.busy} onClick={publish}>
+            {state.uploads.progress ?? '发布'}
           </Button>
         </div>
       }

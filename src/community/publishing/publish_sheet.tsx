@@ -14,11 +14,14 @@ import type { PostEditorState } from './post_editor_state';
 import { PublishState } from './publish_state';
 import styles from './publishing.module.css';
 
-/** Asks where and when to publish, and does it. True when it is done. */
+/** Asks where and when to publish, and does it. True when it is done. While it works, back breaks it off. */
 export const openPublishSheet = (editor: PostEditorState) =>
   openSheet<true>(<PublishSheet editor={editor} />, {
     label: '发布设置',
-    onBack: () => !editor.busy,
+    onBack() {
+      editor.breakOff();
+      return !editor.busy;
+    },
   });
 
 const PublishSheet = observer(function PublishSheet({ editor }: { editor: PostEditorState }) {
@@ -31,11 +34,9 @@ const PublishSheet = observer(function PublishSheet({ editor }: { editor: PostEd
       width={640}
       buttons={
         <>
-          <Button disabled={editor.busy} onClick={() => close()}>
-            取消
-          </Button>
+          <Button onClick={() => (editor.busy ? editor.breakOff() : close())}>取消</Button>
           <Button kind="primary" busy={editor.busy} onClick={publish}>
-            {editor.uploads.left ? `剩余 ${editor.uploads.left} 个文件` : '发布'}
+            {editor.uploads.progress ?? '发布'}
           </Button>
         </>
       }

@@ -28,6 +28,8 @@ const request = globalThis.fetch;
 let asked: string[] = [];
 /** Requests that get lost on their way, or whose answer does. */
 let lost: { request?: RegExp; answer?: RegExp } = {};
+/** A request that gets no answer, and what is told of it. */
+let hanging: { request?: RegExp; tell?: () => void } = {};
 /** What the browser still has of a file that it has shown. */
 let cached: Blob | undefined;
 
@@ -44,6 +46,10 @@ beforeAll(async () => {
     if (cached && details.cache === 'force-cache') return new Response(cached);
     asked.push(step);
     if (lost.request?.test(step)) throw new TypeError('network');
+    if (hanging.request?.test(step)) {
+      hanging.tell?.();
+      await new Promise((_resolve, reject) => details.signal!.addEventListener('abort', reject));
+    }
     const answer = await request(new URL(address, backend.url), details);
     if (lost.answer?.test(step)) throw new TypeError('network');
     return answer;
@@ -55,7 +61,7 @@ afterAll(() => backend.stop());
 beforeEach(async () => {
   const { access_token, refresh_token } = await backend.signIn(`1380000${1000 + ++users}`);
   await TokenStorage.saveTokens(access_token, refresh_token);
-  [asked, lost] = [[], {}];
+  [asked, lost, hanging] = [[], {}, {}];
 });
 
 const paragraph = (text: string): PostBlock => ({ id: newBlockId(), kind: 'paragraph', runs: [{ text }] });
@@ -134,16 +140,34 @@ test('a draft that is open twice keeps both texts', async () => {
 
 test('however often publishing breaks off, there is one post and no draft', async () => {
   const editor = edit(written('只有一篇', paragraph('文'), picture()));
-  for (const answer of [/assets/, /validate/, /publish/]) {
-    lost.answer = answer;
+  for (const part of [{ answer: /assets/ }, { answer: /validate/ }, { request: /publish/ }]) {
+    lost = part;
     expect(await editor.publish(1)).toBe(false);
   }
-  lost = {};
+  lost = { answer: /publish/ }; // the post is out all the same
   expect(await Promise.all([editor.publish(1), editor.publish(1)])).toEqual([true, false]);
   expect(editor.categoryId).toBe(1);
   expect((await posts()).filter((title) => title === '只有一篇')).toHaveLength(1);
   expect(await drafts()).toEqual([]);
   expect(await editor.confirmLeave()).toBe(true);
+});
+
+test('publishing can be broken off wherever it hangs, and goes on from there', async () => {
+  const info = vi.spyOn(ToastService, 'info');
+  const error = vi.spyOn(ToastService, 'error');
+  const editor = edit(written('慢', paragraph('文'), picture()));
+  for (const request of [/POST draft/, /GET uploads/, /assets/, /validate/, /publish/]) {
+    const hangs = new Promise<void>((tell) => (hanging = { request, tell }));
+    const publishing = editor.publish(1);
+    await hangs;
+    expect([await editor.confirmLeave(), await publishing, editor.isUnsaved()]).toEqual([false, false, true]);
+  }
+  expect(info.mock.calls.slice(-4)).toEqual(Array(4).fill(['已取消，写好的内容都在']));
+  expect(error).toHaveBeenLastCalledWith('已停止等待，帖子可能已经发布。再次发布不会重复');
+  hanging = {};
+  expect(await editor.publish(1)).toBe(true);
+  expect((await posts()).filter((title) => title === '慢')).toHaveLength(1);
+  expect(asked.filter((step) => step === 'POST assets')).toHaveLength(2);
 });
 
 test('a text that readers could not open is refused before anything is sent', async () => {
@@ -210,10 +234,7 @@ test('a post that was changed elsewhere is replaced only with leave, and one tha
   };
   const [replace, publishAnew] = [vi.fn(async () => false), vi.fn(async () => true)];
   const [one, other] = [await change('甲改'), await change('乙改', { replace, publishAnew })];
-  lost.answer = /publish/;
-  expect(await one.publish(1)).toBe(false);
-  lost = {};
-  expect(await one.publish(1)).toBe(true); // its own change, whose answer got lost, is no change by others
+  expect([await one.publish(1), await one.publish(1)]).toEqual([true, true]); // its own change is none by others
   expect([await other.publish(1), replace.mock.calls.length]).toEqual([false, 1]);
   replace.mockResolvedValue(true);
   expect(await other.publish(1)).toBe(true);

@@ -28,6 +28,8 @@ export interface CopyQuestions {
   publishAnew(): Promise<boolean>;
 }
 
+const RESERVED = { type: 'post', isReserved: true } as const;
+
 /**
  * The copies of one text on the server: its draft, and the post that it becomes or changes. However often a step breaks
  * off there is one of each, and what somebody else has saved meanwhile stays.
@@ -42,6 +44,8 @@ export class ServerCopies {
   constructor(
     { draft, target, known, newest }: KnownCopies,
     private readonly questions: CopyQuestions,
+    /** Ends what is asked of the server when the user breaks it off. */
+    private readonly signal: () => AbortSignal | undefined,
   ) {
     this.draft = draft;
     this.target = target;
@@ -74,7 +78,7 @@ export class ServerCopies {
   async removeSpare() {
     const { draft, target } = this;
     if (!target || target.isPublished || target.id === draft?.id) return;
-    const found = await revisionOf(ContentService.getDraft(target.id, 'post')).catch(() => null);
+    const found = await revisionOf(ContentService.getDraft(target.id, 'post', this.signal())).catch(() => null);
     if (found && this.revisions.has(found)) await this.removeReserved(target);
   }
 
@@ -93,40 +97,37 @@ export class ServerCopies {
     return true;
   }
 
-  /** Gives a new post its id: that of a draft, which goes when the post is out. */
+  /** Gives a new post its id: that of a copy, which goes when the post is out. */
   async reserve(document: PostDocument): Promise<TargetPost> {
     const { target } = this;
     if (target?.isPublished) return target;
-    const copy = await this.store(document, { type: 'post', id: target?.id });
-    const reserved = { id: copy.id, isPublished: false };
-    runInAction(() => {
-      this.target = reserved;
-      this.draft ??= copy;
-    });
+    const { id } = await this.store(document, { ...RESERVED, id: target?.id });
+    const reserved = { id, isPublished: false };
+    runInAction(() => (this.target = reserved));
     return reserved;
   }
 
-  updateReserved = (document: PostDocument, { id }: TargetPost) => this.update(document, { type: 'post', id });
+  updateReserved = (document: PostDocument, { id }: TargetPost) => this.update(document, { ...RESERVED, id });
 
   removeReserved = ({ id }: TargetPost) =>
-    ContentService.deleteDraft(id, 'post').catch((error) => log.warn('已发布的草稿没有删除', error));
+    ContentService.deleteDraft(id, 'post', this.signal()).catch((error) => log.warn('已发布的草稿没有删除', error));
 
   /** For the post that is about to be sent. */
   nextRevision = () => this.revisions.next();
 
   private async store(document: PostDocument, draft: Omit<StoredDraft, 'id'> & { id?: string }): Promise<StoredDraft> {
     const { id, type } = draft;
-    const found = id ? await revisionOf(ContentService.getDraft(id, type)) : null;
+    const found = id ? await revisionOf(ContentService.getDraft(id, type, this.signal())) : null;
     if (found !== null && this.revisions.has(found)) return this.update(document, { ...draft, id: id! });
     this.newest ??= this.revisions.next();
     const made = { ...draft, id: found === null ? id : undefined, revision: this.newest };
-    const stored = await this.withRoom(() => storeDraft(document, made, this.target));
+    const stored = await this.withRoom(() => storeDraft(document, made, this.target, this.signal()));
     this.newest = undefined;
     return stored;
   }
 
   private update = (document: PostDocument, draft: StoredDraft) =>
-    storeDraft(document, { ...draft, revision: this.revisions.next() }, this.target);
+    storeDraft(document, { ...draft, revision: this.revisions.next() }, this.target, this.signal());
 
   private async withRoom<T>(save: () => Promise<T>): Promise<T> {
     try {

@@ -1,5 +1,6 @@
 import { confirmDialog } from '../../app/shell/dialogs';
 import { askToSave } from '../../app/shell/save_prompt';
+import { localMedia } from '../../app/stores/local_media';
 import { ToastService } from '../../app/ui/toast';
 import { PostDocument } from '../../documents/post_document';
 import { ContentService } from '../content/content_service';
@@ -11,7 +12,9 @@ import { belongsTo, type EditedPost, unsavedPost } from './unsaved_post';
 export async function startEditor(post?: EditedPost, unsaved = unsavedPost()): Promise<PostEditorState> {
   const kept = await unsaved.takeOver(belongsTo(post?.id));
   if (kept) {
-    ToastService.info('已恢复上次未保存的内容');
+    const missing = await localMedia.countMissing(JSON.stringify(kept.document)).catch(() => 0);
+    if (missing) ToastService.warning(`已恢复上次未保存的内容，其中 ${missing} 个图片或音频没有来得及保存，请重新插入`);
+    else ToastService.info('已恢复上次未保存的内容');
     const work = { ...kept, document: PostDocument.fromStored(kept.document) };
     return new PostEditorState(work, questions, unsaved);
   }

@@ -13,6 +13,8 @@ export interface StoredDraft {
   revision?: string;
   /** The address of a picture that other editors put above the text. */
   cover?: string;
+  /** Holds the id of a post that is on its way out; it is none of the user's drafts. */
+  isReserved?: boolean;
 }
 
 /** The post that a text becomes. It is known before it is published, so that a second try makes no second post. */
@@ -25,8 +27,8 @@ export interface TargetPost {
   revision?: string;
 }
 
-export async function openDraft({ id, type }: Pick<DraftInfo, 'id' | 'type'>) {
-  const json = await ContentService.getDraft(id, type);
+export async function openDraft({ id, type }: Pick<DraftInfo, 'id' | 'type'>, signal: AbortSignal) {
+  const json = await ContentService.getDraft(id, type, signal);
   const draft: StoredDraft = { id, type, revision: textOf(json.revision), cover: textOf(json.cover_path ?? undefined) };
   return { document: PostDocument.fromJson(json), draft, target: targetIn(json) };
 }
@@ -42,12 +44,14 @@ export async function storeDraft(
   document: PostDocument,
   draft: Omit<StoredDraft, 'id'> & { id?: string },
   target?: TargetPost,
+  signal?: AbortSignal,
 ): Promise<StoredDraft> {
-  const { revision } = draft;
+  const { revision, isReserved } = draft;
   const json = document.toJson();
   const cover = json.blocks[0]?.type === 'image' ? undefined : draft.cover;
-  const body = { ...json, revision, ...(cover && { cover_path: cover }), ...(target && { target_post: target }) };
-  return { ...draft, id: await ContentService.saveDraft(body, draft.type, draft.id) };
+  const more = { ...(cover && { cover_path: cover }), ...(target && { target_post: target }) };
+  const body = { ...json, revision, ...more, ...(isReserved && { publishing: true }) };
+  return { ...draft, id: await ContentService.saveDraft(body, draft.type, draft.id, signal) };
 }
 
 /** The revision that the server has of a draft or post by now; null when it is gone, undefined when it keeps none. */

@@ -2,6 +2,7 @@ import { observable, runInAction } from 'mobx';
 import { assetUrl } from '../../app/asset_url';
 import { isObject } from '../../app/json';
 import { ApiException } from '../../app/net/api_response';
+import { unlessBrokenOff } from '../../app/net/breaking_off';
 import { unreachable } from '../../app/net/error_text';
 import { observe } from '../../app/observe';
 import { localMedia } from '../../app/stores/local_media';
@@ -21,17 +22,26 @@ export class Uploads {
   /** Where files are by now, by their addresses in the text. */
   readonly moved = observable.map<string, string>();
 
-  constructor(moved: Record<string, string> = {}) {
+  constructor(
+    moved: Record<string, string> = {},
+    /** Ends what is under way when the user breaks it off. */
+    private readonly signal: () => AbortSignal | undefined,
+  ) {
     this.moved.replace(moved);
     observe(this);
+  }
+
+  get progress(): string | undefined {
+    return this.left ? `剩余 ${this.left} 个文件` : undefined;
   }
 
   /** The document as others can read it. */
   async bring(document: PostDocument, documentId: string): Promise<PostDocument> {
     const waiting = this.waiting(document);
-    if (waiting.length)
-      await demandRoom(await Promise.all(waiting.map((block) => localMedia.read(this.placeOf(block)))));
+    if (!waiting.length) return this.sent(document);
+    this.left = waiting.length;
     try {
+      await demandRoom(await Promise.all(waiting.map(this.fileOf)), this.signal());
       for (const [i, block] of waiting.entries()) {
         runInAction(() => (this.left = waiting.length - i));
         if (this.isWaiting(block)) await this.upload(block, documentId); // the same one may stand there twice
@@ -70,10 +80,16 @@ export class Uploads {
 
   private isWaiting = (block: PostBlock) => 'url' in block && localMedia.isLocal(this.placeOf(block));
 
-  private async upload(block: MediaBlock, documentId: string) {
-    const file = await localMedia.read(this.placeOf(block));
+  /** One that was chosen just now may still be on its way. */
+  private async fileOf(block: MediaBlock): Promise<Blob> {
+    const file = await unlessBrokenOff(localMedia.read(this.placeOf(block)), this.signal());
     if (!file) throw new ApiException(-1, `${kindOf(block)}文件不存在: ${titleOf(block) || block.url}`);
-    const address = await named(block, uploadMedia(file, documentId, `${block.kind}_${block.id}`));
+    return file;
+  }
+
+  private async upload(block: MediaBlock, documentId: string) {
+    const file = await this.fileOf(block);
+    const address = await named(block, uploadMedia(file, documentId, `${block.kind}_${block.id}`, this.signal()));
     runInAction(() => this.moved.set(block.url, address));
   }
 }

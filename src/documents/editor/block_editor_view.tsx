@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { type DragEvent, type MouseEvent, useEffect, useRef } from 'react';
+import { type DragEvent, type KeyboardEvent, type MouseEvent, type Ref, useEffect, useRef } from 'react';
 import { createPortal } from 'react-dom';
 import { useKeyboardSpace } from '../../app/shell/keyboard_space';
 import { IconButton } from '../../app/ui/button';
@@ -26,7 +26,8 @@ export const BlockEditorView = observer(function BlockEditorView({
 }: BlockEditorViewProps) {
   const frame = useRef<HTMLDivElement>(null);
   const text = useRef<HTMLDivElement>(null);
-  useEffect(() => state.mount(text.current!), [state]);
+  const title = useRef<HTMLTextAreaElement>(null);
+  useEffect(() => state.mount(text.current!, title.current!), [state]);
   useKeyboardSpace(frame, state.scrollToCaret);
 
   const writeBelow = (event: MouseEvent) => {
@@ -47,7 +48,7 @@ export const BlockEditorView = observer(function BlockEditorView({
     <div ref={frame} className={styles.frame}>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: a larger target for the text field inside */}
       <div className={styles.page} onMouseDown={writeBelow} onDragOver={takeDropped} onDrop={takeDropped}>
-        <Title state={state} />
+        <Title ref={title} state={state} />
         <div ref={text} className={`${documentStyles.document} ${styles.text}`} />
       </div>
       <SpecialBlocks state={state} recordCard={recordCard} />
@@ -56,16 +57,17 @@ export const BlockEditorView = observer(function BlockEditorView({
   );
 });
 
-const Title = observer(function Title({ state }: { state: BlockEditorState }) {
+const Title = observer(function Title({ state, ref }: { state: BlockEditorState; ref: Ref<HTMLTextAreaElement> }) {
   return (
     <GrowingText
+      ref={ref}
       className={styles.title}
       aria-label="标题"
       placeholder="无标题"
       value={state.title}
       onChange={(event) => state.setTitle(event.target.value.replaceAll('\n', ' '))}
       onKeyDown={(event) => {
-        if (event.key !== 'Enter' || choosesCharacters(event)) return;
+        if (choosesCharacters(event) || !(event.key === 'Enter' || leavesDownwards(event))) return;
         event.preventDefault();
         state.focusStart();
       }}
@@ -73,7 +75,14 @@ const Title = observer(function Title({ state }: { state: BlockEditorState }) {
   );
 });
 
-/** Draws what isn't text into the places that the text keeps for it. The first tap selects, the next one is the block's. */
+/** Down from the last line: that is known of a single one, and at the end. */
+function leavesDownwards({ key, shiftKey, currentTarget: field }: KeyboardEvent<HTMLTextAreaElement>): boolean {
+  if (key !== 'ArrowDown' || shiftKey) return false;
+  const isSingle = field.clientHeight < 2 * Number.parseFloat(getComputedStyle(field).lineHeight);
+  return isSingle || field.selectionStart === field.value.length;
+}
+
+/** Draws what isn't text into the places that the text keeps for it. */
 const SpecialBlocks = observer(function SpecialBlocks({ state, recordCard }: Omit<BlockEditorViewProps, 'insertions'>) {
   return [...state.specialBlocks].map(([place, { key, block, selected }]) =>
     createPortal(

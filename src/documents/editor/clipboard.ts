@@ -1,14 +1,13 @@
 import { DOMParser, Fragment, type ParseOptions, type ResolvedPos, Slice } from 'prosemirror-model';
+import { Plugin } from 'prosemirror-state';
+import { ToastService } from '../../app/ui/toast';
 import { emptyParagraph, newBlockId } from '../blocks';
 import { isList, keepsLines } from './commands';
 import { toNode } from './convert';
 import { schema } from './schema';
 
-/** Copied text for other programs: a line for each block. */
-export const toPlainText = ({ content }: Slice) => content.textBetween(0, content.size, '\n');
-
 /** Pasted lines stay inside a quote or a highlighted box, go on with a list, and are paragraphs elsewhere. */
-export function fromPlainText(text: string, place: ResolvedPos): Slice {
+function fromPlainText(text: string, place: ResolvedPos): Slice {
   const { type } = place.parent;
   const contentOf = (line: string) => {
     const { children } = toNode({ ...emptyParagraph(), runs: [{ text: line }] });
@@ -22,7 +21,7 @@ export function fromPlainText(text: string, place: ResolvedPos): Slice {
 }
 
 /** Reads pasted HTML, after writing plainly what word processors and web pages say in their own way. */
-export const pasteParser = new (class extends DOMParser {
+const pasteParser = new (class extends DOMParser {
   override parseSlice(dom: Node, options?: ParseOptions) {
     const pasted = dom as Element;
     for (const filler of pasted.querySelectorAll('o\\:p')) filler.remove();
@@ -36,8 +35,15 @@ export const pasteParser = new (class extends DOMParser {
   }
 })(schema, DOMParser.fromSchema(schema).rules);
 
+/** Those of a page stay where they are: this page loads nothing from other servers. */
+function tellOfPictures(data: DataTransfer | null): false {
+  const count = countPictures(data?.getData('text/html'));
+  if (count) ToastService.info(`${count} 张图片没有随文字粘贴，请逐张复制后粘贴`);
+  return false;
+}
+
 /** How many pictures pasted HTML shows. Only their addresses come along, not what lies there. */
-export function countPictures(html = ''): number {
+function countPictures(html = ''): number {
   const pictures = new window.DOMParser().parseFromString(html, 'text/html').querySelectorAll('img');
   return [...pictures].filter(({ width }) => !width || width > SMALL_SIGN).length;
 }
@@ -69,3 +75,13 @@ function writeAsLine(row: HTMLTableRowElement) {
   }
   row.replaceWith(line);
 }
+
+/** What comes from other programs, and what they get. */
+export const clipboard = new Plugin({
+  props: {
+    clipboardTextSerializer: ({ content }) => content.textBetween(0, content.size, '\n'), // a line for each block
+    clipboardTextParser: fromPlainText,
+    clipboardParser: pasteParser,
+    handlePaste: (_view, event) => tellOfPictures(event.clipboardData),
+  },
+});

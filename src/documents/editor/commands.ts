@@ -4,34 +4,37 @@ import {
   joinBackward,
   selectNodeBackward,
   selectNodeForward,
+  setBlockType,
   splitBlockAs,
   toggleMark,
 } from 'prosemirror-commands';
 import { Fragment, type Node, type NodeType } from 'prosemirror-model';
-import {
-  type Command,
-  type EditorState,
-  NodeSelection,
-  Plugin,
-  Selection,
-  TextSelection,
-  type Transaction,
-} from 'prosemirror-state';
+import { type Command, type EditorState, Plugin, Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { emptyParagraph, newBlockId, type PostBlock } from '../blocks';
 import { toNode } from './convert';
 import { schema } from './schema';
 
-const { paragraph, quote, highlight, bulletedList, numberedList, lineBreak, special } = schema.nodes;
+const { paragraph, quote, highlight, bulletedList, numberedList, lineBreak } = schema.nodes;
 
 export const isList = (type: NodeType) => type === bulletedList || type === numberedList;
 
 /** Whether a new line stays in the block. */
 export const keepsLines = (type: NodeType) => type === quote || type === highlight;
 
+interface BlockPlace {
+  node: Node;
+  index: number;
+  start: number;
+  end: number;
+}
+
 /** The block with the caret, or the first of those selected. */
-export function blockAt({ doc, selection }: EditorState): { node: Node; index: number; start: number; end: number } {
-  const index = Math.min(selection.$from.index(0), doc.childCount - 1);
-  const start = selection.$from.posAtIndex(index, 0);
+export const blockAt = ({ doc, selection }: EditorState) => blockAround(doc, selection.from);
+
+function blockAround(doc: Node, position: number): BlockPlace {
+  const $position = doc.resolve(position);
+  const index = Math.min($position.index(0), doc.childCount - 1);
+  const start = $position.posAtIndex(index, 0);
   const node = doc.child(index);
   return { node, index, start, end: start + node.nodeSize };
 }
@@ -108,34 +111,50 @@ export const backspace: Command = (state, dispatch) => {
 export const deleteForward: Command = (state, dispatch, view) =>
   Boolean(state.doc.maybeChild(blockAt(state).index + 1)?.isAtom) && selectNodeForward(state, dispatch, view);
 
-/** Removes the block with the caret, which goes to the block behind (1) or before (-1), where there is one. */
+/** Removes the selected blocks. The caret goes to the block behind (1) or before (-1), where there is one. */
 export const removeBlock =
   (towards: 1 | -1 = 1): Command =>
   (state, dispatch) => {
-    const { start, end } = blockAt(state);
-    const tr = state.tr;
-    if (state.doc.childCount === 1) tr.replaceWith(start, end, toNode(emptyParagraph()));
+    const { doc, tr } = state;
+    const [{ start }, end] = [blockAt(state), endOfSelected(state)];
+    if (end - start === doc.content.size) tr.replaceWith(start, end, toNode(emptyParagraph()));
     else tr.delete(start, end);
     dispatch?.(tr.setSelection(Selection.near(tr.doc.resolve(start), towards)).scrollIntoView());
     return true;
   };
 
+function endOfSelected({ doc, selection: { $to, empty } }: EditorState): number {
+  const onlyBegins = !empty && $to.depth > 0 && $to.parentOffset === 0; // nothing of it is selected yet
+  return onlyBegins ? $to.before() : blockAround(doc, $to.pos - 1).end;
+}
+
 /**
- * Puts blocks behind the one with the caret, or in its place when it is an empty paragraph. The caret then stands
- * where writing goes on: in a new text block, or behind what is no text.
+ * Puts blocks behind the one at a place, or in its stead when it is an empty paragraph. A caret that stands there goes
+ * to where writing goes on, in a new text block or behind what is no text; one that has moved on stays.
  */
-export function insertBlocks(state: EditorState, blocks: PostBlock[], atEnd = false): Transaction {
-  const { node, start, end } = blockAt(state);
-  const replaces = !atEnd && node.type === paragraph && !node.content.size;
-  const from = atEnd ? state.doc.content.size : replaces ? start : end;
-  const to = replaces ? end : from;
+export function insertBlocks(state: EditorState, blocks: PostBlock[], place = state.selection.from): Transaction {
+  const { node, start, end } = blockAround(state.doc, place);
+  const from = node.type === paragraph && !node.content.size ? start : end;
   const content = Fragment.from(blocks.map(toNode));
-  const tr = state.tr.replaceWith(from, to, content);
+  const tr = state.tr.replaceWith(from, end, content);
+  if (place !== state.selection.from) return tr;
   const after = from + content.size;
   if (content.lastChild!.isTextblock) return tr.setSelection(TextSelection.create(tr.doc, after - 1)).scrollIntoView();
   if (!tr.doc.resolve(after).nodeAfter?.isTextblock) return addParagraph(tr, after);
   return tr.setSelection(TextSelection.create(tr.doc, after + 1)).scrollIntoView();
 }
+
+/** Makes the selected blocks items of a list, or paragraphs again when all of them are. */
+export const toggleList =
+  (type: NodeType): Command =>
+  (state, dispatch, view) => {
+    let isList = true;
+    state.doc.nodesBetween(state.selection.from, state.selection.to, (node) => {
+      isList &&= node.type === type;
+      return false;
+    });
+    return setBlockType(isList ? paragraph : type)(state, dispatch, view);
+  };
 
 export type InlineStyle = 'bold' | 'italic' | 'underline' | 'strikethrough';
 
@@ -168,10 +187,3 @@ export const uniqueIds = new Plugin({
     return tr.docChanged ? tr.setStoredMarks(storedMarks) : null;
   },
 });
-
-/** What is typed while a picture or card is selected goes into a new paragraph below it, and takes nothing away. */
-export const writeBelowSpecialBlock: Command = (state, dispatch, view) => {
-  const { selection } = state;
-  const isSelected = selection instanceof NodeSelection && selection.node.type === special;
-  return isSelected && insertParagraph('below')(state, dispatch, view);
-};

@@ -1,6 +1,7 @@
 import { setBlockType } from 'prosemirror-commands';
 import { redo, undo } from 'prosemirror-history';
 import type { Command } from 'prosemirror-state';
+import { stepAbove, stepBack, toStart } from './beside_special';
 import {
   backspace,
   breakBlock,
@@ -8,6 +9,7 @@ import {
   insertLineBreak,
   insertParagraph,
   setBlockAttribute,
+  toggleList,
   toggleStyle,
 } from './commands';
 import { schema } from './schema';
@@ -43,8 +45,8 @@ export const KEYS: Record<string, Command> = {
   [SHORTCUTS.undo]: undo,
   [SHORTCUTS.redo]: redo,
   'Mod-y': redo,
-  [SHORTCUTS.numberedList]: setBlockType(numberedList),
-  [SHORTCUTS.bulletedList]: setBlockType(bulletedList),
+  [SHORTCUTS.numberedList]: toggleList(numberedList),
+  [SHORTCUTS.bulletedList]: toggleList(bulletedList),
   [SHORTCUTS.below]: insertParagraph('below'),
   'Mod-Alt-0': setBlockType(paragraph),
   ...Object.fromEntries([1, 2, 3, 4, 5, 6].map((level) => [headingShortcut(level), setBlockType(heading, { level })])),
@@ -52,6 +54,12 @@ export const KEYS: Record<string, Command> = {
   'Shift-Enter': insertLineBreak,
   Backspace: backspace,
   Delete: deleteForward,
+  ArrowUp: stepAbove,
+  ArrowLeft: stepAbove,
+  ArrowDown: stepBack,
+  ArrowRight: stepBack,
+  'Ctrl-Home': toStart,
+  'Meta-ArrowUp': toStart,
 };
 
 const isMac = /Mac|iPhone|iPad/.test(globalThis.navigator?.platform ?? '');

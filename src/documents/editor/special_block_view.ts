@@ -38,9 +38,13 @@ export class SpecialBlockView implements NodeView {
     this.show(false);
   }
 
-  /** Buttons inside the block work by themselves; WebKit also tells them that the chosen block is cut or copied. */
+  /**
+   * Buttons inside the block work by themselves; WebKit also tells them that the chosen block is cut or copied. A tap on
+   * a chart opens it and selects it, too.
+   */
   stopEvent(event: Event) {
-    if (event instanceof ClipboardEvent) return false;
+    const isChart = this.node.attrs.block.kind === 'divinationRecord';
+    if (event instanceof ClipboardEvent || (isChart && event instanceof MouseEvent)) return false;
     return event.target instanceof Element && event.target.closest('button, a, input') !== null;
   }
 

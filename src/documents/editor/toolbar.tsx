@@ -54,38 +54,38 @@ export const EditorToolbar = observer(function EditorToolbar({ state, insertions
         <HighlightColourPalette current={style.background} onSelect={state.setHighlightColour} />
       )}
       <div className={styles.bar}>
-        <ToolbarIconButton icon="add" label="添加块" onClick={addBlock} />
-        <hr />
-        {STYLES.map(([name, label]) => (
+        <ToolbarIconButton icon="add" label="添加块" busy={state.isWaiting} onClick={addBlock} />
+        <div className={styles.styles}>
+          {STYLES.map(([name, label]) => (
+            <ToolbarIconButton
+              key={name}
+              icon={name}
+              label={label}
+              shortcut={SHORTCUTS[name]}
+              active={style[name]}
+              onClick={() => state.toggleInlineStyle(name)}
+            />
+          ))}
           <ToolbarIconButton
-            key={name}
-            icon={name}
-            label={label}
-            shortcut={SHORTCUTS[name]}
-            active={style[name]}
-            onClick={() => state.toggleInlineStyle(name)}
-          />
-        ))}
-        <ToolbarIconButton
-          icon="text"
-          label="文字颜色"
-          expanded={paletteOpen}
-          onClick={() => setPaletteOpen(!paletteOpen)}
-        >
-          <i className={styles.colour} style={{ background: textColour(style.color) ?? 'var(--text)' }} />
-        </ToolbarIconButton>
-        <hr />
-        {ALIGNMENTS.map(([alignment, label]) => (
-          <ToolbarIconButton
-            key={alignment}
-            icon={`align-${alignment}`}
-            label={label}
-            shortcut={SHORTCUTS[alignment]}
-            active={style.alignment === alignment}
-            onClick={() => state.setBlockAlignment(alignment)}
-          />
-        ))}
-        <hr />
+            icon="text"
+            label="文字颜色"
+            expanded={paletteOpen}
+            onClick={() => setPaletteOpen(!paletteOpen)}
+          >
+            <i className={styles.colour} style={{ background: textColour(style.color) ?? 'var(--text)' }} />
+          </ToolbarIconButton>
+          <hr />
+          {ALIGNMENTS.map(([alignment, label]) => (
+            <ToolbarIconButton
+              key={alignment}
+              icon={`align-${alignment}`}
+              label={label}
+              shortcut={SHORTCUTS[alignment]}
+              active={style.alignment === alignment}
+              onClick={() => state.setBlockAlignment(alignment)}
+            />
+          ))}
+        </div>
         <ToolbarIconButton
           icon="undo"
           label="撤销"
@@ -127,6 +127,8 @@ interface ToolbarIconButtonProps {
   active?: boolean;
   expanded?: boolean;
   disabled?: boolean;
+  /** Shows that what it brings is still on its way. */
+  busy?: boolean;
   onClick: () => void;
   children?: ReactNode;
 }
@@ -138,6 +140,7 @@ function ToolbarIconButton({
   active,
   expanded,
   disabled,
+  busy,
   onClick,
   children,
 }: ToolbarIconButtonProps) {
@@ -150,6 +153,7 @@ function ToolbarIconButton({
       aria-expanded={expanded}
       title={shortcut ? `${label} (${shortcutText(shortcut)})` : label}
       disabled={disabled}
+      aria-busy={busy}
       onClick={onClick}
     >
       <Icon name={icon} size={20} />

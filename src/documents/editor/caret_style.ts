@@ -1,0 +1,43 @@
+import type { EditorState } from 'prosemirror-state';
+import { blockAt, type InlineStyle } from './commands';
+import { schema } from './schema';
+
+/** What the toolbar shows of the selected text, or of what is typed next. */
+export interface CaretStyle extends Record<InlineStyle, boolean> {
+  color?: string;
+  alignment: string;
+  /** Set while the caret stands in a highlighted box. */
+  background?: string;
+}
+
+export function caretStyle(state: EditorState): CaretStyle {
+  const { attrs } = blockAt(state).node;
+  const color = marksAtCaret(state).find(({ type }) => type.name === 'color')?.attrs.value;
+  return {
+    bold: hasStyle(state, 'bold'),
+    italic: hasStyle(state, 'italic'),
+    underline: hasStyle(state, 'underline'),
+    strikethrough: hasStyle(state, 'strikethrough'),
+    color,
+    alignment: attrs.align ?? 'left',
+    background: attrs.backgroundColor,
+  };
+}
+
+function marksAtCaret({ storedMarks, selection: { $from, empty } }: EditorState) {
+  return storedMarks ?? (empty ? $from.marks() : ($from.nodeAfter?.marks ?? $from.marks()));
+}
+
+/** Whether all the selected text has the style, or the text typed next would have it. */
+function hasStyle(state: EditorState, name: InlineStyle): boolean {
+  const { from, to, empty } = state.selection;
+  const mark = schema.marks[name];
+  if (empty) return Boolean(mark.isInSet(marksAtCaret(state)));
+  let [some, all] = [false, true];
+  state.doc.nodesBetween(from, to, (node) => {
+    if (!node.isText) return;
+    some = true;
+    all &&= Boolean(mark.isInSet(node.marks));
+  });
+  return some && all;
+}

@@ -1,0 +1,18 @@
+import { closeHistory } from 'prosemirror-history';
+import type { EditorState, Transaction } from 'prosemirror-state';
+
+const SENTENCE_END = /[。！？…；.!?;]$/;
+
+/**
+ * Takes a change so that 撤销 takes back a sentence or so at a time, however quickly one types: a new step begins behind
+ * each sentence and paragraph, where selected text is replaced, and on both sides of what is pasted.
+ */
+export function applyInSteps(state: EditorState, change: Transaction): EditorState {
+  if (!change.docChanged || change.getMeta('history$')) return state.apply(change);
+  const { $from, empty } = state.selection;
+  const isPaste = change.getMeta('paste');
+  const isOther = isPaste || !empty || change.doc.childCount !== state.doc.childCount;
+  const begins = isOther || SENTENCE_END.test($from.parent.textBetween(0, $from.parentOffset));
+  const next = state.apply(begins ? closeHistory(change) : change);
+  return isPaste ? next.apply(closeHistory(next.tr)) : next;
+}
