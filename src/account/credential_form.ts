@@ -4,11 +4,12 @@ import { Once } from '../app/net/once';
 import { observe } from '../app/observe';
 import type { Lifetime } from '../app/ui/lifetime';
 import { ToastService } from '../app/ui/toast';
-import { digitsOf } from './form_checks';
+import { codeOf, digitsOf } from './form_checks';
 
 export type Entry = 'phone' | 'code' | 'originCode' | 'oldPassword' | 'password' | 'confirmation';
 
-const NUMBERS: Entry[] = ['phone', 'code', 'originCode'];
+/** What an entry takes of a text that is typed or pasted; passwords take it as it is. */
+const TAKEN: Partial<Record<Entry, (text: string) => string>> = { phone: digitsOf, code: codeOf, originCode: codeOf };
 
 /** Which entry the back end refuses with a code. */
 const REFUSED: Record<number, Entry> = {
@@ -40,7 +41,7 @@ export class CredentialForm {
   }
 
   set(entry: Entry, text: string) {
-    this.values = { ...this.values, [entry]: NUMBERS.includes(entry) ? digitsOf(text) : text };
+    this.values = { ...this.values, [entry]: TAKEN[entry]?.(text) ?? text };
     this.errors = { ...this.errors, [entry]: undefined };
   }
 

@@ -43,4 +43,7 @@ export const digitsOf = (text: string) =>
     .replace(/\D/g, '')
     .replace(/^(00)?86(?=1\d{10}$)/, '');
 
+/** The digits of a code, or the six that stand alone in the message that brought it. */
+export const codeOf = (text: string) => /(?<!\d)\d{6}(?!\d)/.exec(text.normalize('NFKC'))?.[0] ?? digitsOf(text);
+
 export const maskPhone = (phone: string) => phone.replace(/^(.{3}).{4}/, '$1****');

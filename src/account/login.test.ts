@@ -52,7 +52,7 @@ test('signs in by code and out without a network; the session ends on the server
     () => {},
   ); // the phone has dropped the page meanwhile
   expect(again.phone.text).toBe('13800138000');
-  state.setCode(printed.at(-1)!.slice(-6));
+  state.setCode(`【Lumivar】验证码：${printed.at(-1)!.slice(-6)}，10分钟内有效`);
   await state.submit();
   expect(session.profile).toMatchObject({ phone: '13800138000' });
   expect(again.phone.text).toBe('');

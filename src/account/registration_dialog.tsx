@@ -11,7 +11,7 @@ import { Lifetime } from '../app/ui/lifetime';
 import { useScreen } from '../app/ui/use_screen';
 import { AuthService } from './auth_service';
 import { CodeRequest } from './code_request';
-import { digitsOf, maskPhone } from './form_checks';
+import { codeOf, maskPhone } from './form_checks';
 import styles from './login.module.css';
 import { useWideLogin } from './login_frame';
 
@@ -32,7 +32,7 @@ class RegistrationState {
   }
 
   setCode(text: string) {
-    this.code = digitsOf(text).slice(0, 6);
+    this.code = codeOf(text).slice(0, 6);
     this.error = '';
   }
 

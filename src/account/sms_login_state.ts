@@ -10,7 +10,7 @@ import { ToastService } from '../app/ui/toast';
 import { AuthService } from './auth_service';
 import { CodeRequest } from './code_request';
 import { Consent } from './consent';
-import { codeProblem, digitsOf } from './form_checks';
+import { codeOf, codeProblem } from './form_checks';
 import { LoginPhone } from './login_phone';
 
 /** The back end has sent a second code, to be sure of the user. */
@@ -34,7 +34,7 @@ export class SmsLoginState {
   }
 
   setCode(text: string) {
-    this.code = digitsOf(text);
+    this.code = codeOf(text);
     this.codeError = '';
   }
 
