@@ -1,13 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { Card } from '../app/ui/card';
-import {
-  moonInEvening,
-  moonPhase,
-  moonPhasePercent,
-  moonProgress,
-  moonRotationAngle,
-} from '../calendar_core/almanac/moon_phase';
+import { moonPhase, moonPhasePercent, moonProgress, moonRotationAngle } from '../calendar_core/almanac/moon_phase';
 import type { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { LunarDate } from '../calendar_core/core/lunar';
 import { moonPhases } from '../calendar_core/data/moon_phases';
@@ -18,7 +12,7 @@ import styles from './moon_phase.module.css';
 import { MoonPicture } from './moon_picture';
 import { ShownMoment } from './shown_moment';
 
-/** 月相: the moon of the night, and the name that its day has. */
+/** 月相: the moon of a lunar day, and its name. */
 export function MoonPhasePage({ time }: { time?: LocalDateTime }) {
   const [at] = useState(() => new ShownMoment(time));
   return (
@@ -32,7 +26,7 @@ const Moon = observer(function Moon({ at: { time } }: { at: ShownMoment }) {
   return (
     <div className={styles.sky} role="img" aria-label={`${moonPhase(time.date).name}月`}>
       <div className={styles.moon}>
-        <MoonPicture phase={moonInEvening(time.date)} angle={moonRotationAngle(time.date)} />
+        <MoonPicture phase={moonProgress(time.date)} angle={moonRotationAngle(time.date)} />
       </div>
     </div>
   );

@@ -116,7 +116,7 @@ function Shadow({ phase }: { phase: number }) {
 
 /** The unlit part: half the disc, more or less the half of an ellipse that is the edge of the light. */
 function shadowPath(phase: number) {
-  const edge = Math.cos(Math.PI * phase); // 1 at the new moon, -1 at the full moon
+  const edge = 2 * Math.abs(phase - 1) - 1; // 1 at the new moon, -1 at the full moon
   const side = phase < 1 ? 0 : 1; // dark at the left while the moon grows
   const bulge = edge > 0 ? side : 1 - side;
   return `M0-100A100 100 0 0 ${side} 0 100A${Math.abs(100 * edge).toFixed(2)} 100 0 0 ${bulge} 0-100Z`;

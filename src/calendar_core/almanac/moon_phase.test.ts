@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
-import { SolarDate } from '../core/civil';
 import { LunarDate } from '../core/lunar';
-import { moonInEvening, moonPhase, moonPhasePercent, moonProgress } from './moon_phase';
+import { moonPhase, moonPhasePercent, moonProgress } from './moon_phase';
 
 test.each([
   // 正月 2024 has 29 days, 二月 has 30
@@ -19,13 +18,4 @@ test.each([
   expect(moonPhase(date).name).toBe(name);
   expect(moonProgress(date)).toBeCloseTo(progress, 2);
   expect(moonPhasePercent(moonProgress(date))).toBe(percent);
-});
-
-test.each([
-  // The evenings closest to a quarter, a full and a new moon: 23:01, 21:19 and 20:25 on Chinese clocks
-  [SolarDate.of(2024, 2, 16), 0.5],
-  [SolarDate.of(2025, 11, 5), 1],
-  [SolarDate.of(2025, 10, 21), 2],
-])('the moon in the evening of %s', (date, phase) => {
-  expect(Math.abs(moonInEvening(date) - phase)).toBeLessThan(0.02);
 });

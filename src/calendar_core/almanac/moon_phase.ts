@@ -1,15 +1,9 @@
 import type { SolarDate } from '../core/civil';
 import { LunarDate } from '../core/lunar';
 import { round } from '../core/numbers';
-import { moonElongation } from '../core/sun_moon';
 import { moonPhases } from '../data/moon_phases';
 
-const EVENING = 20 / 24;
-
-/** How the moon stands to the sun in the evening of a day: 0 new, 1 full, up to 2 before it is new again. */
-export const moonInEvening = (date: SolarDate) => moonElongation(date.julianDay + EVENING) / Math.PI;
-
-// The almanac tells the moon by the lunar day.
+// The almanac tells the moon by the lunar day, wherever it stands.
 
 export function moonPhase(date: SolarDate) {
   const { day } = LunarDate.ofSolarDate(date);

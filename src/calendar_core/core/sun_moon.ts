@@ -1,4 +1,4 @@
-import { evaluatePolynomial, mod } from './numbers';
+import { evaluatePolynomial } from './numbers';
 import { remember } from './remember';
 import { ARCSECONDS_PER_RADIAN, earthSeries, moonSeries, nutationShort } from './series';
 
@@ -107,13 +107,6 @@ function moonRate(t: number) {
 /** Nutation is left out: it moves both alike. */
 function elongation(moonTerms: number, sunTerms: number, t: number) {
   return moonSeries(0, moonTerms, t) - 0.0000034 - sunLongitude(sunTerms, t);
-}
-
-/** How far the moon is ahead of the sun at a moment, to a tenth of a degree: 0 new moon, π full moon. */
-export function moonElongation(julianDay: number) {
-  const days = julianDay - CHINA_OFFSET_DAYS - J2000;
-  const t = (days + calendarDeltaT(days / 365.2425 + 2000) / 86400) / CENTURY_DAYS;
-  return mod(elongation(20, 10, t), FULL_TURN);
 }
 
 /** The moment at which the sun's apparent longitude reaches an angle. */
