@@ -36,7 +36,7 @@ async function typeDate(page: Page, digits: string) {
 test('a finger picks the first day of a leap month, then a moment by its pillars, then types one', async () => {
   const page = await openPicker(PHONE);
   await typeDate(page, '20250230');
-  await page.getByText('2025年2月没有30日').waitFor();
+  await page.getByText('2025年2月没有30日，已改为28日').waitFor();
   await typeDate(page, '20250625080500');
   await tap(page, '阴历');
   await expect.poll(() => chosen(page, '月')).toBe('六');
@@ -56,6 +56,22 @@ test('a finger picks the first day of a leap month, then a moment by its pillars
   await page.getByPlaceholder(/年月日时分秒/).fill('1958-03-04 06:20:00');
   await tap(page, '确定');
   await page.getByRole('button', { name: /1958-03-04 06:20:00/ }).waitFor();
+});
+
+test('the keyboard enters a birth from the year on, and digits that no month has change nothing', async () => {
+  const page = await openPicker(DESKTOP);
+  const type = async (numbers: string) => {
+    for (const number of numbers.split(' ')) {
+      await page.keyboard.type(number, { delay: 200 });
+      await page.keyboard.press('Tab');
+    }
+  };
+  await expect.poll(() => wheel(page, '年').evaluate((year) => year === document.activeElement)).toBe(true);
+  await type('2024 2 29 8 5 0');
+  await wheel(page, '年').click();
+  await type('2028 2 30 24'); // a leap year, too, but not those on the way to it
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: /2028-02-29 08:05:00/ }).waitFor();
 });
 
 test('the keyboard picks a moment by its pillars; pillars without a moment are not accepted', async () => {

@@ -35,6 +35,7 @@ export async function editBirthday() {
   const stored = birthdayOf(session.profile?.solarBirthday);
   const birthday = await pickDateTimeByCalendarSettings(
     stored ?? LocalDateTime.of(LocalDateTime.now().year - 25, 1, 1),
+    'birth',
   );
   if (birthday) await saveAndTell({ solar_birthday: birthday.secondText }, '生日');
 }

@@ -35,7 +35,7 @@ export class DateTimePickerPanelState {
   /** The moments that have the four pillars, and the one among them that is chosen. */
   possibleTimes: LocalDateTime[] = [];
   selectedTime = 0;
-  /** What was shown last without being entered here. It alone knows the instant of a time by the sun. */
+  /** What was shown last without being turned to. It alone knows how far the sun is ahead of the clock. */
   private given!: LocalDateTime;
   /** Stands in the field for typing a date, until it is taken over. */
   typedText = '';
@@ -138,9 +138,19 @@ export class DateTimePickerPanelState {
   }
 
   /** Parts of the time that were not typed stay. */
-  applyTyped({ date, hour = this.hour, minute = this.minute, second = this.second }: TypedMoment) {
-    this.show(LocalDateTime.ofDate(date, hour, minute, second));
+  applyTyped({ date, hour, minute = this.minute, second = this.second }: TypedMoment) {
+    this.show(hour === undefined ? this.at(date) : LocalDateTime.ofDate(date, hour, minute, second));
     this.typedText = '';
+  }
+
+  /** Whether the time is one of the sun; it stays so while wheels turn. */
+  get isBySun() {
+    return this.mode !== 'ganZhi' && this.given.isBySun;
+  }
+
+  /** Shows the same instant as the clock does. */
+  changeToClock() {
+    if (this.moment) this.show(this.moment.byClock);
   }
 
   setTrueSolarLoading(loading: boolean) {
@@ -171,8 +181,6 @@ export class DateTimePickerPanelState {
   }
 
   private at(date: SolarDate) {
-    const entered = LocalDateTime.ofDate(date, this.hour, this.minute, this.second);
-    const { given } = this;
-    return given.isBySun && given.secondText === entered.secondText ? entered.bySunAt(given.byClock) : entered;
+    return LocalDateTime.ofDate(date, this.hour, this.minute, this.second).bySunAs(this.given);
   }
 }

@@ -70,11 +70,11 @@ export class WheelView {
     this.draw();
   }
 
-  /** Turns towards a row and reports it when no further step follows at once. */
-  aim = (row: number) => {
+  /** Turns towards a row and reports it when nothing further follows at once. */
+  aim = (row: number, pause = STEP_PAUSE_MS) => {
     this.turnTo(row);
     clearTimeout(this.waiting);
-    this.waiting = setTimeout(this.flush, STEP_PAUSE_MS);
+    this.waiting = setTimeout(this.flush, pause);
   };
 
   /** Reports a step that is still waiting. */

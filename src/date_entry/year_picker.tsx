@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { type FormEvent, useState } from 'react';
 import { useClose } from '../app/shell/layers';
 import { Button } from '../app/ui/button';
 import { Icon } from '../app/ui/icon';
@@ -10,8 +10,12 @@ import { WheelColumn } from './wheel_column';
 export function YearPickerDialog({ initial }: { initial: number }) {
   const [year, setYear] = useState(initial);
   const close = useClose();
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    close(year);
+  };
   return (
-    <div className={styles.panel} style={{ '--width': '320px' }} data-size="simple">
+    <form className={styles.panel} style={{ '--width': '320px' }} data-size="simple" onSubmit={submit}>
       <header className={styles.head}>
         <Icon name="calendar" size={26} />
         <h2>选择年份</h2>
@@ -31,10 +35,10 @@ export function YearPickerDialog({ initial }: { initial: number }) {
       />
       <footer className={styles.buttons}>
         <Button onClick={() => close()}>取消</Button>
-        <Button kind="primary" onClick={() => close(year)}>
+        <Button kind="primary" type="submit">
           确定
         </Button>
       </footer>
-    </div>
+    </form>
   );
 }

@@ -42,7 +42,7 @@ const PersonForm = observer(function PersonForm({ person, unsaved }: PersonFormP
   useBack(state.leave);
 
   const pickTime = async () => {
-    const time = await pickDateTimeByCalendarSettings(state.birthDate ?? LocalDateTime.now());
+    const time = await pickDateTimeByCalendarSettings(state.birthDate ?? LocalDateTime.now(), 'birth');
     if (time) state.set('birthDate', time);
   };
   const pickTag = async () => {
@@ -73,7 +73,7 @@ const PersonForm = observer(function PersonForm({ person, unsaved }: PersonFormP
             label="出生时间"
             icon="calendar"
             placeholder="请选择出生时间"
-            value={state.birthDate?.secondText}
+            value={state.birthDate && `${state.birthDate.isBySun ? '真太阳时 ' : ''}${state.birthDate.secondText}`}
             onClick={pickTime}
           />
           <RegionField label="出生地点" place={state.place} onChange={(value) => state.set('place', value)} />

@@ -95,6 +95,12 @@ export class LocalDateTime {
     return new LocalDateTime(date, hour, minute, second, microsecond, sunLead + this.secondsSince(clock));
   }
 
+  /** This as what the sun shows where it is as far ahead of the clock as it was at the other time. */
+  bySunAs({ sunLead }: LocalDateTime) {
+    const { date, hour, minute, second, microsecond } = this;
+    return new LocalDateTime(date, hour, minute, second, microsecond, sunLead);
+  }
+
   get isBySun() {
     return this.sunLead !== 0;
   }

@@ -43,19 +43,14 @@ export const julianDayText = (julianDay: number) =>
 /** 1990 as 一九九〇 */
 export const chineseYearDigits = (year: number) => [...String(year)].map((digit) => CHINESE_DIGITS[+digit]).join('');
 
-/** Each numeral up to 59, and each row of digits, as digits with blanks around them: 二〇二四年廿五 as 2024 年 25. */
-export const readChineseNumerals = (text: string) =>
-  text.replace(
-    /[二三四五]?十[一二三四五六七八九]?|[廿卅][一二三四五六七八九]?|[〇零一二两三四五六七八九]+/g,
-    (numeral) => {
-      const [tens, ones] = numeral.replace('廿', '二十').replace('卅', '三十').split('十');
-      const [first, last] = [tens, ones ?? ''].map(digitsOf);
-      return ` ${ones === undefined ? first : (first || '1') + (last || '0')} `;
-    },
-  );
-
-const digitsOf = (numeral: string) =>
-  [...numeral].map((digit) => CHINESE_DIGITS.indexOf({ 零: '〇', 两: '二' }[digit] ?? digit)).join('');
+/** 35 for 三十五, 29 for 廿九, 1990 for 一九九〇 and for 1990. */
+export function chineseNumeralValue(numeral: string) {
+  const digits = numeral
+    .replace('廿', '二十')
+    .replace('卅', '三十')
+    .replace(/[〇零一二两三四五六七八九]/g, (digit) => String('〇一二三四五六七八九零 两'.indexOf(digit) % 10));
+  return Number(digits.replace(/^十/, '1十').replace(/十$/, '0').replace('十', ''));
+}
 
 /** 一百零五 for 105, 十七 for 17; numbers from 10000 on stay in digits. */
 export function chineseNumeral(value: number) {

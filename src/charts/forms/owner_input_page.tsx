@@ -91,7 +91,7 @@ const TypedPerson = observer(function TypedPerson({ section }: { section: ChartO
         value={gender}
         onChange={(value) => section.set('gender', value as typeof gender)}
       />
-      <TimeRow label="出生时间" time={birthTime} onPick={(time) => section.set('birthTime', time)} />
+      <TimeRow label="出生时间" time={birthTime} occasion="birth" onPick={(time) => section.set('birthTime', time)} />
       <FormRow
         label="出生地点"
         placeholder="请选择出生地点"

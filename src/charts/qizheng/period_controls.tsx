@@ -28,7 +28,7 @@ const lengthOf = (unit: DialUnit, steps: number) => (steps === 10 ? '十' : '一
 export const PeriodControls = observer(function PeriodControls({ state }: { state: QizhengChartState }) {
   const { flow, dialMoment, turnDial, setDialMoment } = state;
   const pick = async () => {
-    const time = await pickDateTimeByCalendarSettings(dialMoment);
+    const time = await pickDateTimeByCalendarSettings(dialMoment, flow ? 'chart' : 'birth');
     if (time) setDialMoment(time);
   };
   return (

@@ -32,7 +32,7 @@ export class PublishState {
   }
 
   async pickTime() {
-    const picked = (await pickDateTimeByCalendarSettings(this.at ?? LocalDateTime.now().plusMinutes(60)))?.byClock;
+    const picked = await pickDateTimeByCalendarSettings(this.at ?? LocalDateTime.now().plusMinutes(60), 'plan');
     if (!picked) return;
     const seconds = picked.secondsSince(LocalDateTime.now());
     if (seconds < 0) ToastService.error('不能选择过去的时间');
