@@ -31,7 +31,7 @@ export function daliurenPrompt({ request, chart }: DaliurenState) {
   ]);
 }
 
-/** Forms open with the present year, in which nobody who asks was born. */
+/** Forms once opened with the present year, in which nobody who asks was born. */
 const isYearOfBirth = ({ selectedYear, divineTime }: DaliurenRequest) =>
   selectedYear > 0 && selectedYear < divineTime.year;
 

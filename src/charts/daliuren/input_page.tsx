@@ -1,5 +1,4 @@
 import { useState } from 'react';
-import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { ChartFormState, genderAndYearOf } from '../forms/chart_form_state';
 import { ChartFormPage } from '../forms/form_kit';
 import type { InputPageProps } from '../frame/chart_method';
@@ -17,7 +16,7 @@ type Choices = DaliurenOptions & Pick<DaliurenRequest, 'selectedYear' | 'selecte
 
 const newForm = () =>
   new ChartFormState<Choices>(
-    { ...initialDaliurenOptions, selectedYear: LocalDateTime.now().year, selectedGender: '男' },
+    { ...initialDaliurenOptions, selectedYear: 0, selectedGender: '男' },
     {
       options: [
         { key: 'selectedYear', label: '年份', kind: 'year', unknown: true },

@@ -39,6 +39,24 @@ test('a form shows and charts a person as the library has corrected them since t
   expect(form.choices.year).toBe(1976);
 });
 
+test('what a person has set in a form goes with them, and what was changed since stays', () => {
+  const form = new ChartFormState(
+    { gender: '男', year: 0, way: '时间' },
+    { adapt: (choices, change) => (typeof change === 'string' ? choices : { ...choices, ...genderAndYearOf(change) }) },
+  );
+  const client = new BirthRecord({ id: '7', name: '王芳', gender: '女', category: '客户', ...born('1990-05-01 08:30') });
+  const unknown = new BirthRecord({ id: '8', name: '老张', gender: '男', category: '客户' });
+  form.setOwner(client);
+  form.choose('way', '数字');
+  expect(form.choices).toEqual({ gender: '女', year: 1990, way: '数字' });
+  form.setOwner(unknown);
+  expect(form.choices).toEqual({ gender: '男', year: 0, way: '数字' });
+  form.setOwner(client);
+  form.choose('year', 1991);
+  form.clearOwner();
+  expect([form.owner, form.choices]).toEqual([undefined, { gender: '男', year: 1991, way: '数字' }]);
+});
+
 test('a typed person is stored once, also when their place is chosen later', async () => {
   const section = new ChartOwnerSection();
   section.set('name', '王芳');

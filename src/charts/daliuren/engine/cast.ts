@@ -58,7 +58,8 @@ function yearsOfPerson({ selectedYear, selectedGender, divineTime }: DaliurenReq
   if (selectedYear < 1) return { nianMing: '未填写', xingNian: '未填写' };
   const age = lunarYear(divineTime) - selectedYear;
   const travel = { 男: FIRST_YEAR_OF_MAN.step(age), 女: FIRST_YEAR_OF_WOMAN.step(-age) }[selectedGender];
-  return { nianMing: Ganzhi.ofYearNumber(selectedYear).name, xingNian: travel?.name ?? '性别未知' };
+  const xingNian = age < 0 ? '未出生' : (travel?.name ?? '性别未知');
+  return { nianMing: Ganzhi.ofYearNumber(selectedYear).name, xingNian };
 }
 
 const lunarYear = (moment: LocalDateTime) => LunarDate.ofSolarDate(moment.date).year;
