@@ -1,6 +1,7 @@
-import type { FormEvent, ReactNode } from 'react';
+import { type FormEvent, type ReactNode, useState } from 'react';
 import { Button, IconButton } from '../ui/button';
 import { Row } from '../ui/card';
+import { SwitchRow } from '../ui/choice';
 import styles from './dialogs.module.css';
 import { useClose } from './layers';
 import { openDialog, openSheet } from './open';
@@ -90,21 +91,50 @@ export async function confirmDialog(question: Question): Promise<boolean> {
   return (await openDialog<boolean>(<QuestionCard {...question} />, { label: question.title })) === true;
 }
 
-function QuestionCard({ title, text, yes = '确定', no = '取消', danger }: Question) {
+interface QuestionWithSwitch extends Omit<Question, 'text'> {
+  /** What the switch adds to the step. */
+  option: string;
+  text: (on: boolean) => ReactNode;
+}
+
+/** The same for a step that can be taken in two ways. Completes with the switch, or nothing when the user disagreed. */
+export const confirmWithSwitch = (question: QuestionWithSwitch) =>
+  openDialog<boolean>(<SwitchQuestion {...question} />, { label: question.title });
+
+function SwitchQuestion({ option, text, ...question }: QuestionWithSwitch) {
+  const [on, setOn] = useState(false);
+  return (
+    <QuestionCard {...question} text={text(on)} answer={on}>
+      <DialogRows>
+        <SwitchRow label={option} checked={on} onChange={setOn} />
+      </DialogRows>
+    </QuestionCard>
+  );
+}
+
+interface QuestionCardProps extends Question {
+  /** What it closes with when the user agrees. */
+  answer?: boolean;
+  children?: ReactNode;
+}
+
+function QuestionCard(props: QuestionCardProps) {
+  const { title, text, yes = '确定', no = '取消', danger, answer = true, children } = props;
   const close = useClose();
   return (
     <DialogCard
       title={title}
       buttons={
         <>
-          <Button onClick={() => close(false)}>{no}</Button>
-          <Button kind={danger ? 'danger' : 'primary'} onClick={() => close(true)}>
+          <Button onClick={() => close()}>{no}</Button>
+          <Button kind={danger ? 'danger' : 'primary'} onClick={() => close(answer)}>
             {yes}
           </Button>
         </>
       }
     >
       {text && <p className={styles.text}>{text}</p>}
+      {children}
     </DialogCard>
   );
 }

@@ -44,7 +44,13 @@ test('what a person has set in a form goes with them, and what was changed since
     { gender: '男', year: 0, way: '时间' },
     { adapt: (choices, change) => (typeof change === 'string' ? choices : { ...choices, ...genderAndYearOf(change) }) },
   );
-  const client = new BirthRecord({ id: '7', name: '王芳', gender: '女', category: '客户', ...born('1990-05-01 08:30') });
+  const client = new BirthRecord({
+    id: '7',
+    name: '王芳',
+    gender: '女',
+    category: '客户',
+    ...born('1990-05-01 08:30'),
+  });
   const unknown = new BirthRecord({ id: '8', name: '老张', gender: '男', category: '客户' });
   form.setOwner(client);
   form.choose('way', '数字');

@@ -1,0 +1,47 @@
+import { isObject } from '../../app/json';
+import { methodOf } from '../methods';
+import type { ChartRecord } from './chart_records';
+import { needsPlace } from './whose_chart';
+
+/** What everybody learns of a person from a published chart. */
+export function toldOfPerson({ guaZhu, qiGuaShiXiang, qiGuaTime, shuShuType, paiPanParams }: ChartRecord): string[] {
+  const { gender = '', birthTime = '', year = '', city = '' } = methodOf(shuShuType).person ?? {};
+  const has = (key: string) => paiPanParams[key] != null;
+  // Forms open with the present year, in which nobody who asks was born, and with a gender that only counts beside it.
+  const bornIn = Number(paiPanParams[year]);
+  const isYearOfBirth = bornIn > 0 && bornIn < qiGuaTime.year;
+  const told = {
+    [`姓名“${guaZhu}”`]: guaZhu,
+    [`事项“${qiGuaShiXiang}”`]: qiGuaShiXiang,
+    [`时间 ${qiGuaTime.minuteText}`]: true,
+    性别: has(gender) && (isYearOfBirth || !year),
+    出生时间: has(birthTime),
+    出生年份: isYearOfBirth,
+    出生地点: has(city),
+    出生地的经纬度: has('longitude') && !has(city),
+  };
+  return Object.entries(told).flatMap(([text, isTold]) => (isTold ? text : []));
+}
+
+const SOMEBODY = '某某';
+
+/** The chart without the person's name and place. Coordinates stay where the chart can't be cast without them. */
+export function withoutNameAndPlace(record: ChartRecord): ChartRecord {
+  const { guaZhu, qiGuaShiXiang: matter, shuShuType, paiPanParams } = record;
+  const { name, city } = methodOf(shuShuType).person ?? {};
+  const hidden = [name, city, ...(needsPlace(record) ? [] : ['latitude', 'longitude'])];
+  const unnamed = (text: string) => (guaZhu ? text.replaceAll(guaZhu, SOMEBODY) : text);
+  /** The matter stands among the parameters, too, and old ones hold whole charts, some of them as text. */
+  const clean = (value: unknown): unknown => {
+    if (Array.isArray(value)) return value.map(clean);
+    if (typeof value === 'string') return value === matter || value.startsWith('{') ? unnamed(value) : value;
+    if (!isObject(value)) return value;
+    const entries = Object.entries(value).filter(([key]) => !hidden.includes(key));
+    return Object.fromEntries(entries.map(([key, one]) => [key, clean(one)]));
+  };
+  return record.copyWith({
+    guaZhu: undefined,
+    qiGuaShiXiang: matter && unnamed(matter),
+    paiPanParams: clean(paiPanParams) as typeof paiPanParams,
+  });
+}
