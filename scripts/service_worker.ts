@@ -1,25 +1,27 @@
 import { createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { Plugin } from 'vite';
 
-/** Writes the service worker beside the built application, with the scripts, styles and tables of this build. */
+/** Writes the service worker beside the built application, with the hashes of all files of this build. */
 export function serviceWorker(): Plugin {
   return {
     name: 'service-worker',
     apply: 'build',
-    enforce: 'post', // when Vite has dropped the scripts that only stood for styles
-    generateBundle(_options, bundle) {
+    async writeBundle({ dir }, bundle) {
+      const files = Object.keys(bundle).filter((name) => name.startsWith('assets/'));
       const isNeeded = (name: string) => /\.(js|css|json)$/.test(name);
-      const files = Object.keys(bundle).filter(isNeeded);
-      const others = Object.keys(bundle).filter((name) => !isNeeded(name));
-      const version = createHash('sha256').update(files.join()).digest('hex').slice(0, 12);
+      const hashes = (names: string[]) =>
+        JSON.stringify(Object.fromEntries(names.map((name) => [`/${name}`, hashOf(readFileSync(join(dir!, name)))])));
+      const needed = hashes(files.filter(isNeeded));
       const source = readFileSync('src/app/service_worker.js', 'utf8')
-        .replace('__VERSION__', version)
-        .replace("['__FILES__']", JSON.stringify(['/', ...files.map(pathOf)]))
-        .replace("['__OTHERS__']", JSON.stringify(others.map(pathOf)));
-      this.emitFile({ type: 'asset', fileName: 'service_worker.js', source });
+        .replace('__VERSION__', hashOf(needed).slice(0, 12))
+        .replace("'__FILES__'", needed)
+        .replace("'__OTHERS__'", hashes(files.filter((name) => !isNeeded(name))));
+      await writeFile(join(dir!, 'service_worker.js'), source);
     },
   };
 }
 
-const pathOf = (name: string) => `/${name}`;
+const hashOf = (content: string | Buffer) => createHash('sha256').update(content).digest('base64');

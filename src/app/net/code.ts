@@ -5,7 +5,7 @@ import { Loaded } from './loaded';
 
 /** Why code doesn't come that an update of the server has removed; only the new version has it. */
 export const OUTDATED = '应用已更新，重新载入后即可继续';
-/** Why it doesn't come though the server has it: Firefox never asks again for what once didn't come. */
+/** Why it doesn't come though the server has it: some browsers never ask again for what once didn't come. */
 export const GIVEN_UP = '内容没有加载，重新载入后即可继续';
 
 const UNREACHABLE = '请检查网络后重试';
