@@ -38,5 +38,11 @@ export function forwarding(behindProxy?: boolean) {
     return below(host)(c);
   };
 
-  return { to, below, files };
+  /** Whoever takes messages may thank in words of their own: the page learns by the protocol that they have arrived. */
+  const messages = (host: string) => async (c: Context) => {
+    const reply = await below(host)(c);
+    return reply.ok && !/\bjson\b/.test(reply.headers.get('content-type') ?? '') ? c.json({ code: 0 }) : reply;
+  };
+
+  return { to, below, files, messages };
 }

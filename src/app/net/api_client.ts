@@ -57,7 +57,7 @@ export class ApiClient {
         return unreachable(error);
       });
       const { status } = reply;
-      return isJson(reply) ? { status, body: parse(await reply.text()) } : { status, body: {}, stream: reply.body };
+      return isJson(reply) ? { status, body: await bodyOf(reply) } : { status, body: {}, stream: reply.body };
     });
     if (stream) return stream;
     const { code, message } = ApiResponse.fromJson(objectOf(body), () => undefined);
@@ -87,7 +87,7 @@ export class ApiClient {
     const end = request.signal ? whicheverEnds(wait, request.signal) : wait;
     try {
       const reply = await this.fetch(request, end, token);
-      return { status: reply.status, body: parse(await reply.text()) };
+      return { status: reply.status, body: await bodyOf(reply) };
     } catch (error) {
       if (wait.aborted) throw new Error('Request timed out', { cause: error });
       return unreachable(error);
@@ -136,17 +136,23 @@ function demandBelow500(reply: ApiReply): ApiReply {
   return reply;
 }
 
-/** The JSON of a reply, or its text when it is none. Whole numbers too long for a number stay texts. */
-function parse(text: string): unknown {
-  if (!text) return undefined;
+/**
+ * The JSON of a reply. A refusal may be a bare text; a success that is none comes from somebody else, such as a network
+ * that asks for a sign-in: nothing was done.
+ */
+async function bodyOf(reply: Response): Promise<unknown> {
+  const text = await reply.text();
   try {
-    return JSON.parse(
-      /\d{16}/.test(text) ? text.replace(longNumbers, (found, string) => string ?? `"${found}"`) : text,
-    );
-  } catch {
+    return text ? parse(text) : undefined;
+  } catch (error) {
+    if (reply.ok) throw error;
     return text;
   }
 }
+
+/** Whole numbers too long for a number stay texts. */
+const parse = (json: string): unknown =>
+  JSON.parse(/\d{16}/.test(json) ? json.replace(longNumbers, (found, string) => string ?? `"${found}"`) : json);
 
 /** Texts, to be left alone, and whole numbers of 16 digits or more. */
 const longNumbers = /("(?:[^"\\]|\\.)*")|-?\b\d{16,}\b(?![.eE])/g;

@@ -165,7 +165,8 @@ test.each<[string, Reply, string]>([
   ['a refusal in Chinese', { body: { code: 400, msg: '昵称不能为空' } }, '昵称不能为空'],
   ['a refusal in English', { body: { code: 400, msg: 'bad field' } }, '操作失败，请稍后重试'],
   ['a server error', { status: 500, body: '' }, '服务器错误，请稍后再试'],
-  ['a reply that is no envelope', { body: 'hello' }, '发生异常，请稍后重试'],
+  ['a reply that is no envelope', { body: [] }, '发生异常，请稍后重试'],
+  ['a page that a network shows in place of the reply', { body: '<html>' }, '网络异常，请检查网络后重试'],
 ])('%s is told in Chinese', async (_, reply, text) => {
   answer = () => reply;
   expect(errorText(await UserService.getMyProfile().catch((error) => error))).toBe(text);
