@@ -12,7 +12,7 @@ import { ThemeModeButton } from '../app/ui/theme_mode_button';
 import { isWide, useLayout } from '../app/ui/use_layout';
 import { useScreen } from '../app/ui/use_screen';
 import { openChartRecords } from '../charts/records/chart_records_page';
-import { ChartsOfPerson } from '../charts/records/charts_of_person';
+import { chartsOfPeople } from '../charts/records/charts_of_person';
 import { PostGrid } from '../community/feed/post_grid';
 import { openFavorites, openHistory } from '../community/open_pages';
 import { openUser } from '../community/users/open_user';
@@ -31,11 +31,9 @@ interface Entry {
   open: () => unknown;
 }
 
-const openPeople = () => openPersonLibrary((person) => <ChartsOfPerson person={person} />);
-
 const CONTENT: Entry[] = [
   { label: '学习记录', icon: 'taiji', open: openChartRecords },
-  { label: '我的命库', icon: 'people', open: openPeople },
+  { label: '我的命库', icon: 'people', open: () => openPersonLibrary(chartsOfPeople) },
   { label: '我的收藏', icon: 'star', open: openFavorites },
   { label: '历史观看', icon: 'clock', open: openHistory },
 ];

@@ -1,18 +1,20 @@
-import { confirmDialog } from '../app/shell/dialogs';
+import { confirmWithSwitch } from '../app/shell/dialogs';
 import { IconButton } from '../app/ui/button';
 import { ToastService } from '../app/ui/toast';
 import { type BirthRecord, birthRecords } from './birth_records';
+import type { ChartsOfPeople } from './charts_of_people';
 import styles from './person_card.module.css';
 import { openPersonForm } from './person_form';
 import { GenderBadge, GroupBadge } from './person_marks';
 
 interface PersonCardProps {
   person: BirthRecord;
+  charts: ChartsOfPeople;
   onOpen: (person: BirthRecord) => void;
 }
 
 /** A stored person in the library; a tap opens everything known of them. */
-export function PersonCard({ person, onOpen }: PersonCardProps) {
+export function PersonCard({ person, charts, onOpen }: PersonCardProps) {
   const { name, gender, category, BaZi, birthTimeText, notes } = person;
   return (
     <article className={styles.card}>
@@ -26,7 +28,12 @@ export function PersonCard({ person, onOpen }: PersonCardProps) {
         </div>
         <span className={styles.tools}>
           <IconButton icon="edit" size={18} label={`编辑 ${name}`} onClick={() => openPersonForm(person)} />
-          <IconButton icon="trash" size={18} label={`删除 ${name}`} onClick={() => confirmDeletePerson(person)} />
+          <IconButton
+            icon="trash"
+            size={18}
+            label={`删除 ${name}`}
+            onClick={() => confirmDeletePerson(person, charts)}
+          />
         </span>
       </header>
       {(BaZi || birthTimeText) && (
@@ -56,9 +63,18 @@ export function PersonCard({ person, onOpen }: PersonCardProps) {
   );
 }
 
-async function confirmDeletePerson({ id, name }: BirthRecord) {
-  const text = `确定要删除 ${name} 的记录吗？此操作无法撤销。`;
-  if (!(await confirmDialog({ title: '确认删除', text, yes: '删除', danger: true }))) return;
-  if (await birthRecords.delete(id)) ToastService.success('删除成功');
-  else ToastService.error(birthRecords.failureText('删除失败'));
+async function confirmDeletePerson(person: BirthRecord, charts: ChartsOfPeople) {
+  const { id, name } = person;
+  const ids = charts.idsOf(person);
+  const withCharts = await confirmWithSwitch({
+    title: '确认删除',
+    text: () => `确定要删除 ${name} 的记录吗？此操作无法撤销。`,
+    option: ids.length ? `同时删除其 ${ids.length} 条学习记录和笔记` : undefined,
+    yes: '删除',
+    danger: true,
+  });
+  if (withCharts === undefined) return;
+  if (!(await birthRecords.delete(id))) return ToastService.error(birthRecords.failureText('删除失败'));
+  if (withCharts && !(await charts.delete(ids))) return ToastService.error('人物已删除，学习记录删除失败');
+  ToastService.success('删除成功');
 }

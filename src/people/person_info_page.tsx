@@ -6,19 +6,19 @@ import { IconButton } from '../app/ui/button';
 import { Card } from '../app/ui/card';
 import { Icon, type IconName } from '../app/ui/icon';
 import { EmptyState } from '../app/ui/status';
-import { type BirthRecord, birthRecords } from './birth_records';
+import { birthRecords } from './birth_records';
+import type { ChartsOfPeople } from './charts_of_people';
 import { openPersonForm } from './person_form';
 import styles from './person_info_page.module.css';
 import { GenderBadge, GenderMark, GroupBadge } from './person_marks';
 
 interface PersonInfoPageProps {
   id: string;
-  /** What else there is about the person, below their data. */
-  more?: (person: BirthRecord) => ReactNode;
+  charts: ChartsOfPeople;
 }
 
 /** Everything known of a person, as it is stored now. */
-export const PersonInfoPage = observer(function PersonInfoPage({ id, more }: PersonInfoPageProps) {
+export const PersonInfoPage = observer(function PersonInfoPage({ id, charts }: PersonInfoPageProps) {
   const close = useClose();
   const person = birthRecords.findById(id);
   if (!person) {
@@ -58,7 +58,7 @@ export const PersonInfoPage = observer(function PersonInfoPage({ id, more }: Per
           <p className={styles.notes}>{notes}</p>
         </Card>
       )}
-      {more?.(person)}
+      {charts.show(person)}
     </Page>
   );
 });

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import { openPage } from '../app/shell/open';
 import { Page } from '../app/shell/page';
 import { Button, IconButton } from '../app/ui/button';
@@ -11,6 +11,7 @@ import { EmptyState, UnreadableNote } from '../app/ui/status';
 import { isWide, useLayout } from '../app/ui/use_layout';
 import { VirtualList } from '../app/ui/virtual_list';
 import { type BirthRecord, birthRecords } from './birth_records';
+import type { ChartsOfPeople } from './charts_of_people';
 import { openGroupEditor } from './group_editor';
 import { PersonCard } from './person_card';
 import { openPersonForm } from './person_form';
@@ -18,25 +19,23 @@ import { PersonInfoPage } from './person_info_page';
 import styles from './person_library_page.module.css';
 import { PersonListState } from './person_list_state';
 
-type MoreOfPerson = (person: BirthRecord) => ReactNode;
-
-/** Opens the library; `more` is what the page of a person shows below their data. */
-export const openPersonLibrary = (more?: MoreOfPerson) =>
-  openPage(<PersonLibraryPage more={more} />, { title: '我的命库' });
+/** Opens the library, with the charts that were cast for its people. */
+export const openPersonLibrary = (charts: ChartsOfPeople) =>
+  openPage(<PersonLibraryPage charts={charts} />, { title: '我的命库' });
 
 interface LibraryProps {
   state: PersonListState;
-  more?: MoreOfPerson;
+  charts: ChartsOfPeople;
 }
 
 /** All stored people by group: as tabs on the phone, with a panel of groups in a wide window. */
-const PersonLibraryPage = observer(function PersonLibraryPage({ more }: { more?: MoreOfPerson }) {
+const PersonLibraryPage = observer(function PersonLibraryPage({ charts }: Pick<LibraryProps, 'charts'>) {
   const [state] = useState(() => new PersonListState());
   const Library = isWide(useLayout()) ? WideLibrary : PhoneLibrary;
-  return <Library state={state} more={more} />;
+  return <Library state={state} charts={charts} />;
 });
 
-const PhoneLibrary = observer(function PhoneLibrary({ state, more }: LibraryProps) {
+const PhoneLibrary = observer(function PhoneLibrary({ state, charts }: LibraryProps) {
   const [searching, setSearching] = useState(state.search !== '');
   const touch = useRef({ x: 0, y: 0 });
   const toggleSearch = () => {
@@ -76,7 +75,7 @@ const PhoneLibrary = observer(function PhoneLibrary({ state, more }: LibraryProp
         }}
       >
         <UnreadableNote count={birthRecords.unreadable} />
-        <People state={state} more={more} />
+        <People state={state} charts={charts} />
       </div>
       <button type="button" className={styles.add} aria-label="添加人物" onClick={() => openPersonForm()}>
         <Icon name="person-add" size={26} />
@@ -106,7 +105,7 @@ const GroupTabs = observer(function GroupTabs({ state }: { state: PersonListStat
   );
 });
 
-const WideLibrary = observer(function WideLibrary({ state, more }: LibraryProps) {
+const WideLibrary = observer(function WideLibrary({ state, charts }: LibraryProps) {
   const { groups, group, counts, shown } = state;
   return (
     <Page width="full">
@@ -135,15 +134,15 @@ const WideLibrary = observer(function WideLibrary({ state, more }: LibraryProps)
         count={shown.length ? `共 ${shown.length} 位` : '暂无人物'}
       >
         <UnreadableNote count={birthRecords.unreadable} />
-        <People state={state} more={more} />
+        <People state={state} charts={charts} />
       </PanelLayout>
     </Page>
   );
 });
 
-const People = observer(function People({ state, more }: LibraryProps) {
+const People = observer(function People({ state, charts }: LibraryProps) {
   if (!state.shown.length) return <EmptyState icon="people" title="暂无人物数据" text={adviceFor(state)} />;
-  const open = ({ id }: BirthRecord) => openPage(<PersonInfoPage id={id} more={more} />, { title: '人物信息' });
+  const open = ({ id }: BirthRecord) => openPage(<PersonInfoPage id={id} charts={charts} />, { title: '人物信息' });
   return (
     <VirtualList
       items={state.shown}
@@ -153,7 +152,7 @@ const People = observer(function People({ state, more }: LibraryProps) {
       query={state.query}
       gap={12}
     >
-      {(person) => <PersonCard person={person} onOpen={open} />}
+      {(person) => <PersonCard person={person} charts={charts} onOpen={open} />}
     </VirtualList>
   );
 });

@@ -92,8 +92,8 @@ export async function confirmDialog(question: Question): Promise<boolean> {
 }
 
 interface QuestionWithSwitch extends Omit<Question, 'text'> {
-  /** What the switch adds to the step. */
-  option: string;
+  /** What the switch adds to the step; there is none where nothing can be added. */
+  option?: string;
   text: (on: boolean) => ReactNode;
 }
 
@@ -105,9 +105,11 @@ function SwitchQuestion({ option, text, ...question }: QuestionWithSwitch) {
   const [on, setOn] = useState(false);
   return (
     <QuestionCard {...question} text={text(on)} answer={on}>
-      <DialogRows>
-        <SwitchRow label={option} checked={on} onChange={setOn} />
-      </DialogRows>
+      {option && (
+        <DialogRows>
+          <SwitchRow label={option} checked={on} onChange={setOn} />
+        </DialogRows>
+      )}
     </QuestionCard>
   );
 }

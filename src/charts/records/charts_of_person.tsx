@@ -3,12 +3,22 @@ import { Card, Section } from '../../app/ui/card';
 import { EmptyState } from '../../app/ui/status';
 import { VirtualList } from '../../app/ui/virtual_list';
 import type { BirthRecord } from '../../people/birth_records';
+import type { ChartsOfPeople } from '../../people/charts_of_people';
 import { chartRecords } from './chart_records';
 import { SavedRecordCard } from './record_cards';
-import { chartsOf } from './whose_chart';
+import { chartsOf, chartsOfNobodyElse } from './whose_chart';
 
-/** The charts that were cast for a person, shown with their data. */
-export const ChartsOfPerson = observer(function ChartsOfPerson({ person }: { person: BirthRecord }) {
+/** What the library of people shows of the charts, and deletes with a person. */
+export const chartsOfPeople: ChartsOfPeople = {
+  show: (person) => <ChartsOfPerson person={person} />,
+  idsOf: (person) => chartsOfNobodyElse(person, chartRecords.loadAll()).map(({ id }) => id),
+  async delete(ids) {
+    for (const id of ids) if (!(await chartRecords.delete(id))) return false;
+    return true;
+  },
+};
+
+const ChartsOfPerson = observer(function ChartsOfPerson({ person }: { person: BirthRecord }) {
   const charts = chartsOf(person, chartRecords.loadAll());
   return (
     <Section title={`学习记录（${charts.length}）`}>
