@@ -30,8 +30,8 @@ export const QizhengBoard = observer(function QizhengBoard({ state }: { state: Q
 
 /** Fingers enlarge it, turn its palaces and its 角距线, and lead to an age. */
 const Board = observer(function Board({ state, sky }: { state: QizhengChartState; sky?: SkyPainters }) {
-  const { result, owner, flow, turnedPalace, settings } = state;
-  const pen = drawWheel({ chart: result, owner, flow, turnedPalace, dark: themeStore.dark }, sky);
+  const { chart, owner, flow, turnedPalace, settings } = state;
+  const pen = drawWheel({ chart, owner, flow, turnedPalace, dark: themeStore.dark }, sky);
   const canvas = useScreen(() => new WheelCanvas());
   const touch = useScreen(() => new WheelTouch(state, canvas));
   useLayoutEffect(() => canvas.show(pen), [canvas, pen]);

@@ -86,10 +86,6 @@ export class QizhengChartState {
   }
 
   get chart() {
-    return this.result.map;
-  }
-
-  get result() {
     const { owner, birthMoment, secondMoment, settings } = this;
     const { latitude = WITHOUT_PLACE.latitude, longitude = WITHOUT_PLACE.longitude } = owner;
     const { gender, useTrueSolarTime } = owner;

@@ -40,5 +40,5 @@ export const qizhengMethod = chartMethod({
 function drawSomeChart() {
   const owner = someOwner();
   const state = new QizhengChartState(owner);
-  if (!state.failure) drawWheel({ chart: state.result, owner, flow: false, dark: false });
+  if (!state.failure) drawWheel({ chart: state.chart, owner, flow: false, dark: false });
 }

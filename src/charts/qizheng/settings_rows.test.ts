@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { expect, test } from 'vitest';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { toChartMap } from './engine/chart_map';
 import { computeQizhengChart } from './engine/compute';
 import { qizhengDisplayItems, qizhengShenshaItems } from './engine/setting_items';
 import { CHART_SYSTEM, DEFAULT_QIZHENG_SETTINGS, type QizhengSettings, THEME } from './engine/settings';
@@ -46,7 +47,8 @@ function chartOf([birth, gender, own, flow]: (typeof CASES)[number], changes: Pa
 function textOf(request: (typeof CASES)[number], changes: Partial<QizhengSettings>) {
   const [, gender, , flow] = request;
   const chart = chartOf(request, changes);
-  const { gong, mingdu, shendu, huayao, xingge, bazi, jieqi, dayun, shensa, lnshensa, tpshensa } = chart.map;
+  const map = toChartMap(chart);
+  const { gong, mingdu, shendu, huayao, xingge, bazi, jieqi, dayun, shensa, lnshensa, tpshensa } = map;
   const tabs = [gong.slice(0, 11), mingdu, shendu, huayao, xingge, bazi, jieqi, dayun, shensa, lnshensa, tpshensa];
   const { layers } = drawWheel({ chart, owner: { gender, ...PLACE }, flow: flow !== undefined, dark: false }, sky);
   return JSON.stringify([layers, tabs], (_, value) => (value instanceof Map ? [...value] : value));
@@ -124,10 +126,10 @@ test.each(Object.values(THEME))('theme %i offers the switches that change its wh
 test.each(['natalShensha', 'yearShensha', 'heavenPlateShensha'] as const)(
   '%s places the spirits that it names, each with a note',
   (field) => {
-    const ring = { natalShensha: 'shensa', yearShensha: 'lnshensa', heavenPlateShensha: 'tpshensa' } as const;
+    const ring = { natalShensha: '本命', yearShensha: '流年', heavenPlateShensha: '天盘' } as const;
     const placed = (on: boolean) => {
       const switches = Object.fromEntries(qizhengShenshaItems.map(({ id }) => [id, on]));
-      return chartOf(CASES[0], { [field]: switches }).map[ring[field]]!.flat();
+      return chartOf(CASES[0], { [field]: switches }).shensha[ring[field]].flat();
     };
     expect(placed(true).filter((name) => !shenshaNote(name))).toEqual([]);
     expect(qizhengShenshaItems.filter(({ label }) => !placed(true).includes(label))).toEqual([]);

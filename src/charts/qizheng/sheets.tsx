@@ -6,15 +6,12 @@ import { themeStore } from '../../app/stores/theme_store';
 import { currentLayout, isWide } from '../../app/ui/use_layout';
 import { BRANCHES } from '../../calendar_core/core/cycle';
 import type { QizhengChartState } from './chart_state';
-import { BODIES } from './engine/tables';
+import type { SpiritRing } from './engine/chart';
+import { BODIES, fixed2 } from './engine/tables';
 import styles from './sheets.module.css';
 import { shenshaNote } from './shensha_notes';
 import { motionOf } from './tab_positions';
 import { wheelPalette } from './wheel/palette';
-
-/** The rings of spirits: of the birth, of 流年 and of the heaven plate. */
-const SHENSHA_RINGS = { 本命: 'shensa', 流年: 'lnshensa', 天盘: 'tpshensa' } as const;
-type ShenshaRing = keyof typeof SHENSHA_RINGS;
 
 /** From below on a phone, as wide as it is; else in the middle. */
 function open(title: string, content: ReactNode) {
@@ -28,9 +25,9 @@ function open(title: string, content: ReactNode) {
 }
 
 /** 神煞注解: the spirits of a palace, counted from 子, with what they stand for. */
-export function openPalaceShensha({ chart }: QizhengChartState, palace: number, ring: ShenshaRing) {
+export function openPalaceShensha({ chart }: QizhengChartState, palace: number, ring: SpiritRing) {
   const title = `${BRANCHES[palace]}宫 ${ring}神煞`;
-  const names = chart[SHENSHA_RINGS[ring]]?.[palace] ?? [];
+  const names = chart.shensha[ring][palace];
   open(
     title,
     names.length > 0 ? (
@@ -59,18 +56,18 @@ const BodyList = observer(function BodyList({ state: { chart } }: { state: Qizhe
   return (
     <ul className={styles.bodies}>
       {BODIES.map((body, i) => {
-        const [mansion, mansionDegree, palace, palaceDegree] = chart.gong[i];
-        const [motion, motionColour] = motionOf(chart.Xsnfl.xingL, i, palette);
+        const { mansion, mansionDegree, palace, palaceDegree } = chart.birth.bodies[i];
+        const [motion, motionColour] = motionOf(chart.birth, i, palette);
         return (
           <li key={body} style={{ '--tone': palette.bodies[i] }}>
             <b className={styles.body}>{body}</b>
             <span className={styles.place}>
-              {`${palace}宫 ${palaceDegree}°`}
-              <small>{`${mansion}宿 ${mansionDegree}°`}</small>
+              {`${palace}宫 ${fixed2(palaceDegree)}°`}
+              <small>{`${mansion}宿 ${fixed2(mansionDegree)}°`}</small>
             </span>
             {motion && <span style={{ color: motionColour }}>{motion}</span>}
-            <Tags label="化曜" texts={chart.huayao2[i].slice(1)} />
-            <Tags label="同经" texts={chart.zhu.tongluo[i]} />
+            <Tags label="化曜" texts={chart.birth.labels[i].slice(1)} />
+            <Tags label="同经" texts={chart.dignities.groupFellows[i]} />
           </li>
         );
       })}

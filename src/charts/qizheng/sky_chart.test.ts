@@ -9,7 +9,7 @@ const skyOf = (changes = {}) => {
   const settings = { ...DEFAULT_QIZHENG_SETTINGS, ...changes };
   const place = { latitude: 30, longitude: 120 };
   const request = { gender: '男', birthMoment, secondMoment: birthMoment, useTrueSolarTime: false, settings, ...place };
-  return buildSkyChartData(computeQizhengChart(request).model, place.latitude);
+  return buildSkyChartData(computeQizhengChart(request), place.latitude);
 };
 
 test('the sky at the March equinox', () => {

@@ -1,5 +1,5 @@
 import { mod, toDegrees, toRadians } from '../../calendar_core/core/numbers';
-import type { QizhengChartModel } from './engine/model';
+import type { QizhengChart } from './engine/chart';
 import type { QizhengSettings } from './engine/settings';
 import type { MomentSky } from './engine/sky';
 import { BODIES, TERMS_FROM_EQUINOX } from './engine/tables';
@@ -75,7 +75,7 @@ export const SKY_SECTORS = [
 ] as const;
 
 /** `latitude` is that of the place of birth, in degrees. */
-export function buildSkyChartData({ settings, birth }: QizhengChartModel, latitude: number): SkyChartData {
+export function buildSkyChartData({ settings, birth }: QizhengChart, latitude: number): SkyChartData {
   const { 0: showAsterisms, 1: showPlanets, 2: showMansions, 3: mirror } = settings.skyChartToggles;
   const showsHorizon = settings.skyChartStyle === HORIZON_STYLE;
   return {

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { Button } from '../../app/ui/button';
 import type { QizhengChartState } from './chart_state';
+import { starLabelRows } from './engine/star_labels';
 import { BODIES } from './engine/tables';
 import styles from './tabs.module.css';
 
@@ -17,19 +18,19 @@ export const LabelsTab = observer(function LabelsTab({ state }: { state: Qizheng
       </header>
       {pairs ? (
         <ul className={styles.chips}>
-          {chart.huayao.map(([label, natal, passing]) => (
+          {starLabelRows(chart).map(([label, natal, passing]) => (
             <li key={label}>{flow ? `${label} ${natal}—${passing}` : `${label} ${natal}`}</li>
           ))}
         </ul>
       ) : (
-        <BodyLabels labels={chart.huayao2} />
+        <BodyLabels labels={chart.birth.labels} />
       )}
       {flow && !pairs && (
         <>
           <h3 className={styles.title} data-flow>
             流年化曜
           </h3>
-          <BodyLabels labels={chart.huayao3} prefix="流" />
+          <BodyLabels labels={chart.second.labels} prefix="流" />
         </>
       )}
     </>

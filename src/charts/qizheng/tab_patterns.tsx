@@ -4,14 +4,14 @@ import styles from './tabs.module.css';
 
 /** 星格: the favourable and unfavourable patterns of the stars. */
 export const PatternsTab = observer(function PatternsTab({ state }: { state: QizhengChartState }) {
-  const { xi, ji } = state.chart.xingge;
+  const { favourable, unfavourable } = state.chart.patterns;
   return (
     <>
       <h3 className={styles.title}>政余星格</h3>
-      {xi.length + ji.length > 0 ? (
+      {favourable.length + unfavourable.length > 0 ? (
         <>
-          <Patterns title="喜格" names={xi} tone="good" />
-          <Patterns title="忌格" names={ji} tone="bad" />
+          <Patterns title="喜格" names={favourable} tone="good" />
+          <Patterns title="忌格" names={unfavourable} tone="bad" />
         </>
       ) : (
         <p className={styles.nothing}>暂无星格信息</p>

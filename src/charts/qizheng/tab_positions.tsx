@@ -1,27 +1,33 @@
 import { observer } from 'mobx-react-lite';
 import { themeStore } from '../../app/stores/theme_store';
 import type { QizhengChartState } from './chart_state';
-import { BODIES } from './engine/tables';
+import type { ChartMoment, QizhengChart } from './engine/chart';
+import type { MansionPalaceDegree } from './engine/chart_system';
+import { BODIES, fixed2 } from './engine/tables';
 import styles from './tabs.module.css';
 import { type WheelPalette, wheelPalette } from './wheel/palette';
 
 const MOTIONS = ['', '伏', '留', '速', '迟', '逆'];
 
 /** How a body moves, with its colour. Sun, moon and the four remainders have no motion of this kind. */
-export function motionOf(codes: readonly number[], body: number, { motion }: WheelPalette) {
-  return [motionName(codes, body), motion[codes[body - 2] ?? 0]] as const;
+export function motionOf(moment: ChartMoment, body: number, { motion }: WheelPalette) {
+  return [motionName(moment, body), motion[codeOf(moment, body)]] as const;
 }
 
-export const motionName = (codes: readonly number[], body: number) => MOTIONS[codes[body - 2] ?? 0] ?? '';
+const codeOf = ({ motion }: ChartMoment, body: number) => motion.codes[body - 2] ?? 0;
+export const motionName = (moment: ChartMoment, body: number) => MOTIONS[codeOf(moment, body)] ?? '';
 
 const MARK_TONES: Record<string, string> = { 殿: 'var(--orange)', 垣: 'var(--good)', 旺: 'var(--bad)' };
 
 /** The palace and the mansion of 命 and 身, with the degrees in them. */
-export const lifeAndBody = ({ mingdu, shendu }: QizhengChartState['chart']) =>
+export const lifeAndBody = ({ life, body }: QizhengChart) =>
   [
-    ['立命', `${mingdu.mgm}${mingdu.mgds}° ${mingdu.mdx}${mingdu.mdxs}°`],
-    ['安身', `${shendu.sgm}${shendu.sgd}° ${shendu.sdx}${shendu.sds}°`],
+    ['立命', `${palacePlace(life)} ${mansionPlace(life)}`],
+    ['安身', `${palacePlace(body)} ${mansionPlace(body)}`],
   ] as const;
+
+export const palacePlace = ({ palace, palaceDegree }: MansionPalaceDegree) => `${palace}${fixed2(palaceDegree)}°`;
+export const mansionPlace = ({ mansion, mansionDegree }: MansionPalaceDegree) => `${mansion}${fixed2(mansionDegree)}°`;
 
 /** Where the bodies stand among mansions and palaces, and how. */
 export const PositionsTab = observer(function PositionsTab({ state }: { state: QizhengChartState }) {
@@ -36,21 +42,20 @@ export const PositionsTab = observer(function PositionsTab({ state }: { state: Q
           </div>
         ))}
       </dl>
-      <Places title="星相位置" places={chart.gong} motions={chart.Xsnfl.xingL} marks={chart.zhu.dianyuan} />
-      {flow && <Places title="流年星相" places={chart.lngong} motions={chart.Xsnfln.xingL} flow />}
+      <Places title="星相位置" of={chart.birth} marks={chart.dignities.marks} />
+      {flow && <Places title="流年星相" of={chart.second} flow />}
     </>
   );
 });
 
 interface PlacesProps {
   title: string;
-  places: readonly (readonly string[])[];
-  motions: readonly number[];
+  of: ChartMoment;
   marks?: readonly (readonly string[])[];
   flow?: boolean;
 }
 
-const Places = observer(function Places({ title, places, motions, marks, flow }: PlacesProps) {
+const Places = observer(function Places({ title, of, marks, flow }: PlacesProps) {
   const palette = wheelPalette(themeStore.dark);
   return (
     <table className={styles.places} data-flow={flow}>
@@ -65,15 +70,14 @@ const Places = observer(function Places({ title, places, motions, marks, flow }:
       </thead>
       <tbody>
         {BODIES.map((body, i) => {
-          const [mansion, mansionDegree, palace, palaceDegree] = places[i];
-          const [motion, motionColour] = motionOf(motions, i, palette);
+          const [motion, motionColour] = motionOf(of, i, palette);
           return (
             <tr key={body}>
               <th scope="row" style={{ color: palette.bodies[i] }}>
                 {body}
               </th>
-              <td>{`${mansion}${mansionDegree}°`}</td>
-              <td>{`${palace}${palaceDegree}°`}</td>
+              <td>{mansionPlace(of.bodies[i])}</td>
+              <td>{palacePlace(of.bodies[i])}</td>
               <td>
                 {motion && <span style={{ color: motionColour }}>{motion}</span>}
                 {marks?.[i].map((mark) => (

@@ -2,41 +2,33 @@ import { mod } from '../../../calendar_core/core/numbers';
 import type { AzimuthLists } from '../../../calendar_core/ephemeris/chart_moment';
 import type { BodyPlace } from '../../../calendar_core/ephemeris/places';
 import type { NearTerm, SolarTermInfo } from '../../../calendar_core/ephemeris/term_info';
-import { type MansionPalaceDegree, palaceCuspTable, placeDegrees } from './chart_system';
-import { bodyPalaceMap, lifePalaceMap } from './life_body';
-import { childYears } from './limits';
-import { buildLiurenPanel } from './liuren_panel';
-import { dateTextAfterYears, formatYearsMonthsDays, luckPeriodsMap } from './luck_periods';
-import type { QizhengChartModel } from './model';
-import { mountainMap } from './mountains';
-import { palaceShensha } from './palace_shensha';
+import type { ChartMoment, QizhengChart } from './chart';
+import { type MansionPalaceDegree, palaceCuspTable, placeOf } from './chart_system';
+import { type BodyPalaceInfo, degreeNumeral, type LifePalaceInfo } from './life_body';
+import type { LiurenPanel } from './liuren_panel';
+import { childhood } from './luck_periods';
+import type { MountainArrival } from './mountains';
 import { pillarNayinAndVoid, pillarShiXu } from './pillar_notes';
-import type { PlacedBody } from './placement';
-import { computeQimenPanel } from './qimen_panel';
 import { THEME } from './settings';
 import type { MomentSky } from './sky';
-import { starLabelRows, starLabels } from './star_labels';
-import { fixed2, fixed4, palaceIndex } from './tables';
-import { topStarMap } from './top_stars';
+import { starLabelRows } from './star_labels';
+import { BODIES, branchIndex, fixed2, fixed4 } from './tables';
+import type { TopStarResult } from './top_stars';
 
 /**
- * What the screens read and what is stored: texts with fixed decimals, numbers, lists and maps. Keys that begin with
- * "ln" belong to the second moment.
+ * A chart as one flat map for other programs: texts with fixed decimals, numbers, lists and maps. Keys that begin with
+ * "ln" belong to the second moment. The application itself reads the chart.
  */
-export type QizhengChartMap = ReturnType<typeof toChartMap>;
-
-export function toChartMap(model: QizhengChartModel) {
-  const { settings, birth, second, shift, placement, secondPlacement, system, places, secondPlaces, life, body } =
-    model;
+export function toChartMap(chart: QizhengChart) {
+  const { settings, birth, second, shift, system, shensha, luck } = chart;
   const shifted = (longitude: number) => fixed4(mod(longitude - shift, 360));
-  const notes = pillarNayinAndVoid(birth.pillars);
-  const isRenDun = settings.theme === THEME.renDun;
-  const labels = (pillars: readonly string[]) => starLabels(pillars, settings, life.palace);
+  const stations = ({ motion }: MomentSky, back = 0) =>
+    motion.stationLongitudes.map((longitude) => placeTexts(placeOf(system, longitude - back)));
   return {
-    xingdu: longitudeTexts(placement.displayed),
+    xingdu: longitudeTexts(birth),
     xingdu2: birth.longitudes.outer.map(fixed4),
     xingdu3: [fixed4(birth.longitudes.perigee)],
-    lnxingdu: longitudeTexts(secondPlacement.displayed),
+    lnxingdu: longitudeTexts(second),
     lnxingdu2: second.longitudes.outer.map(shifted),
     lnxingdu3: [shifted(second.longitudes.perigee)],
     nongli: lunarDateList(birth),
@@ -60,24 +52,31 @@ export function toChartMap(model: QizhengChartModel) {
     ),
     hcjj: birth.ephemeris.moment.meanObliquity,
     suicha: [fixed4(birth.precession), fixed4(second.precession)],
-    gong: places.map(placeTexts),
-    lngong: secondPlaces.map(placeTexts),
+    gong: birth.bodies.map(placeTexts),
+    lngong: second.bodies.map(placeTexts),
     fengong: palaceCuspTable(system),
-    mingdu: lifePalaceMap(life),
-    shendu: bodyPalaceMap(body),
-    shensa: model.shensha,
-    lnshensa: palaceShensha(second.pillars, places, settings.yearShensha, body.dayOrNight),
-    huayao: starLabelRows(birth.pillars, second.pillars, settings, life.palace),
-    huayao2: labels(birth.pillars),
-    huayao3: labels(second.pillars),
+    mingdu: lifePalaceMap(chart.life),
+    shendu: bodyPalaceMap(chart.body),
+    shensa: shensha.本命,
+    lnshensa: shensha.流年,
+    huayao: starLabelRows(chart),
+    huayao2: birth.labels,
+    huayao3: second.labels,
     zhu: {
-      dianyuan: model.dignities.marks,
-      tongchan: model.dignities.elementGroups,
-      tongluo: model.dignities.groupFellows,
+      dianyuan: chart.dignities.marks,
+      tongchan: chart.dignities.elementGroups,
+      tongluo: chart.dignities.groupFellows,
     },
-    xingge: { xi: model.patterns.favourable, ji: model.patterns.unfavourable },
-    xian: limitsMap(model),
-    dayun: luckPeriodsMap(model.luck),
+    xingge: { xi: chart.patterns.favourable, ji: chart.patterns.unfavourable },
+    xian: limitsMap(chart),
+    dayun: {
+      dayun: luck.decades.map(({ ganzhi, year, age }) => ({ ganzhi, nian: year, sui: age })),
+      liun: luck.yearPillars,
+      qiyun: luck.startText,
+      qiyun2: luck.startDateText,
+      liuyun: luck.currentDecade,
+      jiaoyun: luck.handoverText,
+    },
     qzcs: {
       e: system.e,
       f: system.f,
@@ -86,25 +85,22 @@ export function toChartMap(model: QizhengChartModel) {
       xd: system.mansionWidths,
       xiud: system.boundaries,
     },
-    ding: topStarMap(model.topStars),
-    daoshan: mountainMap(model.mountains),
+    ding: topStarMap(chart.topStars),
+    daoshan: mountainMap(chart.mountains),
     rendun: settings.renDunMode,
     Xsnfl: motionMap(birth),
     Xsnfln: motionMap(second),
-    nizhi: placeDegrees(system, birth.motion.stationLongitudes).map(placeTexts),
-    lnnizhi: placeDegrees(
-      system,
-      second.motion.stationLongitudes.map((longitude) => longitude - shift),
-    ).map(placeTexts),
-    tpshensa: isRenDun ? palaceShensha(birth.pillars, places, settings.heavenPlateShensha, body.dayOrNight) : null,
-    bzjs: notes,
+    nizhi: stations(birth),
+    lnnizhi: stations(second, shift),
+    tpshensa: settings.theme === THEME.renDun ? shensha.天盘 : null,
+    bzjs: pillarNayinAndVoid(birth.pillars),
     xushi: pillarShiXu(birth.pillars),
-    liuren: isRenDun ? buildLiurenPanel(birth.pillars, places[0].palace, notes.kw) : null,
-    qimen: isRenDun ? computeQimenPanel(birth, settings.leapMethod) : null,
+    liuren: chart.liuren ? liurenMap(chart.liuren) : null,
+    qimen: chart.qimen ?? null,
   };
 }
 
-const longitudeTexts = (bodies: readonly PlacedBody[]) => bodies.map(({ longitude }) => fixed4(longitude));
+const longitudeTexts = ({ bodies }: ChartMoment) => bodies.map(({ longitude }) => fixed4(longitude));
 
 const lunarDateList = ({ lunar }: MomentSky) =>
   [lunar.leapPrefix, lunar.year, lunar.monthName, lunar.dayName, lunar.dayOfYear] as const;
@@ -150,9 +146,36 @@ const motionMap = ({ motion }: MomentSky) => ({
   nizhi: motion.stationLongitudes.map(fixed4),
 });
 
-function limitsMap({ settings, birth, placement, system, life, luck, limits }: QizhengChartModel) {
-  const width = system.palaceWidths[palaceIndex(life.palace)];
-  const years = childYears(settings, placement.base[0]) + (10 * life.palaceDegree) / width;
+const lifePalaceMap = (life: LifePalaceInfo) => ({
+  mdx: life.mansion,
+  mds: Math.round(life.mansionDegree),
+  mdxs: fixed2(life.mansionDegree),
+  mdcs: degreeNumeral(life),
+  dwx: life.lord,
+  mdds: life.position,
+  mgm: life.palace,
+  mgs: branchIndex(life.palace),
+  mgds: fixed2(life.palaceDegree),
+  tmgm: life.heavenPalace,
+  tmgs: branchIndex(life.heavenPalace),
+  tmgds: fixed2(life.heavenPalaceDegree),
+});
+
+const bodyPalaceMap = (body: BodyPalaceInfo) => ({
+  zhouye: body.dayOrNight,
+  sdx: body.mansion,
+  sdcs: degreeNumeral(body),
+  sds: fixed2(body.mansionDegree),
+  dwx: body.lord,
+  sdds: body.position,
+  sgm: body.palace,
+  sgd: fixed2(body.palaceDegree),
+  sgds: body.moonDegree,
+});
+
+function limitsMap(chart: QizhengChart) {
+  const { limits, luck } = chart;
+  const { length, end } = childhood(chart);
   return {
     xgcx: limits.starts,
     xg: limits.lengths,
@@ -169,11 +192,37 @@ function limitsMap({ settings, birth, placement, system, life, luck, limits }: Q
     xds2: limits.covered,
     xds1: limits.remaining,
     dx: limits.limitMansion,
-    jiaoxian: [
-      formatYearsMonthsDays(years),
-      dateTextAfterYears(birth.ephemeris.moment.utDays, years),
-      luck.handoverText,
-      luck.secondHandoverText,
-    ],
+    jiaoxian: [length, end, luck.handoverText, luck.secondHandoverText],
   };
 }
+
+const namesOf = (bodies: readonly number[]) => bodies.map((index) => BODIES[index]);
+
+const topStarMap = ({ birth, second, heavenPlate }: TopStarResult) => ({
+  d: birth,
+  dx: namesOf(birth),
+  d2: heavenPlate,
+  ld: second,
+  ldx: namesOf(second),
+});
+
+const mountainMap = ({ dial, mountains, values, seat }: MountainArrival) => ({
+  dt: fixed4(dial),
+  zuo: mountains.map(({ name, degree }) => [name, fixed2(degree)]),
+  xingdu: values.map(fixed4),
+  xiang: [seat.index, fixed2(seat.degree)] as const,
+  xiangName: seat.name,
+});
+
+export const liurenMap = ({ heaven, generals, lessons, transmissions, marks, voids }: LiurenPanel) => ({
+  gnm: heaven.join(''),
+  four: [lessons.map(({ upper }) => upper).join(''), lessons.map(({ lower }) => lower).join('')],
+  three: transmissions.map(({ branch }) => branch),
+  three_gan: transmissions.map(({ stem }) => stem),
+  three_relation: transmissions.map(({ relation }) => relation),
+  three_helper: transmissions.map(({ general }) => general),
+  liurenHtml: lessons.map(({ general }) => general).join(''),
+  helpMan: generals,
+  chuan: marks,
+  kong: voids,
+});

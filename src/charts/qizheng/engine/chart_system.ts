@@ -174,17 +174,15 @@ export const palacePlace = ({ e, k, palaceWidths }: ChartSystem, longitude: numb
 const mansionPlace = ({ e, f, k, mansionWidths }: ChartSystem, longitude: number) =>
   walkRing(mansionWidths, longitude + e + k + f);
 
-export function placeDegrees(system: ChartSystem, longitudes: readonly number[]): MansionPalaceDegree[] {
-  return longitudes.map((longitude) => {
-    const mansion = mansionPlace(system, longitude);
-    const palace = palacePlace(system, longitude);
-    return {
-      mansion: MANSIONS[mansion.index],
-      mansionDegree: mansion.degree,
-      palace: PALACES[palace.index],
-      palaceDegree: palace.degree,
-    };
-  });
+export function placeOf(system: ChartSystem, longitude: number): MansionPalaceDegree {
+  const mansion = mansionPlace(system, longitude);
+  const palace = palacePlace(system, longitude);
+  return {
+    mansion: MANSIONS[mansion.index],
+    mansionDegree: mansion.degree,
+    palace: PALACES[palace.index],
+    palaceDegree: palace.degree,
+  };
 }
 
 /** Where each palace begins among the mansions: "戌奎03.1234". */

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { mod } from '../../../calendar_core/core/numbers';
+import { toChartMap } from './chart_map';
 import { computeQizhengChart } from './compute';
 import type { QizhengChartRequest } from './request';
 import { DEFAULT_QIZHENG_SETTINGS, type QizhengSettings } from './settings';
@@ -23,7 +24,7 @@ function requestOf(birth: string, settings: Partial<QizhengSettings> = {}, chang
 }
 
 const mapOf = (birth: string, settings?: Partial<QizhengSettings>, changes?: Changes) =>
-  computeQizhengChart(requestOf(birth, settings, changes)).map;
+  toChartMap(computeQizhengChart(requestOf(birth, settings, changes)));
 const placeOf = (map: ReturnType<typeof mapOf>, body: string) => map.gong[BODIES.indexOf(body)];
 
 const BY_THE_STARS = { chartSystem: 2 };

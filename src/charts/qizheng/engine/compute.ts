@@ -1,86 +1,80 @@
-import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
-import { type QizhengChartMap, toChartMap } from './chart_map';
-import { computeChartSystem, epochShift, placeDegrees } from './chart_system';
+import type { ChartMoment, QizhengChart } from './chart';
+import { computeChartSystem, epochShift, placeOf } from './chart_system';
 import { computeDignities } from './dignities';
 import { type BirthFacts, computeBodyPalace, computeLifePalace, isDayByRiseSet } from './life_body';
 import { computeChartLimits } from './limits';
+import { buildLiurenPanel } from './liuren_panel';
 import { computeLuckPeriods } from './luck_periods';
-import type { QizhengChartModel } from './model';
 import { computeMountainArrival } from './mountains';
 import { palaceShensha } from './palace_shensha';
 import { evaluatePatterns } from './patterns';
-import { type ChartBodyPlacement, placeBodies } from './placement';
+import { pillarNayinAndVoid } from './pillar_notes';
+import { placeBodies } from './placement';
+import { computeQimenPanel } from './qimen_panel';
 import { type QizhengChartRequest, soundRequest } from './request';
-import { skyAt } from './sky';
+import { type QizhengSettings, THEME, type Toggles } from './settings';
+import { type MomentSky, skyAt } from './sky';
+import { starLabels } from './star_labels';
+import { BODIES } from './tables';
 import { computeTopStars } from './top_stars';
 
-export interface QizhengChartResult {
-  /** The times by which the pillars go. */
-  readonly usedMoment: LocalDateTime;
-  readonly usedSecondMoment: LocalDateTime;
-  /** Plain data: texts, numbers, lists and maps. */
-  readonly map: QizhengChartMap;
-  /** The numbers that the map is written from. */
-  readonly model: QizhengChartModel;
-}
-
 /** The 七政四余 chart of a request; the same request always gives the same chart. */
-export function computeQizhengChart(request: QizhengChartRequest): QizhengChartResult {
-  const model = chartModel(soundRequest(request));
-  const map = toChartMap(model);
-  return { usedMoment: model.birth.pillarTime, usedSecondMoment: model.second.pillarTime, map, model };
-}
-
-function chartModel(request: QizhengChartRequest): QizhengChartModel {
+export function computeQizhengChart(requested: QizhengChartRequest): QizhengChart {
+  const request = soundRequest(requested);
   const { settings, birthMoment, secondMoment } = request;
-  const birth = skyAt(request, birthMoment);
-  const second = secondMoment.equals(birthMoment) ? birth : skyAt(request, secondMoment);
+  const sky = skyAt(request, birthMoment);
+  const secondSky = secondMoment.equals(birthMoment) ? sky : skyAt(request, secondMoment);
 
-  const shift = epochShift(settings, birth.precession, second.precession);
-  const isNight = !isDayByRiseSet(birth.riseSet, birth.solarClock);
-  const placement = placeBodies(settings, birth.longitudes, birth.ascendant, isNight);
-  const secondPlacement = placeBodies(settings, second.longitudes, second.ascendant, isNight, shift);
-  const system = computeChartSystem({ ...birth, settings, sun: birth.longitudes.main[0] });
-  const placesOf = ({ displayed }: ChartBodyPlacement) =>
-    placeDegrees(
-      system,
-      displayed.map(({ longitude }) => longitude),
-    );
-  const places = placesOf(placement);
-  const secondPlaces = placesOf(secondPlacement);
+  const shift = epochShift(settings, sky.precession, secondSky.precession);
+  const isNight = !isDayByRiseSet(sky.riseSet, sky.solarClock);
+  const system = computeChartSystem({ ...sky, settings, sun: sky.longitudes.main[0] });
+  const bodiesOf = (seen: MomentSky, shift = 0) =>
+    placeBodies(settings, seen, isNight, shift).map((body) => ({ ...body, ...placeOf(system, body.longitude) }));
+  const [bodies, secondBodies] = [bodiesOf(sky), bodiesOf(secondSky, shift)];
 
-  const facts: BirthFacts = { ...birth, settings, system, base: placement.base };
+  const base = bodies.slice(0, BODIES.length).map(({ longitude }) => longitude);
+  const facts: BirthFacts = { ...sky, settings, system, base };
   const body = computeBodyPalace(facts);
-  const life = computeLifePalace(facts, birth.ascendant.first);
-  const luck = computeLuckPeriods({
-    birth,
-    secondMoment,
-    isFemale: request.gender === '女',
-    qiMethod: settings.solarTermMethod,
-  });
-  const limits = computeChartLimits(facts, life, birth, second);
-  const shensha = palaceShensha(birth.pillars, places, settings.natalShensha, body.dayOrNight);
+  const life = computeLifePalace(facts, sky.ascendant.first);
+  const limits = computeChartLimits(facts, life, sky, secondSky);
+  const spirits = ({ pillars }: MomentSky, choice: Toggles) => palaceShensha(pillars, bodies, choice, body.dayOrNight);
+  const shensha = {
+    本命: spirits(sky, settings.natalShensha),
+    流年: spirits(secondSky, settings.yearShensha),
+    天盘: spirits(sky, settings.heavenPlateShensha),
+  };
+  const labelsOf = ({ pillars }: MomentSky) => starLabels(pillars, settings, life.palace);
+  const birth: ChartMoment = { ...sky, bodies, labels: labelsOf(sky) };
   return {
     settings,
     birth,
-    second,
+    second: { ...secondSky, bodies: secondBodies, labels: labelsOf(secondSky) },
     shift,
-    placement,
-    secondPlacement,
     system,
-    places,
-    secondPlaces,
     life,
     body,
-    luck,
+    luck: computeLuckPeriods({
+      birth: sky,
+      secondMoment,
+      isFemale: request.gender === '女',
+      qiMethod: settings.solarTermMethod,
+    }),
     limits,
     shensha,
-    dignities: computeDignities(
-      placement.displayed.map(({ name }) => name),
-      places,
-    ),
-    patterns: evaluatePatterns({ ...birth, life, body, system, places, shensha, margin: settings.topStarOrb }),
-    topStars: computeTopStars({ settings, system, clock: birth.clock, birthPlaces: places, secondPlaces, limits }),
-    mountains: computeMountainArrival({ ...birth, settings, base: placement.base, k: system.k }),
+    dignities: computeDignities(bodies),
+    patterns: evaluatePatterns({
+      ...{ ...sky, life, body, system, places: bodies },
+      shensha: shensha.本命,
+      margin: settings.topStarOrb,
+    }),
+    topStars: computeTopStars({ settings, system, clock: sky.clock, bodies, secondBodies, limits }),
+    mountains: computeMountainArrival({ ...sky, settings, base, k: system.k }),
+    ...(settings.theme === THEME.renDun && platesOf(birth, settings)),
   };
 }
+
+/** 六壬 and 奇门. */
+const platesOf = (birth: ChartMoment, { leapMethod }: QizhengSettings) => ({
+  liuren: buildLiurenPanel(birth.pillars, birth.bodies[0].palace, pillarNayinAndVoid(birth.pillars).kw),
+  qimen: computeQimenPanel(birth, leapMethod),
+});

@@ -1,4 +1,4 @@
-import type { MansionPalaceDegree } from './chart_system';
+import type { ChartBody } from './chart';
 import { BODIES, MANSION_LORDS, mansionLord } from './tables';
 
 /** How well the bodies are seated. */
@@ -26,18 +26,17 @@ const DIGNITIES = [
   '申庙 丑旺 亥旺 戌喜',
 ].map((row) => row.split(' '));
 
-/** `names` are those of all placed bodies, the eleven first. */
-export function computeDignities(names: readonly string[], places: readonly MansionPalaceDegree[]): DignityTables {
+export function computeDignities(bodies: readonly ChartBody[]): DignityTables {
   const marks = BODIES.map((body, index) => {
-    const { palace, mansion } = places[index];
+    const { palace, mansion } = bodies[index];
     const earned = DIGNITIES[index].filter(([branch]) => branch === palace).map(([, mark]) => mark);
     return mansionLord(mansion) === body ? ['殿', ...earned] : earned;
   });
-  const groupOf = places.map(({ mansion }) => mansionLord(mansion));
-  const members = (lord: string) => names.filter((_, index) => groupOf[index] === lord);
+  const members = (lord: string) =>
+    bodies.filter(({ mansion }) => mansionLord(mansion) === lord).map(({ name }) => name);
   return {
     marks: [...marks, []],
     elementGroups: MANSION_LORDS.map(members),
-    groupFellows: names.map((name, index) => members(groupOf[index]).filter((other) => other !== name)),
+    groupFellows: bodies.map(({ name, mansion }) => members(mansionLord(mansion)).filter((other) => other !== name)),
   };
 }

@@ -3,17 +3,7 @@ import { chineseNumeral } from '../../../calendar_core/core/text';
 import type { RiseSetTexts } from '../../../calendar_core/ephemeris/rise_set';
 import { type ChartSystem, palacePlace } from './chart_system';
 import { type QizhengSettings, THEME } from './settings';
-import {
-  branchIndex,
-  clockOf,
-  fixed2,
-  MANSIONS,
-  mansionLord,
-  PALACES,
-  type RingPlace,
-  walkRing,
-  widthOf,
-} from './tables';
+import { branchIndex, clockOf, MANSIONS, mansionLord, PALACES, type RingPlace, walkRing, widthOf } from './tables';
 
 export type DayOrNight = '昼' | '夜';
 
@@ -169,31 +159,7 @@ function pointAt({ f, k, mansionWidths }: ChartSystem, ringPosition: number) {
 }
 
 /** 三度, 十二度, 二十五 */
-const degreeNumeralText = (degree: number) => chineseNumeral(degree) + (degree < 20 ? '度' : '');
-
-export const lifePalaceMap = (life: LifePalaceInfo) => ({
-  mdx: life.mansion,
-  mds: Math.round(life.mansionDegree),
-  mdxs: fixed2(life.mansionDegree),
-  mdcs: degreeNumeralText(Math.round(life.mansionDegree)),
-  dwx: life.lord,
-  mdds: life.position,
-  mgm: life.palace,
-  mgs: branchIndex(life.palace),
-  mgds: fixed2(life.palaceDegree),
-  tmgm: life.heavenPalace,
-  tmgs: branchIndex(life.heavenPalace),
-  tmgds: fixed2(life.heavenPalaceDegree),
-});
-
-export const bodyPalaceMap = (body: BodyPalaceInfo) => ({
-  zhouye: body.dayOrNight,
-  sdx: body.mansion,
-  sdcs: degreeNumeralText(Math.round(body.mansionDegree)),
-  sds: fixed2(body.mansionDegree),
-  dwx: body.lord,
-  sdds: body.position,
-  sgm: body.palace,
-  sgd: fixed2(body.palaceDegree),
-  sgds: body.moonDegree,
-});
+export function degreeNumeral({ mansionDegree }: ChartPoint) {
+  const degree = Math.round(mansionDegree);
+  return chineseNumeral(degree) + (degree < 20 ? '度' : '');
+}

@@ -10,18 +10,23 @@ const GENERAL_NAMES = [
 const NO_STEM = '　';
 const MARKS = ['初', '中', '末'];
 
-/** Texts and lists of twelve go by the branch of the earth plate, 子 to 亥. */
+/** Lists of twelve go by the branch of the earth plate, 子 to 亥. */
 export interface LiurenPanel {
-  readonly gnm: string;
-  readonly four: readonly [string, string];
-  readonly three: readonly string[];
-  readonly three_gan: readonly string[];
-  readonly three_relation: readonly string[];
-  readonly three_helper: readonly string[];
-  readonly liurenHtml: string;
-  readonly helpMan: readonly string[];
-  readonly chuan: readonly string[];
-  readonly kong: readonly string[];
+  /** The branches of the heaven plate. */
+  readonly heaven: readonly string[];
+  readonly generals: readonly string[];
+  /** From the fourth to the first, as they are read. */
+  readonly lessons: readonly { readonly general: string; readonly upper: string; readonly lower: string }[];
+  readonly transmissions: readonly {
+    readonly branch: string;
+    readonly stem: string;
+    readonly relation: string;
+    readonly general: string;
+  }[];
+  /** What the transmissions are, where they stand: 丁官鬼初 */
+  readonly marks: readonly string[];
+  /** 日空, 时空 or nothing. */
+  readonly voids: readonly string[];
 }
 
 /** A 六壬 plate of the chart: the sun's palace stands over the hour. `voids` are the void branches of the four pillars. */
@@ -47,18 +52,20 @@ export function buildLiurenPanel(pillars: readonly string[], sunPalace: string, 
     }, ''),
   );
   return {
-    gnm: heaven.join(''),
-    four: [
-      lessons.map(({ upper }) => upper.name).join(''),
-      lessons.map(({ stem, lower }) => (stem ?? lower).name).join(''),
-    ],
-    three: transmissions.map(({ name }) => name),
-    three_gan: transmissions.map(stemOf),
-    three_relation: relations,
-    three_helper: transmissions.map(generalOver),
-    liurenHtml: lessons.map(({ upper }) => generalOver(upper)).join(''),
-    helpMan: heaven.map((branch) => GENERAL_NAMES[generals[branch.index]]),
-    chuan: marks,
-    kong: BRANCHES.map((branch) => (voids[2].includes(branch) ? '日空' : voids[3].includes(branch) ? '时空' : '')),
+    heaven: heaven.map(({ name }) => name),
+    generals: heaven.map((branch) => GENERAL_NAMES[generals[branch.index]]),
+    lessons: lessons.map(({ upper, lower, stem }) => ({
+      general: generalOver(upper),
+      upper: upper.name,
+      lower: (stem ?? lower).name,
+    })),
+    transmissions: transmissions.map((branch, i) => ({
+      branch: branch.name,
+      stem: stemOf(branch),
+      relation: relations[i],
+      general: generalOver(branch),
+    })),
+    marks,
+    voids: BRANCHES.map((branch) => (voids[2].includes(branch) ? '日空' : voids[3].includes(branch) ? '时空' : '')),
   };
 }

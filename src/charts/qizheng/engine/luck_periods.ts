@@ -5,15 +5,16 @@ import { FourPillars } from '../../../calendar_core/core/pillars';
 import { yearCorrectionDays } from '../../../calendar_core/ephemeris/chart_delta_t';
 import { dateTimeText } from '../../../calendar_core/ephemeris/julian_text';
 import { solarTermInfoAt } from '../../../calendar_core/ephemeris/term_info';
-import { lunarYearFraction, yearValue } from './limits';
+import type { QizhengChart } from './chart';
+import { childYears, lunarYearFraction, yearValue } from './limits';
 import type { MomentSky } from './sky';
-import { stemIndex } from './tables';
+import { palaceIndex, stemIndex } from './tables';
 
 interface LuckDecade {
   readonly ganzhi: string;
-  /** Year and age in which it begins. */
-  readonly nian: number;
-  readonly sui: number;
+  /** In which it begins. */
+  readonly year: number;
+  readonly age: number;
 }
 
 /** 大运 and 流年. */
@@ -51,8 +52,8 @@ export function computeLuckPeriods(request: LuckRequest): LuckPeriods {
   const startAge = startYears + lunarYearFraction(birth.lunar, 365.25);
   const decades = DECADES.map((index) => ({
     ganzhi: GANZHI_NAMES[mod(monthPillar + direction * (index + 1), 60)],
-    nian: 10 * index + Math.floor(yearValue(birth.moment) + startYears),
-    sui: 10 * index + Math.floor(startAge),
+    year: 10 * index + Math.floor(yearValue(birth.moment) + startYears),
+    age: 10 * index + Math.floor(startAge),
   }));
 
   const start = LocalDateTime.ofJulianDay(birth.ephemeris.moment.julianDay + startYears * YEAR_DAYS);
@@ -85,20 +86,18 @@ function fractions(years: number) {
 }
 
 /** 9年3个月12天 */
-export function formatYearsMonthsDays(years: number) {
+function formatYearsMonthsDays(years: number) {
   const { months, days } = fractions(years);
   return `${Math.floor(years)}年${Math.floor(months)}个月${Math.floor(days)}天`;
 }
 
-/** The day after as many years as a limit lasts. */
-export const dateTextAfterYears = (utDays: number, years: number) =>
-  dateTimeText(utDays + 1 / 3 + yearCorrectionDays(utDays) + years * YEAR_DAYS + 1);
+/** How long the limit of childhood lasts, and the time at which it ends. */
+export function childhood({ settings, birth, system, life }: Pick<QizhengChart, Needed>) {
+  const width = system.palaceWidths[palaceIndex(life.palace)];
+  const years = childYears(settings, birth.bodies[0].longitude) + (10 * life.palaceDegree) / width;
+  const { utDays } = birth.ephemeris.moment;
+  const end = utDays + 1 / 3 + yearCorrectionDays(utDays) + years * YEAR_DAYS + 1;
+  return { length: formatYearsMonthsDays(years), end: dateTimeText(end) };
+}
 
-export const luckPeriodsMap = (luck: LuckPeriods) => ({
-  dayun: luck.decades,
-  liun: luck.yearPillars,
-  qiyun: luck.startText,
-  qiyun2: luck.startDateText,
-  liuyun: luck.currentDecade,
-  jiaoyun: luck.handoverText,
-});
+type Needed = 'settings' | 'birth' | 'system' | 'life';

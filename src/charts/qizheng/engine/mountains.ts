@@ -4,7 +4,7 @@ import type { AzimuthLists } from '../../../calendar_core/ephemeris/chart_moment
 import type { SolarTermInfo } from '../../../calendar_core/ephemeris/term_info';
 import { mountainsFrom } from '../../rules/mountains';
 import { displayFlag, type QizhengSettings } from './settings';
-import { clockOf, fixed2, fixed4 } from './tables';
+import { clockOf } from './tables';
 
 interface MountainDegree {
   /** Clockwise from 子. */
@@ -113,11 +113,3 @@ function sunHours({ previous, next }: SolarTermInfo) {
   const sunrise = sunriseAt(previous.name) + gone * (sunriseAt(next.name) - sunriseAt(previous.name));
   return { sunrise, sunset: 24 - sunrise };
 }
-
-export const mountainMap = ({ dial, mountains, values, seat }: MountainArrival) => ({
-  dt: fixed4(dial),
-  zuo: mountains.map(({ name, degree }) => [name, fixed2(degree)]),
-  xingdu: values.map(fixed4),
-  xiang: [seat.index, fixed2(seat.degree)] as const,
-  xiangName: seat.name,
-});

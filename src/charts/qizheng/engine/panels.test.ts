@@ -5,6 +5,7 @@ import { mod } from '../../../calendar_core/core/numbers';
 import { SolarTerm } from '../../../calendar_core/core/solar_term';
 import { stemLodging } from '../../rules/liuren_plate';
 import { juByChaiBu, juByZhiRun } from '../../rules/qimen_ju';
+import { liurenMap } from './chart_map';
 import type { MansionPalaceDegree } from './chart_system';
 import { lookupTransmissions } from './liuren_lessons';
 import { buildLiurenPanel } from './liuren_panel';
@@ -32,7 +33,7 @@ test('the three transmissions of a 六壬 lesson stand as far apart as the plate
 
 test('a 六壬 plate with the sun in 亥 over the hour 巳', () => {
   const panel = buildLiurenPanel([...'甲子丙寅丁丑乙巳'], '亥', ['戌亥', '子丑', '申酉', '午未']);
-  expect(panel).toMatchObject({
+  expect(liurenMap(panel)).toMatchObject({
     gnm: '午未申酉戌亥子丑寅卯辰巳',
     four: ['丑未未丑', '未丑丑丁'],
     three: ['亥', '未', '丑'],

@@ -1,5 +1,6 @@
 import { EarthlyBranch } from '../../../calendar_core/core/cycle';
 import { horseBranch } from '../../rules/horse_branch';
+import type { QizhengChart } from './chart';
 import { nayinOfYear } from './palace_shensha';
 import type { QizhengSettings } from './settings';
 import {
@@ -57,20 +58,15 @@ export function starLabels(pillars: readonly string[], settings: QizhengSettings
 }
 
 /** 28 rows of a label, its body at birth and its body at the second moment. */
-export function starLabelRows(
-  birth: readonly string[],
-  second: readonly string[],
-  settings: QizhengSettings,
-  lifeBranch: string,
-): string[][] {
+export function starLabelRows({ birth, second, settings, life }: QizhengChart): string[][] {
   const changing = (pillars: readonly string[]): Label[] => [
     ...rowsAt(usesTianguan(settings) ? TIANGUAN_ROWS : GUOLAO_ROWS, stemIndex(pillars[0])),
     ...rowsAt(YEAR_BRANCH_ROWS, branchIndex(pillars[1])),
-    gradeLabel(lifeBranch),
+    gradeLabel(life.palace),
     ...yearLabels(pillars),
     hardshipLabel(pillars),
-    ...lifeLabels(birth[0], lifeBranch),
+    ...lifeLabels(birth.pillars[0], life.palace),
   ];
-  const later = changing(second);
-  return changing(birth).map(([label, body], index) => [label, body, later[index][1]]);
+  const later = changing(second.pillars);
+  return changing(birth.pillars).map(([label, body], index) => [label, body, later[index][1]]);
 }

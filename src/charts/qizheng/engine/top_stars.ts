@@ -16,13 +16,13 @@ interface TopStarRequest {
   readonly settings: QizhengSettings;
   readonly clock: string;
   readonly system: ChartSystem;
-  readonly birthPlaces: readonly MansionPalaceDegree[];
-  readonly secondPlaces: readonly MansionPalaceDegree[];
+  readonly bodies: readonly MansionPalaceDegree[];
+  readonly secondBodies: readonly MansionPalaceDegree[];
   readonly limits: ChartLimits;
 }
 
 export function computeTopStars(request: TopStarRequest): TopStarResult {
-  const { settings, clock, system, birthPlaces, secondPlaces, limits } = request;
+  const { settings, clock, system, bodies, secondBodies, limits } = request;
   const widths = system.palaceWidths;
   /** `share` is the part of a palace that the limit has run through; it runs against the degrees. */
   const standingAt = (places: readonly MansionPalaceDegree[], share: number) =>
@@ -33,26 +33,16 @@ export function computeTopStars(request: TopStarRequest): TopStarResult {
     });
 
   const share = limits.limitPalaceDegree / widths[limits.limitPalace];
-  const birth = standingAt(birthPlaces, share);
+  const birth = standingAt(bodies, share);
   const turn = () => {
     const { hour, minute } = clockOf(clock);
-    const plate = ((hour + minute / 60 + 1) * 15 + birthPlaces[0].palaceDegree) % 30;
+    const plate = ((hour + minute / 60 + 1) * 15 + bodies[0].palaceDegree) % 30;
     return ((limits.limitPalaceDegree - plate + 60) % 30) / 30;
   };
-  const heavenPlate = settings.heavenPlateRotation === 0 ? birth : standingAt(birthPlaces, turn());
+  const heavenPlate = settings.heavenPlateRotation === 0 ? birth : standingAt(bodies, turn());
   return {
     birth,
-    second: standingAt(secondPlaces, share),
+    second: standingAt(secondBodies, share),
     heavenPlate: settings.theme === THEME.renDun ? heavenPlate : null,
   };
 }
-
-const namesOf = (bodies: readonly number[]) => bodies.map((index) => BODIES[index]);
-
-export const topStarMap = ({ birth, second, heavenPlate }: TopStarResult) => ({
-  d: birth,
-  dx: namesOf(birth),
-  d2: heavenPlate,
-  ld: second,
-  ldx: namesOf(second),
-});

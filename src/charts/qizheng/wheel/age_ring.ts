@@ -41,8 +41,8 @@ interface AgeCell {
 }
 
 /** 虚岁 begin at one and change with the year, 周岁 at nought and with the birthday. */
-function ageCells({ frame, model }: Wheel) {
-  const { limits, settings } = model;
+function ageCells({ frame, chart }: Wheel) {
+  const { limits, settings } = chart;
   const isNominal = settings.ageMode === 0;
   const life = frame.limitYears.reduce((sum, length) => sum + length, 0);
   const endOf = (age: number) => (isNominal ? age - limits.birthYearFraction : age + 1);
@@ -54,9 +54,9 @@ function ageCells({ frame, model }: Wheel) {
 }
 
 /** The years in which the limits begin, outside on their borders. */
-export function limitYears({ pen, frame, model, colours }: Wheel, at: number) {
+export function limitYears({ pen, frame, chart, colours }: Wheel, at: number) {
   pen.zone('ages', [480, WHEEL_SIZE / 2]);
-  for (const [place, year] of model.limits.starts.entries()) {
+  for (const [place, year] of chart.limits.starts.entries()) {
     const angle = frame.limitBorder(place);
     const style = { size: 22, colour: colours.number, bold: true, turn: angle + 90 };
     pen.write(String(Math.trunc(year)), polar(angle, at), style);
@@ -66,6 +66,6 @@ export function limitYears({ pen, frame, model, colours }: Wheel, at: number) {
 /** 大限: how far the limits have run. */
 export function limitLine(wheel: Wheel, ...spans: Span[]) {
   if (!wheel.shows('大限标线')) return;
-  const angle = wheel.frame.ageAngle(wheel.model.limits.age);
+  const angle = wheel.frame.ageAngle(wheel.chart.limits.age);
   for (const span of spans) wheel.pen.spoke(angle, span, wheel.line(3, wheel.colours.red));
 }

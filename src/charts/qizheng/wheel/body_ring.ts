@@ -1,11 +1,11 @@
 import { toDegrees } from '../../../calendar_core/core/numbers';
-import type { PlacedBody } from '../engine/placement';
+import type { ChartBody } from '../engine/chart';
 import { polar, type Span } from './pen';
 import { spreadLabels } from './spread_labels';
 import type { Wheel } from './wheel';
 
 interface BodyRing {
-  bodies: readonly PlacedBody[];
+  bodies: readonly ChartBody[];
   /** Where a degree lies, if the ring isn't that of the sky. */
   angleOf?: (longitude: number) => number;
   at: number;
@@ -17,21 +17,17 @@ interface BodyRing {
   /** Motion of 水 金 火 木 土, where it colours them. */
   motion?: readonly number[];
   circled?: readonly number[];
-  tags?: BodyTags;
+  /** 化曜 of the bodies, where tags stand beside the names. */
+  labels?: readonly (readonly string[])[];
   /** Colour of the rim around the names, where something lies under them. */
   rim?: string;
-}
-
-interface BodyTags {
-  degrees: readonly { palaceDegree: number }[];
-  labels: readonly (readonly string[])[];
 }
 
 export function bodies(wheel: Wheel, ring: BodyRing) {
   const { pen, frame, colours } = wheel;
   const { angleOf = (longitude) => frame.body(longitude), at, leader, size = 27 } = ring;
   const angles = ring.bodies.map(({ longitude }) => angleOf(longitude));
-  const tags = ring.tags ? tagsOf(wheel, ring.tags) : [];
+  const tags = tagsOf(wheel, ring);
   const room = tags.length > 0 ? toDegrees((2 * BESIDE) / at) : 0;
   const places = spreadLabels(angles, Math.max(ring.gap, room));
   for (const [body, angle] of angles.entries()) {
@@ -59,8 +55,9 @@ const shortLabel = (label: string) => (FIRST_CHARACTER.includes(label) ? label[0
 const BESIDE = 25;
 const BETWEEN = 21.5;
 
-function tagsOf(wheel: Wheel, { degrees, labels }: BodyTags): ((body: number) => string)[] {
-  const degreeOf = (body: number) => String(Math.trunc(degrees[body]?.palaceDegree ?? 0));
+function tagsOf(wheel: Wheel, { bodies, labels }: BodyRing): ((body: number) => string)[] {
+  if (!labels) return [];
+  const degreeOf = (body: number) => String(Math.trunc(bodies[body].palaceDegree));
   const labelOf = (body: number) => (body > 0 && labels[body]?.[0] ? shortLabel(labels[body][0]) : '');
   return [...(wheel.shows('度数角标') ? [degreeOf] : []), ...(wheel.shows('化曜角标') ? [labelOf] : [])];
 }

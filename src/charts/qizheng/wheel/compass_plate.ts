@@ -46,7 +46,7 @@ const RINGS: Ring[] = [
     290,
     'mansions',
     (wheel) => mansions(wheel, { at: 268, borders: [248, 290], ground: 'mansions' }),
-    (wheel) => markPoint(wheel, wheel.model.life, 0, [240, 254], [279, 290], [460, 470]),
+    (wheel) => markPoint(wheel, wheel.chart.life, 0, [240, 254], [279, 290], [460, 470]),
   ],
   [240, 'bodies', skyBodies, (wheel) => degreeTicks(wheel, [240, 8], [340, 8])],
   [190, 'plain', (wheel) => palaceNames(wheel, [152, 190], 25)],
@@ -57,9 +57,9 @@ const RINGS: Ring[] = [
 const SKY_DIAL = 0;
 
 /** Where 子 of the earth plate stands. */
-function north({ frame, model }: Wheel) {
-  const isSkyDial = model.settings.compassMovingPlate === SKY_DIAL;
-  return frame.layoutTurn + (isSkyDial ? 30 - model.mountains.dial : 75);
+function north({ frame, chart }: Wheel) {
+  const isSkyDial = chart.settings.compassMovingPlate === SKY_DIAL;
+  return frame.layoutTurn + (isSkyDial ? 30 - chart.mountains.dial : 75);
 }
 
 function compassDegrees(wheel: Wheel) {
@@ -73,42 +73,42 @@ function compassDegrees(wheel: Wheel) {
 
 function spirits(wheel: Wheel) {
   branchZones(wheel, '本命', [390, 460]);
-  for (const [branch, names] of wheel.model.shensha.slice(0, 12).entries()) {
+  for (const [branch, names] of wheel.chart.shensha.本命.entries()) {
     spiritRow(wheel, branch, { names, at: [440, 410], colour: wheel.colours.spirit });
   }
 }
 
 /** The heaven plate stands half a mountain on, the man plate half one back. */
-const plateTurn = ({ model }: Wheel) => (1 - model.settings.compassMountainPlate) * 7.5;
+const plateTurn = ({ chart }: Wheel) => (1 - chart.settings.compassMountainPlate) * 7.5;
 
 function mountains(wheel: Wheel) {
-  const { pen, colours, model } = wheel;
+  const { pen, colours, chart } = wheel;
   const first = north(wheel) + plateTurn(wheel);
   for (const [i, { name }] of mountainsFrom('子').entries()) {
     const angle = first + i * 15;
     pen.spoke(angle + 7.5, [340, 390], wheel.line(1));
     pen.write(name, polar(angle, 366), { size: 23, colour: colours.soft });
   }
-  const { hour, minute } = clockOf(model.birth.clock);
-  const handle = north(wheel) + 90 + model.placement.base[0];
+  const { hour, minute } = clockOf(chart.birth.clock);
+  const handle = north(wheel) + 90 + chart.birth.bodies[0].longitude;
   pen.dot(polar(handle, 348), 5, colours.red);
   pen.dot(polar(handle + 15 * (hour + minute / 60 - 20), 383), 5, colours.blue);
 }
 
 const birthRing = (wheel: Wheel) => ({
-  motion: wheel.shows('顺逆颜色覆盖') ? wheel.model.birth.motion.codes : undefined,
-  tags: { degrees: wheel.model.places, labels: wheel.map.huayao2 },
+  motion: wheel.shows('顺逆颜色覆盖') ? wheel.chart.birth.motion.codes : undefined,
+  labels: wheel.chart.birth.labels,
 });
 
 /** The bodies as they stand over the mountains. */
 function mountainBodies(wheel: Wheel) {
-  const { frame, model } = wheel;
-  const { placement, mountains, settings, system } = model;
+  const { frame, chart } = wheel;
+  const { birth, mountains, settings, system } = chart;
   const isSkyDial = settings.compassMovingPlate === SKY_DIAL;
   const { layoutTurn } = frame;
   bodies(wheel, {
     ...birthRing(wheel),
-    bodies: mountains.values.map((longitude, i) => ({ name: placement.displayed[i].name, longitude })),
+    bodies: mountains.values.map((longitude, i) => ({ ...birth.bodies[i], longitude })),
     angleOf: (value) => layoutTurn + (isSkyDial ? 30 - system.k - value : 75 + value),
     at: 311,
     leader: [340, 329],
@@ -119,7 +119,7 @@ function mountainBodies(wheel: Wheel) {
 function skyBodies(wheel: Wheel) {
   bodies(wheel, {
     ...birthRing(wheel),
-    bodies: wheel.model.placement.displayed,
+    bodies: wheel.chart.birth.bodies,
     at: 213,
     leader: [240, 229],
     gap: 12,
@@ -136,7 +136,7 @@ function branches(wheel: Wheel) {
 
 /** Points to the side that the house faces. */
 function arrow(wheel: Wheel) {
-  const angle = north(wheel) + 180 + seatDirection(wheel.model.settings);
+  const angle = north(wheel) + 180 + seatDirection(wheel.chart.settings);
   const style = wheel.line(4, wheel.colours.red);
   const tip = polar(angle, 86);
   wheel.pen.line([polar(angle + 180, 86), tip], style);

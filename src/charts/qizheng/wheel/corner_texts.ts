@@ -1,6 +1,6 @@
 import { mountainsFrom } from '../../rules/mountains';
 import { systemName, THEME } from '../engine/settings';
-import { branchLord, fixed2 } from '../engine/tables';
+import { BODIES, branchLord, fixed2 } from '../engine/tables';
 import { textWidth } from './fit_labels';
 import type { Label, Span, TextStyle } from './pen';
 import type { Wheel } from './wheel';
@@ -25,7 +25,7 @@ const EDGE = 510;
 
 /** What the corners around a wheel say of the birth; each block can be switched off. */
 export function cornerTexts(wheel: Wheel) {
-  const isPlate = wheel.model.settings.theme === THEME.dateSelection;
+  const isPlate = wheel.chart.settings.theme === THEME.dateSelection;
   const shown = (label: string, lines: () => Line[]) => (wheel.shows(label) ? lines() : []);
   column(wheel, 'left', -EDGE, [
     ...shown('盘制信息', () => [caption(wheel)]),
@@ -65,8 +65,8 @@ function upwards(wheel: Wheel, align: 'left' | 'right', lines: readonly Line[]) 
   column(wheel, align, EDGE - lines.reduce((sum, texts) => sum + heightOf(texts), 0), lines);
 }
 
-function caption({ model }: Wheel): Line {
-  const { settings } = model;
+function caption({ chart }: Wheel): Line {
+  const { settings } = chart;
   const [system, coordinates] = systemName(settings);
   if (settings.theme === THEME.dateSelection) {
     return [
@@ -81,8 +81,8 @@ function caption({ model }: Wheel): Line {
   ];
 }
 
-function pillars({ model, request }: Wheel): Line[] {
-  const texts = model.birth.pillars;
+function pillars({ chart, request }: Wheel): Line[] {
+  const texts = chart.birth.pillars;
   const row = (first: number) => [0, 2, 4, 6].map((pillar) => texts[pillar + first]).join(' ');
   return [line(`${row(0)}  ${request.owner.gender === '女' ? '坤' : '乾'}`, PILLARS), line(row(1), PILLARS)];
 }
@@ -93,8 +93,8 @@ export function yearsAndMonths(years: number): readonly [number, number] {
   return [Math.floor(months / 12), months % 12];
 }
 
-function childLimit({ model }: Wheel): Line[] {
-  const { limits, settings, second } = model;
+function childLimit({ chart }: Wheel): Line[] {
+  const { limits, settings, second } = chart;
   const isSolarAge = settings.ageMode === 1;
   const [years, months] = yearsAndMonths(limits.childLimit);
   const length = isSolarAge ? `${years}年` : `${years + 1}岁`;
@@ -113,39 +113,40 @@ export function declinationText(degrees: number) {
   return `${Math.floor(seconds / 3600)}${side}${Math.floor(seconds / 60) % 60}'${seconds % 60}`;
 }
 
-function compass({ model }: Wheel): Line[] {
-  const { name, degree } = model.mountains.seat;
-  return [line(`磁偏${declinationText(model.settings.magneticDeclination)}`), line(`${name}山${degree.toFixed(1)}°`)];
+function compass({ chart }: Wheel): Line[] {
+  const { name, degree } = chart.mountains.seat;
+  return [line(`磁偏${declinationText(chart.settings.magneticDeclination)}`), line(`${name}山${degree.toFixed(1)}°`)];
 }
 
 /** 命度 is told in whole degrees, but for choosing a date. */
-function lifeAndBody({ model: { life, body } }: Wheel, isPlate: boolean): Line[] {
+function lifeAndBody({ chart: { life, body } }: Wheel, isPlate: boolean): Line[] {
   const place = ({ mansion, mansionDegree, palace, palaceDegree }: typeof life | typeof body, text = fixed2) =>
     `${mansion}${text(mansionDegree)} ${palace}${text(palaceDegree)}`;
   const whole = (degree: number) => String(Math.trunc(degree));
   return [line(`安身 ${place(body)}`), line(`立命 ${place(life, isPlate ? fixed2 : whole)}`)];
 }
 
-function limits({ model, map }: Wheel): Line[] {
-  const { limitMansion, minorLimit, monthLimit } = model.limits;
+function limits({ chart }: Wheel): Line[] {
+  const topStars = chart.topStars.birth.map((body) => BODIES[body]);
+  const { limitMansion, minorLimit, monthLimit } = chart.limits;
   return [
     line(`大限：${limitMansion.join('')}`),
-    line(`太岁：${model.second.pillars.slice(0, 2).join('')}`),
+    line(`太岁：${chart.second.pillars.slice(0, 2).join('')}`),
     line(`小限：${minorLimit}`),
     line(`月限：${monthLimit}`),
-    ...(map.ding.dx.length > 0 ? [line(`顶星：${map.ding.dx.join(' ')}`)] : []),
+    ...(topStars.length > 0 ? [line(`顶星：${topStars.join(' ')}`)] : []),
   ];
 }
 
-function riseAndSet({ model, request }: Wheel): Line[] {
+function riseAndSet({ chart, request }: Wheel): Line[] {
   const { latitude, longitude, city } = request.owner;
   const times = ['日出', '日落', '月出', '月落'].map((name, i) => {
-    const time = model.birth.riseSet.apparent[i]?.slice(11, 16);
+    const time = chart.birth.riseSet.apparent[i]?.slice(11, 16);
     return time ? [line(`${name} ${time}`)] : [];
   });
   const hasPlace = latitude !== undefined && longitude !== undefined;
   return [
-    line(`${model.body.dayOrNight}生`, [24, [8, 20]]),
+    line(`${chart.body.dayOrNight}生`, [24, [8, 20]]),
     line('真太阳时'),
     ...times.flat(),
     ...(hasPlace ? [line(`纬度 ${Math.trunc(latitude)}°  经度 ${Math.trunc(longitude)}°`)] : []),
@@ -176,7 +177,7 @@ const RELATIONS: Readonly<Record<string, readonly string[]>> = {
 type RelationRow = readonly [name: string, body: string];
 
 function lordRelations(wheel: Wheel): RelationRow[] {
-  const { life, body } = wheel.model;
+  const { life, body } = wheel.chart;
   return [
     ['度', wheel.centresOnBody ? body.lord : life.lord],
     ['宫', branchLord(life.palace)],
@@ -186,9 +187,9 @@ function lordRelations(wheel: Wheel): RelationRow[] {
 /** Elements of the mountains from 子 on in the other reckoning. */
 const JOINED_ELEMENTS = '土土土木木火火金金水水日日月月水水金金火火木木土';
 
-function mountainRelations({ model }: Wheel): RelationRow[] {
-  const { index, name } = model.mountains.seat;
-  const isJoined = model.settings.compassFiveElements === 1;
+function mountainRelations({ chart }: Wheel): RelationRow[] {
+  const { index, name } = chart.mountains.seat;
+  const isJoined = chart.settings.compassFiveElements === 1;
   const element = isJoined ? JOINED_ELEMENTS[index] : mountainsFrom('子')[index].element;
   return [[name + element, element]];
 }

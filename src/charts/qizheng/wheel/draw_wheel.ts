@@ -14,7 +14,7 @@ export const needsSky = ({ theme, asterismMode }: QizhengSettings) =>
 /** Notes down the wheel of a chart's theme. Until the painters of the sky are there, nothing is drawn in their place. */
 export function drawWheel(request: WheelRequest, sky?: SkyPainters): Pen {
   const wheel = new Wheel(request);
-  switch (wheel.model.settings.theme) {
+  switch (wheel.chart.settings.theme) {
     case THEME.dateSelection:
       drawCompassPlate(wheel);
       break;

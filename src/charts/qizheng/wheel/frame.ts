@@ -1,6 +1,6 @@
 import { mod } from '../../../calendar_core/core/numbers';
+import type { QizhengChart } from '../engine/chart';
 import { turnsByMinutes } from '../engine/life_body';
-import type { QizhengChartModel } from '../engine/model';
 import { THEME } from '../engine/settings';
 import { branchAt, branchIndex, clockOf, MANSIONS, PALACES } from '../engine/tables';
 
@@ -30,8 +30,8 @@ export class WheelFrame {
   private readonly isRenDun: boolean;
   private readonly lifeBranch: number;
 
-  constructor(private readonly model: QizhengChartModel) {
-    const { settings, system, life, limits } = model;
+  constructor(private readonly chart: QizhengChart) {
+    const { settings, system, life, limits } = chart;
     this.layoutTurn = settings.layoutDirection === 1 ? 15 : 0;
     this.isRenDun = settings.theme === THEME.renDun;
     this.lifeBranch = branchIndex(life.palace);
@@ -42,18 +42,18 @@ export class WheelFrame {
 
   /** A body of the sky by its longitude. */
   body(longitude: number) {
-    const { k, e } = this.model.system;
+    const { k, e } = this.chart.system;
     return 30 + this.layoutTurn - k - e - longitude;
   }
 
   /** A point that the chart gives in degrees of its own wheel, such as 命度. */
   point(degree: number) {
-    return 30 + this.layoutTurn + this.model.system.k - degree;
+    return 30 + this.layoutTurn + this.chart.system.k - degree;
   }
 
   /** From 壁 on. */
   get mansions() {
-    const { f, mansionWidths } = this.model.system;
+    const { f, mansionWidths } = this.chart.system;
     return against(30 + this.layoutTurn + f, mansionWidths).map((sector, i) => ({ ...sector, name: MANSIONS[i] }));
   }
 
@@ -80,17 +80,17 @@ export class WheelFrame {
 
   /** By which the heaven plate is turned: by whole palaces, or with the minutes, so that the sun stands over its hour. */
   get heavenTurn() {
-    const { settings, placement, birth, system } = this.model;
+    const { settings, birth, system } = this.chart;
     if (!turnsByMinutes(settings)) return this.turnToMao;
     const { hour, minute } = clockOf(birth.clock);
-    return placement.base[0] + system.e + system.k + 45 + 15 * (hour + minute / 60);
+    return birth.bodies[0].longitude + system.e + system.k + 45 + 15 * (hour + minute / 60);
   }
 
   /** The part in which a limit runs, from the first one on. */
   limit(place: number): Sector {
     const sector = this.sector(this.lifeBranch + place);
     if (!this.isRenDun) return sector;
-    const width = place === 0 ? this.model.life.palaceDegree : sector.width;
+    const width = place === 0 ? this.chart.life.palaceDegree : sector.width;
     return turned(sectorOf(sector.to - width, width), this.turnToMao);
   }
 

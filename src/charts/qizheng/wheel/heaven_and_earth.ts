@@ -11,7 +11,7 @@ const MANSION_RING: Span = [330, 365];
 
 /** 星官: the asterisms in place of the heaven plate, under one ring of mansions and the bodies. */
 export function drawAsterismPlate(wheel: Wheel) {
-  const { pen, frame, colours, model } = wheel;
+  const { pen, frame, colours, chart } = wheel;
   const turn = frame.heavenTurn;
   const field: SkyField = {
     pen,
@@ -29,7 +29,7 @@ export function drawAsterismPlate(wheel: Wheel) {
   };
   pen.disc(480, colours.ground.outer);
   const shown = { showAsterisms: true, showMansions: true };
-  const groups = buildAsterismGroups(false, shown, model.birth.moment.julianDay);
+  const groups = buildAsterismGroups(false, shown, chart.birth.moment.julianDay);
   drawStars(field, groups);
 
   pen.beginLayer();
@@ -37,7 +37,7 @@ export function drawAsterismPlate(wheel: Wheel) {
   if (wheel.shows('显示宫环')) for (const radius of [480, ...MANSION_RING]) pen.circle(radius, wheel.line(1.5));
   mansions(wheel, { at: 347.5, borders: MANSION_RING, ground: 'mansions', size: 23, turn });
   bodies(wheel, {
-    bodies: model.placement.displayed,
+    bodies: chart.birth.bodies,
     angleOf: (longitude) => frame.body(longitude) + turn,
     at: 304,
     leader: [330, 319],

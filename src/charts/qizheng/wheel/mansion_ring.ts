@@ -46,7 +46,7 @@ export function mansions(wheel: Wheel, { at, borders, ground, size = 24, turn = 
 
 /** Red marks where 命度 and 身度 lie. */
 export function lifeMarks(wheel: Wheel, turn: number, ...spans: readonly Span[]) {
-  for (const point of [wheel.model.life, wheel.model.body]) markPoint(wheel, point, turn, ...spans);
+  for (const point of [wheel.chart.life, wheel.chart.body]) markPoint(wheel, point, turn, ...spans);
 }
 
 export function markPoint(

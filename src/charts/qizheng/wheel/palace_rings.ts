@@ -1,4 +1,6 @@
-import { branchIndex, mansionLord } from '../engine/tables';
+import { degreeNumeral } from '../engine/life_body';
+import { pillarShiXu } from '../engine/pillar_notes';
+import { branchIndex } from '../engine/tables';
 import type { Sector } from './frame';
 import { polar, type Span, type TextStyle } from './pen';
 import type { Wheel } from './wheel';
@@ -44,7 +46,7 @@ export function tintPalace({ pen, colours }: Wheel, ring: Span, { from, to }: Se
 /** + beside the branches of the pillars, − beside the void ones. */
 export function fullAndVoidMarks(wheel: Wheel, at: number, size = 20) {
   if (!wheel.shows('显示虚实')) return;
-  const { shi, xu } = wheel.map.xushi;
+  const { shi, xu } = pillarShiXu(wheel.chart.birth.pillars);
   const style = { size, colour: wheel.colours.strong };
   const mark = (branches: string, text: string, part: number) => {
     for (const branch of new Set(branches)) {
@@ -58,8 +60,8 @@ export function fullAndVoidMarks(wheel: Wheel, at: number, size = 20) {
 
 /** Mansion, lord and degree of 命度 or 身度, and which of the two it is. */
 export function centre(wheel: Wheel, { size = 24, mark }: { size?: number; mark?: string } = {}) {
-  const { map, pen, colours, centresOnBody: isBody } = wheel;
-  const [mansion, degree] = isBody ? [map.shendu.sdx, map.shendu.sdcs] : [map.mingdu.mdx, map.mingdu.mdcs];
+  const { chart, pen, colours, centresOnBody: isBody } = wheel;
+  const point = isBody ? chart.body : chart.life;
   const style = { size, colour: colours.ink };
   pen.zone('centre', [0, 55]);
   const column = (text: string, x: number) => {
@@ -69,7 +71,7 @@ export function centre(wheel: Wheel, { size = 24, mark }: { size?: number; mark?
       pen.write(character, { x, y: (i - (characters.length - 1) / 2) * apart }, style);
     }
   };
-  column(mansion + mansionLord(mansion), -size * 1.2);
-  column(degree, 0);
+  column(point.mansion + point.lord, -size * 1.2);
+  column(degreeNumeral(point), 0);
   column(mark ?? (isBody ? '安身' : '立命'), size * 1.2);
 }

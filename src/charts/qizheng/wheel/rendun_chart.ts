@@ -13,7 +13,7 @@ import type { Wheel } from './wheel';
 
 /** 壬遁七政: a heaven plate that turns over the birth chart, with the boards of 六壬 and 奇门. */
 export function drawRenDunChart(wheel: Wheel, sky?: SkyPainters) {
-  const plate = wheel.model.settings.asterismMode;
+  const plate = wheel.chart.settings.asterismMode;
   cornerTexts(wheel);
   if (plate === ASTERISMS) return sky?.drawAsterismPlate(wheel);
   drawRings(wheel, wheel.flow ? FLOW_RINGS : BIRTH_RINGS, { dashed: 410 });
@@ -84,8 +84,8 @@ const FLOW_RINGS: Ring[] = [
 ];
 
 /** 壬遁 shows both boards, then come 六壬, 奇门 and neither. */
-const liurenOf = ({ map, model }: Wheel) => (model.settings.renDunMode <= 1 ? map.liuren : null);
-const qimenOf = ({ map, model }: Wheel) => (model.settings.renDunMode % 2 === 0 ? map.qimen : null);
+const liurenOf = ({ chart }: Wheel) => (chart.settings.renDunMode <= 1 ? chart.liuren : undefined);
+const qimenOf = ({ chart }: Wheel) => (chart.settings.renDunMode % 2 === 0 ? chart.qimen : undefined);
 
 const MOST_SPIRITS = 8;
 
@@ -96,9 +96,9 @@ interface Leader {
 
 /** The generals of 六壬 and, over the heaven plate, the deities of 奇门 lead the spirits of a branch. */
 function leadersOf(wheel: Wheel, branch: number, withDeities: boolean): Leader[] {
-  const { model, colours } = wheel;
-  const place = (branch + 15 - branchIndex(model.life.palace)) % 12;
-  const general = liurenOf(wheel)?.helpMan[place];
+  const { chart, colours } = wheel;
+  const place = (branch + 15 - branchIndex(chart.life.palace)) % 12;
+  const general = liurenOf(wheel)?.generals[place];
   const deity = withDeities && qimenOf(wheel)?.shen[place];
   return [
     ...(general ? [{ name: general, colour: colours.redText }] : []),
@@ -107,7 +107,7 @@ function leadersOf(wheel: Wheel, branch: number, withDeities: boolean): Leader[]
 }
 
 function ledSpirits(wheel: Wheel, lists: readonly (readonly string[])[], at: Span, { slots, turn }: LedRing) {
-  for (const [branch, spirits] of lists.slice(0, 12).entries()) {
+  for (const [branch, spirits] of lists.entries()) {
     const leaders = leadersOf(wheel, branch, turn !== undefined);
     const names = [...leaders.map(({ name }) => name), ...spirits];
     const row = { names, at, colour: wheel.colours.spirit, size: 18, slots, turn, most: MOST_SPIRITS };
@@ -122,18 +122,17 @@ interface LedRing {
 
 function heavenSpirits(wheel: Wheel) {
   branchZones(wheel, '天盘', [440, 480], wheel.frame.heavenTurn);
-  const lists = wheel.map.tpshensa ?? wheel.model.shensha;
-  ledSpirits(wheel, lists, [471, 449], { slots: [15, 30], turn: wheel.frame.heavenTurn });
+  ledSpirits(wheel, wheel.chart.shensha.天盘, [471, 449], { slots: [15, 30], turn: wheel.frame.heavenTurn });
 }
 
 function birthSpirits(wheel: Wheel, at: Span) {
   branchZones(wheel, '本命', [wheel.flow ? 285 : 255, at[0] + 12]);
-  ledSpirits(wheel, wheel.model.shensha, at, { slots: [20, 29] });
+  ledSpirits(wheel, wheel.chart.shensha.本命, at, { slots: [20, 29] });
 }
 
 function yearSpirits(wheel: Wheel) {
   branchZones(wheel, '流年', [245, 285]);
-  for (const [branch, names] of wheel.map.lnshensa.slice(0, 12).entries()) {
+  for (const [branch, names] of wheel.chart.shensha.流年.entries()) {
     const row = {
       at: [277, 258],
       colour: wheel.colours.yearSpirit,
@@ -166,15 +165,15 @@ const birthBodies = (wheel: Wheel, at: number) =>
   bodies(wheel, { ...birthRing(wheel), at, leader: [210, at - 14], gap: 9 });
 
 const birthRing = (wheel: Wheel) => ({
-  bodies: wheel.model.placement.displayed,
+  bodies: wheel.chart.birth.bodies,
   size: 26,
-  circled: wheel.shows('顶星圈起') ? wheel.model.topStars.birth : undefined,
-  tags: { degrees: wheel.model.places, labels: wheel.map.huayao2 },
+  circled: wheel.shows('顶星圈起') ? wheel.chart.topStars.birth : undefined,
+  labels: wheel.chart.birth.labels,
 });
 
 function yearBodies(wheel: Wheel) {
   bodies(wheel, {
-    bodies: wheel.model.secondPlacement.displayed,
+    bodies: wheel.chart.second.bodies,
     at: 160,
     leader: [180, 174],
     gap: 12,
@@ -185,13 +184,13 @@ function yearBodies(wheel: Wheel) {
 
 /** Doors and stems of the earth plate, or rulers and trigrams; the branches; the marks beside them. */
 function innerTexts(wheel: Wheel, radii: readonly number[]) {
-  const { colours, model } = wheel;
+  const { colours, chart } = wheel;
   const qimen = qimenOf(wheel);
   const texts = qimen ? [qimen.men, qimen.di] : [BRANCHES.map(branchLord), TRIGRAMS];
   const colour = qimen ? colours.qimen : colours.soft;
   for (const [i, at] of radii.entries()) aroundBranches(wheel, texts[i], at, { size: 22, colour });
   fullAndVoidMarks(wheel, radii[0] + 7);
-  const [age, month] = [model.limits.minorLimit, model.limits.monthLimit];
+  const [age, month] = [chart.limits.minorLimit, chart.limits.monthLimit];
   for (const branch of BRANCHES) {
     const limit = branch === age ? colours.redText : colours.strong;
     const style = { size: 22, colour: branch === month ? colours.bodies[1] : limit };
@@ -203,8 +202,8 @@ function innerTexts(wheel: Wheel, radii: readonly number[]) {
 function transmissions(wheel: Wheel) {
   const liuren = liurenOf(wheel);
   if (!liuren) return;
-  for (const [branch, transmission] of liuren.chuan.entries()) {
-    const text = [transmission, liuren.kong[branch]].filter(Boolean).join(' ');
+  for (const [branch, transmission] of liuren.marks.entries()) {
+    const text = [transmission, liuren.voids[branch]].filter(Boolean).join(' ');
     const style = { size: 19, colour: wheel.colours.ink, bold: true };
     word(wheel, text, wheel.frame.sector(branch).centre, 495, -2.6, style);
   }

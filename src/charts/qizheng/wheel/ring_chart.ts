@@ -37,15 +37,15 @@ const birthBodies: Ring = [
   325,
   'plain',
   (wheel) => {
-    const { model, map } = wheel;
+    const { chart } = wheel;
     bodies(wheel, {
-      bodies: model.placement.displayed,
+      bodies: chart.birth.bodies,
       at: 293,
       leader: [270, 279],
       gap: 8,
-      motion: wheel.shows('顺逆颜色覆盖') ? model.birth.motion.codes : undefined,
-      circled: wheel.shows('顶星圈起') ? model.topStars.birth : undefined,
-      tags: { degrees: model.places, labels: map.huayao2 },
+      motion: wheel.shows('顺逆颜色覆盖') ? chart.birth.motion.codes : undefined,
+      circled: wheel.shows('顶星圈起') ? chart.topStars.birth : undefined,
+      labels: chart.birth.labels,
     });
   },
 ];
@@ -105,7 +105,7 @@ const NARROW_ROWS: readonly Span[] = [
 function birthSpirits(wheel: Wheel) {
   const colour = wheel.colours.spirit;
   branchZones(wheel, '本命', [wheel.flow ? 393 : 325, 460]);
-  for (const [branch, names] of wheel.model.shensha.slice(0, 12).entries()) {
+  for (const [branch, names] of wheel.chart.shensha.本命.entries()) {
     const isOneRow = wheel.flow && names.length <= MOST_IN_ROW;
     const inOuterRow = isOneRow ? names.length : outerRowOf(names.length);
     const [outer, inner] = wheel.flow && !isOneRow ? NARROW_ROWS : WIDE_ROWS;
@@ -116,24 +116,24 @@ function birthSpirits(wheel: Wheel) {
 
 function yearSpirits(wheel: Wheel) {
   branchZones(wheel, '流年', [325, 393]);
-  for (const [branch, names] of wheel.map.lnshensa.slice(0, 12).entries()) {
+  for (const [branch, names] of wheel.chart.shensha.流年.entries()) {
     const row = { at: [375, 345], colour: wheel.colours.yearSpirit, slots: [15, 30] } as const;
     spiritRow(wheel, branch, { names, ...row });
   }
 }
 
 function yearBodies(wheel: Wheel) {
-  const { model, map } = wheel;
+  const { chart } = wheel;
   bodies(wheel, {
-    bodies: model.secondPlacement.displayed,
+    bodies: chart.second.bodies,
     at: 196,
     leader: [220, 210],
     gap: 12,
     size: 24,
     colour: wheel.colours.soft,
-    motion: wheel.shows('顺逆颜色覆盖') ? model.second.motion.codes : undefined,
-    circled: wheel.shows('顶星圈起') ? model.topStars.second : undefined,
-    tags: { degrees: model.secondPlaces, labels: map.huayao2 },
+    motion: wheel.shows('顺逆颜色覆盖') ? chart.second.motion.codes : undefined,
+    circled: wheel.shows('顶星圈起') ? chart.topStars.second : undefined,
+    labels: chart.birth.labels,
   });
 }
 
@@ -141,13 +141,13 @@ const SHORT_NAMES = '命财兄田子奴夫疾迁官福相';
 
 /** The names of the palaces, or what each is to one that was tapped: 财之兄. */
 function palaces(wheel: Wheel, ring: Span) {
-  const { frame, request, colours, model } = wheel;
+  const { frame, request, colours, chart } = wheel;
   const { turnedPalace } = request;
   const at = middleOf(ring);
   branchZones(wheel, 'palace', [Math.min(ring[0], 150), 240]); // wider than the ring, for fingers
   if (turnedPalace === undefined || !wheel.shows('点击转宫')) return palaceNames(wheel, ring, 25);
   tintPalace(wheel, ring, frame.sector(turnedPalace));
-  const chosen = SHORT_NAMES[mod(branchIndex(model.life.palace) - turnedPalace, 12)];
+  const chosen = SHORT_NAMES[mod(branchIndex(chart.life.palace) - turnedPalace, 12)];
   const style = { size: at * 0.125, colour: colours.ink };
   for (const place of PALACE_NAMES.keys()) {
     word(wheel, `${chosen}之${SHORT_NAMES[place]}`, frame.sector(turnedPalace - place).centre, at, 8.18, style);
@@ -169,7 +169,7 @@ function stemsOfPalaces(yearStem: string) {
 }
 
 function trigramsOrStems(wheel: Wheel, at: number) {
-  const texts = wheel.shows('显示宫干') ? stemsOfPalaces(wheel.model.birth.pillars[0]) : TRIGRAMS;
+  const texts = wheel.shows('显示宫干') ? stemsOfPalaces(wheel.chart.birth.pillars[0]) : TRIGRAMS;
   aroundBranches(wheel, texts, at, { size: 23, colour: wheel.colours.soft });
 }
 
@@ -192,8 +192,8 @@ const TRINE = [0, 4, 6, 8];
 /** 流年限宫: the parts of 太岁 and 小限 and those that belong to them, and the months of the year. */
 function yearLimits(wheel: Wheel) {
   if (!wheel.shows('流年限宫')) return;
-  const { model, frame, pen, colours } = wheel;
-  const [year, age, month] = [model.second.pillars[1], model.limits.minorLimit, model.limits.monthLimit].map(
+  const { chart, frame, pen, colours } = wheel;
+  const [year, age, month] = [chart.second.pillars[1], chart.limits.minorLimit, chart.limits.monthLimit].map(
     branchIndex,
   );
   const fill = (branch: number, colour: string) => {
@@ -213,7 +213,7 @@ function yearLimits(wheel: Wheel) {
   name('小限', age, 1 / 4);
   name('月限', month, 0);
   if (!wheel.shows('显示全年流月')) return;
-  const birthMonth = branchIndex(model.birth.pillars[3]);
+  const birthMonth = branchIndex(chart.birth.pillars[3]);
   for (const [branch, text] of BRANCHES.entries()) {
     const place = mod(age + birthMonth - branch, 12);
     if (place !== month) pen.write(text, polar(frame.sector(place).centre, 496), { size: 20, colour: colours.ink });

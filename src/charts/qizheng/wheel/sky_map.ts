@@ -29,8 +29,8 @@ const EDGE = 478;
 const RIM = 500;
 
 /** 星官政余: the sky around the pole with the asterisms, the ecliptic and the bodies. */
-export function drawSkyMap({ pen, model, request }: Wheel) {
-  const sky = buildSkyChartData(model, request.owner.latitude ?? 0);
+export function drawSkyMap({ pen, chart, request }: Wheel) {
+  const sky = buildSkyChartData(chart, request.owner.latitude ?? 0);
   const field: SkyField = { pen, look: LOOK, equator: EQUATOR, edge: EDGE, turn: sky.ring.layerRotation };
   pen.disc(RIM * 2, NIGHT);
   pen.circle(EQUATOR, FRAME);

@@ -3,7 +3,7 @@ import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { mod, toDegrees } from '../../../calendar_core/core/numbers';
 import { computeQizhengChart } from '../engine/compute';
 import { DEFAULT_QIZHENG_SETTINGS, type QizhengSettings } from '../engine/settings';
-import { MANSIONS } from '../engine/tables';
+import { branchIndex, MANSIONS } from '../engine/tables';
 import { declinationText, yearsAndMonths } from './corner_texts';
 import { drawWheel } from './draw_wheel';
 import { fitLayer, textWidth } from './fit_labels';
@@ -42,7 +42,7 @@ function chartOf({ birth = '1990-05-20 12:00', second = birth, settings = {} }: 
   const request = { ...owner, useTrueSolarTime: false, birthMoment, secondMoment };
   const chart = computeQizhengChart({ ...request, settings: { ...DEFAULT_QIZHENG_SETTINGS, ...settings } });
   const wheel = { chart, owner, flow: second !== birth, dark: false };
-  return { ...chart, frame: new WheelFrame(chart.model), draw: () => drawWheel(wheel, sky) };
+  return { chart, frame: new WheelFrame(chart), draw: () => drawWheel(wheel, sky) };
 }
 
 interface Character extends Point {
@@ -70,9 +70,9 @@ const angleOf = ({ x, y }: Point) => mod(toDegrees(Math.atan2(y, x)), 360);
 test.each([0, 2, 3, 4, 5, 7])(
   'in chart system %d every body is drawn in the mansion and palace that the table names',
   (system) => {
-    const { map, frame } = chartOf({ settings: { chartSystem: system } });
-    for (const [i, [mansion, , palace]] of map.gong.entries()) {
-      const angle = frame.body(Number(map.xingdu[i]));
+    const { chart, frame } = chartOf({ settings: { chartSystem: system } });
+    for (const { longitude, mansion, palace } of chart.birth.bodies) {
+      const angle = frame.body(longitude);
       const drawn = frame.mansions.find(({ from, width }) => mod(angle - from, 360) < width)!;
       expect([drawn.name, '子丑寅卯辰巳午未申酉戌亥'[frame.branchAt(angle)]]).toEqual([mansion, palace]);
     }
@@ -86,8 +86,8 @@ test('with 子午上下 子 stands below, 午 above, 卯 left and 酉 right', ()
 });
 
 test('the limits run from the border of 命宫, and an angle leads back to its age', () => {
-  const { map, frame } = chartOf();
-  expect(frame.branchAt(frame.ageAngle(0.01))).toBe(map.mingdu.mgs);
+  const { chart, frame } = chartOf();
+  expect(frame.branchAt(frame.ageAngle(0.01))).toBe(branchIndex(chart.life.palace));
   for (const age of [0.5, 20, 47.25, 80]) expect(frame.ageAt(frame.ageAngle(age))).toBeCloseTo(age);
 });
 
@@ -106,11 +106,11 @@ test('a wheel on a phone that lies on its side shows the running age and leaves 
 test.each(['2006-08-20 04:00', '2026-05-20 12:00'])(
   'every spirit of a crowded birth is on the wheel, seen from %s',
   (second) => {
-    const { model, draw } = chartOf({ birth: '2006-08-20 04:00', second });
+    const { chart, draw } = chartOf({ birth: '2006-08-20 04:00', second });
     const written = labelsOf(draw()).filter(({ colour }) => colour === '#2e7d32');
-    expect(Math.max(...model.shensha.map((names) => names.length))).toBe(18);
+    expect(Math.max(...chart.shensha.本命.map((names) => names.length))).toBe(18);
     expect(written.map(({ text }) => text).sort()).toEqual(
-      model.shensha.flatMap((names) => names.flatMap((name) => [...name.trim()].slice(0, 2))).sort(),
+      chart.shensha.本命.flatMap((names) => names.flatMap((name) => [...name.trim()].slice(0, 2))).sort(),
     );
   },
 );
@@ -135,10 +135,10 @@ test.each([
 });
 
 test('the running age is red, and the line of the limits ends in its cell', () => {
-  const { model, frame, draw } = chartOf({ second: '2024-03-01 12:00' });
+  const { chart, frame, draw } = chartOf({ second: '2024-03-01 12:00' });
   const label = labelsOf(draw()).find(({ text, bold }) => text === '35' && bold)!;
   expect(label.colour).toBe('#c81e1e');
-  const line = frame.ageAngle(model.limits.age);
+  const line = frame.ageAngle(chart.limits.age);
   expect(Math.abs(mod(angleOf(label) - line + 180, 360) - 180)).toBeLessThan(1.5);
 });
 
@@ -148,8 +148,8 @@ test.each([
   ['18:00', 9],
 ])('when the heaven plate turns with the minutes, the sun of %s stands over its hour', (time, branch) => {
   const settings = { theme: 2, heavenPlateRotation: 1, layoutDirection: 1 };
-  const { model, frame } = chartOf({ birth: `2000-05-20 ${time}`, settings });
-  const sun = mod(frame.body(model.placement.base[0]) + frame.heavenTurn, 360);
+  const { chart, frame } = chartOf({ birth: `2000-05-20 ${time}`, settings });
+  const sun = mod(frame.body(chart.birth.bodies[0].longitude) + frame.heavenTurn, 360);
   expect(mod(sun - frame.sector(branch).centre + 180, 360)).toBeCloseTo(180);
 });
 

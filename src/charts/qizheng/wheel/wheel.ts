@@ -1,4 +1,4 @@
-import type { QizhengChartResult } from '../engine/compute';
+import type { QizhengChart } from '../engine/chart';
 import { qizhengDisplayItems } from '../engine/setting_items';
 import { displayFlag, type QizhengSettings } from '../engine/settings';
 import { WheelFrame } from './frame';
@@ -7,7 +7,7 @@ import { type LineStyle, Pen } from './pen';
 
 /** What a wheel is drawn from. */
 export interface WheelRequest {
-  chart: QizhengChartResult;
+  chart: QizhengChart;
   owner: { gender: string; city?: string; latitude?: number; longitude?: number };
   /** With the bodies and spirits of the second moment. */
   flow: boolean;
@@ -28,16 +28,12 @@ export class Wheel {
   readonly colours: WheelPalette;
 
   constructor(readonly request: WheelRequest) {
-    this.frame = new WheelFrame(this.model);
+    this.frame = new WheelFrame(this.chart);
     this.colours = wheelPalette(request.dark);
   }
 
-  get model() {
-    return this.request.chart.model;
-  }
-
-  get map() {
-    return this.request.chart.map;
+  get chart() {
+    return this.request.chart;
   }
 
   get flow() {
@@ -45,7 +41,7 @@ export class Wheel {
   }
 
   shows(label: string) {
-    return isShown(this.model.settings, label);
+    return isShown(this.chart.settings, label);
   }
 
   /** The centre can show 安身 for a woman. */

@@ -116,14 +116,14 @@ export class WheelTouch {
   /** Turns the names of the palaces, or leads to an age of the life and back to the birth. */
   private answerTap({ radius, angle }: Spot) {
     const { state, canvas } = this;
-    const { settings, result, birthMoment } = state;
+    const { settings, chart, birthMoment } = state;
     const zone = canvas.pen?.zoneAt(radius, angle);
     if (isShown(settings, '点击转宫') && settings.theme === THEME.sevenGovernors && radius < PALACES_WITHIN) {
       state.turnPalace(zone?.branch);
     } else if (!isShown(settings, '流年切换')) {
       return;
     } else if (zone?.of === 'ages') {
-      const days = Math.round(new WheelFrame(result.model).ageAt(angle) * 365.25);
+      const days = Math.round(new WheelFrame(chart).ageAt(angle) * 365.25);
       state.turnPalace();
       state.setFlow(birthMoment.plusDays(days));
     } else if (zone?.of === 'centre') state.showNatal();
