@@ -11,6 +11,7 @@ import { TextField } from '../app/ui/field';
 import { focusHeir } from '../app/ui/focus_heir';
 import { Icon } from '../app/ui/icon';
 import { OrderRows } from '../app/ui/order_rows';
+import { useScreen } from '../app/ui/use_screen';
 import { EVERYBODY } from './birth_records';
 import styles from './group_editor.module.css';
 import { GroupEditorState } from './group_editor_state';
@@ -18,7 +19,7 @@ import { GroupEditorState } from './group_editor_state';
 export const openGroupEditor = () => openPage(<GroupEditor />, { title: '编辑分组' });
 
 const GroupEditor = observer(function GroupEditor() {
-  const [state] = useState(() => new GroupEditorState());
+  const state = useScreen(() => new GroupEditorState());
   const close = useClose();
   useBack(state.leave);
   const save = async () => {

@@ -2,22 +2,46 @@ import { runInAction } from 'mobx';
 import { log } from '../app/log';
 import { observe } from '../app/observe';
 import { leaveForm } from '../app/shell/save_prompt';
+import { UnsavedWork } from '../app/shell/unsaved';
 import { storageFailureText } from '../app/stores/device_space';
+import { Lifetime } from '../app/ui/lifetime';
 import { ToastService } from '../app/ui/toast';
 import { type BirthRecordStore, birthRecords, EVERYBODY } from './birth_records';
 
 const LONGEST_NAME = 10;
 
+/** The groups as they are being edited, and as they were stored then. */
+interface UnsavedGroups {
+  groups: string[];
+  known: string[];
+}
+
 /** Works on a copy of the groups; nothing is stored before `save`. The people keep the group they are in. */
 export class GroupEditorState {
   groups: string[];
   saving = false;
+  readonly life = new Lifetime();
+  private readonly unsaved = new UnsavedWork<UnsavedGroups>('unsaved_groups');
   /** The stored groups that the copy began with. */
   private known: string[];
 
   constructor(private readonly store: BirthRecordStore = birthRecords) {
     this.groups = this.known = store.groups;
+    this.life.own(this.unsaved.end);
     observe(this);
+  }
+
+  /** Goes on with what a closed window left. */
+  async start() {
+    const left = await this.unsaved.takeOver();
+    if (left && !this.changed) this.goOn(left);
+    this.unsaved.follow(this.life, () => (this.changed ? { groups: this.groups, known: this.known } : undefined));
+  }
+
+  private goOn({ groups, known }: UnsavedGroups) {
+    this.groups = groups;
+    this.known = known;
+    ToastService.info('已恢复上次未保存的内容');
   }
 
   get changed(): boolean {
@@ -26,6 +50,10 @@ export class GroupEditorState {
 
   leave() {
     return leaveForm(this);
+  }
+
+  drop() {
+    return this.unsaved.forget();
   }
 
   remove(group: string) {

@@ -54,6 +54,13 @@ test('a person is saved once name, birth time and group are there, and edited in
   await later.save();
   expect(store.findById(saved.id)).toMatchObject({ name: '李小明', notes: '别处写的' });
 
+  const [here, there] = [0, 1].map(() => new PersonFormState(store.findById(saved.id), store));
+  there.set('notes', '别处写的\n问财');
+  await there.save();
+  here.set('notes', '别处写的\n问病');
+  await here.save();
+  expect(store.findById(saved.id)?.notes).toBe('别处写的\n问财\n问病');
+
   await store.delete(saved.id);
   edit.set('notes', '来访两次');
   expect(await edit.save()).toBe(true);
@@ -125,4 +132,24 @@ test('groups are edited on a copy, and names that exist, are empty or too long a
     '["全部","朋友","家人","同事","其他","一二三四五六七八九十","学生"]',
   );
   expect(editor.changed).toBe(false);
+});
+
+test('edited groups outlive a closed window', async () => {
+  vi.stubGlobal('window', new EventTarget());
+  vi.stubGlobal('document', new EventTarget());
+  const open = async () => {
+    const editor = new GroupEditorState(store);
+    await editor.start();
+    return editor;
+  };
+  const editor = await open();
+  editor.add('学员');
+  editor.life.end();
+  await store.saveGroups([...store.groups, '街坊']);
+  const again = await open();
+  expect(again.groups.at(-1)).toBe('学员');
+  await again.save();
+  expect(store.groups.slice(-2)).toEqual(['学员', '街坊']);
+  again.life.end();
+  expect((await open()).changed).toBe(false);
 });
