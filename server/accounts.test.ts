@@ -91,6 +91,38 @@ test('a password login registers an unknown number with its code, then only the 
   expect((await login({ password: 'Abcdefg1-' })).data.access_token).toBeTypeOf('string');
 });
 
+test('where its owner signed in before, an account takes its password, however many strangers guess at it', async () => {
+  const phone = '13800138022';
+  const { access_token } = await backend.signIn(phone);
+  await backend.ask('POST', '/user/password/set', { phone, ...passwords('Abcdefg1-') }, access_token);
+  async function login(password: string, client: string, Cookie = '') {
+    const reply = await fetch(`${backend.url}/api/user/login`, {
+      method: 'POST',
+      headers: { 'X-Forwarded-For': client, Cookie, Origin: 'https://example.com' },
+      body: JSON.stringify({ login_type: 'password', phone, password }),
+    });
+    return { code: (await reply.json()).code, cookies: reply.headers.getSetCookie() };
+  }
+  const first = await login('Abcdefg1-', '192.0.2.8');
+  const device = first.cookies.find((cookie) => cookie.startsWith('device='))!;
+  expect(device).toMatch(/Max-Age=\d{8}; .*HttpOnly; Secure; SameSite=Strict/);
+
+  for (let i = 0; i < 10; i++) expect((await login('wrong', '192.0.2.8')).code).toBe(22);
+  expect((await login('Abcdefg1-', '192.0.2.8')).code).toBe(26);
+  expect((await login('Abcdefg1-', '192.0.2.8', device.split(';')[0])).code).toBe(0);
+  expect((await login('Abcdefg1-', '192.0.2.8', 'device=guessed')).code).toBe(26);
+});
+
+test('who asks for many numbers from one address does not learn which of them have an account', async () => {
+  const ask = async (phone: string) => {
+    const login = { login_type: 'password', phone, password: 'x' };
+    return (await backend.ask('POST', '/user/login', login, undefined, '203.0.113.5')).code;
+  };
+  const asked = Array.from({ length: 110 }, (_, i) => ask(`${13_910_000_000 + i}`));
+  expect((await Promise.all(asked)).filter((code) => code === 23).length).toBe(100);
+  expect([await ask('13800138022'), await ask('13700000000')]).toEqual([26, 26]);
+});
+
 test('nobody sees the phone of another user, changes or deletes them', async () => {
   const [anna, berta] = [await backend.signIn('13800138003'), await backend.signIn('13800138004')];
   const annasId = anna.user_profile.user_id;

@@ -13,6 +13,7 @@ const MINUTE = 60_000;
 const RUNNING_OUT = [
   ['sessions', 'id', 'until', 0],
   ['captchas', 'id', 'until', 0],
+  ['devices', 'key', 'until', 0],
   ['counts', 'key', 'until', 0],
   ['sms_codes', 'sent_at', 'sent_at', CODES.within],
   ['comments', 'id', 'deleted_at', 30 * 24 * 60 * MINUTE],

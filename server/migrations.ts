@@ -251,6 +251,13 @@ const migrations: Migration[] = [
     OR id IN (SELECT author_id FROM posts JOIN post_documents ON post_id = posts.id WHERE length(content) > 16000);
   CREATE INDEX notifications_by_type ON notifications (user_id, type, created_at, id);
   DROP INDEX notifications_by_time;`,
+  `CREATE TABLE devices (
+    key TEXT PRIMARY KEY,
+    user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    until INTEGER NOT NULL
+  );
+  CREATE INDEX devices_of_user ON devices (user_id, until);
+  CREATE INDEX devices_by_end ON devices (until);`,
 ];
 
 const NEWER = 'it was written by a newer version of this server, which you can start, or put a back-up in its place';

@@ -10,6 +10,8 @@ export interface Tables {
   sessions: SessionTable;
   /** What every copy of the server has to know of steps that are limited. */
   counts: { key: string; count: number; until: number };
+  /** Browsers that users signed in with, as hashes of both. */
+  devices: { key: string; user_id: number; until: number };
   sms_codes: SmsCodeTable;
   captchas: { id: string; text: string; until: number };
   avatars: { user_id: number; name: string; type: string; image: Buffer };

@@ -1,6 +1,7 @@
 import { Counts } from '../counts';
 import type { Database } from '../database';
 import type { Settings } from '../settings';
+import { Devices } from './devices';
 import { PasswordCheck } from './passwords';
 import { Sessions } from './sessions';
 import { SmsCodes } from './sms_codes';
@@ -19,6 +20,7 @@ export interface BackendParts extends Surroundings {
   sessions: Sessions;
   smsCodes: SmsCodes;
   passwords: PasswordCheck;
+  devices: Devices;
   visitors: Visitors;
   counts: Counts;
 }
@@ -33,6 +35,7 @@ export function backendParts(surroundings: Surroundings): BackendParts {
     users: new Users(database),
     smsCodes: new SmsCodes(database, counts, print),
     passwords: new PasswordCheck(counts),
+    devices: new Devices(database),
     counts,
     visitors: new Visitors(sessions, settings.behindProxy),
   };

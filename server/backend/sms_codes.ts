@@ -69,11 +69,10 @@ export class SmsCodes {
 
   /** Counts a try, and tells whether a right one may sign in. Of all tries only those count that might have. */
   private async countTry(phone: string, { client }: Asker, isRight: boolean): Promise<boolean> {
+    const who = { phone, client };
     for (const step of ['tryCode', 'tryCodeOfAnybody'] as const) {
-      const who = { phone, client };
-      const tries = await this.counts.add(step, who);
-      if (isRight) await this.counts.giveBack(step, who);
-      if (tries > LIMITS[step].most) return false;
+      const isOpen = isRight ? (await this.counts.left(step, who)) > 0 : await this.counts.fits(step, who);
+      if (!isOpen) return false;
     }
     return true;
   }
