@@ -1,7 +1,9 @@
+import { statfsSync } from 'node:fs';
 import { Socket } from 'node:net';
 import type Sqlite from 'better-sqlite3';
 import { type Dialect, Kysely, PostgresDialect, SqliteDialect, type Transaction } from 'kysely';
 import pg from 'pg';
+import { NO_ROOM, Refusal } from './backend/reply';
 import { Checkpoints } from './checkpoints';
 import { log, reasonOf } from './log';
 import { migratePostgres } from './migrations';
@@ -9,14 +11,30 @@ import { type Settings, StartProblem } from './settings';
 import { openSqliteFile } from './sqlite_file';
 import type { Tables } from './tables';
 
+/** In bytes. */
+const ROOM_TO_READ = 200_000_000;
+
 /** What all parts of the server keep: in a file of their own, or in PostgreSQL where several copies share it. */
 export class Database extends Kysely<Tables> {
   constructor(
     dialect: Dialect,
     readonly kind: 'sqlite' | 'postgres',
     private readonly checkpoints?: Checkpoints,
+    private readonly folder?: string,
   ) {
     super({ dialect });
+  }
+
+  /**
+   * Refuses what takes much room when the disk is nearly full. The rest is for the sessions of those who read, which
+   * are renewed every two hours. PostgreSQL doesn't tell how full its disk is.
+   */
+  demandRoom() {
+    if (!this.folder) return;
+    const { bavail, bsize } = statfsSync(this.folder);
+    if (bavail * bsize >= ROOM_TO_READ) return;
+    log(`The disk of ${this.folder} is nearly full: posts, drafts and files are refused.`);
+    throw new Refusal(507, NO_ROOM);
   }
 
   /** Removes from the files of the database what was deleted. PostgreSQL does that in its own time. */
@@ -47,7 +65,7 @@ function openSqlite(folder: string): Database {
   const file = openSqliteFile(folder);
   keepStatements(file);
   file.pragma('wal_autocheckpoint = 100000'); // only if nobody else does it
-  return new Database(new SqliteDialect({ database: file }), 'sqlite', new Checkpoints(file.name));
+  return new Database(new SqliteDialect({ database: file }), 'sqlite', new Checkpoints(file.name), folder);
 }
 
 const MOST_STATEMENTS = 1000; // those with lists of values differ each time

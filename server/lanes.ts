@@ -1,6 +1,6 @@
 import type { Context, MiddlewareHandler } from 'hono';
 import { siteOf } from './backend/visitors';
-import { Turns } from './turns';
+import { Lanes } from './turns';
 
 const AT_ONCE = 8;
 
@@ -12,23 +12,15 @@ const LONGEST_TURN = 50;
  * clients within a site take turns.
  */
 export function inLanes(clientOf: (c: Context) => string): MiddlewareHandler {
-  const lanes = new Map<string, Turns>();
+  const lanes = new Lanes(AT_ONCE);
   return async (c, next) => {
     const client = clientOf(c);
-    const site = siteOf(client);
-    const lane = lanes.get(site) ?? new Turns(AT_ONCE);
-    lanes.set(site, lane);
-    const leave = await lane.enter(client);
-
+    const leave = await lanes.enter(siteOf(client), client);
     let isOver = false;
     const end = () => {
-      if (!isOver) setImmediate(leaveLane); // after what others have sent meanwhile
+      if (!isOver) setImmediate(leave); // after what others have sent meanwhile
       isOver = true;
     };
-    function leaveLane() {
-      leave();
-      if (lane.isIdle) lanes.delete(site);
-    }
     const timer = setTimeout(end, LONGEST_TURN);
     try {
       await next();

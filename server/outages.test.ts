@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { copyFileSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { copyFileSync, mkdtempSync, readFileSync, rmSync, statfsSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
@@ -46,31 +46,38 @@ test.runIf(usesPostgres)('the server outlives a restart of PostgreSQL and keeps 
 });
 
 test.skipIf(usesPostgres)(
-  'a full disk is named, takes nothing away and keeps nobody from reading',
+  'a disk that fills up is named, takes nothing away and keeps nobody from reading',
   async ({ skip }) => {
     const folder = mkdtempSync(join(tmpdir(), 'lumivar-'));
     const mount = (...options: string[]) => execFileSync('mount', [...options, folder], { stdio: 'ignore' });
     try {
-      mount('-t', 'tmpfs', '-o', 'size=5m', 'lumivar');
+      mount('-t', 'tmpfs', '-o', 'size=240m', 'lumivar');
     } catch {
       rmSync(folder, { recursive: true });
       skip('only who may mount a small disk can fill one');
     }
     const backend = await startBackend({ dataFolder: folder });
-    const { access_token } = await backend.signIn('13800000001');
-    const ask = (method: string, path: string, body?: object) => backend.ask(method, path, body, access_token);
+    let session = await backend.signIn('13800000001');
+    const ask = (method: string, path: string, body?: object) => backend.ask(method, path, body, session.access_token);
     const save = () => ask('POST', '/content/post/draft', { title: '草稿', text: '字'.repeat(100_000) });
+    const { id } = await save();
+    const noRoom = { code: 507, message: '服务器空间已满，暂时不能保存' };
 
-    const kept: string[] = [];
-    let reply = await save();
-    for (; reply.id; reply = await save()) kept.push(reply.id);
-    expect(reply).toEqual({ code: 507, message: '服务器空间已满，暂时不能保存' });
-    const { drafts } = await ask('GET', '/content/drafts');
-    expect(drafts.map(({ id }: { id: string }) => id).sort()).toEqual(kept.sort());
+    const filler = join(folder, 'filler');
+    writeFileSync(filler, Buffer.alloc(60_000_000));
+    expect(await save()).toEqual(noRoom);
+    session = (await ask('POST', '/security/token/refresh', { refresh_token: session.refresh_token })).data;
     const { items } = await ask('GET', '/content/posts');
-    expect(await ask('GET', `/content/post/${items[0].id}/meta`)).toHaveProperty('version');
 
-    mount('-o', 'remount,size=20m');
+    const { blocks, bfree, bsize } = statfsSync(folder);
+    mount('-o', `remount,size=${(blocks - bfree) * bsize}`); // now nothing can be written any more
+    expect(await ask('GET', `/content/post/${items[0].id}/meta`)).toHaveProperty('version');
+    const likes = items.map((post: { id: string }) => ask('POST', `/content/posts/${post.id}/like`));
+    expect(await Promise.all(likes)).toContainEqual(noRoom);
+
+    mount('-o', 'remount,size=240m');
+    rmSync(filler);
+    expect((await ask('GET', '/content/drafts')).drafts).toEqual([expect.objectContaining({ id })]);
     expect(await save()).toHaveProperty('id');
     await backend.stop();
     execFileSync('umount', [folder]);

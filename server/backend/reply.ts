@@ -4,6 +4,7 @@ import { routePath } from 'hono/route';
 import { isObject } from '../../src/app/json';
 import { log, reasonOf } from '../log';
 import { readJson } from '../read_json';
+import { longTexts } from '../turns';
 
 /** Refuses a request. Reaches the client as a reply with this code, which it turns into a text for the user. */
 export class Refusal extends Error {
@@ -19,8 +20,7 @@ export class Refusal extends Error {
 export const limitBody = (maxSize: number, message = '提交的内容过大') =>
   bodyLimit({
     maxSize,
-    onError: (c) => {
-      c.header('Connection', 'close'); // the rest of the body is still on its way
+    onError: () => {
       throw new Refusal(413, message);
     },
   });
@@ -31,6 +31,7 @@ export const success = (c: Context, data?: unknown, msg = '成功') => c.json({ 
 
 export const refuse = (c: Context, { code, message }: Refusal) => c.json({ code, msg: message }, 200, PRIVATE);
 
+export const NO_ROOM = '服务器空间已满，暂时不能保存';
 const DISK_FULL = ['SQLITE_FULL', 'ENOSPC', '53100'];
 
 /**
@@ -43,14 +44,17 @@ export function failureOf(c: Context, error: Error & { code?: unknown }) {
   const reason = error.code ? reasonOf(error) : error.stack;
   if (!isBrokenOff) log(`${c.req.method} ${routePath(c)}: ${reason}`);
   return DISK_FULL.includes(String(error.code))
-    ? ({ code: 507, message: '服务器空间已满，暂时不能保存' } as const)
+    ? ({ code: 507, message: NO_ROOM } as const)
     : ({ code: 500, message: '服务器错误，请稍后再试' } as const);
 }
 
 export type Body = Record<string, unknown>;
 
+const LONG = 50_000;
+
 export async function readBody(c: Context): Promise<Body> {
-  const body = readJson(await c.req.text());
+  const json = await c.req.text();
+  const body = json.length < LONG ? readJson(json) : await longTexts.take('', async () => readJson(json));
   if (!isObject(body)) throw new Refusal(400, '请求格式不正确');
   return body;
 }

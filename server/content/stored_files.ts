@@ -1,4 +1,3 @@
-import { setImmediate as pause } from 'node:timers/promises';
 import type { Database } from '../database';
 import type { Tables } from '../tables';
 import { Turns } from '../turns';
@@ -11,12 +10,6 @@ export const untilShown = () => Date.now() + DAY;
 
 /** One part at a time, with the requests of others in between. */
 const turns = new Turns(1);
-const inTurn = <Result>(path: string, step: () => Promise<Result>) =>
-  turns.take(path, async () => {
-    const result = await step();
-    await pause();
-    return result;
-  });
 
 /**
  * Files lie in parts of one size, since SQLite keeps everybody waiting while it writes or reads a large one.
@@ -25,8 +18,9 @@ const inTurn = <Result>(path: string, step: () => Promise<Result>) =>
 export async function writeParts(database: Database, path: string, pieces: AsyncIterable<Buffer> | Iterable<Buffer>) {
   let [number, size] = [0, 0];
   for await (const bytes of inParts(pieces)) {
+    database.demandRoom();
     const part = { path, number: number++, bytes };
-    await inTurn(path, () => database.insertInto('file_parts').values(part).execute());
+    await turns.take(path, () => database.insertInto('file_parts').values(part).execute());
     size += bytes.length;
   }
   return size;
@@ -59,17 +53,21 @@ export async function storeFile(
 export async function* readParts(database: Database, path: string, from = 0, to = Number.POSITIVE_INFINITY) {
   const parts = database.selectFrom('file_parts').where('path', '=', path).select('bytes');
   for (let number = Math.floor(from / PART); number * PART < to; number++) {
-    const part = await inTurn(path, () => parts.where('number', '=', number).executeTakeFirst());
+    const part = await turns.take(path, () => parts.where('number', '=', number).executeTakeFirst());
     if (!part) return;
     const start = number * PART;
     yield new Uint8Array(part.bytes.subarray(Math.max(0, from - start), to - start));
   }
 }
 
-export async function readWhole(database: Database, path: string): Promise<Buffer> {
-  const parts: Uint8Array[] = [];
-  for await (const part of readParts(database, path)) parts.push(part);
-  return Buffer.concat(parts);
+export async function readWhole(database: Database, path: string, size: number): Promise<Buffer> {
+  const whole = Buffer.alloc(size);
+  let at = 0;
+  for await (const part of readParts(database, path)) {
+    whole.set(part, at);
+    at += part.length;
+  }
+  return whole;
 }
 
 /** Nobody gets a file that still has an upload key, and none is ever sent to its own path. */
@@ -82,7 +80,7 @@ export async function removeFiles(database: Database, paths: string[]) {
   for (const path of paths) {
     const parts = database.deleteFrom('file_parts').where('path', '=', path);
     const removeOne = (number: number) => parts.where('number', '=', number).executeTakeFirstOrThrow();
-    for (let number = 0; (await inTurn(path, () => removeOne(number))).numDeletedRows; number++);
+    for (let number = 0; (await turns.take(path, () => removeOne(number))).numDeletedRows; number++);
     await database.deleteFrom('files').where('path', '=', path).execute();
   }
 }
