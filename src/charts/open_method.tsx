@@ -1,3 +1,4 @@
+import { runInAction } from 'mobx';
 import { useEffect } from 'react';
 import { whenIdle } from '../app/idle';
 import { log } from '../app/log';
@@ -8,6 +9,8 @@ import { openPage } from '../app/shell/open';
 import { goOnWithEach } from '../app/shell/unsaved';
 import { Card } from '../app/ui/card';
 import { ToastService } from '../app/ui/toast';
+import { LocalDateTime } from '../calendar_core/core/local_date_time';
+import { type ChartOwner, ownerOfPerson } from './forms/chart_owner';
 import type { ChartMethod } from './frame/chart_method';
 import { ChartNoteView } from './frame/chart_notes_page';
 import { confirmLeave, openChart } from './frame/open_chart';
@@ -16,7 +19,8 @@ import { type OpenOptions, SecondTabbarState } from './frame/second_tabbar_state
 import { type UnsavedChart, unsavedChart } from './frame/unsaved_chart';
 import { type MethodEntry, methodNamed, methodOf } from './methods';
 import { ChartRecord, chartRecords } from './records/chart_records';
-import { personIn } from './records/whose_chart';
+import { recordSummary } from './records/record_summary';
+import { correctedClient, personIn } from './records/whose_chart';
 import { CastingRefusal } from './rules/casting_refusal';
 import { TaiyiChartPage } from './taiyi_page';
 import { UnderConstructionPage } from './under_construction_page';
@@ -41,10 +45,20 @@ export const openChartRecord = (record: ChartRecord, options: Pick<OpenOptions, 
 export const openUnsavedCharts = () =>
   goOnWithEach(unsavedChart, async (left, unsavedWork) => {
     const record = ChartRecord.fromJson({ ...left.record, notes: left.note?.note });
+    if (isOldGlance(record)) return unsavedWork.forget();
     const { failure } = await openReopened(record, { recordId: left.isSaved ? record.id : undefined, unsavedWork });
     const isLost = failure && methodOf(record.shuShuType).code.value;
     if (isLost && (await confirmDialog(NO_LONGER_KEPT))) await unsavedWork.forget();
   });
+
+/** In seconds: so long whoever lost the page in the middle of something comes back to it. */
+const GLANCES_KEPT = 3600;
+
+/** What was only looked at, and anybody can cast again: without a note, a name or a question, and not by coins. */
+function isOldGlance(record: ChartRecord) {
+  const isOwn = record.notes || record.guaZhu || record.qiGuaShiXiang || recordSummary(record).includes('在线摇卦');
+  return !isOwn && LocalDateTime.now().secondsSince(record.savedTime) > GLANCES_KEPT;
+}
 
 const NO_LONGER_KEPT = {
   title: '删除无法恢复的卦象？',
@@ -60,6 +74,13 @@ const NO_LONGER_KEPT = {
  */
 async function openReopened(record: ChartRecord, options: OpenOptions) {
   const chart = new Loaded(() => reopen(record, options));
+  void chart.get().then(
+    (state) =>
+      offerCorrected(record, state, (corrected) => {
+        runInAction(() => (chart.value = corrected));
+      }),
+    () => {},
+  );
   const note = record.notes && (
     <Card title="笔记" flush>
       <ChartNoteView note={record.notes} />
@@ -67,7 +88,7 @@ async function openReopened(record: ChartRecord, options: OpenOptions) {
   );
   const page = (
     <WhenFetched of={chart} without={note}>
-      {(state) => <SecondTabbar state={state} />}
+      {(state) => <SecondTabbar key={state.id} state={state} />}
     </WhenFetched>
   );
   const onBack = () => !chart.value || confirmLeave(chart.value);
@@ -93,6 +114,25 @@ async function reopen(record: ChartRecord, options: OpenOptions) {
     log.warn('打开卦象失败', error);
     throw error instanceof CastingRefusal ? error : new CastingRefusal('无法恢复数据', 'error');
   }
+}
+
+/** Where the library has other data of the person by now, a saved chart can be cast by them. Its note stays. */
+function offerCorrected(record: ChartRecord, open: SecondTabbarState, show: (corrected: SecondTabbarState) => void) {
+  const client = open.recordId && !open.readOnly && !open.notes.changed && correctedClient(record);
+  if (!client) return;
+  const run = async () => {
+    if (open.notes.changed && !(await open.notes.store())) return;
+    const { input } = await open.method.fromRecord(record);
+    const owner = { ...(input as ChartOwner), ...ownerOfPerson(client) };
+    show(
+      new SecondTabbarState(open.method, owner, await open.method.cast(owner), {
+        recordId: record.id,
+        person: client,
+        isCastAnew: true,
+      }),
+    );
+  };
+  ToastService.info('此盘的出生资料与命库不同', { label: '按命库排盘', run });
 }
 
 interface RecordCardTarget {
