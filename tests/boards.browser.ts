@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
 import { storedPerson } from '../scripts/trial/samples';
 import { choose, openSection } from './chart_form';
-import { button, DESKTOP, goBack, openSignedIn } from './harness';
+import { button, DESKTOP, goBack, openSignedIn, PHONE } from './harness';
 
 const WINDOWS = [
   ...['320×480', '375×553', '390×664', '480×320', '667×375', '820×1180'],
@@ -33,6 +33,10 @@ const tap = (page: Page, name: string | RegExp) => button(page, name).first().cl
 
 interface Chart {
   method: string;
+  /** What whoever opens the chart looks for first: it stands in sight, with nothing over it. */
+  tells?: string[];
+  /** The height from which on there is room for all of it. */
+  from?: number;
   owner?: string;
   /** A choice in its form. */
   way?: [label: string, value: string];
@@ -44,6 +48,8 @@ const CHARTS: Chart[] = [
   {
     method: '紫微斗数',
     owner: '甲女士',
+    tells: ['命主：', '大限', '42-51岁'],
+    from: 600,
     views: [
       (page) => tap(page, '时'),
       (page) => tap(page, /官禄/),
@@ -58,16 +64,21 @@ const CHARTS: Chart[] = [
     ],
   },
   { method: '七政四余', owner: '乙女士' },
-  { method: '四柱八字', owner: '乙女士', views: [(page) => tap(page, '胎命身')] },
-  { method: '奇门遁甲', owner: '乙女士' },
+  {
+    method: '四柱八字',
+    owner: '乙女士',
+    tells: ['日柱', '天干', '地支', '藏干'],
+    views: [(page) => tap(page, '胎命身')],
+  },
+  { method: '奇门遁甲', owner: '乙女士', tells: ['腾蛇', '阳遁一局', '值符:', '值使:'] },
   { method: '奇门遁甲', owner: '乙女士', way: ['排盘类型', '飞盘'] },
-  { method: '大六壬', owner: '乙女士' },
-  { method: '六爻', way: ['起卦方式', '时间'] },
-  { method: '梅花易数', way: ['起卦方式', '时间'] },
-  { method: '玄空飞星' },
-  { method: '八宅', owner: '乙女士' },
-  { method: '小六壬' },
-  { method: '小六壬', way: ['流派选择', '江氏'] },
+  { method: '大六壬', owner: '乙女士', tells: ['官', '勾', '本命', '行年', '月将'] },
+  { method: '六爻', way: ['起卦方式', '时间'], tells: ['泽天夬', '泽风大过', '节气', '卦身', '世身'] },
+  { method: '梅花易数', way: ['起卦方式', '时间'], tells: ['本', '泽天夬', '策', '轨'] },
+  { method: '玄空飞星', tells: ['午向', '子山', '2024年12月26日'] },
+  { method: '八宅', owner: '乙女士', tells: ['东南', '西北', '命卦：', '宅卦：'] },
+  { method: '小六壬', tells: ['天宫', '小吉', '天人', '体用'] },
+  { method: '小六壬', way: ['流派选择', '江氏'], tells: ['留连', '小吉'] },
 ];
 
 let page: Page;
@@ -77,7 +88,7 @@ beforeAll(async () => {
 });
 
 test.each(CHARTS)('$method covers and cuts off nothing on its board, whatever the window', async (chart) => {
-  const { method, owner, way, views = [] } = chart;
+  const { method, owner, way, tells = [], from = 360, views = [] } = chart;
   await openSection(page, '工具');
   await page.getByText(method, { exact: true }).click();
   await button(page, START).waitFor();
@@ -92,8 +103,11 @@ test.each(CHARTS)('$method covers and cuts off nothing on its board, whatever th
     for (const size of turnTo ? EVERY_OTHER : WINDOWS) {
       const [width, height] = size.match(/\d+/g)!.map(Number);
       await page.evaluate(dress, size.includes('own'));
+      const looks = turnTo || height < from ? [] : tells;
+      // A chart that changes its form shows itself as if it had just been opened.
+      if (looks.length > 0) await page.setViewportSize(width < 600 || width <= height ? DESKTOP : PHONE);
       await page.setViewportSize({ width, height }); // last: a cut text gets its sign when its room changes
-      for (const fault of await page.evaluate(findFaults)) faults.push(`${size}: ${fault}`);
+      for (const fault of await page.evaluate(findFaults, looks)) faults.push(`${size}: ${fault}`);
     }
   }
   await page.setViewportSize(DESKTOP);
@@ -119,12 +133,13 @@ async function dress(inOurOwnFonts: boolean) {
 }
 
 /** Runs in the page: texts of the open chart that are too small, can't be brought into sight whole or cover one another. */
-async function findFaults() {
+async function findFaults(firstLook: string[]) {
   const chart = [...document.querySelectorAll('[data-page]:not([inert])')].at(-1)!;
+  const { scrollTop } = chart;
   const sizes = () => [...chart.querySelectorAll('*')].map((each) => each.getBoundingClientRect().x).join();
-  for (let [before, still] = ['', 0]; still < 3; before = sizes()) {
+  for (let [last, still] = ['', 0]; still < 3; last = sizes()) {
     await new Promise(requestAnimationFrame);
-    still = sizes() === before ? still + 1 : 0;
+    still = sizes() === last ? still + 1 : 0;
   }
   const texts: { text: string; element: Element; range: Range; lines: DOMRect[] }[] = [];
   const walker = document.createTreeWalker(chart, NodeFilter.SHOW_TEXT);
@@ -137,6 +152,9 @@ async function findFaults() {
     texts.push({ text, element, range, lines: linesOf(element, range).map((line) => seenPart(element, line)) });
   }
   const faults = texts.filter(({ element }) => isTooSmall(element)).map(({ text }) => `${text} is too small`);
+  for (const sought of firstLook)
+    if (!texts.some(({ text, element, range }) => text.startsWith(sought) && !hiddenBy(element, range)))
+      faults.push(`${sought} isn't in sight when the chart opens`);
   for (const [i, one] of texts.entries())
     for (const other of texts.slice(i + 1))
       if (one.element !== other.element && one.lines.some((a) => other.lines.some((b) => overlap(a, b))))
@@ -148,6 +166,7 @@ async function findFaults() {
     const fault = hiddenBy(element, range);
     if (fault && !isShortened(element)) faults.push(`${text} ${fault}`);
   }
+  chart.scrollTop = scrollTop;
   return faults;
 
   function* around(element: Element) {
@@ -198,7 +217,10 @@ async function findFaults() {
       if (seen.width < line.width - 1.5 || seen.height < line.height - 1.5) return 'is cut off';
     }
     const box = range.getBoundingClientRect();
-    const [x, y] = [(box.left + box.right) / 2, (box.top + box.bottom) / 2];
+    return coverAt(element, (box.left + box.right) / 2, (box.top + box.bottom) / 2);
+  }
+
+  function coverAt(element: Element, x: number, y: number) {
     for (const cover of document.elementsFromPoint(x, y)) {
       if (cover.contains(element) || element.contains(cover)) return;
       // what a finger can hit may be larger than what is seen

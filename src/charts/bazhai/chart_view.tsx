@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { ChartPanes } from '../blocks/chart_panes';
 import { DateHeaderBlock, OwnerMethodMatterBlock } from '../blocks/header_blocks';
+import { FIRST_LOOK } from '../blocks/in_sight';
 import { NinePalaces } from '../blocks/nine_palaces';
 import type { ChartViewProps } from '../frame/chart_method';
 import type { BazhaiPageState } from './chart_state';
@@ -21,7 +22,7 @@ export const BazhaiPage = observer(function BazhaiPage({ state }: ChartViewProps
       }
       board={<HouseBoard state={state} />}
       text={
-        <div className={styles.guas}>
+        <div className={styles.guas} {...FIRST_LOOK}>
           <span data-kind="life">命卦：{life ? `${life.name}（${life.group}）` : '待计算'}</span>
           <span data-kind="house">宅卦：{house ? `${house.name}（${house.group}）` : '待计算'}</span>
         </div>

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import styles from './fact_row.module.css';
+import { FIRST_LOOK } from './in_sight';
 
 interface FactRowProps {
   facts: Record<string, ReactNode>;
@@ -9,7 +10,7 @@ interface FactRowProps {
 
 /** A few short facts of a chart side by side, each under its name. */
 export const FactRow = ({ facts, tints }: FactRowProps) => (
-  <dl className={styles.facts} data-tinted={tints && ''}>
+  <dl className={styles.facts} data-tinted={tints && ''} {...FIRST_LOOK}>
     {Object.entries(facts).map(([name, value], i) => (
       <div key={name} style={{ '--tint': tints?.[i] }}>
         <dt>{name}</dt>

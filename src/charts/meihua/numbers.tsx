@@ -1,5 +1,6 @@
 import { DialogCard } from '../../app/shell/dialogs';
 import { openDialog } from '../../app/shell/open';
+import { FIRST_LOOK } from '../blocks/in_sight';
 import { isYangCastingDay } from '../rules/divination_shensha';
 import type { MeihuaChartState } from './chart_state';
 import { breakDownNumber } from './engine/number_breakdown';
@@ -10,7 +11,7 @@ export function Numbers({ state: { chart, time } }: { state: MeihuaChartState })
   const [{ ce, gui }] = chart.guaList;
   const isYangDay = isYangCastingDay(time);
   return (
-    <div className={styles.numbers}>
+    <div className={styles.numbers} {...FIRST_LOOK}>
       <NumberButton kind="策" number={ce!} isYangDay={isYangDay} />
       <NumberButton kind="轨" number={gui!} isYangDay={isYangDay} />
     </div>

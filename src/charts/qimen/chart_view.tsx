@@ -5,6 +5,7 @@ import { openSheet } from '../../app/shell/open';
 import { Button } from '../../app/ui/button';
 import { ChartPanes } from '../blocks/chart_panes';
 import { DateHeaderBlock, OwnerMethodMatterBlock } from '../blocks/header_blocks';
+import { FIRST_LOOK } from '../blocks/in_sight';
 import type { ChartViewProps } from '../frame/chart_method';
 import type { QimenChartState } from './chart_state';
 import styles from './chart_view.module.css';
@@ -74,7 +75,7 @@ const FACTS: [keyof QimenExtraInfo, string][][] = [
 /** What a book writes beside the board, in the colours of its marks. On a phone it leaves the board in sight. */
 function Facts({ ju, info }: { ju: string; info: QimenExtraInfo }) {
   return (
-    <section className={styles.facts}>
+    <section className={styles.facts} {...FIRST_LOOK}>
       {FACTS.map((row, i) => (
         <div key={i}>
           {i === 0 && <b>{ju}</b>}

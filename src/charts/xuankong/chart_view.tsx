@@ -5,6 +5,7 @@ import { Card } from '../../app/ui/card';
 import { isWide } from '../../app/ui/use_layout';
 import { ChartPanes } from '../blocks/chart_panes';
 import { DateHeaderBlock, OwnerMethodMatterBlock } from '../blocks/header_blocks';
+import { FIRST_LOOK } from '../blocks/in_sight';
 import { openChartTimePicker } from '../forms/form_rows';
 import type { ChartViewProps } from '../frame/chart_method';
 import type { DisplaySettings } from '../frame/display_settings';
@@ -50,7 +51,7 @@ const StarTimeBar = observer(function StarTimeBar({ state }: { state: XuankongCh
     if (picked) state.setStarTime(picked);
   };
   return (
-    <section className={styles.time} aria-label="飞星时间">
+    <section className={styles.time} aria-label="飞星时间" {...FIRST_LOOK}>
       <button type="button" className={styles.reset} aria-label="今，回到起卦时间" onClick={state.resetStarTime}>
         今
       </button>
