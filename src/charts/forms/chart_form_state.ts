@@ -180,9 +180,10 @@ export class ChartFormState<C extends object> {
     this.picked = undefined;
   }
 
+  /** Blanks alone are no question. */
   setMatter(matter: string) {
     this.beginQuestion();
-    this.matter = matter;
+    this.matter = matter.trim() && matter;
   }
 
   choose<K extends keyof C & string>(key: K, value: C[K]) {

@@ -90,6 +90,7 @@ test('a form that was out of sight for hours, or is asked anew, casts for now un
 
 test.each([
   ['', '2025-05-02 09:05'],
+  ['  ', '2025-05-02 09:05'],
   ['求财', '2025-05-02 08:40'],
 ])('after a chart about "%s" the next double hour begins anew at %s', (matter, time) => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2025-05-02T08:40:00+08:00') });
