@@ -158,16 +158,3 @@ test('the consultant is told of the year that is looked at, and what the theme s
   expect(asked()).toMatch(/六壬四课：.临乙、.*\n- 六壬三传：/);
   await restoreSettings();
 });
-
-const NOWHERE = { latitude: null, longitude: null };
-const URUMQI = { latitude: 43.8, longitude: 87.6 };
-
-test.each([
-  [NOWHERE, URUMQI, true],
-  [URUMQI, URUMQI, true],
-  [URUMQI, { latitude: 39.9, longitude: 116.4 }, false],
-  [URUMQI, NOWHERE, false],
-])('a birth saved with %o and charted anew with %o is one chart: %s', (saved, cast, isSame) => {
-  const birth = { name: '李明', gender: '男', birthTime: '1990-05-20T12:00:00.000', useTrueSolarTime: false };
-  expect(qizhengMethod.isSameChart!({ ...birth, ...saved }, { ...birth, ...cast })).toBe(isSame);
-});

@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { type ChartParams, ChartRecord } from './chart_records';
+import { inItsPlace } from './same_chart';
+import { ShuShuType } from './shu_shu_type';
+
+const time = LocalDateTime.parse('1990-05-20 12:00');
+const chart = (shuShuType: ShuShuType, paiPanParams: ChartParams, guaZhu?: string) =>
+  new ChartRecord({ shuShuType, qiGuaTime: time, paiPanParams, guaZhu });
+
+const NOWHERE = { latitude: null, longitude: null };
+const URUMQI = { latitude: 43.8, longitude: 87.6 };
+const { qiZhengSiYu, siZhuBaZi } = ShuShuType;
+
+test.each([
+  [qiZhengSiYu, NOWHERE, URUMQI, true],
+  [qiZhengSiYu, URUMQI, URUMQI, true],
+  [qiZhengSiYu, URUMQI, { latitude: 39.9, longitude: 116.4 }, false],
+  [qiZhengSiYu, URUMQI, NOWHERE, false],
+  [siZhuBaZi, URUMQI, NOWHERE, true],
+])('%o of a birth saved with %o and cast anew with %o is one chart: %s', (kind, saved, cast, isSame) => {
+  const birth = { gender: '男', birthTime: time.toIso(), useTrueSolarTime: false };
+  const before = chart(kind, { ...birth, ...saved });
+  expect(inItsPlace(chart(kind, { ...birth, ...cast }), [before]).id === before.id).toBe(isSame);
+});
+
+test("one moment's chart for two people is found again for each, also when that of the first is gone", () => {
+  const cast = (guaZhu: string) => chart(ShuShuType.qiMenDunJia, { school: '时家' }, guaZhu);
+  const first = inItsPlace(cast('王芳'), []);
+  const second = inItsPlace(cast('李明'), [first]);
+  expect(second.id).not.toBe(first.id);
+  expect(inItsPlace(cast('王芳'), [second, first]).id).toBe(first.id);
+  for (const all of [[second, first], [second]]) expect(inItsPlace(cast('李明'), all).id).toBe(second.id);
+});
