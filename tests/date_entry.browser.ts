@@ -101,7 +101,9 @@ test('a chart cast by the present sun goes by the solar term of that instant, al
   await tap(page, /^选择时间/);
   await tap(page, '获取当前真太阳时');
   await expect.poll(() => chosen(page, '时')).toBe('09');
+  await drag(page, '分', 1);
   await tap(page, '确定');
+  await page.getByRole('button', { name: /真太阳时\s*2025-06-21 09:/ }).waitFor();
   await tap(page, '开始分析');
   await page.getByText('阴遁六局 夏至下元').waitFor();
   await saveAndReopen(page, '出行');

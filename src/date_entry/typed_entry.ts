@@ -42,18 +42,18 @@ function readWithZone(text: string): TypedMoment | undefined {
 }
 
 function momentOf(written: WrittenTime, shown: WrittenCalendar): TypedMoment {
-  const day = dayMeant(written.days, shown);
-  if (written.unclear) throw new Refusal(`无法识别“${written.unclear}”，请写成 2025年4月10日 15:20`);
-  return { ...day, ...timeMeant(written) };
+  const { days, unclear } = written;
+  const day = days.find(({ year }) => year !== undefined);
+  if (!day) throw new Refusal(days.length ? YEAR_MISSING : TYPED_FORM);
+  if (unclear) throw new Refusal(`无法识别“${unclear}”，请写成 2025年4月10日 15:20`);
+  const others = days.filter((each) => each !== day);
+  return { ...dayMeant(day, others, shown), ...timeMeant(written) };
 }
 
 /** Where a day is told in both calendars, both have to name the same one. */
-function dayMeant(days: readonly WrittenDay[], shown: WrittenCalendar) {
-  const named = days.find(({ year }) => year !== undefined);
-  if (!named) throw new Refusal(days.length ? YEAR_MISSING : TYPED_FORM);
-  const others = days.filter((day) => day !== named);
+function dayMeant(day: WrittenDay, others: readonly WrittenDay[], shown: WrittenCalendar) {
   const besideLunar = others.some(({ calendars }) => calendars.includes('lunar'));
-  const meant = dateOf(named, named.year!, besideLunar ? 'solar' : shown);
+  const meant = dateOf(day, day.year!, besideLunar ? 'solar' : shown);
   for (const other of others) {
     const isLunar = other.calendars.includes('lunar');
     const { year } = isLunar ? LunarDate.ofSolarDate(meant.date) : meant.date;
