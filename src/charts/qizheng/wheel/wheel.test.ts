@@ -155,7 +155,8 @@ test.each([
 
 test('at the March equinox 斗 and 罡 both point east at 20:00', () => {
   const pen = chartOf({ birth: '2000-03-20 20:00', settings: { theme: 1, layoutDirection: 1 } }).draw();
-  const dots = pen.layers.flatMap(({ dots }) => dots);
+  const onWheel = ({ centre: { x, y } }: { centre: Point }) => Math.hypot(x, y) < 500;
+  const dots = pen.layers.flatMap(({ dots }) => dots.filter(onWheel));
   expect(dots).toHaveLength(2);
   for (const { centre } of dots) expect(Math.abs(angleOf(centre) - 180)).toBeLessThan(2);
 });
