@@ -6,11 +6,14 @@ import { fileURLToPath } from 'node:url';
 import { LocalDateTime } from '../src/calendar_core/core/local_date_time';
 import { toRadians } from '../src/calendar_core/core/numbers';
 import { computeQizhengChart } from '../src/charts/qizheng/engine/compute';
-import { DEFAULT_QIZHENG_SETTINGS } from '../src/charts/qizheng/engine/settings';
+import { DEFAULT_QIZHENG_SETTINGS, type QizhengSettings } from '../src/charts/qizheng/engine/settings';
 import { drawWheel } from '../src/charts/qizheng/wheel/draw_wheel';
 import { fitLayer, textWidth } from '../src/charts/qizheng/wheel/fit_labels';
 import type { Label, Pen, Point } from '../src/charts/qizheng/wheel/pen';
 import * as sky from '../src/charts/qizheng/wheel/sky_painters';
+
+type Theme = QizhengSettings['theme'];
+export const THEMES: readonly Theme[] = ['七政四余', '天星择日', '壬遁七政', '星官政余'];
 
 const SIDES = [390, 800];
 /** How much of its square a character fills. */
@@ -23,7 +26,7 @@ function random(limit: number) {
 }
 
 /** Every second chart with all that can be shown beside the bodies. */
-function drawRandom(theme: number, hasAll: boolean) {
+function drawRandom(theme: Theme, hasAll: boolean) {
   const birthMoment = LocalDateTime.of(1930 + random(95), 1 + random(12), 1 + random(28), random(24), random(60));
   const flow = random(2) === 1;
   const secondMoment = flow ? birthMoment.plusDays(random(30000)) : birthMoment;
@@ -45,8 +48,8 @@ function drawRandom(theme: number, hasAll: boolean) {
     ...DEFAULT_QIZHENG_SETTINGS,
     theme,
     displayItems,
-    layoutDirection: random(2),
-    asterismMode: random(2),
+    layoutDirection: (['午未左右', '子午上下'] as const)[random(2)],
+    asterismMode: (['无', '星官'] as const)[random(2)],
   };
   const owner = {
     gender: random(2) ? '男' : '女',
@@ -55,7 +58,7 @@ function drawRandom(theme: number, hasAll: boolean) {
     city: '北京市',
   };
   const chart = computeQizhengChart({ ...owner, useTrueSolarTime: false, birthMoment, secondMoment, settings });
-  return drawWheel({ chart, owner, flow: flow && theme % 2 === 0, dark: false }, sky);
+  return drawWheel({ chart, owner, flow: flow && (theme === '七政四余' || theme === '壬遁七政'), dark: false }, sky);
 }
 
 interface Box {
@@ -126,7 +129,7 @@ function touch(one: Box, other: Box) {
 }
 
 /** The touching pairs of random charts of a theme, with how often each was found. */
-export function touchingLabels(theme: number, charts: number) {
+export function touchingLabels(theme: Theme, charts: number) {
   const found = new Map<string, number>();
   for (let chart = 0; chart < charts; chart++) {
     const pen = drawRandom(theme, chart % 2 === 1);
@@ -139,10 +142,10 @@ export function touchingLabels(theme: number, charts: number) {
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) {
   const [charts = '200', only] = process.argv.slice(2);
-  for (const theme of only ? [Number(only)] : [0, 1, 2, 3]) {
+  for (const theme of only ? [only as Theme] : THEMES) {
     const found = [...touchingLabels(theme, Number(charts))].sort((a, b) => b[1] - a[1]);
     const total = found.reduce((sum, [, times]) => sum + times, 0);
-    console.log(`theme ${theme}: ${total} touching pairs in ${charts} charts`);
+    console.log(`${theme}: ${total} touching pairs in ${charts} charts`);
     for (const [pair, times] of found.slice(0, 25)) console.log(`  ${times} × ${pair}`);
   }
 }

@@ -3,7 +3,7 @@ import type { ChartRecord } from '../records/chart_records';
 import type { QizhengChartState } from './chart_state';
 import type { ChartMoment, QizhengChart } from './engine/chart';
 import { pillarsText } from './engine/pillar_notes';
-import { systemName, THEME } from './engine/settings';
+import { systemName } from './engine/settings';
 import type { MomentSky } from './engine/sky';
 import { BODIES, branchAt, branchIndex, fixed2 } from './engine/tables';
 import { lifeAndBody, mansionPlace, motionName, palacePlace } from './tab_positions';
@@ -30,7 +30,7 @@ export function qizhengPrompt(state: QizhengChartState, record: ChartRecord) {
     '- 大运：',
     ...luck.decades.slice(0, 9).map(({ year, age, ganzhi }) => `  - ${ganzhi}（${year}年，${age}岁）`),
     ...(state.flow ? flowLines(state) : []),
-    ...(settings.theme === THEME.dateSelection ? compassLines(chart) : []),
+    ...(settings.theme === '天星择日' ? compassLines(chart) : []),
     ...liurenLines(chart),
   ]);
 }

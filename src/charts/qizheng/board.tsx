@@ -8,11 +8,10 @@ import { BRANCHES } from '../../calendar_core/core/cycle';
 import { ZoomFrame } from '../blocks/zoom_frame';
 import styles from './board.module.css';
 import type { QizhengChartState } from './chart_state';
-import { THEME } from './engine/settings';
+import { isShown } from './engine/settings';
 import { openBodySheet, openPalaceShensha } from './sheets';
 import { AngleLine, hasAngleLine } from './wheel/angle_line';
 import { drawWheel, needsSky, type SkyPainters } from './wheel/draw_wheel';
-import { isShown } from './wheel/wheel';
 import { WheelCanvas } from './wheel/wheel_canvas';
 import { WheelTouch } from './wheel/wheel_touch';
 
@@ -35,7 +34,7 @@ const Board = observer(function Board({ state, sky }: { state: QizhengChartState
   const canvas = useScreen(() => new WheelCanvas());
   const touch = useScreen(() => new WheelTouch(state, canvas));
   useLayoutEffect(() => canvas.show(pen), [canvas, pen]);
-  const isNight = settings.theme === THEME.starOfficials;
+  const isNight = settings.theme === '星官政余';
   const hasAngles = hasAngleLine(settings);
   return (
     <section ref={canvas.frame} className={styles.board} aria-label="星盘" data-night={isNight || undefined}>

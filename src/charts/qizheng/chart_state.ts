@@ -9,19 +9,19 @@ import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import type { ChartOwner } from '../forms/chart_owner';
 import type { SettingsStore } from '../frame/published_settings';
 import { computeQizhengChart } from './engine/compute';
-import { THEME } from './engine/settings';
+import type { QizhengSettings } from './engine/settings';
 import { storedSettings } from './stored_settings';
 
 const TABS = ['四柱', '化曜', '相位', '星格', '六壬'] as const;
 export type Tab = (typeof TABS)[number];
 
 /** The tabs that belong to each theme. */
-const TABS_OF_THEME: readonly (readonly Tab[])[] = [
-  ['四柱', '化曜', '相位', '星格'],
-  ['四柱', '化曜', '相位', '星格'],
-  ['四柱', '化曜', '相位', '星格', '六壬'],
-  ['四柱', '星格'],
-];
+const TABS_OF_THEME: Readonly<Record<QizhengSettings['theme'], readonly Tab[]>> = {
+  七政四余: ['四柱', '化曜', '相位', '星格'],
+  天星择日: ['四柱', '化曜', '相位', '星格'],
+  壬遁七政: TABS,
+  星官政余: ['四柱', '星格'],
+};
 
 /** Parts of a moment that a dial turns. */
 export type DialUnit = 'year' | 'month' | 'day' | 'hour';
@@ -106,7 +106,7 @@ export class QizhengChartState {
   /** Themes without 流年 show the birth alone. */
   get hasFlow() {
     const { theme } = this.settings;
-    return theme === THEME.sevenGovernors || theme === THEME.renDun;
+    return theme === '七政四余' || theme === '壬遁七政';
   }
 
   /** 流年 is on: the year's own bodies, spirits and limits are shown. */

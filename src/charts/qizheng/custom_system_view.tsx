@@ -6,15 +6,11 @@ import { BRANCHES } from '../../calendar_core/core/cycle';
 import { type Anchor, anchorPlace, chooseCustomPart, MANSIONS_AS_READ, moveAnchor } from './custom_system';
 import styles from './custom_system_view.module.css';
 import { DegreeField } from './degree_field';
-import { CHART_SYSTEM, OWN_PARTS, POSITIONING, type QizhengSettings } from './engine/settings';
+import { type QizhengSettings, SETTINGS } from './engine/settings';
 import { BODIES, MANSIONS, PALACES, palaceIndex } from './engine/tables';
 import { useSettingsChange } from './settings_context';
 
 type EditorProps = { settings: QizhengSettings };
-
-const MANSION_SOURCES = ['今宿', '古宿（黄）', '开禧宿黄', '授时宿赤', '授时宿黄', undefined, '自定义'];
-const PALACE_SOURCES = ['今制等宫', '古制等宫', '黄道不等宫', '等宫+岁差校正'];
-const POSITIONING_NAMES = ['天文计算', '岁差校正', '春分日躔戌零', '果老口诀校正', '自定义'];
 
 const NOTES = [
   '固定命宫不生效于上升立命',
@@ -25,7 +21,7 @@ const NOTES = [
 
 /** 自定义盘, and what of it acts in other chart systems too. */
 export function CustomSystemEditor({ settings }: EditorProps) {
-  const isChosen = settings.chartSystem === CHART_SYSTEM.custom;
+  const isChosen = settings.chartSystem === '自定义盘';
   if (!isChosen && !settings.starOffsets.some(Boolean)) return null;
   return (
     <div className={styles.editor}>
@@ -46,12 +42,12 @@ function SystemParts({ settings }: EditorProps) {
   const { customMansionSource, customPalaceSource, customPositioning, precessionCorrection } = settings;
   return (
     <>
-      <PartChoice label="量天尺" names={MANSION_SOURCES} field="customMansionSource" settings={settings} />
-      {customMansionSource !== 0 && <MansionWidths settings={settings} />}
-      <PartChoice label="分宫" names={PALACE_SOURCES} field="customPalaceSource" settings={settings} />
-      {customPalaceSource !== 0 && <PalaceWidths settings={settings} />}
-      <PartChoice label="宿星定位" names={POSITIONING_NAMES} field="customPositioning" settings={settings} />
-      {customPositioning === POSITIONING.own && (
+      <PartChoice field="customMansionSource" without="—" settings={settings} />
+      {customMansionSource !== '今宿' && <MansionWidths settings={settings} />}
+      <PartChoice field="customPalaceSource" without="自定义" settings={settings} />
+      {customPalaceSource !== '今制等宫' && <PalaceWidths settings={settings} />}
+      <PartChoice field="customPositioning" settings={settings} />
+      {customPositioning === '自定义' && (
         <>
           <AnchorField label="2000年春分日躔" anchor="equinox" settings={settings} editable />
           <Choice
@@ -67,24 +63,24 @@ function SystemParts({ settings }: EditorProps) {
 }
 
 interface PartChoiceProps extends EditorProps {
-  label: string;
-  /** By their value; one that isn't offered has no name. */
-  names: readonly (string | undefined)[];
   field: 'customMansionSource' | 'customPalaceSource' | 'customPositioning';
+  /** A name that isn't offered. */
+  without?: string;
 }
 
-function PartChoice({ label, names, field, settings }: PartChoiceProps) {
+function PartChoice({ field, without, settings }: PartChoiceProps) {
   const change = useSettingsChange();
+  const { label, names = [] } = SETTINGS[field];
   return (
     <section>
       <h5>{label}</h5>
       <Choice
         label={label}
         look="chips"
-        options={names.filter((name) => name !== undefined)}
-        value={names[settings[field]] ?? ''}
+        options={names.filter((name) => name !== without)}
+        value={settings[field]}
         onChange={(name) => {
-          const changes = chooseCustomPart({ [field]: names.indexOf(name) }, settings);
+          const changes = chooseCustomPart({ [field]: name }, settings);
           const fillsIn = changes.customMansionWidths ?? changes.customPalaceWidths;
           void change(changes, fillsIn && `已填入${name}的度数`);
         }}
@@ -112,7 +108,7 @@ function OffsetFields({ settings: { starOffsets } }: EditorProps) {
 
 function MansionWidths({ settings: { customMansionWidths: widths, customMansionSource } }: EditorProps) {
   const change = useSettingsChange();
-  const editable = customMansionSource === OWN_PARTS.customMansionSource;
+  const editable = customMansionSource === '自定义';
   return (
     <section>
       <WidthsHead title={editable ? '自定义宿度' : '宿度明细'} widths={widths} />
@@ -132,7 +128,7 @@ const PALACES_AS_READ = BRANCHES.map(palaceIndex);
 function PalaceWidths({ settings }: EditorProps) {
   const change = useSettingsChange();
   const { customPalaceWidths: widths, customPalaceSource } = settings;
-  const editable = customPalaceSource === OWN_PARTS.customPalaceSource;
+  const editable = customPalaceSource === '自定义';
   return (
     <section>
       <WidthsHead title={editable ? '自定义宫度' : '宫度明细'} widths={widths.slice(0, 12)} />

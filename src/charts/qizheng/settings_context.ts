@@ -1,6 +1,7 @@
 import { createContext, useContext } from 'react';
 import type { QizhengChartState } from './chart_state';
-import { changeSettings, type SettingChanges } from './stored_settings';
+import type { SettingChanges } from './engine/settings';
+import { changeSettings } from './stored_settings';
 
 /** The open chart whose settings are shown. */
 export const ChartContext = createContext({} as Pick<QizhengChartState, 'settings' | 'settingsStore'>);

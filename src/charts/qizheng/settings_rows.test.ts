@@ -4,22 +4,21 @@ import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { toChartMap } from './engine/chart_map';
 import { computeQizhengChart } from './engine/compute';
 import { qizhengDisplayItems, qizhengShenshaItems } from './engine/setting_items';
-import { CHART_SYSTEM, DEFAULT_QIZHENG_SETTINGS, type QizhengSettings, THEME } from './engine/settings';
-import { changeOf, choicesOf, itemsOf, SETTINGS_SECTIONS, type SettingRow } from './settings_rows';
+import { DEFAULT_QIZHENG_SETTINGS, type QizhengSettings, SETTINGS, type SettingChanges } from './engine/settings';
+import { changeOf, itemsOf, nameOf, namesIn, SETTINGS_SECTIONS, type SettingRow } from './settings_rows';
 import { shenshaNote } from './shensha_notes';
-import type { SettingChanges } from './stored_settings';
 import { drawWheel } from './wheel/draw_wheel';
 import * as sky from './wheel/sky_painters';
 
 /** Charts in which a setting may show: by day and by night, around midnight, in summer time, near the edges of terms. */
 const CASES: readonly (readonly [birth: string, gender: '男' | '女', settings: SettingChanges, flow?: '流年'])[] = [
-  ['1990-05-06 08:05', '女', { theme: THEME.renDun }, '流年'],
-  ['2001-12-22 23:30', '男', { theme: THEME.renDun }],
+  ['1990-05-06 08:05', '女', { theme: '壬遁七政' }, '流年'],
+  ['2001-12-22 23:30', '男', { theme: '壬遁七政' }],
   ['1990-05-06 08:05', '男', {}],
-  ['2001-12-22 23:30', '女', { coordinateSystem: 0, chartSystem: 6 }, '流年'],
-  ['1985-02-05 02:15', '女', { theme: THEME.dateSelection }],
-  ['1990-05-06 08:05', '男', { theme: THEME.dateSelection, compassMovingPlate: 0, magneticDeclination: 3 }],
-  ['2024-03-21 05:58', '男', { theme: THEME.starOfficials }],
+  ['2001-12-22 23:30', '女', { coordinateSystem: '赤道星距', chartSystem: '郑案今宿' }, '流年'],
+  ['1985-02-05 02:15', '女', { theme: '天星择日' }],
+  ['1990-05-06 08:05', '男', { theme: '天星择日', compassMovingPlate: '相天动盘', magneticDeclination: 3 }],
+  ['2024-03-21 05:58', '男', { theme: '星官政余' }],
   ['1964-10-08 18:20', '男', {}, '流年'],
   ['1977-09-24 06:30', '女', {}],
 ];
@@ -69,10 +68,10 @@ const differ = (one: Change, other: Change) =>
 const unchanged = () => ({});
 
 const choiceIn =
-  (row: SettingRow, value: number): Change =>
+  (row: SettingRow, name: string): Change =>
   (settings) => {
-    const isOffered = choicesOf(row, settings)?.some((choice) => choice.value === value);
-    return isOffered && row.shown?.(settings) !== false ? changeOf(row, value, settings) : undefined;
+    const isOffered = namesIn(row, settings)?.includes(name);
+    return isOffered && row.shown?.(settings) !== false ? changeOf(row, name, settings) : undefined;
   };
 
 const turned =
@@ -83,17 +82,20 @@ test('every choice changes what a chart shows', () => {
   // What 自行修正磁偏度数 does waits for the state of an open chart.
   const rows = SETTINGS_SECTIONS.flatMap(({ rows = [] }) => rows).filter(({ field }) => field !== 'autoDeclination');
   const dead = rows.flatMap((row) => {
-    const [first, ...others] = choicesOf(row, DEFAULT_QIZHENG_SETTINGS) ?? [];
-    if (!first) return differ(unchanged, turned(row)) ? [] : [row.label];
+    const [first, ...others] = namesIn(row, DEFAULT_QIZHENG_SETTINGS) ?? [];
+    if (!first) return differ(unchanged, turned(row)) ? [] : [row.field];
     return others
-      .filter(({ value }) => !differ(choiceIn(row, first.value), choiceIn(row, value)))
-      .map(({ label }) => `${row.label} ${label}`);
+      .filter((name) => !differ(choiceIn(row, first), choiceIn(row, name)))
+      .map((name) => `${row.field} ${name}`);
   });
   expect(dead).toEqual([]);
 });
 
-const SYSTEMS = Object.values(CHART_SYSTEM).flatMap((chartSystem) =>
-  [0, 1].flatMap((coordinateSystem) => [0, 1, 2].map((theme) => ({ chartSystem, coordinateSystem, theme }))),
+const { chartSystem, coordinateSystem, theme } = SETTINGS;
+const SYSTEMS = chartSystem.names!.flatMap((chartSystem) =>
+  coordinateSystem.names!.flatMap((coordinateSystem) =>
+    theme.names!.map((theme) => ({ chartSystem, coordinateSystem, theme }) as SettingChanges),
+  ),
 );
 
 test('each row shows the choice that acts, wherever it was made', () => {
@@ -101,8 +103,8 @@ test('each row shows the choice that acts, wherever it was made', () => {
     const settings = { ...DEFAULT_QIZHENG_SETTINGS, ...chosen };
     const sections = SETTINGS_SECTIONS.filter(({ shown }) => shown?.(settings) !== false);
     for (const row of sections.flatMap(({ rows = [] }) => rows)) {
-      const values = choicesOf(row, settings)?.map(({ value }) => value);
-      if (values) expect(values, `${row.label} ${JSON.stringify(chosen)}`).toContain(Number(settings[row.field]));
+      const names = namesIn(row, settings);
+      if (names) expect(names, `${row.field} ${JSON.stringify(chosen)}`).toContain(nameOf(row.field, settings));
     }
   }
 });
@@ -110,18 +112,19 @@ test('each row shows the choice that acts, wherever it was made', () => {
 /** They say what a finger on the wheel does. */
 const GESTURES = ['角距线', '星耀参数', '流年切换', '点击转宫', '神煞注解'];
 
-test.each(Object.values(THEME))('theme %i offers the switches that change its wheel, and no others', (theme) => {
-  const inTheme = { ...DEFAULT_QIZHENG_SETTINGS, theme };
-  const offered = SETTINGS_SECTIONS.filter(({ switches }) => switches?.field === 'displayItems')
-    .flatMap((section) => itemsOf(section, inTheme))
-    .filter(({ label }) => !GESTURES.includes(label));
-  const switched =
-    (id: string): Change =>
-    ({ displayItems, theme: shownTheme }) =>
-      shownTheme === theme ? { displayItems: { ...displayItems, [id]: !displayItems[id] } } : undefined;
-  const acting = qizhengDisplayItems.filter(({ id }) => differ(unchanged, switched(id)));
-  expect(acting).toEqual(offered);
-});
+test.each(SETTINGS.theme.names as QizhengSettings['theme'][])(
+  '%s offers the switches that change its wheel, and no others',
+  (theme) => {
+    const inTheme = { ...DEFAULT_QIZHENG_SETTINGS, theme };
+    const offered = itemsOf('displayItems', inTheme).filter(({ label }) => !GESTURES.includes(label));
+    const switched =
+      (id: string): Change =>
+      ({ displayItems, theme: shownTheme }) =>
+        shownTheme === theme ? { displayItems: { ...displayItems, [id]: !displayItems[id] } } : undefined;
+    const acting = qizhengDisplayItems.filter(({ id }) => differ(unchanged, switched(id)));
+    expect(acting).toEqual(offered);
+  },
+);
 
 test.each(['natalShensha', 'yearShensha', 'heavenPlateShensha'] as const)(
   '%s places the spirits that it names, each with a note',

@@ -9,19 +9,20 @@ import type { QizhengChartState } from './chart_state';
 import { CustomSystemEditor } from './custom_system_view';
 import { DegreeField } from './degree_field';
 import type { ToggleItem } from './engine/setting_items';
-import type { QizhengSettings } from './engine/settings';
+import { type QizhengSettings, SETTINGS, type SwitchField } from './engine/settings';
 import { ChartContext, useSettingsChange } from './settings_context';
 import {
   CHART_SYSTEM_SECTION,
   changeOf,
-  choicesOf,
   itemsOf,
+  nameOf,
+  namesIn,
   SETTINGS_SECTIONS,
   type SettingRow,
   type SettingsSection,
 } from './settings_rows';
 import styles from './settings_view.module.css';
-import { changeSwitches, isSwitchedOn, restoreSettings, type SwitchField } from './stored_settings';
+import { changeSwitches, isSwitchedOn, restoreSettings } from './stored_settings';
 
 export const openSettingsPage = (state: QizhengChartState) =>
   void openPage(<SettingsPage state={state} />, { title: '设置' });
@@ -65,38 +66,38 @@ const SettingsList = observer(function SettingsList() {
 });
 
 function SectionView({ section, settings }: { section: SettingsSection; settings: QizhengSettings }) {
-  const { title, rows = [], switches } = section;
-  const switchesProps = switches && { title, field: switches.field, items: itemsOf(section, settings) };
+  const { title, rows = [], switches: field } = section;
+  const group = field && { title, field, items: itemsOf(field, settings) };
   return (
-    <SettingsGroup title={title} actions={rows.length === 0 && switchesProps && <AllSwitches {...switchesProps} />}>
+    <SettingsGroup title={title} actions={rows.length === 0 && group && <AllSwitches {...group} />}>
       {rows
         .filter(({ shown }) => shown?.(settings) !== false)
         .map((row) => (
-          <SettingView key={row.label} row={row} settings={settings} />
+          <SettingView key={row.field} row={row} settings={settings} />
         ))}
-      {switchesProps && <Switches {...switchesProps} />}
+      {group && <Switches {...group} />}
       {section === CHART_SYSTEM_SECTION && <CustomSystemEditor settings={settings} />}
     </SettingsGroup>
   );
 }
 
 /** Fits beside its label on a phone. */
-const isShort = (choices: readonly { label: string }[]) => choices.map(({ label }) => label).join('').length <= 12;
+const isShort = (names: readonly string[]) => names.join('').length <= 12;
 
 function SettingView({ row, settings }: { row: SettingRow; settings: QizhengSettings }) {
   const change = useSettingsChange();
-  const { label, field } = row;
+  const { field, label = SETTINGS[field].label, aliases, fixed } = row;
   const value = settings[field];
-  const choices = choicesOf(row, settings);
-  if (choices) {
+  const names = namesIn(row, settings);
+  if (names) {
     return (
       <LabelledRow label={label}>
         <Choice
           label={label}
-          look={isShort(choices) ? 'segments' : 'chips'}
-          options={choices.map(({ value, label }) => ({ value: String(value), label }))}
-          value={String(Number(value))}
-          onChange={(chosen) => change(changeOf(row, Number(chosen), settings))}
+          look={isShort(names) ? 'segments' : 'chips'}
+          options={names.map((name) => ({ value: name, label: aliases?.[name] ?? name }))}
+          value={nameOf(field, settings)!}
+          onChange={(name) => change(changeOf(row, name, settings))}
         />
       </LabelledRow>
     );
@@ -109,7 +110,7 @@ function SettingView({ row, settings }: { row: SettingRow; settings: QizhengSett
       <DegreeField
         label={label}
         value={value as number}
-        onChange={row.fixed?.(settings) ? undefined : (degrees) => change({ [field]: degrees })}
+        onChange={fixed?.(settings) ? undefined : (degrees) => change({ [field]: degrees })}
       />
     </LabelledRow>
   );

@@ -23,7 +23,7 @@ test('the sky at the March equinox', () => {
 });
 
 test('the horizon grid meets the equator 60 degrees high in the south at latitude 30', () => {
-  const { gridLines } = skyOf({ skyChartStyle: 1 });
+  const { gridLines } = skyOf({ skyChartStyle: '地平网格（仿简平仪）' });
   expect(gridLines).toHaveLength(15);
   const south = gridLines.flatMap(({ labels }) => labels).find(({ text }) => text === '南')!;
   expect(Math.hypot(south.point.x, south.point.y)).toBeCloseTo(600, 6);

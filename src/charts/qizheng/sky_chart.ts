@@ -51,7 +51,6 @@ export interface SkyChartData {
   readonly ring: SectorRing;
 }
 
-const HORIZON_STYLE = 1;
 const INNER_RADIUS = 286.6666666666667;
 const OUTER_RADIUS = 480;
 const XU = 25;
@@ -77,7 +76,7 @@ export const SKY_SECTORS = [
 /** `latitude` is that of the place of birth, in degrees. */
 export function buildSkyChartData({ settings, birth }: QizhengChart, latitude: number): SkyChartData {
   const { 0: showAsterisms, 1: showPlanets, 2: showMansions, 3: mirror } = settings.skyChartToggles;
-  const showsHorizon = settings.skyChartStyle === HORIZON_STYLE;
+  const showsHorizon = settings.skyChartStyle.startsWith('地平网格');
   return {
     mirror,
     planets: showPlanets ? planetMarks(birth, mirror, settings.luojiReversed) : [],
@@ -103,7 +102,7 @@ function planetMarks({ ephemeris }: MomentSky, mirror: boolean, luojiReversed: b
 /** The right ascension that stands in the south. */
 function southernAscension({ coordinateSystem }: QizhengSettings, { ascendant, ephemeris }: MomentSky) {
   const culminating = toRadians(ascendant.second);
-  const tilt = coordinateSystem === 1 ? Math.cos(ephemeris.moment.meanObliquity) : 1;
+  const tilt = coordinateSystem === '黄道星距' ? Math.cos(ephemeris.moment.meanObliquity) : 1;
   return toDegrees(Math.atan2(Math.sin(culminating), Math.cos(culminating) * tilt));
 }
 

@@ -9,7 +9,7 @@ import type { LiurenPanel } from './liuren_panel';
 import { childhood } from './luck_periods';
 import type { MountainArrival } from './mountains';
 import { pillarNayinAndVoid, pillarShiXu } from './pillar_notes';
-import { THEME } from './settings';
+import { numberOf } from './settings';
 import type { MomentSky } from './sky';
 import { starLabelRows } from './star_labels';
 import { BODIES, branchIndex, fixed2, fixed4 } from './tables';
@@ -87,12 +87,12 @@ export function toChartMap(chart: QizhengChart) {
     },
     ding: topStarMap(chart.topStars),
     daoshan: mountainMap(chart.mountains),
-    rendun: settings.renDunMode,
+    rendun: numberOf('renDunMode', settings),
     Xsnfl: motionMap(birth),
     Xsnfln: motionMap(second),
     nizhi: stations(birth),
     lnnizhi: stations(second, shift),
-    tpshensa: settings.theme === THEME.renDun ? shensha.天盘 : null,
+    tpshensa: settings.theme === '壬遁七政' ? shensha.天盘 : null,
     bzjs: pillarNayinAndVoid(birth.pillars),
     xushi: pillarShiXu(birth.pillars),
     liuren: chart.liuren ? liurenMap(chart.liuren) : null,

@@ -2,7 +2,7 @@ import type { LocalDateTime } from '../../../calendar_core/core/local_date_time'
 import { mod } from '../../../calendar_core/core/numbers';
 import type { MansionPlacement } from '../../../calendar_core/ephemeris/mansions';
 import type { SolarTermInfo } from '../../../calendar_core/ephemeris/term_info';
-import { CHART_SYSTEM, POSITIONING, type QizhengSettings } from './settings';
+import type { QizhengSettings } from './settings';
 import { MANSIONS, PALACES, TERMS_FROM_EQUINOX, walkRing, widthOf } from './tables';
 
 /** How degrees of the ephemeris fall on the rings of the twelve palaces and the 28 mansions. */
@@ -28,43 +28,45 @@ export interface MansionPalaceDegree {
   readonly palaceDegree: number;
 }
 
+type CoordinateSystem = QizhengSettings['coordinateSystem'];
+type ByCoordinates = Readonly<Record<CoordinateSystem, readonly number[]>>;
+
 const XINGXUE_WIDTHS = [
   ...[9, 18, 13, 15, 11, 15.5, 0.5, 9, 30, 3, 13, 7, 17, 20],
   ...[19, 12, 10, 16, 6, 6, 17, 10, 22, 7, 11, 9, 16, 18],
 ];
-/** Equatorial, then ecliptic. */
-export const STANDARD_WIDTHS = [
-  [
+export const STANDARD_WIDTHS: ByCoordinates = {
+  赤道星距: [
     ...[8.48, 16.36, 11.63, 15.37, 11.14, 15.15, 2.05, 10.94, 32.82, 2.17, 13.11, 6.21, 17, 18.48],
     ...[17.05, 11.93, 9.07, 16.06, 5.52, 6.41, 18.82, 10.25, 24.84, 7.1, 11.19, 8.82, 15.18, 16.85],
   ],
-  [
+  黄道星距: [
     ...[8.9, 17.6, 10.4, 14.8, 12.1, 15.8, 1, 11.8, 30.5, 2.9, 15.3, 5.9, 15, 18.7],
     ...[17.1, 12.8, 8.9, 16.3, 5.4, 6.4, 18.6, 10.7, 23.8, 7.9, 10.9, 9.4, 15.3, 15.8],
   ],
-];
-const CUSTOM_FALLBACK_WIDTHS = [
-  [
+};
+const CUSTOM_FALLBACK_WIDTHS: ByCoordinates = {
+  赤道星距: [
     ...[8.54, 16.8395, 12.2244, 15.3614, 10.9301, 16.5323, 1.4591, 10.6085, 32.1395, 1.4917, 12.4608, 5.9667],
     ...[17.0783, 19.02, 17.3521, 11.9283, 9.5065, 17.0209, 5.5852, 7.7092, 18.4628, 9.951, 23.8023, 6.6546],
     ...[10.9625, 8.5494, 14.7359, 17.13],
   ],
-  [
+  黄道星距: [
     ...[11.42, 13.39, 12.97, 12.48, 9.05, 15.14, 1.08, 10.62, 30.43, 4.57, 16.98, 8.41, 18, 17.03],
     ...[13.12, 10.66, 10.58, 17.85, 4.86, 8.35, 15.11, 8.92, 23.87, 7.67, 11.67, 9.96, 20.13, 15.68],
   ],
-];
+};
 /** From 春分 on. */
-const GUOLAO_TERM_WIDTHS = [
-  [
+const GUOLAO_TERM_WIDTHS: ByCoordinates = {
+  赤道星距: [
     ...[14.38, 13.4, 13.59, 15.37, 14.09, 15.22, 14.87, 15.76, 16.25, 14.38, 14.04, 14.78],
     ...[14.53, 14.09, 13.31, 16.06, 15.86, 16.84, 16.15, 16.94, 17.29, 13.74, 15.17, 13.89],
   ],
-  [
+  黄道星距: [
     ...[14.9, 14.6, 12.4, 14.8, 15.1, 14.8, 15.8, 16, 14.4, 16.2, 12, 15],
     ...[14.7, 14.1, 13.7, 16.3, 15.8, 16.6, 16.7, 15.8, 17.8, 14.4, 15.3, 12.8],
   ],
-];
+};
 
 const EQUAL_PALACES = new Array<number>(12).fill(30);
 const PRECESSION_A_YEAR = 0.013962777777777777;
@@ -87,7 +89,7 @@ interface Surroundings {
 export function computeChartSystem(surroundings: Surroundings): ChartSystem {
   const { settings, mansions } = surroundings;
   const ownWidths = settings.customPalaceWidths.slice(0, 12);
-  const isOwn = settings.chartSystem === CHART_SYSTEM.custom && settings.customPalaceSource !== 0;
+  const isOwn = settings.chartSystem === '自定义盘' && settings.customPalaceSource !== '今制等宫';
   return {
     ...offsets(surroundings),
     palaceWidths: isOwn && isRing(ownWidths) ? ownWidths : EQUAL_PALACES,
@@ -100,14 +102,14 @@ function mansionWidths(settings: QizhengSettings, starts: readonly number[]) {
   const { chartSystem, coordinateSystem, customMansionSource, customMansionWidths } = settings;
   const asTheStarsStand = () => starts.map((start, index) => mod(starts[(index + 1) % 28] - start, 360));
   switch (chartSystem) {
-    case CHART_SYSTEM.xingxue:
+    case '星学大成':
       return XINGXUE_WIDTHS;
-    case CHART_SYSTEM.tropicalStars:
-    case CHART_SYSTEM.zhengPresentMansions:
-    case CHART_SYSTEM.xuanzao:
+    case '回归今宿':
+    case '郑案今宿':
+    case '玄枵虚中':
       return asTheStarsStand();
-    case CHART_SYSTEM.custom:
-      if (customMansionSource === 0) return asTheStarsStand();
+    case '自定义盘':
+      if (customMansionSource === '今宿') return asTheStarsStand();
       return isRing(customMansionWidths) ? customMansionWidths : CUSTOM_FALLBACK_WIDTHS[coordinateSystem];
     default:
       return STANDARD_WIDTHS[coordinateSystem];
@@ -116,26 +118,26 @@ function mansionWidths(settings: QizhengSettings, starts: readonly number[]) {
 
 function offsets({ settings, moment, terms, sun, precession, mansions }: Surroundings) {
   const { year, month, day } = moment;
-  const isEcliptic = settings.coordinateSystem === 1;
+  const isEcliptic = settings.coordinateSystem === '黄道星距';
   const { boundaries, zeroPoint } = mansions;
   const firstStar = boundaries[0] > boundaries[27] ? boundaries[0] - 360 : boundaries[0];
   const sinceEpoch = (year + (month - 1) / 12 + day / 365.25 - 2000.2222) * -PRECESSION_A_YEAR;
   const f = isEcliptic ? 10.6 : 10.0567;
   switch (settings.chartSystem) {
-    case CHART_SYSTEM.guolao:
+    case '果老星宗':
       return { e: guolaoSun(terms, settings.coordinateSystem) - sun, f, k: isEcliptic ? -7.6 : -7.056 };
-    case CHART_SYSTEM.tropicalStars:
+    case '回归今宿':
       return { e: 0, f: -firstStar, k: 0 };
-    case CHART_SYSTEM.tropicalOldMansions:
+    case '回归古宿':
       return { e: 0, f, k: 0 };
-    case CHART_SYSTEM.oldMansionsPrecessing:
+    case '古宿岁差':
       return { e: 0, f: isEcliptic ? sinceEpoch - 3.168 : -firstStar, k: 0 };
-    case CHART_SYSTEM.zhengStars:
+    case '郑案恒星':
       return { e: 0, f, k: sinceEpoch - (isEcliptic ? 13.768 : 13.765) };
-    case CHART_SYSTEM.zhengPresentMansions:
-    case CHART_SYSTEM.xuanzao:
+    case '郑案今宿':
+    case '玄枵虚中':
       return { e: 0, f: zeroPoint - firstStar, k: -zeroPoint };
-    case CHART_SYSTEM.custom:
+    case '自定义盘':
       return { e: 0, ...ownOffsets(settings, precession, firstStar) };
     default:
       return { e: 0, f, k: sinceEpoch - 13.765 };
@@ -146,11 +148,11 @@ function ownOffsets(settings: QizhengSettings, precession: number, firstStar: nu
   const { customPositioning, precessionCorrection } = settings;
   const [equinox, startOfBi] = settings.customPalaceWidths.slice(12);
   switch (customPositioning) {
-    case POSITIONING.byStars:
+    case '天文计算':
       return { f: -firstStar, k: 0 };
-    case POSITIONING.fromEquinox:
+    case '春分日躔戌零':
       return { f: -startOfBi, k: 0 };
-    case POSITIONING.byVerse:
+    case '果老口诀校正':
       return { f: -precession - startOfBi, k: (precessionCorrection ? precession : 0) + equinox };
     default:
       return { f: (keepsToStars(settings) ? -precession : 0) - startOfBi, k: equinox };
@@ -159,10 +161,11 @@ function ownOffsets(settings: QizhengSettings, precession: number, firstStar: nu
 
 /** Of the user's own system. */
 const keepsToStars = ({ customPositioning, precessionCorrection }: QizhengSettings) =>
-  customPositioning === POSITIONING.precessing || (precessionCorrection && customPositioning >= POSITIONING.byVerse);
+  customPositioning === '岁差校正' ||
+  (precessionCorrection && (customPositioning === '果老口诀校正' || customPositioning === '自定义'));
 
 /** Where the old degrees of the terms put the sun, counted from the March equinox. */
-function guolaoSun({ previous, next }: SolarTermInfo, coordinateSystem: number) {
+function guolaoSun({ previous, next }: SolarTermInfo, coordinateSystem: CoordinateSystem) {
   const widths = GUOLAO_TERM_WIDTHS[coordinateSystem];
   const term = TERMS_FROM_EQUINOX.indexOf(previous.name);
   return widthOf(widths, 0, term) + (widths[term] * previous.days) / (previous.days + next.days);
@@ -199,8 +202,6 @@ export function palaceCuspTable({ f, palaceWidths, mansionWidths: widths }: Char
 export function epochShift(settings: QizhengSettings, birth: number, second: number) {
   const { chartSystem } = settings;
   const shifts =
-    chartSystem === CHART_SYSTEM.zhengStars ||
-    chartSystem === CHART_SYSTEM.zhengPresentMansions ||
-    (chartSystem === CHART_SYSTEM.custom && keepsToStars(settings));
+    chartSystem === '郑案恒星' || chartSystem === '郑案今宿' || (chartSystem === '自定义盘' && keepsToStars(settings));
   return shifts ? second - birth : 0;
 }

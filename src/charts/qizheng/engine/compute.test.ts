@@ -4,7 +4,7 @@ import { mod } from '../../../calendar_core/core/numbers';
 import { toChartMap } from './chart_map';
 import { computeQizhengChart } from './compute';
 import type { QizhengChartRequest } from './request';
-import { DEFAULT_QIZHENG_SETTINGS, type QizhengSettings } from './settings';
+import { DEFAULT_QIZHENG_SETTINGS, type QizhengSettings, SETTINGS } from './settings';
 import { BODIES, MANSIONS, PALACES } from './tables';
 
 type Changes = Partial<Omit<QizhengChartRequest, 'settings'>>;
@@ -27,8 +27,11 @@ const mapOf = (birth: string, settings?: Partial<QizhengSettings>, changes?: Cha
   toChartMap(computeQizhengChart(requestOf(birth, settings, changes)));
 const placeOf = (map: ReturnType<typeof mapOf>, body: string) => map.gong[BODIES.indexOf(body)];
 
-const BY_THE_STARS = { chartSystem: 2 };
-const BY_OWN_TABLES = { chartSystem: 7, customMansionSource: 6, customPalaceSource: 4, customPositioning: 4 };
+const BY_THE_STARS = { chartSystem: '回归今宿' } as const;
+const BY_OWN_TABLES: Partial<QizhengSettings> = {
+  ...{ chartSystem: '自定义盘', customMansionSource: '自定义' },
+  ...{ customPalaceSource: '自定义', customPositioning: '自定义' },
+};
 
 test('Jupiter meets Saturn in the first degree of 子 in December 2020', () => {
   const map = mapOf('2020-12-22 02:20', BY_THE_STARS);
@@ -58,10 +61,10 @@ test.each([[[60, 0]], [[90, -30]], [[30, 31]]])('palaces of the user that make n
   expect(map.qzcs.ggong).toEqual(new Array(12).fill(30));
 });
 
-test.each(Array.from({ length: 9 }, (_, chartSystem) => [chartSystem]))(
-  'rings of chart system %i close, on the ecliptic and on the equator',
+test.each(SETTINGS.chartSystem.names as QizhengSettings['chartSystem'][])(
+  'rings of %s close, on the ecliptic and on the equator',
   (chartSystem) => {
-    for (const coordinateSystem of [0, 1]) {
+    for (const coordinateSystem of ['赤道星距', '黄道星距'] as const) {
       const { qzcs, gong, fengong } = mapOf('1990-05-20 08:30', { chartSystem, coordinateSystem });
       const sum = (widths: readonly number[]) => widths.reduce((total, width) => total + width, 0);
       expect(sum(qzcs.xd)).toBeCloseTo(360, 2);
@@ -96,12 +99,16 @@ test('true solar time moves the pillars and leaves the sky alone', () => {
   expect(clock.nongli[3]).toBe('初四');
 });
 
-test.each([
+test.each<[string, Partial<QizhengSettings>, string]>([
   // The sun stands in 戌; 子 is put on it and counted on to 卯, or the sunrise at six decides.
-  ['2000-04-10 00:30', { lifePalaceMethod: 1 }, '丑'],
-  ['2000-04-10 06:30', { lifePalaceMethod: 1 }, '戌'],
-  ['2000-04-10 06:30', { lifePalaceMethod: 1, fixedLifePalace: 3 }, '未'],
-  ['2000-04-10 06:30', { lifePalaceMethod: 1, theme: 1, dateSelectionLifeMethod: 1 }, '辰'],
+  ['2000-04-10 00:30', { lifePalaceMethod: '太阳起生时顺数至卯' }, '丑'],
+  ['2000-04-10 06:30', { lifePalaceMethod: '太阳起生时顺数至卯' }, '戌'],
+  ['2000-04-10 06:30', { lifePalaceMethod: '太阳起生时顺数至卯', fixedLifePalace: '未' }, '未'],
+  [
+    '2000-04-10 06:30',
+    { lifePalaceMethod: '太阳起生时顺数至卯', theme: '天星择日', dateSelectionLifeMethod: '日落立命' },
+    '辰',
+  ],
 ])('the palace of life of %s under %o', (birth, settings, palace) => {
   const { mingdu, gong } = mapOf(birth, { ...BY_THE_STARS, ...settings });
   expect(gong[0][2]).toBe('戌');
@@ -143,7 +150,7 @@ test('offsets and the direction of the nodes act on the bodies', () => {
 
 test('in 果老星宗, whose sun follows the terms, offsets act alike', () => {
   const degrees = (starOffsets: number[]) => {
-    const { gong } = mapOf('1990-05-20 08:30', { chartSystem: 0, starOffsets });
+    const { gong } = mapOf('1990-05-20 08:30', { chartSystem: '果老星宗', starOffsets });
     return gong.map(([, , palace, inPalace]) => 30 * PALACES.indexOf(palace) + Number(inPalace));
   };
   const plain = degrees(new Array(12).fill(0));
@@ -161,9 +168,9 @@ test('points that are switched on follow the eleven bodies, with their own names
 });
 
 test('a chart is plain data and comes out the same every time', () => {
-  const map = mapOf('1990-05-20 08:30', { theme: 2 });
+  const map = mapOf('1990-05-20 08:30', { theme: '壬遁七政' });
   expect(JSON.parse(JSON.stringify(map))).toEqual(map);
-  expect(mapOf('1990-05-20 08:30', { theme: 2 })).toEqual(map);
+  expect(mapOf('1990-05-20 08:30', { theme: '壬遁七政' })).toEqual(map);
 });
 
 test.each([
@@ -176,7 +183,12 @@ test.each([
 });
 
 test('settings that no chart knows take their defaults, the others stay', () => {
-  const damaged = { coordinateSystem: 2, lifePalaceMethod: undefined, customMansionWidths: [360], displayItems: null };
+  const damaged = {
+    coordinateSystem: '银道',
+    lifePalaceMethod: undefined,
+    customMansionWidths: [360],
+    displayItems: null,
+  };
   const stored = { ...damaged, splitZiHour: true } as unknown as Partial<QizhengSettings>;
   expect(mapOf('1990-05-20 23:30', stored)).toEqual(mapOf('1990-05-20 23:30', { splitZiHour: true }));
 });
@@ -193,7 +205,7 @@ test.each([
   ['2000-12-21 06:58', '夜'],
   ['2000-12-21 18:58', '夜'],
 ])('north of the polar circle, %s is %s', (birth, dayOrNight) => {
-  for (const dayNightRule of [0, 1]) {
+  for (const dayNightRule of ['日出没时间', '日出没时辰'] as const) {
     const { shendu } = mapOf(birth, { dayNightRule }, { latitude: 78.2, longitude: 15.6 });
     expect(shendu.zhouye).toBe(dayOrNight);
   }

@@ -12,7 +12,7 @@ import { pillarNayinAndVoid } from './pillar_notes';
 import { placeBodies } from './placement';
 import { computeQimenPanel } from './qimen_panel';
 import { type QizhengChartRequest, soundRequest } from './request';
-import { type QizhengSettings, THEME, type Toggles } from './settings';
+import { numberOf, type QizhengSettings, type Toggles } from './settings';
 import { type MomentSky, skyAt } from './sky';
 import { starLabels } from './star_labels';
 import { BODIES } from './tables';
@@ -57,7 +57,7 @@ export function computeQizhengChart(requested: QizhengChartRequest): QizhengChar
       birth: sky,
       secondMoment,
       isFemale: request.gender === '女',
-      qiMethod: settings.solarTermMethod,
+      qiMethod: numberOf('solarTermMethod', settings),
     }),
     limits,
     shensha,
@@ -69,7 +69,7 @@ export function computeQizhengChart(requested: QizhengChartRequest): QizhengChar
     }),
     topStars: computeTopStars({ settings, system, clock: sky.clock, bodies, secondBodies, limits }),
     mountains: computeMountainArrival({ ...sky, settings, base, k: system.k }),
-    ...(settings.theme === THEME.renDun && platesOf(birth, settings)),
+    ...(settings.theme === '壬遁七政' && platesOf(birth, settings)),
   };
 }
 

@@ -2,8 +2,18 @@ import { mod } from '../../../calendar_core/core/numbers';
 import { chineseNumeral } from '../../../calendar_core/core/text';
 import type { RiseSetTexts } from '../../../calendar_core/ephemeris/rise_set';
 import { type ChartSystem, palacePlace } from './chart_system';
-import { type QizhengSettings, THEME } from './settings';
-import { branchIndex, clockOf, MANSIONS, mansionLord, PALACES, type RingPlace, walkRing, widthOf } from './tables';
+import type { QizhengSettings } from './settings';
+import {
+  branchIndex,
+  clockOf,
+  MANSIONS,
+  mansionLord,
+  PALACES,
+  palaceIndex,
+  type RingPlace,
+  walkRing,
+  widthOf,
+} from './tables';
 
 export type DayOrNight = '昼' | '夜';
 
@@ -46,9 +56,6 @@ export interface BodyPalaceInfo extends ChartPoint {
   readonly moonDegree: number;
 }
 
-const [BY_SUNRISE, BY_HOUR_OF_SUNRISE] = [0, 1];
-const [SUN_TO_SUNRISE, SUN_TO_MAO, ASCENDANT, SUN_BESIDE_ASCENDANT] = [0, 1, 2, 3];
-const NOT_FIXED = 12;
 const [MAO, YOU] = [3, 9];
 const [SUNRISE, SUNSET, MOONRISE] = [0, 1, 2];
 
@@ -61,9 +68,9 @@ function branchOfClock(text: string, whole = true) {
 function isDayBirth({ settings, pillars, riseSet, solarClock }: BirthFacts) {
   const hour = branchIndex(pillars[7]);
   switch (settings.dayNightRule) {
-    case BY_SUNRISE:
+    case '日出没时间':
       return isDayByRiseSet(riseSet, solarClock);
-    case BY_HOUR_OF_SUNRISE: {
+    case '日出没时辰': {
       if (riseSet.hasMidnightSun) return true;
       const [sunrise, sunset] = riseSet.apparent.map((text) => branchOfClock(text, false));
       return sunrise <= hour && hour < sunset;
@@ -79,7 +86,7 @@ export function isDayByRiseSet({ apparent: [sunrise, sunset], hasMidnightSun }: 
 
 /** 天盘时分转动: the plate turns with the minutes, in one theme only. */
 export const turnsByMinutes = ({ theme, heavenPlateRotation }: QizhengSettings) =>
-  theme === THEME.renDun && heavenPlateRotation === 1;
+  theme === '壬遁七政' && heavenPlateRotation === '天盘时分转动';
 
 /** Where the heaven plate stands among the mansions when it turns by the minutes. */
 export function turnedPlate({ base: [sun], clock, system: { e, f, k } }: BirthFacts) {
@@ -94,14 +101,14 @@ export function computeLifePalace(birth: BirthFacts, ascendant: number): LifePal
   const sun = palacePlace(system, base[0]);
   const rising = palacePlace(system, ascendant);
   const start = {
-    index: method >= ASCENDANT ? rising.index : sun.index,
-    degree: method === ASCENDANT ? rising.degree : sun.degree,
+    index: countsFromSun(settings) ? sun.index : rising.index,
+    degree: method === '地平上升宫' ? rising.degree : sun.degree,
   };
   const { distance, ...life } = leadOn(palaceWidths, start, stepsToLife(birth, start.index));
 
   let longitude = base[0] + distance;
-  if (method === ASCENDANT) longitude = ascendant;
-  if (method === SUN_BESIDE_ASCENDANT) {
+  if (method === '地平上升宫') longitude = ascendant;
+  if (method === '上升与日同络') {
     longitude = base[0] + widthOf(palaceWidths, sun.index, mod(rising.index - sun.index, 12));
   }
   const turns = turnsByMinutes(settings);
@@ -116,15 +123,18 @@ export function computeLifePalace(birth: BirthFacts, ascendant: number): LifePal
   };
 }
 
+/** 太阳起生时顺数至日出 or 至卯 */
+const countsFromSun = ({ lifePalaceMethod }: QizhengSettings) => lifePalaceMethod.startsWith('太阳起生时');
+
 /** Palaces from the start, counted with the longitudes, to the palace of life. */
 function stepsToLife({ settings, pillars, riseSet }: BirthFacts, start: number) {
-  const { theme, lifePalaceMethod: method, fixedLifePalace } = settings;
+  const { theme, lifePalaceMethod, dateSelectionLifeMethod, fixedLifePalace } = settings;
   const hour = branchIndex(pillars[7]);
-  const countsFromSun = method === SUN_TO_SUNRISE || method === SUN_TO_MAO;
-  if (countsFromSun && fixedLifePalace !== NOT_FIXED) return mod(fixedLifePalace - start, 12);
-  if (theme === THEME.dateSelection) return mod(hour - (settings.dateSelectionLifeMethod === 1 ? YOU : MAO), 12);
-  if (!countsFromSun) return 0;
-  return mod(hour - (method === SUN_TO_MAO ? MAO : branchOfClock(riseSet.apparent[SUNRISE])), 12);
+  if (countsFromSun(settings) && fixedLifePalace !== '不固定') return mod(palaceIndex(fixedLifePalace) - start, 12);
+  if (theme === '天星择日') return mod(hour - (dateSelectionLifeMethod === '日落立命' ? YOU : MAO), 12);
+  if (!countsFromSun(settings)) return 0;
+  const toMao = lifePalaceMethod === '太阳起生时顺数至卯';
+  return mod(hour - (toMao ? MAO : branchOfClock(riseSet.apparent[SUNRISE])), 12);
 }
 
 export function computeBodyPalace(birth: BirthFacts): BodyPalaceInfo {
@@ -132,7 +142,12 @@ export function computeBodyPalace(birth: BirthFacts): BodyPalaceInfo {
   const { e, f, k, palaceWidths } = system;
   const moon = palacePlace(system, base[1]);
   const hour = branchIndex(pillars[7]);
-  const goals = [hour, YOU, branchOfClock(riseSet.apparent[MOONRISE]), branchOfClock(riseSet.apparent[SUNSET])];
+  const goals = {
+    太阴为身: hour,
+    太阴起生时逆数至酉: YOU,
+    太阴起生时逆数至月出: branchOfClock(riseSet.apparent[MOONRISE]),
+    太阴起生时逆数至日落: branchOfClock(riseSet.apparent[SUNSET]),
+  };
   const body = leadOn(palaceWidths, moon, mod(goals[settings.bodyPalaceMethod] - hour, 12));
   const point = pointAt(system, base[1] + body.distance + e + f + k);
   return {

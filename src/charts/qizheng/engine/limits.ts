@@ -3,7 +3,7 @@ import { mod } from '../../../calendar_core/core/numbers';
 import type { ChartLunarDate } from '../../../calendar_core/ephemeris/term_info';
 import type { ChartSystem } from './chart_system';
 import { type BirthFacts, type LifePalaceInfo, turnedPlate, turnsByMinutes } from './life_body';
-import { type QizhengSettings, THEME } from './settings';
+import type { QizhengSettings } from './settings';
 import { branchAt, branchIndex, fixed2, MANSIONS, walkRing, widthOf } from './tables';
 
 /** The limits of a life and where the second moment stands in them. */
@@ -59,7 +59,7 @@ export const yearValue = ({ year, month, day }: LocalDateTime) => year + (month 
 
 /** Nine years, ten, or by the sun's half of the year. */
 export const childYears = ({ childLimitMode }: QizhengSettings, sun: number) =>
-  childLimitMode === 0 || (childLimitMode === 2 && sun < 180) ? 9 : 10;
+  childLimitMode === '九年童限' || (childLimitMode === '九<秋分>十' && sun < 180) ? 9 : 10;
 
 export function computeChartLimits(
   facts: BirthFacts,
@@ -71,7 +71,7 @@ export function computeChartLimits(
   const lifeBranch = branchIndex(life.palace);
   const lifeDegree = Number(fixed2(life.palaceDegree));
   const firstYears = childYears(settings, base[0]) + (lifeDegree / widthAfter(system, lifeBranch, 0)) * 10;
-  const isSolarAge = settings.ageMode === 1;
+  const isSolarAge = settings.ageMode === '公历周岁';
   const childLimit = firstYears + (isSolarAge ? 0 : lunarYearFraction(birth.lunar, 365.2422));
   const lengths = [childLimit, ...LATER_LENGTHS];
   const { year, month, day } = birth.moment;
@@ -114,7 +114,7 @@ function limitPoint(
   current %= 12;
 
   // One theme leaves out the part of the first palace that lies beyond the point of life.
-  const isRenDun = settings.theme === THEME.renDun;
+  const isRenDun = settings.theme === '壬遁七政';
   const leftOut = isRenDun ? 30 - lifeDegree : 0;
   const widths = years.map((_, steps) => widthAfter(system, lifeBranch, steps) - (steps === 0 ? leftOut : 0));
   const skipped = current === 0 ? leftOut : 0;
@@ -136,7 +136,7 @@ function limitPoint(
 }
 
 function minorLimitBranch(settings: QizhengSettings, lifeBranch: number, birth: ChartTime, second: ChartTime) {
-  if (settings.minorLimitChange === 1) {
+  if (settings.minorLimitChange === '小限立春交脱') {
     return mod(lifeBranch + branchIndex(birth.pillars[1]) - branchIndex(second.pillars[1]), 12);
   }
   const years = second.lunar.year - birth.lunar.year;
@@ -144,5 +144,5 @@ function minorLimitBranch(settings: QizhengSettings, lifeBranch: number, birth: 
   const isLeapBirthMonth = second.lunar.leapPrefix !== '' && second.lunar.month === birth.lunar.month;
   const hadBirthday = dayOfYear(second) >= dayOfYear(birth) || isLeapBirthMonth;
   const passed = years > 0 && !hadBirthday ? years - 1 : years;
-  return mod((settings.theme === THEME.renDun ? 3 : lifeBranch) - passed, 12);
+  return mod((settings.theme === '壬遁七政' ? 3 : lifeBranch) - passed, 12);
 }

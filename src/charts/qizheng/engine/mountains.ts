@@ -3,7 +3,7 @@ import { SOLAR_TERMS } from '../../../calendar_core/core/solar_term';
 import type { AzimuthLists } from '../../../calendar_core/ephemeris/chart_moment';
 import type { SolarTermInfo } from '../../../calendar_core/ephemeris/term_info';
 import { mountainsFrom } from '../../rules/mountains';
-import { displayFlag, type QizhengSettings } from './settings';
+import { isShown, type QizhengSettings } from './settings';
 import { clockOf } from './tables';
 
 interface MountainDegree {
@@ -26,8 +26,6 @@ export interface MountainArrival {
 /** Clockwise from north. */
 const MOUNTAINS = mountainsFrom('子').map(({ name }) => name);
 
-const SKY_DIAL = 0;
-const SUN_DIAL = 1;
 /** Where the sun rises and sets in the months from 寅 on. */
 const SUNRISE_MOUNTAINS = '乙卯甲寅艮寅甲卯乙辰巽辰';
 const SUNSET_MOUNTAINS = '庚酉辛戌乾戌辛酉庚申坤申';
@@ -45,31 +43,34 @@ interface MountainRequest {
 
 export function computeMountainArrival(request: MountainRequest): MountainArrival {
   const { settings, azimuths, base, k } = request;
-  const { compassMovingPlate: mode, compassMountainPlate: plate } = settings;
-  const turn = mode === SUN_DIAL ? azimuths.main[0] - base[0] - 15 : 0;
-  const seat = mountainAt(seatDirection(settings) + turn, plate);
-  if (mode === SKY_DIAL) {
+  const { compassMovingPlate: mode } = settings;
+  const first = 7.5 - plateTurn(settings);
+  const mountainAt = (direction: number): MountainDegree => {
+    const position = mod(direction + first, 360);
+    const index = Math.floor(position / 15);
+    return { index, name: MOUNTAINS[index], degree: position % 15 };
+  };
+  const turn = mode === '黄道动盘' ? azimuths.main[0] - base[0] - 15 : 0;
+  const seat = mountainAt(seatDirection(settings) + turn);
+  if (mode === '相天动盘') {
     const direction = sunDirection(request);
-    const mountains = base.map((longitude) => mountainAt(direction + base[0] - longitude, plate));
+    const mountains = base.map((longitude) => mountainAt(direction + base[0] - longitude));
     return { dial: base[0] + direction + k, seat, values: base, mountains };
   }
-  const values = mode === SUN_DIAL ? base.map((longitude) => longitude + turn) : azimuthList(settings, azimuths);
-  return { dial: 0, seat, values, mountains: values.map((value) => mountainAt(value, plate)) };
+  const values = mode === '黄道动盘' ? base.map((longitude) => longitude + turn) : azimuthList(settings, azimuths);
+  return { dial: 0, seat, values, mountains: values.map(mountainAt) };
 }
 
+const PLATE_TURNS = { 天盘: 7.5, 地盘: 0, 人盘: -7.5 };
 /** The earth plate has 子 around north; the heaven plate stands half a mountain on, the man plate half one back. */
-function mountainAt(direction: number, plate: number): MountainDegree {
-  const position = mod(direction + 7.5 * plate, 360);
-  const index = Math.floor(position / 15);
-  return { index, name: MOUNTAINS[index], degree: position % 15 };
-}
+export const plateTurn = ({ compassMountainPlate }: QizhengSettings) => PLATE_TURNS[compassMountainPlate];
 
 /** Of the mountain at the back of the house, by the north that the compass shows. */
 export const seatDirection = ({ facingMountainDegree, magneticDeclination, compassNorthReference }: QizhengSettings) =>
-  facingMountainDegree - (compassNorthReference === 0 ? magneticDeclination : 0);
+  facingMountainDegree - (compassNorthReference === '正北' ? magneticDeclination : 0);
 
 function azimuthList(settings: QizhengSettings, { main, outer, perigee }: AzimuthLists) {
-  const list = [...main, ...(displayFlag(settings, '32') ? perigee : []), ...(displayFlag(settings, '0') ? outer : [])];
+  const list = [...main, ...(isShown(settings, '月凌') ? perigee : []), ...(isShown(settings, '天海冥') ? outer : [])];
   if (settings.luojiReversed) [list[7], list[8]] = [list[8], list[7]];
   return list;
 }
@@ -81,10 +82,14 @@ const hoursOf = (clock: string) => {
 
 /** By the old rule of sunrise and sunset, by the sky, or evenly around the day. */
 function sunDirection(request: MountainRequest) {
-  const method = request.settings.compassSunCorrection;
-  if (method === 1) return request.azimuths.main[0];
-  if (method === 2) return hoursOf(request.clock) * 15;
-  return sunDirectionByRule(request);
+  switch (request.settings.compassSunCorrection) {
+    case '太阳地平坐标校正':
+      return request.azimuths.main[0];
+    case '太阳匀速无校正':
+      return hoursOf(request.clock) * 15;
+    default:
+      return sunDirectionByRule(request);
+  }
 }
 
 function sunDirectionByRule({ pillars, clock, terms }: MountainRequest) {

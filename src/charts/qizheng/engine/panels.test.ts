@@ -12,7 +12,7 @@ import { buildLiurenPanel } from './liuren_panel';
 import { palaceShensha } from './palace_shensha';
 import { buildQimenPanel } from './qimen_panel';
 import { qizhengShenshaItems } from './setting_items';
-import { DEFAULT_QIZHENG_SETTINGS } from './settings';
+import { DEFAULT_QIZHENG_SETTINGS, type QizhengSettings } from './settings';
 import { starLabels } from './star_labels';
 import { BODIES, branchIndex } from './tables';
 
@@ -96,11 +96,11 @@ test.each([
 });
 
 test('labels of the bodies in a year 甲子 with life in 子', () => {
-  const labels = (huayaoMethod: number) =>
+  const labels = (huayaoMethod: QizhengSettings['huayaoMethod']) =>
     starLabels([...'甲子丙寅甲子甲子'], { ...DEFAULT_QIZHENG_SETTINGS, huayaoMethod }, '子');
-  const of = (body: string, method: number) => labels(method)[BODIES.indexOf(body)];
-  expect(of('火', 1).slice(0, 3)).toEqual(['比肩', '天禄', '天马']);
-  expect(of('月', 0).slice(0, 5)).toEqual(['天贵', '正财', '天嗣', '魁星', '生官']);
-  expect(of('日', 1)).toEqual(expect.arrayContaining(['科甲', '血忌', '值难']));
-  expect(of('金', 1)).toContain('寿元');
+  const of = (body: string, method: QizhengSettings['huayaoMethod']) => labels(method)[BODIES.indexOf(body)];
+  expect(of('火', '天官化曜').slice(0, 3)).toEqual(['比肩', '天禄', '天马']);
+  expect(of('月', '果老化曜').slice(0, 5)).toEqual(['天贵', '正财', '天嗣', '魁星', '生官']);
+  expect(of('日', '天官化曜')).toEqual(expect.arrayContaining(['科甲', '血忌', '值难']));
+  expect(of('金', '天官化曜')).toContain('寿元');
 });

@@ -1,7 +1,7 @@
 import { mod } from '../../../calendar_core/core/numbers';
 import type { BodyLongitudes } from '../../../calendar_core/ephemeris/chart_moment';
 import type { AscendantPoint } from '../../../calendar_core/ephemeris/places';
-import { displayFlag, type QizhengSettings } from './settings';
+import { isShown, type QizhengSettings } from './settings';
 import { BODIES } from './tables';
 
 export interface PlacedBody {
@@ -36,16 +36,16 @@ export function placeBodies(
     bodies.push({ name, longitude: mod(longitude - shift, 360) });
   };
 
-  if (displayFlag(settings, '32')) add('凌', longitudes.perigee);
-  if (displayFlag(settings, '0'))
+  if (isShown(settings, '月凌')) add('凌', longitudes.perigee);
+  if (isShown(settings, '天海冥'))
     for (const [index, longitude] of longitudes.outer.entries()) add(OUTER_PLANETS[index], longitude);
-  if (displayFlag(settings, '1')) {
+  if (isShown(settings, '升顶')) {
     add('顶', midheaven);
     add('升', ascendant);
   }
-  if (displayFlag(settings, '2')) {
+  if (isShown(settings, '福点')) {
     const arc = base[1] - base[0];
-    add('福', ascendant + (isNight && displayFlag(settings, '3') ? -arc : arc));
+    add('福', ascendant + (isNight && isShown(settings, '区分夜福点') ? -arc : arc));
   }
   return bodies;
 }

@@ -13,6 +13,7 @@ import {
   RING,
   STARS,
 } from '../../rules/qimen_palaces';
+import type { QizhengSettings } from './settings';
 import type { MomentSky } from './sky';
 
 /** Lists of twelve go by the branch, 子 to 亥. */
@@ -41,18 +42,16 @@ const DOOR_NAMES = DOORS.map((name) => name.slice(0, 1));
 const SPIRITS_YANG = ['值符', '螣蛇', '太阴', '六合', '白虎', '朱雀', '九地', '九天'];
 const SPIRITS_YIN = SPIRITS_YANG.with(5, '玄武');
 const SI = 5;
-const CHAI_BU = 1;
 
 /** The centre goes with the second palace. */
 const seat = (palace: number) => (palace === CENTRE ? 2 : palace);
 
-/** `leapMethod` 0 is 置闰法, 1 拆补法. */
 export function computeQimenPanel(
   { standardTime, pillarTime, pillars, terms }: MomentSky,
-  leapMethod: number,
+  leapMethod: QizhengSettings['leapMethod'],
 ): QimenPanel {
   const ju =
-    leapMethod === CHAI_BU
+    leapMethod === '拆补法'
       ? juByChaiBu(SolarTerm.named(standardTime.year, terms.previous.name), Ganzhi.named(pillars[4] + pillars[5]))
       : juByZhiRun(pillarTime);
   return buildQimenPanel(ju, Ganzhi.named(pillars[6] + pillars[7]), pillars[4]);

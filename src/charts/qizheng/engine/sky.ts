@@ -19,6 +19,7 @@ import {
 } from '../../../calendar_core/ephemeris/term_info';
 import { trueSolarTime } from '../../../calendar_core/solar_calc/true_solar_time';
 import type { QizhengChartRequest } from './request';
+import { numberOf } from './settings';
 
 /** What a chart knows of a moment: the sky by the clock, the pillars by the clock or by the sun. */
 export interface MomentSky {
@@ -50,21 +51,19 @@ export function skyAt(request: QizhengChartRequest, moment: LocalDateTime): Mome
   const { settings, latitude, longitude, useTrueSolarTime } = request;
   const ephemeris = new Ephemeris(
     {
-      coordinateSystem: settings.coordinateSystem,
-      chartSystem: settings.chartSystem,
-      trueNodes: settings.lunarNodeMethod,
-      trueApogee: settings.lunarApsisMethod,
-      ziqiMode: settings.ziqiMethod,
+      coordinateSystem: numberOf('coordinateSystem', settings),
+      chartSystem: numberOf('chartSystem', settings),
+      trueNodes: numberOf('lunarNodeMethod', settings),
+      trueApogee: numberOf('lunarApsisMethod', settings),
+      ziqiMode: numberOf('ziqiMethod', settings),
     },
     EphemerisMoment.of(moment, settings.convertSummerTime, { latitude, longitude }),
   );
+  const qiMethod = numberOf('solarTermMethod', settings);
   const standardTime = applyDaylightSaving(moment, settings.convertSummerTime);
   const solarTime = trueSolarTime(standardTime, longitude);
   const pillarTime = useTrueSolarTime ? solarTime : standardTime;
-  const { texts, clock } = chartPillars(pillarTime, {
-    splitZiHour: settings.splitZiHour,
-    qiMethod: settings.solarTermMethod,
-  });
+  const { texts, clock } = chartPillars(pillarTime, { splitZiHour: settings.splitZiHour, qiMethod });
   const longitudes = ephemeris.bodyLongitudes;
   return {
     moment,
@@ -72,7 +71,7 @@ export function skyAt(request: QizhengChartRequest, moment: LocalDateTime): Mome
     standardTime,
     pillarTime,
     lunar: chartLunarDate(pillarTime),
-    terms: solarTermInfoAt(standardTime, settings.solarTermMethod),
+    terms: solarTermInfoAt(standardTime, qiMethod),
     pillars: texts,
     clock,
     solarClock: solarTime.clockText,

@@ -22,7 +22,7 @@ const LIFE_BRANCH_BODIES = '水土木木土火火土金金土水';
 const rowsAt = (rows: readonly LabelRow[], value: number): Label[] =>
   rows.map(([label, bodies]) => [label, bodies[value]]);
 
-const usesTianguan = ({ huayaoMethod, huayaoTenGods }: QizhengSettings) => huayaoTenGods || huayaoMethod === 1;
+const usesTianguan = ({ huayaoMethod, huayaoTenGods }: QizhengSettings) => huayaoTenGods || huayaoMethod === '天官化曜';
 
 /** Labels by the branch opposite the palace of life. */
 const gradeLabel = (lifeBranch: string): Label => ['科甲', branchLord(branchAt(branchIndex(lifeBranch) + 6))];

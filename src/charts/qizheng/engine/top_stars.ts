@@ -1,6 +1,6 @@
 import type { ChartSystem, MansionPalaceDegree } from './chart_system';
 import type { ChartLimits } from './limits';
-import { type QizhengSettings, THEME } from './settings';
+import type { QizhengSettings } from './settings';
 import { BODIES, clockOf, palaceIndex } from './tables';
 
 /** 顶星: bodies that stand in their palace where the limit stands in its own. */
@@ -39,10 +39,10 @@ export function computeTopStars(request: TopStarRequest): TopStarResult {
     const plate = ((hour + minute / 60 + 1) * 15 + bodies[0].palaceDegree) % 30;
     return ((limits.limitPalaceDegree - plate + 60) % 30) / 30;
   };
-  const heavenPlate = settings.heavenPlateRotation === 0 ? birth : standingAt(bodies, turn());
+  const heavenPlate = settings.heavenPlateRotation === '天盘时辰转动' ? birth : standingAt(bodies, turn());
   return {
     birth,
     second: standingAt(secondBodies, share),
-    heavenPlate: settings.theme === THEME.renDun ? heavenPlate : null,
+    heavenPlate: settings.theme === '壬遁七政' ? heavenPlate : null,
   };
 }

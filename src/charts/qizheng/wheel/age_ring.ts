@@ -43,7 +43,7 @@ interface AgeCell {
 /** 虚岁 begin at one and change with the year, 周岁 at nought and with the birthday. */
 function ageCells({ frame, chart }: Wheel) {
   const { limits, settings } = chart;
-  const isNominal = settings.ageMode === 0;
+  const isNominal = settings.ageMode === '农历虚岁';
   const life = frame.limitYears.reduce((sum, length) => sum + length, 0);
   const endOf = (age: number) => (isNominal ? age - limits.birthYearFraction : age + 1);
   const cells: AgeCell[] = [];

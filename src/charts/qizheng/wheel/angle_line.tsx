@@ -1,15 +1,15 @@
 import { observer } from 'mobx-react-lite';
 import type { QizhengChartState } from '../chart_state';
-import { type QizhengSettings, THEME } from '../engine/settings';
+import { isShown, type QizhengSettings } from '../engine/settings';
 import { polar, type Span, WHEEL_SIZE } from './pen';
-import { isShown } from './wheel';
 
 /** How far the thin spokes reach in each theme. */
-const REACH: readonly Span[] = [
-  [180, 320],
-  [190, 460],
-  [180, 420],
-];
+const REACH: Readonly<Record<QizhengSettings['theme'], Span>> = {
+  七政四余: [180, 320],
+  天星择日: [190, 460],
+  壬遁七政: [180, 420],
+  星官政余: [0, 0],
+};
 const OUTER: Span = [460, 500];
 /** 三合 and 对冲 of the first spoke. */
 const STRONG = [0, 4, 6, 8];
@@ -22,8 +22,7 @@ const path = (spokes: readonly number[], [from, to]: Span) =>
     .join('');
 
 /** The sky of 星官政余 has none. */
-export const hasAngleLine = (settings: QizhengSettings) =>
-  isShown(settings, '角距线') && settings.theme !== THEME.starOfficials;
+export const hasAngleLine = (settings: QizhengSettings) => isShown(settings, '角距线') && settings.theme !== '星官政余';
 
 /** 角距线: twelve spokes that follow the finger, 30 degrees apart. */
 export const AngleLine = observer(function AngleLine({ state, className }: AngleLineProps) {

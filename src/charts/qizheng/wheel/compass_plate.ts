@@ -1,6 +1,6 @@
 import { BRANCHES } from '../../../calendar_core/core/cycle';
 import { mountainsFrom } from '../../rules/mountains';
-import { seatDirection } from '../engine/mountains';
+import { plateTurn, seatDirection } from '../engine/mountains';
 import { branchLord, clockOf } from '../engine/tables';
 import { bodies } from './body_ring';
 import { cornerTexts } from './corner_texts';
@@ -54,11 +54,9 @@ const RINGS: Ring[] = [
   [90, 'outer', arrow],
 ];
 
-const SKY_DIAL = 0;
-
 /** Where 子 of the earth plate stands. */
 function north({ frame, chart }: Wheel) {
-  const isSkyDial = chart.settings.compassMovingPlate === SKY_DIAL;
+  const isSkyDial = chart.settings.compassMovingPlate === '相天动盘';
   return frame.layoutTurn + (isSkyDial ? 30 - chart.mountains.dial : 75);
 }
 
@@ -78,12 +76,9 @@ function spirits(wheel: Wheel) {
   }
 }
 
-/** The heaven plate stands half a mountain on, the man plate half one back. */
-const plateTurn = ({ chart }: Wheel) => (1 - chart.settings.compassMountainPlate) * 7.5;
-
 function mountains(wheel: Wheel) {
   const { pen, colours, chart } = wheel;
-  const first = north(wheel) + plateTurn(wheel);
+  const first = north(wheel) + plateTurn(chart.settings);
   for (const [i, { name }] of mountainsFrom('子').entries()) {
     const angle = first + i * 15;
     pen.spoke(angle + 7.5, [340, 390], wheel.line(1));
@@ -104,7 +99,7 @@ const birthRing = (wheel: Wheel) => ({
 function mountainBodies(wheel: Wheel) {
   const { frame, chart } = wheel;
   const { birth, mountains, settings, system } = chart;
-  const isSkyDial = settings.compassMovingPlate === SKY_DIAL;
+  const isSkyDial = settings.compassMovingPlate === '相天动盘';
   const { layoutTurn } = frame;
   bodies(wheel, {
     ...birthRing(wheel),

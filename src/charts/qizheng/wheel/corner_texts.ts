@@ -1,11 +1,9 @@
 import { mountainsFrom } from '../../rules/mountains';
-import { systemName, THEME } from '../engine/settings';
+import { systemName } from '../engine/settings';
 import { BODIES, branchLord, fixed2 } from '../engine/tables';
 import { textWidth } from './fit_labels';
 import type { Label, Span, TextStyle } from './pen';
 import type { Wheel } from './wheel';
-
-const MOVING_PLATES = ['相天动盘', '黄道动盘', '地平动盘'];
 
 /** Size in units of the wheel, and at least and at most so many pixels. */
 type Size = readonly [size: number, pixels: Span];
@@ -25,7 +23,7 @@ const EDGE = 510;
 
 /** What the corners around a wheel say of the birth; each block can be switched off. */
 export function cornerTexts(wheel: Wheel) {
-  const isPlate = wheel.chart.settings.theme === THEME.dateSelection;
+  const isPlate = wheel.chart.settings.theme === '天星择日';
   const shown = (label: string, lines: () => Line[]) => (wheel.shows(label) ? lines() : []);
   column(wheel, 'left', -EDGE, [
     ...shown('盘制信息', () => [caption(wheel)]),
@@ -68,13 +66,13 @@ function upwards(wheel: Wheel, align: 'left' | 'right', lines: readonly Line[]) 
 function caption({ chart }: Wheel): Line {
   const { settings } = chart;
   const [system, coordinates] = systemName(settings);
-  if (settings.theme === THEME.dateSelection) {
+  if (settings.theme === '天星择日') {
     return [
-      [MOVING_PLATES[settings.compassMovingPlate], CAPTION],
+      [settings.compassMovingPlate, CAPTION],
       ['择日', CAPTION_END],
     ];
   }
-  const isRenDun = settings.theme === THEME.renDun;
+  const isRenDun = settings.theme === '壬遁七政';
   return [
     [isRenDun ? '壬遁七政' : system, CAPTION],
     [isRenDun ? system + coordinates : coordinates, CAPTION_END],
@@ -95,14 +93,14 @@ export function yearsAndMonths(years: number): readonly [number, number] {
 
 function childLimit({ chart }: Wheel): Line[] {
   const { limits, settings, second } = chart;
-  const isSolarAge = settings.ageMode === 1;
+  const isSolarAge = settings.ageMode === '公历周岁';
   const [years, months] = yearsAndMonths(limits.childLimit);
   const length = isSolarAge ? `${years}年` : `${years + 1}岁`;
   const age = isSolarAge ? Math.trunc(limits.age) : limits.nominalAge;
   const year = second.pillars.slice(0, 2).join('');
   const now = [`${second.moment.year}${year}`, `${age}岁`];
   // 三传 stand outside the wheel of 壬遁七政, so that lower lines have less room.
-  const lines = settings.theme === THEME.renDun ? now : [now.join('')];
+  const lines = settings.theme === '壬遁七政' ? now : [now.join('')];
   return [`童限${length}${months}个月`, ...lines].map((text) => line(text, BESIDE_WHEEL));
 }
 
@@ -189,7 +187,7 @@ const JOINED_ELEMENTS = '土土土木木火火金金水水日日月月水水金�
 
 function mountainRelations({ chart }: Wheel): RelationRow[] {
   const { index, name } = chart.mountains.seat;
-  const isJoined = chart.settings.compassFiveElements === 1;
+  const isJoined = chart.settings.compassFiveElements === '化合五行';
   const element = isJoined ? JOINED_ELEMENTS[index] : mountainsFrom('子')[index].element;
   return [[name + element, element]];
 }

@@ -1,4 +1,4 @@
-import { type QizhengSettings, THEME } from '../engine/settings';
+import type { QizhengSettings } from '../engine/settings';
 import { drawCompassPlate } from './compass_plate';
 import type { Pen } from './pen';
 import { drawRenDunChart } from './rendun_chart';
@@ -9,19 +9,19 @@ import { Wheel, type WheelRequest } from './wheel';
 export type SkyPainters = typeof import('./sky_painters');
 
 export const needsSky = ({ theme, asterismMode }: QizhengSettings) =>
-  theme === THEME.starOfficials || (theme === THEME.renDun && asterismMode > 0);
+  theme === '星官政余' || (theme === '壬遁七政' && asterismMode !== '无');
 
 /** Notes down the wheel of a chart's theme. Until the painters of the sky are there, nothing is drawn in their place. */
 export function drawWheel(request: WheelRequest, sky?: SkyPainters): Pen {
   const wheel = new Wheel(request);
   switch (wheel.chart.settings.theme) {
-    case THEME.dateSelection:
+    case '天星择日':
       drawCompassPlate(wheel);
       break;
-    case THEME.renDun:
+    case '壬遁七政':
       drawRenDunChart(wheel, sky);
       break;
-    case THEME.starOfficials:
+    case '星官政余':
       sky?.drawSkyMap(wheel);
       break;
     default:

@@ -1,7 +1,6 @@
 import { mod } from '../../../calendar_core/core/numbers';
 import type { QizhengChart } from '../engine/chart';
 import { turnsByMinutes } from '../engine/life_body';
-import { THEME } from '../engine/settings';
 import { branchAt, branchIndex, clockOf, MANSIONS, PALACES } from '../engine/tables';
 
 /** A part of a ring. Angles run clockwise from the right, in degrees; `to` is the border that time reaches last. */
@@ -32,12 +31,12 @@ export class WheelFrame {
 
   constructor(private readonly chart: QizhengChart) {
     const { settings, system, life, limits } = chart;
-    this.layoutTurn = settings.layoutDirection === 1 ? 15 : 0;
-    this.isRenDun = settings.theme === THEME.renDun;
+    this.layoutTurn = settings.layoutDirection === '子午上下' ? 15 : 0;
+    this.isRenDun = settings.theme === '壬遁七政';
     this.lifeBranch = branchIndex(life.palace);
     this.palaces = against(30 + this.layoutTurn, system.palaceWidths);
     const [first, ...others] = limits.lengths;
-    this.limitYears = [settings.ageMode === 0 ? first - limits.birthYearFraction : first, ...others];
+    this.limitYears = [settings.ageMode === '农历虚岁' ? first - limits.birthYearFraction : first, ...others];
   }
 
   /** A body of the sky by its longitude. */

@@ -13,9 +13,9 @@ import type { Wheel } from './wheel';
 
 /** 壬遁七政: a heaven plate that turns over the birth chart, with the boards of 六壬 and 奇门. */
 export function drawRenDunChart(wheel: Wheel, sky?: SkyPainters) {
-  const plate = wheel.chart.settings.asterismMode;
+  const { asterismMode: plate } = wheel.chart.settings;
   cornerTexts(wheel);
-  if (plate === ASTERISMS) return sky?.drawAsterismPlate(wheel);
+  if (plate === '星官') return sky?.drawAsterismPlate(wheel);
   drawRings(wheel, wheel.flow ? FLOW_RINGS : BIRTH_RINGS, { dashed: 410 });
   limitYears(wheel, 495);
   transmissions(wheel);
@@ -26,14 +26,12 @@ export function drawRenDunChart(wheel: Wheel, sky?: SkyPainters) {
     palaceBorders(wheel, [48, 180], [255, 310], [410, 480]);
     limitLine(wheel, [310, 335], [180, 216]);
   }
-  if (plate > ASTERISMS) sky?.drawEarth(wheel, (wheel.flow ? EARTH_IN_FLOW : EARTH)[plate - SMALL_EARTH]);
+  if (plate !== '无') sky?.drawEarth(wheel, (wheel.flow ? EARTH_IN_FLOW : EARTH)[plate]);
 }
 
-/** 星官, then 地球盘 in two sizes, each up to the border of a ring. */
-const ASTERISMS = 1;
-const SMALL_EARTH = 2;
-const EARTH = [150, 335];
-const EARTH_IN_FLOW = [115, 345];
+/** Up to the border of a ring. */
+const EARTH = { 地球盘1: 150, 地球盘2: 335 };
+const EARTH_IN_FLOW = { 地球盘1: 115, 地球盘2: 345 };
 
 const heavenRings: Ring[] = [
   [480, 'outer', heavenSpirits],
@@ -83,9 +81,10 @@ const FLOW_RINGS: Ring[] = [
   centreRing,
 ];
 
-/** 壬遁 shows both boards, then come 六壬, 奇门 and neither. */
-const liurenOf = ({ chart }: Wheel) => (chart.settings.renDunMode <= 1 ? chart.liuren : undefined);
-const qimenOf = ({ chart }: Wheel) => (chart.settings.renDunMode % 2 === 0 ? chart.qimen : undefined);
+/** 壬遁 shows both boards. */
+const liurenOf = ({ chart }: Wheel) =>
+  ['壬遁', '六壬'].includes(chart.settings.renDunMode) ? chart.liuren : undefined;
+const qimenOf = ({ chart }: Wheel) => (['壬遁', '奇门'].includes(chart.settings.renDunMode) ? chart.qimen : undefined);
 
 const MOST_SPIRITS = 8;
 

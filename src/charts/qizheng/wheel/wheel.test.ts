@@ -67,8 +67,8 @@ const liesOn = (one: Character, other: Character) =>
 const labelsOf = (pen: Pen) => pen.layers.flatMap(({ labels }) => labels);
 const angleOf = ({ x, y }: Point) => mod(toDegrees(Math.atan2(y, x)), 360);
 
-test.each([0, 2, 3, 4, 5, 7])(
-  'in chart system %d every body is drawn in the mansion and palace that the table names',
+test.each(['果老星宗', '回归今宿', '回归古宿', '古宿岁差', '郑案恒星', '自定义盘'] as const)(
+  'in the chart system %s every body is drawn in the mansion and palace that the table names',
   (system) => {
     const { chart, frame } = chartOf({ settings: { chartSystem: system } });
     for (const { longitude, mansion, palace } of chart.birth.bodies) {
@@ -81,7 +81,7 @@ test.each([0, 2, 3, 4, 5, 7])(
 );
 
 test('with 子午上下 子 stands below, 午 above, 卯 left and 酉 right', () => {
-  const { frame } = chartOf({ settings: { layoutDirection: 1 } });
+  const { frame } = chartOf({ settings: { layoutDirection: '子午上下' } });
   expect([90, 270, 180, 0].map((angle) => frame.branchAt(angle))).toEqual([0, 6, 3, 9]);
 });
 
@@ -115,24 +115,23 @@ test.each(['2006-08-20 04:00', '2026-05-20 12:00'])(
   },
 );
 
-test.each([
-  ['七政四余', 0],
-  ['天星择日', 1],
-  ['壬遁七政', 2],
-])('no text of %s lies on another, however much is shown', (_, theme) => {
-  const displayItems = Object.fromEntries(Object.keys(DEFAULT_QIZHENG_SETTINGS.displayItems).map((id) => [id, true]));
-  const pen = chartOf({ birth: '1932-12-20 23:30', settings: { theme, displayItems } }).draw();
-  for (const side of [320, 390, 720]) {
-    const characters = pen.layers.flatMap((layer) => fitLayer(layer, { side, zoom: 1 }).labels).flatMap(charactersOf);
-    const covered = characters.flatMap((one, i) =>
-      characters
-        .slice(i + 1)
-        .filter((other) => one.label !== other.label && liesOn(one, other))
-        .map((other) => `${one.label.text} ${other.label.text}`),
-    );
-    expect([side, ...covered]).toEqual([side]);
-  }
-});
+test.each(['七政四余', '天星择日', '壬遁七政'] as const)(
+  'no text of %s lies on another, however much is shown',
+  (theme) => {
+    const displayItems = Object.fromEntries(Object.keys(DEFAULT_QIZHENG_SETTINGS.displayItems).map((id) => [id, true]));
+    const pen = chartOf({ birth: '1932-12-20 23:30', settings: { theme, displayItems } }).draw();
+    for (const side of [320, 390, 720]) {
+      const characters = pen.layers.flatMap((layer) => fitLayer(layer, { side, zoom: 1 }).labels).flatMap(charactersOf);
+      const covered = characters.flatMap((one, i) =>
+        characters
+          .slice(i + 1)
+          .filter((other) => one.label !== other.label && liesOn(one, other))
+          .map((other) => `${one.label.text} ${other.label.text}`),
+      );
+      expect([side, ...covered]).toEqual([side]);
+    }
+  },
+);
 
 test('the running age is red, and the line of the limits ends in its cell', () => {
   const { chart, frame, draw } = chartOf({ second: '2024-03-01 12:00' });
@@ -147,14 +146,17 @@ test.each([
   ['12:00', 6],
   ['18:00', 9],
 ])('when the heaven plate turns with the minutes, the sun of %s stands over its hour', (time, branch) => {
-  const settings = { theme: 2, heavenPlateRotation: 1, layoutDirection: 1 };
+  const settings = { theme: '壬遁七政', heavenPlateRotation: '天盘时分转动', layoutDirection: '子午上下' } as const;
   const { chart, frame } = chartOf({ birth: `2000-05-20 ${time}`, settings });
   const sun = mod(frame.body(chart.birth.bodies[0].longitude) + frame.heavenTurn, 360);
   expect(mod(sun - frame.sector(branch).centre + 180, 360)).toBeCloseTo(180);
 });
 
 test('at the March equinox 斗 and 罡 both point east at 20:00', () => {
-  const pen = chartOf({ birth: '2000-03-20 20:00', settings: { theme: 1, layoutDirection: 1 } }).draw();
+  const pen = chartOf({
+    birth: '2000-03-20 20:00',
+    settings: { theme: '天星择日', layoutDirection: '子午上下' },
+  }).draw();
   const onWheel = ({ centre: { x, y } }: { centre: Point }) => Math.hypot(x, y) < 500;
   const dots = pen.layers.flatMap(({ dots }) => dots.filter(onWheel));
   expect(dots).toHaveLength(2);
@@ -162,7 +164,7 @@ test('at the March equinox 斗 and 罡 both point east at 20:00', () => {
 });
 
 test('the equinoxes lie on the equator of the sky, and all governors are in sight', () => {
-  const pen = chartOf({ birth: '1984-01-01 12:00', settings: { theme: 3 } }).draw();
+  const pen = chartOf({ birth: '1984-01-01 12:00', settings: { theme: '星官政余' } }).draw();
   const equinox = pen.layers.flatMap(({ labels }) => labels).find(({ text }) => text === '春分')!;
   expect(Math.hypot(equinox.x, equinox.y)).toBeCloseTo(300, 0);
   const balls = pen.layers.flatMap(({ balls }) => balls);
@@ -171,7 +173,7 @@ test('the equinoxes lie on the equator of the sky, and all governors are in sigh
 });
 
 test('a finger finds the palace that is drawn under it, also on a turned plate', () => {
-  const { frame, draw } = chartOf({ settings: { theme: 2 } });
+  const { frame, draw } = chartOf({ settings: { theme: '壬遁七政' } });
   const pen = draw();
   expect(pen.zoneAt(280, frame.sector(0).centre)).toMatchObject({ of: '本命', branch: 0 });
   expect(pen.zoneAt(460, frame.sector(0).centre + frame.heavenTurn)).toMatchObject({ of: '天盘', branch: 0 });

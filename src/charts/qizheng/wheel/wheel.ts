@@ -1,6 +1,5 @@
 import type { QizhengChart } from '../engine/chart';
-import { qizhengDisplayItems } from '../engine/setting_items';
-import { displayFlag, type QizhengSettings } from '../engine/settings';
+import { isShown } from '../engine/settings';
 import { WheelFrame } from './frame';
 import { type WheelPalette, wheelPalette } from './palette';
 import { type LineStyle, Pen } from './pen';
@@ -15,11 +14,6 @@ export interface WheelRequest {
   turnedPalace?: number;
   dark: boolean;
 }
-
-const ITEM_IDS = new Map(qizhengDisplayItems.map(({ id, label }) => [label, id]));
-
-/** Whether the settings switch an item on, by its name there. */
-export const isShown = (settings: QizhengSettings, label: string) => displayFlag(settings, ITEM_IDS.get(label)!);
 
 /** What every step of drawing shares. */
 export class Wheel {

@@ -1,12 +1,11 @@
 import { Lifetime } from '../../../app/ui/lifetime';
 import { mod, toDegrees } from '../../../calendar_core/core/numbers';
 import type { QizhengChartState } from '../chart_state';
-import { THEME } from '../engine/settings';
+import { isShown } from '../engine/settings';
 import { openBodySheet, openPalaceShensha } from '../sheets';
 import { hasAngleLine } from './angle_line';
 import { WheelFrame } from './frame';
 import { WHEEL_SIZE } from './pen';
-import { isShown } from './wheel';
 import type { WheelCanvas } from './wheel_canvas';
 
 /** A place on the wheel: the distance from the centre in the wheel's own units, and the angle. */
@@ -118,7 +117,7 @@ export class WheelTouch {
     const { state, canvas } = this;
     const { settings, chart, birthMoment } = state;
     const zone = canvas.pen?.zoneAt(radius, angle);
-    if (isShown(settings, '点击转宫') && settings.theme === THEME.sevenGovernors && radius < PALACES_WITHIN) {
+    if (isShown(settings, '点击转宫') && settings.theme === '七政四余' && radius < PALACES_WITHIN) {
       state.turnPalace(zone?.branch);
     } else if (!isShown(settings, '流年切换')) {
       return;
