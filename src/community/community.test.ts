@@ -108,6 +108,29 @@ test('whoever is followed stands in the list of followed people at once', async 
   state.life.end();
 });
 
+test('followed people show at once, then the posts that come; who does not answer takes nothing from the others', async () => {
+  const people = Array.from({ length: 20 }, (_, i) => ({ id: `${i + 1}`, nickname: '甲' }));
+  const timed = (id: number) => new PostRecord({ id: `${id}`, publishedAt: LocalDateTime.of(2025, 1, id) });
+  let answer = () => {};
+  const silence = new Promise<void>((resolve) => (answer = resolve));
+  vi.spyOn(FollowService, 'getFollowing').mockResolvedValue(people);
+  vi.spyOn(FollowService, 'getUserPosts').mockImplementation(async (id) => {
+    if (id === '7') await silence;
+    if (id === '8') throw new Error('network');
+    return [timed(Number(id))];
+  });
+  const state = new FollowingState();
+  const loading = state.start();
+  await vi.waitFor(() => expect([state.people.length, state.posts.length]).toEqual([20, 0]));
+  await vi.waitFor(() => expect([state.posts.length, state.isGathering]).toEqual([18, true]));
+  answer();
+  await loading;
+  expect(ids(state.posts)).toEqual([20, 19, 18, 17, 16, 15, 14, 13, 12, 11, 10, 9, 7, 6, 5, 4, 3, 2, 1]);
+  state.select('8');
+  expect([state.posts, state.isBroken]).toEqual([[], true]);
+  state.life.end();
+});
+
 test('tabs stand as they were put, new ones last, the first one first', () => {
   const tabs = ['recommend', '5', '7', '12'].map((id) => ({ id, name: id }));
   expect(inOrder(tabs, ['recommend', '12', '99', '5']).map(({ id }) => id)).toEqual(['recommend', '12', '5', '7']);
@@ -137,6 +160,18 @@ test('likes of answers lift a comment; all answers are counted', async () => {
   const state = await thread();
   expect(state.shown.map(({ id }) => id)).toEqual([3, 4]);
   expect(state.count).toBe(4);
+});
+
+test('a new comment is drawn however far below those stands that others like', async () => {
+  const liked = Array.from({ length: 150 }, (_, i) => comment(i + 1, { likes: 1 }));
+  vi.spyOn(ContentService, 'getComments').mockResolvedValue(liked);
+  vi.spyOn(ContentService, 'createComment').mockResolvedValue(comment(200));
+  const state = new CommentsState('p');
+  await state.load();
+  expect(state.drawn).toBeLessThan(20);
+  state.setText('新');
+  await state.send();
+  expect(state.shown[state.drawn - 1]).toBe(state.written);
 });
 
 test('an answer stands below its root and names what it answers; two taps send it once', async () => {

@@ -5,7 +5,7 @@ import { Avatar } from '../../app/ui/avatar';
 import { Button, IconButton } from '../../app/ui/button';
 import { Icon } from '../../app/ui/icon';
 import { useMouseScroll } from '../../app/ui/mouse_scroll';
-import { EmptyState } from '../../app/ui/status';
+import { EmptyState, LoadFailure, Loading } from '../../app/ui/status';
 import { isWide, useLayout } from '../../app/ui/use_layout';
 import { useScreen } from '../../app/ui/use_screen';
 import { VirtualList } from '../../app/ui/virtual_list';
@@ -21,24 +21,28 @@ interface FollowingProps {
 /** The feed 关注: what the people write whom the user follows. */
 export function Following({ onDiscover }: FollowingProps) {
   const state = useScreen(() => new FollowingState());
-  return <WhenLoaded of={state.feed}>{() => <Posts state={state} onDiscover={onDiscover} />}</WhenLoaded>;
+  return <WhenLoaded of={state.followed}>{() => <Posts state={state} onDiscover={onDiscover} />}</WhenLoaded>;
 }
 
 const Posts = observer(function Posts({ state, onDiscover }: FollowingProps & { state: FollowingState }) {
   const wide = isWide(useLayout());
-  const { people, posts, feed } = state;
+  const { people, posts, isGathering, isBroken, load } = state;
   return (
-    <RefreshedPage onRefresh={feed.load}>
+    <RefreshedPage onRefresh={load}>
       {people.length > 0 && (
         <div className={styles.head}>
           <PeopleStrip state={state} />
-          {wide && <IconButton icon="refresh" label="刷新" size={20} onClick={feed.load} />}
+          {wide && <IconButton icon="refresh" label="刷新" size={20} onClick={load} />}
         </div>
       )}
       {posts.length ? (
         <VirtualList items={posts} keyOf={(post) => post.id} itemHeight={340} gap={12} columnWidth={320}>
           {(post) => <FollowingPostCard post={post} />}
         </VirtualList>
+      ) : isGathering ? (
+        <Loading />
+      ) : isBroken ? (
+        <LoadFailure text="请检查网络后重试" onRetry={load} />
       ) : people.length ? (
         <EmptyState icon="people" title="暂无帖子" />
       ) : (

@@ -26,9 +26,13 @@ interface UnsentComment {
 export class CommentsState {
   readonly loaded: Loaded<Comment[]>;
   order: 'hot' | 'time' = 'hot';
+  /** How many threads are drawn. */
+  drawn = 5;
   /** The comment that is being answered. */
   target?: Comment;
   text = '';
+  /** What the reader has written last: the page leads to it. */
+  written?: Comment;
   readonly once = new Once();
   private readonly unsaved = new UnsavedWork<UnsentComment>('unsaved_comments');
 
@@ -93,6 +97,10 @@ export class CommentsState {
     this.order = this.order === 'hot' ? 'time' : 'hot';
   }
 
+  drawMore() {
+    this.drawn += 20;
+  }
+
   setText(text: string) {
     this.text = text;
   }
@@ -115,6 +123,7 @@ export class CommentsState {
       const comment = new Comment(await ContentService.createComment(this.postId, text, root?.id, answered));
       runInAction(() => {
         this.place(comment, root);
+        this.leadTo(comment);
         this.target = undefined;
         if (this.text === text) this.text = '';
       });
@@ -173,6 +182,12 @@ export class CommentsState {
     root.replies = [...root.replies, comment];
     root.replyCount++;
     root.expanded = root.replies.length === root.replyCount; // those not loaded yet stay within reach
+  }
+
+  private leadTo(comment: Comment) {
+    this.written = comment;
+    const root = this.rootOf(comment);
+    if (root) this.drawn = Math.max(this.drawn, this.shown.indexOf(root) + 1);
   }
 
   /** False when they didn't come; what is shown stays. */

@@ -49,7 +49,7 @@ export const PostPage = observer(function PostPage({ post, folderId }: { post: P
           <AuthorHead state={state} />
           <WhenLoaded of={state.document}>{(document) => <Body document={document} />}</WhenLoaded>
         </article>
-        <Comments state={state.comments} onAnswer={focusInput} />
+        <Comments state={state.comments} onWrite={focusInput} />
       </Page>
     </div>
   );
