@@ -18,7 +18,7 @@ import { takeOverShared } from './app/stores/own_preferences';
 import { preferences } from './app/stores/preferences';
 import { session } from './app/stores/session_store';
 import { themeStore } from './app/stores/theme_store';
-import { goOnWithUnsaved, loginPage, openAgreement, rootPages, searchPage } from './pages';
+import { goOnWithUnsaved, loginPage, openAgreement, readAhead, rootPages, searchPage } from './pages';
 
 /** In milliseconds: until then a slow phone has better things to fetch. */
 const FONTS_AFTER = 2000;
@@ -45,7 +45,11 @@ void takeOverShared(['post_history', 'search_history']);
 void beginVisit(openAgreement);
 setTimeout(loadFonts, FONTS_AFTER);
 void when(() => session.isSignedIn).then(() =>
-  setTimeout(() => fetchAhead().catch((error) => log.warn('页面没有预先加载', error)), PAGES_AFTER),
+  setTimeout(() => {
+    fetchAhead()
+      .then(readAhead)
+      .catch((error) => log.warn('页面没有预先加载', error));
+  }, PAGES_AFTER),
 );
 if (import.meta.env.PROD) {
   navigator.serviceWorker

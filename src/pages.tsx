@@ -1,5 +1,6 @@
 import { reaction } from 'mobx';
 import { LoginPage } from './account/login_page';
+import { whenIdle } from './app/idle';
 import { lateStep } from './app/net/code';
 import { latePage, latePart } from './app/shell/late';
 import type { RootPages } from './app/shell/main_shell';
@@ -42,6 +43,16 @@ export const goOnWithUnsaved = () =>
 /** One after another: each opens when the one before is left. */
 async function openUnsaved() {
   for (const [place, goOn] of Object.entries(GO_ON)) if (hasKeptWork(place)) await goOn();
+}
+
+/** Thousands of people and charts take a moment to read and to put in order; it passes before somebody opens them. */
+export async function readAhead() {
+  const [{ birthRecords }, { chartRecords }] = await Promise.all([
+    import('./people/birth_records'),
+    import('./charts/records/chart_records'),
+  ]);
+  whenIdle(() => birthRecords.loadAll());
+  whenIdle(() => chartRecords.tidy());
 }
 
 /** The pages that the shell shows in its sections. */

@@ -1,14 +1,11 @@
 import { reaction } from 'mobx';
-import { whenIdle } from '../app/idle';
 import { observe } from '../app/observe';
 import { pages } from '../app/shell/pages';
 import { session } from '../app/stores/session_store';
 import { Lifetime } from '../app/ui/lifetime';
-import { chartRecords } from '../charts/records/chart_records';
 import type { AuthorRef } from '../community/content/author';
 import { UserState } from '../community/users/user_state';
 import { daily } from '../home/today/daily';
-import { birthRecords } from '../people/birth_records';
 
 /** The signed-in user's own page: the profile, shown as known and then as the server has it. */
 export class MeState {
@@ -33,16 +30,10 @@ export class MeState {
   }
 
   start() {
-    readAhead();
     this.life.own(daily.follow());
     this.life.own(() => this.user.life.end());
     this.user.start();
     const isInSight = () => pages.section === 'me';
     this.life.own(reaction(isInSight, (isShown) => isShown && this.user.renew()));
   }
-}
-
-/** Thousands of people and charts take a moment to read; it passes before they are opened from this page. */
-function readAhead() {
-  for (const store of [birthRecords, chartRecords]) whenIdle(() => store.loadAll());
 }

@@ -2,24 +2,39 @@ import { DeviceTable } from './device_table';
 
 export type PreferenceValue = string | boolean | number | string[];
 
-/** Where preferences outlive the page. `change` is atomic, also when other tabs write at the same time. */
+/** Values whose key begins so are many or large, and are read only when they are needed. */
+export const LATE = '~';
+
+/** What is stored, as one step sees and changes it. */
+export interface StoredValues {
+  get(key: string): Promise<PreferenceValue | undefined>;
+  /** All whose key begins so. */
+  startingWith(prefix: string): Promise<Map<string, PreferenceValue>>;
+  /** Replaces the value; undefined removes it. */
+  put(key: string, value?: PreferenceValue): void;
+}
+
+/** Where preferences outlive the page. */
 export interface PreferenceStorage {
-  readAll(): Promise<Map<string, PreferenceValue>>;
+  /** All whose key comes before this one; without it all. */
+  readAll(before?: string): Promise<Map<string, PreferenceValue>>;
   read(key: string): Promise<PreferenceValue | undefined>;
   /** Replaces the value; undefined removes it. */
   write(key: string, value?: PreferenceValue): Promise<void>;
-  /** Reads the value, lets `next` make the new one (undefined removes it), writes and gives it back. */
-  change(
-    key: string,
-    next: (old?: PreferenceValue) => PreferenceValue | undefined,
-  ): Promise<PreferenceValue | undefined>;
+  /**
+   * Takes a step that no other tab can come between: all that it puts is kept, or nothing. It may wait for stored
+   * values only, and can be taken again.
+   */
+  change<T>(step: (values: StoredValues) => Promise<T>): Promise<T>;
 }
 
 export class MemoryStorage implements PreferenceStorage {
+  private last: Promise<unknown> = Promise.resolve();
+
   constructor(readonly values = new Map<string, PreferenceValue>()) {}
 
-  async readAll() {
-    return new Map(this.values);
+  async readAll(before?: string) {
+    return new Map([...this.values].filter(([key]) => !before || key < before));
   }
 
   async read(key: string) {
@@ -31,23 +46,35 @@ export class MemoryStorage implements PreferenceStorage {
     else this.values.set(key, value);
   }
 
-  async change(key: string, next: (old?: PreferenceValue) => PreferenceValue | undefined) {
-    const value = next(this.values.get(key));
-    await this.write(key, value);
-    return value;
+  change<T>(step: (values: StoredValues) => Promise<T>): Promise<T> {
+    const taken = this.last.then(() => this.take(step));
+    this.last = taken.catch(() => {});
+    return taken;
+  }
+
+  private async take<T>(step: (values: StoredValues) => Promise<T>): Promise<T> {
+    const written = new Map<string, PreferenceValue | undefined>();
+    const result = await step({
+      get: async (key) => (written.has(key) ? written.get(key) : this.values.get(key)),
+      startingWith: async (prefix) => new Map([...this.values].filter(([key]) => key.startsWith(prefix))),
+      put: (key, value) => written.set(key, value),
+    });
+    for (const [key, value] of written) await this.write(key, value);
+    return result;
   }
 }
 
 export class IndexedDbStorage implements PreferenceStorage {
   private readonly table = new DeviceTable('lumivar', 'preferences');
 
-  async readAll() {
-    let keys: IDBRequest<IDBValidKey[]>;
-    const values = await this.table.run<PreferenceValue[]>('readonly', (table) => {
-      keys = table.getAllKeys();
-      return table.getAll();
+  async readAll(before?: string) {
+    const range = before === undefined ? undefined : IDBKeyRange.upperBound(before, true);
+    let reading: Promise<Map<string, PreferenceValue>>;
+    await this.table.run('readonly', (table) => {
+      reading = readRange(table, range);
+      return NOTHING;
     });
-    return new Map(keys!.result.map((key, i) => [String(key), values[i]]));
+    return reading!;
   }
 
   read(key: string) {
@@ -62,28 +89,40 @@ export class IndexedDbStorage implements PreferenceStorage {
     });
   }
 
-  async change(key: string, next: (old?: PreferenceValue) => PreferenceValue | undefined) {
-    let value: PreferenceValue | undefined;
+  async change<T>(step: (values: StoredValues) => Promise<T>): Promise<T> {
+    let taken: Promise<T>;
     let failure: unknown;
-    const write = (table: IDBObjectStore, old?: PreferenceValue) => {
-      try {
-        value = next(old);
-        if (value === undefined) table.delete(key);
-        else table.put(value, key);
-      } catch (error) {
-        failure = error;
-        table.transaction.abort();
-      }
-    };
     try {
       await this.table.run('readwrite', (table) => {
-        const reading: IDBRequest<PreferenceValue | undefined> = table.get(key);
-        reading.onsuccess = () => write(table, reading.result);
-        return reading;
+        taken = step(valuesOf(table));
+        taken.catch((error) => {
+          failure = error;
+          table.transaction.abort();
+        });
+        return NOTHING;
       });
     } catch (error) {
       throw failure ?? error;
     }
-    return value;
+    return taken!;
   }
 }
+
+const NOTHING = { result: undefined };
+
+const valuesOf = (table: IDBObjectStore): StoredValues => ({
+  get: (key) => resultOf(table.get(key)),
+  startingWith: (prefix) => readRange(table, IDBKeyRange.bound(prefix, `${prefix}\uffff`)),
+  put: (key, value) => void (value === undefined ? table.delete(key) : table.put(value, key)),
+});
+
+async function readRange(table: IDBObjectStore, range?: IDBKeyRange): Promise<Map<string, PreferenceValue>> {
+  const [keys, values] = await Promise.all([resultOf(table.getAllKeys(range)), resultOf(table.getAll(range))]);
+  return new Map(keys.map((key, i) => [String(key), values[i]]));
+}
+
+/** A request that fails ends its whole step, and nobody waits for its result any more. */
+const resultOf = <T>(request: IDBRequest<T>) =>
+  new Promise<T>((resolve) => {
+    request.onsuccess = () => resolve(request.result);
+  });

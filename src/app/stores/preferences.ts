@@ -2,14 +2,22 @@ import { observable, runInAction } from 'mobx';
 import { log } from '../log';
 import { openTabChannel } from '../platform/tab_channel';
 import { isDeviceFull } from './device_space';
-import { IndexedDbStorage, MemoryStorage, type PreferenceStorage, type PreferenceValue } from './preference_storage';
+import {
+  IndexedDbStorage,
+  LATE,
+  MemoryStorage,
+  type PreferenceStorage,
+  type PreferenceValue,
+  type StoredValues,
+} from './preference_storage';
 
 /** Told in place of a key. */
 const RESTART = 0;
 
 /**
- * Settings, records and drafts of this device. Everything is in memory before the first frame, so reading is
- * immediate; writing changes the memory at once and rejects when the device did not keep the value.
+ * Settings, records and drafts of this device. They are in memory before the first frame, so reading is immediate;
+ * writing changes the memory at once and rejects when the device did not keep the value. What is read late is in memory
+ * once it was asked for.
  * Views that read a value follow its changes, those of other tabs included.
  */
 export class PreferenceStore {
@@ -19,6 +27,8 @@ export class PreferenceStore {
   private writes = 0;
   /** Keys whose value only this page knows. */
   private readonly held = new Set<string>();
+  /** Keys of values that are read late and were asked for. */
+  private readonly followed = new Map<string, Promise<void>>();
 
   /** Yields what is wrong when something may be stored that can't be read now. */
   load(storage: PreferenceStorage = new IndexedDbStorage()) {
@@ -27,14 +37,14 @@ export class PreferenceStore {
     this.tabs?.addEventListener('message', async ({ data }) => {
       await reading;
       if (data === RESTART) location.reload();
-      else await this.reread(data);
+      else for (const key of [data].flat()) if (this.isFollowed(key)) await this.reread(key);
     });
     return reading;
   }
 
   private async readAll(lasting: PreferenceStorage): Promise<'full' | 'unreadable' | undefined> {
     try {
-      const stored = await lasting.readAll();
+      const stored = await lasting.readAll(LATE);
       runInAction(() => this.values.replace(stored));
       this.storage = lasting;
       return undefined;
@@ -94,12 +104,44 @@ export class PreferenceStore {
    * A damaged value that is no list becomes its only entry, so that no write loses it.
    */
   async changeList(key: string, change: (list: string[]) => string[]): Promise<string[]> {
-    const list = await this.storage.change(key, (old) => change(listOf(old)));
+    const list = await this.storage.change(async (values) => {
+      const changed = change(listOf(await values.get(key)));
+      values.put(key, changed);
+      return changed;
+    });
     this.held.delete(key);
-    runInAction(() => this.values.set(key, list as string[]));
+    this.put(key, list);
     this.tabs?.postMessage(key);
-    return list as string[];
+    return list;
   }
+
+  /** Changes several values as one step: all of them are kept, or none. */
+  async changeTogether<T>(step: (values: StoredValues) => Promise<T>): Promise<T> {
+    const written = new Map<string, PreferenceValue | undefined>();
+    const result = await this.storage.change((values) => {
+      written.clear();
+      const put: StoredValues['put'] = (key, value) => {
+        written.set(key, value);
+        values.put(key, value);
+      };
+      return step({ ...values, put });
+    });
+    runInAction(() => {
+      for (const [key, value] of written) if (this.isFollowed(key)) this.put(key, value);
+    });
+    if (written.size) this.tabs?.postMessage([...written.keys()]);
+    return result;
+  }
+
+  /** Reads a value that isn't needed at the start. From then on it is in memory like all others. */
+  follow(key: string): Promise<void> {
+    const reading = this.followed.get(key) ?? this.reread(key);
+    this.followed.set(key, reading);
+    reading.catch(() => this.followed.delete(key));
+    return reading;
+  }
+
+  private isFollowed = (key: string) => key < LATE || this.followed.has(key);
 
   /** Takes over what another tab wrote; reads again when something was written here meanwhile, perhaps the same key. */
   async reread(key: string): Promise<void> {
@@ -134,7 +176,8 @@ export class PreferenceStore {
   }
 }
 
-function listOf(value?: PreferenceValue): string[] {
+/** A stored list; a damaged value is its only entry. */
+export function listOf(value?: PreferenceValue): string[] {
   if (Array.isArray(value)) return value;
   return value === undefined ? [] : [String(value)];
 }

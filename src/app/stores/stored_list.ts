@@ -51,17 +51,22 @@ export class StoredList<T extends { id: string }> {
   async change(next: (entries: T[]) => T[]): Promise<boolean> {
     this.failure = undefined;
     try {
-      await this.store.changeList(this.key, (texts) => {
-        const before = this.reading(texts);
-        const after = next(before.entries);
-        return after === before.entries ? texts : this.textsOf(after, before);
-      });
+      await this.store.changeList(this.key, (texts) => this.changed(texts, next));
       return true;
     } catch (error) {
       this.failure = error;
       log.warn(`保存失败: ${this.key}`, error);
       return false;
     }
+  }
+
+  entriesIn = (texts: string[]) => this.reading(texts).entries;
+
+  /** The texts with other entries, damaged ones where they are. */
+  changed(texts: string[], next: (entries: T[]) => T[]): string[] {
+    const before = this.reading(texts);
+    const after = next(before.entries);
+    return after === before.entries ? texts : this.textsOf(after, before);
   }
 
   /** Why the last change was not kept, where the user can do something about it. */

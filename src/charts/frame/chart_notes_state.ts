@@ -35,7 +35,7 @@ export class ChartNotesState {
   }
 
   private get stored() {
-    return this.records.findById(this.chart.recordId ?? '')?.notes;
+    return this.records.noteOf(this.chart.recordId ?? '');
   }
 
   /** Shows what another window saves, and the note that a chart cast anew already has; one being written stays. */

@@ -20,7 +20,7 @@ const MOST_MEDIA = 300_000_000;
 
 /** All saved charts as the text of a file, with the pictures and recordings of their notes as far as these go into it. */
 export async function exportChartRecords(store: ChartRecordStore = chartRecords, media: Media = localMedia) {
-  const records = store.loadAll().map((record) => record.toJson());
+  const records = (await store.loadWithNotes()).map((record) => record.toJson());
   const files: Record<string, string> = {};
   let [lostFiles, length] = [0, 0];
   for (const address of mediaOf(records)) {

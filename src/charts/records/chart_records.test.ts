@@ -1,6 +1,6 @@
-import { expect, test } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import { MemoryStorage } from '../../app/stores/preference_storage';
-import { PreferenceStore } from '../../app/stores/preferences';
+import { listOf, PreferenceStore } from '../../app/stores/preferences';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { ChartRecord, ChartRecordStore } from './chart_records';
 import { ShuShuType } from './shu_shu_type';
@@ -31,8 +31,116 @@ test('saving a chart again keeps its place, its notes and when it was first save
   await store.save(chart(2));
   expect(await store.saveNote(first.id, '笔记')).toBe(true);
   expect(await store.save(chart(1, { guaZhu: '乙' }))).toBe('success');
-  expect(store.loadAll()[1]).toMatchObject({ id: first.id, guaZhu: '乙', notes: '笔记', savedTime: first.savedTime });
+  expect((await store.loadWithNotes())[1]).toMatchObject({
+    id: first.id,
+    guaZhu: '乙',
+    notes: '笔记',
+    savedTime: first.savedTime,
+  });
   expect(await store.save(chart(1, { notes: '' }))).toBe('success');
-  expect(store.findById(first.id)?.notes).toBe('');
+  expect(store.noteOf(first.id)).toBe('');
   expect(await store.saveNote('unknown', 'x')).toBe(false);
+});
+
+describe('beside a version that keeps the notes in the list', () => {
+  const LIST = 'saved_gua_xiang_list';
+  type Stored = { id: string; notes: string | null };
+
+  /** A window of that version: whatever it does, it reads, changes and writes the list as it is stored. */
+  const olderWindow = (storage: MemoryStorage) => {
+    const change = (next: (all: Stored[]) => Stored[]) =>
+      storage.change(async (values) => {
+        const all = listOf(await values.get(LIST)).map((text): Stored => JSON.parse(text));
+        values.put(
+          LIST,
+          next(all).map((one) => JSON.stringify(one)),
+        );
+        return all;
+      });
+    return {
+      titles: async () => (await change((all) => all)).map(({ id }) => id),
+      save: (id: string, notes: string | null = null) => change((all) => [{ ...stored(id), notes }, ...all]),
+      note: (id: string, notes: string) => change((all) => all.map((one) => (one.id === id ? { ...one, notes } : one))),
+      delete: (id: string) => change((all) => all.filter((one) => one.id !== id)),
+    };
+  };
+  const stored = (id: string) => chart(1, { id, savedTime: at('2024-01-01') }).toJson();
+
+  async function openWindow(storage: MemoryStorage) {
+    const preferences = new PreferenceStore();
+    await preferences.load(storage);
+    return new ChartRecordStore(preferences);
+  }
+
+  async function openBoth() {
+    const storage = new MemoryStorage();
+    const older = olderWindow(storage);
+    for (const id of ['丙', '乙', '甲']) await older.save(id, id === '丙' ? null : `${id}的笔记`);
+    return { storage, older, newer: await openWindow(storage) };
+  }
+  const notesIn = async (store: ChartRecordStore) =>
+    (await store.loadWithNotes()).map(({ id, notes }) => `${id}${notes ? `：${textsOf(notes)}` : ''}`);
+  const textsOf = (notes: string) => notes.match(/[甲乙丙丁]的[^"]*/g)?.join('、');
+
+  type Windows = Awaited<ReturnType<typeof openBoth>>;
+  test.each<[string, (windows: Windows) => Promise<unknown>, string[]]>([
+    ['nothing is done', async () => {}, ['甲：甲的笔记', '乙：乙的笔记', '丙']],
+    [
+      'the older one adds to a note that it shows without its text',
+      async ({ older, newer }) => (await newer.tidy()) && older.note('甲', '甲的批语'),
+      ['甲：甲的笔记、甲的批语', '乙：乙的笔记', '丙'],
+    ],
+    [
+      'both save a chart, and the older one deletes another',
+      async ({ older, newer }) => {
+        await newer.save(chart(1, { id: '丁', notes: '丁的笔记' }));
+        await older.save('戊');
+        await older.delete('乙');
+      },
+      ['丁：丁的笔记', '戊', '甲：甲的笔记', '丙'],
+    ],
+    [
+      'both write a note on one chart before either knows of the other',
+      async ({ older, newer }) => {
+        await newer.saveNote('丙', '丙的笔记');
+        await older.note('丙', '丙的批语');
+      },
+      ['甲：甲的笔记', '乙：乙的笔记', '丙：丙的笔记、丙的批语'],
+    ],
+    [
+      'the newer one deletes what the older one still shows',
+      async ({ older, newer }) => (await newer.delete('甲')) && older.note('甲', '甲的批语'),
+      ['乙：乙的笔记', '丙'],
+    ],
+  ])('nothing is lost or doubled when %s', async (_, steps, expected) => {
+    const windows = await openBoth();
+    await steps(windows);
+    for (let starts = 0; starts < 2; starts++) {
+      const later = await openWindow(windows.storage);
+      expect(await notesIn(later)).toEqual(expected);
+      expect(await later.tidy()).toBe(true);
+      expect(await notesIn(later)).toEqual(expected);
+    }
+    expect(await windows.older.titles()).toEqual(expected.map((text) => text[0]));
+  });
+
+  test('a device without room for the move shows and keeps everything as it was, and moves it later', async () => {
+    const { storage, newer } = await openBoth();
+    const before = new Map(storage.values);
+    const change = storage.change.bind(storage);
+    storage.change = (step) =>
+      change((values) => {
+        const refuse = () => {
+          throw new DOMException('', 'QuotaExceededError');
+        };
+        return step({ ...values, put: refuse });
+      });
+    await newer.readNote('甲');
+    expect(newer.noteOf('甲')).toBe('甲的笔记');
+    expect([await newer.saveNote('甲', '新'), newer.failureText('')]).toEqual([false, expect.stringContaining('已满')]);
+    expect(storage.values).toEqual(before);
+    storage.change = change;
+    expect(await newer.saveNote('甲', '甲的新笔记')).toBe(true);
+    expect(await notesIn(await openWindow(storage))).toEqual(['甲：甲的新笔记', '乙：乙的笔记', '丙']);
+  });
 });
