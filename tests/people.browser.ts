@@ -1,16 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { chooseCharacters, composeLetters, fileSavedBy, touch } from './hands';
-import {
-  DESKTOP,
-  goBack,
-  openSignedIn,
-  PHONE,
-  readPreferences,
-  storePreferences,
-  tap,
-  testInBothForms,
-} from './harness';
+import { DESKTOP, goBack, openSignedIn, PHONE, storePreferences, tap, testInBothForms } from './harness';
 
 /** Turns a wheel of the date picker by typing, then by so many rows. */
 async function turn(page: Page, wheel: string, number: number, rows = 0) {
@@ -94,7 +85,8 @@ testInBothForms('saved charts come back from an exported file as they were', asy
   };
 
   await show(charts);
-  const file = await fileSavedBy(page, () => step('导出记录'));
+  const exported = () => fileSavedBy(page, () => step('导出记录'));
+  const file = await exported();
   await show([]);
   await page.getByText('这里啥也没有啊').waitFor();
 
@@ -103,7 +95,8 @@ testInBothForms('saved charts come back from an exported file as they were', asy
   await tap(page, /^合并模式/);
   await page.getByText('新增: 30 条').waitFor();
   await page.getByRole('button', { name: '第0事', exact: true }).waitFor();
-  expect((await readPreferences(page)).saved_gua_xiang_list).toEqual(charts);
+  const { records } = JSON.parse((await exported()).buffer.toString());
+  expect(records).toEqual(charts.map((text) => JSON.parse(text)));
 });
 
 const manyPeople = (count: number) => {
