@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { hasKeptWork } from '../app/shell/unsaved';
 import { MemoryStorage } from '../app/stores/preference_storage';
 import { PreferenceStore } from '../app/stores/preferences';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
@@ -145,6 +146,7 @@ test('edited groups outlive a closed window', async () => {
   const editor = await open();
   editor.add('学员');
   editor.life.end();
+  await vi.waitFor(() => expect(hasKeptWork('unsaved_groups')).toBe(true));
   await store.saveGroups([...store.groups, '街坊']);
   const again = await open();
   expect(again.groups.at(-1)).toBe('学员');
