@@ -4,26 +4,24 @@ import type { MansionPalaceDegree } from './chart_system';
 import type { DayOrNight } from './life_body';
 import { qizhengShenshaItems } from './setting_items';
 import { shenshaEnabled, type Toggles } from './settings';
-import {
-  MONTH_BRANCH_RULES,
-  type ShenshaRule,
-  YEAR_BRANCH_RULES,
-  YEAR_PILLAR_RULES,
-  YEAR_STEM_RULES,
-} from './shensha_rules';
-import { branchIndex, prosperityBranch, stemIndex } from './tables';
+import { SPIRIT_RULES, type SpiritFacts } from './shensha_rules';
+import { branchIndex, stemIndex } from './tables';
 
 /** The seven short names keep a blank, so that all are two characters wide. */
 const TWELVE_STAGES = ['长生', '沐浴', '冠带', '临官', '帝旺', '衰 ', '病 ', '死 ', '墓 ', '绝 ', '胎 ', '养 '];
 /** Where 长生 stands for the element of the year's 纳音. */
 const STAGE_STARTS: Readonly<Record<string, string>> = { 金: '巳', 木: '亥', 火: '寅', 水: '申', 土: '申' };
-const GUAQI_STARTS = '亥申寅酉子午卯巳亥申';
 
-const shenshaNames = new Map(qizhengShenshaItems.map(({ id, label }) => [id, label]));
+const idOf = new Map(qizhengShenshaItems.map(({ id, label }) => [label, id]));
+const SPIRITS = SPIRIT_RULES.flatMap(([names, place]) =>
+  names.split(' ').map((name) => ({ name, id: idOf.get(name)!, place })),
+);
+
+const yearIndex = ([stem, branch]: readonly string[]) => GANZHI_NAMES.indexOf(stem + branch);
 
 /** 海中金 for 甲子. */
 export function nayinOfYear(pillars: readonly string[]): string {
-  const year = GANZHI_NAMES.indexOf(pillars[0] + pillars[1]);
+  const year = yearIndex(pillars);
   if (year < 0) throw new RangeError(`yearPillar is not one of the sixty: ${pillars[0]}${pillars[1]}`);
   return NAYIN[year >> 1];
 }
@@ -35,34 +33,20 @@ export function palaceShensha(
   choice: Toggles,
   dayOrNight: DayOrNight,
 ): string[][] {
-  const [yearStem, yearBranch, , monthBranch, , , , hourBranch] = pillars;
   const palaces: string[][] = BRANCHES.map(() => []);
   const place = (branch: number, name: string) => palaces[mod(branch, 12)].push(name);
-  const placeBy = (rules: readonly ShenshaRule[], value: number) => {
-    for (const [key, branches] of rules) {
-      if (!shenshaEnabled(choice, key)) continue;
-      const branch = key === 'guaqi' ? guaqiBranch(yearStem, places, dayOrNight) : branches[value];
-      place(branchIndex(branch), shenshaNames.get(key)!);
-    }
-  };
-
-  const element = nayinOfYear(pillars)[2];
   if (shenshaEnabled(choice, 'zhangsheng')) {
-    TWELVE_STAGES.forEach((name, index) => {
-      place(branchIndex(STAGE_STARTS[element]) + index, name);
-    });
+    const start = branchIndex(STAGE_STARTS[nayinOfYear(pillars)[2]]);
+    for (const [step, name] of TWELVE_STAGES.entries()) place(start + step, name);
   }
-  placeBy(YEAR_STEM_RULES, stemIndex(yearStem));
-  placeBy(YEAR_PILLAR_RULES, GANZHI_NAMES.indexOf(yearStem + yearBranch));
-  if (shenshaEnabled(choice, 'doushao')) place(branchIndex(monthBranch) + branchIndex(hourBranch) + 2, '斗杓');
-  placeBy(YEAR_BRANCH_RULES, branchIndex(yearBranch));
-  placeBy(MONTH_BRANCH_RULES, branchIndex(monthBranch));
+  const facts: SpiritFacts = {
+    stem: stemIndex(pillars[0]),
+    branch: branchIndex(pillars[1]),
+    pillar: yearIndex(pillars),
+    month: branchIndex(pillars[3]),
+    hour: branchIndex(pillars[7]),
+    luminary: branchIndex(places[dayOrNight === '昼' ? 0 : 1].palace),
+  };
+  for (const spirit of SPIRITS) if (shenshaEnabled(choice, spirit.id)) place(spirit.place(facts), spirit.name);
   return palaces;
-}
-
-/** 卦气 goes by the sun of a day birth and by the moon of a night birth. */
-function guaqiBranch(yearStem: string, places: readonly MansionPalaceDegree[], dayOrNight: DayOrNight) {
-  const stem = stemIndex(yearStem);
-  const luminary = branchIndex(places[dayOrNight === '昼' ? 0 : 1].palace);
-  return prosperityBranch(stem + mod(branchIndex(GUAQI_STARTS[stem]) - luminary, 12));
 }

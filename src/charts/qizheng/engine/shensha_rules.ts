@@ -1,141 +1,139 @@
-/** Key of the shensha, then the branch where it stands for each value that the rule goes by. */
-export type ShenshaRule = readonly [key: string, branches: string];
+import { mod } from '../../../calendar_core/core/numbers';
+import { branchIndex, prosperityBranch, stemStart } from './tables';
 
-/** By the stem of the year, 甲 to 癸; 卦气 depends on the chart. */
-export const YEAR_STEM_RULES: readonly ShenshaRule[] = [
-  ['luxun', '寅卯巳午巳午申酉亥子'],
-  ['yangren', '卯辰午未午未酉戌子丑'],
-  ['tangfu', '酉戌子丑子丑卯辰午未'],
-  ['tiangui', '未申酉亥丑子丑寅卯巳'],
-  ['yugui', '丑子亥酉未申未午巳卯'],
-  ['wenchang', '巳午申酉申酉亥子寅卯'],
-  ['guaqi', ''],
-  ['tianchu', '巳午子巳午申寅午酉亥'],
-  ['tianyi', '未申酉亥丑子丑寅卯巳'],
-  ['yutang', '丑子亥酉未申未午巳卯'],
-  ['feiren', '酉戌子丑子丑卯辰午未'],
-  ['guoyin', '戌亥丑寅丑寅辰巳未申'],
-  ['hongyan', '午申寅未辰辰戌酉子申'],
-  ['liuxia', '酉戌未申巳午辰卯亥寅'],
-  ['xuetang', '亥午寅酉寅酉巳子申卯'],
-  ['fugui', '寅丑子酉申未午巳辰卯'],
-  ['guangui', '酉申子亥卯寅午巳午巳'],
-];
+/** What decides where spirits stand, as numbers from 甲, 子 and 甲子 on. */
+export interface SpiritFacts {
+  /** Of the year. */
+  readonly stem: number;
+  readonly branch: number;
+  readonly pillar: number;
+  /** Branches. */
+  readonly month: number;
+  readonly hour: number;
+  /** The palace of the sun by day, of the moon by night. */
+  readonly luminary: number;
+}
 
-/** By the pillar of the year, 甲子 to 癸亥. */
-export const YEAR_PILLAR_RULES: readonly ShenshaRule[] = [
-  [
-    'suidian',
-    '子寅辰午申戌子寅辰午戌子寅辰午申戌子寅辰申戌子寅辰午申戌子寅午申戌子寅辰午申戌子辰午申戌子寅辰午申戌寅辰午申戌子寅辰午申',
-  ],
-  [
-    'youyi',
-    '午辰寅丑亥酉午辰寅亥酉午辰寅子亥酉午辰丑亥酉午辰寅子戌酉午卯丑亥酉午辰寅子戌酉巳卯丑亥酉午辰寅子戌午辰卯丑亥酉午辰寅子酉',
-  ],
-  [
-    'qingtian',
-    '子戌申未巳卯子戌申巳卯子戌申午巳卯子戌未巳卯子戌申午辰卯子酉未巳卯子戌申午辰卯亥酉未巳卯子戌申午辰子戌酉未巳卯子戌申午卯',
-  ],
-  [
-    'guxu',
-    '辰巳辰巳辰巳辰巳辰巳寅卯寅卯寅卯寅卯寅卯子丑子丑子丑子丑子丑戌亥戌亥戌亥戌亥戌亥申酉申酉申酉申酉申酉午未午未午未午未午未',
-  ],
-  [
-    'kongwu',
-    '戌亥戌亥戌亥戌亥戌亥申酉申酉申酉申酉申酉午未午未午未午未午未辰巳辰巳辰巳辰巳辰巳寅卯寅卯寅卯寅卯寅卯子丑子丑子丑子丑子丑',
-  ],
-];
+/** The branch where a spirit stands, 子 being 0; any multiple of twelve may be added. */
+type Place = (facts: SpiritFacts) => number;
 
-/** By the branch of the year, 子 to 亥. */
-export const YEAR_BRANCH_RULES: readonly ShenshaRule[] = [
-  ['yima', '寅亥申巳寅亥申巳寅亥申巳'],
-  ['liuhai', '未午巳辰卯寅丑子亥戌酉申'],
-  ['huagai', '辰丑戌未辰丑戌未辰丑戌未'],
-  ['wangshen', '亥申巳寅亥申巳寅亥申巳寅'],
-  ['jiesha', '巳寅亥申巳寅亥申巳寅亥申'],
-  ['zaisha', '午卯子酉午卯子酉午卯子酉'],
-  ['tiansha', '未辰丑戌未辰丑戌未辰丑戌'],
-  ['disha', '申巳寅亥申巳寅亥申巳寅亥'],
-  ['niansha', '酉午卯子酉午卯子酉午卯子'],
-  ['yuesa', '戌未辰丑戌未辰丑戌未辰丑'],
-  ['jiangxing', '子酉午卯子酉午卯子酉午卯'],
-  ['banan', '丑戌未辰丑戌未辰丑戌未辰'],
-  ['suijia', '子丑寅卯辰巳午未申酉戌亥'],
-  ['taisui', '子丑寅卯辰巳午未申酉戌亥'],
-  ['fushi', '子丑寅卯辰巳午未申酉戌亥'],
-  ['jianfeng', '子丑寅卯辰巳午未申酉戌亥'],
-  ['taiyang', '丑寅卯辰巳午未申酉戌亥子'],
-  ['tiankong', '丑寅卯辰巳午未申酉戌亥子'],
-  ['huiqi', '丑寅卯辰巳午未申酉戌亥子'],
-  ['dici', '寅卯辰巳午未申酉戌亥子丑'],
-  ['sangmen', '寅卯辰巳午未申酉戌亥子丑'],
-  ['disang', '寅卯辰巳午未申酉戌亥子丑'],
-  ['zupu', '卯辰巳午未申酉戌亥子丑寅'],
-  ['taiyin', '卯辰巳午未申酉戌亥子丑寅'],
-  ['guansuo', '卯辰巳午未申酉戌亥子丑寅'],
-  ['goushen', '卯辰巳午未申酉戌亥子丑寅'],
-  ['guanfu', '辰巳午未申酉戌亥子丑寅卯'],
-  ['wugui', '辰巳午未申酉戌亥子丑寅卯'],
-  ['santai', '辰巳午未申酉戌亥子丑寅卯'],
-  ['nianfu', '辰巳午未申酉戌亥子丑寅卯'],
-  ['feifu', '辰巳午未申酉戌亥子丑寅卯'],
-  ['xiaohao', '巳午未申酉戌亥子丑寅卯辰'],
-  ['yuede', '巳午未申酉戌亥子丑寅卯辰'],
-  ['dahao', '午未申酉戌亥子丑寅卯辰巳'],
-  ['langan', '午未申酉戌亥子丑寅卯辰巳'],
-  ['suipo', '午未申酉戌亥子丑寅卯辰巳'],
-  ['yuekong', '午未申酉戌亥子丑寅卯辰巳'],
-  ['tiane', '未申酉戌亥子丑寅卯辰巳午'],
-  ['baobai', '未申酉戌亥子丑寅卯辰巳午'],
-  ['ziwei', '未申酉戌亥子丑寅卯辰巳午'],
-  ['longde', '未申酉戌亥子丑寅卯辰巳午'],
-  ['tianxiong', '申酉戌亥子丑寅卯辰巳午未'],
-  ['baihu', '申酉戌亥子丑寅卯辰巳午未'],
-  ['juanshe', '酉戌亥子丑寅卯辰巳午未申'],
-  ['jiaosha', '酉戌亥子丑寅卯辰巳午未申'],
-  ['tiande', '酉戌亥子丑寅卯辰巳午未申'],
-  ['fuxing', '酉戌亥子丑寅卯辰巳午未申'],
-  ['fude', '酉戌亥子丑寅卯辰巳午未申'],
-  ['pima', '酉戌亥子丑寅卯辰巳午未申'],
-  ['tiangou', '戌亥子丑寅卯辰巳午未申酉'],
-  ['diaoke', '戌亥子丑寅卯辰巳午未申酉'],
-  ['bingfu', '亥子丑寅卯辰巳午未申酉戌'],
-  ['moyue', '亥子丑寅卯辰巳午未申酉戌'],
-  ['desha', '巳丑酉巳丑酉巳丑酉巳丑酉'],
-  ['xianchi', '酉午卯子酉午卯子酉午卯子'],
-  ['taohua', '酉午卯子酉午卯子酉午卯子'],
-  ['guchen', '寅寅巳巳巳申申申亥亥亥寅'],
-  ['guaxiu', '戌戌丑丑丑辰辰辰未未未戌'],
-  ['dasha', '申酉戌巳午未寅卯辰亥子丑'],
-  ['feilian', '申酉戌巳午未寅卯辰亥子丑'],
-  ['sanxing', '卯戌巳子辰申午丑寅酉未亥'],
-  ['hongluan', '卯寅丑子亥戌酉申未午巳辰'],
-  ['tianxi', '酉申未午巳辰卯寅丑子亥戌'],
-  ['qiuyu', '午卯子酉午卯子酉午卯子酉'],
-  ['sifu', '巳午未申酉戌亥子丑寅卯辰'],
-  ['dijie', '未未申申酉酉戌戌亥亥午午'],
-  ['xueren', '戌酉申未午巳辰卯寅丑子亥'],
-  ['chenfu', '戌酉申未午巳辰卯寅丑子亥'],
-  ['tianku', '午巳辰卯寅丑子亥戌酉申未'],
-  ['pitou', '辰卯寅丑子亥戌酉申未午巳'],
-  ['huangfan', '辰丑戌未辰丑戌未辰丑戌未'],
-  ['baowei', '戌未辰丑戌未辰丑戌未辰丑'],
-  ['bazuo', '戌酉申未午巳辰卯寅丑子亥'],
-  ['tianjie', '戌酉申未午巳辰卯寅丑子亥'],
-  ['posui', '巳丑酉巳丑酉巳丑酉巳丑酉'],
-  ['jieshen', '戌酉申未午巳辰卯寅丑子亥'],
-  ['zhibei', '申巳寅亥申巳寅亥申巳寅亥'],
-  ['suihe', '丑子亥戌酉申未午巳辰卯寅'],
-  ['yinsha', '丑戌未辰丑戌未辰丑戌未辰'],
-  ['tunxian', '戌寅丑戌辰卯寅寅戌戌寅寅'],
-];
+/** One branch for each value, over and over. */
+const listed =
+  (by: keyof SpiritFacts, branches: string): Place =>
+  (facts) =>
+    branchIndex(branches[facts[by] % branches.length]);
 
-/** By the branch of the month, 子 to 亥. */
-export const MONTH_BRANCH_RULES: readonly ShenshaRule[] = [
-  ['yuelian', '午未申酉戌亥子丑寅卯辰巳'],
-  ['yuesha', '申酉戌巳午未寅卯辰亥子丑'],
-  ['yuefu', '辰巳午未申酉戌亥子丑寅卯'],
-  ['tianhao', '申戌子寅辰午申戌子寅辰午'],
-  ['dihao', '巳未酉亥丑卯巳未酉亥丑卯'],
-  ['zhushou', '寅丑子亥戌酉戌亥子丑寅卯'],
+const lu = (stem: number) => branchIndex(prosperityBranch(stem));
+
+/** So many branches on from 禄. */
+const fromLu =
+  (steps: number): Place =>
+  ({ stem }) =>
+    lu(stem) + steps;
+
+/** So many branches on from that of the year. */
+const on =
+  (steps: number): Place =>
+  ({ branch }) =>
+    branch + steps;
+
+/** Counted back, from this branch in a year 子. */
+const backFrom =
+  (first: string): Place =>
+  ({ branch }) =>
+    branchIndex(first) - branch;
+
+const opposite =
+  (place: Place): Place =>
+  (facts) =>
+    place(facts) + 6;
+
+const youyi = listed(
+  'pillar',
+  '午辰寅丑亥酉午辰寅亥酉午辰寅子亥酉午辰丑亥酉午辰寅子戌酉午卯丑亥酉午辰寅子戌酉巳卯丑亥酉午辰寅子戌午辰卯丑亥酉午辰寅子酉',
+);
+
+/** A yang year voids the yang branch of the two that its decade of pillars leaves out. */
+const kongwang: Place = ({ pillar }) => 10 - 2 * Math.floor(pillar / 10) + (pillar % 2);
+
+const guaqi: Place = ({ stem, luminary }) => lu(stem + mod(stemStart(stem) - luminary, 12));
+
+/** In the order in which they are placed. */
+export const SPIRIT_RULES: readonly (readonly [names: string, place: Place])[] = [
+  ['禄勋', fromLu(0)],
+  ['羊刃', fromLu(1)],
+  ['唐符', fromLu(7)],
+  ['天贵', listed('stem', '未申酉亥丑子丑寅卯巳')],
+  ['玉贵', listed('stem', '丑子亥酉未申未午巳卯')],
+  ['文昌', listed('stem', '巳午申酉申酉亥子寅卯')],
+  ['卦气', guaqi],
+  ['天厨', listed('stem', '巳午子巳午申寅午酉亥')],
+  ['天乙', listed('stem', '未申酉亥丑子丑寅卯巳')],
+  ['玉堂', listed('stem', '丑子亥酉未申未午巳卯')],
+  ['飞刃', fromLu(7)],
+  ['国印', fromLu(8)],
+  ['红艳', listed('stem', '午申寅未辰辰戌酉子申')],
+  ['流霞', listed('stem', '酉戌未申巳午辰卯亥寅')],
+  ['学堂', listed('stem', '亥午寅酉寅酉巳子申卯')],
+  ['福贵', listed('stem', '寅丑子酉申未午巳辰卯')],
+  ['官贵', listed('stem', '酉申子亥卯寅午巳午巳')],
+  ['岁殿', ({ stem, branch }) => branch + stem],
+  ['游奕', youyi],
+  ['擎天', opposite(youyi)],
+  ['孤虚', opposite(kongwang)],
+  ['空亡', kongwang],
+  ['斗杓', ({ month, hour }) => month + hour + 2],
+  ['驿马', listed('branch', '寅亥申巳')],
+  ['六害', backFrom('未')],
+  ['华盖', listed('branch', '辰丑戌未')],
+  ['亡神', listed('branch', '亥申巳寅')],
+  ['劫杀', listed('branch', '巳寅亥申')],
+  ['灾杀', listed('branch', '午卯子酉')],
+  ['天杀', listed('branch', '未辰丑戌')],
+  ['地杀', listed('branch', '申巳寅亥')],
+  ['年杀', listed('branch', '酉午卯子')],
+  ['月煞', listed('branch', '戌未辰丑')],
+  ['将星', listed('branch', '子酉午卯')],
+  ['板鞍', listed('branch', '丑戌未辰')],
+  ['岁驾 太岁 伏尸 剑锋', on(0)],
+  ['太阳 天空 晦气', on(1)],
+  ['地雌 丧门 地丧', on(2)],
+  ['卒暴 太阴 贯索 勾神', on(3)],
+  ['官符 五鬼 三台 年符 飞符', on(4)],
+  ['小耗 月德', on(5)],
+  ['大耗 阑干 岁破 月空', on(6)],
+  ['天厄 暴败 紫微 龙德', on(7)],
+  ['天雄 白虎', on(8)],
+  ['卷舌 绞杀 天德 福星 福德 披麻', on(9)],
+  ['天狗 吊客', on(10)],
+  ['病符 蓦越', on(11)],
+  ['的杀', listed('branch', '巳丑酉')],
+  ['咸池 桃花', listed('branch', '酉午卯子')],
+  ['孤辰', listed('branch', '寅寅巳巳巳申申申亥亥亥寅')],
+  ['寡宿', listed('branch', '戌戌丑丑丑辰辰辰未未未戌')],
+  ['大杀 飞廉', listed('branch', '申酉戌巳午未寅卯辰亥子丑')],
+  ['三刑', listed('branch', '卯戌巳子辰申午丑寅酉未亥')],
+  ['红鸾', backFrom('卯')],
+  ['天喜', backFrom('酉')],
+  ['囚狱', listed('branch', '午卯子酉')],
+  ['死符', on(5)],
+  ['地解', listed('branch', '未未申申酉酉戌戌亥亥午午')],
+  ['血刃 浮沉', backFrom('戌')],
+  ['天哭', backFrom('午')],
+  ['披头', backFrom('辰')],
+  ['黄幡', listed('branch', '辰丑戌未')],
+  ['豹尾', listed('branch', '戌未辰丑')],
+  ['八座 天解', backFrom('戌')],
+  ['破碎', listed('branch', '巳丑酉')],
+  ['解神', backFrom('戌')],
+  ['指背', listed('branch', '申巳寅亥')],
+  ['岁合', backFrom('丑')],
+  ['阴杀', listed('branch', '丑戌未辰')],
+  ['吞陷', listed('branch', '戌寅丑戌辰卯寅寅戌戌寅寅')],
+  ['月廉', ({ month }) => month + 6],
+  ['月杀', listed('month', '申酉戌巳午未寅卯辰亥子丑')],
+  ['月符', ({ month }) => month + 4],
+  ['天耗', listed('month', '申戌子寅辰午')],
+  ['地耗', listed('month', '巳未酉亥丑卯')],
+  ['注受', listed('month', '寅丑子亥戌酉戌亥子丑寅卯')],
 ];

@@ -22,6 +22,10 @@ export const mansionLord = (mansion: string) => MANSION_LORDS[MANSIONS.indexOf(m
 export const branchLord = (branch: string) => BRANCH_LORDS[branchIndex(branch)];
 /** 禄 */
 export const prosperityBranch = (stem: number) => STEM_PROSPERITY[mod(stem, 10)];
+/** The branch from which a stem runs through the palaces. */
+export const stemStart = (stem: number) => branchIndex('亥申寅酉子午卯巳亥申'[stem]);
+/** The stems of the palaces follow from that of the year: 甲 has 丙 on 寅. */
+export const palaceStem = (yearStem: number, branch: number) => ((yearStem % 5) * 2 + 2 + mod(branch - 2, 12)) % 10;
 
 export interface RingPlace {
   readonly index: number;

@@ -1,6 +1,6 @@
 import { BRANCHES, STEMS } from '../../../calendar_core/core/cycle';
 import { mod } from '../../../calendar_core/core/numbers';
-import { branchIndex, branchLord, stemIndex } from '../engine/tables';
+import { branchIndex, branchLord, palaceStem, stemIndex } from '../engine/tables';
 import { ages, limitLine, limitYears } from './age_ring';
 import { bodies } from './body_ring';
 import { cornerTexts } from './corner_texts';
@@ -162,14 +162,10 @@ function rulers(wheel: Wheel, at: number) {
 const branches = (wheel: Wheel, at: number) =>
   aroundBranches(wheel, BRANCHES, at, { size: 23, colour: wheel.colours.strong });
 
-/** The stems of the palaces follow from that of the year: 甲 has 丙 on 寅. */
-function stemsOfPalaces(yearStem: string) {
-  const ofYin = (stemIndex(yearStem) % 5) * 2 + 2;
-  return BRANCHES.map((_, branch) => STEMS[(ofYin + mod(branch - 2, 12)) % 10]);
-}
-
 function trigramsOrStems(wheel: Wheel, at: number) {
-  const texts = wheel.shows('显示宫干') ? stemsOfPalaces(wheel.chart.birth.pillars[0]) : TRIGRAMS;
+  const year = stemIndex(wheel.chart.birth.pillars[0]);
+  const stems = BRANCHES.map((_, branch) => STEMS[palaceStem(year, branch)]);
+  const texts = wheel.shows('显示宫干') ? stems : TRIGRAMS;
   aroundBranches(wheel, texts, at, { size: 23, colour: wheel.colours.soft });
 }
 
