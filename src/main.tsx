@@ -18,6 +18,7 @@ import { takeOverShared } from './app/stores/own_preferences';
 import { preferences } from './app/stores/preferences';
 import { session } from './app/stores/session_store';
 import { themeStore } from './app/stores/theme_store';
+import { keepFocus } from './app/ui/keep_focus';
 import { goOnWithUnsaved, loginPage, openAgreement, readAhead, rootPages, searchPage } from './pages';
 
 /** In milliseconds: until then a slow phone has better things to fetch. */
@@ -39,6 +40,7 @@ followSession();
 startTransition(() => root.render(<RootView rootPages={rootPages} loginPage={loginPage} searchPage={searchPage} />));
 followBrowserBack();
 followTitle();
+keepFocus();
 goOnWithUnsaved();
 watchSessions();
 void takeOverShared(['post_history', 'search_history']);

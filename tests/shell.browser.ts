@@ -2,6 +2,7 @@ import { readdirSync } from 'node:fs';
 import { createServer, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { expect, test } from 'vitest';
+import { storedPerson } from '../scripts/trial/samples';
 import { application, button, DESKTOP, openSignedIn, openWindow, PHONE } from './harness';
 
 test('who refuses the privacy terms leaves nothing behind and may look again', async () => {
@@ -162,8 +163,9 @@ test('an update drops the kept fonts and pictures of older versions, and only th
   await expect.poll(left, { timeout: 90_000 }).toEqual([`/${font}`]); // all files of the version come first
 });
 
-test('the keyboard goes into an opened page, and back to where it was opened', async () => {
-  const page = await openSignedIn(DESKTOP);
+test('the keyboard goes into an opened page, back to where it was opened, and on from what is deleted', async () => {
+  const people = ['甲', '乙'].map((name) => storedPerson(name, '1990-05-03T08:00:00.000'));
+  const page = await openSignedIn(DESKTOP, undefined, { user_characters_list: people });
   const focused = (name: string) => page.waitForFunction((text) => document.activeElement?.textContent === text, name);
   await page.getByRole('button', { name: '我的', exact: true }).click();
   await page.getByRole('button', { name: '我的命库' }).press('Enter');
@@ -171,6 +173,10 @@ test('the keyboard goes into an opened page, and back to where it was opened', a
   await page.keyboard.press('Tab');
   await page.keyboard.press('Enter'); // 返回
   await focused('我的命库');
+  await page.keyboard.press('Enter');
+  await button(page, '删除 乙').press('Enter');
+  await button(page, '删除').press('Enter');
+  await page.waitForFunction(() => document.activeElement?.ariaLabel === '删除 甲');
 });
 
 test('with a large system font nothing is cut off in bars, months and date pickers', async () => {

@@ -6,6 +6,7 @@ import { observe } from '../app/observe';
 import { DialogForm } from '../app/shell/dialogs';
 import { useClose } from '../app/shell/layers';
 import { openDialog } from '../app/shell/open';
+import { tapUnless } from '../app/ui/button';
 import { TextField } from '../app/ui/field';
 import { Lifetime } from '../app/ui/lifetime';
 import { useScreen } from '../app/ui/use_screen';
@@ -104,7 +105,7 @@ const FirstLoginRegistrationDialog = observer(function FirstLoginRegistrationDia
         onChange={state.setCode}
         error={state.error}
       />
-      <button type="button" className={styles.resend} onClick={state.resend} disabled={!isReady}>
+      <button type="button" className={styles.resend} {...tapUnless(!isReady, state.resend)}>
         {countdown.isRunning ? `重新发送 (${countdown.secondsLeft}s)` : '重新发送'}
       </button>
     </DialogForm>

@@ -5,6 +5,7 @@ import { IconButton } from '../app/ui/button';
 import { FourPillars, type PillarRule } from '../calendar_core/core/pillars';
 import { lunarDayText } from '../calendar_core/core/text';
 import { TIME_SCALES } from '../calendar_core/day/energy';
+import { Spoken } from '../charts/blocks/spoken';
 import { pickDateTimeByCalendarSettings } from '../date_entry/pick';
 import styles from './calendar_page.module.css';
 import type { ShownMoment, StepUnit } from './shown_moment';
@@ -63,10 +64,15 @@ const DayHeader = observer(function DayHeader({ at, rule, onScale }: DayHeaderPr
   return (
     <header className={styles.header} data-grid={unit === 'page' || undefined}>
       <div className={styles.date}>
-        <b>{time.year}</b>
-        <b>{time.month}</b>
-        <i>/</i>
-        <b>{time.day}</b>
+        <span aria-live="polite">
+          <Spoken>{unit === 'hour' ? `${time.date.text} ${time.hour}时` : time.date.text}</Spoken>
+        </span>
+        <span aria-hidden="true">
+          <b>{time.year}</b>
+          <b>{time.month}</b>
+          <i>/</i>
+          <b>{time.day}</b>
+        </span>
         {unit !== 'page' && <time>{time.clockText}</time>}
       </div>
       {unit === 'page' ? (

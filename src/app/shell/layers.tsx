@@ -44,10 +44,10 @@ export const PageStack = observer(function PageStack({ stack, shown }: { stack: 
 
 const StackedPage = observer(function StackedPage({ page, covered }: { page: Layer; covered: boolean }) {
   const [entered, setEntered] = useState(false);
-  const [opener] = useState(() => document.activeElement as HTMLElement | null);
+  const [opener] = useState(() => focusHeir(document.activeElement as HTMLElement | null));
   const frame = useRef<HTMLElement>(null);
   useEffect(() => {
-    if (page.closing) opener?.focus({ preventScroll: true });
+    if (page.closing) opener()?.focus({ preventScroll: true });
     else if (!frame.current?.contains(document.activeElement)) frame.current?.focus({ preventScroll: true });
   }, [page.closing, opener]);
   return (

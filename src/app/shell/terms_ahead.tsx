@@ -6,7 +6,7 @@ export const termsAhead = (
   <div id={TERMS} hidden>
     <div className={layers.backdrop} />
     <div className={layers.viewport}>
-      <div className={layers.dialog} role="dialog" aria-label="隐私保护提示">
+      <div className={layers.dialog} role="dialog" tabIndex={-1} aria-label="隐私保护提示">
         <PrivacyConsentDialog openAgreement={() => {}} onAgree={async () => {}} />
       </div>
     </div>

@@ -1,4 +1,4 @@
-import type { ButtonHTMLAttributes, MouseEvent, ReactNode } from 'react';
+import type { ButtonHTMLAttributes, MouseEvent, MouseEventHandler, ReactNode } from 'react';
 import styles from './button.module.css';
 import { Icon, type IconName } from './icon';
 
@@ -11,18 +11,25 @@ interface ButtonProps extends ButtonHTMLAttributes<HTMLButtonElement> {
   children?: ReactNode;
 }
 
-/** A disabled button would lose the focus, and with it the place of whoever goes by keyboard or ear. */
 const wait = (event: MouseEvent) => event.preventDefault();
 
-export function Button({ kind = 'quiet', icon, busy, children, className, onClick, ...rest }: ButtonProps) {
+/**
+ * What makes a button do nothing for now. A disabled one would lose the focus, and with it the place of whoever goes by
+ * keyboard or ear.
+ */
+export const tapUnless = (isIdle: boolean | undefined, onClick?: MouseEventHandler<HTMLButtonElement>) => ({
+  'aria-disabled': isIdle || undefined,
+  onClick: isIdle ? wait : onClick,
+});
+
+export function Button({ kind = 'quiet', icon, busy, disabled, children, className, onClick, ...rest }: ButtonProps) {
   return (
     <button
       type="button"
       {...rest}
       className={[styles.button, className].filter(Boolean).join(' ')}
       data-kind={kind}
-      onClick={busy ? wait : onClick}
-      aria-disabled={busy || undefined}
+      {...tapUnless(busy || disabled, onClick)}
       aria-busy={busy || undefined}
     >
       {busy ? <span className={styles.turning} /> : icon && <Icon name={icon} size={18} />}
@@ -39,13 +46,14 @@ interface IconButtonProps extends ButtonHTMLAttributes<HTMLButtonElement> {
   size?: number;
 }
 
-export function IconButton({ icon, label, size = 24, className, ...rest }: IconButtonProps) {
+export function IconButton({ icon, label, size = 24, className, disabled, onClick, ...rest }: IconButtonProps) {
   return (
     <button
       type="button"
       title={label}
       aria-label={label}
       {...rest}
+      {...tapUnless(disabled, onClick)}
       className={[styles.icon, className].filter(Boolean).join(' ')}
     >
       <Icon name={icon} size={size} />
