@@ -138,7 +138,7 @@ test('nobody sees the phone of another user, changes or deletes them', async () 
   expect((await backend.ask('GET', '/user/profile', undefined, anna.access_token)).data.user_profile).toEqual(
     anna.user_profile,
   );
-  const names = ['\u200b ', '\u3164', '\u2800', '安\u202e娜', '安\n娜', '安'.repeat(1000)];
+  const names = ['\u200b ', '\u3164', '\u2800', '安\u202e娜', '安\n娜', '安'.repeat(1000), 'Ｌumi-Var 官方'];
   for (const unsound of [...names.map((nickname) => ({ nickname })), { gender: 3 }]) {
     expect((await change(unsound)).code).toBe(400);
   }

@@ -85,6 +85,9 @@ test('forwards to the configured hosts, and says so when one is away', async () 
   expect(await file.json()).toEqual({ method: 'GET', url: '/user/a.png', client, body: '' });
   expect(file.headers.get('content-security-policy')).toBe('sandbox');
   expect((await fetch(`${forwarding.url}/files/moved`, { redirect: 'manual' })).status).toBe(302);
+  expect((await fetch(`${forwarding.url}/api/..%2f..%2fadmin`)).status).toBe(404);
+  const fromElsewhere = { method: 'POST', headers: { 'Sec-Fetch-Site': 'cross-site' } };
+  expect((await fetch(`${forwarding.url}/api/user/login`, fromElsewhere)).status).toBe(403);
 
   host.close();
   host.closeAllConnections();
@@ -97,6 +100,7 @@ test.each([
   ['a data folder that is a file', () => ({ DATA_DIR: join(folder, 'web/index.html') }), /cannot be used/],
   ['a database that is away', () => ({ DATABASE_URL: 'postgres://localhost:1/x' }), /DATABASE_URL.*ECONNREFUSED/],
   ['a port that is no number', () => ({ PORT: 'abc' }), /PORT must be/],
+  ['a host that speaks no http', () => ({ API_HOST: 'ftp://example.com' }), /API_HOST must be/],
   ['a switch that is neither on nor off', () => ({ BEHIND_PROXY: 'true' }), /BEHIND_PROXY must be 1 or 0/],
 ])('%s gives a clear message', async (_, environment, message) => {
   await expect((async () => start(environment()))()).rejects.toThrow(message);

@@ -81,7 +81,8 @@ function hostOf(environment: NodeJS.ProcessEnv, name: string): string | undefine
   const text = environment[name]?.trim();
   if (!text) return undefined;
   try {
-    const address = new URL(/^https?:\/\//.test(text) ? text : `https://${text}`);
+    const address = new URL(/^\w+:\/\//.test(text) ? text : `https://${text}`);
+    if (!/^https?:$/.test(address.protocol)) throw new Error('another protocol');
     return address.origin + address.pathname.replace(/\/+$/, '');
   } catch {
     throw new StartProblem(`${name} must be an address like https://api.example.com, not "${text}".`);

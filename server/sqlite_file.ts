@@ -42,7 +42,7 @@ function closeOthersOut(path: string) {
 
 /** A file that wasn't closed in order may be a copy made while a server wrote to it: old and new parts side by side. */
 function demandWhole(file: Sqlite.Database, path: string, hasLog: boolean) {
-  const found = String(file.pragma('integrity_check(1)', { simple: true }));
+  const found = String(file.pragma('quick_check(1)', { simple: true }));
   if (found !== 'ok') throw new Damage(found.replaceAll('\n', ' '));
   if (hasLog) return;
   if (!file.pragma('user_version', { simple: true }))

@@ -6,6 +6,9 @@ import { type Body, isBlank, isLongerThan, Refusal, textOf } from './reply';
 
 export type User = Selectable<Tables['users']>;
 
+/** Publishes the articles of the application, in its own name. */
+export const HOUSE = { id: 0, nickname: 'Lumivar' };
+
 /** The texts that users change themselves, with the most signs each may have. */
 const editableTexts = {
   nickname: 30,
@@ -39,6 +42,7 @@ export class Users {
   async change({ id, avatar, nickname }: User, body: Body) {
     const changes = readChanges(body);
     if ((textOf(body, 'avatar') ?? avatar) !== avatar) throw new Refusal(400, '头像请先上传');
+    if (changes.nickname !== undefined && changes.nickname !== nickname) demandOwnName(changes.nickname);
     if (Object.keys(changes).length) await this.set(id, { ...changes, updated_at: new Date().toISOString() });
     if (changes.nickname !== undefined && changes.nickname !== nickname) await this.noteNewName(id);
   }
@@ -103,6 +107,15 @@ function demandReadable(nickname: string) {
   if (isBlank(nickname)) throw new Refusal(400, '昵称不能为空，也不能只有看不见的符号');
   if (/[\p{Cc}\u202a-\u202e\u2066-\u2069]/u.test(nickname))
     throw new Refusal(400, '昵称不能含有换行或改变文字方向的符号');
+}
+
+/** Nobody speaks in the name of the house, whose articles stand among the posts. */
+function demandOwnName(nickname: string) {
+  const letters = nickname
+    .normalize('NFKC')
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}]/gu, '');
+  if (letters.includes(HOUSE.nickname.toLowerCase())) throw new Refusal(400, '昵称不能含有本应用的名称');
 }
 
 /** What everybody who is signed in may see of a user. */

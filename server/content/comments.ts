@@ -45,14 +45,7 @@ export function commentRoutes({ database, visitors }: ContentParts) {
     const id = numberIn(c.req.param('cid'));
     const comment = await livingComment(database, id);
     if (comment.user_id !== user.id) throw new Refusal(403, '无权删除此评论');
-    const now = Date.now();
-    const answers = sql<boolean>`parent_id = ${id} AND deleted_at IS NULL`;
-    const removeAnswers = () => changeRows(database, 'comments', 'id', answers, sql`deleted_at = ${now}`);
-    await removeAnswers(); // before, so that a removal that breaks off can be sent again
-    const living = database.updateTable('comments').where('id', '=', id).where('deleted_at', 'is', null);
-    const { numUpdatedRows } = await living.set({ deleted_at: now }).executeTakeFirst();
-    await removeAnswers(); // those that came meanwhile
-    if (numUpdatedRows && comment.parent_id) await warm(database, comment.parent_id, -1);
+    await deleteComment(database, comment);
     return c.json({});
   });
 
@@ -84,6 +77,18 @@ export function commentRoutes({ database, visitors }: ContentParts) {
   }
 
   return routes;
+}
+
+/** Hides a comment with its answers. Their rows go a month later. */
+export async function deleteComment(database: Database, { id, parent_id }: { id: number; parent_id: number | null }) {
+  const now = Date.now();
+  const answers = sql<boolean>`parent_id = ${id} AND deleted_at IS NULL`;
+  const removeAnswers = () => changeRows(database, 'comments', 'id', answers, sql`deleted_at = ${now}`);
+  await removeAnswers(); // before, so that a removal that breaks off can be sent again
+  const living = database.updateTable('comments').where('id', '=', id).where('deleted_at', 'is', null);
+  const { numUpdatedRows } = await living.set({ deleted_at: now }).executeTakeFirst();
+  await removeAnswers(); // those that came meanwhile
+  if (numUpdatedRows && parent_id) await warm(database, parent_id, -1);
 }
 
 /** Adds a comment; one that is sent again, since its reply got lost, is not added twice. */

@@ -1,11 +1,9 @@
 import { knowledgeArticleById, knowledgeEntries } from '../../src/charts/knowledge/articles';
 import { ownCategories } from '../../src/community/content/category';
 import { PostDocument } from '../../src/documents/post_document';
+import { HOUSE } from '../backend/users';
 import type { Database } from '../database';
 import { storedText, storePost } from './publish';
-
-/** Publishes the articles of the application, in its own name. */
-const HOUSE = { id: 0, nickname: 'Lumivar' };
 
 const MINUTE = 60_000; // between two of them
 
