@@ -1,4 +1,4 @@
-import { indexPost } from '../server/content/search_words';
+import { indexPost, pairsOf } from '../server/content/search_words';
 import type { Database } from '../server/database';
 import { LocalDateTime } from '../src/calendar_core/core/local_date_time';
 import { ChartRecord } from '../src/charts/records/chart_records';
@@ -96,7 +96,7 @@ async function addPosts(
   );
   await database.transaction().execute(async (step) => {
     for (const [i, { document, topic, lines }] of written.entries())
-      await indexPost(step, database.kind, posts[i].number, [document.title, topic, ...lines].join('\n'));
+      await indexPost(step, database.kind, posts[i].number, pairsOf([document.title, topic, ...lines].join('\n')));
   });
   return posts.map(({ id }) => id);
 }

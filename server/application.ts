@@ -26,8 +26,7 @@ export function createApplication(surroundings: Surroundings) {
     application.all('/security/*', forward.to(hosts.api));
     application.put('/upload/*', forward.below(hosts.api)); // where large files of posts go
   } else {
-    const lanes = inLanes((c) => parts.visitors.clientOf(c));
-    application.use((c, next) => (c.req.path.startsWith('/ai/') ? next() : lanes(c, next))); // it thinks elsewhere
+    application.use(inLanes((c) => parts.visitors.clientOf(c)));
     application.route('/api', ownRoutes);
     application.route('/files', avatarFiles(parts.database));
     if (!hosts.asset) application.route('/files', carouselFiles());

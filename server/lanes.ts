@@ -8,17 +8,19 @@ const AT_ONCE = 8;
 const LONGEST_TURN = 50;
 
 /**
- * Works on few requests of a site at once, so that who sends thousands waits for himself, and others come between. The
- * clients within a site take turns.
+ * Works on few requests of a site at once and begins one after another, so that who sends thousands waits for himself,
+ * and others come between. The clients within a site take turns.
  */
 export function inLanes(clientOf: (c: Context) => string): MiddlewareHandler {
-  const lanes = new Lanes(AT_ONCE);
+  const [running, beginning] = [new Lanes(AT_ONCE), new Lanes(1)];
   return async (c, next) => {
     const client = clientOf(c);
-    const leave = await lanes.enter(siteOf(client), client);
+    const site = siteOf(client);
+    const leave = await running.enter(site, client);
+    setImmediate(await beginning.enter(site, client));
     let isOver = false;
     const end = () => {
-      if (!isOver) setImmediate(leave); // after what others have sent meanwhile
+      if (!isOver) leave();
       isOver = true;
     };
     const timer = setTimeout(end, LONGEST_TURN);

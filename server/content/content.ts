@@ -1,7 +1,9 @@
-import { type Context, Hono } from 'hono';
+import { type Context, Hono, type MiddlewareHandler } from 'hono';
 import type { ContentfulStatusCode } from 'hono/utils/http-status';
 import { failureOf, limitBody, Refusal } from '../backend/reply';
+import type { Visitors } from '../backend/visitors';
 import { compressed } from '../compressed';
+import { Lanes, Turns } from '../turns';
 import { categoryRoutes } from './categories';
 import { commentRoutes } from './comments';
 import { FilesGone } from './document_files';
@@ -23,7 +25,7 @@ export function contentRoutes(parts: ContentParts) {
     c.header('Cache-Control', 'no-store');
   });
   routes.route('/', uploadRoutes(parts)); // before the limit: files are larger than documents
-  routes.use(limitBody(LONGEST_DOCUMENT, '内容过长，请分成几篇'));
+  routes.use(limitBody(LONGEST_DOCUMENT, '内容过长，请分成几篇'), longBodies(parts.visitors));
   for (const routesOf of [
     postRoutes,
     categoryRoutes,
@@ -40,9 +42,29 @@ export function contentRoutes(parts: ContentParts) {
   return routes;
 }
 
+const LONG = 50_000;
+const AT_ONCE = 10; // more than a bad line leaves unfinished
+
+/** Lets in few long texts of a user at once: each takes memory until it is stored. */
+function longBodies(visitors: Visitors): MiddlewareHandler {
+  const arriving = new Lanes(AT_ONCE);
+  return async (c, next) => {
+    const isLong = Number(c.req.header('Content-Length')) > LONG || c.req.header('Transfer-Encoding');
+    if (!isLong) return next();
+    const { user } = await visitors.signedIn(c);
+    const leave = await arriving.enter(`${user.id}`);
+    await next().finally(leave);
+  };
+}
+
 /** Published posts, the drafts of their author, pictures and recordings, by the addresses of an asset host. */
 export function contentFiles({ database, visitors }: ContentParts) {
   const routes = new Hono();
+  // A long text and its packed copy take memory, and two of the threads which also read files.
+  const reading = new Turns(2);
+  routes.use('/content/content/:type/:id/*', (c, next) =>
+    c.req.path.endsWith('/content.json') ? reading.take(visitors.clientOf(c), next) : next(),
+  );
   routes.use(compressed);
   routes.get('/content/content/post/:id/published/1/content.json', async (c) => {
     const post = await database

@@ -3,7 +3,7 @@ import { type Context, Hono } from 'hono';
 import { filesProblem } from '../../src/documents/size_problem';
 import { type Body, Refusal, readBody, textOf } from '../backend/reply';
 import type { Database } from '../database';
-import { Lanes, longTexts } from '../turns';
+import { longTexts } from '../turns';
 import { categoryIn } from './categories';
 import { addressesIn, ownsDocument, showFiles } from './document_files';
 import { demandNoProblem, documentIn, publish, removeDraft } from './publish';
@@ -13,8 +13,6 @@ const MOST_DRAFTS = 30;
 /** The type of those that hold the id and the files of a post while it is on its way out. No list shows them. */
 export const RESERVED = 'publishing';
 
-/** Each holds a text in memory. A bad line may leave some of them waiting for the rest. */
-const arriving = new Lanes(10);
 const TYPE = ':type{post|knowledge|note|column}';
 
 /** Drafts, and how they become posts. */
@@ -47,14 +45,9 @@ export function draftRoutes({ database, visitors, counts }: ContentParts) {
   routes.post(`/${TYPE}/draft`, async (c) => {
     const { user } = await visitors.signedIn(c);
     await admitText(c, user.id);
-    const leave = await arriving.enter(`${user.id}`);
-    try {
-      const body = await readBody(c);
-      const id = await longTexts.take(`${user.id}`, () => saveDraft(database, user.id, c.req.param('type'), body));
-      return c.json({ id, message: '草稿保存成功' });
-    } finally {
-      leave();
-    }
+    const body = await readBody(c);
+    const id = await longTexts.take(`${user.id}`, () => saveDraft(database, user.id, c.req.param('type'), body));
+    return c.json({ id, message: '草稿保存成功' });
   });
 
   routes.delete(`/${TYPE}/:id/draft`, async (c) => {

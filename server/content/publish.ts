@@ -10,7 +10,7 @@ import type { Database } from '../database';
 import type { Tables } from '../tables';
 import { coverOf } from './cover';
 import { ownsDocument, showFiles } from './document_files';
-import { indexPost } from './search_words';
+import { indexPost, pairsOf } from './search_words';
 
 const LONGEST_TOPIC = 50;
 const MOST_TOPICS = 20;
@@ -59,9 +59,11 @@ export async function publish(database: Database, author: Author, post: Publicat
   await pause();
   const text = storedText(post.id, document, post.revision);
   await pause();
+  const pairs = pairsIn(author, text);
+  await pause();
   return database.inTurnOf(author.id, async (step) => {
     await showFiles(step, author.id, `post ${post.id}`, [...addressesOf(document), cover]);
-    const published = await storePost(step, database.kind, author, post, text, cover);
+    const published = await storePost(step, database.kind, author, post, text, cover, pairs);
     await removeDraft(step, author.id, post.id); // its author may not get through any more to do so
     return published;
   });
@@ -99,6 +101,7 @@ export async function storePost(
   { id, categoryId, at }: Publication,
   { content, words, ...text }: StoredText,
   cover = '',
+  pairs = pairsIn(author, { words }),
 ) {
   const now = Date.now();
   const known = await step.selectFrom('posts').where('id', '=', id).selectAll().executeTakeFirst();
@@ -122,9 +125,13 @@ export async function storePost(
     .values({ post_id: id, content })
     .onConflict((stored) => stored.column('post_id').doUpdateSet({ content }))
     .execute();
-  await indexPost(step, kind, number, [author.nickname, ...words].join('\n'));
+  await indexPost(step, kind, number, pairs);
   return { version: String(row.version), published_at: new Date(row.published_at).toISOString() };
 }
+
+/** A post is found by its text and by the name of its author. */
+const pairsIn = ({ nickname }: Author, { words }: Pick<StoredText, 'words'>) =>
+  pairsOf([nickname, ...words].join('\n'));
 
 const textIn = (block: PostBlock) => (isTextBlock(block) ? plainText(block).trim() : '');
 

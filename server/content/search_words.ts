@@ -5,8 +5,9 @@ import type { Tables } from '../tables';
 /** Many frequent words that never stand together would have all posts read. */
 const MOST_WORDS = 8;
 
-/** Longer texts are found by their beginning only. */
+/** Longer texts are found by their beginning only, as is what nobody wrote: the index takes each new pair in by itself. */
 const LONGEST_TEXT = 50_000;
+const MOST_DIFFERENT = 25_000;
 
 /** PostgreSQL keeps no places in a text beyond this one, so those of a longer text begin anew. */
 const LAST_PLACE = 16_000;
@@ -15,13 +16,16 @@ const LAST_PLACE = 16_000;
  * Full-text indexes split texts at blanks, and Chinese has none. So a text goes into the index as its pairs of
  * neighbouring signs, each pair written as the eight digits of its two codes, and is found by any piece of it.
  */
-function pairsOf(text: string): string[] {
+export function pairsOf(text: string): string[] {
   const start = text.slice(0, LONGEST_TEXT).normalize('NFKC').slice(0, LONGEST_TEXT); // some signs stand for many
-  return wordsOf(start).flatMap((word) => [...pairsIn(word), codeOf(word.at(-1)!)]);
+  const pairs = wordsOf(start).flatMap((word) => [...pairsIn(word), codeOf(word.at(-1)!)]);
+  const different = new Set<string>();
+  const end = pairs.findIndex((pair) => different.add(pair).size > MOST_DIFFERENT);
+  return end < 0 ? pairs : pairs.slice(0, end);
 }
 
-export async function indexPost(step: Transaction<Tables>, kind: Database['kind'], number: number, text: string) {
-  const pairs = pairsOf(text);
+/** `pairs` are those of the text by which a post is found. */
+export async function indexPost(step: Transaction<Tables>, kind: Database['kind'], number: number, pairs: string[]) {
   const query =
     kind === 'sqlite'
       ? sql`INSERT OR REPLACE INTO post_words (rowid, words) VALUES (${number}, ${pairs.join(' ')})`
