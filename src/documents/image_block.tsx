@@ -26,7 +26,7 @@ export function ImageBlockView({ block: { url: address, alt, width, height } }: 
     <button
       type="button"
       className={styles.picture}
-      data-loading={loaded !== url || undefined}
+      data-loading={!url || loaded !== url || undefined}
       style={shape}
       aria-label={`查看图片${alt ? ` ${alt}` : ''}`}
       onClick={() => url && showImagePreview(url, alt)}

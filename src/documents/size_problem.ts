@@ -4,6 +4,7 @@ import { isTextBlock, type PostBlock } from './blocks';
 const MOST_BLOCKS = 3000;
 const MOST_RUNS = 10_000;
 const MOST_FILES = 500;
+const MOST_CHARTS = 200;
 
 /** What lists show of a title. */
 export const LONGEST_TITLE = 200;
@@ -19,6 +20,7 @@ export function sizeProblem(blocks: readonly PostBlock[]): string | undefined {
   return (
     countProblem(blocks.length) ??
     filesProblem(blocks.filter((block) => 'url' in block).length) ??
+    chartsProblem(blocks.filter(({ kind }) => kind === 'divinationRecord').length) ??
     (runs > MOST_RUNS ? `内容有 ${runs} 处不同的格式，最多 ${MOST_RUNS} 处，请减少格式或分成几篇` : undefined)
   );
 }
@@ -28,3 +30,6 @@ export const countProblem = (blocks: number) =>
 
 export const filesProblem = (files: number) =>
   files > MOST_FILES ? `内容有 ${files} 个图片和音频，最多 ${MOST_FILES} 个，请分成几篇` : undefined;
+
+const chartsProblem = (charts: number) =>
+  charts > MOST_CHARTS ? `内容有 ${charts} 个排盘，最多 ${MOST_CHARTS} 个，请分成几篇` : undefined;

@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import type { KeyboardEvent } from 'react';
 import { latePart } from '../../app/shell/late';
 import { Button } from '../../app/ui/button';
+import { isSaveKey } from '../../app/ui/save_key';
 import styles from './chart_notes_page.module.css';
 import type { ChartNotesState } from './chart_notes_state';
 
@@ -18,9 +19,7 @@ interface ChartNotesPageProps {
 /** The user's note on a chart. */
 export const ChartNotesPage = observer(function ChartNotesPage({ state, title, readOnly }: ChartNotesPageProps) {
   const saveByKey = (event: KeyboardEvent) => {
-    if (readOnly || event.key.toLowerCase() !== 's' || !(event.ctrlKey || event.metaKey)) return;
-    event.preventDefault();
-    if (state.changed && !state.saving) void state.saveNote();
+    if (!readOnly && isSaveKey(event) && state.changed && !state.saving) void state.saveNote();
   };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: hears the keys of the text field inside

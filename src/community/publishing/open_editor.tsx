@@ -6,7 +6,7 @@ import { WhenFetched } from '../../app/shell/late';
 import { openPage } from '../../app/shell/open';
 import { goOnWithEach, type UnsavedWork } from '../../app/shell/unsaved';
 import { excerptOf, firstPicture } from '../content/excerpt';
-import type { PostRecord } from '../content/post_record';
+import { PostRecord } from '../content/post_record';
 import type { PostEditorState } from './post_editor_state';
 import { type EditedPost, type KeptWork, unsavedPost } from './unsaved_post';
 
@@ -22,11 +22,19 @@ const editorCode = lateCode(async () => {
 export const openUnsavedPosts = () =>
   goOnWithEach(unsavedPost, ({ target }, unsaved) => openEditor(target?.isPublished ? target : undefined, unsaved));
 
-/** Lets the user write a new post, or change one of their own. True when it was published. */
-export async function openPostEditor(post?: PostRecord): Promise<boolean> {
+/** Lets the user write a new post. True when it was published. */
+export const openPostEditor = async () => !!(await openEditor())?.published;
+
+/**
+ * Lets the user change one of their own posts. Gives what is out then: the post, or a new one in the place of one that
+ * was deleted elsewhere.
+ */
+export async function changePost(post: PostRecord): Promise<PostRecord | undefined> {
   const editor = await openEditor(post);
-  if (editor?.published && post) runInAction(() => Object.assign(post, changesIn(editor)));
-  return !!editor?.published;
+  if (!editor?.published) return undefined;
+  const [{ id }, changes] = [editor.target!, changesIn(editor)];
+  if (id !== post.id) return new PostRecord({ id, author: post.author, ...changes });
+  return runInAction(() => Object.assign(post, changes));
 }
 
 /** Completes when the page closes, with the editor that it has shown. */

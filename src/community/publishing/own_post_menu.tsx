@@ -8,7 +8,8 @@ import { ToastService } from '../../app/ui/toast';
 import { ContentService } from '../content/content_service';
 import { deletedPosts } from '../content/deleted_posts';
 import type { PostRecord } from '../content/post_record';
-import { openPostEditor } from './open_editor';
+import { openPost } from '../feed/open_post';
+import { changePost } from './open_editor';
 
 /** What an author can do with a post that stands on the page. */
 export function OwnPostMenu({ post, onChanged }: { post: PostRecord; onChanged: () => void }) {
@@ -19,8 +20,15 @@ export function OwnPostMenu({ post, onChanged }: { post: PostRecord; onChanged: 
       { value: 'delete', label: '删除' },
     ];
     const step = await pickOption('我的帖子', steps);
-    if (step === 'edit' && (await openPostEditor(post))) onChanged();
+    if (step === 'edit') await change();
     if (step === 'delete' && (await deletePost(post))) close();
+  };
+  const change = async () => {
+    const changed = await changePost(post);
+    if (changed === post) return onChanged();
+    if (!changed) return;
+    close();
+    await openPost(changed);
   };
   return <IconButton icon="more" label="更多" onClick={open} />;
 }

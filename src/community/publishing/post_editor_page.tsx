@@ -4,6 +4,7 @@ import { assetUrl } from '../../app/asset_url';
 import { useClose } from '../../app/shell/layers';
 import { Page } from '../../app/shell/page';
 import { Button } from '../../app/ui/button';
+import { isSaveKey } from '../../app/ui/save_key';
 import { useScreen } from '../../app/ui/use_screen';
 import { PostRecordCard } from '../../charts/frame/note_view';
 import { BlockEditorView } from '../../documents/editor/block_editor_view';
@@ -46,7 +47,8 @@ export const PostEditorPage = observer(function PostEditorPage({ editor }: PostE
         </div>
       }
     >
-      <div className={styles.editor}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: hears the keys of the text field inside */}
+      <div className={styles.editor} onKeyDown={(event) => isSaveKey(event) && state.isUnsaved() && state.save()}>
         <BlockEditorView
           key={state.editor.document.id}
           state={state.editor}

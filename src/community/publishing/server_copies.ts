@@ -1,4 +1,5 @@
 import { runInAction } from 'mobx';
+import { isObject } from '../../app/json';
 import { log } from '../../app/log';
 import { ApiException } from '../../app/net/api_response';
 import { observe } from '../../app/observe';
@@ -133,7 +134,7 @@ export class ServerCopies {
     try {
       return await save();
     } catch (error) {
-      const isFull = error instanceof ApiException && error.code === 403;
+      const isFull = error instanceof ApiException && error.code === 403 && isObject(error.reply); // no foreign page
       if (!isFull || !(await this.questions.makeRoom())) throw error;
       return save();
     }

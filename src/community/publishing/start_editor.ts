@@ -13,7 +13,8 @@ export async function startEditor(post?: EditedPost, unsaved = unsavedPost()): P
   const kept = await unsaved.takeOver(belongsTo(post?.id));
   if (kept) {
     const missing = await localMedia.countMissing(JSON.stringify(kept.document)).catch(() => 0);
-    if (missing) ToastService.warning(`已恢复上次未保存的内容，其中 ${missing} 个图片或音频没有来得及保存，请重新插入`);
+    const lost = `已恢复上次未保存的内容，其中 ${missing} 个图片或音频没有来得及保存，请重新插入`;
+    if (missing) ToastService.show(lost, { type: 'warning', duration: 'long' });
     else ToastService.info('已恢复上次未保存的内容');
     const work = { ...kept, document: PostDocument.fromStored(kept.document) };
     return new PostEditorState(work, questions, unsaved);

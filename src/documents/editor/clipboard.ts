@@ -27,6 +27,8 @@ const pasteParser = new (class extends DOMParser {
     for (const filler of pasted.querySelectorAll('o\\:p')) filler.remove();
     for (const item of pasted.querySelectorAll('p[style*="mso-list:"]')) writeAsListItem(item);
     for (const row of pasted.querySelectorAll('tr')) writeAsLine(row);
+    for (const line of pasted.querySelectorAll('br')) if (isEmptyLine(line)) line.replaceWith(newParagraph(line));
+    for (const list of pasted.querySelectorAll<HTMLOListElement>('ol[start]')) keepNumbers(list);
     for (const line of pasted.querySelectorAll('blockquote > p, li > p')) {
       if (line.nextElementSibling?.matches('p')) line.append(line.ownerDocument.createElement('br'));
       line.replaceWith(...line.childNodes);
@@ -40,6 +42,26 @@ function tellOfPictures(data: DataTransfer | null): false {
   const count = countPictures(data?.getData('text/html'));
   if (count) ToastService.info(`${count} 张图片没有随文字粘贴，请逐张复制后粘贴`);
   return false;
+}
+
+const BLOCKS = 'p, h1, h2, h3, h4, h5, h6, ul, ol, blockquote, table, hr';
+
+/** Whether a line break stands between paragraphs, not in one. */
+function isEmptyLine({ previousSibling: before, previousElementSibling: block }: Element): boolean {
+  return Boolean(block?.matches(BLOCKS)) && (before === block || !before?.textContent?.trim());
+}
+
+const newParagraph = ({ ownerDocument }: Element) => ownerDocument.createElement('p');
+
+/** A list that goes on behind a paragraph would begin anew here: its numbers become text. */
+function keepNumbers(list: HTMLOListElement) {
+  if (list.start === 1 || list.previousElementSibling?.matches('ol, ul')) return;
+  for (const [i, item] of [...list.children].entries()) {
+    const line = newParagraph(list);
+    line.append(`${list.start + i}. `, ...item.childNodes);
+    list.before(line);
+  }
+  list.remove();
 }
 
 /** How many pictures pasted HTML shows. Only their addresses come along, not what lies there. */
@@ -68,7 +90,7 @@ function writeAsListItem(paragraph: Element) {
 /** The cells of a table's row side by side, empty ones as a gap; a table that lays out whole texts is left to its contents. */
 function writeAsLine(row: HTMLTableRowElement) {
   if (row.querySelector('table, li, :is(p, div) ~ :is(p, div)')) return;
-  const line = row.ownerDocument.createElement('p');
+  const line = newParagraph(row);
   for (const [i, cell] of [...row.cells].entries()) {
     for (const block of cell.querySelectorAll('p, div')) block.replaceWith(...block.childNodes);
     line.append(...(i ? ['\u3000'] : []), ...cell.childNodes);

@@ -3,11 +3,11 @@ import { useClose } from '../../app/shell/layers';
 import { Icon, type IconName } from '../../app/ui/icon';
 import { DEFAULT_HIGHLIGHT, newBlockId, type PostBlock } from '../blocks';
 import styles from './insert_sheet.module.css';
-import { pickAudio, pickImages } from './insertions';
+import { pickAudio, pickImages, type TellOfFile } from './insertions';
 import { headingShortcut, SHORTCUTS, shortcutText } from './shortcuts';
 
 /** Makes the blocks to insert, mostly from something that the user picks; none when they change their mind. */
-export type Insertion = () => PostBlock[] | Promise<PostBlock[]>;
+export type Insertion = (tell: TellOfFile) => PostBlock[] | Promise<PostBlock[]>;
 
 /** What the host of the editor can insert; an entry without a picker isn't shown. */
 export interface Insertions {

@@ -1,38 +1,45 @@
 import { log } from '../../app/log';
 import { pickFile, pickFiles } from '../../app/platform/files';
 import { type PictureSize, scaledPicture, scaledSize } from '../../app/platform/scaled_picture';
+import { localMedia } from '../../app/stores/local_media';
 import { keepComingFile } from '../../app/ui/keep_file';
 import { ToastService } from '../../app/ui/toast';
 import { type AudioBlock, type ImageBlock, newBlockId } from '../blocks';
 
 const MAX_PICTURES = 9;
 
-export const pickImages = async () => imageBlocksOf(await pickFiles('image/*', { several: true }));
+/** What is found out about a file that stands in the text already: its size, or that it can't be shown. */
+export type TellOfFile = (address: string, size?: PictureSize) => void;
+
+export const pickImages = async (tell: TellOfFile) =>
+  imageBlocksOf(await pickFiles('image/*', { several: true }), tell);
 
 /**
- * Pictures as blocks. They are scaled down while the user writes on; whoever sends one waits for it. Those that can't be
- * read are left out with a word about it.
+ * Pictures as blocks, at once. They are read and scaled down while the user writes on, and whoever sends one waits for
+ * it. Those that can't be read leave the text again, with a word about it.
  */
-export async function imageBlocksOf(files: File[]): Promise<ImageBlock[]> {
+export function imageBlocksOf(files: File[], tell: TellOfFile): ImageBlock[] {
   if (files.length > MAX_PICTURES) ToastService.info(`一次最多插入 ${MAX_PICTURES} 张图片`);
+  const taken = files.slice(0, MAX_PICTURES);
+  const pictures = taken.map((file) => {
+    const size = scaledSize(file);
+    const url = keepComingFile(size.then((size) => scaledPicture(file, size)));
+    size.then((size) => tell(url, size)).catch(() => {});
+    return { url, alt: file.name };
+  });
+  void leaveOutUnread(pictures, tell);
+  return pictures.map((picture) => ({ id: newBlockId(), kind: 'image', ...picture }));
+}
+
+async function leaveOutUnread(pictures: { url: string; alt: string }[], tell: TellOfFile) {
   const unread: string[] = [];
-  const blocks = await Promise.all(
-    files.slice(0, MAX_PICTURES).map(async (file) => {
-      const size = await scaledSize(file).catch(() => void unread.push(file.name));
-      return size ? [imageBlock(file, size)] : [];
-    }),
-  );
-  if (unread.length) tellUnread(unread.join('、'));
-  return blocks.flat();
+  for (const { url, alt } of pictures) {
+    if (await localMedia.read(url)) continue;
+    tell(url);
+    unread.push(alt);
+  }
+  if (unread.length) ToastService.error(`无法读取图片：${unread.join('、')}`);
 }
-
-function imageBlock(file: File, size: PictureSize): ImageBlock {
-  const picture = scaledPicture(file, size);
-  picture.catch(() => tellUnread(file.name)); // its place in the text shows it, too
-  return { id: newBlockId(), kind: 'image', url: keepComingFile(picture), alt: file.name, ...size };
-}
-
-const tellUnread = (names: string) => ToastService.error(`无法读取图片：${names}`);
 
 export async function pickAudio(): Promise<AudioBlock[]> {
   const file = await pickFile('audio/*');
