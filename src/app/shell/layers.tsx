@@ -58,7 +58,7 @@ const StackedPage = observer(function StackedPage({ page, covered }: { page: Lay
       data-closing={page.closing || undefined}
       data-covered={(covered && entered) || undefined}
       inert={covered}
-      aria-label={page.options.title}
+      aria-label={page.title}
       onAnimationEnd={(event) => {
         if (event.target !== event.currentTarget) return;
         setEntered(true);
@@ -76,7 +76,7 @@ export const Overlays = observer(function Overlays() {
 });
 
 const Overlay = observer(function Overlay({ layer }: { layer: Layer }) {
-  const { label, title, transition = 'fade', dismissible = true } = layer.options;
+  const { label, transition = 'fade', dismissible = true } = layer.options;
   const isPage = layer.kind === 'page';
   const popup = useRef<HTMLDivElement>(null);
   const [opener] = useState(() => focusHeir(document.activeElement as HTMLElement | null));
@@ -99,7 +99,7 @@ const Overlay = observer(function Overlay({ layer }: { layer: Layer }) {
             finalFocus={() => !hasMovedOn(popup.current) && (opener() ?? true)}
             className={isPage ? styles.overlayPage : styles[layer.kind]}
             data-transition={transition}
-            aria-label={label ?? title}
+            aria-label={label ?? layer.title}
           >
             <LayerView layer={layer} />
           </Dialog.Popup>

@@ -1,4 +1,5 @@
-import { type ReactNode, useState } from 'react';
+import { runInAction } from 'mobx';
+import { type ReactNode, useLayoutEffect, useState } from 'react';
 import { IconButton } from '../ui/button';
 import { TaiJiRefreshView } from '../ui/refresh_view';
 import { useClose, useLayer } from './layers';
@@ -50,6 +51,9 @@ export function Page(props: PageProps) {
   const [isPast, setPast] = useState(false);
   const layer = useLayer();
   const shownTitle = title ?? layer?.options.title;
+  useLayoutEffect(() => {
+    if (layer && typeof title === 'string') runInAction(() => (layer.title = title));
+  }, [layer, title]);
   const content = (
     <>
       {cover && (

@@ -7,7 +7,7 @@ export type Section = ShellSection | 'guest';
 export type ShellSection = 'home' | 'community' | 'tools' | 'me' | 'settings';
 
 export interface PageOptions {
-  /** Names the page for screen readers and the browser; `Page` shows it when it has no title of its own. */
+  /** Names the page for screen readers and the browser, unless its `Page` has a title of its own. */
   title?: string;
   /** Asked before the page closes; it stays open unless this yields true. */
   onBack?: () => boolean | Promise<boolean>;
@@ -28,6 +28,8 @@ export interface DialogOptions {
 /** Something open above a section's root page: a page, a dialog or a sheet. */
 export class Layer {
   closing = false;
+  /** What it was opened with, or its view shows since. */
+  title: PageOptions['title'];
   /** What is asked before it closes: what its opener has said, or its view since. */
   onBack: PageOptions['onBack'];
 
@@ -42,6 +44,7 @@ export class Layer {
     /** The stack it lies on; overlays have one of their own above all sections. */
     readonly stack: Section | 'overlays',
   ) {
+    this.title = options.title;
     this.onBack = options.onBack;
     observe(this);
   }

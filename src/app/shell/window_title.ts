@@ -7,7 +7,7 @@ export function followTitle() {
   const product = document.title;
   autorun(() => {
     const page = [...pages.openPages, ...pages.openOverlays].findLast(({ kind }) => kind === 'page');
-    const shown = page ? page.options.title : TABS.find(({ section }) => section === pages.section)?.label;
+    const shown = page ? page.title : TABS.find(({ section }) => section === pages.section)?.label;
     document.title = shown ? `${shown} - ${product}` : product;
   });
 }
