@@ -53,7 +53,6 @@ testInBothForms('the home page leads to every tool and information page and back
   await visit(page, '联系客服', '联系客服', '企业微信二维码');
   await button(page, '关于我们').click();
   await visit(page, '用户协议', '用户协议', '欢迎使用');
-  await visit(page, '鸣谢清单', '鸣谢清单 (9人)', '@');
   await goBack(page);
 });
 

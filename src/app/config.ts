@@ -20,6 +20,8 @@ export const config = {
   shopSite: import.meta.env?.VITE_SHOP_SITE || import.meta.env?.VITE_PRODUCT_SITE || '',
   /** What "立即联系" opens; without it there is no such button. */
   contactAddress: import.meta.env?.VITE_CONTACT_URL ?? '',
+  /** Whom 鸣谢清单 thanks, separated by "、"; without them there is no such page. */
+  contributors: (import.meta.env?.VITE_CONTRIBUTORS ?? '').split('、').filter(Boolean),
   /** Phone numbers, separated by blanks, whose owners aren't shown the companion camp. */
   hiddenCampPhones: (import.meta.env?.VITE_HIDDEN_CAMP_PHONES ?? '').split(' ').filter(Boolean),
   /** The account that publishes for the application; nobody needs to follow it. */

@@ -173,16 +173,18 @@ const DayFacts = observer(function DayFacts({ at: { time } }: { at: ShownMoment 
       />
       <Facts
         rows={[{ 彭祖百忌: pengzuTaboos(dayPillar).join('\n') }, { 星宿歌诀: verseLines(mansionVerse(almanac)) }]}
+        note="旧时择日口诀，说的是当日动土、安葬、嫁娶，仅供参考。"
       />
     </>
   );
 });
 
-const Facts = ({ rows }: { rows: readonly Record<string, string>[] }) => (
+const Facts = ({ rows, note }: { rows: readonly Record<string, string>[]; note?: string }) => (
   <Card className={styles.facts}>
     {rows.map((facts, i) => (
       <FactRow key={i} facts={facts} />
     ))}
+    {note && <p>{note}</p>}
   </Card>
 );
 

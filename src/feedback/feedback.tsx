@@ -39,7 +39,7 @@ const CATEGORIES: FormCategory[] = [
   },
   {
     name: '兼容问题',
-    description: '关于应用在不同平台的兼容性以及稳定性等问题反馈。',
+    description: '关于应用在不同平台（如Android，iOS，HarmonyOS）的兼容性以及稳定性等问题反馈。',
     icon: 'phone',
     colour: '#2196f3',
   },

@@ -7,7 +7,7 @@ import { Page } from '../../app/shell/page';
 import { Card, Row } from '../../app/ui/card';
 import { ToastService } from '../../app/ui/toast';
 import styles from './about.module.css';
-import { CreditsPage } from './credits';
+import { CONTRIBUTORS, CreditsPage } from './credits';
 import { openAgreement } from './open_agreement';
 
 interface Link {
@@ -17,11 +17,13 @@ interface Link {
 
 const openSite = () => openUrl(config.productSite) || ToastService.error('无法打开网页');
 
+const openCredits = () => openPage(<CreditsPage />, { title: '鸣谢清单' });
+
 const LINKS: Link[] = [
   ...(config.productSite ? [{ label: '官方网站', open: openSite }] : []),
   { label: '用户协议', open: () => openAgreement('用户协议') },
   { label: '隐私政策', open: () => openAgreement('隐私政策') },
-  { label: '鸣谢清单', open: () => openPage(<CreditsPage />, { title: '鸣谢清单' }) },
+  ...(CONTRIBUTORS.length ? [{ label: '鸣谢清单', open: openCredits }] : []),
 ];
 
 /** 关于我们 */

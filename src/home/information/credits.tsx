@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { config } from '../../app/config';
 import { DialogCard } from '../../app/shell/dialogs';
 import { openDialog } from '../../app/shell/open';
 import { Page } from '../../app/shell/page';
@@ -11,18 +12,22 @@ interface Contributor {
   role: string;
 }
 
-/** Each is called by their field until the operator of this installation names them. */
-const CONTRIBUTORS: Contributor[] = [
-  { name: '产品', role: '负责 App 产品规划与设计，为产品方向提供专业指导' },
-  { name: '后端', role: '负责 App 后端架构设计与运维保障，确保系统稳定运行' },
-  { name: '界面', role: '负责 App UI 设计与前端开发，并提供小六壬排盘算法指导' },
-  { name: '八字', role: '提供八字排盘与紫微斗数排盘的专业指导' },
-  { name: '六爻', role: '负责六爻排盘核心逻辑的梳理与优化' },
-  { name: '梅花', role: '提供梅花易数排盘的专业指导' },
-  { name: '梅花', role: '提供梅花易数排盘的专业指导' },
-  { name: '大六壬', role: '提供大六壬排盘的专业指导' },
-  { name: '奇门', role: '提供奇门遁甲排盘的专业指导' },
+const ROLES = [
+  '负责 App 产品规划与设计，为产品方向提供专业指导',
+  '负责 App 后端架构设计与运维保障，确保系统稳定运行',
+  '负责 App UI 设计与前端开发，并提供小六壬排盘算法指导',
+  '提供八字排盘与紫微斗数排盘的专业指导',
+  '负责六爻排盘核心逻辑的梳理与优化',
+  '提供梅花易数排盘的专业指导',
+  '提供梅花易数排盘的专业指导',
+  '提供大六壬排盘的专业指导',
+  '提供奇门遁甲排盘的专业指导',
 ];
+
+/** Nobody until the operator of this installation names them. */
+export const CONTRIBUTORS: Contributor[] = config.contributors
+  .slice(0, ROLES.length)
+  .map((name: string, i: number) => ({ name, role: ROLES[i] }));
 
 /** 鸣谢清单 */
 export function CreditsPage() {
