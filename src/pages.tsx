@@ -2,6 +2,7 @@ import { reaction } from 'mobx';
 import { LoginPage } from './account/login_page';
 import { whenIdle } from './app/idle';
 import { lateStep } from './app/net/code';
+import { mayOlderWindowsOpen } from './app/platform/older_windows';
 import { latePage, latePart } from './app/shell/late';
 import type { RootPages } from './app/shell/main_shell';
 import { openPage } from './app/shell/open';
@@ -52,7 +53,8 @@ export async function readAhead() {
     import('./charts/records/chart_records'),
   ]);
   whenIdle(() => birthRecords.loadAll());
-  whenIdle(() => chartRecords.tidy());
+  whenIdle(() => chartRecords.loadAll());
+  if (!(await mayOlderWindowsOpen())) whenIdle(() => chartRecords.tidy());
 }
 
 /** The pages that the shell shows in its sections. */

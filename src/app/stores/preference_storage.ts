@@ -10,6 +10,7 @@ export interface StoredValues {
   get(key: string): Promise<PreferenceValue | undefined>;
   /** All whose key begins so. */
   startingWith(prefix: string): Promise<Map<string, PreferenceValue>>;
+  keysStartingWith(prefix: string): Promise<string[]>;
   /** Replaces the value; undefined removes it. */
   put(key: string, value?: PreferenceValue): void;
 }
@@ -53,13 +54,21 @@ export class MemoryStorage implements PreferenceStorage {
   }
 
   private async take<T>(step: (values: StoredValues) => Promise<T>): Promise<T> {
-    const written = new Map<string, PreferenceValue | undefined>();
+    const values = new Map(this.values);
+    const written = new Set<string>();
+    const keysStartingWith = async (prefix: string) => [...values.keys()].filter((key) => key.startsWith(prefix));
     const result = await step({
-      get: async (key) => (written.has(key) ? written.get(key) : this.values.get(key)),
-      startingWith: async (prefix) => new Map([...this.values].filter(([key]) => key.startsWith(prefix))),
-      put: (key, value) => written.set(key, value),
+      get: async (key) => values.get(key),
+      startingWith: async (prefix) =>
+        new Map((await keysStartingWith(prefix)).map((key) => [key, values.get(key) as PreferenceValue])),
+      keysStartingWith,
+      put(key, value) {
+        written.add(key);
+        if (value === undefined) values.delete(key);
+        else values.set(key, value);
+      },
     });
-    for (const [key, value] of written) await this.write(key, value);
+    for (const key of written) await this.write(key, values.get(key));
     return result;
   }
 }
@@ -112,9 +121,12 @@ const NOTHING = { result: undefined };
 
 const valuesOf = (table: IDBObjectStore): StoredValues => ({
   get: (key) => resultOf(table.get(key)),
-  startingWith: (prefix) => readRange(table, IDBKeyRange.bound(prefix, `${prefix}\uffff`)),
+  startingWith: (prefix) => readRange(table, rangeOf(prefix)),
+  keysStartingWith: async (prefix) => (await resultOf(table.getAllKeys(rangeOf(prefix)))).map(String),
   put: (key, value) => void (value === undefined ? table.delete(key) : table.put(value, key)),
 });
+
+const rangeOf = (prefix: string) => IDBKeyRange.bound(prefix, `${prefix}\uffff`);
 
 async function readRange(table: IDBObjectStore, range?: IDBKeyRange): Promise<Map<string, PreferenceValue>> {
   const [keys, values] = await Promise.all([resultOf(table.getAllKeys(range)), resultOf(table.getAll(range))]);

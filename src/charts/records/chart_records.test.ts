@@ -124,6 +124,18 @@ describe('beside a version that keeps the notes in the list', () => {
     expect(await windows.older.titles()).toEqual(expected.map((text) => text[0]));
   });
 
+  test('the older one keeps all notes in sight but those that are changed here, until all is put in order', async () => {
+    const { storage, newer } = await openBoth();
+    const notesInList = () => (storage.values.get(LIST) as string[]).map((text) => JSON.parse(text).notes);
+    await newer.readNote('甲');
+    await newer.saveNote('甲', '甲的新笔记');
+    await newer.save(chart(1, { id: '丁' }));
+    expect(notesInList()).toEqual([null, '乙的笔记', null]);
+    expect(await notesIn(newer)).toEqual(['丁', '甲：甲的新笔记', '乙：乙的笔记', '丙']);
+    await newer.tidy();
+    expect(notesInList()).toEqual([null, null, null, null]);
+  });
+
   test('a device without room for the move shows and keeps everything as it was, and moves it later', async () => {
     const { storage, newer } = await openBoth();
     const before = new Map(storage.values);

@@ -154,15 +154,18 @@ export class ChartRecordStore {
   }
 
   async readNote(id: string) {
-    if (this.noteInList(id) !== undefined) await this.tidy();
     await this.store.follow(NOTE + id);
+    const isWrittenTwice = this.store.has(NOTE + id) && this.noteInList(id) !== undefined;
+    if (isWrittenTwice) await this.changeOne(id, async () => {});
   }
 
   /** All charts with their notes, for a copy that leaves the device. */
   async loadWithNotes(): Promise<ChartRecord[]> {
-    await this.tidy();
     const notes = await this.store.changeTogether((values) => values.startingWith(NOTE));
-    return this.loadAll().map((record) => withNote(record, textOf(notes.get(NOTE + record.id)) ?? record.notes));
+    const inList = new Map(this.list.entries.map((record) => [record.id, record.notes]));
+    return this.loadAll().map((record) =>
+      withNote(record, wholeNote(textOf(notes.get(NOTE + record.id)), inList.get(record.id))),
+    );
   }
 
   /** A new chart comes first, a known one is replaced in place. "duplicate" when it is stored just so. */
@@ -187,7 +190,12 @@ export class ChartRecordStore {
   }
 
   delete(id: string): Promise<boolean> {
-    return this.rewrite((all) => all.filter((record) => record.id !== id));
+    const others = (all: ChartRecord[]) => all.filter((record) => record.id !== id);
+    return this.keep(async (values) => {
+      values.put(LIST, this.list.changed(listOf(await values.get(LIST)), others));
+      values.put(RECENT, this.recent.changed(listOf(await values.get(RECENT)), others));
+      values.put(NOTE + id);
+    });
   }
 
   /** Yields false when the chart is not stored or the note was not kept. */
@@ -203,13 +211,30 @@ export class ChartRecordStore {
 
   /** Replaces the whole list and its notes in one step; for imports. */
   change(next: (records: ChartRecord[]) => ChartRecord[]): Promise<boolean> {
-    return this.rewrite(next, true);
+    return this.keep(async (values) => {
+      const texts = await this.gather(values);
+      const notes = await values.startingWith(NOTE);
+      const plain = this.list.entriesIn(texts);
+      const plainOf = new Map(plain.map((record) => [withNote(record, textOf(notes.get(NOTE + record.id))), record]));
+      const changed = next([...plainOf.keys()]);
+      for (const record of changed) {
+        const key = NOTE + record.id;
+        if (record.notes !== notes.get(key)) values.put(key, record.notes);
+        notes.delete(key);
+      }
+      for (const key of notes.keys()) values.put(key);
+      const kept = changed.map((record) => plainOf.get(record) ?? withNote(record));
+      values.put(
+        LIST,
+        this.list.changed(texts, () => kept),
+      );
+    });
   }
 
-  /** Puts what was saved since into the list, and notes out of it. */
+  /** Puts what was saved since into the list, and notes out of it. Older versions find the charts there, but no notes. */
   async tidy(): Promise<boolean> {
     const isTidy = !this.recent.entries.length && this.list.entries.every(({ notes }) => notes === undefined);
-    return isTidy || this.rewrite((all) => all);
+    return isTidy || this.keep(async (values) => void (await this.gather(values)));
   }
 
   get unreadable() {
@@ -223,52 +248,45 @@ export class ChartRecordStore {
   private noteInList = (id: string) => this.list.entries.find((record) => record.id === id)?.notes;
 
   /** Changes what is kept of one chart, whatever others there are. Its note is in memory then. */
-  private async changeOne(id: string, step: (values: StoredValues) => Promise<void>): Promise<boolean> {
-    if (this.noteInList(id) !== undefined && !(await this.tidy())) return false;
-    return this.keep(async () => {
-      await this.store.follow(NOTE + id);
-      await this.store.changeTogether(step);
-    });
-  }
-
-  private rewrite(next: (records: ChartRecord[]) => ChartRecord[], needsNotes = false): Promise<boolean> {
-    return this.keep(() =>
-      this.store.changeTogether(async (values) => {
-        const [texts, recent] = [listOf(await values.get(LIST)), listOf(await values.get(RECENT))];
-        const list = this.list.entriesIn(texts);
-        const withNotes = list.filter(({ notes }) => notes !== undefined);
-        const stored = needsNotes || withNotes.length ? await values.startingWith(NOTE) : new Map();
-        const notes = new Map(stored);
-        for (const { id, notes: written } of withNotes) {
-          const known = stored.get(NOTE + id);
-          notes.set(NOTE + id, known === undefined ? written : joinNotes(known, written));
-        }
-
-        const plain = withRecent(list, this.recent.entriesIn(recent)).map((record) => withNote(record));
-        const plainOf = new Map(plain.map((record) => [withNote(record, notes.get(NOTE + record.id)), record]));
-        const after = next([...plainOf.keys()]);
-        const gone = new Set(plain.map(({ id }) => id));
-        for (const { id, notes } of after) {
-          gone.delete(id);
-          if (notes !== stored.get(NOTE + id)) values.put(NOTE + id, notes);
-        }
-        for (const id of gone) values.put(NOTE + id);
-        values.put(
-          LIST,
-          this.list.changed(texts, () => after.map((record) => plainOf.get(record) ?? withNote(record))),
-        );
-        values.put(
-          RECENT,
-          this.recent.changed(recent, () => []),
-        );
-      }),
+  private changeOne(id: string, step: (values: StoredValues) => Promise<void>): Promise<boolean> {
+    return this.keep(
+      async (values) => {
+        if (this.noteInList(id) !== undefined) values.put(LIST, await this.takeNotes(values, (one) => one.id === id));
+        await step(values);
+      },
+      this.store.follow(NOTE + id),
     );
   }
 
-  private async keep(step: () => Promise<void>): Promise<boolean> {
+  /** Yields the whole list as it is stored then. */
+  private async gather(values: StoredValues): Promise<string[]> {
+    const texts = await this.takeNotes(values);
+    const recent = listOf(await values.get(RECENT));
+    const all = this.list.changed(texts, (list) => withRecent(list, this.recent.entriesIn(recent)));
+    values.put(LIST, all);
+    values.put(
+      RECENT,
+      this.recent.changed(recent, () => []),
+    );
+    const gone = new Set(await values.keysStartingWith(NOTE));
+    for (const { id } of this.list.entriesIn(all)) gone.delete(NOTE + id);
+    for (const key of gone) values.put(key); // of charts that an older version has deleted
+    return all;
+  }
+
+  /** Moves notes out of the stored list, and yields the list without them. */
+  private async takeNotes(values: StoredValues, isMeant = (_: ChartRecord) => true): Promise<string[]> {
+    const texts = listOf(await values.get(LIST));
+    const taken = new Set(this.list.entriesIn(texts).filter((one) => one.notes !== undefined && isMeant(one)));
+    for (const { id, notes } of taken) values.put(NOTE + id, wholeNote(textOf(await values.get(NOTE + id)), notes));
+    return this.list.changed(texts, (all) => all.map((one) => (taken.has(one) ? withNote(one) : one)));
+  }
+
+  private async keep(step: (values: StoredValues) => Promise<void>, ready?: Promise<void>): Promise<boolean> {
     this.failure = undefined;
     try {
-      await step();
+      await ready;
+      await this.store.changeTogether(step);
       return true;
     } catch (error) {
       this.failure = error;
@@ -277,6 +295,9 @@ export class ChartRecordStore {
     }
   }
 }
+
+/** What stands by itself, with what an older version has written into the list. */
+const wholeNote = (note?: string, inList?: string) => (note === undefined ? inList : joinNotes(note, inList));
 
 /** The changed charts in their places, new ones before all others. */
 function withRecent(list: ChartRecord[], recent: ChartRecord[]): ChartRecord[] {

@@ -1,0 +1,9 @@
+/**
+ * Whether a window of an older version may still be open, or open again without a network: so long the browser lets the
+ * service worker of the newest one wait.
+ */
+export async function mayOlderWindowsOpen(): Promise<boolean> {
+  const worker = await globalThis.navigator.serviceWorker?.getRegistration();
+  await worker?.update();
+  return Boolean(worker?.installing || worker?.waiting);
+}
