@@ -1,6 +1,7 @@
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { indexRenamed } from './content/index_anew';
+import { showOverdue } from './content/publish';
 import { openDatabase } from './database';
 import { startBackend } from './test_server';
 
@@ -246,6 +247,23 @@ test('a search shows the newest posts first, also one that waited for its time',
   await database.updateTable('posts').set({ published_at: Date.now() }).where('id', '=', waited).execute();
   await database.destroy();
   expect(await search('候时')).toEqual(['候时甲', '候时乙']);
+});
+
+test('what was written while the clock was ahead neither hides nor stops anybody once it is right', async () => {
+  const author = await arrive();
+  const id = await post(author, '钟快了');
+  const comment = (content: string) => author.ask('POST', `/content/post/${id}/comments`, { content });
+  for (const text of '一二三四五') await comment(text);
+  const database = await openDatabase(backend);
+  const later = Date.now() + 5 * 3_600_000;
+  await database.updateTable('comments').set({ created_at: later }).where('post_id', '=', id).execute();
+  expect(await comment('六')).toHaveProperty('id');
+  const times = { published_at: later, updated_at: later };
+  await database.updateTable('posts').set(times).where('id', '=', id).execute();
+  expect(await search('钟快了')).toEqual([]);
+  await showOverdue(database);
+  await database.destroy();
+  expect(await search('钟快了')).toEqual(['钟快了']);
 });
 
 test('a post that its author puts off is hidden from those who kept it, and from searches', async () => {

@@ -2,7 +2,7 @@ import { type Context, Hono } from 'hono';
 import { sql } from 'kysely';
 import { type Body, isBlank, isLongerThan, numberIn, Refusal, readBody, textOf } from '../backend/reply';
 import type { Database } from '../database';
-import { LIMITS } from '../limits';
+import { LIMITS, lately } from '../limits';
 import { changeRows } from '../remove_rows';
 import { warm } from './heat';
 import { demandPublished } from './posts';
@@ -109,7 +109,7 @@ function addComment(database: Database, userId: number, postId: string, body: Bo
     const latest = await step
       .selectFrom('comments')
       .where('user_id', '=', userId)
-      .where('created_at', '>', Date.now() - LIMITS.comment.within)
+      .where((eb) => eb.between('created_at', ...lately(LIMITS.comment.within)))
       .select(['id', 'post_id', 'parent_id', 'reply_to_id', 'content', 'deleted_at'])
       .execute();
     const same = latest.find(
