@@ -3,62 +3,116 @@ import type { QizhengChart } from './engine/chart';
 import type { QizhengSettings } from './engine/settings';
 import type { MomentSky } from './engine/sky';
 import { BODIES, TERMS_FROM_EQUINOX } from './engine/tables';
-import { buildAsterismGroups, type Point, type ProjectedGroup, projectSkyPoint } from './star_catalogue';
+import { asterismsAt, type PlacedGroup, type SkyPlace } from './star_catalogue';
 
-/** Degrees. */
-interface PlanetMark {
+interface NamedPlace extends SkyPlace {
   readonly name: string;
-  readonly point: Point;
-  readonly rightAscension: number;
-  readonly declination: number;
 }
 
-interface SolarTermMark {
-  readonly name: string;
-  readonly point: Point;
-  /** Radians. */
-  readonly labelAngle: number;
+export interface HorizonLine {
+  readonly places: readonly SkyPlace[];
+  readonly labels: readonly NamedPlace[];
 }
 
-export interface GridLine {
-  readonly points: readonly Point[];
-  readonly labels: readonly { readonly point: Point; readonly text: string }[];
+/** The sky around the pole at the moment of a chart. All is in degrees; the map draws it. */
+export interface SkyChart {
+  /** The seven governors and the four remainders. */
+  readonly bodies: readonly NamedPlace[];
+  readonly terms: readonly NamedPlace[];
+  readonly asterisms: readonly PlacedGroup[];
+  /** Of the place of birth, where it is shown. */
+  readonly horizon: readonly HorizonLine[];
+  /** Ascensions of the determinant stars of the mansions, and of 子. */
+  readonly hours: readonly number[];
+  readonly ziHour: number;
+  /** By which the stars are turned, and where the first of the twelve parts begins. */
+  readonly turn: number;
+  readonly firstPart: number;
 }
 
-interface Segment {
-  readonly inner: Point;
-  readonly outer: Point;
-}
-
-/** Degrees. */
-interface SectorRing {
-  readonly innerRadius: number;
-  readonly layerRotation: number;
-  readonly sectorLineRotation: number;
-  readonly offset: number;
-  readonly spokes: readonly Segment[];
-  readonly ziSpoke: Segment;
-}
-
-/** The sky around the pole at the moment of a chart; the pole is the origin, the equator lies at radius 600. */
-export interface SkyChartData {
-  readonly mirror: boolean;
-  readonly planets: readonly PlanetMark[];
-  readonly solarTerms: readonly SolarTermMark[];
-  readonly asterisms: readonly ProjectedGroup[];
-  /** Horizon of the place of birth, where it is shown. */
-  readonly gridLines: readonly GridLine[];
-  readonly ring: SectorRing;
-}
-
-const INNER_RADIUS = 286.6666666666667;
-const OUTER_RADIUS = 480;
 const XU = 25;
 /** Six old degrees, 365.25 to a turn. */
 const SIX_OLD_DEGREES = 5.9137577002053385;
 
-/** 星次, sign, branch and region of the twelve sectors. */
-export const SKY_SECTORS = [
+/** `latitude` is that of the place of birth. */
+export function skyChartOf({ settings, birth }: QizhengChart, latitude: number): SkyChart {
+  const { 0: showAsterisms, 1: showBodies, 2: showMansions, 3: mirror } = settings.skyChartToggles;
+  const { moment } = birth.ephemeris;
+  const hours = moment.mansionStars.map(({ rightAscension }) => rightAscension);
+  const offset = mod(hours[XU] + SIX_OLD_DEGREES - 15, 30);
+  const showsHorizon = settings.skyChartStyle.startsWith('地平网格');
+  /** With its horizon the sky stands as it is seen, the south above. */
+  const turn = showsHorizon ? southernAscension(settings, birth) + 90 - (mirror ? 0 : 180) : offset + 45;
+  return {
+    bodies: showBodies ? bodyPlaces(birth, settings.luojiReversed) : [],
+    terms: termPlaces(moment.meanObliquity),
+    asterisms: asterismsAt(birth.moment.julianDay, { showAsterisms, showMansions }),
+    horizon: showsHorizon ? horizonGrid(latitude) : [],
+    hours,
+    ziHour: hours[XU] + 6,
+    turn,
+    firstPart: turn + 30 - offset,
+  };
+}
+
+/** 计 and 罗 with 计南罗北. */
+const EXCHANGED: Partial<Record<number, number>> = { 7: 8, 8: 7 };
+
+const bodyPlaces = ({ ephemeris }: MomentSky, luojiReversed: boolean): NamedPlace[] =>
+  [...ephemeris.bodyPlaces.slice(0, 7), ...ephemeris.remainderPlaces].map(({ rightAscension, declination }, index) => ({
+    name: BODIES[luojiReversed ? (EXCHANGED[index] ?? index) : index],
+    ...{ ascension: rightAscension, declination },
+  }));
+
+/** The right ascension that stands in the south. */
+function southernAscension({ coordinateSystem }: QizhengSettings, { ascendant, ephemeris }: MomentSky) {
+  const culminating = toRadians(ascendant.second);
+  const tilt = coordinateSystem === '黄道星距' ? Math.cos(ephemeris.moment.meanObliquity) : 1;
+  return toDegrees(Math.atan2(Math.sin(culminating), Math.cos(culminating) * tilt));
+}
+
+/** `obliquity` in radians. */
+const termPlaces = (obliquity: number): NamedPlace[] =>
+  TERMS_FROM_EQUINOX.map((name, index) => {
+    const longitude = toRadians(index * 15);
+    const ascension = toDegrees(Math.atan2(Math.sin(longitude) * Math.cos(obliquity), Math.cos(longitude)));
+    return { name, ascension, declination: toDegrees(Math.asin(Math.sin(obliquity) * Math.sin(longitude))) };
+  });
+
+/** Six circles through the zenith and nine of one altitude each. */
+function horizonGrid(latitude: number): HorizonLine[] {
+  const place = (altitude: number, azimuth: number) => horizonPlace(altitude, azimuth, latitude);
+  const upright = [0, 30, 60, 90, 120, 150].map((azimuth) => ({
+    places: Array.from({ length: 37 }, (_, step) => place(step * 5, azimuth)),
+    labels: [
+      { name: { 0: '北', 90: '90 东' }[azimuth] ?? String(azimuth), ...place(0, azimuth) },
+      { name: azimuth === 90 ? '270 西' : String(azimuth + 180), ...place(180, azimuth) },
+    ],
+  }));
+  const level = [0, 10, 20, 30, 40, 50, 60, 70, 80].map((altitude) => ({
+    places: Array.from({ length: 73 }, (_, step) => place(altitude, step * 5 - 180)),
+    labels: [
+      { name: String(altitude), ...place(altitude, 0) },
+      { name: altitude === 60 ? '60 南' : String(altitude), ...place(altitude, 180) },
+    ],
+  }));
+  return [...upright, ...level];
+}
+
+/** Azimuths count from north through east; the hour angle takes the place of the right ascension. */
+function horizonPlace(altitude: number, azimuth: number, latitude: number): SkyPlace {
+  const [h, a, p] = [altitude, azimuth, latitude].map(toRadians);
+  const sine = Math.sin(h) * Math.sin(p) + Math.cos(h) * Math.cos(p) * Math.cos(a);
+  const west = -Math.cos(h) * Math.sin(a);
+  const south = Math.sin(h) * Math.cos(p) - Math.cos(h) * Math.sin(p) * Math.cos(a);
+  return {
+    ascension: -toDegrees(Math.atan2(west, south)),
+    declination: toDegrees(Math.asin(Math.max(-1, Math.min(1, sine)))),
+  };
+}
+
+/** 星次, sign, branch and region of the twelve parts. */
+export const SKY_PARTS = [
   ['玄枵', '宝瓶', '子', '青州 · 齐地'],
   ['星纪', '磨羯', '丑', '扬州 · 越地'],
   ['析木', '人马', '寅', '幽州 · 燕地'],
@@ -72,104 +126,3 @@ export const SKY_SECTORS = [
   ['降娄', '白羊', '戌', '徐州 · 鲁地'],
   ['娵訾', '双鱼', '亥', '并州 · 卫地'],
 ] as const;
-
-/** `latitude` is that of the place of birth, in degrees. */
-export function buildSkyChartData({ settings, birth }: QizhengChart, latitude: number): SkyChartData {
-  const { 0: showAsterisms, 1: showPlanets, 2: showMansions, 3: mirror } = settings.skyChartToggles;
-  const showsHorizon = settings.skyChartStyle.startsWith('地平网格');
-  return {
-    mirror,
-    planets: showPlanets ? planetMarks(birth, mirror, settings.luojiReversed) : [],
-    solarTerms: solarTermMarks(toDegrees(birth.ephemeris.moment.meanObliquity), mirror),
-    asterisms: buildAsterismGroups(mirror, { showAsterisms, showMansions }, birth.moment.julianDay),
-    gridLines: showsHorizon ? horizonGrid(mirror, latitude) : [],
-    ring: sectorRing(birth, showsHorizon ? southernAscension(settings, birth) : undefined, mirror),
-  };
-}
-
-/** 计 and 罗 with 计南罗北. */
-const EXCHANGED: Partial<Record<number, number>> = { 7: 8, 8: 7 };
-
-/** The seven governors and the four remainders. */
-function planetMarks({ ephemeris }: MomentSky, mirror: boolean, luojiReversed: boolean): PlanetMark[] {
-  return [...ephemeris.bodyPlaces.slice(0, 7), ...ephemeris.remainderPlaces].map((place, index) => {
-    const { rightAscension, declination } = place;
-    const point = projectSkyPoint(mirror, declination, rightAscension);
-    return { name: BODIES[luojiReversed ? (EXCHANGED[index] ?? index) : index], point, rightAscension, declination };
-  });
-}
-
-/** The right ascension that stands in the south. */
-function southernAscension({ coordinateSystem }: QizhengSettings, { ascendant, ephemeris }: MomentSky) {
-  const culminating = toRadians(ascendant.second);
-  const tilt = coordinateSystem === '黄道星距' ? Math.cos(ephemeris.moment.meanObliquity) : 1;
-  return toDegrees(Math.atan2(Math.sin(culminating), Math.cos(culminating) * tilt));
-}
-
-function solarTermMarks(obliquity: number, mirror: boolean): SolarTermMark[] {
-  const centre = ((mirror ? -1 : 1) * (obliquity + 90) * 600) / 360;
-  return TERMS_FROM_EQUINOX.map((name, index) => {
-    const longitude = toRadians(index * 15);
-    const [sine, cosine] = [Math.sin(toRadians(obliquity)), Math.cos(toRadians(obliquity))];
-    const rightAscension = toDegrees(Math.atan2(Math.sin(longitude) * cosine, Math.cos(longitude)));
-    const point = projectSkyPoint(mirror, toDegrees(Math.asin(sine * Math.sin(longitude))), rightAscension);
-    return { name, point, labelAngle: Math.atan2(point.y - centre, point.x) };
-  });
-}
-
-function sectorRing({ ephemeris }: MomentSky, south: number | undefined, mirror: boolean): SectorRing {
-  const sign = mirror ? -1 : 1;
-  const angles = ephemeris.moment.mansionStars.map(({ rightAscension }) => rightAscension);
-  const offset = mod(angles[XU] + SIX_OLD_DEGREES - 15, 30);
-  const turn = south === undefined ? 0 : south + 45 - offset - (mirror ? 0 : 180);
-  const at = (angle: number, radius: number): Point => ({
-    x: Math.cos(toRadians(angle)) * radius,
-    y: -Math.sin(toRadians(angle)) * radius * sign,
-  });
-  const spoke = (angle: number) => ({ inner: at(angle, INNER_RADIUS), outer: at(angle, OUTER_RADIUS) });
-  return {
-    innerRadius: INNER_RADIUS,
-    layerRotation: (offset + 45 + turn) * sign,
-    sectorLineRotation: (turn + 45) * sign,
-    offset,
-    spokes: angles.map(spoke),
-    ziSpoke: spoke(angles[XU] + 6),
-  };
-}
-
-/** Six circles through the zenith and nine of one altitude each. */
-function horizonGrid(mirror: boolean, latitude: number): GridLine[] {
-  const line = (places: readonly (readonly [altitude: number, azimuth: number])[], texts: [number, string][]) => {
-    const points = places.map(([altitude, azimuth]) => horizonPoint(mirror, altitude, azimuth, latitude));
-    return { points, labels: texts.map(([index, text]) => ({ point: points[index], text })) };
-  };
-  const vertical = Array.from({ length: 6 }, (_, index) => {
-    const azimuth = index * 30;
-    const places = Array.from({ length: 37 }, (_, step) => [step * 5, azimuth] as const);
-    const texts: [number, string][] = [
-      [0, index === 0 ? '北' : String(azimuth)],
-      [36, String((azimuth + 180) % 360)],
-    ];
-    return line(places, index === 3 ? [...texts, [0, '东'], [36, '西']] : texts);
-  });
-  const level = Array.from({ length: 9 }, (_, index) => {
-    const altitude = index * 10;
-    const places = Array.from({ length: 73 }, (_, step) => [altitude, step * 5 - 180] as const);
-    const texts: [number, string][] = [
-      [36, String(altitude)],
-      [72, String(altitude)],
-    ];
-    return line(places, index === 6 ? [...texts, [72, '南']] : texts);
-  });
-  return [...vertical, ...level];
-}
-
-/** Azimuths count from north through east; the hour angle takes the place of the right ascension. */
-function horizonPoint(mirror: boolean, altitude: number, azimuth: number, latitude: number): Point {
-  const [h, a, p] = [altitude, azimuth, latitude].map(toRadians);
-  const sine = Math.sin(h) * Math.sin(p) + Math.cos(h) * Math.cos(p) * Math.cos(a);
-  const declination = Math.asin(Math.max(-1, Math.min(1, sine)));
-  const west = -Math.cos(h) * Math.sin(a);
-  const south = Math.sin(h) * Math.cos(p) - Math.cos(h) * Math.sin(p) * Math.cos(a);
-  return projectSkyPoint(mirror, toDegrees(declination), -toDegrees(Math.atan2(west, south)));
-}

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { buildAsterismGroups, StarCatalogue } from './star_catalogue';
+import { asterismsAt, StarCatalogue } from './star_catalogue';
 
 const stars = [...StarCatalogue.values()].flatMap(({ key, entries }) =>
   entries.filter(({ mag }) => mag !== undefined).map((entry) => ({ group: key, ...entry })),
@@ -22,14 +22,13 @@ test('stars stand where the Hipparcos catalogue has them', () => {
 
 test('the sky of J2000 and of today', () => {
   const shown = { showAsterisms: true, showMansions: true };
-  const radius = (julianDay: number, group: string, star: string) => {
-    const found = buildAsterismGroups(false, shown, julianDay).find((item) => item.group.key === group)!;
-    const { point } = found.points.find(({ entry }) => entry.key === star)!;
-    return Math.hypot(point.x, point.y);
+  const fromPole = (julianDay: number, group: string, star: string) => {
+    const found = asterismsAt(julianDay, shown).find((item) => item.group.key === group)!;
+    return 90 - found.places.find(({ entry }) => entry.key === star)!.place.declination;
   };
-  expect(radius(2451545, 'gouchen', 'HIP11767')).toBeCloseTo(5, 0);
-  expect(radius(2451545, 'beidou', 'HIP54061')).toBeCloseTo(188, 0);
+  expect(fromPole(2451545, 'gouchen', 'HIP11767')).toBeCloseTo(0.74, 1);
+  expect(fromPole(2451545, 'beidou', 'HIP54061')).toBeCloseTo(28.25, 1);
   // 勾陈一 comes nearest to the pole about 2100, at 27 minutes of arc.
-  expect(radius(2488070, 'gouchen', 'HIP11767')).toBeCloseTo((27.6 / 60) * (600 / 90), 1);
-  expect(buildAsterismGroups(false, { showAsterisms: false, showMansions: true }, 2451545)).toHaveLength(28);
+  expect(fromPole(2488070, 'gouchen', 'HIP11767')).toBeCloseTo(27.6 / 60, 2);
+  expect(asterismsAt(2451545, { showAsterisms: false, showMansions: true })).toHaveLength(28);
 });

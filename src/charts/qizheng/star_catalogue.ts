@@ -27,20 +27,21 @@ export interface CatalogueGroup {
   readonly shape: GroupShape;
 }
 
-export interface Point {
-  readonly x: number;
-  readonly y: number;
+/** Degrees. */
+export interface SkyPlace {
+  readonly ascension: number;
+  readonly declination: number;
 }
 
-interface ProjectedStar {
+interface PlacedEntry {
   readonly entry: CatalogueEntry;
-  readonly point: Point;
+  readonly place: SkyPlace;
 }
 
-export interface ProjectedGroup {
+export interface PlacedGroup {
   readonly group: CatalogueGroup;
   readonly isMansion: boolean;
-  readonly points: readonly ProjectedStar[];
+  readonly places: readonly PlacedEntry[];
 }
 
 /** 角 to 轸. */
@@ -88,19 +89,11 @@ export const StarCatalogue: ReadonlyMap<string, CatalogueGroup> = new Map(
   ].map((group) => [group.key, group]),
 );
 
-/** The pole is the origin, the equator lies at radius 600; y grows downwards. Degrees. */
-export function projectSkyPoint(mirror: boolean, declination: number, angle: number): Point {
-  const radius = ((90 - declination) * 600) / 90;
-  const y = radius * Math.sin(toRadians(-angle));
-  return { x: radius * Math.cos(toRadians(angle)), y: mirror ? -y : y };
-}
-
 /** The groups that are shown, as they stand at a Julian day. */
-export function buildAsterismGroups(
-  mirror: boolean,
-  { showAsterisms, showMansions }: { readonly showAsterisms: boolean; readonly showMansions: boolean },
+export function asterismsAt(
   julianDay: number,
-): ProjectedGroup[] {
+  { showAsterisms, showMansions }: { readonly showAsterisms: boolean; readonly showMansions: boolean },
+): PlacedGroup[] {
   const toDate = precession((julianDay - J2000) / DAYS_PER_CENTURY);
   const keys = [
     ...(showAsterisms ? [...StarCatalogue.keys()].filter((key) => !MANSION_KEYS.includes(key)) : []),
@@ -108,11 +101,8 @@ export function buildAsterismGroups(
   ];
   return keys.map((key) => {
     const group = StarCatalogue.get(key)!;
-    const points = group.entries.map((entry) => {
-      const { ra, dec } = toDate(entry);
-      return { entry, point: projectSkyPoint(mirror, dec, ra) };
-    });
-    return { group, isMansion: MANSION_KEYS.includes(key), points };
+    const places = group.entries.map((entry) => ({ entry, place: toDate(entry) }));
+    return { group, isMansion: MANSION_KEYS.includes(key), places };
   });
 }
 
@@ -121,7 +111,7 @@ function precession(t: number) {
   const zeta = (2306.2181 + 1.39656 * t - 0.000139 * t * t) * t;
   const theta = toRadians(((2004.3109 - 0.8533 * t - 0.000217 * t * t) * t) / 3600);
   const z = zeta + (0.30188 - 0.000344 * t) * t;
-  return ({ ra, dec, pmRa = 0, pmDec = 0 }: CatalogueEntry) => {
+  return ({ ra, dec, pmRa = 0, pmDec = 0 }: CatalogueEntry): SkyPlace => {
     const declination = toRadians(dec + (pmDec * t) / 36000);
     const angle = toRadians(ra + (pmRa * t) / 36000 + zeta / 3600);
     const along = Math.cos(declination) * Math.cos(angle);
@@ -129,6 +119,6 @@ function precession(t: number) {
     const a = Math.cos(declination) * Math.sin(angle);
     const b = Math.cos(theta) * along - Math.sin(theta) * height;
     const c = Math.sin(theta) * along + Math.cos(theta) * height;
-    return { ra: toDegrees(Math.atan2(a, b)) + z / 3600, dec: toDegrees(Math.asin(c)) };
+    return { ascension: toDegrees(Math.atan2(a, b)) + z / 3600, declination: toDegrees(Math.asin(c)) };
   };
 }

@@ -1,6 +1,5 @@
-import { toRadians } from '../../../calendar_core/core/numbers';
-import type { ProjectedGroup } from '../star_catalogue';
-import type { Pen, Point, Span, TextStyle } from './pen';
+import type { PlacedGroup, SkyPlace } from '../star_catalogue';
+import { type Pen, type Point, polar, type Span, type TextStyle } from './pen';
 
 /** Colours of stars, the lines between them, and names by their weight. */
 export interface SkyLook {
@@ -23,26 +22,25 @@ export interface SkyField {
   edge: number;
   /** A ring over the stars, in which none is named. */
   covered?: Span;
-  /** Degrees by which it is turned. */
+  /** Degrees by which it is turned, before it is mirrored. */
   turn: number;
+  mirror?: boolean;
 }
 
-/** The equator of the star catalogue. */
-const CATALOGUE_EQUATOR = 600;
+/** Ascensions run against the clock, as they do in the sky above. */
+export const angleIn = ({ turn, mirror }: SkyField, ascension: number) =>
+  mirror ? ascension - turn : turn - ascension;
 
-export function placeIn({ equator, turn }: Pick<SkyField, 'equator' | 'turn'>, { x, y }: Point): Point {
-  const scale = equator / CATALOGUE_EQUATOR;
-  const [sine, cosine] = [Math.sin(toRadians(turn)) * scale, Math.cos(toRadians(turn)) * scale];
-  return { x: x * cosine - y * sine, y: x * sine + y * cosine };
-}
+export const pointIn = (field: SkyField, { ascension, declination }: SkyPlace): Point =>
+  polar(angleIn(field, ascension), ((90 - declination) / 90) * field.equator);
 
 export const isWithin = ({ x, y }: Point, radius: number) => Math.hypot(x, y) < radius;
 
-export function drawStars(field: SkyField, groups: readonly ProjectedGroup[]) {
+export function drawStars(field: SkyField, groups: readonly PlacedGroup[]) {
   const { pen, look, edge } = field;
-  for (const { points } of groups) {
-    const stars = points.flatMap(({ entry, point }) =>
-      entry.mag === undefined ? [] : [{ magnitude: entry.mag, at: placeIn(field, point) }],
+  for (const { places } of groups) {
+    const stars = places.flatMap(({ entry, place }) =>
+      entry.mag === undefined ? [] : [{ magnitude: entry.mag, at: pointIn(field, place) }],
     );
     for (const [i, { at, magnitude }] of stars.entries()) {
       if (!isWithin(at, edge)) continue;
@@ -66,15 +64,15 @@ const SIZES: Readonly<Record<NameWeight, number>> = { wall: 13, mansion: 13, ast
 /** Names half under the rim can't be read. */
 const FROM_EDGE = 18;
 
-export function writeNames(field: SkyField, groups: readonly ProjectedGroup[], weights: readonly NameWeight[]) {
+export function writeNames(field: SkyField, groups: readonly PlacedGroup[], weights: readonly NameWeight[]) {
   const { pen, look, edge, covered = [edge, edge] } = field;
   const names = namesOf(groups);
   const isFree = (at: Point) =>
     isWithin(at, covered[0] - FROM_EDGE) || (isWithin(at, edge - FROM_EDGE) && !isWithin(at, covered[1] + FROM_EDGE));
   for (const weight of weights) {
     const style = { ...nameStyle(SIZES[weight], look.names[weight], look.ground), bold: SIZES[weight] > 12 };
-    for (const { text, point } of names[weight]) {
-      const at = placeIn(field, point);
+    for (const { text, place } of names[weight]) {
+      const at = pointIn(field, place);
       if (isFree(at)) pen.write(text, at, style);
     }
   }
@@ -82,22 +80,22 @@ export function writeNames(field: SkyField, groups: readonly ProjectedGroup[], w
 
 interface Name {
   text: string;
-  point: Point;
+  place: SkyPlace;
 }
 
-const brightnessOf = ({ points }: ProjectedGroup) => Math.min(...points.map(({ entry }) => entry.mag ?? 9));
+const brightnessOf = ({ places }: PlacedGroup) => Math.min(...places.map(({ entry }) => entry.mag ?? 9));
 
 /** Asterisms by their brightest star. */
-function namesOf(groups: readonly ProjectedGroup[]): Record<NameWeight, Name[]> {
+function namesOf(groups: readonly PlacedGroup[]): Record<NameWeight, Name[]> {
   const asterisms = groups
     .filter(({ group }) => group.shape === 'circle')
     .sort((one, other) => brightnessOf(one) - brightnessOf(other));
-  const nameOf = ({ points }: ProjectedGroup) =>
-    points.filter(({ entry }) => entry.key === 'name').map(({ entry, point }) => ({ text: entry.text, point }));
+  const nameOf = ({ places }: PlacedGroup) =>
+    places.filter(({ entry }) => entry.key === 'name').map(({ entry, place }) => ({ text: entry.text, place }));
   const free = (shape: string) =>
     groups
       .filter(({ group }) => group.shape === shape)
-      .flatMap(({ points }) => points.map(({ entry, point }) => ({ text: entry.text, point })));
+      .flatMap(({ places }) => places.map(({ entry, place }) => ({ text: entry.text, place })));
   return {
     wall: free('rect').filter(({ text }) => text.length > 1), // single characters only repeat them
     mansion: asterisms.filter(({ isMansion }) => isMansion).flatMap(nameOf),

@@ -1,6 +1,6 @@
 import { toDegrees, toRadians } from '../../../calendar_core/core/numbers';
 import { LAND } from '../data/earth.generated';
-import { buildAsterismGroups } from '../star_catalogue';
+import { asterismsAt } from '../star_catalogue';
 import { drawStars, type SkyField, writeNames } from './asterisms';
 import { bodies } from './body_ring';
 import { mansions } from './mansion_ring';
@@ -28,8 +28,7 @@ export function drawAsterismPlate(wheel: Wheel) {
     turn: frame.body(0) + turn,
   };
   pen.disc(480, colours.ground.outer);
-  const shown = { showAsterisms: true, showMansions: true };
-  const groups = buildAsterismGroups(false, shown, chart.birth.moment.julianDay);
+  const groups = asterismsAt(chart.birth.moment.julianDay, { showAsterisms: true, showMansions: true });
   drawStars(field, groups);
 
   pen.beginLayer();

@@ -1,7 +1,7 @@
 import { mod, toDegrees } from '../../../calendar_core/core/numbers';
-import { buildSkyChartData, type GridLine, SKY_SECTORS, type SkyChartData } from '../sky_chart';
-import { drawStars, isWithin, nameStyle, placeIn, type SkyField, type SkyLook, writeNames } from './asterisms';
-import { type LineStyle, type Pen, type Point, polar } from './pen';
+import { type HorizonLine, SKY_PARTS, type SkyChart, skyChartOf } from '../sky_chart';
+import { angleIn, drawStars, isWithin, nameStyle, pointIn, type SkyField, type SkyLook, writeNames } from './asterisms';
+import { type LineStyle, type Point, polar } from './pen';
 import type { Wheel } from './wheel';
 
 /** The night is dark in both themes. */
@@ -30,44 +30,47 @@ const RIM = 500;
 
 /** 星官政余: the sky around the pole with the asterisms, the ecliptic and the bodies. */
 export function drawSkyMap({ pen, chart, request }: Wheel) {
-  const sky = buildSkyChartData(chart, request.owner.latitude ?? 0);
-  const field: SkyField = { pen, look: LOOK, equator: EQUATOR, edge: EDGE, turn: sky.ring.layerRotation };
+  const sky = skyChartOf(chart, request.owner.latitude ?? 0);
+  const mirror = chart.settings.skyChartToggles[3];
+  const field: SkyField = { pen, look: LOOK, equator: EQUATOR, edge: EDGE, turn: sky.turn, mirror };
   pen.disc(RIM * 2, NIGHT);
   pen.circle(EQUATOR, FRAME);
-  hours(pen, sky);
+  hours(field, sky);
   drawStars(field, sky.asterisms);
   ecliptic(field, sky);
-  for (const line of sky.gridLines) horizon({ ...field, turn: -90 }, line);
+  for (const line of sky.horizon) horizon({ ...field, turn: mirror ? 90 : -90 }, line);
   writeNames(field, sky.asterisms, ['wall', 'mansion']);
   nameTerms(field, sky);
   writeNames(field, sky.asterisms, ['asterism', 'star']);
-  for (const [i, { name, point }] of sky.planets.entries()) {
-    pen.ball({ name, colour: GOVERNORS[i] ?? HIDDEN, isHidden: i >= GOVERNORS.length, ...placeIn(field, point) });
+  for (const [i, body] of sky.bodies.entries()) {
+    const look = { colour: GOVERNORS[i] ?? HIDDEN, isHidden: i >= GOVERNORS.length };
+    pen.ball({ name: body.name, ...look, ...pointIn(field, body) });
   }
   pen.beginLayer();
-  sectors(pen, sky);
+  parts(field, sky);
   pen.dot({ x: 0, y: 0 }, 4, POLE);
 }
 
 const angleOf = ({ x, y }: Point) => toDegrees(Math.atan2(y, x));
 
 /** Through the determinant stars of the mansions, and between the twelve parts. */
-function hours(pen: Pen, { ring }: SkyChartData) {
-  for (const { outer } of ring.spokes) pen.spoke(angleOf(outer) + ring.layerRotation, [EQUATOR, EDGE], HOURS);
-  for (let part = 0; part < 12; part++) pen.spoke(ring.sectorLineRotation + part * 30, [EQUATOR, EDGE], FRAME);
-  pen.spoke(angleOf(ring.ziSpoke.outer) + ring.layerRotation, [EQUATOR, EDGE], ZI_HOUR);
+function hours(field: SkyField, { hours, ziHour, firstPart }: SkyChart) {
+  const spoke = (angle: number, style: LineStyle) => field.pen.spoke(angle, [EQUATOR, EDGE], style);
+  for (const hour of hours) spoke(angleIn(field, hour), HOURS);
+  for (const part of SKY_PARTS.keys()) spoke((field.mirror ? -firstPart : firstPart) + part * 30, FRAME);
+  spoke(angleIn(field, ziHour), ZI_HOUR);
 }
 
-function ecliptic(field: SkyField, { solarTerms }: SkyChartData) {
-  const points = solarTerms.map(({ point }) => placeIn(field, point));
+function ecliptic(field: SkyField, { terms }: SkyChart) {
+  const points = terms.map((term) => pointIn(field, term));
   field.pen.line(smooth([points.at(-1)!, ...points, points[0], points[1]]), ECLIPTIC);
   for (const point of points) field.pen.dot(point, 2.6, ECLIPTIC.colour);
 }
 
-function nameTerms(field: SkyField, { solarTerms }: SkyChartData) {
-  for (const { name, point } of solarTerms) {
-    const at = placeIn(field, point);
-    field.pen.write(name, at, { ...nameStyle(10, '#ffe98a', NIGHT), beside: angleOf(at) });
+function nameTerms(field: SkyField, { terms }: SkyChart) {
+  for (const term of terms) {
+    const at = pointIn(field, term);
+    field.pen.write(term.name, at, { ...nameStyle(10, '#ffe98a', NIGHT), beside: angleOf(at) });
   }
 }
 
@@ -91,10 +94,10 @@ function smooth(points: readonly Point[]): Point[] {
 }
 
 /** The parts of a line of the horizon that are in sight, with its labels. */
-function horizon(field: SkyField, { points, labels }: GridLine) {
+function horizon(field: SkyField, { places, labels }: HorizonLine) {
   const { pen } = field;
   let part: Point[] = [];
-  for (const point of [...points.map((place) => placeIn(field, place)), undefined]) {
+  for (const point of [...places.map((place) => pointIn(field, place)), undefined]) {
     if (point && isWithin(point, EDGE)) {
       part.push(point);
       continue;
@@ -102,30 +105,29 @@ function horizon(field: SkyField, { points, labels }: GridLine) {
     if (part.length > 1) pen.line(part, HORIZON);
     part = [];
   }
-  for (const point of new Set(labels.map((label) => label.point))) {
-    const texts = labels.filter((label) => label.point === point).map(({ text }) => text);
-    const at = placeIn(field, point);
-    if (isWithin(at, EDGE - 18)) pen.write(texts.join(' '), at, { ...nameStyle(10, '#ffffff', NIGHT), beside: 270 });
+  for (const label of labels) {
+    const at = pointIn(field, label);
+    if (isWithin(at, EDGE - 18)) pen.write(label.name, at, { ...nameStyle(10, '#ffffff', NIGHT), beside: 270 });
   }
 }
 
 /** Where the four texts of a part stand in it, how large and in which colour. */
-const SECTOR_TEXTS = [
+const PART_TEXTS = [
   [3, 16, '#ffffff'],
   [9, 16, '#ff9b8f'],
   [15, 21, '#ffffff'],
   [23.5, 16, '#ff9b8f'],
 ] as const;
-const SECTOR_GROUNDS = ['#34346a', '#4a4a80'];
+const PART_GROUNDS = ['#34346a', '#4a4a80'];
 
 /** The twelve 星次 with their signs, branches and regions. */
-function sectors(pen: Pen, { ring, mirror }: SkyChartData) {
-  const first = ring.layerRotation + (mirror ? ring.offset - 60 : 30 - ring.offset);
-  for (const [place, texts] of SKY_SECTORS.entries()) {
-    const from = first + (mirror ? -30 : 30) * place;
+function parts({ pen, mirror }: SkyField, { firstPart }: SkyChart) {
+  for (const [place, texts] of SKY_PARTS.entries()) {
+    const start = firstPart + 30 * place;
+    const from = mirror ? -start - 30 : start;
     pen.zone('本命', [EQUATOR, RIM], [from, from + 30], place);
-    for (const [i, [at, size, colour]] of SECTOR_TEXTS.entries()) {
-      pen.area([EDGE, RIM], [from + i * 6, from + (i === 3 ? 30 : i * 6 + 6)], SECTOR_GROUNDS[i % 2]);
+    for (const [i, [at, size, colour]] of PART_TEXTS.entries()) {
+      pen.area([EDGE, RIM], [from + i * 6, from + (i === 3 ? 30 : i * 6 + 6)], PART_GROUNDS[i % 2]);
       const turn = mod(from + at - 90, 360);
       pen.write(texts[i], polar(from + at, (EDGE + RIM) / 2), { size, colour, bold: true, turn });
     }
