@@ -5,6 +5,7 @@ import { FieldReader, recordJson, timeFields } from '../app/stores/record_json';
 import { StoredList } from '../app/stores/stored_list';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { FourPillars } from '../calendar_core/core/pillars';
+import { sunNote } from '../calendar_core/core/text';
 
 /** Stands first among the groups and means all people. */
 export const EVERYBODY = '全部';
@@ -124,7 +125,7 @@ export class BirthRecord implements BirthRecordFields {
 
   /** 1990年05月01日 08:30:00; empty without a birth time. */
   get birthTimeText(): string {
-    return this.birthDate ? `${this.birthDate.longDateText} ${this.birthDate.timeText}` : '';
+    return this.birthDate ? `${this.birthDate.longDateText} ${this.birthDate.timeText}${sunNote(this.birthDate)}` : '';
   }
 
   /** The same person with other data, changed now. */

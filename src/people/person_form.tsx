@@ -10,6 +10,7 @@ import { Icon } from '../app/ui/icon';
 import { isWide, useLayout } from '../app/ui/use_layout';
 import { useScreen } from '../app/ui/use_screen';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
+import { namedTimeText } from '../calendar_core/core/text';
 import { pickDateTimeByCalendarSettings } from '../date_entry/pick';
 import { BirthRecord, birthRecords } from './birth_records';
 import styles from './person_form.module.css';
@@ -73,7 +74,7 @@ const PersonForm = observer(function PersonForm({ person, unsaved }: PersonFormP
             label="出生时间"
             icon="calendar"
             placeholder="请选择出生时间"
-            value={state.birthDate && `${state.birthDate.isBySun ? '真太阳时 ' : ''}${state.birthDate.secondText}`}
+            value={state.birthDate && namedTimeText(state.birthDate)}
             onClick={pickTime}
           />
           <RegionField label="出生地点" place={state.place} onChange={(value) => state.set('place', value)} />

@@ -8,6 +8,7 @@ import { SearchField } from '../app/ui/field';
 import { EmptyState } from '../app/ui/status';
 import { isWide, useLayout } from '../app/ui/use_layout';
 import { VirtualList } from '../app/ui/virtual_list';
+import { namedTimeText } from '../calendar_core/core/text';
 import type { BirthRecord } from './birth_records';
 import { openPersonForm } from './person_form';
 import { PersonListState } from './person_list_state';
@@ -65,7 +66,7 @@ function PersonRow({ person, onClick }: { person: BirthRecord; onClick: () => vo
     <button type="button" className={styles.row} style={genderTone(person.gender)} onClick={onClick}>
       <GenderMark gender={person.gender} size={36} />
       <span className={styles.name}>{person.name}</span>
-      <span className={styles.time}>{person.birthDate?.secondText ?? '未设置出生时间'}</span>
+      <span className={styles.time}>{person.birthDate ? namedTimeText(person.birthDate) : '未设置出生时间'}</span>
     </button>
   );
 }

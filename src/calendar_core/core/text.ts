@@ -30,6 +30,12 @@ export const hourName = (hour: number) => `${EarthlyBranch.ofHour(hour).name}时
 export const lunarTimeText = (time: LocalDateTime) =>
   `${LunarDate.ofSolarDate(time.date).text}${hourPillar(time).name}时`;
 
+/** 2024-02-10 08:05:00, with a word for a time of the sun. */
+export const namedTimeText = (time: LocalDateTime) => time.secondText + sunNote(time);
+
+/** Stands behind a time of the sun: whoever reads it would take it for the clock's. */
+export const sunNote = (time: LocalDateTime) => (time.isBySun ? '（真太阳时）' : '');
+
 /** 一九九〇年 四月十二 辰时 */
 export function lunarClockText(time: LocalDateTime) {
   const { year, monthAndDay } = LunarDate.ofSolarDate(time.date);
