@@ -62,6 +62,8 @@ testInBothForms('a user moves to another number, sets a password, and deletes th
   await page.getByText('手机号换绑成功').waitFor();
 
   await row(page, '密码').click();
+  await button(page, '更改密码').click();
+  await page.getByText('您还没有密码，请用验证码设置').waitFor();
   await setPassword(page, next, '重置密码');
   await page.getByText('密码重置成功').waitFor();
   await expect.poll(() => page.getByLabel('确认新密码').count()).toBe(0);
@@ -92,8 +94,8 @@ testInBothForms('a forgotten password is replaced with a code', async (size, for
   const page = await openWindow(size);
   await button(page, '同意').click();
   await button(page, '密码登录').click();
-  await page.getByRole('button', { name: /^忘记密码/ }).click();
   await page.getByLabel('手机号').last().fill(phone);
+  await page.getByRole('button', { name: /^忘记密码/ }).click();
   await setPassword(page, phone, '重置密码');
   await page.getByText('密码已重置，请使用新密码登录').waitFor();
   await expect.poll(() => page.getByLabel('确认新密码').count()).toBe(0);

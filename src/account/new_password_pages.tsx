@@ -1,7 +1,8 @@
 import { observer } from 'mobx-react-lite';
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect } from 'react';
 import { useClose } from '../app/shell/layers';
 import { openPage } from '../app/shell/open';
+import { loadOwnProfile } from '../app/shell/session_flow';
 import { session } from '../app/stores/session_store';
 import { Choice } from '../app/ui/choice';
 import { ToastService } from '../app/ui/toast';
@@ -18,6 +19,8 @@ export const openResetPassword = () => openPage(<ResetPasswordPage />, { title: 
 /** For somebody who can't sign in: the number, a code sent to it and the new password. */
 const ForgotPasswordPage = observer(function ForgotPasswordPage() {
   const state = useScreen(() => new NewPasswordState(askForCaptcha));
+  useEffect(() => state.form.set('phone', session.typedPhone), [state]);
+  useEffect(() => state.form.set('phone', session.typedPhone), [state]);
   return <NewPasswordForm state={state} done="密码已重置，请使用新密码登录" />;
 });
 
@@ -28,9 +31,14 @@ const PROOFS: { value: Proof; label: string }[] = [
 
 const ResetPasswordPage = observer(function ResetPasswordPage() {
   const state = useScreen(() => new NewPasswordState(askForCaptcha, session.phone));
+  const choose = (proof: Proof) => {
+    const isFirst = session.profile?.passwordSet === false;
+    if (proof === 'old' && isFirst) ToastService.info('您还没有密码，请用验证码设置');
+    else state.setProof(proof);
+  };
   return (
     <NewPasswordForm state={state} done={state.proof === 'code' ? '密码重置成功' : '密码修改成功'}>
-      <Choice label="验证方式" options={PROOFS} value={state.proof} onChange={state.setProof} />
+      <Choice label="验证方式" options={PROOFS} value={state.proof} onChange={choose} />
     </NewPasswordForm>
   );
 });
@@ -48,6 +56,7 @@ const NewPasswordForm = observer(function NewPasswordForm({ state, done, childre
   const submit = async () => {
     if (!(await state.submit())) return;
     ToastService.success(done);
+    if (session.isSignedIn) void loadOwnProfile(); // which tells whether there is a password
     close();
   };
   return (
