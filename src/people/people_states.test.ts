@@ -88,6 +88,16 @@ test('what is filled in outlives a closed window, until it is saved or not wante
   await again.drop();
   again.life.end();
   expect((await open()).name).toBe('');
+
+  const edit = await open(stored);
+  edit.set('notes', '来访两次');
+  edit.life.end();
+  const corrected = LocalDateTime.parse('1990-05-01 09:30');
+  await store.update(stored.id, { birthDate: corrected });
+  const reopened = await open(stored);
+  expect([reopened.birthDate, reopened.notes]).toEqual([corrected, '来访两次']);
+  await reopened.save();
+  expect(store.findById(stored.id)).toMatchObject({ notes: '来访两次', birthDate: corrected });
 });
 
 test('people are found by group and by name, group or notes in any letter case', async () => {

@@ -64,17 +64,16 @@ export function PersonCard({ person, charts, onOpen }: PersonCardProps) {
 }
 
 async function confirmDeletePerson(person: BirthRecord, charts: ChartsOfPeople) {
-  const { id, name } = person;
   const ids = charts.idsOf(person);
   const withCharts = await confirmWithSwitch({
     title: '确认删除',
-    text: () => `确定要删除 ${name} 的记录吗？此操作无法撤销。`,
+    text: () => `确定要删除 ${birthRecords.labelOf(person)} 的记录吗？此操作无法撤销。`,
     option: ids.length ? `同时删除其 ${ids.length} 条学习记录和笔记` : undefined,
     yes: '删除',
     danger: true,
   });
   if (withCharts === undefined) return;
-  if (!(await birthRecords.delete(id))) return ToastService.error(birthRecords.failureText('删除失败'));
+  if (!(await birthRecords.delete(person.id))) return ToastService.error(birthRecords.failureText('删除失败'));
   if (withCharts && !(await charts.delete(ids))) return ToastService.error('人物已删除，学习记录删除失败');
   ToastService.success('删除成功');
 }

@@ -14,7 +14,7 @@ import {
   pickDateTimeByCalendarSettings,
   showDateTimePickerDialog,
 } from '../../date_entry/pick';
-import type { BirthRecord } from '../../people/birth_records';
+import { type BirthRecord, birthRecords } from '../../people/birth_records';
 import { pickPerson } from '../../people/person_picker';
 import type { ChartFormState, DigitsOption, FormOption } from './chart_form_state';
 import styles from './form_kit.module.css';
@@ -120,7 +120,7 @@ export function OwnerRow(props: OwnerRowProps) {
         value={
           owner && (
             <span className={styles.owner} data-male={owner.gender === '男' || undefined}>
-              {owner.name}
+              {birthRecords.labelOf(owner)}
             </span>
           )
         }
