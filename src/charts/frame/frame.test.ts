@@ -213,6 +213,20 @@ describe('an open chart', () => {
     expect(await records.loadWithNotes()).toMatchObject([{ notes: expect.stringContaining('门在东南') }]);
   });
 
+  test('that came with rules of its own keeps what is changed there, and its note', async () => {
+    const owner = { name: '李明', gender: '男', birthTime: time };
+    const draft = new SecondTabbarState(ziweiMethod, owner, owner, { rules: {} }, records);
+    draft.notes.edit(noteOf('命宫天机'));
+    await draft.save();
+    const { recordId } = draft;
+    const opened = new SecondTabbarState(ziweiMethod, owner, owner, { recordId, rules: {} }, records);
+    opened.start();
+    opened.settings.set('ziwei_late_zishi_mode', 'current');
+    const rules = { ziwei_late_zishi_mode: 'current' };
+    await vi.waitFor(() => expect(records.loadAll()).toMatchObject([{ id: recordId, rules }]));
+    expect(records.noteOf(recordId!)).toContain('命宫天机');
+  });
+
   test('on a phone goes back to its chart first, and stays after it was saved from the question', async () => {
     vi.stubGlobal('window', PHONE);
     expect(await openBazhai().confirmLeave(vi.fn().mockResolvedValueOnce('save'))).toBe(false);

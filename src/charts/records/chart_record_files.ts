@@ -4,7 +4,10 @@ import { localAddresses, localMedia } from '../../app/stores/local_media';
 import { recordJson } from '../../app/stores/record_json';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { joinNotes } from '../../documents/join_notes';
+import { rulesOf } from '../rules_of_record';
 import { ChartRecord, type ChartRecordStore, chartRecords } from './chart_records';
+import { savedBefore } from './same_chart';
+import type { ShuShuType } from './shu_shu_type';
 
 /** "merge" adds what isn't stored yet, to the notes of stored charts too; "replace" leaves only the charts of the file. */
 export type ImportMode = 'merge' | 'replace';
@@ -20,7 +23,8 @@ const MOST_MEDIA = 300_000_000;
 
 /** All saved charts as the text of a file, with the pictures and recordings of their notes as far as these go into it. */
 export async function exportChartRecords(store: ChartRecordStore = chartRecords, media: Media = localMedia) {
-  const records = (await store.loadWithNotes()).map((record) => record.toJson());
+  const charts = await store.loadWithNotes();
+  const records = await Promise.all(charts.map(async (chart) => ({ ...chart.toJson(), rules: await rulesOf(chart) })));
   const files: Record<string, string> = {};
   let [lostFiles, length] = [0, 0];
   for (const address of mediaOf(records)) {
@@ -61,19 +65,20 @@ export async function importChartRecords(
   }
   const { records: entries, files } = isObject(file) ? file : {};
   if (!Array.isArray(entries)) return failure('无效的导入文件格式');
-  const records = entries.flatMap(readable);
+  const records = await withoutOwnRules(entries.flatMap(readable));
   if (!records.length) return failure('导入文件中没有有效的记录');
 
   let [imported, joined] = [0, 0];
   const kept = await store.change((stored) => {
     const all = new Map((mode === 'merge' ? stored : []).map((record) => [record.id, record]));
+    const findTwin = twinsAmong([...all.values()], records);
     const before = all.size;
     const changed = new Set<string>();
     for (const record of records) {
-      const known = all.get(record.id);
+      const known = all.get(record.id) ?? all.get(findTwin(record)?.id ?? '');
       const notes = joinNotes(known?.notes, record.notes);
-      if (known && notes !== known.notes) changed.add(record.id);
-      all.set(record.id, known ? withNotes(known, notes) : record);
+      if (known && notes !== known.notes) changed.add(known.id);
+      all.set(known?.id ?? record.id, known ? withNotes(known, notes) : record);
     }
     [imported, joined] = [all.size - before, changed.size];
     return [...all.values()];
@@ -86,6 +91,29 @@ export async function importChartRecords(
 
 const withNotes = (record: ChartRecord, notes?: string) =>
   notes === record.notes ? record : record.copyWith({ notes });
+
+/** Finds the stored record of a chart that was cast on both devices, as saving it here would. The file has no other for it. */
+function twinsAmong(stored: readonly ChartRecord[], records: readonly ChartRecord[]) {
+  const inFile = new Set(records.map(({ id }) => id));
+  const momentOf = ({ shuShuType, qiGuaTime }: ChartRecord) => `${shuShuType.code} ${qiGuaTime.secondText}`;
+  const byMoment = new Map<string, ChartRecord[]>();
+  for (const one of stored)
+    if (!inFile.has(one.id)) byMoment.set(momentOf(one), [...(byMoment.get(momentOf(one)) ?? []), one]);
+  return (record: ChartRecord) => savedBefore(record, byMoment.get(momentOf(record)) ?? []);
+}
+
+/** A chart with the rules of this device is like one that was cast here, and goes by its settings from then on. */
+async function withoutOwnRules(records: ChartRecord[]): Promise<ChartRecord[]> {
+  const ofDevice = new Map<ShuShuType, string>();
+  for (const record of records) {
+    const { shuShuType } = record;
+    if (record.rules && !ofDevice.has(shuShuType))
+      ofDevice.set(shuShuType, JSON.stringify(await rulesOf(record.copyWith({ rules: undefined }))));
+  }
+  return records.map((record) =>
+    JSON.stringify(record.rules) === ofDevice.get(record.shuShuType) ? record.copyWith({ rules: undefined }) : record,
+  );
+}
 
 /** Yields how many files could not be kept. */
 async function importMedia(records: ChartRecord[], files: JsonObject, media: Media): Promise<number> {

@@ -45,7 +45,7 @@ function isForSame(saved: ChartRecord, record: ChartRecord): boolean {
 /** The chart of a birth goes by the birth alone, and by its place where that counts and was known. */
 function isSameChart(saved: ChartRecord, record: ChartRecord): boolean {
   const idOf = ({ paiPanParams }: ChartRecord) => ChartRecord.makeId(paiPanParams, record.qiGuaTime, record.shuShuType);
-  if (!isBirthChart(record)) return idOf(saved) === idOf(record);
+  if (!isBirthChart(record) || !record.paiPanParams.birthTime) return idOf(saved) === idOf(record);
   const isPlaceKnown = needsPlace(record) && saved.paiPanParams.latitude != null;
   const keys = ['gender', 'birthTime', 'useTrueSolarTime', ...(isPlaceKnown ? ['latitude', 'longitude'] : [])];
   return keys.every((key) => saved.paiPanParams[key] === record.paiPanParams[key]);
