@@ -238,6 +238,7 @@ test.each([
   ['10/11/1990', TYPED_FORM],
   ['May 1, 1990', TYPED_FORM],
   ['13810121234', TYPED_FORM], // a phone
+  ['SF1990050312345', TYPED_FORM],
   ['110105200005030012', TYPED_FORM], // an identity card
   ['1990年四月十五点', TYPED_FORM],
   ['1990年四月二十二十二点', TYPED_FORM],

@@ -60,7 +60,7 @@ const ONE_WAY = [
   [raw`(?:utc|gmt)?\+0?8(?::?00)?(?!\d)`, ' '],
   [raw`[农阴旧夏]历|(?<!\p{L})[农阴](?!\p{L})`, '☾'],
   [raw`[公阳西新国]历|[公西]元(?!前)|(?<!\p{L})[公阳](?!\p{L})`, '☉'],
-  [raw`(?<!\d-?)(?!\d{15})(\d{4})(\d\d)(\d\d)((?:\d\d)*)\d?(?!\d)`, '$1年$2月$3日 $4'], // 199005030815
+  [raw`(?<![a-z\d]-?)(?!\d{15})(\d{4})(\d\d)(\d\d)((?:\d\d)*)\d?(?!\d)`, '$1年$2月$3日 $4'], // 199005030815
   [raw`(?<!\d)(\d{4})(\s)(\d\d?)\2(\d\d?)\2(\d\d?)\2(\d\d?)(?!\d)`, '$1年$3月$4日 $5:$6'], // columns of a table
   [raw`(?<!\d)(\d{4})([-/.。、,_—–\\\s]+)(\d\d?)\2(\d\d?)(?!\d)`, '$1年$3月$4日'], // 1990-5-3
   [raw`^(?!.*\d{3})(\D*)\d\d([-/.])(\d\d?)\2(\d\d?)(?!\d)`, '$1$3月$4日'], // 90-5-3 lacks the century
@@ -94,7 +94,7 @@ const PARTS_OF_DAY: readonly (readonly [words: string, has: PartOfDay['has']])[]
 
 const DOUBLE_HOUR = `([早晚夜]?)${STEM}?(${BRANCH})时(?![间刻])(?: *([1-7一二三四五六七]) *刻)?`;
 const SPAN = raw`(?<!\d)(\d\d?)(?::\d\d)? *[点时]? *[-~—–至到] *\d\d?(?::\d\d)?(?!\d)(?: *[点时])?`;
-const SPOKEN_CLOCK = raw`(?<![\d.])(${NUMBER}) *[点时] *(?:(${NUMBER}) *分?(?: *(${NUMBER}) *秒)?)?(?!\d)`;
+const SPOKEN_CLOCK = raw`(?<![\d.])(${NUMBER}) *[点时] *(?:(${NUMBER})(?! *刻) *分?(?: *(${NUMBER}) *秒)?)?(?!\d)`;
 const CLOCK = raw`(?<!\d[.:]?)(\d\d?):(\d\d?)(?::(\d\d?)(?:[.,]\d+)?)?(?![\d:])`;
 /** Digits right behind the day, if nothing says what else they count: 0815, 8.15, 830. But 123 may be half of 1230. */
 const BARE_CLOCK = raw`(?<=◆[\s,.]*)(?:\d\d?(?:\.\d\d)+|[3-9]\d\d|(?:\d\d){1,3})(?=\s*(?:$|[男女生出]|[^\p{L}\d\s.:]))`;
