@@ -41,8 +41,8 @@ test.each([
   ['2024-02-10', '甲辰丙寅'],
   ['1500-12-30', '庚申己丑'], // 小寒 fell in December
 ])('year and month by mean terms on %s', (date, pillars) => {
-  const { texts } = chartPillars(at(date), { splitZiHour: false, qiMethod: 1 });
-  expect(texts.slice(0, 4).join('')).toBe(pillars);
+  const { all } = chartPillars(at(date), { splitZiHour: false, qiMethod: 1 });
+  expect(all.slice(0, 2).join('')).toBe(pillars);
 });
 
 test('lunar date and pillars of a chart', () => {
@@ -56,7 +56,7 @@ test('lunar date and pillars of a chart', () => {
     dayOfYear: 62,
   });
   const late = at('2024-02-10 23:30');
-  const day = (splitZiHour: boolean) => chartPillars(late, { splitZiHour, qiMethod: 0 }).texts.join('');
+  const day = (splitZiHour: boolean) => chartPillars(late, { splitZiHour, qiMethod: 0 }).all.join('');
   expect(day(false)).toBe('甲辰丙寅乙巳丙子');
   expect(day(true)).toBe('甲辰丙寅甲辰丙子');
 });

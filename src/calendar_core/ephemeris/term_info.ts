@@ -94,15 +94,5 @@ export interface CalendarOptions {
   readonly qiMethod: number;
 }
 
-export interface ChartPillars {
-  /** Stem and branch of year, month, day and hour. */
-  readonly texts: readonly string[];
-  /** 08:05 */
-  readonly clock: string;
-}
-
-export function chartPillars(moment: LocalDateTime, { splitZiHour, qiMethod }: CalendarOptions): ChartPillars {
-  const rule = splitZiHour ? 'same day' : 'next day';
-  const pillars = FourPillars.of(moment, rule, termInForceAt(moment, qiMethod));
-  return { texts: pillars.all.flatMap(({ stem, branch }) => [stem.name, branch.name]), clock: moment.clockText };
-}
+export const chartPillars = (moment: LocalDateTime, { splitZiHour, qiMethod }: CalendarOptions) =>
+  FourPillars.of(moment, splitZiHour ? 'same day' : 'next day', termInForceAt(moment, qiMethod));

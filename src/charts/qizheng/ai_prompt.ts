@@ -2,7 +2,6 @@ import { fact, promptText, promptTime, recordLines, subFact, timeFact } from '..
 import type { ChartRecord } from '../records/chart_records';
 import type { QizhengChartState } from './chart_state';
 import type { ChartMoment, QizhengChart } from './engine/chart';
-import { pillarsText } from './engine/pillar_notes';
 import { systemName } from './engine/settings';
 import type { MomentSky } from './engine/sky';
 import { BODIES, branchAt, branchIndex, fixed2 } from './engine/tables';
@@ -18,7 +17,7 @@ export function qizhengPrompt(state: QizhengChartState, record: ChartRecord) {
   return promptText(INSTRUCTIONS, [
     ...recordLines(record),
     fact('四柱所用时间', pillarTimeText(birth, owner.useTrueSolarTime)),
-    fact('四柱', pillarsText(birth.pillars)),
+    fact('四柱', birth.pillars.text),
     fact('盘制', systemName(settings).join(' ')),
     ...lifeAndBody(chart).map(([name, place]) => fact(name, place)),
     '- 星曜位置（宿度、宫度、行度、庙旺）：',
@@ -48,7 +47,7 @@ function flowLines({ chart, secondMoment }: QizhengChartState) {
   const { limitMansion, minorLimit, monthLimit } = chart.limits;
   return [
     timeFact('流年时间', secondMoment),
-    fact('流年四柱', pillarsText(chart.second.pillars)),
+    fact('流年四柱', chart.second.pillars.text),
     fact('流年行限', `大限${limitMansion.join('')}，小限${minorLimit}，月限${monthLimit}`),
     '- 流年星曜位置（宿度、宫度、行度）：',
     ...bodyLines(chart.second),

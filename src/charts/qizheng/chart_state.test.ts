@@ -100,7 +100,7 @@ test('a moment beyond the calendar shows no chart, and the dials lead back', () 
   const state = new QizhengChartState(owner);
   expect(state.failure).toContain('超出');
   state.turnDial('year', -10);
-  expect([state.failure, state.chart.birth.pillars.length]).toEqual([undefined, 8]);
+  expect([state.failure, state.chart.birth.moment.year]).toEqual([undefined, 9989]);
 });
 
 test('all switches of a section are turned in one step, and back', async () => {

@@ -33,10 +33,10 @@ export function toChartMap(chart: QizhengChart) {
     lnxingdu3: [shifted(second.longitudes.perigee)],
     nongli: lunarDateList(birth),
     jieqi: termList(birth.terms),
-    bazi: [...birth.pillars, birth.clock],
+    bazi: pillarList(birth),
     lnnongli: lunarDateList(second),
     lnjieqi: termList(second.terms),
-    lnbazi: [...second.pillars, second.clock],
+    lnbazi: pillarList(second),
     shangS: risingMap(birth),
     lnshangS: risingMap(second),
     shengJ: [...birth.riseSet.apparent, ...birth.riseSet.clock],
@@ -101,6 +101,11 @@ export function toChartMap(chart: QizhengChart) {
 }
 
 const longitudeTexts = ({ bodies }: ChartMoment) => bodies.map(({ longitude }) => fixed4(longitude));
+
+const pillarList = ({ pillars, clock }: MomentSky) => [
+  ...pillars.all.flatMap(({ stem, branch }) => [stem.name, branch.name]),
+  clock,
+];
 
 const lunarDateList = ({ lunar }: MomentSky) =>
   [lunar.leapPrefix, lunar.year, lunar.monthName, lunar.dayName, lunar.dayOfYear] as const;

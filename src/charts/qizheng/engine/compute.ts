@@ -8,7 +8,6 @@ import { computeLuckPeriods } from './luck_periods';
 import { computeMountainArrival } from './mountains';
 import { palaceShensha } from './palace_shensha';
 import { evaluatePatterns } from './patterns';
-import { pillarNayinAndVoid } from './pillar_notes';
 import { placeBodies } from './placement';
 import { computeQimenPanel } from './qimen_panel';
 import { type QizhengChartRequest, soundRequest } from './request';
@@ -75,6 +74,6 @@ export function computeQizhengChart(requested: QizhengChartRequest): QizhengChar
 
 /** 六壬 and 奇门. */
 const platesOf = (birth: ChartMoment, { leapMethod }: QizhengSettings) => ({
-  liuren: buildLiurenPanel(birth.pillars, birth.bodies[0].palace, pillarNayinAndVoid(birth.pillars).kw),
+  liuren: buildLiurenPanel(birth.pillars, birth.bodies[0].palace),
   qimen: computeQimenPanel(birth, leapMethod),
 });

@@ -1,19 +1,10 @@
 import { mod } from '../../../calendar_core/core/numbers';
+import type { FourPillars } from '../../../calendar_core/core/pillars';
 import { chineseNumeral } from '../../../calendar_core/core/text';
 import type { RiseSetTexts } from '../../../calendar_core/ephemeris/rise_set';
 import { type ChartSystem, palacePlace } from './chart_system';
 import type { QizhengSettings } from './settings';
-import {
-  branchIndex,
-  clockOf,
-  MANSIONS,
-  mansionLord,
-  PALACES,
-  palaceIndex,
-  type RingPlace,
-  walkRing,
-  widthOf,
-} from './tables';
+import { clockOf, MANSIONS, mansionLord, PALACES, palaceIndex, type RingPlace, walkRing, widthOf } from './tables';
 
 export type DayOrNight = '昼' | '夜';
 
@@ -21,8 +12,7 @@ export type DayOrNight = '昼' | '夜';
 export interface BirthFacts {
   readonly settings: QizhengSettings;
   readonly system: ChartSystem;
-  /** Eight texts, stem and branch of year, month, day and hour. */
-  readonly pillars: readonly string[];
+  readonly pillars: FourPillars;
   /** The clock by which the pillars go: 08:05 */
   readonly clock: string;
   readonly riseSet: RiseSetTexts;
@@ -66,7 +56,7 @@ function branchOfClock(text: string, whole = true) {
 }
 
 function isDayBirth({ settings, pillars, riseSet, solarClock }: BirthFacts) {
-  const hour = branchIndex(pillars[7]);
+  const hour = pillars.hourPillar.branch.index;
   switch (settings.dayNightRule) {
     case '日出没时间':
       return isDayByRiseSet(riseSet, solarClock);
@@ -129,7 +119,7 @@ const countsFromSun = ({ lifePalaceMethod }: QizhengSettings) => lifePalaceMetho
 /** Palaces from the start, counted with the longitudes, to the palace of life. */
 function stepsToLife({ settings, pillars, riseSet }: BirthFacts, start: number) {
   const { theme, lifePalaceMethod, dateSelectionLifeMethod, fixedLifePalace } = settings;
-  const hour = branchIndex(pillars[7]);
+  const hour = pillars.hourPillar.branch.index;
   if (countsFromSun(settings) && fixedLifePalace !== '不固定') return mod(palaceIndex(fixedLifePalace) - start, 12);
   if (theme === '天星择日') return mod(hour - (dateSelectionLifeMethod === '日落立命' ? YOU : MAO), 12);
   if (!countsFromSun(settings)) return 0;
@@ -141,7 +131,7 @@ export function computeBodyPalace(birth: BirthFacts): BodyPalaceInfo {
   const { settings, system, pillars, riseSet, base } = birth;
   const { e, f, k, palaceWidths } = system;
   const moon = palacePlace(system, base[1]);
-  const hour = branchIndex(pillars[7]);
+  const hour = pillars.hourPillar.branch.index;
   const goals = {
     太阴为身: hour,
     太阴起生时逆数至酉: YOU,

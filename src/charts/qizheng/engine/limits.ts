@@ -1,5 +1,6 @@
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { mod } from '../../../calendar_core/core/numbers';
+import type { FourPillars } from '../../../calendar_core/core/pillars';
 import type { ChartLunarDate } from '../../../calendar_core/ephemeris/term_info';
 import type { ChartSystem } from './chart_system';
 import { type BirthFacts, type LifePalaceInfo, turnedPlate, turnsByMinutes } from './life_body';
@@ -38,7 +39,7 @@ interface LimitPoint {
 export interface ChartTime {
   readonly moment: LocalDateTime;
   readonly lunar: ChartLunarDate;
-  readonly pillars: readonly string[];
+  readonly pillars: FourPillars;
 }
 
 const LATER_LENGTHS = [10, 11, 15, 8, 7, 11, 4.5, 4.5, 4.5, 5, 5];
@@ -90,7 +91,7 @@ export function computeChartLimits(
     age,
     minorLimit: branchAt(minorLimit),
     tableLimit: branchAt(lifeBranch - AGE_TABLE[mod(nominalAge - 1, 100)]),
-    monthLimit: branchAt(minorLimit + branchIndex(birth.pillars[3]) - branchIndex(second.pillars[3])),
+    monthLimit: branchAt(minorLimit + birth.pillars.monthPillar.branch.index - second.pillars.monthPillar.branch.index),
     ...limitPoint(facts, lifeBranch, lifeDegree, [firstYears, ...LATER_LENGTHS], age),
   };
 }
@@ -137,7 +138,7 @@ function limitPoint(
 
 function minorLimitBranch(settings: QizhengSettings, lifeBranch: number, birth: ChartTime, second: ChartTime) {
   if (settings.minorLimitChange === '小限立春交脱') {
-    return mod(lifeBranch + branchIndex(birth.pillars[1]) - branchIndex(second.pillars[1]), 12);
+    return mod(lifeBranch + birth.pillars.yearPillar.branch.index - second.pillars.yearPillar.branch.index, 12);
   }
   const years = second.lunar.year - birth.lunar.year;
   const dayOfYear = ({ lunar: { month, day } }: ChartTime) => 100 * month + day;

@@ -1,4 +1,5 @@
-import { BRANCHES, EarthlyBranch, Ganzhi } from '../../../calendar_core/core/cycle';
+import { EarthlyBranch } from '../../../calendar_core/core/cycle';
+import type { FourPillars } from '../../../calendar_core/core/pillars';
 import { fourLessons, generalsFrom, hiddenStem, isDayHour, NOBLE_BRANCHES } from '../../rules/liuren_plate';
 import { sixRelativeOf } from '../../rules/six_relatives';
 import { lookupTransmissions } from './liuren_lessons';
@@ -29,11 +30,9 @@ export interface LiurenPanel {
   readonly voids: readonly string[];
 }
 
-/** A 六壬 plate of the chart: the sun's palace stands over the hour. `voids` are the void branches of the four pillars. */
-export function buildLiurenPanel(pillars: readonly string[], sunPalace: string, voids: readonly string[]): LiurenPanel {
-  const [dayStem, dayBranch, , hourBranch] = pillars.slice(4, 8);
-  const day = Ganzhi.named(dayStem + dayBranch);
-  const hour = EarthlyBranch.named(hourBranch);
+/** A 六壬 plate of the chart: the sun's palace stands over the hour. */
+export function buildLiurenPanel({ dayPillar: day, hourPillar }: FourPillars, sunPalace: string): LiurenPanel {
+  const hour = hourPillar.branch;
   const turn = EarthlyBranch.named(sunPalace).index - hour.index;
   const heaven = EarthlyBranch.all.map((place) => place.step(turn));
 
@@ -66,6 +65,9 @@ export function buildLiurenPanel(pillars: readonly string[], sunPalace: string, 
       general: generalOver(branch),
     })),
     marks,
-    voids: BRANCHES.map((branch) => (voids[2].includes(branch) ? '日空' : voids[3].includes(branch) ? '时空' : '')),
+    voids: EarthlyBranch.all.map((branch) => {
+      if (day.xunKong.includes(branch)) return '日空';
+      return hourPillar.xunKong.includes(branch) ? '时空' : '';
+    }),
   };
 }

@@ -1,6 +1,5 @@
-import { GANZHI_NAMES } from '../../../calendar_core/core/cycle';
 import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
-import { mod, round } from '../../../calendar_core/core/numbers';
+import { round } from '../../../calendar_core/core/numbers';
 import { FourPillars } from '../../../calendar_core/core/pillars';
 import { yearCorrectionDays } from '../../../calendar_core/ephemeris/chart_delta_t';
 import { dateTimeText } from '../../../calendar_core/ephemeris/julian_text';
@@ -8,7 +7,7 @@ import { solarTermInfoAt } from '../../../calendar_core/ephemeris/term_info';
 import type { QizhengChart } from './chart';
 import { childYears, lunarYearFraction, yearValue } from './limits';
 import type { MomentSky } from './sky';
-import { palaceIndex, stemIndex } from './tables';
+import { palaceIndex } from './tables';
 
 interface LuckDecade {
   readonly ganzhi: string;
@@ -46,12 +45,12 @@ interface LuckRequest {
 
 export function computeLuckPeriods(request: LuckRequest): LuckPeriods {
   const { birth, secondMoment, isFemale, qiMethod } = request;
-  const direction = stemIndex(birth.pillars[0]) % 2 === (isFemale ? 1 : 0) ? 1 : -1;
+  const { yearPillar, monthPillar } = birth.pillars;
+  const direction = yearPillar.stem.index % 2 === (isFemale ? 1 : 0) ? 1 : -1;
   const startYears = (direction === 1 ? birth.terms.nextJie : birth.terms.previousJie).days / 3;
-  const monthPillar = GANZHI_NAMES.indexOf(birth.pillars[2] + birth.pillars[3]);
   const startAge = startYears + lunarYearFraction(birth.lunar, 365.25);
   const decades = DECADES.map((index) => ({
-    ganzhi: GANZHI_NAMES[mod(monthPillar + direction * (index + 1), 60)],
+    ganzhi: monthPillar.step(direction * (index + 1)).name,
     year: 10 * index + Math.floor(yearValue(birth.moment) + startYears),
     age: 10 * index + Math.floor(startAge),
   }));

@@ -1,4 +1,5 @@
 import { mod } from '../../../calendar_core/core/numbers';
+import type { FourPillars } from '../../../calendar_core/core/pillars';
 import { SOLAR_TERMS } from '../../../calendar_core/core/solar_term';
 import type { AzimuthLists } from '../../../calendar_core/ephemeris/chart_moment';
 import type { SolarTermInfo } from '../../../calendar_core/ephemeris/term_info';
@@ -32,7 +33,7 @@ const SUNSET_MOUNTAINS = '庚酉辛戌乾戌辛酉庚申坤申';
 
 interface MountainRequest {
   readonly settings: QizhengSettings;
-  readonly pillars: readonly string[];
+  readonly pillars: FourPillars;
   readonly clock: string;
   readonly terms: SolarTermInfo;
   readonly azimuths: AzimuthLists;
@@ -93,7 +94,7 @@ function sunDirection(request: MountainRequest) {
 }
 
 function sunDirectionByRule({ pillars, clock, terms }: MountainRequest) {
-  const month = '寅卯辰巳午未申酉戌亥子丑'.indexOf(pillars[3]);
+  const month = mod(pillars.monthPillar.branch.index - 2, 12);
   const hours = hoursOf(clock);
   const { sunrise, sunset } = sunHours(terms);
 

@@ -1,11 +1,12 @@
-import { BRANCHES, GANZHI_NAMES, NAYIN } from '../../../calendar_core/core/cycle';
+import { BRANCHES } from '../../../calendar_core/core/cycle';
 import { mod } from '../../../calendar_core/core/numbers';
+import type { FourPillars } from '../../../calendar_core/core/pillars';
 import type { MansionPalaceDegree } from './chart_system';
 import type { DayOrNight } from './life_body';
 import { qizhengShenshaItems } from './setting_items';
 import { shenshaEnabled, type Toggles } from './settings';
 import { SPIRIT_RULES, type SpiritFacts } from './shensha_rules';
-import { branchIndex, stemIndex } from './tables';
+import { branchIndex } from './tables';
 
 /** The seven short names keep a blank, so that all are two characters wide. */
 const TWELVE_STAGES = ['长生', '沐浴', '冠带', '临官', '帝旺', '衰 ', '病 ', '死 ', '墓 ', '绝 ', '胎 ', '养 '];
@@ -17,18 +18,9 @@ const SPIRITS = SPIRIT_RULES.flatMap(([names, place]) =>
   names.split(' ').map((name) => ({ name, id: idOf.get(name)!, place })),
 );
 
-const yearIndex = ([stem, branch]: readonly string[]) => GANZHI_NAMES.indexOf(stem + branch);
-
-/** 海中金 for 甲子. */
-export function nayinOfYear(pillars: readonly string[]): string {
-  const year = yearIndex(pillars);
-  if (year < 0) throw new RangeError(`yearPillar is not one of the sixty: ${pillars[0]}${pillars[1]}`);
-  return NAYIN[year >> 1];
-}
-
 /** The names that stand in the palace of each branch, 子 to 亥, in the order in which they are placed. */
 export function palaceShensha(
-  pillars: readonly string[],
+  { yearPillar, monthPillar, hourPillar }: FourPillars,
   places: readonly MansionPalaceDegree[],
   choice: Toggles,
   dayOrNight: DayOrNight,
@@ -36,15 +28,15 @@ export function palaceShensha(
   const palaces: string[][] = BRANCHES.map(() => []);
   const place = (branch: number, name: string) => palaces[mod(branch, 12)].push(name);
   if (shenshaEnabled(choice, 'zhangsheng')) {
-    const start = branchIndex(STAGE_STARTS[nayinOfYear(pillars)[2]]);
+    const start = branchIndex(STAGE_STARTS[yearPillar.nayin[2]]);
     for (const [step, name] of TWELVE_STAGES.entries()) place(start + step, name);
   }
   const facts: SpiritFacts = {
-    stem: stemIndex(pillars[0]),
-    branch: branchIndex(pillars[1]),
-    pillar: yearIndex(pillars),
-    month: branchIndex(pillars[3]),
-    hour: branchIndex(pillars[7]),
+    stem: yearPillar.stem.index,
+    branch: yearPillar.branch.index,
+    pillar: yearPillar.index,
+    month: monthPillar.branch.index,
+    hour: hourPillar.branch.index,
     luminary: branchIndex(places[dayOrNight === '昼' ? 0 : 1].palace),
   };
   for (const spirit of SPIRITS) if (shenshaEnabled(choice, spirit.id)) place(spirit.place(facts), spirit.name);

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { BRANCHES, GANZHI_NAMES, Ganzhi } from '../../../calendar_core/core/cycle';
 import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { mod } from '../../../calendar_core/core/numbers';
+import { FourPillars } from '../../../calendar_core/core/pillars';
 import { SolarTerm } from '../../../calendar_core/core/solar_term';
 import { stemLodging } from '../../rules/liuren_plate';
 import { juByChaiBu, juByZhiRun } from '../../rules/qimen_ju';
@@ -15,6 +16,11 @@ import { qizhengShenshaItems } from './setting_items';
 import { DEFAULT_QIZHENG_SETTINGS, type QizhengSettings } from './settings';
 import { starLabels } from './star_labels';
 import { BODIES, branchIndex } from './tables';
+
+const pillarsOf = (text: string) => {
+  const [year, month, day, hour] = text.split(' ').map(Ganzhi.named);
+  return new FourPillars(year, month, day, hour);
+};
 
 test('the three transmissions of a 六壬 lesson stand as far apart as the plate is turned', () => {
   for (const day of GANZHI_NAMES) {
@@ -32,14 +38,14 @@ test('the three transmissions of a 六壬 lesson stand as far apart as the plate
 });
 
 test('a 六壬 plate with the sun in 亥 over the hour 巳', () => {
-  const panel = buildLiurenPanel([...'甲子丙寅丁丑乙巳'], '亥', ['戌亥', '子丑', '申酉', '午未']);
+  const panel = buildLiurenPanel(pillarsOf('甲子 丙寅 丁丑 乙巳'), '亥');
   expect(liurenMap(panel)).toMatchObject({
     gnm: '午未申酉戌亥子丑寅卯辰巳',
     four: ['丑未未丑', '未丑丑丁'],
     three: ['亥', '未', '丑'],
     liurenHtml: '阴勾勾阴',
     helpMan: ['青龙', '勾陈', '六合', '朱雀', '螣蛇', '贵人', '天后', '太阴', '玄武', '太常', '白虎', '天空'],
-    kong: ['', '', '', '', '', '', '时空', '时空', '日空', '日空', '', ''],
+    kong: ['', '', '时空', '时空', '', '', '', '', '日空', '日空', '', ''],
   });
 });
 
@@ -89,7 +95,7 @@ test.each([
   ['乙丑', '空亡亥 孤虚巳 长生巳 三刑戌 黄幡丑'],
   ['辛亥', '文昌子 天喜戌 岁合寅'],
 ])('shensha of the year %s', (year, expected) => {
-  const palaces = palaceShensha([...`${year}丙寅甲子甲子`], luminaries('亥', '子'), everyShensha, '昼');
+  const palaces = palaceShensha(pillarsOf(`${year} 丙寅 甲子 甲子`), luminaries('亥', '子'), everyShensha, '昼');
   const found = new Map(palaces.flatMap((names, branch) => names.map((name) => [name, BRANCHES[branch]])));
   for (const text of expected.split(' ')) expect(found.get(text.slice(0, 2)), text).toBe(text[2]);
   expect(palaces.flat()).toHaveLength(110 + 11);
@@ -97,7 +103,7 @@ test.each([
 
 test('labels of the bodies in a year 甲子 with life in 子', () => {
   const labels = (huayaoMethod: QizhengSettings['huayaoMethod']) =>
-    starLabels([...'甲子丙寅甲子甲子'], { ...DEFAULT_QIZHENG_SETTINGS, huayaoMethod }, '子');
+    starLabels(pillarsOf('甲子 丙寅 甲子 甲子'), { ...DEFAULT_QIZHENG_SETTINGS, huayaoMethod }, '子');
   const of = (body: string, method: QizhengSettings['huayaoMethod']) => labels(method)[BODIES.indexOf(body)];
   expect(of('火', '天官化曜').slice(0, 3)).toEqual(['比肩', '天禄', '天马']);
   expect(of('月', '果老化曜').slice(0, 5)).toEqual(['天贵', '正财', '天嗣', '魁星', '生官']);

@@ -1,10 +1,11 @@
+import type { FourPillars } from '../../../calendar_core/core/pillars';
 import type { ChartLunarDate } from '../../../calendar_core/ephemeris/term_info';
 import type { ChartSystem, MansionPalaceDegree } from './chart_system';
 import type { BodyPalaceInfo, LifePalaceInfo } from './life_body';
 import { BODIES, branchAt, branchIndex, branchLord } from './tables';
 
 export interface PatternRequest {
-  readonly pillars: readonly string[];
+  readonly pillars: FourPillars;
   readonly lunar: ChartLunarDate;
   readonly life: LifePalaceInfo;
   readonly body: BodyPalaceInfo;
@@ -32,7 +33,8 @@ export interface PatternFacts {
 }
 
 export function patternFacts({ pillars, lunar, life, body, places }: PatternRequest): PatternFacts {
-  const branches: Record<string, string> = { 命: life.palace, 身: body.palace, 建: pillars[3] };
+  const month = pillars.monthPillar.branch;
+  const branches: Record<string, string> = { 命: life.palace, 身: body.palace, 建: month.name };
   const mansions: Record<string, string> = { 命: life.mansion };
   BODIES.forEach((name, index) => {
     branches[name] = places[index].palace;
@@ -44,7 +46,7 @@ export function patternFacts({ pillars, lunar, life, body, places }: PatternRequ
     branches[palace] = branchAt(branchIndex(life.palace) + index);
     branches[`${palace}主`] = branches[branchLord(branches[palace])];
   });
-  const season = '冬冬春春春夏夏夏秋秋秋冬'[branchIndex(pillars[3])];
+  const season = '冬冬春春春夏夏夏秋秋秋冬'[month.index];
   const alone = BODIES.filter((name) => BODIES.every((other) => other === name || branches[other] !== branches[name]));
   const flags = new Set([season, body.dayOrNight, `主${life.lord}`, ...alone.map((name) => `${name}独`)]);
   const isMoonless = lunar.day <= 5 || lunar.day >= 26;

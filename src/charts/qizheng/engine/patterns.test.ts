@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { BRANCHES } from '../../../calendar_core/core/cycle';
+import { BRANCHES, EarthlyBranch } from '../../../calendar_core/core/cycle';
 import type { PatternRequest } from './pattern_facts';
 import { evaluatePatterns } from './patterns';
 import { BODIES, MANSIONS } from './tables';
@@ -20,7 +20,7 @@ function patternsOf(sketch: Sketch) {
   const { palaces, mansions = '虚毕亢亢亢亢亢亢亢亢亢', life = '子', month = '寅', day = 10, light = '昼' } = sketch;
   const { moonDegrees = [15, 5], shensha = {} } = sketch;
   const request = {
-    pillars: [...`甲子甲${month}甲子甲子`],
+    pillars: { monthPillar: { branch: EarthlyBranch.named(month) } },
     lunar: { day },
     life: { palace: life, mansion: '角', lord: '木', palaceDegree: 15, mansionDegree: 5 },
     body: { palace: '子', dayOrNight: light },

@@ -1,4 +1,4 @@
-import { EarthlyBranch, Ganzhi } from '../../../calendar_core/core/cycle';
+import { EarthlyBranch, type Ganzhi } from '../../../calendar_core/core/cycle';
 import { mod } from '../../../calendar_core/core/numbers';
 import { SolarTerm } from '../../../calendar_core/core/solar_term';
 import { juByChaiBu, juByZhiRun, type QimenJu } from '../../rules/qimen_ju';
@@ -47,14 +47,14 @@ const SI = 5;
 const seat = (palace: number) => (palace === CENTRE ? 2 : palace);
 
 export function computeQimenPanel(
-  { standardTime, pillarTime, pillars, terms }: MomentSky,
+  { standardTime, pillarTime, pillars: { dayPillar, hourPillar }, terms }: MomentSky,
   leapMethod: QizhengSettings['leapMethod'],
 ): QimenPanel {
   const ju =
     leapMethod === '拆补法'
-      ? juByChaiBu(SolarTerm.named(standardTime.year, terms.previous.name), Ganzhi.named(pillars[4] + pillars[5]))
+      ? juByChaiBu(SolarTerm.named(standardTime.year, terms.previous.name), dayPillar)
       : juByZhiRun(pillarTime);
-  return buildQimenPanel(ju, Ganzhi.named(pillars[6] + pillars[7]), pillars[4]);
+  return buildQimenPanel(ju, hourPillar, dayPillar.stem.name);
 }
 
 export function buildQimenPanel({ isYang, number }: QimenJu, hour: Ganzhi, dayStem: string): QimenPanel {

@@ -1,4 +1,5 @@
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
+import type { FourPillars } from '../../../calendar_core/core/pillars';
 import {
   type AzimuthLists,
   type BodyLongitudes,
@@ -32,8 +33,7 @@ export interface MomentSky {
   readonly pillarTime: LocalDateTime;
   readonly lunar: ChartLunarDate;
   readonly terms: SolarTermInfo;
-  /** Stem and branch of year, month, day and hour. */
-  readonly pillars: readonly string[];
+  readonly pillars: FourPillars;
   /** 08:05 */
   readonly clock: string;
   readonly solarClock: string;
@@ -63,7 +63,6 @@ export function skyAt(request: QizhengChartRequest, moment: LocalDateTime): Mome
   const standardTime = applyDaylightSaving(moment, settings.convertSummerTime);
   const solarTime = trueSolarTime(standardTime, longitude);
   const pillarTime = useTrueSolarTime ? solarTime : standardTime;
-  const { texts, clock } = chartPillars(pillarTime, { splitZiHour: settings.splitZiHour, qiMethod });
   const longitudes = ephemeris.bodyLongitudes;
   return {
     moment,
@@ -72,8 +71,8 @@ export function skyAt(request: QizhengChartRequest, moment: LocalDateTime): Mome
     pillarTime,
     lunar: chartLunarDate(pillarTime),
     terms: solarTermInfoAt(standardTime, qiMethod),
-    pillars: texts,
-    clock,
+    pillars: chartPillars(pillarTime, { splitZiHour: settings.splitZiHour, qiMethod }),
+    clock: pillarTime.clockText,
     solarClock: solarTime.clockText,
     longitudes,
     motion: ephemeris.moment.fivePlanetTable(longitudes),

@@ -1,4 +1,4 @@
-import { GANZHI_NAMES } from '../../../calendar_core/core/cycle';
+import type { FourPillars } from '../../../calendar_core/core/pillars';
 import type { QizhengChart } from './chart';
 import type { QizhengSettings } from './settings';
 import {
@@ -12,21 +12,21 @@ import {
   STEM_RULES,
   TIANGUAN_RULES,
 } from './star_label_rules';
-import { BODIES, branchIndex, stemIndex } from './tables';
+import { BODIES, branchIndex } from './tables';
 
 const usesTianguan = ({ huayaoMethod, huayaoTenGods }: QizhengSettings) => huayaoTenGods || huayaoMethod === '天官化曜';
 
-const factsOf = (pillars: readonly string[], lifeBranch: string, lifeStem = pillars[0]): LabelFacts => ({
-  stem: stemIndex(pillars[0]),
-  branch: branchIndex(pillars[1]),
-  pillar: GANZHI_NAMES.indexOf(pillars[0] + pillars[1]),
-  month: branchIndex(pillars[3]),
+const factsOf = ({ yearPillar, monthPillar }: FourPillars, lifeBranch: string, lifeYear = yearPillar): LabelFacts => ({
+  stem: yearPillar.stem.index,
+  branch: yearPillar.branch.index,
+  pillar: yearPillar.index,
+  month: monthPillar.branch.index,
   life: branchIndex(lifeBranch),
-  lifeStem: stemIndex(lifeStem),
+  lifeStem: lifeYear.stem.index,
 });
 
 /** 化曜: the labels of each of the eleven bodies. */
-export function starLabels(pillars: readonly string[], settings: QizhengSettings, lifeBranch: string): string[][] {
+export function starLabels(pillars: FourPillars, settings: QizhengSettings, lifeBranch: string): string[][] {
   const rules: readonly LabelRule[] = [
     ...(usesTianguan(settings)
       ? [...TIANGUAN_RULES, ...GUOLAO_RULES, ...STEM_RULES.slice(1)]
@@ -44,6 +44,8 @@ export function starLabelRows({ birth, second, settings, life }: QizhengChart): 
     ...(usesTianguan(settings) ? TIANGUAN_RULES : GUOLAO_RULES),
     ...[...BRANCH_RULES, OPPOSITE_RULE, ...PILLAR_RULES, ...LIFE_RULES],
   ];
-  const [natal, passing] = [birth, second].map(({ pillars }) => factsOf(pillars, life.palace, birth.pillars[0]));
+  const [natal, passing] = [birth, second].map(({ pillars }) =>
+    factsOf(pillars, life.palace, birth.pillars.yearPillar),
+  );
   return rules.map(([label, bodyOf]) => [label, bodyOf(natal), bodyOf(passing)]);
 }

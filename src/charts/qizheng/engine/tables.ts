@@ -1,4 +1,4 @@
-import { BRANCHES, EarthlyBranch, HeavenlyStem } from '../../../calendar_core/core/cycle';
+import { BRANCHES, EarthlyBranch } from '../../../calendar_core/core/cycle';
 import { mod } from '../../../calendar_core/core/numbers';
 import { SOLAR_TERMS } from '../../../calendar_core/core/solar_term';
 
@@ -14,7 +14,6 @@ const BRANCH_LORDS = '土土木火金水日月水金火木';
 const STEM_PROSPERITY = '寅卯巳午巳午申酉亥子';
 
 export const branchIndex = (branch: string) => EarthlyBranch.named(branch).index;
-export const stemIndex = (stem: string) => HeavenlyStem.named(stem).index;
 export const branchAt = (index: number) => BRANCHES[mod(index, 12)];
 /** 戌 is 0, 酉 1. */
 export const palaceIndex = (branch: string) => PALACES.indexOf(branch);

@@ -80,9 +80,12 @@ function caption({ chart }: Wheel): Line {
 }
 
 function pillars({ chart, request }: Wheel): Line[] {
-  const texts = chart.birth.pillars;
-  const row = (first: number) => [0, 2, 4, 6].map((pillar) => texts[pillar + first]).join(' ');
-  return [line(`${row(0)}  ${request.owner.gender === '女' ? '坤' : '乾'}`, PILLARS), line(row(1), PILLARS)];
+  const { all } = chart.birth.pillars;
+  const row = (part: 'stem' | 'branch') => all.map((pillar) => pillar[part]).join(' ');
+  return [
+    line(`${row('stem')}  ${request.owner.gender === '女' ? '坤' : '乾'}`, PILLARS),
+    line(row('branch'), PILLARS),
+  ];
 }
 
 /** Years with a fraction as years and months; twelve months are another year. */
@@ -97,8 +100,7 @@ function childLimit({ chart }: Wheel): Line[] {
   const [years, months] = yearsAndMonths(limits.childLimit);
   const length = isSolarAge ? `${years}年` : `${years + 1}岁`;
   const age = isSolarAge ? Math.trunc(limits.age) : limits.nominalAge;
-  const year = second.pillars.slice(0, 2).join('');
-  const now = [`${second.moment.year}${year}`, `${age}岁`];
+  const now = [`${second.moment.year}${second.pillars.yearPillar}`, `${age}岁`];
   // 三传 stand outside the wheel of 壬遁七政, so that lower lines have less room.
   const lines = settings.theme === '壬遁七政' ? now : [now.join('')];
   return [`童限${length}${months}个月`, ...lines].map((text) => line(text, BESIDE_WHEEL));
@@ -129,7 +131,7 @@ function limits({ chart }: Wheel): Line[] {
   const { limitMansion, minorLimit, monthLimit } = chart.limits;
   return [
     line(`大限：${limitMansion.join('')}`),
-    line(`太岁：${chart.second.pillars.slice(0, 2).join('')}`),
+    line(`太岁：${chart.second.pillars.yearPillar}`),
     line(`小限：${minorLimit}`),
     line(`月限：${monthLimit}`),
     ...(topStars.length > 0 ? [line(`顶星：${topStars.join(' ')}`)] : []),

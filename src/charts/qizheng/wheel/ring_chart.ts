@@ -1,6 +1,6 @@
 import { BRANCHES, STEMS } from '../../../calendar_core/core/cycle';
 import { mod } from '../../../calendar_core/core/numbers';
-import { branchIndex, branchLord, palaceStem, stemIndex } from '../engine/tables';
+import { branchIndex, branchLord, palaceStem } from '../engine/tables';
 import { ages, limitLine, limitYears } from './age_ring';
 import { bodies } from './body_ring';
 import { cornerTexts } from './corner_texts';
@@ -163,8 +163,8 @@ const branches = (wheel: Wheel, at: number) =>
   aroundBranches(wheel, BRANCHES, at, { size: 23, colour: wheel.colours.strong });
 
 function trigramsOrStems(wheel: Wheel, at: number) {
-  const year = stemIndex(wheel.chart.birth.pillars[0]);
-  const stems = BRANCHES.map((_, branch) => STEMS[palaceStem(year, branch)]);
+  const { stem } = wheel.chart.birth.pillars.yearPillar;
+  const stems = BRANCHES.map((_, branch) => STEMS[palaceStem(stem.index, branch)]);
   const texts = wheel.shows('显示宫干') ? stems : TRIGRAMS;
   aroundBranches(wheel, texts, at, { size: 23, colour: wheel.colours.soft });
 }
@@ -189,9 +189,8 @@ const TRINE = [0, 4, 6, 8];
 function yearLimits(wheel: Wheel) {
   if (!wheel.shows('流年限宫')) return;
   const { chart, frame, pen, colours } = wheel;
-  const [year, age, month] = [chart.second.pillars[1], chart.limits.minorLimit, chart.limits.monthLimit].map(
-    branchIndex,
-  );
+  const year = chart.second.pillars.yearPillar.branch.index;
+  const [age, month] = [chart.limits.minorLimit, chart.limits.monthLimit].map(branchIndex);
   const fill = (branch: number, colour: string) => {
     const { from, to } = frame.sector(branch);
     pen.area([480, 510], [from, to], colour);
@@ -209,7 +208,7 @@ function yearLimits(wheel: Wheel) {
   name('小限', age, 1 / 4);
   name('月限', month, 0);
   if (!wheel.shows('显示全年流月')) return;
-  const birthMonth = branchIndex(chart.birth.pillars[3]);
+  const birthMonth = chart.birth.pillars.monthPillar.branch.index;
   for (const [branch, text] of BRANCHES.entries()) {
     const place = mod(age + birthMonth - branch, 12);
     if (place !== month) pen.write(text, polar(frame.sector(place).centre, 496), { size: 20, colour: colours.ink });
