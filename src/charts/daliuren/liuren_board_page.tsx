@@ -76,7 +76,7 @@ function BranchList({ title, suffix, branch, onChange }: BranchListProps) {
 }
 
 const Wheels = observer(function Wheels({ state }: { state: LiurenBoardState }) {
-  const look = { count: 12, rowHeight: 44, height: 156, fontSize: 20 };
+  const look = { count: 12, rowHeight: 44, height: 132, fontSize: 20 };
   return (
     <div className={styles.wheels}>
       <WheelColumn {...look} label="将" row={state.general} text={(row) => BRANCHES[row]} onChange={state.setGeneral} />

@@ -116,7 +116,6 @@ const TriadPalace = observer(function TriadPalace({ board, palace }: PalaceProps
       <Stars board={board} palace={palace} room={room} />
       <span className={styles.foot}>
         <span className={styles.side}>
-          {room.hasMore && <MoreSign />}
           {room.ages > 0 && (
             <span className={styles.ages}>
               <span>流年:{yearlies.slice(0, room.ages).join(',')}</span>
@@ -131,6 +130,7 @@ const TriadPalace = observer(function TriadPalace({ board, palace }: PalaceProps
           <Names board={board} palace={palace} />
         </span>
         <span className={styles.pillar}>
+          {room.hasMore && <MoreSign />}
           {!hasPeriods && palace.isBodyPalace && <i className={styles.seal}>身宫</i>}
           <span className={styles.stage}>{translateKey(changsheng12)}</span>
           <StemAndBranch palace={palace} />

@@ -113,7 +113,7 @@ function pilesOf({ style, names, aside, hasPeriods, hasSeal }: Contents, foot: F
   if (style === '飞星') return [{ from: 0, to: width, height: Math.max(lines(4), lines(2) + seal) }];
   const { ages, spirits, hasMore } = foot;
   const pillar = width - EDGE - type;
-  const left = (spirits === 'column' ? 3 : 0) + (ages > 0 ? 2 : 0) + (hasMore ? 1 : 0);
+  const left = (spirits === 'column' ? 3 : 0) + (ages > 0 ? 2 : 0);
   const wraps = aside > 0 && width < ((spirits === 'column' ? 2 : 0) + aside + 3) * type + 10;
   const middle = names + (hasPeriods ? 0 : 1) + (spirits === 'row' ? 1 : 0) + (wraps ? 1 : 0);
   return [
@@ -123,7 +123,7 @@ function pilesOf({ style, names, aside, hasPeriods, hasSeal }: Contents, foot: F
       to: pillar,
       height: lines(middle),
     },
-    { from: pillar, to: width, height: lines(4) + (hasPeriods ? 0 : seal) },
+    { from: pillar, to: width, height: lines(hasMore ? 5 : 4) + (hasPeriods ? 0 : seal) },
   ];
 }
 
