@@ -57,10 +57,13 @@ export function buildApplication() {
   console.log('Building the application …');
   run('vite', ['build', '--logLevel', 'warn', '--outDir', next, '--emptyOutDir']);
   const server = ['--bundle', '--platform=node', '--packages=external', '--format=esm', '--sourcemap'];
-  run('esbuild', ['server/main.ts', ...server, '--outfile=dist/server.js', '--log-level=warning']);
+  run('esbuild', ['server/main.ts', ...server, '--outfile=dist/new/server.js', '--log-level=warning']);
   writeFileSync(join(next, state), wanted);
   keepForOpenTabs(built, join(root, 'dist/earlier'));
+  // Up to here a full disk leaves what there was. Who breaks off from here on builds anew at the next start.
   rmSync(built, { recursive: true, force: true });
+  for (const name of readdirSync(join(root, 'dist/new')))
+    renameSync(join(root, 'dist/new', name), join(root, 'dist', name));
   renameSync(next, built);
 }
 

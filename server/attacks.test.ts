@@ -45,13 +45,16 @@ test('an owner signs in with the first code that arrives, while twenty addresses
   }
 });
 
-test('who sends a thousand requests at once waits for himself', async () => {
+test('who sends a thousand requests at once waits for himself, from however many networks of a site', async () => {
   const [{ url, signIn, ask }] = copies;
   const { access_token } = await signIn('13800138101');
-  const request = `GET /api/content/posts HTTP/1.1\r\nHost: x\r\nX-Forwarded-For: 198.51.100.7\r
-Authorization: Bearer ${access_token}\r\n\r\n`;
+  const requests = Array.from(
+    { length: 1000 },
+    (_, i) => `GET /api/content/posts HTTP/1.1\r\nHost: x\r\nX-Forwarded-For: 2001:db8:1:${i}::1\r
+Authorization: Bearer ${access_token}\r\n\r\n`,
+  );
   let answered = 0;
-  const flood = connect(Number(new URL(url).port), 'localhost', () => flood.write(request.repeat(1000)));
+  const flood = connect(Number(new URL(url).port), 'localhost', () => flood.write(requests.join('')));
   flood.on('data', (answers) => {
     answered += answers.toString().split('HTTP/1.1 200').length - 1;
   });

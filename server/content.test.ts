@@ -7,6 +7,7 @@ import { startBackend } from './test_server';
 
 interface Person {
   id: string;
+  token: string;
   ask: (method: string, path: string, body?: unknown) => ReturnType<typeof backend.ask>;
 }
 
@@ -24,7 +25,7 @@ let lastPhone = 13900139000;
 async function arrive(): Promise<Person> {
   const { access_token, user_profile } = await backend.signIn(`${++lastPhone}`);
   const ask: Person['ask'] = (method, path, body) => backend.ask(method, path, body, access_token);
-  return { id: user_profile.user_id, ask };
+  return { id: user_profile.user_id, token: access_token, ask };
 }
 
 const documentOf = (title: string, ...texts: string[]) => ({
@@ -321,6 +322,16 @@ test('pictures and recordings are taken for what they hold, and served whole or 
   const huge = sharp({ create: { width: 20_000, height: 3000, channels: 3, background: 'red' } });
   expect((await upload(new Uint8Array(await huge.png().toBuffer()))).message).toContain('20000×3000');
   expect((await upload(new Uint8Array(21 * 1024 * 1024))).code).toBe(413);
+  const left = async () => (await anna.ask('GET', '/content/uploads')).bytes_left;
+  const before = await left();
+  expect((await upload(new Uint8Array(1_000_000))).code).toBe(400);
+  expect(before - (await left())).toBeGreaterThanOrEqual(1_000_000); // what is refused has arrived, too
+  const unfinished = await fetch(`${backend.url}/api/content/post/${id}/assets`, {
+    method: 'POST',
+    headers: { Authorization: `Bearer ${anna.token}`, 'Content-Type': 'multipart/form-data; boundary=x' },
+    body: '--x\r\nContent-Disposition: form-data; name="file"; filename="a"\r\n\r\nabc',
+  });
+  expect(unfinished.status).toBe(400);
   const { url, placeholder } = await upload(new Uint8Array(picture));
   expect(placeholder).toBe('image_0');
   const whole = await fetch(backend.url + url);
@@ -417,5 +428,7 @@ test('without a session nothing is read or written, and hostile documents are re
   expect((await anna.ask('GET', '/content/post/%00/meta')).code).toBe(404);
   const large = await fetch(`${backend.url}/api/content/drafts`, { method: 'POST', body: 'x'.repeat(2_000_000) });
   expect([large.status, large.headers.get('connection')]).toEqual([413, 'close']);
-  expect((await anna.ask('POST', '/content/post/draft', { title: { toString: 1 } })).code).toBe(400);
+  for (const strange of [{ title: { toString: 1 } }, { id: { toString: 1 } }]) {
+    expect((await anna.ask('POST', '/content/post/draft', strange)).code).toBe(400);
+  }
 });

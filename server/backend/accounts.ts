@@ -74,7 +74,9 @@ export function accountRoutes(parts: BackendParts) {
 
   routes.post('/security/token/refresh', async (c) => {
     const body = await readBody(c);
-    return success(c, await sessions.refresh(textOf(body, 'refresh_token') ?? ''));
+    const { userId, ...tokens } = await sessions.refresh(textOf(body, 'refresh_token') ?? '');
+    await devices.note(c, userId);
+    return success(c, tokens);
   });
 
   routes.post('/security/token/revoke', async (c) => {

@@ -57,12 +57,12 @@ export function uploadRoutes({ database, visitors, counts }: ContentParts) {
     if (!(size <= LARGEST_FILE + FORM_AROUND_IT)) throw new Refusal(413, TOO_LARGE);
     database.demandRoom();
     await counts.take('upload', { user }, size);
-    const { socket } = c.env.incoming;
-    const before = socket.bytesRead;
+    const { incoming } = c.env;
+    const before = incoming.socket.bytesRead;
     try {
       await take();
     } catch (error) {
-      const missing = size - (socket.bytesRead - before);
+      const missing = incoming.complete ? 0 : size - (incoming.socket.bytesRead - before);
       if (missing > 0) await counts.giveBack('upload', { user }, missing);
       throw error;
     }
@@ -148,19 +148,21 @@ async function readForm(incoming: IncomingMessage, take: (file: Readable) => Pro
   const form = formFor(incoming).on('field', (name, text: string) => {
     texts[name] = text;
   });
+  /** A form that came whole and still breaks off is wrong; else the line broke. */
+  const reasonFor = (error: Error) => (incoming.complete ? new Refusal(400, '请求格式不正确') : error);
   await new Promise<void>((resolve, reject) => {
     let file: Readable | undefined;
     form.on('file', (_name, stream) => {
       file = stream;
-      take(stream).then(resolve, reject);
+      let fault: Error | undefined;
+      stream.on('error', (error) => {
+        fault = error;
+      });
+      take(stream).then(resolve, (error) => reject(error === fault ? reasonFor(error) : error));
     });
     pipeline(incoming, form).then(
       () => file ?? reject(new Refusal(400, '没有收到文件')),
-      (error) => {
-        const reason = incoming.complete ? new Refusal(400, '请求格式不正确') : error; // else the line broke
-        if (file) file.destroy(reason);
-        else reject(reason);
-      },
+      (error) => (file ? file.destroy(error) : reject(reasonFor(error))),
     );
   });
   return texts;
