@@ -105,6 +105,12 @@ test('five days with forty clients: everybody has their own charts, whatever is 
   await save(await castFor(baziMethod, '芳1'), '芳1');
   expect(chartRecords.loadAll()).toHaveLength(before + 1);
 
+  // A name was that of the twin, who is entered only now.
+  await birthRecords.update('双2', { name: '李丽' });
+  const twin = { ...birthRecords.findById('双2')!, id: '双3', name: '李亮', former: [] };
+  await birthRecords.save(new BirthRecord(twin));
+  checkPages();
+
   // The hour of somebody is searched for.
   const search = await castFor(qizhengMethod, '不详1');
   (search.chart as QizhengChartState).turnDial('hour', 7);
