@@ -3,6 +3,7 @@ import { type ReactNode, useState } from 'react';
 import { hasKeyboard } from '../../app/platform/has_keyboard';
 import { pickOption } from '../../app/shell/dialogs';
 import { openSheet } from '../../app/shell/open';
+import { tapUnless } from '../../app/ui/button';
 import { Icon, type IconName } from '../../app/ui/icon';
 import { textColour } from '../colour_text';
 import type { BlockEditorState } from './block_editor_state';
@@ -154,9 +155,8 @@ function ToolbarIconButton({
       aria-pressed={active}
       aria-expanded={expanded}
       title={shortcut ? `${label} (${shortcutText(shortcut)})` : label}
-      disabled={disabled}
       aria-busy={busy}
-      onClick={onClick}
+      {...tapUnless(disabled, onClick)}
     >
       <Icon name={icon} size={20} />
       {children}
