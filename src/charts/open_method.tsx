@@ -11,6 +11,7 @@ import { goOnWithEach } from '../app/shell/unsaved';
 import { Card } from '../app/ui/card';
 import { ToastService } from '../app/ui/toast';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
+import { joinNotes } from '../documents/join_notes';
 import { type ChartOwner, ownerOfPerson } from './forms/chart_owner';
 import type { ChartMethod } from './frame/chart_method';
 import { ChartNoteView } from './frame/chart_notes_page';
@@ -21,6 +22,7 @@ import { type UnsavedChart, unsavedChart } from './frame/unsaved_chart';
 import { type MethodEntry, methodNamed, methodOf } from './methods';
 import { ChartRecord, chartRecords } from './records/chart_records';
 import { recordSummary } from './records/record_summary';
+import { savedBefore } from './records/same_chart';
 import { correctedClient, personIn } from './records/whose_chart';
 import { CastingRefusal } from './rules/casting_refusal';
 import { TaiyiChartPage } from './taiyi_page';
@@ -46,11 +48,21 @@ export const openChartRecord = (record: ChartRecord, options: Pick<OpenOptions, 
 export const openUnsavedCharts = () =>
   goOnWithEach(unsavedChart, async (left, unsavedWork) => {
     const record = ChartRecord.fromJson({ ...left.record, notes: left.note?.note });
-    if (isOldGlance(record)) return unsavedWork.forget();
+    if (isOldGlance(record) || (await isStored(left))) return unsavedWork.forget();
     const { failure } = await openReopened(record, { recordId: left.isSaved ? record.id : undefined, unsavedWork });
     const isLost = failure && methodOf(record.shuShuType).code.value;
     if (isLost && (await confirmDialog(NO_LONGER_KEPT))) await unsavedWork.forget();
   });
+
+/** Whether all of it is stored: the window was closed while it was being saved. */
+async function isStored({ record: json, note, isSaved }: UnsavedChart): Promise<boolean> {
+  const record = ChartRecord.fromJson(json);
+  const saved = isSaved ? chartRecords.findById(record.id) : savedBefore(record, chartRecords.loadAll());
+  if (!saved) return false;
+  await chartRecords.readNote(saved.id);
+  const stored = chartRecords.noteOf(saved.id);
+  return stored === note?.note || (stored !== note?.known && joinNotes(stored, note?.note) === stored);
+}
 
 /** In seconds: so long whoever lost the page in the middle of something comes back to it. */
 const GLANCES_KEPT = 3600;
@@ -82,8 +94,9 @@ async function openReopened(record: ChartRecord, options: OpenOptions) {
       }),
     () => {},
   );
+  const isDamaged = () => methodOf(record.shuShuType).code.value !== undefined; // all else is there
   const page = (
-    <WhenFetched of={chart} without={<NoteOfRecord record={record} />}>
+    <WhenFetched of={chart} without={<NoteOfRecord record={record} />} isLost={isDamaged}>
       {(state) => <SecondTabbar key={state.id} state={state} />}
     </WhenFetched>
   );
@@ -105,7 +118,10 @@ const NoteOfRecord = observer(function NoteOfRecord({ record }: { record: ChartR
 async function reopen(record: ChartRecord, options: OpenOptions) {
   if (options.recordId) await chartRecords.readNote(options.recordId);
   const isItsNote = (work: UnsavedChart) => work.isSaved && work.record.id === record.id;
-  const left = options.readOnly ? undefined : await options.unsavedWork?.takeOver(isItsNote);
+  const work = options.readOnly ? undefined : options.unsavedWork;
+  const found = await work?.takeOver(isItsNote);
+  if (found && (await isStored(found))) await work?.forget();
+  const left = work?.left;
   const method = await methodOf(record.shuShuType).code.get();
   try {
     const { input, chart } = await method.fromRecord(record);

@@ -5,6 +5,7 @@ import { leaveForm } from '../app/shell/save_prompt';
 import { UnsavedWork } from '../app/shell/unsaved';
 import { storageFailureText } from '../app/stores/device_space';
 import { Lifetime } from '../app/ui/lifetime';
+import { showSaved } from '../app/ui/show_saved';
 import { ToastService } from '../app/ui/toast';
 import { type BirthRecordStore, birthRecords, EVERYBODY } from './birth_records';
 
@@ -82,7 +83,7 @@ export class GroupEditorState {
     try {
       await this.store.saveGroups(names);
       runInAction(() => (this.groups = this.known = names));
-      ToastService.success('分组信息已保存');
+      showSaved('分组信息已保存');
       return true;
     } catch (error) {
       log.warn('保存分组信息失败:', error);

@@ -14,7 +14,7 @@ import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { pickDateTimeByCalendarSettings } from '../date_entry/pick';
 import { BirthRecord, birthRecords } from './birth_records';
 import styles from './person_form.module.css';
-import { PersonFormState } from './person_form_state';
+import { isStored, PersonFormState } from './person_form_state';
 import { genderIcon, genderTone } from './person_marks';
 import { RegionField } from './region_field';
 import { TagPickerDialog } from './tag_picker';
@@ -28,7 +28,9 @@ export async function openPersonForm(person?: BirthRecord, unsaved?: PersonFormP
 
 /** Goes on with the people who were being entered when a window closed, one after another. */
 export const openUnsavedPeople = () =>
-  goOnWithEach(unsavedPerson, ({ edited }, unsaved) => openPersonForm(edited && BirthRecord.fromJson(edited), unsaved));
+  goOnWithEach(unsavedPerson, (left, unsaved) =>
+    isStored(left) ? unsaved.forget() : openPersonForm(left.edited && BirthRecord.fromJson(left.edited), unsaved),
+  );
 
 interface PersonFormProps {
   person?: BirthRecord;

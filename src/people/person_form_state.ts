@@ -2,6 +2,7 @@ import { compareStructural, runInAction } from 'mobx';
 import { observe } from '../app/observe';
 import { leaveForm } from '../app/shell/save_prompt';
 import { Lifetime } from '../app/ui/lifetime';
+import { showSaved } from '../app/ui/show_saved';
 import { ToastService } from '../app/ui/toast';
 import type { LocalDateTime } from '../calendar_core/core/local_date_time';
 import {
@@ -45,7 +46,8 @@ export class PersonFormState {
   /** Goes on with what a closed window left. */
   async start() {
     const left = await this.unsaved.takeOver(({ edited }) => edited?.id === this.edited?.id);
-    if (left && !this.changed) this.goOn(left);
+    if (left && isStored(left, this.store)) await this.unsaved.forget();
+    else if (left && !this.changed) this.goOn(left);
     this.unsaved.follow(this.life, () => {
       return this.changed ? { person: this.person.toJson(), edited: this.edited?.toJson() } : undefined;
     });
@@ -129,8 +131,8 @@ export class PersonFormState {
     runInAction(() => (this.saving = false));
     const verb = edited ? '更新' : '保存';
     if (!done) ToastService.error(store.failureText(`${verb}失败，请重试`));
-    else if (edited && !isStored) ToastService.success('该人物已在别处删除，现已重新添加');
-    else ToastService.success(`${verb}成功`);
+    else if (edited && !isStored) showSaved('该人物已在别处删除，现已重新添加');
+    else showSaved(`${verb}成功`);
     return done;
   }
 
@@ -156,6 +158,18 @@ export class PersonFormState {
       ...this.place,
     };
   }
+}
+
+/** Whether all that was typed is stored: the window was closed while it was being saved. */
+export function isStored({ person, edited }: UnsavedPerson, store = birthRecords): boolean {
+  const typed = BirthRecord.fromJson(person);
+  const before = edited && BirthRecord.fromJson(edited);
+  const stored = store.findById((before ?? typed).id);
+  const { id, former, createdAt, updatedAt, ...data } = typed;
+  const keys = Object.keys(data) as (keyof typeof data)[];
+  return (
+    !!stored && keys.every((key) => [stored[key], before?.[key]].some((one) => compareStructural(one, typed[key])))
+  );
 }
 
 /** What another window has stored meanwhile, and below it the lines that were written here. */

@@ -126,6 +126,7 @@ export class UnsavedWork<Work extends object> {
 
   /** All of it is saved, or not wanted any more. */
   async forget() {
+    this.left = undefined;
     this.keepNow();
     await this.writing?.catch(() => {});
     if (this.stored.every(this.isOther)) return;

@@ -1,6 +1,7 @@
 import { reaction, runInAction } from 'mobx';
 import { observe } from '../../app/observe';
 import { localMedia } from '../../app/stores/local_media';
+import { showSaved } from '../../app/ui/show_saved';
 import { ToastService } from '../../app/ui/toast';
 import { joinNotes } from '../../documents/join_notes';
 import { type ChartRecordStore, chartRecords } from '../records/chart_records';
@@ -71,7 +72,7 @@ export class ChartNotesState {
     if (!(await this.store())) return false;
     const missing = await localMedia.countMissing(this.note ?? '').catch(() => 0);
     if (missing) ToastService.warning(`笔记已保存，但其中 ${missing} 个图片或音频没有保存在这台设备上`);
-    else ToastService.success(this.version === version ? '笔记已保存' : '笔记已保存，并与先前保存的内容合并');
+    else showSaved(this.version === version ? '笔记已保存' : '笔记已保存，并与先前保存的内容合并');
     return true;
   }
 

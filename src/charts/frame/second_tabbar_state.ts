@@ -5,6 +5,7 @@ import { observe } from '../../app/observe';
 import type { LeaveAnswer } from '../../app/shell/save_prompt';
 import type { UnsavedWork } from '../../app/shell/unsaved';
 import { Lifetime } from '../../app/ui/lifetime';
+import { showSaved } from '../../app/ui/show_saved';
 import { ToastService } from '../../app/ui/toast';
 import { currentLayout, isWide } from '../../app/ui/use_layout';
 import type { ScreenState } from '../../app/ui/use_screen';
@@ -203,7 +204,7 @@ export class SecondTabbarState {
       }
       const nothingNew = result === 'duplicate' && !this.notes.changed;
       if (nothingNew && texts.duplicate) ToastService.info(texts.duplicate);
-      else ToastService.success(texts.saved);
+      else showSaved(texts.saved);
       runInAction(() => {
         this.recordId = record.id;
         this.isCastAnew = false;

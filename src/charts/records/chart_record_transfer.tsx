@@ -2,6 +2,7 @@ import { pickFile, saveTextFile } from '../../app/platform/files';
 import { confirmDialog, DialogCard } from '../../app/shell/dialogs';
 import { useClose } from '../../app/shell/layers';
 import { openDialog } from '../../app/shell/open';
+import { showSaved } from '../../app/ui/show_saved';
 import { ToastService } from '../../app/ui/toast';
 import { exportChartRecords, exportFileName, type ImportMode, importChartRecords } from './chart_record_files';
 import styles from './chart_record_transfer.module.css';
@@ -35,7 +36,7 @@ export async function runImport() {
   if (result.joined) lines.push(`合并笔记: ${result.joined} 条`);
   if (result.failed) lines.push(`失败: ${result.failed} 条`);
   if (result.lostFiles) lines.push(`未能恢复的图片和音频: ${result.lostFiles} 个`);
-  ToastService.success(lines.join('\n'));
+  showSaved(lines.join('\n'));
 }
 
 /** One tap beside its mark would take every chart with its note. */
