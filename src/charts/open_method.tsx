@@ -23,7 +23,7 @@ import { type MethodEntry, methodNamed, methodOf } from './methods';
 import { ChartRecord, chartRecords } from './records/chart_records';
 import { recordSummary } from './records/record_summary';
 import { savedBefore } from './records/same_chart';
-import { correctedClient, personIn } from './records/whose_chart';
+import { correctedClient, personIn, withClientOfToday } from './records/whose_chart';
 import { CastingRefusal } from './rules/casting_refusal';
 import { TaiyiChartPage } from './taiyi_page';
 import { UnderConstructionPage } from './under_construction_page';
@@ -115,7 +115,8 @@ const NoteOfRecord = observer(function NoteOfRecord({ record }: { record: ChartR
   );
 });
 
-async function reopen(record: ChartRecord, options: OpenOptions) {
+async function reopen(saved: ChartRecord, options: OpenOptions) {
+  const record = options.readOnly ? saved : withClientOfToday(saved);
   if (options.recordId) await chartRecords.readNote(options.recordId);
   const isItsNote = (work: UnsavedChart) => work.isSaved && work.record.id === record.id;
   const work = options.readOnly ? undefined : options.unsavedWork;

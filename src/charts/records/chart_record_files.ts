@@ -8,6 +8,7 @@ import { rulesOf } from '../rules_of_record';
 import { ChartRecord, type ChartRecordStore, chartRecords } from './chart_records';
 import { savedBefore } from './same_chart';
 import type { ShuShuType } from './shu_shu_type';
+import { withClientOfToday } from './whose_chart';
 
 /** "merge" adds what isn't stored yet, to the notes of stored charts too; "replace" leaves only the charts of the file. */
 export type ImportMode = 'merge' | 'replace';
@@ -23,7 +24,7 @@ const MOST_MEDIA = 300_000_000;
 
 /** All saved charts as the text of a file, with the pictures and recordings of their notes as far as these go into it. */
 export async function exportChartRecords(store: ChartRecordStore = chartRecords, media: Media = localMedia) {
-  const charts = await store.loadWithNotes();
+  const charts = (await store.loadWithNotes()).map(withClientOfToday);
   const records = await Promise.all(charts.map(async (chart) => ({ ...chart.toJson(), rules: await rulesOf(chart) })));
   const files: Record<string, string> = {};
   let [lostFiles, length] = [0, 0];

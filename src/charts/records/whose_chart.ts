@@ -38,6 +38,15 @@ export function ownerName(record: ChartRecord): string | undefined {
   return record.guaZhu === '未设置' ? undefined : record.guaZhu;
 }
 
+/** The chart with its client's name and identity of today, by which other devices know them. The birth stays as it was cast. */
+export function withClientOfToday(record: ChartRecord): ChartRecord {
+  const person = clientOf(record);
+  if (!person) return record;
+  const { name } = methodOf(record.shuShuType).person ?? {};
+  const paiPanParams = { ...record.paiPanParams, ...(name && { [name]: person.name }) };
+  return record.copyWith({ person, guaZhu: person.name, paiPanParams });
+}
+
 /** Whether a chart is that of a birth, and not of a question. */
 export const isBirthChart = ({ shuShuType }: ChartRecord) => methodOf(shuShuType).person === BIRTH_PARAMS;
 
