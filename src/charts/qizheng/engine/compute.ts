@@ -27,9 +27,9 @@ export function computeQizhengChart(requested: QizhengChartRequest): QizhengChar
   const shift = epochShift(settings, sky.precession, secondSky.precession);
   const isNight = !isDayByRiseSet(sky.riseSet, sky.solarClock);
   const system = computeChartSystem({ ...sky, settings, sun: sky.longitudes.main[0] });
-  const bodiesOf = (seen: MomentSky, shift = 0) =>
-    placeBodies(settings, seen, isNight, shift).map((body) => ({ ...body, ...placeOf(system, body.longitude) }));
-  const [bodies, secondBodies] = [bodiesOf(sky), bodiesOf(secondSky, shift)];
+  const bodiesOf = (seen: MomentSky, takenBack: number) =>
+    placeBodies(settings, seen, isNight, takenBack).map((body) => ({ ...body, ...placeOf(system, body.longitude) }));
+  const [bodies, secondBodies] = [bodiesOf(sky, 0), bodiesOf(secondSky, shift)];
 
   const base = bodies.slice(0, BODIES.length).map(({ longitude }) => longitude);
   const facts: BirthFacts = { ...sky, settings, system, base };
@@ -62,7 +62,7 @@ export function computeQizhengChart(requested: QizhengChartRequest): QizhengChar
     shensha,
     dignities: computeDignities(bodies),
     patterns: evaluatePatterns({
-      ...{ ...sky, life, body, system, places: bodies },
+      ...{ ...sky, life, body, system, bodies },
       shensha: shensha.本命,
       margin: settings.topStarOrb,
     }),

@@ -182,13 +182,13 @@ function* companyInPalaces({ branches, holds }: Seats) {
 }
 
 /** 身, which is the moon's place, and 命 near the end of a mansion or palace. */
-function* onBoundaries({ life, places, system, margin }: PatternRequest) {
+function* onBoundaries({ life, bodies, system, margin }: PatternRequest) {
   const isOnBoundary = (mansion: string, mansionDegree: number, palaceDegree: number) =>
     palaceDegree > 30 - margin ||
     palaceDegree < margin ||
     mansionDegree > system.mansionWidths[MANSIONS.indexOf(mansion)] - margin ||
     mansionDegree < margin;
-  const moon = places[1];
+  const moon = bodies[1];
   if (isOnBoundary(moon.mansion, moon.mansionDegree, moon.palaceDegree)) yield bad('身坐两歧');
   const [inMansion, inPalace] = [life.mansionDegree, life.palaceDegree].map((degree) => Number(fixed2(degree)));
   if (isOnBoundary(life.mansion, inMansion, inPalace)) yield bad('命坐两歧');

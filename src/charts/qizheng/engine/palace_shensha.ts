@@ -21,7 +21,7 @@ const SPIRITS = SPIRIT_RULES.flatMap(([names, place]) =>
 /** The names that stand in the palace of each branch, 子 to 亥, in the order in which they are placed. */
 export function palaceShensha(
   { yearPillar, monthPillar, hourPillar }: FourPillars,
-  places: readonly MansionPalaceDegree[],
+  bodies: readonly MansionPalaceDegree[],
   choice: Toggles,
   dayOrNight: DayOrNight,
 ): string[][] {
@@ -37,7 +37,7 @@ export function palaceShensha(
     pillar: yearPillar.index,
     month: monthPillar.branch.index,
     hour: hourPillar.branch.index,
-    luminary: branchIndex(places[dayOrNight === '昼' ? 0 : 1].palace),
+    luminary: branchIndex(bodies[dayOrNight === '昼' ? 0 : 1].palace),
   };
   for (const spirit of SPIRITS) if (shenshaEnabled(choice, spirit.id)) place(spirit.place(facts), spirit.name);
   return palaces;

@@ -11,7 +11,7 @@ export interface PatternRequest {
   readonly body: BodyPalaceInfo;
   readonly system: ChartSystem;
   /** Of the eleven bodies; more may follow. */
-  readonly places: readonly MansionPalaceDegree[];
+  readonly bodies: readonly MansionPalaceDegree[];
   /** Degrees from a boundary within which a point stands on it. */
   readonly margin: number;
   /** Names in the palace of each branch. */
@@ -32,13 +32,13 @@ export interface PatternFacts {
   readonly flags: ReadonlySet<string>;
 }
 
-export function patternFacts({ pillars, lunar, life, body, places }: PatternRequest): PatternFacts {
+export function patternFacts({ pillars, lunar, life, body, bodies }: PatternRequest): PatternFacts {
   const month = pillars.monthPillar.branch;
   const branches: Record<string, string> = { 命: life.palace, 身: body.palace, 建: month.name };
   const mansions: Record<string, string> = { 命: life.mansion };
   BODIES.forEach((name, index) => {
-    branches[name] = places[index].palace;
-    mansions[name] = places[index].mansion;
+    branches[name] = bodies[index].palace;
+    mansions[name] = bodies[index].mansion;
   });
   branches.主 = branches[life.lord];
   mansions.主 = mansions[life.lord];

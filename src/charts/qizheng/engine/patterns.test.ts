@@ -25,7 +25,7 @@ function patternsOf(sketch: Sketch) {
     life: { palace: life, mansion: '角', lord: '木', palaceDegree: 15, mansionDegree: 5 },
     body: { palace: '子', dayOrNight: light },
     system: { mansionWidths: MANSIONS.map(() => 360 / 28) },
-    places: BODIES.map((_, index) => ({
+    bodies: BODIES.map((_, index) => ({
       palace: palaces[index],
       mansion: mansions[index],
       palaceDegree: index === 1 ? moonDegrees[0] : 15,

@@ -137,6 +137,8 @@ function yearBodies(wheel: Wheel) {
   });
 }
 
+/** Up to here a tap turns their names. */
+export const PALACES_WITHIN = 240;
 const SHORT_NAMES = '命财兄田子奴夫疾迁官福相';
 
 /** The names of the palaces, or what each is to one that was tapped: 财之兄. */
@@ -144,7 +146,7 @@ function palaces(wheel: Wheel, ring: Span) {
   const { frame, request, colours, chart } = wheel;
   const { turnedPalace } = request;
   const at = middleOf(ring);
-  branchZones(wheel, 'palace', [Math.min(ring[0], 150), 240]); // wider than the ring, for fingers
+  branchZones(wheel, 'palace', [Math.min(ring[0], 150), PALACES_WITHIN]); // wider than the ring, for fingers
   if (turnedPalace === undefined || !wheel.shows('点击转宫')) return palaceNames(wheel, ring, 25);
   tintPalace(wheel, ring, frame.sector(turnedPalace));
   const chosen = SHORT_NAMES[mod(branchIndex(chart.life.palace) - turnedPalace, 12)];

@@ -6,6 +6,7 @@ import { openBodySheet, openPalaceShensha } from '../sheets';
 import { hasAngleLine } from './angle_line';
 import { WheelFrame } from './frame';
 import { WHEEL_SIZE } from './pen';
+import { PALACES_WITHIN } from './ring_chart';
 import type { WheelCanvas } from './wheel_canvas';
 
 /** A place on the wheel: the distance from the centre in the wheel's own units, and the angle. */
@@ -19,7 +20,6 @@ const HOLD_MILLISECONDS = 500;
 const STILL = 8;
 /** Distances from the centre. */
 const TURNS_FROM = 180;
-const PALACES_WITHIN = 240;
 const BODIES_WITHIN = 390;
 
 function spotOf({ clientX, clientY }: MouseEvent, wheel: Element): Spot {
