@@ -64,8 +64,8 @@ function fetching<T>(load: () => Promise<T>): () => Promise<T> {
 /** Asks the server whether it is there, and whether it has another version by now. */
 async function whyMissing(wasAskedBefore: boolean): Promise<string> {
   const page = await fetch('/', { cache: 'no-store' }).catch(() => undefined);
-  if (!page?.ok) return UNREACHABLE;
-  const newest = await page.text();
+  const newest = page?.ok ? await page.text() : '';
+  if (!newest.includes('<title>Lumivar</title>')) return UNREACHABLE; // a network may answer with a page of its own
   // Versions have some scripts in common.
   const scripts = [...document.querySelectorAll<HTMLScriptElement>('script[type="module"][src]')];
   if (scripts.some(({ src }) => !newest.includes(new URL(src).pathname))) return OUTDATED;

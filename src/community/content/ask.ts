@@ -20,7 +20,7 @@ export async function ask(step: string, request: ApiRequest, texts: Texts = {}):
 }
 
 /** Whether what was asked for doesn't exist, or not any more. */
-export const isGone = (error: unknown) => error instanceof ApiException && error.code === 404;
+export const isGone = (error: unknown): error is ApiException => error instanceof ApiException && error.code === 404;
 
 /** The data of an answer that comes in an envelope. */
 export async function askCommunity(step: string, request: ApiRequest): Promise<unknown> {

@@ -1,6 +1,6 @@
 import { runInAction } from 'mobx';
 import { config } from '../../app/config';
-import { firstOf, type JsonObject, objectOf } from '../../app/json';
+import { firstOf, isObject, type JsonObject, objectOf } from '../../app/json';
 import type { ApiRequest } from '../../app/net/api_client';
 import { ApiException } from '../../app/net/api_response';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
@@ -46,7 +46,8 @@ async function aboutPost(id: string, answer: ReturnType<typeof ask>) {
   try {
     return await answer;
   } catch (error) {
-    if (isGone(error)) runInAction(() => deletedPosts.add(id));
+    // A proxy at fault says the same of every post, but not in the server's form.
+    if (isGone(error) && isObject(error.reply)) runInAction(() => deletedPosts.add(id));
     throw error;
   }
 }
