@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, type RefObject, useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { Icon } from '../app/ui/icon';
 import styles from './wheel.module.css';
@@ -111,6 +111,13 @@ export function WheelColumn(props: WheelColumnProps) {
       {arrows && arrow('down', 1)}
     </div>
   );
+}
+
+/** Numbers can be typed as soon as the picker is open. */
+export function useFirstWheel(picker: RefObject<HTMLElement | null>) {
+  useLayoutEffect(() => {
+    picker.current!.querySelector<HTMLElement>('[role="listbox"]')!.focus({ preventScroll: true });
+  }, [picker]);
 }
 
 function rowOfKey(key: string, row: number, count: number): number | undefined {

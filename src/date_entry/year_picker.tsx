@@ -1,21 +1,23 @@
-import { type FormEvent, useState } from 'react';
+import { type FormEvent, useRef, useState } from 'react';
 import { useClose } from '../app/shell/layers';
 import { Button } from '../app/ui/button';
 import { Icon } from '../app/ui/icon';
 import styles from './picker.module.css';
 import { YEAR_ROWS } from './picker_state';
 import { LAST_YEAR } from './pillar_times';
-import { WheelColumn } from './wheel_column';
+import { useFirstWheel, WheelColumn } from './wheel_column';
 
 export function YearPickerDialog({ initial }: { initial: number }) {
   const [year, setYear] = useState(initial);
   const close = useClose();
+  const dialog = useRef<HTMLFormElement>(null);
+  useFirstWheel(dialog);
   const submit = (event: FormEvent) => {
     event.preventDefault();
     close(year);
   };
   return (
-    <form className={styles.panel} style={{ '--width': '320px' }} data-size="simple" onSubmit={submit}>
+    <form ref={dialog} className={styles.panel} style={{ '--width': '320px' }} data-size="simple" onSubmit={submit}>
       <header className={styles.head}>
         <Icon name="calendar" size={26} />
         <h2>选择年份</h2>
