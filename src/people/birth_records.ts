@@ -201,10 +201,12 @@ export class BirthRecordStore {
     return known.get(identity.id ?? '') ?? known.get(identityKey(identity));
   }
 
-  /** The name, and the day of birth where several people have it. */
+  /** The name, and the year or day of birth where several people have it. */
   labelOf({ name, birthDate }: Identity): string {
-    const isShared = this.loadAll().filter((one) => one.name === name).length > 1;
-    return isShared && birthDate ? `${name}（${birthDate.dateText}）` : name;
+    const namesakes = this.loadAll().filter((one) => one.name === name);
+    if (namesakes.length < 2 || !birthDate) return name;
+    const isYearShared = namesakes.filter((one) => one.birthDate?.year === birthDate.year).length > 1;
+    return `${name}（${isYearShared ? birthDate.dateText : birthDate.year}）`;
   }
 
   /** A person with a new id comes first; a known one is replaced in place. */
