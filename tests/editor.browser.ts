@@ -51,6 +51,46 @@ test('a chosen style shows while one composes and goes on in the next paragraph'
   await expect.poll(() => text.innerHTML()).toBe('<p><strong>你</strong></p><p><strong>好</strong></p>');
 });
 
+test('keys lead from the title to a place above a first picture, and 撤销 goes back sentence by sentence', async () => {
+  const picture = { type: 'image', content: { url: 'iVBORw0KGgo=', width: 400, height: 100 } };
+  const page = await openNoteOf(DESKTOP, JSON.stringify({ blocks: [picture] }));
+  const text = textOf(page);
+  const { keyboard } = page;
+  const shown = () =>
+    text.evaluate(({ children }) =>
+      [...children].map((one) => (one.querySelector('[data-kind]') ? '图' : one.textContent)).join('|'),
+    );
+  await page.getByRole('textbox', { name: '标题' }).click();
+  await keyboard.press('ArrowDown');
+  await keyboard.press('Backspace');
+  await keyboard.type('a;b;c');
+  await keyboard.press('Enter');
+  await keyboard.type('d');
+  expect(await shown()).toBe('a;b;c|d|图');
+  await keyboard.press('Control+a');
+  await keyboard.type('e');
+  for (const before of ['a;b;c|d|图', 'a;b;c|图', 'a;b;|图', 'a;|图', '图']) {
+    await keyboard.press('Control+z');
+    expect(await shown()).toBe(before);
+  }
+  for (const _ of 'redo!') await keyboard.press('Control+y');
+  await keyboard.press('Control+z');
+  await keyboard.press('Control+Home');
+  await keyboard.press('Shift+ArrowDown');
+  await keyboard.press('Shift+End');
+  for (const tag of ['ul', 'p']) {
+    await keyboard.press('Control+Shift+8');
+    expect(await text.locator(`> ${tag}`).allTextContents()).toEqual(['a;b;c', 'd']);
+  }
+  await tap(page, '段落操作');
+  await tap(page, '删除此块');
+  expect(await shown()).toBe('图');
+  await keyboard.press('ArrowUp');
+  await keyboard.press('ArrowUp');
+  await keyboard.type('f');
+  expect(await page.getByRole('textbox', { name: '标题' }).inputValue()).toBe('f');
+});
+
 test('the toolbar stands above the on-screen keyboard of a phone', async () => {
   const page = await openNoteOf(PHONE);
   await textOf(page).click();

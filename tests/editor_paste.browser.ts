@@ -97,6 +97,12 @@ test('text from other programs keeps its lines, lists, tables and plain styles',
   expect(await html('<b style="font-weight: normal"><p><span style="font-weight: 700">甲</span>乙</p></b>')).toBe(
     '<p><strong>甲</strong>乙</p>',
   );
+  expect(await html('<b style="font-weight: normal"><p>甲</p><br><br><p>乙<br></p></b>')).toBe(
+    '<p>甲</p><p></p><p></p><p>乙</p>',
+  );
+  expect(await html('<ol><li>甲<ul><li>乙</li></ul></li></ol><p>丙</p><ol start="2"><li>丁</li></ol>')).toBe(
+    '<ol><li>甲</li></ol><ul><li>乙</li></ul><p>丙</p><p>2. 丁</p>',
+  );
   expect(await html('<blockquote><p>甲</p><p>乙</p></blockquote>')).toBe('<blockquote>甲<br>乙</blockquote>');
   expect(await pasted({ 'text/plain': '甲\r\n乙\r\n\r\n丙\r\n' })).toBe('<p>甲</p><p>乙</p><p></p><p>丙</p>');
   expect(await clipboardEvent(page, 'copy')).toBe('甲\n乙\n\n丙');

@@ -19,7 +19,7 @@ export const besideSpecial: Plugin<boolean> = new Plugin<boolean>({
       const isFromInputMethod = event.keyCode === 229;
       const isText = event.key.length === 1 && !event.ctrlKey && !event.metaKey;
       if (isText || isFromInputMethod) makeRoom(view.state, view.dispatch);
-      return false;
+      return event.key === 'Backspace' && isAboveFirst(view.state); // nothing stands before it
     },
     handlePaste(view) {
       if (isAboveFirst(view.state)) makeRoom(view.state, view.dispatch);
