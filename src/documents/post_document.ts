@@ -60,7 +60,7 @@ export class PostDocument {
   }
 }
 
-export function trimTrailingEmptyParagraphs(blocks: readonly PostBlock[]): readonly PostBlock[] {
+function trimTrailingEmptyParagraphs(blocks: readonly PostBlock[]): readonly PostBlock[] {
   const last = blocks.findLastIndex((block) => block.kind !== 'paragraph' || hasVisibleText(block.runs));
   return blocks.slice(0, last + 1);
 }

@@ -9,8 +9,9 @@ import type { UnsavedNote } from './unsaved_chart';
 
 /** The note of one chart: a document of blocks as JSON text, kept with the chart's saved record. */
 export class ChartNotesState {
-  note?: string;
   saving = false;
+  /** Long notes are written out when somebody asks for them, not with each character. */
+  private written: { text?: string; write?: () => string } = {};
   private edited = false;
   /** Counts the notes taken over from the store, so that the editor starts anew with each. */
   version = 0;
@@ -23,6 +24,12 @@ export class ChartNotesState {
   ) {
     observe(this);
     this.show(this.stored);
+  }
+
+  get note() {
+    const { written } = this;
+    written.text ??= written.write?.();
+    return written.text;
   }
 
   /** Edited since it was loaded or saved, or stored no more since somebody deleted the chart. */
@@ -49,15 +56,15 @@ export class ChartNotesState {
     );
   }
 
-  edit(note: string) {
-    this.note = note;
+  edit(write: () => string) {
+    this.written = { write };
     this.edited = true;
   }
 
   /** Goes on with what a closed window left. */
   goOn({ note, known }: UnsavedNote) {
     this.show(known);
-    this.edit(note ?? '');
+    this.edit(() => note ?? '');
   }
 
   /** The user's own save. */
@@ -92,7 +99,7 @@ export class ChartNotesState {
       this.edited = (this.note ?? '') !== typed; // edited on while it was being stored
       this.known = whole;
       if (whole === typed) return;
-      this.note = this.edited ? joinNotes(whole, this.note) : whole;
+      this.written = { text: this.edited ? joinNotes(whole, this.note) : whole };
       this.version++;
     });
     if (!kept) ToastService.error(this.records.failureText('笔记保存失败'));
@@ -100,7 +107,8 @@ export class ChartNotesState {
   }
 
   private show(stored?: string) {
-    this.note = this.known = stored;
+    this.known = stored;
+    this.written = { text: stored };
     this.version++;
   }
 }

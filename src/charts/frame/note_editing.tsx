@@ -6,15 +6,15 @@ import { NoteRecordCard } from './note_view';
 interface ChartNoteEditorProps {
   /** The stored note, read when the editor appears. */
   note?: string;
-  /** Runs on every edit with the whole note. */
-  onChange: (note: string) => void;
+  /** Runs on every edit, with what writes out the whole note. */
+  onChange: (write: () => string) => void;
 }
 
 /** Where the note of a chart is written; other saved charts can be put into it. */
 export const ChartNoteEditor = ({ note, onChange }: ChartNoteEditorProps) => (
   <NotesEditorPage
     content={note}
-    onDocumentChanged={(document) => onChange(JSON.stringify(document.toJson()))}
+    onDocumentChanged={(document) => onChange(() => JSON.stringify(document.toJson()))}
     insertions={{ record: insertRecord }}
     recordCard={NoteRecordCard}
   />

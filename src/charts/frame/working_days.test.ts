@@ -33,7 +33,8 @@ function checkPages() {
 
 async function save(chart: SecondTabbarState, owner: string, note = '') {
   chart.start();
-  if (note) chart.notes.edit(JSON.stringify({ blocks: [{ type: 'paragraph', content: { text: [{ text: note }] } }] }));
+  if (note)
+    chart.notes.edit(() => JSON.stringify({ blocks: [{ type: 'paragraph', content: { text: [{ text: note }] } }] }));
   expect(await chart.save()).toBe(true);
   meant.set(chart.recordId!, owner);
   chart.life.end();

@@ -2,12 +2,13 @@ import { computedStruct, observable, runInAction, when } from 'mobx';
 import { baseKeymap } from 'prosemirror-commands';
 import { history, redo, redoDepth, undo, undoDepth } from 'prosemirror-history';
 import { keymap } from 'prosemirror-keymap';
+import type { Node } from 'prosemirror-model';
 import { type Command, EditorState, NodeSelection, Selection, type Transaction } from 'prosemirror-state';
 import { EditorView } from 'prosemirror-view';
 import { observe } from '../../app/observe';
 import type { PictureSize } from '../../app/platform/scaled_picture';
 import { emptyParagraph, type PostBlock } from '../blocks';
-import { PostDocument, trimTrailingEmptyParagraphs } from '../post_document';
+import { PostDocument } from '../post_document';
 import { besideSpecial, isAboveFirst, makeRoom, toStart } from './beside_special';
 import { type CaretStyle, caretStyle } from './caret_style';
 import { clipboard } from './clipboard';
@@ -235,8 +236,12 @@ function isOnFirstLine(view: EditorView): boolean {
   return selection.empty && blockAt(view.state).index === 0 && view.endOfTextblock('up');
 }
 
-/** Empty paragraphs at the end are no change worth saving. */
-function sameContent(before: EditorState, after: EditorState): boolean {
-  const [a, b] = [before, after].map(({ doc }) => trimTrailingEmptyParagraphs(fromEditorDocument(doc)));
-  return a.length === b.length && a.every((block, i) => block === b[i]);
+/** Empty paragraphs at the end are no change worth saving. Nodes never change, so that it is enough to tell them apart. */
+function sameContent({ doc: before }: EditorState, { doc: after }: EditorState): boolean {
+  const count = countWritten(before);
+  if (count !== countWritten(after)) return false;
+  return before.children.every((node, i) => i >= count || node === after.child(i));
 }
+
+const countWritten = ({ children }: Node) =>
+  1 + children.findLastIndex(({ type, textContent }) => type !== schema.nodes.paragraph || textContent.trim());
