@@ -64,8 +64,8 @@ const paste = (page: Page, html: string) =>
 /** What stands in a text from top to bottom, whoever looks at it: words, and the names of pictures. */
 const shownIn = (text: ReturnType<typeof textOf>) =>
   text.evaluate((element) =>
-    [...element.querySelectorAll('p, li, button img')]
-      .map((one) => (one instanceof HTMLImageElement ? one.alt : one.textContent))
+    [...element.querySelectorAll('p, li, button[aria-label^="查看图片"]')]
+      .map((one) => one.getAttribute('aria-label')?.replace('查看图片 ', '') ?? one.textContent)
       .filter(Boolean),
   );
 

@@ -1,8 +1,10 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { useClose } from '../app/shell/layers';
 import { openDialog } from '../app/shell/open';
+import { localMedia } from '../app/stores/local_media';
 import { IconButton } from '../app/ui/button';
 import { Icon } from '../app/ui/icon';
+import { useNear } from '../app/ui/use_near';
 import { useRetryOnline } from '../app/ui/use_retry_online';
 import type { ImageBlock } from './blocks';
 import styles from './image_block.module.css';
@@ -11,7 +13,11 @@ import { useMediaUrl } from './media_address';
 /** A picture over the full width; a tap shows it alone on the screen. */
 export function ImageBlockView({ block: { url: address, alt, width, height } }: { block: ImageBlock }) {
   const [tries, setTries] = useState(0);
-  const url = useMediaUrl(address, tries);
+  const place = useRef<HTMLButtonElement>(null);
+  const [isNear, setNear] = useState(false);
+  useNear(place, () => setNear(true), undefined);
+  const isWanted = isNear || !localMedia.isLocal(address); // for pictures of a server the browser itself waits
+  const url = useMediaUrl(isWanted ? address : undefined, tries);
   const [failed, setFailed] = useState<string>();
   const [loaded, setLoaded] = useState<string>();
   if (url === null || (url && failed === url)) {
@@ -21,12 +27,14 @@ export function ImageBlockView({ block: { url: address, alt, width, height } }: 
     };
     return <MissingPicture onRetry={retry} />;
   }
+  const isShown = url && loaded === url;
   const shape = width && height ? { aspectRatio: `${width} / ${height}` } : undefined;
   return (
     <button
+      ref={place}
       type="button"
       className={styles.picture}
-      data-loading={!url || loaded !== url || undefined}
+      data-loading={isShown ? undefined : isNear ? 'now' : 'later'}
       style={shape}
       aria-label={`查看图片${alt ? ` ${alt}` : ''}`}
       onClick={() => url && showImagePreview(url, alt)}

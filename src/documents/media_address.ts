@@ -5,12 +5,13 @@ import { localMedia } from '../app/stores/local_media';
 
 /**
  * Where the page can load a picture or recording from; null when it can't, undefined while that isn't known. Asks anew
- * for each try.
+ * for each try, and not at all without an address.
  */
-export function useMediaUrl(address: string, tries = 0): string | null | undefined {
+export function useMediaUrl(address?: string, tries = 0): string | null | undefined {
   const [found, setFound] = useState<{ address: string; url: string | null }>();
   // biome-ignore lint/correctness/useExhaustiveDependencies: another try is another question
   useEffect(() => {
+    if (address === undefined) return;
     let shown = true;
     const show = (url?: string) => shown && setFound({ address, url: url ?? null });
     mediaUrl(address).then(show, () => show());
@@ -18,7 +19,7 @@ export function useMediaUrl(address: string, tries = 0): string | null | undefin
       shown = false;
     };
   }, [address, tries]);
-  return found?.address === address ? found.url : undefined;
+  return found && found.address === address ? found.url : undefined;
 }
 
 export async function mediaUrl(address: string): Promise<string | undefined> {
