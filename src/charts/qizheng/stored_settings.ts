@@ -3,6 +3,7 @@ import { preferences } from '../../app/stores/preferences';
 import { keepSettings } from '../../app/ui/keep_settings';
 import { ToastService } from '../../app/ui/toast';
 import { type SettingsStore, storedValue } from '../frame/published_settings';
+import { qizhengDisplayItems } from './engine/setting_items';
 import {
   DEFAULT_QIZHENG_SETTINGS,
   LARGEST_ANGLE,
@@ -23,10 +24,18 @@ const SWITCH_FIELDS = Object.keys(SWITCHES) as SwitchField[];
 const keyOf = (field: SettingField) => `qzsy_${SETTINGS[field].key}`;
 const switchKey = (field: SwitchField, id: string) => `qzsy_${SWITCHES[field][0]}${id}`;
 
-export const ALL_KEYS: readonly string[] = [
-  ...FIELDS.map(keyOf),
-  ...SWITCH_FIELDS.flatMap((field) => SWITCHES[field][1].map(({ id }) => switchKey(field, id))),
+const keysOf = (field: SwitchField) => SWITCHES[field][1].map(({ id }) => switchKey(field, id));
+const ALL_KEYS: readonly string[] = [...FIELDS.map(keyOf), ...SWITCH_FIELDS.flatMap(keysOf)];
+
+/** Of what is displayed, these add points to the chart itself. */
+const POINTS = ['天海冥', '升顶', '月凌', '福点', '区分夜福点'];
+const LOOKS: readonly string[] = [
+  ...(['layoutDirection', 'asterismMode', 'skyChartStyle'] as const).map(keyOf),
+  ...keysOf('skyChartToggles'),
+  ...qizhengDisplayItems.filter(({ label }) => !POINTS.includes(label)).map(({ id }) => switchKey('displayItems', id)),
 ];
+/** What decides a chart goes with it, to readers and other devices; how it looks is up to them. */
+export const RULE_KEYS = ALL_KEYS.filter((key) => !LOOKS.includes(key));
 
 /** What a chart is cast with; a stored value that is missing, odd or out of range counts as the default. */
 export const storedSettings = (store: SettingsStore = preferences): QizhengSettings =>
