@@ -4,7 +4,7 @@ import { routePath } from 'hono/route';
 import { isObject } from '../../src/app/json';
 import { log, reasonOf } from '../log';
 import { readJson } from '../read_json';
-import { longTexts } from '../turns';
+import { nextStep } from '../turns';
 
 /** Refuses a request. Reaches the client as a reply with this code, which it turns into a text for the user. */
 export class Refusal extends Error {
@@ -54,7 +54,8 @@ const LONG = 50_000;
 
 export async function readBody(c: Context): Promise<Body> {
   const json = await c.req.text();
-  const body = json.length < LONG ? readJson(json) : await longTexts.take('', async () => readJson(json));
+  if (json.length > LONG) await nextStep(c.req.header('Authorization') ?? '');
+  const body = readJson(json);
   if (!isObject(body)) throw new Refusal(400, '请求格式不正确');
   return body;
 }

@@ -43,7 +43,7 @@ export function contentRoutes(parts: ContentParts) {
 }
 
 const LONG = 50_000;
-const AT_ONCE = 10; // more than a bad line leaves unfinished
+const AT_ONCE = 6; // more than a bad line leaves unfinished
 
 /** Lets in few long texts of a user at once: each takes memory until it is stored. */
 function longBodies(visitors: Visitors): MiddlewareHandler {

@@ -3,7 +3,7 @@ import { type Context, Hono } from 'hono';
 import { filesProblem } from '../../src/documents/size_problem';
 import { type Body, Refusal, readBody, textOf } from '../backend/reply';
 import type { Database } from '../database';
-import { longTexts } from '../turns';
+import { nextStep } from '../turns';
 import { categoryIn } from './categories';
 import { addressesIn, ownsDocument, showFiles } from './document_files';
 import { demandNoProblem, documentIn, publish, removeDraft } from './publish';
@@ -46,7 +46,8 @@ export function draftRoutes({ database, visitors, counts }: ContentParts) {
     const { user } = await visitors.signedIn(c);
     await admitText(c, user.id);
     const body = await readBody(c);
-    const id = await longTexts.take(`${user.id}`, () => saveDraft(database, user.id, c.req.param('type'), body));
+    await nextStep(user.id);
+    const id = await saveDraft(database, user.id, c.req.param('type'), body);
     return c.json({ id, message: '草稿保存成功' });
   });
 
@@ -61,14 +62,14 @@ export function draftRoutes({ database, visitors, counts }: ContentParts) {
   });
 
   routes.post('/notion/validate', async (c) => {
-    await visitors.signedIn(c);
-    await documentIn(await readBody(c));
+    const { user } = await visitors.signedIn(c);
+    await documentIn(await readBody(c), user.id);
     return c.json({ valid: true });
   });
 
   async function publishBody(c: Context, body: Body, at?: number) {
     const { user } = await visitors.signedIn(c);
-    const [document, categoryId] = [await documentIn(body), categoryIn(body.category_ids)];
+    const [document, categoryId] = [await documentIn(body, user.id), categoryIn(body.category_ids)];
     await counts.take('publish', { user: user.id });
     await admitText(c, user.id);
     const revision = textOf(body, 'revision');

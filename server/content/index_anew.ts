@@ -1,4 +1,4 @@
-import { setImmediate as pause } from 'node:timers/promises';
+import { setTimeout as pause } from 'node:timers/promises';
 import type { Transaction } from 'kysely';
 import { PostDocument } from '../../src/documents/post_document';
 import type { Database } from '../database';
@@ -13,8 +13,9 @@ export async function indexRenamed(database: Database, signal: AbortSignal) {
     const posts = await database.selectFrom('posts').where('author_id', '=', user_id).select('id').execute();
     for (const { id } of posts) {
       if (signal.aborted) return;
+      const start = performance.now();
       await indexAnew(database, user_id, id);
-      await pause();
+      await pause(4 * (performance.now() - start)); // who changes names again and again takes a fifth of the processor
     }
     const done = database.deleteFrom('renamed_users').where('user_id', '=', user_id);
     await done.where('renamed_at', '=', renamed_at).execute();

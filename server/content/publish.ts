@@ -1,13 +1,13 @@
-import { setImmediate as pause } from 'node:timers/promises';
 import type { Transaction } from 'kysely';
 import { excerptOf, plainText } from '../../src/community/content/excerpt';
 import { isTextBlock, type PostBlock } from '../../src/documents/blocks';
 import { PostDocument } from '../../src/documents/post_document';
-import { countProblem, LONGEST_TITLE, sizeProblem } from '../../src/documents/size_problem';
+import { countProblem, LONGEST_TITLE, runsProblem, sizeProblem } from '../../src/documents/size_problem';
 import { type Body, Refusal } from '../backend/reply';
 import type { User } from '../backend/users';
 import type { Database } from '../database';
 import type { Tables } from '../tables';
+import { nextStep } from '../turns';
 import { coverOf } from './cover';
 import { ownsDocument, showFiles } from './document_files';
 import { indexPost, pairsOf } from './search_words';
@@ -26,10 +26,10 @@ interface Publication {
   at?: number;
 }
 
-/** Reads what an editor sends; tells what is wrong with it. A long text takes its time, and others come between. */
-export async function documentIn(body: Body): Promise<PostDocument> {
-  demandNoProblem(countProblem(blocksIn(body)));
-  await pause();
+/** Reads what an editor sends; tells what is wrong with it. */
+export async function documentIn(body: Body, userId: number): Promise<PostDocument> {
+  demandNoProblem(countProblem(blocksIn(body)) ?? runsProblem(runsIn(body)));
+  await nextStep(userId);
   let document: PostDocument;
   try {
     document = PostDocument.fromJson(body);
@@ -52,15 +52,18 @@ function blocksIn({ blocks }: Body): number {
   return blocks.reduce((sum, block) => sum + (block?.content?.items?.length || 1), 0);
 }
 
+const runsIn = ({ blocks }: Body): number =>
+  Array.isArray(blocks) ? blocks.flatMap((block) => block?.content?.text ?? []).length : 0;
+
 /** Publishes a draft of the author, or changes what they have published. Sent twice, it is still one post. */
 export async function publish(database: Database, author: Author, post: Publication, document: PostDocument) {
   if (!(await ownsDocument(database, author.id, post.id))) throw new Refusal(404, '内容不存在');
   const cover = await coverOf(database, author.id, post.id, document);
-  await pause();
+  await nextStep(author.id);
   const text = storedText(post.id, document, post.revision);
-  await pause();
+  await nextStep(author.id);
   const pairs = pairsIn(author, text);
-  await pause();
+  await nextStep(author.id);
   return database.inTurnOf(author.id, async (step) => {
     await showFiles(step, author.id, `post ${post.id}`, [...addressesOf(document), cover]);
     const published = await storePost(step, database.kind, author, post, text, cover, pairs);

@@ -21,12 +21,15 @@ export function sizeProblem(blocks: readonly PostBlock[]): string | undefined {
     countProblem(blocks.length) ??
     filesProblem(blocks.filter((block) => 'url' in block).length) ??
     chartsProblem(blocks.filter(({ kind }) => kind === 'divinationRecord').length) ??
-    (runs > MOST_RUNS ? `内容有 ${runs} 处不同的格式，最多 ${MOST_RUNS} 处，请减少格式或分成几篇` : undefined)
+    runsProblem(runs)
   );
 }
 
 export const countProblem = (blocks: number) =>
   blocks > MOST_BLOCKS ? `内容有 ${blocks} 段，最多 ${MOST_BLOCKS} 段，请分成几篇` : undefined;
+
+export const runsProblem = (runs: number) =>
+  runs > MOST_RUNS ? `内容有 ${runs} 处不同的格式，最多 ${MOST_RUNS} 处，请减少格式或分成几篇` : undefined;
 
 export const filesProblem = (files: number) =>
   files > MOST_FILES ? `内容有 ${files} 个图片和音频，最多 ${MOST_FILES} 个，请分成几篇` : undefined;
