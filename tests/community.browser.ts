@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
-import { expect } from 'vitest';
+import { expect, test } from 'vitest';
 import { PostDocument } from '../src/documents/post_document';
-import { application, goBack, openSignedIn, readPreferences, testInBothForms } from './harness';
+import { application, goBack, openSignedIn, PHONE, readPreferences, testInBothForms } from './harness';
 
 const button = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: typeof name === 'string' }).last();
@@ -93,4 +93,21 @@ testInBothForms('two people meet over a post', async (size, form) => {
   await button(reader, '收藏').waitFor();
   await goBack(reader);
   await reader.getByText('这里啥也没有啊').waitFor();
+});
+
+test('the page leads to a new comment, however far below those stands that others like', async () => {
+  const page = await openSignedIn(PHONE);
+  await publish(page, '百家争鸣', '各抒己见');
+  const items = Array.from({ length: 100 }, (_, i) => ({ id: 1000 + i, content: `评论${i}`, likes: 1 }));
+  await page.route(/\/comments\?/, (route) => route.fulfill({ json: { items } }));
+  await button(page, '社区').click();
+  await button(page, '百家争鸣').click();
+  await page.getByRole('heading', { name: '评论 100' }).waitFor();
+  await comment(page, '晚到的一句');
+  const isInSight = () =>
+    page.getByText('晚到的一句').evaluate((text) => {
+      const { top, bottom } = text.getBoundingClientRect();
+      return top > 0 && bottom < innerHeight;
+    });
+  await expect.poll(isInSight).toBe(true);
 });
