@@ -100,10 +100,11 @@ function childLimit({ chart }: Wheel): Line[] {
   const [years, months] = yearsAndMonths(limits.childLimit);
   const length = isSolarAge ? `${years}年` : `${years + 1}岁`;
   const age = isSolarAge ? Math.trunc(limits.age) : limits.nominalAge;
+  const childhood = [`童限${length}`, `${months}个月`];
   const now = [`${second.moment.year}${second.pillars.yearPillar}`, `${age}岁`];
-  // 三传 stand outside the wheel of 壬遁七政, so that lower lines have less room.
-  const lines = settings.theme === '壬遁七政' ? now : [now.join('')];
-  return [`童限${length}${months}个月`, ...lines].map((text) => line(text, BESIDE_WHEEL));
+  // 三传 stand outside the wheel of 壬遁七政 and leave less room beside it.
+  const lines = settings.theme === '壬遁七政' ? [...childhood, ...now] : [childhood.join(''), now.join('')];
+  return lines.map((text) => line(text, BESIDE_WHEEL));
 }
 
 /** Degrees, minutes and seconds; the setting counts to the west. */
