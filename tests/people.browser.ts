@@ -96,7 +96,7 @@ testInBothForms('saved charts come back from an exported file as they were', asy
   await page.getByText('新增: 30 条').waitFor();
   await page.getByRole('button', { name: '第0事', exact: true }).waitFor();
   const { records } = JSON.parse((await exported()).buffer.toString());
-  expect(records).toEqual(charts.map((text) => JSON.parse(text)));
+  expect(records).toEqual(charts.map((text) => ({ ...JSON.parse(text), rules: {} })));
 });
 
 const manyPeople = (count: number) => {
