@@ -11,18 +11,17 @@ import { goOnWithEach } from '../app/shell/unsaved';
 import { Card } from '../app/ui/card';
 import { ToastService } from '../app/ui/toast';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
-import { joinNotes } from '../documents/join_notes';
 import { type ChartOwner, ownerOfPerson } from './forms/chart_owner';
 import type { ChartMethod } from './frame/chart_method';
 import { ChartNoteView } from './frame/chart_notes_page';
 import { confirmLeave, openChart } from './frame/open_chart';
 import { SecondTabbar } from './frame/second_tabbar';
 import { type OpenOptions, SecondTabbarState } from './frame/second_tabbar_state';
+import { isStored } from './frame/stored_meanwhile';
 import { type UnsavedChart, unsavedChart } from './frame/unsaved_chart';
 import { type MethodEntry, methodNamed, methodOf } from './methods';
 import { ChartRecord, chartRecords } from './records/chart_records';
 import { recordSummary } from './records/record_summary';
-import { savedBefore } from './records/same_chart';
 import { correctedClient, personIn, withClientOfToday } from './records/whose_chart';
 import { CastingRefusal } from './rules/casting_refusal';
 import { TaiyiChartPage } from './taiyi_page';
@@ -53,16 +52,6 @@ export const openUnsavedCharts = () =>
     const isLost = failure && methodOf(record.shuShuType).code.value;
     if (isLost && (await confirmDialog(NO_LONGER_KEPT))) await unsavedWork.forget();
   });
-
-/** Whether all of it is stored: the window was closed while it was being saved. */
-async function isStored({ record: json, note, isSaved }: UnsavedChart): Promise<boolean> {
-  const record = ChartRecord.fromJson(json);
-  const saved = isSaved ? chartRecords.findById(record.id) : savedBefore(record, chartRecords.loadAll());
-  if (!saved) return false;
-  await chartRecords.readNote(saved.id);
-  const stored = chartRecords.noteOf(saved.id);
-  return stored === note?.note || (stored !== note?.known && joinNotes(stored, note?.note) === stored);
-}
 
 /** In seconds: so long whoever lost the page in the middle of something comes back to it. */
 const GLANCES_KEPT = 3600;

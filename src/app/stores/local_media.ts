@@ -113,11 +113,12 @@ class LocalMedia {
    * Removes the files that no text names any more. Those that this page shows, and those of the last day, may belong to
    * a text that the device had no room for.
    */
-  async removeUnused(texts: Promise<string[]>, now = Date.now()) {
+  async removeUnused(texts: () => Promise<string[]>, now = Date.now()) {
     try {
       const addresses = (await this.files.run('readonly', (table) => table.getAllKeys())) as string[];
       const used = new Set(this.urls.keys());
-      for (const text of await texts) for (const address of localAddresses(text)) used.add(address);
+      if (addresses.every((address) => used.has(address))) return; // texts can be many
+      for (const text of await texts()) for (const address of localAddresses(text)) used.add(address);
       for (const address of addresses.filter((address) => !used.has(address))) {
         const { addedAt } = await this.files.run<StoredFile>('readonly', (table) => table.get(address));
         if (now - addedAt > DAY) await this.files.run('readwrite', (table) => table.delete(address));

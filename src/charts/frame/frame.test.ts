@@ -15,6 +15,8 @@ import { chartsOf } from '../records/whose_chart';
 import { ziweiMethod } from '../ziwei/method';
 import { DisplaySettings } from './display_settings';
 import { SecondTabbarState } from './second_tabbar_state';
+import { isStored } from './stored_meanwhile';
+import type { UnsavedNote } from './unsaved_chart';
 
 const PHONE = { innerWidth: 390, innerHeight: 844, addEventListener() {} };
 const DESKTOP = { ...PHONE, innerWidth: 1440, innerHeight: 900 };
@@ -211,6 +213,28 @@ describe('an open chart', () => {
     expect([chart.unsaved, await chart.notes.saveNote()]).toEqual([true, false]);
     await chart.save();
     expect(await records.loadWithNotes()).toMatchObject([{ notes: expect.stringContaining('门在东南') }]);
+  });
+
+  test('leaves nothing to go on with when its window was closed while it was saving, but what was written later', async () => {
+    const chart = openBazhai();
+    await chart.save();
+    const record = records.loadAll()[0].toJson();
+    const [before, stored, later] = ['门', '门在东南', '门在南'].map((text) =>
+      noteOf('一').replace('"text":"一"', `"text":"${text}"`),
+    );
+    const left = (isSaved: boolean, note?: UnsavedNote) => isStored({ record, isSaved, note, tab: 'notes' }, records);
+    expect(await left(false)).toBe(true);
+    expect(await left(true, { note: before })).toBe(false);
+    await records.saveNote(record.id, stored);
+    for (const [note, known, expected] of [
+      [before, undefined, true],
+      [stored, undefined, true],
+      [before, stored, false], // taken back to it since
+      [later, stored, false],
+    ] as const)
+      expect(await left(true, { note, known })).toBe(expected);
+    await records.delete(record.id);
+    expect(await left(true, { note: stored })).toBe(false);
   });
 
   test('that came with rules of its own keeps what is changed there, and its note', async () => {

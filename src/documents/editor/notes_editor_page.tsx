@@ -51,6 +51,6 @@ function removeUnusedMedia() {
   if (cleaned) return;
   cleaned = true;
   setTimeout(() => {
-    if (preferences.isLasting) void localMedia.removeUnused(preferences.storedTexts());
+    if (preferences.isLasting) void localMedia.removeUnused(() => preferences.storedTexts());
   }, 2000);
 }
