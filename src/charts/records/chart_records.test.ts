@@ -136,6 +136,22 @@ describe('beside a version that keeps the notes in the list', () => {
     expect(notesInList()).toEqual([null, null, null, null]);
   });
 
+  test('the note of a chart that can no longer be read waits for a version that reads it', async () => {
+    const { storage, newer, older } = await openBoth();
+    await newer.tidy();
+    const texts = storage.values.get(LIST) as string[];
+    const damaged = texts.with(0, texts[0].replace('qiGuaTime', 'moment'));
+    storage.values.set(LIST, damaged);
+    await older.delete('乙');
+    const later = await openWindow(storage);
+    await later.save(chart(1, { id: '丁' }));
+    await later.tidy();
+    await later.change((all) => all.slice(1));
+    expect(await notesIn(later)).toEqual(['丙']);
+    storage.values.set(LIST, [texts[0]]);
+    expect(await notesIn(await openWindow(storage))).toEqual(['甲：甲的笔记']);
+  });
+
   test('a device without room for the move shows and keeps everything as it was, and moves it later', async () => {
     const { storage, newer } = await openBoth();
     const before = new Map(storage.values);

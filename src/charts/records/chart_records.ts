@@ -223,12 +223,12 @@ export class ChartRecordStore {
       const plain = this.list.entriesIn(texts);
       const plainOf = new Map(plain.map((record) => [withNote(record, textOf(notes.get(NOTE + record.id))), record]));
       const changed = next([...plainOf.keys()]);
-      for (const record of changed) {
-        const key = NOTE + record.id;
-        if (record.notes !== notes.get(key)) values.put(key, record.notes);
-        notes.delete(key);
+      const gone = new Set(plain.map(({ id }) => id));
+      for (const { id, notes: note } of changed) {
+        if (note !== notes.get(NOTE + id)) values.put(NOTE + id, note);
+        gone.delete(id);
       }
-      for (const key of notes.keys()) values.put(key);
+      for (const id of gone) values.put(NOTE + id);
       const kept = changed.map((record) => plainOf.get(record) ?? withNote(record));
       values.put(
         LIST,
@@ -274,10 +274,16 @@ export class ChartRecordStore {
       RECENT,
       this.recent.changed(recent, () => []),
     );
-    const gone = new Set(await values.keysStartingWith(NOTE));
-    for (const { id } of this.list.entriesIn(all)) gone.delete(NOTE + id);
-    for (const key of gone) values.put(key); // of charts that an older version has deleted
+    await this.dropLost(values, all);
     return all;
+  }
+
+  /** Removes the notes of charts that an older version has deleted, unless they belong to one that can't be read. */
+  private async dropLost(values: StoredValues, texts: string[]) {
+    const all = this.list.entriesIn(texts);
+    if (all.length < texts.length) return;
+    const known = new Set(all.map(({ id }) => NOTE + id));
+    for (const key of await values.keysStartingWith(NOTE)) if (!known.has(key)) values.put(key);
   }
 
   /** Moves notes out of the stored list, and yields the list without them. */
