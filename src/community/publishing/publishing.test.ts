@@ -254,10 +254,12 @@ test('a post whose category is refused is published all the same', async () => {
   expect(await posts()).toContain('无类');
 });
 
-test('when the drafts are full, the oldest goes only with leave', async () => {
+test('when the drafts are full, posts still go out, and the oldest goes only with leave', async () => {
   for (let i = 1; i <= 30; i++) await ContentService.saveDraft(written(`${i}`).toJson(), 'post');
   const makeRoom = vi.fn(async () => false);
   const editor = edit(written('新', paragraph('文')), { makeRoom });
+  expect(await edit(written('帖', paragraph('文')), { makeRoom }).publish(1)).toBe(true);
+  expect(makeRoom).not.toHaveBeenCalled();
   expect(await editor.save()).toBe(false);
   expect(await drafts()).toHaveLength(30);
   makeRoom.mockImplementation(async () => {

@@ -13,6 +13,7 @@ import { type Command, type EditorState, Plugin, Selection, TextSelection, type 
 import { emptyParagraph, newBlockId, type PostBlock } from '../blocks';
 import { toNode } from './convert';
 import { schema } from './schema';
+import { ALONE } from './undo_steps';
 
 const { paragraph, quote, highlight, bulletedList, numberedList, lineBreak } = schema.nodes;
 
@@ -136,7 +137,7 @@ export function insertBlocks(state: EditorState, blocks: PostBlock[], place = st
   const { node, start, end } = blockAround(state.doc, place);
   const from = node.type === paragraph && !node.content.size ? start : end;
   const content = Fragment.from(blocks.map(toNode));
-  const tr = state.tr.replaceWith(from, end, content);
+  const tr = state.tr.replaceWith(from, end, content).setMeta(ALONE, true);
   if (place !== state.selection.from) return tr;
   const after = from + content.size;
   if (content.lastChild!.isTextblock) return tr.setSelection(TextSelection.create(tr.doc, after - 1)).scrollIntoView();

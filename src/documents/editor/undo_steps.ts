@@ -3,16 +3,19 @@ import type { EditorState, Transaction } from 'prosemirror-state';
 
 const SENTENCE_END = /[。！？…；.!?;]$/;
 
+/** Marks a change that is undone by itself, without what is typed right after it. */
+export const ALONE = 'undone alone';
+
 /**
  * Takes a change so that 撤销 takes back a sentence or so at a time, however quickly one types: a new step begins behind
- * each sentence and paragraph, where selected text is replaced, and on both sides of what is pasted.
+ * each sentence and paragraph, where selected text is replaced, and on both sides of what is pasted or inserted.
  */
 export function applyInSteps(state: EditorState, change: Transaction): EditorState {
   if (!change.docChanged || change.getMeta('history$')) return state.apply(change);
   const { $from, empty } = state.selection;
-  const isPaste = change.getMeta('paste');
-  const isOther = isPaste || !empty || change.doc.childCount !== state.doc.childCount;
+  const isAlone = change.getMeta('paste') || change.getMeta(ALONE);
+  const isOther = isAlone || !empty || change.doc.childCount !== state.doc.childCount;
   const begins = isOther || SENTENCE_END.test($from.parent.textBetween(0, $from.parentOffset));
   const next = state.apply(begins ? closeHistory(change) : change);
-  return isPaste ? next.apply(closeHistory(next.tr)) : next;
+  return isAlone ? next.apply(closeHistory(next.tr)) : next;
 }
