@@ -1,14 +1,13 @@
 import { log } from '../../app/log';
 import { pickFile, pickFiles } from '../../app/platform/files';
 import { type PictureSize, scaledPicture, scaledSize } from '../../app/platform/scaled_picture';
-import { localMedia } from '../../app/stores/local_media';
 import { keepComingFile } from '../../app/ui/keep_file';
 import { ToastService } from '../../app/ui/toast';
 import { type AudioBlock, type ImageBlock, newBlockId } from '../blocks';
 
 const MAX_PICTURES = 9;
 
-/** What is found out about a file that stands in the text already: its size, or that it can't be shown. */
+/** What is found out about a file that stands in the text already: the size of a picture, or that it can't be shown. */
 export type TellOfFile = (address: string, size?: PictureSize) => void;
 
 export const pickImages = async (tell: TellOfFile) =>
@@ -20,38 +19,48 @@ export const pickImages = async (tell: TellOfFile) =>
  */
 export function imageBlocksOf(files: File[], tell: TellOfFile): ImageBlock[] {
   if (files.length > MAX_PICTURES) ToastService.info(`一次最多插入 ${MAX_PICTURES} 张图片`);
-  const taken = files.slice(0, MAX_PICTURES);
-  const pictures = taken.map((file) => {
+  const pictures = files.slice(0, MAX_PICTURES).map((file): ComingFile => {
     const size = scaledSize(file);
-    const url = keepComingFile(size.then((size) => scaledPicture(file, size)));
+    const made = size.then((size) => scaledPicture(file, size));
+    const url = keepComingFile(made);
     size.then((size) => tell(url, size)).catch(() => {});
-    return { url, alt: file.name };
+    return { url, made, name: file.name };
   });
-  void leaveOutUnread(pictures, tell);
-  return pictures.map((picture) => ({ id: newBlockId(), kind: 'image', ...picture }));
+  void leaveOutFailed(pictures, '无法读取图片', tell);
+  return pictures.map(({ url, name }) => ({ id: newBlockId(), kind: 'image', url, alt: name }));
 }
 
-async function leaveOutUnread(pictures: { url: string; alt: string }[], tell: TellOfFile) {
-  const unread: string[] = [];
-  for (const { url, alt } of pictures) {
-    if (await localMedia.read(url)) continue;
-    tell(url);
-    unread.push(alt);
-  }
-  if (unread.length) ToastService.error(`无法读取图片：${unread.join('、')}`);
-}
-
-export async function pickAudio(): Promise<AudioBlock[]> {
+/** The same for a recording, which only has to be looked at. */
+export async function pickAudio(tell: TellOfFile): Promise<AudioBlock[]> {
   const file = await pickFile('audio/*');
   if (!file) return [];
-  try {
-    if (!file.type.startsWith('audio/') || !(await isPlayable(file))) throw new TypeError(file.type);
-    return [{ id: newBlockId(), kind: 'audio', url: keepComingFile(Promise.resolve(file)), caption: file.name }];
-  } catch (error) {
-    log.warn('选择音频失败', error);
-    ToastService.error(`无法播放这段音频：${file.name}`);
-    return [];
+  const made = demandPlayable(file);
+  const url = keepComingFile(made);
+  void leaveOutFailed([{ url, made, name: file.name }], '无法播放这段音频', tell);
+  return [{ id: newBlockId(), kind: 'audio', url, caption: file.name }];
+}
+
+interface ComingFile {
+  url: string;
+  made: Promise<Blob>;
+  name: string;
+}
+
+async function leaveOutFailed(files: ComingFile[], failure: string, tell: TellOfFile) {
+  const failed: string[] = [];
+  for (const { url, made, name } of files) {
+    await made.catch((error) => {
+      log.warn(failure, error);
+      tell(url);
+      failed.push(name);
+    });
   }
+  if (failed.length) ToastService.error(`${failure}：${failed.join('、')}`);
+}
+
+async function demandPlayable(file: File): Promise<File> {
+  if (!file.type.startsWith('audio/') || !(await isPlayable(file))) throw new TypeError(file.type);
+  return file;
 }
 
 const LONGEST_LOOK = 3000;

@@ -1,0 +1,44 @@
+import type { Command } from 'prosemirror-state';
+import { expect, test, vi } from 'vitest';
+import type { PostBlock } from '../blocks';
+import { PostDocument } from '../post_document';
+import { BlockEditorState } from './block_editor_state';
+import { breakBlock } from './commands';
+
+const paragraph = (id: string, text: string): PostBlock => ({ id, kind: 'paragraph', runs: [{ text }] });
+const picture = (name: string): PostBlock => ({ id: name, kind: 'image', url: `local:${name}`, alt: name });
+
+const type =
+  (text: string): Command =>
+  ({ tr }, dispatch) =>
+    !dispatch?.(tr.insertText(text));
+
+/** The texts and the names of pictures, from top to bottom. */
+const shown = ({ document }: BlockEditorState) =>
+  document.blocks.map((block) => ('runs' in block ? block.runs.map(({ text }) => text).join('') : block.id)).join('|');
+
+test('what is read while one writes on lands where it was asked for, and can be moved, lost and found like all else', async () => {
+  const editor = new BlockEditorState(new PostDocument('d', '', [paragraph('a', '甲'), paragraph('b', '乙')]), vi.fn());
+  editor.toolbarVisible = true;
+  let bring = (_blocks: PostBlock[]) => {};
+  const inserted = editor.insertLater(new Promise<PostBlock[]>((resolve) => (bring = resolve)));
+  editor.run(type('先写'));
+  editor.run(breakBlock);
+  editor.run(type('再写'));
+  expect(editor.isWaiting).toBe(true);
+  bring([picture('p'), picture('q')]);
+  await Promise.all([inserted, editor.whole()]);
+  expect(shown(editor)).toBe('先写|p|q|再写甲|乙');
+  editor.run(type('着'));
+  expect(shown(editor)).toBe('先写|p|q|再写着甲|乙');
+
+  editor.tellOfFile('local:p', { width: 4, height: 3 });
+  editor.tellOfFile('local:q');
+  expect(shown(editor)).toBe('先写|p|再写着甲|乙');
+  for (const before of ['先写|p|再写甲|乙', '先写|再写甲|乙']) {
+    editor.undo();
+    expect(shown(editor)).toBe(before);
+  }
+  editor.redo();
+  expect(editor.document.blocks[1]).toMatchObject({ id: 'p', width: 4, height: 3 });
+});
