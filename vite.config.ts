@@ -46,7 +46,10 @@ export default defineConfig({
     outDir: 'dist/web',
     target: OLDEST_BROWSERS,
     chunkSizeWarningLimit: 1500,
-    rolldownOptions: { output: { codeSplitting: { groups: [START, SHARED] } } },
+    rolldownOptions: {
+      output: { codeSplitting: { groups: [START, SHARED] } },
+      checks: { bundlerTimings: false }, // tells nothing to who only starts the server
+    },
   },
   server: { proxy: Object.fromEntries(OWN_PATHS.map((path) => [path, ownServer])) },
   test: {
