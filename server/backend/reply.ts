@@ -53,9 +53,9 @@ export type Body = Record<string, unknown>;
 const LONG = 50_000;
 
 export async function readBody(c: Context): Promise<Body> {
-  const json = await c.req.text();
-  if (json.length > LONG) await nextStep(c.req.header('Authorization') ?? '');
-  const body = readJson(json);
+  const bytes = await c.req.arrayBuffer();
+  if (bytes.byteLength > LONG) await nextStep(c.req.header('Authorization') ?? '');
+  const body = readJson(new TextDecoder().decode(bytes));
   if (!isObject(body)) throw new Refusal(400, '请求格式不正确');
   return body;
 }

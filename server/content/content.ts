@@ -1,9 +1,9 @@
-import { type Context, Hono, type MiddlewareHandler } from 'hono';
+import { type Context, Hono } from 'hono';
 import type { ContentfulStatusCode } from 'hono/utils/http-status';
 import { failureOf, limitBody, Refusal } from '../backend/reply';
-import type { Visitors } from '../backend/visitors';
 import { compressed } from '../compressed';
-import { Lanes, Turns } from '../turns';
+import { longBodies } from '../long_bodies';
+import { Turns } from '../turns';
 import { categoryRoutes } from './categories';
 import { commentRoutes } from './comments';
 import { FilesGone } from './document_files';
@@ -25,7 +25,8 @@ export function contentRoutes(parts: ContentParts) {
     c.header('Cache-Control', 'no-store');
   });
   routes.route('/', uploadRoutes(parts)); // before the limit: files are larger than documents
-  routes.use(limitBody(LONGEST_DOCUMENT, '内容过长，请分成几篇'), longBodies(parts.visitors));
+  const whose = async (c: Context) => `${(await parts.visitors.signedIn(c)).user.id}`;
+  routes.use(limitBody(LONGEST_DOCUMENT, '内容过长，请分成几篇'), longBodies({ whose, until: 'answered' }));
   for (const routesOf of [
     postRoutes,
     categoryRoutes,
@@ -40,21 +41,6 @@ export function contentRoutes(parts: ContentParts) {
   routes.all('*', (c) => refuse(new Refusal(404, '暂不支持此操作'), c));
   routes.onError(refuse);
   return routes;
-}
-
-const LONG = 50_000;
-const AT_ONCE = 6; // more than a bad line leaves unfinished
-
-/** Lets in few long texts of a user at once: each takes memory until it is stored. */
-function longBodies(visitors: Visitors): MiddlewareHandler {
-  const arriving = new Lanes(AT_ONCE);
-  return async (c, next) => {
-    const isLong = Number(c.req.header('Content-Length')) > LONG || c.req.header('Transfer-Encoding');
-    if (!isLong) return next();
-    const { user } = await visitors.signedIn(c);
-    const leave = await arriving.enter(`${user.id}`);
-    await next().finally(leave);
-  };
 }
 
 /** Published posts, the drafts of their author, pictures and recordings, by the addresses of an asset host. */
