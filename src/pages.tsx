@@ -50,7 +50,7 @@ async function openUnsaved() {
 export async function readAhead() {
   const [{ birthRecords }, { chartRecords }] = await Promise.all([
     import('./people/birth_records'),
-    import('./charts/records/chart_records'),
+    import('./charts/records/chart_record_store'),
   ]);
   whenIdle(() => birthRecords.loadAll());
   whenIdle(() => chartRecords.loadAll());

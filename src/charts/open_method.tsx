@@ -20,7 +20,8 @@ import { type OpenOptions, SecondTabbarState } from './frame/second_tabbar_state
 import { isStored } from './frame/stored_meanwhile';
 import { type UnsavedChart, unsavedChart } from './frame/unsaved_chart';
 import { type MethodEntry, methodNamed, methodOf } from './methods';
-import { ChartRecord, chartRecords } from './records/chart_records';
+import { chartRecords } from './records/chart_record_store';
+import { ChartRecord } from './records/chart_records';
 import { recordSummary } from './records/record_summary';
 import { correctedClient, personIn, withClientOfToday } from './records/whose_chart';
 import { CastingRefusal } from './rules/casting_refusal';

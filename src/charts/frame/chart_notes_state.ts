@@ -4,7 +4,7 @@ import { localMedia } from '../../app/stores/local_media';
 import { showSaved } from '../../app/ui/show_saved';
 import { ToastService } from '../../app/ui/toast';
 import { joinNotes } from '../../documents/join_notes';
-import { type ChartRecordStore, chartRecords } from '../records/chart_records';
+import { type ChartRecordStore, chartRecords } from '../records/chart_record_store';
 import type { UnsavedNote } from './unsaved_chart';
 
 /** The note of one chart: a document of blocks as JSON text, kept with the chart's saved record. */

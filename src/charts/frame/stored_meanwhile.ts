@@ -1,5 +1,6 @@
 import { joinNotes } from '../../documents/join_notes';
-import { ChartRecord, chartRecords } from '../records/chart_records';
+import { chartRecords } from '../records/chart_record_store';
+import { ChartRecord } from '../records/chart_records';
 import { savedBefore } from '../records/same_chart';
 import type { UnsavedChart } from './unsaved_chart';
 

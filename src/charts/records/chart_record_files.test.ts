@@ -3,7 +3,8 @@ import { MemoryStorage } from '../../app/stores/preference_storage';
 import { preferences as ownSettings, PreferenceStore } from '../../app/stores/preferences';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { exportChartRecords, exportFileName, importChartRecords } from './chart_record_files';
-import { ChartRecord, ChartRecordStore } from './chart_records';
+import { ChartRecordStore } from './chart_record_store';
+import { ChartRecord } from './chart_records';
 import { ShuShuType } from './shu_shu_type';
 
 const chart = (year: number, more = {}) =>

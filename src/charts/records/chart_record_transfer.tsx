@@ -5,8 +5,8 @@ import { openDialog } from '../../app/shell/open';
 import { showSaved } from '../../app/ui/show_saved';
 import { ToastService } from '../../app/ui/toast';
 import { exportChartRecords, exportFileName, type ImportMode, importChartRecords } from './chart_record_files';
+import { chartRecords } from './chart_record_store';
 import styles from './chart_record_transfer.module.css';
-import { chartRecords } from './chart_records';
 
 /** Writes all saved charts into a file of the user's. */
 export async function runExport() {

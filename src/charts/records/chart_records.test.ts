@@ -2,7 +2,8 @@ import { describe, expect, test } from 'vitest';
 import { MemoryStorage } from '../../app/stores/preference_storage';
 import { listOf, PreferenceStore } from '../../app/stores/preferences';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { ChartRecord, ChartRecordStore } from './chart_records';
+import { ChartRecordStore } from './chart_record_store';
+import { ChartRecord } from './chart_records';
 import { ShuShuType } from './shu_shu_type';
 
 const at = (text: string) => LocalDateTime.parse(text);

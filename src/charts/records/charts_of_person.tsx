@@ -4,7 +4,7 @@ import { EmptyState } from '../../app/ui/status';
 import { VirtualList } from '../../app/ui/virtual_list';
 import type { BirthRecord } from '../../people/birth_records';
 import type { ChartsOfPeople } from '../../people/charts_of_people';
-import { chartRecords } from './chart_records';
+import { chartRecords } from './chart_record_store';
 import { SavedRecordCard } from './record_cards';
 import { chartsOf, chartsOfNobodyElse } from './whose_chart';
 

@@ -1,6 +1,7 @@
 import { observe } from '../../app/observe';
 import { type BirthRecordStore, birthRecords } from '../../people/birth_records';
-import { type ChartRecord, type ChartRecordStore, chartRecords } from './chart_records';
+import { type ChartRecordStore, chartRecords } from './chart_record_store';
+import type { ChartRecord } from './chart_records';
 import { recordSummary, recordTitle } from './record_summary';
 import { ShuShuType } from './shu_shu_type';
 import { clientOf } from './whose_chart';
