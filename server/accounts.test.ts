@@ -91,32 +91,34 @@ test('a password login registers an unknown number with its code, then only the 
   expect((await login({ password: 'Abcdefg1-' })).data.access_token).toBeTypeOf('string');
 });
 
-test('where its owner signed in before, an account takes its password, however many strangers guess at it', async () => {
+test('where its owner signed in before, an account opens, whatever strangers behind the same address do', async () => {
   const phone = '13800138022';
   const { access_token } = await backend.signIn(phone);
   await backend.ask('POST', '/user/password/set', { phone, ...passwords('Abcdefg1-') }, access_token);
-  async function login(password: string, client: string, Cookie = '') {
-    const reply = await fetch(`${backend.url}/api/user/login`, {
+  const send = (body: object, Cookie = '') =>
+    fetch(`${backend.url}/api/user/login`, {
       method: 'POST',
-      headers: { 'X-Forwarded-For': client, Cookie, Origin: 'https://example.com' },
-      body: JSON.stringify({ login_type: 'password', phone, password }),
+      headers: { 'X-Forwarded-For': '192.0.2.8', Cookie, Origin: 'https://example.com' },
+      body: JSON.stringify({ phone, ...body }),
     });
-    return { code: (await reply.json()).code, cookies: reply.headers.getSetCookie() };
-  }
-  const first = await login('Abcdefg1-', '192.0.2.8');
-  const device = first.cookies.find((cookie) => cookie.startsWith('device='))!;
+  const codeOf = async (...request: Parameters<typeof send>) => (await (await send(...request)).json()).code;
+  const right = { login_type: 'password', password: 'Abcdefg1-' };
+  const [device] = (await send(right)).headers.getSetCookie().filter((cookie) => cookie.startsWith('device='));
   expect(device).toMatch(/Max-Age=\d{8}; .*HttpOnly; Secure; SameSite=Strict/);
+  const known = device.split(';')[0];
 
-  for (let i = 0; i < 10; i++) expect((await login('wrong', '192.0.2.8')).code).toBe(22);
-  expect((await login('Abcdefg1-', '192.0.2.8')).code).toBe(26);
-  expect((await login('Abcdefg1-', '192.0.2.8', device.split(';')[0])).code).toBe(0);
-  expect((await login('Abcdefg1-', '192.0.2.8', 'device=guessed')).code).toBe(26);
+  for (let i = 0; i < 10; i++) expect(await codeOf({ ...right, password: 'wrong' })).toBe(22);
+  expect([await codeOf(right), await codeOf(right, 'device=guessed'), await codeOf(right, known)]).toEqual([26, 26, 0]);
+  const sms = { login_type: 'sms-code' };
+  for (let i = 0; i < 100; i++) expect(await codeOf({ ...sms, phone: `${13_920_000_000 + i}` })).toBe(0);
+  expect([await codeOf(sms), await codeOf(sms, known)]).toEqual([10, 0]);
 });
 
-test('who asks for many numbers from one address does not learn which of them have an account', async () => {
+test('who asks for many numbers from the networks of one site does not learn which of them have an account', async () => {
+  let network = 0;
   const ask = async (phone: string) => {
     const login = { login_type: 'password', phone, password: 'x' };
-    return (await backend.ask('POST', '/user/login', login, undefined, '203.0.113.5')).code;
+    return (await backend.ask('POST', '/user/login', login, undefined, `2001:db8:7:${++network}::1`)).code;
   };
   const asked = Array.from({ length: 110 }, (_, i) => ask(`${13_910_000_000 + i}`));
   expect((await Promise.all(asked)).filter((code) => code === 23).length).toBe(100);

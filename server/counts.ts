@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { sql } from 'kysely';
 import { Refusal } from './backend/reply';
 import type { Database } from './database';
-import { LIMITS, type Step, type Who } from './limits';
+import { LIMITS, type Step, siteOf, type Who } from './limits';
 
 /** Counts steps where every copy of the server sees them. A count begins anew when its time is over. */
 export class Counts {
@@ -85,7 +85,8 @@ export class Counts {
 
 /** Says nothing of whom it stands for. */
 function keyOf(step: Step, who: Who) {
-  const named = LIMITS[step].by.map((part) => who[part as keyof Who]);
+  const all = { ...who, site: siteOf(who.client ?? '') };
+  const named = LIMITS[step].by.map((part) => all[part as keyof typeof all]);
   return createHash('sha256')
     .update([step, ...named].join(' '))
     .digest('base64');

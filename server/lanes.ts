@@ -1,5 +1,5 @@
 import type { Context, MiddlewareHandler } from 'hono';
-import { siteOf } from './backend/visitors';
+import { siteOf } from './limits';
 import { Lanes } from './turns';
 
 const AT_ONCE = 8;

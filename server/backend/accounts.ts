@@ -33,13 +33,14 @@ export function accountRoutes(parts: BackendParts) {
   async function withSmsCode(c: Context, body: Body) {
     const phone = phoneOf(body);
     const code = textOf(body, 'code');
-    const asker = visitors.askerOf(c);
+    const user = await users.byPhone(phone);
+    const asker = await devices.askerOf(c, user);
     if (code === undefined) {
       await smsCodes.send(phone, asker);
       return success(c, undefined, '验证码已发送');
     }
     await smsCodes.use(phone, code, asker);
-    return signIn(c, (await users.byPhone(phone)) ?? (await users.add(phone)));
+    return signIn(c, (await users.byPhone(phone)) ?? (await users.add(phone))); // perhaps since from another device
   }
 
   /** A number without an account first gets a code; with that code the same request creates the account. */
@@ -47,12 +48,11 @@ export function accountRoutes(parts: BackendParts) {
     const phone = phoneOf(body);
     const password = textOf(body, 'password') ?? '';
     const code = textOf(body, 'code');
-    const asker = visitors.askerOf(c);
     const user = await users.byPhone(phone);
-    const device = user && (await devices.known(c, user.id));
-    if (!device) passwords.demandQuiet(asker.client);
+    const asker = await devices.askerOf(c, user);
+    passwords.demandQuiet(asker);
     if (user) {
-      await passwords.demandRight(user, password, { ...asker, device });
+      await passwords.demandRight(user, password, asker);
       return signIn(c, user);
     }
     await counts.takeUnlessRight(['tryAccount'], asker, async () => {

@@ -29,14 +29,15 @@ export function backendParts(surroundings: Surroundings): BackendParts {
   const { settings, database, print } = surroundings;
   const sessions = new Sessions(database);
   const counts = new Counts(database);
+  const visitors = new Visitors(sessions, settings.behindProxy);
   return {
     ...surroundings,
     sessions,
     users: new Users(database),
     smsCodes: new SmsCodes(database, counts, print),
     passwords: new PasswordCheck(counts),
-    devices: new Devices(database),
+    devices: new Devices(database, visitors),
     counts,
-    visitors: new Visitors(sessions, settings.behindProxy),
+    visitors,
   };
 }

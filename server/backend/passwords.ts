@@ -2,11 +2,11 @@ import { randomBytes, type ScryptOptions, scrypt, timingSafeEqual } from 'node:c
 import { readFileSync } from 'node:fs';
 import { promisify } from 'node:util';
 import type { Counts } from '../counts';
-import { type Step, TOO_MANY_GUESSES } from '../limits';
+import { type Step, siteOf, TOO_MANY_GUESSES } from '../limits';
 import { Turns } from '../turns';
 import { type Body, Refusal, textOf } from './reply';
 import type { User } from './users';
-import { siteOf } from './visitors';
+import type { Asker } from './visitors';
 
 const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt);
 const ROUNDS = 5;
@@ -62,28 +62,21 @@ export function demandStrongPassword(password: string) {
   demandUsable(password);
 }
 
-/** Where a password comes from: an address, and the device or session that showed before whose it is. */
-interface Origin {
-  client: string;
-  device?: string;
-}
-
 /** Checks passwords, and stops who guesses them. */
 export class PasswordCheck {
   constructor(private readonly counts: Counts) {}
 
   /** Refuses a site from which many strangers wait already, whether or not they ask for accounts that there are. */
-  demandQuiet(client: string) {
-    if (ofStrangers.waitingFor(siteOf(client)) >= MOST_WAITING) throw new Refusal(...TOO_MANY_GUESSES);
+  demandQuiet({ client, isKnown }: Asker) {
+    if (!isKnown && ofStrangers.waitingFor(siteOf(client)) >= MOST_WAITING) throw new Refusal(...TOO_MANY_GUESSES);
   }
 
-  async demandRight(user: User, password: string, { client, device }: Origin) {
-    const { id, password: stored } = user;
-    const [turns, site] = device ? [ofKnown, String(id)] : [ofStrangers, siteOf(client)];
-    const steps: Step[] = device ? ['tryPasswordOnDevice'] : ['tryAccount', 'tryPassword', 'tryPasswordFromAnywhere'];
-    await this.counts.takeUnlessRight(steps, { user: id, client, device }, async () => {
+  async demandRight({ id, password: stored }: User, password: string, { client, isKnown }: Omit<Asker, 'browser'>) {
+    const steps: Step[] = isKnown ? ['tryPassword'] : ['tryAccount', 'tryPassword', 'tryPasswordFromAnywhere'];
+    const turns = isKnown ? ofKnown : ofStrangers;
+    await this.counts.takeUnlessRight(steps, { user: id, client }, async () => {
       if (!stored) throw new Refusal(400, '该账号尚未设置密码，请使用验证码登录');
-      if (!(await turns.take(site, () => isPassword(password, stored)))) throw new Refusal(22, '密码错误');
+      if (!(await turns.take(siteOf(client), () => isPassword(password, stored)))) throw new Refusal(22, '密码错误');
     });
   }
 }

@@ -12,7 +12,7 @@ export function wechatUserOf(body: Body, areTestsOn?: boolean): string {
   return code.slice('test-'.length);
 }
 
-export function wechatRoutes({ users, smsCodes, visitors, settings }: BackendParts) {
+export function wechatRoutes({ users, smsCodes, devices, visitors, settings }: BackendParts) {
   const routes = new Hono();
   const wechatUser = (body: Body) => wechatUserOf(body, settings.wechatTest);
 
@@ -29,7 +29,7 @@ export function wechatRoutes({ users, smsCodes, visitors, settings }: BackendPar
     if (body.phone !== undefined) {
       demandOwnPhone(user, phoneOf(body));
       // The code that signed the user in a moment ago comes once more.
-      await smsCodes.demandRight(phoneOf(body), textOf(body, 'sms_code') ?? '', visitors.askerOf(c));
+      await smsCodes.demandRight(phoneOf(body), textOf(body, 'sms_code') ?? '', await devices.askerOf(c, user));
     }
     await bind(user.id, wechat);
     return success(c, undefined, '绑定成功');
@@ -39,7 +39,7 @@ export function wechatRoutes({ users, smsCodes, visitors, settings }: BackendPar
     const { user } = await visitors.signedIn(c);
     const phone = phoneOf(await readBody(c), 'origin_phone');
     demandOwnPhone(user, phone);
-    await smsCodes.send(phone, visitors.askerOf(c), `wechat ${user.id}`);
+    await smsCodes.send(phone, await devices.askerOf(c, user), `wechat ${user.id}`);
     return success(c, undefined, '验证码已发送');
   });
 
@@ -48,7 +48,7 @@ export function wechatRoutes({ users, smsCodes, visitors, settings }: BackendPar
     const body = await readBody(c);
     const wechat = wechatUser(body);
     const code = textOf(body, 'origin_code') ?? '';
-    await smsCodes.use(user.phone ?? '', code, visitors.askerOf(c), `wechat ${user.id}`);
+    await smsCodes.use(user.phone ?? '', code, await devices.askerOf(c, user), `wechat ${user.id}`);
     await bind(user.id, wechat);
     return success(c, undefined, '换绑成功');
   });
