@@ -32,6 +32,14 @@ test('what is read while one writes on lands where it was asked for, and can be 
   editor.run(type('着'));
   expect(shown(editor)).toBe('先写|p|q|再写着甲|乙');
 
+  editor.insertParagraph('below');
+  const late = editor.insertLater(Promise.resolve([picture('r')]));
+  editor.run(type('后写'));
+  await late;
+  expect(shown(editor)).toBe('先写|p|q|再写着甲|r|后写|乙');
+  editor.undo();
+  editor.undo();
+
   editor.tellOfFile('local:p', { width: 4, height: 3 });
   editor.tellOfFile('local:q');
   expect(shown(editor)).toBe('先写|p|再写着甲|乙');

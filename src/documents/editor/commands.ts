@@ -130,15 +130,28 @@ function endOfSelected({ doc, selection: { $to, empty } }: EditorState): number 
 }
 
 /**
- * Puts blocks behind the one at a place, or in its stead when it is an empty paragraph. A caret that stands there goes
- * to where writing goes on, in a new text block or behind what is no text; one that has moved on stays.
+ * Where blocks go that are asked for at the caret: to the place of an empty paragraph, else behind the block. It moves
+ * with the text, so that they still get there when they come late.
  */
-export function insertBlocks(state: EditorState, blocks: PostBlock[], place = state.selection.from): Transaction {
-  const { node, start, end } = blockAround(state.doc, place);
-  const from = node.type === paragraph && !node.content.size ? start : end;
+export function placeForBlocks(state: EditorState): number {
+  const { node, start, end } = blockAt(state);
+  if (!node.isTextblock) return end;
+  return isBlank(node) ? start : state.selection.from;
+}
+
+const isBlank = (node?: Node | null) => node?.type === paragraph && !node.content.size;
+
+/**
+ * Puts blocks into their place. A caret that stands there goes to where writing goes on, in a new text block or behind
+ * what is no text; one that has moved on stays.
+ */
+export function insertBlocks(state: EditorState, blocks: PostBlock[], place = placeForBlocks(state)): Transaction {
+  const $place = state.doc.resolve(place);
+  const from = $place.depth ? $place.after(1) : place;
+  const end = !$place.depth && isBlank($place.nodeAfter) ? from + $place.nodeAfter!.nodeSize : from;
   const content = Fragment.from(blocks.map(toNode));
   const tr = state.tr.replaceWith(from, end, content).setMeta(ALONE, true);
-  if (place !== state.selection.from) return tr;
+  if (place !== placeForBlocks(state)) return tr;
   const after = from + content.size;
   if (content.lastChild!.isTextblock) return tr.setSelection(TextSelection.create(tr.doc, after - 1)).scrollIntoView();
   if (!tr.doc.resolve(after).nodeAfter?.isTextblock) return addParagraph(tr, after);
