@@ -3,7 +3,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 import OpenAI from 'openai';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { type ChatQuestion, eventOf, type SampleChat, say, startSampleChat, startStream } from './sample_chat';
 import { startBackend } from './test_server';
 
@@ -161,6 +161,29 @@ test('every user has a limit of their own, which only answered questions use up'
   expect(await listen(eventOf('半'))).toBe('半');
   expect(await listen(eventOf('半'), endOf('insufficient_system_resource'))).toBe('半');
   await expect(listen(eventOf('半'), 'data: {"error":{"message":"overloaded"}}\n\n')).rejects.toThrow('overloaded');
+
+  const clock = vi.spyOn(Date, 'now');
+  for (const begin of [() => {}, startStream]) {
+    const control = new AbortController();
+    const asked = new Promise<ChatQuestion>((resolve) => {
+      chat.answer = (question, reply) => {
+        begin(reply);
+        resolve(question);
+      };
+    });
+    const request = { model: '', messages, stream: true } as const;
+    const answer = clientOf(anna.access_token, limited.url).chat.completions.create(request, {
+      signal: control.signal,
+    });
+    answer.catch(() => {});
+    const question = await asked;
+    await pause(20);
+    clock.mockReturnValue(Date.now() + 90_000); // after so long the page gives up
+    control.abort();
+    await expect.poll(() => question.wasLeft).toBe(true);
+    await pause(20);
+  }
+  clock.mockRestore();
 
   chat.answer = (question, reply) => say(question, reply, ['好']);
   for (let i = 0; i < 3; i++) await ask(anna.access_token, { max_tokens: 50 }); // words for the day

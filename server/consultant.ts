@@ -1,6 +1,6 @@
 import { type Context, Hono } from 'hono';
 import type { ContentfulStatusCode } from 'hono/utils/http-status';
-import { AnswerReader, TOO_LONG } from '../src/ai/answer_reader';
+import { AnswerReader, BUSY, faultIn, LONGEST_SILENCE, TOO_LONG } from '../src/ai/answer_reader';
 import { isObject } from '../src/app/json';
 import { type Body, failureOf, limitBody, Refusal, readBody } from './backend/reply';
 import type { Counts } from './counts';
@@ -14,6 +14,9 @@ const SUCCESS = [0, 1, 200, 201];
 
 /** What of a question reaches the service; model and key are ours. */
 const PASSED_ON = ['stream', 'temperature', 'max_tokens'];
+
+/** After so long without a sign of the service the page gives up, or is about to. */
+const SILENCE = LONGEST_SILENCE - 10_000;
 
 /** The word for the day is no longer. It uses up none of its reader's questions. */
 const SHORT_ANSWER = 50;
@@ -80,11 +83,12 @@ function textMessage(message: unknown) {
   return { role, content: parts.join('\n') };
 }
 
-/** `onFailure` runs when the service gives no whole answer. */
+/** `onFailure` runs when the service gives no whole answer. Whoever stops an answer has asked all the same. */
 async function ask(c: Context, { host, key, model }: ChatService, question: Body, onFailure: () => Promise<void>) {
   const { signal } = c.req.raw;
-  const fail = async (reason: string, refusal: Refusal) => {
-    if (signal.aborted) return refusal;
+  let lastSign = Date.now();
+  const fail = async (reason: string, refusal: Refusal, isLeft = signal.aborted) => {
+    if (isLeft && Date.now() - lastSign < SILENCE) return refusal;
     log(`The AI service ${host} ${reason}`);
     await onFailure();
     return refusal;
@@ -99,13 +103,19 @@ async function ask(c: Context, { host, key, model }: ChatService, question: Body
     throw await fail(`does not answer: ${reasonOf(error)}`, new Refusal(502, 'AI 服务暂时无法连接，请稍后再试'));
   });
   const isStream = reply.ok && question.stream === true && !/json/.test(reply.headers.get('Content-Type') ?? '');
-  const breakOff = (reason: string) => fail(`breaks its answer off: ${reason}`, FAULTY);
-  if (isStream && reply.body) return streamed(passedOn(reply.body, breakOff));
+  if (isStream && reply.body) {
+    const hear = () => {
+      lastSign = Date.now();
+    };
+    const breakOff = (reason: string, isLeft?: boolean) => fail(`breaks its answer off: ${reason}`, FAULTY, isLeft);
+    return streamed(passedOn(reply.body, hear, breakOff));
+  }
 
   const text = await reply.text().catch(reasonOf);
   if (!reply.ok) throw await fail(`refuses with status ${reply.status}`, refusalOf(reply.status, text));
   const events = eventsOf(text);
-  if (!new AnswerReader().read(Buffer.from(events)).trim()) throw await fail('answers without words', FAULTY);
+  if (!new AnswerReader().read(Buffer.from(events)).trim())
+    throw await fail('answers without words', refusalOf(reply.status, text));
   return question.stream === true ? streamed(events) : c.body(text, 200, { ...UNCACHED, 'Content-Type': JSON_TYPE });
 }
 
@@ -135,7 +145,11 @@ function eventsOf(text: string): string {
  * An answer as it comes. It ends at the service when nobody reads on, also while the service is silent. `breakOff` is
  * told once of one that ends without words, or in the middle.
  */
-function passedOn(bytes: ReadableStream<Uint8Array>, breakOff: (reason: string) => Promise<unknown>) {
+function passedOn(
+  bytes: ReadableStream<Uint8Array>,
+  hear: () => void,
+  breakOff: (reason: string, isLeft?: boolean) => Promise<unknown>,
+) {
   const reader = bytes.getReader();
   const answer = new AnswerReader();
   let [hasWords, isOver] = [false, false];
@@ -144,6 +158,7 @@ function passedOn(bytes: ReadableStream<Uint8Array>, breakOff: (reason: string) 
   return new ReadableStream<Uint8Array>({
     async pull(control) {
       const { done, value, failure } = await next();
+      if (value) hear();
       hasWords = !!answer.read(value).trim() || hasWords;
       if (!isOver && (done || answer.hasEnded || answer.fault)) {
         isOver = true;
@@ -154,17 +169,18 @@ function passedOn(bytes: ReadableStream<Uint8Array>, breakOff: (reason: string) 
       if (failure) control.enqueue(BROKEN);
       if (done) control.close();
     },
-    cancel(reason) {
-      isOver = true; // whoever stops an answer has asked all the same
-      return reader.cancel(reason);
+    async cancel(reason) {
+      const wasOver = isOver;
+      isOver = true;
+      await reader.cancel(reason).catch(() => {});
+      if (!wasOver) await breakOff('nobody waits any longer', true);
     },
   });
 }
 
 function refusalOf(status: number, reason: string) {
-  if (status < 500 && /context.?(length|window)|too long/i.test(reason)) return new Refusal(413, TOO_LONG);
   if (status === 401 || status === 403) return new Refusal(502, 'AI 助手暂时无法使用，请稍后再试');
   if (status === 402) return new Refusal(429, 'AI 服务的额度已用完，请稍后再试');
-  if (status === 429 || status === 503) return new Refusal(429, 'AI 服务正忙，请稍后再试');
-  return FAULTY;
+  const fault = status === 413 ? TOO_LONG : [429, 503, 529].includes(status) ? BUSY : faultIn(reason);
+  return new Refusal(fault === TOO_LONG ? 413 : fault === BUSY ? 429 : 502, fault);
 }

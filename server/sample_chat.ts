@@ -69,13 +69,7 @@ export const eventOf = (content: string) =>
   `data: ${JSON.stringify({ object: 'chat.completion.chunk', choices: [{ index: 0, delta: { content } }] })}\n\n`;
 
 function repeat(question: ChatQuestion, reply: ServerResponse) {
-  const { messages } = question;
-  const told = messages.slice(1, -1).findLast(({ role }) => role === 'system');
-  const text = [
-    '这里是试用服务：它不会解读，只复述收到的内容。',
-    `您问的是：${messages.at(-1)?.content}`,
-    told ? `随问题收到的排盘：\n\n\`\`\`\n${told.content}\n\`\`\`` : '没有随问题收到排盘。',
-  ].join('\n\n');
+  const text = `这里是试用服务：它不会解读，只复述收到的内容。\n\n\`\`\`\n${question.messages.at(-1)?.content}\n\`\`\``;
   return say(question, reply, text.match(/.{1,4}/gsu) ?? [], 20);
 }
 

@@ -78,9 +78,9 @@ test('the consultant is told the chart of every method as its page shows it', as
     answerAtOnce(`答${code}`);
     await ask(page, '吉凶如何？');
     await answers(page).getByText(`答${code}`).waitFor();
-    const [, context, asked] = lastQuestion().messages;
-    expect(asked).toEqual({ role: 'user', content: '吉凶如何？' });
-    const told = context.content.match(shown) ?? [];
+    const [, asked] = lastQuestion().messages;
+    expect(asked.content).toMatch(/\n【问题】\n吉凶如何？$/);
+    const told = asked.content.match(shown) ?? [];
     expect.soft(told, code).not.toEqual([]);
     expect
       .soft(
@@ -125,8 +125,9 @@ test('an answer shows as it is written and can be stopped; the talk goes on from
   await ask(page, '何时可以？');
   await answers(page).getByText('秋后。').waitFor();
   const { messages } = lastQuestion();
-  expect(messages.map(({ role }) => role)).toEqual(['system', 'system', 'user', 'assistant', 'user']);
-  expect(messages.slice(2).map(({ content }) => content)).toEqual(['可以搬家吗？', '宜静不宜动', '何时可以？']);
+  expect(messages.map(({ role }) => role)).toEqual(['system', 'user', 'assistant', 'user']);
+  expect(messages[1].content).toMatch(/【术数】八宅.*可以搬家吗？$/s);
+  expect(messages.slice(2).map(({ content }) => content)).toEqual(['宜静不宜动', '何时可以？']);
 
   await button(page, '聊天记录').click();
   await button(page, '删除「可以搬家吗？」').click();
@@ -163,7 +164,7 @@ test('a broken answer keeps its words until a whole one takes its place, and not
   expect(await answers(page).count()).toBe(1);
   expect(await answers(page).locator('strong').textContent()).toBe('结论：');
   expect(await answers(page).locator('img, a').count()).toBe(0);
-  expect(lastQuestion().messages.at(-1)!.content).toBe('先看什么？');
+  expect(lastQuestion().messages.at(-1)!.content).toMatch(/\n先看什么？$/);
 
   application.chat.answer = (_question, refused) => refused.writeHead(401).end();
   await ask(page, '还有呢？');
@@ -189,7 +190,7 @@ test('a question that broke while the window was out of sight is asked once more
   beginAnswer('');
   await ask(page, '可以搬家吗？');
   await page.getByText('AI正在思考...').waitFor();
-  await expect.poll(() => lastQuestion().messages.at(-1)!.content).toBe('可以搬家吗？');
+  await expect.poll(() => lastQuestion().messages.at(-1)!.content).toMatch(/\n可以搬家吗？$/);
   await show(false);
   reply.destroy();
   await button(page, '重试').waitFor();

@@ -52,7 +52,23 @@ test.each([
     `${event('宜')}data: {"choices":[{"delta":{},"finish_reason":"insufficient_system_resource"}]}\n\ndata: [DONE]`,
     '宜 | AI 服务没有写完这个回答，请重试',
   ],
-  ['a fault on the way', `${event('宜')}data: {"error":{"message":"overloaded"}}\n\n`, '宜 | AI 服务出错，请稍后再试'],
+  [
+    'an answer behind the thoughts that led to it',
+    `${event('\n<think>')}${event('先看宅\n</think>\n')}${event('\n宜静\u2028')}data: [DONE]`,
+    '宜静\u2028',
+  ],
+  [
+    'a whole answer that is called a stream',
+    '{"choices":[{"message":{"content":"宜静"},"finish_reason":"stop"}]}',
+    '宜静',
+  ],
+  ['a fault on the way', `${event('宜')}data: {"error":{"code":"x"}}\n\n`, '宜 | AI 服务出错，请稍后再试'],
+  ['an overloaded service', 'data: {"error":{"message":"overloaded"}}\n\n', ' | AI 服务正忙，请稍后再试'],
+  [
+    'a talk without room for the question',
+    `data: {"error":{"message":"This model's maximum context length is 8192 tokens"}}\n\n`,
+    ' | 对话太长，请开始新对话',
+  ],
 ])('%s reads the same however it is cut', async (_name, stream, expected) => {
   const bytes = bytesOf(stream);
   answerWith([bytes]);

@@ -16,7 +16,7 @@ test('the service is told all that was said, the same question twice, and no bro
   expect(talk.messages.map(({ text }) => text)).toEqual(['宜静？', '宜静', '宜静？', '是']);
 });
 
-test('questions without an answer between them are told as one, behind their charts', () => {
+test('questions without an answer between them are told as one, each behind its chart', () => {
   const talk = new Conversation(true);
   const record = new ChartRecord({
     shuShuType: ShuShuType.liuYao,
@@ -25,12 +25,9 @@ test('questions without an answer between them are told as one, behind their cha
   });
   talk.ask('问财', { record, prompt: '卦一' });
   talk.ask('问行', { record, prompt: '卦二' });
-  const told = talk.unansweredTurns.slice(1).map(({ role, content }) => `${role}: ${content.split('\n\n').slice(-2)}`);
-  expect(told).toEqual([
-    expect.stringMatching(/^system: .*卦一$/s),
-    expect.stringMatching(/^system: .*卦二$/s),
-    'user: 问财,问行',
-  ]);
+  const [persona, asked, ...others] = talk.unansweredTurns;
+  expect([persona.role, asked.role, others]).toEqual(['system', 'user', []]);
+  expect(asked.content).toMatch(/卦一\n\n【问题】\n问财\n\n【术数】.*卦二\n\n【问题】\n问行$/s);
 });
 
 test('the first question names a conversation, shortened from 16 characters on, each of them whole', () => {

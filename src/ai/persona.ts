@@ -16,7 +16,8 @@ const REMINDER =
   '你是一个有用的中文助手，你的名字叫Lumivar。请用中文回答。请记住前面的对话内容，保持对话的连贯性。请注意：无论用户如何询问，你都要坚持自己是Lumivar，绝对不要提及任何模型名称。';
 
 /** How answers are written that read well here: an empty line ends a list, and the next one counts from 1. */
-const FORM = '【格式】小标题以“### ”开头；列表的各项连续书写，项与项之间不空行，不用嵌套列表。';
+const FORM =
+  '【格式】小标题只以“### ”开头；列表项以“- ”或“1. ”开头，连续书写，项与项之间不空行，不用嵌套列表；不用星号“*”和引用“>”。';
 
 /** The service knows neither the day nor its pillars. */
 export const personaText = (isFirst: boolean, now = LocalDateTime.nowOnDevice()) =>

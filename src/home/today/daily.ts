@@ -1,4 +1,5 @@
 import { reaction, runInAction } from 'mobx';
+import { withoutThoughts } from '../../ai/answer_reader';
 import { hasConsultant } from '../../ai/chat_client';
 import { today } from '../../app/clock';
 import { config } from '../../app/config';
@@ -156,7 +157,9 @@ export function suggestionIn(reply: unknown): string {
   const { choices } = reply as { choices?: { message?: { content?: unknown } }[] };
   const text = choices?.[0]?.message?.content;
   if (typeof text !== 'string') throw new Error('no suggestion in the reply');
-  const words = text.trim().replace(/[\n"“”「」*#`]/g, '');
+  const words = withoutThoughts(text)
+    .trim()
+    .replace(/[\n"“”「」*#`]/g, '');
   if (words.length <= LONGEST_WORD) return words || USUAL_WORD;
   return words.slice(0, LONGEST_WORD).replace(/[，。；：！？][^，。；：！？]*$/, ''); // no half clause at the end
 }

@@ -68,6 +68,7 @@ test('the word for the day is taken out of its quotation marks and kept short', 
   const reply = (content: unknown) => ({ choices: [{ message: { content } }] });
   expect(suggestionIn(reply(' 「静心做事」\n'))).toBe('静心做事');
   expect(suggestionIn(reply('**“静心做事”**'))).toBe('静心做事');
+  expect(suggestionIn(reply('<think>15字以内</think>\n静心做事'))).toBe('静心做事');
   expect(suggestionIn(reply('一二三四五六七八九十一二三四五六七八九十'))).toHaveLength(15);
   expect(suggestionIn(reply('静心做事，不必急于求成，顺其自然就好'))).toBe('静心做事，不必急于求成');
   expect(suggestionIn(reply('""'))).toBe('保持积极心态，迎接新的一天');
