@@ -7,14 +7,14 @@ import { needsPlace } from './whose_chart';
 export function toldOfPerson({ guaZhu, qiGuaShiXiang, qiGuaTime, shuShuType, paiPanParams }: ChartRecord): string[] {
   const { gender = '', birthTime = '', year = '', city = '' } = methodOf(shuShuType).person ?? {};
   const has = (key: string) => paiPanParams[key] != null;
-  // Forms open with the present year, in which nobody who asks was born, and with a gender that only counts beside it.
+  // Forms that ask for a year open with 男 and the present year, in which nobody who asks was born.
   const bornIn = Number(paiPanParams[year]);
   const isYearOfBirth = bornIn > 0 && bornIn < qiGuaTime.year;
   const told = {
     [`姓名“${guaZhu}”`]: guaZhu,
     [`事项“${qiGuaShiXiang}”`]: qiGuaShiXiang,
     [`时间 ${qiGuaTime.minuteText}`]: true,
-    性别: has(gender) && (isYearOfBirth || !year),
+    性别: has(gender) && (isYearOfBirth || !year || paiPanParams[gender] === '女'),
     出生时间: has(birthTime),
     出生年份: isYearOfBirth,
     出生地点: has(city),
