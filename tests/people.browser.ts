@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { storedChart, storedPerson } from '../scripts/trial/samples';
 import { chooseCharacters, composeLetters, fileSavedBy, touch } from './hands';
 import { DESKTOP, goBack, openSignedIn, PHONE, storePreferences, tap, testInBothForms } from './harness';
 
@@ -201,3 +202,40 @@ test('a lost connection to the storage is made anew, and a full device gives up 
   await openLibrary(page);
   await expect.poll(() => page.getByRole('article').filter({ hasText: /第.位/ }).count()).toBe(1);
 });
+
+testInBothForms(
+  'a corrected client has their chart cast anew, and takes it along when they are deleted',
+  async (size) => {
+    const before = { name: '王芳', gender: '女', birthDate: '1990-05-20T08:30:00.000' };
+    const client = storedPerson('王芳', '1990-05-20T10:30:00.000', { gender: '女', former: [before] });
+    const params = { name: '王芳', gender: '女', birthTime: before.birthDate, useTrueSolarTime: false };
+    const chart = { shuShuType: 'SiZhuBaZi', guaZhu: '王芳', qiGuaShiXiang: null, qiGuaTime: before.birthDate };
+    const page = await openSignedIn(size, undefined, {
+      user_characters_list: [client],
+      saved_gua_xiang_list: [storedChart('四柱', { ...chart, notes: '身弱', paiPanParams: params })],
+    });
+    await tap(page, '我的');
+    await tap(page, '我的命库');
+    await tap(page, '王芳');
+    await page.getByText('与命库资料不同').waitFor();
+    await page.getByRole('article').getByRole('button', { name: '王芳', exact: true }).last().click();
+    await tap(page, '按命库排盘');
+    await page.getByText('1990-05-20 10:30').first().waitFor();
+    await tap(page, '保存卦象');
+    await page.getByText('八字保存成功').waitFor();
+    await page.getByRole('tab', { name: '笔记' }).click();
+    await page.getByText('身弱').waitFor();
+    if (size === PHONE) await page.getByRole('tab', { name: '排盘' }).click();
+    await goBack(page);
+    await page.getByText('与命库资料不同').waitFor({ state: 'detached' });
+    await goBack(page);
+
+    await tap(page, '删除 王芳');
+    await page.getByRole('switch', { name: /同时删除其 1 条/ }).click();
+    await page.getByRole('dialog').getByRole('button', { name: '删除' }).click();
+    await page.getByText('暂无人物数据').waitFor();
+    await goBack(page);
+    await page.getByText('学习记录').click();
+    await page.getByText('这里啥也没有啊').waitFor();
+  },
+);
