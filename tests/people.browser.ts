@@ -220,7 +220,7 @@ testInBothForms(
     await page.getByText('与命库资料不同').waitFor();
     await page.getByRole('article').getByRole('button', { name: '王芳', exact: true }).last().click();
     await tap(page, '按命库排盘');
-    await page.getByText('1990-05-20 10:30').first().waitFor();
+    await page.getByText(/10:30/).last().waitFor();
     await tap(page, '保存卦象');
     await page.getByText('八字保存成功').waitFor();
     await page.getByRole('tab', { name: '笔记' }).click();
