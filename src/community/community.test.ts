@@ -113,18 +113,20 @@ test('followed people show at once, then the posts that come; who does not answe
   const timed = (id: number) => new PostRecord({ id: `${id}`, publishedAt: LocalDateTime.of(2025, 1, id) });
   let answer = () => {};
   const silence = new Promise<void>((resolve) => (answer = resolve));
-  vi.spyOn(FollowService, 'getFollowing').mockResolvedValue(people);
+  vi.spyOn(FollowService, 'getFollowing').mockResolvedValue(people).mockRejectedValueOnce(new Error('network'));
   vi.spyOn(FollowService, 'getUserPosts').mockImplementation(async (id) => {
     if (id === '7') await silence;
     if (id === '8') throw new Error('network');
     return [timed(Number(id))];
   });
   const state = new FollowingState();
-  const loading = state.start();
+  await state.start();
+  expect(state.followed.failure).not.toBe('');
+  void state.followed.load(); // as the button does that tries again
   await vi.waitFor(() => expect([state.people.length, state.posts.length]).toEqual([20, 0]));
   await vi.waitFor(() => expect([state.posts.length, state.isGathering]).toEqual([18, true]));
   answer();
-  await loading;
+  await vi.waitFor(() => expect(state.isGathering).toBe(false));
   expect(ids(state.posts)).toEqual([20, 19, 18, 17, 16, 15, 14, 13, 12, 11, 10, 9, 7, 6, 5, 4, 3, 2, 1]);
   state.select('8');
   expect([state.posts, state.isBroken]).toEqual([[], true]);

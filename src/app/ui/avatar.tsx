@@ -7,7 +7,11 @@ export function Avatar({ src, size }: { src?: string; size: number }) {
   const [isBroken, onError] = useBroken(src);
   return (
     <span className={styles.avatar} style={{ width: size, height: size }}>
-      {src && !isBroken ? <img src={src} alt="" onError={onError} /> : <Icon name="person" size={size / 2} />}
+      {src && !isBroken ? (
+        <img src={src} alt="" loading="lazy" onError={onError} />
+      ) : (
+        <Icon name="person" size={size / 2} />
+      )}
     </span>
   );
 }

@@ -22,6 +22,7 @@ export class FollowingState {
   isGathering = false;
   /** By their authors' ids. */
   private gathered: ReadonlyMap<string, readonly PostRecord[]> = new Map();
+  private gathering?: Promise<void>;
   readonly life = new Lifetime();
 
   constructor() {
@@ -30,6 +31,8 @@ export class FollowingState {
 
   start() {
     this.life.own(reaction(() => followChanges.get(), this.load));
+    const gather = (people?: readonly AuthorRef[]) => (this.gathering = people && this.gather(people));
+    this.life.own(reaction(() => this.followed.value, gather));
     return this.load();
   }
 
@@ -58,10 +61,8 @@ export class FollowingState {
   }
 
   async load() {
-    const before = this.followed.value;
     await this.followed.load();
-    const people = this.followed.value;
-    if (people && people !== before) await this.gather(people);
+    await this.gathering;
   }
 
   /** What doesn't come is left out, and what was there before stays in its place. */
