@@ -1,7 +1,9 @@
+import type { HttpBindings } from '@hono/node-server';
 import type { Context } from 'hono';
 import { proxy } from 'hono/proxy';
 import { addressOf } from './backend/visitors';
 import { log, reasonOf } from './log';
+import { streamOf } from './stream_of';
 
 /** Ways to pass requests on to other hosts, which learn whom each comes from: their limits count by it. */
 export function forwarding(behindProxy?: boolean) {
@@ -20,7 +22,7 @@ export function forwarding(behindProxy?: boolean) {
       reply.headers.delete('set-cookie');
       // A page or picture that a user uploaded there must not run as if it were part of the application.
       reply.headers.set('content-security-policy', 'sandbox');
-      return reply;
+      return new Response(reply.body && streamOf(passedOn(c, host, reply.body)), reply);
     } catch (error) {
       if (!c.req.raw.signal.aborted) log(`${host} does not answer: ${reasonOf(error)}`);
       return c.json({ code: 502, msg: '网络异常，请稍后重试' }, 502);
@@ -45,4 +47,14 @@ export function forwarding(behindProxy?: boolean) {
   };
 
   return { to, below, files, messages };
+}
+
+/** A reply as it comes. Where it breaks off, so does ours, and the log has a line of it. */
+async function* passedOn(c: Context<{ Bindings: HttpBindings }>, host: string, body: ReadableStream<Uint8Array>) {
+  try {
+    for await (const piece of body) yield piece as Uint8Array<ArrayBuffer>;
+  } catch (error) {
+    if (!c.req.raw.signal.aborted) log(`${host} breaks its reply off: ${reasonOf(error)}`);
+    c.env.outgoing.destroy();
+  }
 }
