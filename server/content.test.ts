@@ -91,7 +91,7 @@ test('a search finds any piece of a text, whatever signs it has, and only posts 
 
 test('a search finds the end of a long text, and an author by the new name, not the old one', async () => {
   const author = await arrive();
-  const longText = Array.from({ length: 30_000 }, (_, i) => String.fromCharCode(0x4e00 + ((i * 7919) % 20_000))).join(
+  const longText = Array.from({ length: 30_000 }, (_, i) => String.fromCharCode(0x4e00 + ((i * 7919) % 12_000))).join(
     '',
   );
   await author.ask('PUT', '/user/profile/update', { nickname: '旧名云山' });

@@ -3,7 +3,7 @@ import type { Context, MiddlewareHandler } from 'hono';
 import { Lanes } from './turns';
 
 const LONG = 50_000;
-const AT_ONCE = 6;
+const AT_ONCE = 4;
 const LONGEST_SILENCE = 30_000;
 
 interface Stay {

@@ -7,7 +7,7 @@ const MOST_WORDS = 8;
 
 /** Longer texts are found by their beginning only, as is what nobody wrote: the index takes each new pair in by itself. */
 const LONGEST_TEXT = 50_000;
-const MOST_DIFFERENT = 25_000;
+const MOST_DIFFERENT = 15_000;
 
 /** PostgreSQL keeps no places in a text beyond this one, so those of a longer text begin anew. */
 const LAST_PLACE = 16_000;
