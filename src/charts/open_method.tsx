@@ -76,14 +76,11 @@ const NO_LONGER_KEPT = {
  * Completes when the page is left, with what came of it.
  */
 async function openReopened(record: ChartRecord, options: OpenOptions) {
-  const chart = new Loaded(() => reopen(record, options));
-  void chart.get().then(
-    (state) =>
-      offerCorrected(record, state, (corrected) => {
-        runInAction(() => (chart.value = corrected));
-      }),
-    () => {},
-  );
+  const chart: Loaded<SecondTabbarState> = new Loaded(async () => {
+    const state = await reopen(record, options);
+    offerCorrected(record, state, (corrected) => runInAction(() => (chart.value = corrected)));
+    return state;
+  });
   const isDamaged = () => methodOf(record.shuShuType).code.value !== undefined; // all else is there
   const page = (
     <WhenFetched of={chart} without={<NoteOfRecord record={record} />} isLost={isDamaged}>
@@ -132,13 +129,14 @@ async function reopen(saved: ChartRecord, options: OpenOptions) {
 }
 
 /** Where the library has other data of the person by now, a saved chart can be cast by them. Its note stays. */
-function offerCorrected(record: ChartRecord, open: SecondTabbarState, show: (corrected: SecondTabbarState) => void) {
+function offerCorrected(record: ChartRecord, open: SecondTabbarState, show: (corrected: SecondTabbarState) => unknown) {
   const client = open.recordId && !open.readOnly && !open.notes.changed && correctedClient(record);
   if (!client) return;
   const run = async () => {
-    if (open.notes.changed && !(await open.notes.store())) return;
+    if (open.life.ended || (open.notes.changed && !(await open.notes.store()))) return;
     const { input } = await open.method.fromRecord(record);
-    const owner = { ...(input as ChartOwner), ...ownerOfPerson(client) };
+    const known = Object.entries(ownerOfPerson(client)).filter(([, value]) => value !== undefined);
+    const owner: ChartOwner = { ...(input as ChartOwner), ...Object.fromEntries(known) };
     show(
       new SecondTabbarState(open.method, owner, await open.method.cast(owner), {
         recordId: record.id,
