@@ -126,15 +126,15 @@ test('a stored text that is no document is shown and kept until the user goes on
   expect(await page.getByRole('button', { name: '保存笔记' }).isDisabled()).toBe(true);
 });
 
-testInChromium('typing in 500 blocks shows each character at once', async () => {
+testInChromium('typing in 3000 blocks shows each character at once', async () => {
   const line = '命主为坎命，属东四命，宜居东四宅。卧房与灶位各有所宜，不可一概而论。';
-  const blocks = Array.from({ length: 500 }, (_, i) => ({
+  const blocks = Array.from({ length: 3000 }, (_, i) => ({
     id: `b${i}`,
     type: i % 10 ? 'paragraph' : 'heading',
     content: { text: [{ text: `${i} ${line}` }, { text: '东南', styles: [{ type: 'bold' }] }] },
   }));
   const page = await openNoteOf(DESKTOP, JSON.stringify({ id: 'd', title: '', blocks }));
-  await textOf(page).getByText('251 命主').click();
+  await textOf(page).getByText('1501 命主').click();
   // The work of the page, not the time that passes: the machine may be busy with other tests.
   const browser = await page.context().newCDPSession(page);
   await browser.send('Performance.enable', { timeDomain: 'threadTicks' });
@@ -146,6 +146,6 @@ testInChromium('typing in 500 blocks shows each character at once', async () => 
   const before = await workOf();
   for (const letter of 'abcdefghijklmnopqrst') await page.keyboard.press(letter);
   const work = Math.round(((await workOf()) - before) / 20);
-  console.log(`typing in 500 blocks: ${work} ms of work for a character, aim 33 ms`);
+  console.log(`typing in 3000 blocks: ${work} ms of work for a character, aim 33 ms`);
   expect(work).toBeLessThan(100);
 });

@@ -51,7 +51,7 @@ async function openEditor(post?: EditedPost, unsaved?: UnsavedWork<KeptWork>) {
   };
   const page = <WhenFetched of={editor}>{viewOf}</WhenFetched>;
   const onBack = () => editor.value?.confirmLeave() ?? true;
-  await openPage(page, { needs: editor, onBack });
+  await openPage(page, { title: post ? '编辑帖子' : '写帖子', needs: editor, onBack });
   isOpen = false;
   if (editor.value) editor.value.life.end();
   else unsaved?.end(); // it waits for the next time

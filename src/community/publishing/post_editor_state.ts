@@ -130,9 +130,9 @@ export class PostEditorState {
 
   /** Whether the text can be published; says what it lacks. */
   async mayPublish(): Promise<boolean> {
-    const isWhole = await this.alone(async () => {}); // with all that was chosen just now
-    if (isWhole && this.fault) ToastService.error(this.fault);
-    return isWhole && !this.fault;
+    if (this.editor.isWaiting && !(await this.alone(async () => {}))) return false; // for what was chosen just now
+    if (this.fault) ToastService.error(this.fault);
+    return !this.fault;
   }
 
   get fault(): string | undefined {

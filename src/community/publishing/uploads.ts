@@ -41,7 +41,9 @@ export class Uploads {
     if (!waiting.length) return this.sent(document);
     this.left = waiting.length;
     try {
-      await demandRoom(await Promise.all(waiting.map(this.fileOf)), this.signal());
+      const sizes: { size: number }[] = [];
+      for (const block of waiting) sizes.push({ size: (await this.fileOf(block)).size }); // not all in memory at once
+      await demandRoom(sizes, this.signal());
       for (const [i, block] of waiting.entries()) {
         runInAction(() => (this.left = waiting.length - i));
         if (this.isWaiting(block)) await this.upload(block, documentId); // the same one may stand there twice

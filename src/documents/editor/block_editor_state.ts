@@ -4,7 +4,7 @@ import { history, redo, redoDepth, undo, undoDepth } from 'prosemirror-history';
 import { keymap } from 'prosemirror-keymap';
 import type { Node } from 'prosemirror-model';
 import { type Command, EditorState, NodeSelection, Selection, type Transaction } from 'prosemirror-state';
-import { EditorView } from 'prosemirror-view';
+import { Decoration, DecorationSet, EditorView } from 'prosemirror-view';
 import { observe } from '../../app/observe';
 import type { PictureSize } from '../../app/platform/scaled_picture';
 import { emptyParagraph, type PostBlock } from '../blocks';
@@ -13,6 +13,7 @@ import { besideSpecial, isAboveFirst, makeRoom, toStart } from './beside_special
 import { type CaretStyle, caretStyle } from './caret_style';
 import { clipboard } from './clipboard';
 import {
+  blockAround,
   blockAt,
   type InlineStyle,
   insertBlocks,
@@ -83,6 +84,7 @@ export class BlockEditorState {
         state: this.current,
         dispatchTransaction: this.apply,
         attributes: { role: 'textbox', 'aria-multiline': 'true', 'aria-label': '正文' },
+        decorations: ({ doc }) => markPlaces(doc, this.places),
         nodeViews: { special: (node) => new SpecialBlockView(node, this.specialBlocks) },
         handlePaste: (_view, event) => this.takeFiles(event.clipboardData),
         handleDrop: (_view, event, _slice, moved) => !moved && this.takeFiles(event.dataTransfer, event),
@@ -145,13 +147,18 @@ export class BlockEditorState {
     if (isAboveFirst(this.current)) this.run(makeRoom);
     const { doc } = this.current;
     const place = { position: this.toolbarVisible ? placeForBlocks(this.current) : doc.content.size };
-    this.places = [...this.places, place];
+    this.setPlaces([...this.places, place]);
     try {
       const ready = await blocks;
       runInAction(() => this.insert(ready, place.position));
     } finally {
-      runInAction(() => (this.places = this.places.filter((one) => one !== place)));
+      this.setPlaces(this.places.filter((one) => one !== place));
     }
+  }
+
+  private setPlaces(places: BlockEditorState['places']) {
+    this.places = places;
+    this.view?.updateState(this.current); // which shows them
   }
 
   /** Whether blocks are still being picked or read. */
@@ -223,6 +230,15 @@ export class BlockEditorState {
   private showToolbar() {
     this.toolbarVisible = true;
   }
+}
+
+/** Shows where something is awaited, below the block. */
+function markPlaces(doc: Node, places: readonly { position: number }[]): DecorationSet {
+  const marks = places.map(({ position }) => {
+    const { start, end } = blockAround(doc, Math.max(0, position - 1));
+    return Decoration.node(start, end, { 'data-awaits': '' });
+  });
+  return DecorationSet.create(doc, marks);
 }
 
 function isCaretInSight(view: EditorView): boolean {

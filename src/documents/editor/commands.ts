@@ -32,7 +32,7 @@ interface BlockPlace {
 /** The block with the caret, or the first of those selected. */
 export const blockAt = ({ doc, selection }: EditorState) => blockAround(doc, selection.from);
 
-function blockAround(doc: Node, position: number): BlockPlace {
+export function blockAround(doc: Node, position: number): BlockPlace {
   const $position = doc.resolve(position);
   const index = Math.min($position.index(0), doc.childCount - 1);
   const start = $position.posAtIndex(index, 0);

@@ -55,7 +55,7 @@ export const EditorToolbar = observer(function EditorToolbar({ state, insertions
         <HighlightColourPalette current={style.background} onSelect={state.setHighlightColour} />
       )}
       <div className={styles.bar}>
-        <ToolbarIconButton icon="add" label="添加块" busy={state.isWaiting} onClick={addBlock} />
+        <ToolbarIconButton icon="add" label="添加块" onClick={addBlock} />
         <hr />
         <div className={styles.styles}>
           {STYLES.map(([name, label]) => (
@@ -130,8 +130,6 @@ interface ToolbarIconButtonProps {
   active?: boolean;
   expanded?: boolean;
   disabled?: boolean;
-  /** Shows that what it brings is still on its way. */
-  busy?: boolean;
   onClick: () => void;
   children?: ReactNode;
 }
@@ -143,7 +141,6 @@ function ToolbarIconButton({
   active,
   expanded,
   disabled,
-  busy,
   onClick,
   children,
 }: ToolbarIconButtonProps) {
@@ -155,7 +152,6 @@ function ToolbarIconButton({
       aria-pressed={active}
       aria-expanded={expanded}
       title={shortcut ? `${label} (${shortcutText(shortcut)})` : label}
-      aria-busy={busy}
       {...tapUnless(disabled, onClick)}
     >
       <Icon name={icon} size={20} />
