@@ -14,6 +14,9 @@ const LIST = 'saved_gua_xiang_list';
 const RECENT = 'saved_gua_xiang_recent';
 const NOTE = `${LATE}note `;
 
+/** What is saved meanwhile waits for one such part only, and a closed window loses no more. */
+const MOVED_AT_ONCE = 500;
+
 /**
  * The saved charts, newest first. Reading is immediate and observable; a note is read when its chart opens.
  *
@@ -127,8 +130,12 @@ export class ChartRecordStore {
 
   /** Puts what was saved since into the list, and notes out of it. Older versions find the charts there, but no notes. */
   async tidy(): Promise<boolean> {
-    const isTidy = !this.recent.entries.length && this.list.entries.every(({ notes }) => notes === undefined);
-    return isTidy || this.keep(async (values) => void (await this.gather(values)));
+    const someWithNotes = () => this.list.entries.filter(({ notes }) => notes !== undefined).slice(0, MOVED_AT_ONCE);
+    for (let some = someWithNotes(); some.length; some = someWithNotes()) {
+      const ids = new Set(some.map(({ id }) => id));
+      if (!(await this.keep((values) => this.takeNotes(values, ({ id }) => ids.has(id))))) return false;
+    }
+    return !this.recent.entries.length || this.keep((values) => this.gather(values));
   }
 
   get unreadable() {
@@ -145,14 +152,14 @@ export class ChartRecordStore {
   private changeOne(id: string, step: (values: StoredValues) => Promise<void>): Promise<boolean> {
     return this.keep(
       async (values) => {
-        if (this.noteInList(id) !== undefined) values.put(LIST, await this.takeNotes(values, (one) => one.id === id));
+        if (this.noteInList(id) !== undefined) await this.takeNotes(values, (one) => one.id === id);
         await step(values);
       },
       this.store.follow(NOTE + id),
     );
   }
 
-  /** Yields the whole list as it is stored then. */
+  /** Puts everything in its place, and yields the list as it is stored then. */
   private async gather(values: StoredValues): Promise<string[]> {
     const texts = await this.takeNotes(values);
     const recent = listOf(await values.get(RECENT));
@@ -174,15 +181,17 @@ export class ChartRecordStore {
     for (const key of await values.keysStartingWith(NOTE)) if (!known.has(key)) values.put(key);
   }
 
-  /** Moves notes out of the stored list, and yields the list without them. */
+  /** Moves notes out of the list, and yields it as it is stored then. */
   private async takeNotes(values: StoredValues, isMeant = (_: ChartRecord) => true): Promise<string[]> {
     const texts = listOf(await values.get(LIST));
     const taken = new Set(this.list.entriesIn(texts).filter((one) => one.notes !== undefined && isMeant(one)));
     for (const { id, notes } of taken) values.put(NOTE + id, wholeNote(textOf(await values.get(NOTE + id)), notes));
-    return this.list.changed(texts, (all) => all.map((one) => (taken.has(one) ? withNote(one) : one)));
+    const rest = this.list.changed(texts, (all) => all.map((one) => (taken.has(one) ? withNote(one) : one)));
+    values.put(LIST, rest);
+    return rest;
   }
 
-  private async keep(step: (values: StoredValues) => Promise<void>, ready?: Promise<void>): Promise<boolean> {
+  private async keep(step: (values: StoredValues) => Promise<unknown>, ready?: Promise<void>): Promise<boolean> {
     this.failure = undefined;
     try {
       await ready;
