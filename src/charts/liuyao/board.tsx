@@ -105,26 +105,21 @@ function HexagramColumn({ hexagram, dongYao, isCast, selected, onSelect }: Hexag
   );
   return (
     <Column title={name} kind="hexagram">
-      {hexagram.Yao.toReversed().map((line) => (
-        <div
-          key={line.Order}
-          aria-hidden
-          className={styles.line}
-          data-moving={dongYao.includes(line.Order) || undefined}
-        >
-          <Najia of={line} />
-          <span className={styles.bar}>
-            <HexagramLine yang={line.Symbol === '阳爻'} />
-            {isCast && dongYao.includes(line.Order) && (
-              <i className={styles.turning} data-yang={line.Symbol === '阳爻'} />
-            )}
-            <small>
-              {line.XingXiu}-{line.XingGong}
-            </small>
-          </span>
-          <Mark line={line} />
-        </div>
-      ))}
+      {hexagram.Yao.toReversed().map((line) => {
+        const isMoving = dongYao.includes(line.Order);
+        return (
+          <div key={line.Order} aria-hidden className={styles.line} data-moving={isMoving || undefined}>
+            <Najia of={line} />
+            <span className={styles.bar} data-turning={isCast && isMoving ? line.Symbol : undefined}>
+              <HexagramLine yang={line.Symbol === '阳爻'} />
+              <small>
+                {line.XingXiu}-{line.XingGong}
+              </small>
+            </span>
+            <Mark line={line} />
+          </div>
+        );
+      })}
     </Column>
   );
 }
