@@ -4,7 +4,7 @@ import type { Gender } from '../../calendar_core/core/cycle';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { DisplaySettings } from '../frame/display_settings';
 import { ChartRecord } from '../records/chart_records';
-import { flightsOf, nameRowsOf } from './cells';
+import { flightsOf, nameRowsOf, spokenNameOf } from './cells';
 import { LAYERS, STYLES, ZiweiBoardState, ZiweiChartState, type ZiweiStyle } from './chart_state';
 import { translateKey } from './engine/names';
 import { ziweiMethod } from './method';
@@ -98,6 +98,7 @@ test('the palace looked at marks stars and tells what the others are to it', () 
   board.choosePeriod(1, 0);
   expect(relationAt(7)).toBe('官之父');
   expect(nameRowsOf(board, 7).map(({ name }) => name)).toEqual(['兄弟', '交友', '父母', '父母']);
+  expect(spokenNameOf(board, 7)).toBe('父母癸酉，大限父母，流年交友，小限兄弟');
 
   board.tapPalace(2);
   board.takeBackTap();
