@@ -35,6 +35,11 @@ export function Pager({ shown, onTurn, turnable, children }: PagerProps) {
   }, [moveTo]);
   useLayoutEffect(() => {
     if (page.current === shown) return;
+    const { children } = strip.current!;
+    // Whoever has pressed what leads to another page goes on there.
+    if (children[page.current].contains(document.activeElement)) {
+      children[shown].querySelector<HTMLElement>('button')?.focus({ preventScroll: true });
+    }
     page.current = shown;
     moveTo(scrollBehavior());
   }, [shown, moveTo]);
