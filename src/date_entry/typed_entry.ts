@@ -3,7 +3,13 @@ import { EarthlyBranch } from '../calendar_core/core/cycle';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { LUNAR_DAY_NAMES, LUNAR_MONTH_NAMES, LunarDate, LunarYear } from '../calendar_core/core/lunar';
 import { LAST_DAY } from './pillar_times';
-import { readWrittenTime, type WrittenCalendar, type WrittenDay, type WrittenTime } from './written_time';
+import {
+  type DoubleHour,
+  readWrittenTime,
+  type WrittenCalendar,
+  type WrittenDay,
+  type WrittenTime,
+} from './written_time';
 
 export interface TypedMoment {
   date: SolarDate;
@@ -18,6 +24,7 @@ export interface TypedMoment {
 export const TYPED_FORM = '格式：年月日(时分秒)，如 20250410 或 202504101230';
 export const YEAR_MISSING = '请写出四位数的年份，如 1990年5月3日';
 const WRONG_DATE = '日期格式错误';
+const TWO_DAYS = '子时分属两天，请写 0:30 或 23:30';
 /** A birth is told in fewer signs, whatever stands around it. */
 const LONGEST = 500;
 
@@ -109,20 +116,25 @@ function timeMeant(written: WrittenTime) {
 }
 
 /**
- * 3 in the afternoon is 15. Where a number fits the part of the day twice or never it isn't guessed: 上午12:30 is past
- * midnight for devices and past noon for people, 晚上12点 ends a day or begins one.
+ * 3 in the afternoon is 15, and so is 申时3点. Where a number fits the part of the day twice or never it isn't guessed:
+ * 上午12:30 is past midnight for devices and past noon for people, 晚上12点 ends a day or begins one.
  */
 function hourMeant(hour: number, { part, doubleHour }: WrittenTime) {
-  const hours = !part || hour > 12 || hour === 0 ? [hour] : [hour % 12, (hour % 12) + 12];
-  const [meant, another] = part ? hours.filter(part.has) : hours;
-  if (meant === undefined || another !== undefined) {
+  const isOnHalfADial = hour > 0 && (part ? hour <= 12 : hour < 12 && doubleHour);
+  const hours = isOnHalfADial ? [hour % 12, (hour % 12) + 12] : [hour];
+  const inPart = part ? hours.filter(part.has) : hours;
+  const [meant, another] = doubleHour ? inPart.filter((each) => isIn(doubleHour, each)) : inPart;
+  if (!inPart.length || another !== undefined) {
     throw new Refusal(`“${part!.word}${hour}点”不明确，请用 24 小时制，如 15:20`);
   }
-  if (doubleHour && EarthlyBranch.ofHour(meant) !== doubleHour.branch) {
-    throw new Refusal(`${meant}点不在${doubleHour.branch.name}时`);
-  }
+  if (hour === 12 && doubleHour?.branch.index === 0) throw new Refusal(TWO_DAYS);
+  if (meant === undefined) throw new Refusal(`${hour}点不在${doubleHour!.half}${doubleHour!.branch.name}时`);
   return meant;
 }
+
+/** 子 begins late in a day and ends early in the next. */
+const isIn = ({ branch, half }: DoubleHour, hour: number) =>
+  EarthlyBranch.ofHour(hour) === branch && (branch.index > 0 || !half || (half === '早') === (hour === 0));
 
 /** 正午 is 12; a double hour is taken in its middle, or so many quarters from its start. 子 lies in two days. */
 function timeWithoutNumber({ part, doubleHour }: WrittenTime) {
@@ -133,7 +145,7 @@ function timeWithoutNumber({ part, doubleHour }: WrittenTime) {
       return { hour: 2 * branch.index - 1 + Math.floor(minutes / 60), minute: minutes % 60, second: 0 };
     }
     if (half && !quarters) return { hour: half === '早' ? 0 : 23, minute: 0, second: 0 };
-    throw new Refusal('子时分属两天，请写 0:30 或 23:30');
+    throw new Refusal(TWO_DAYS);
   }
   if (!part) return {};
   if (/正午|中午/.test(part.word)) return { hour: 12, minute: 0, second: 0 };

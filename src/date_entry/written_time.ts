@@ -19,6 +19,13 @@ interface PartOfDay {
   has: (hour: number) => boolean;
 }
 
+/** With 早, 晚 or 夜 where the text halves 子, and the quarters of an hour that have passed of it. */
+export interface DoubleHour {
+  branch: EarthlyBranch;
+  half: string;
+  quarters: number;
+}
+
 /** What somebody wrote of a time, among other words. What it means is for others to say. */
 export interface WrittenTime {
   /** Two where a day is told in both calendars. */
@@ -28,8 +35,7 @@ export interface WrittenTime {
   /** 8点 is the full hour; 08 among digits says nothing of minutes. */
   isSpoken: boolean;
   part?: PartOfDay;
-  /** With 早, 晚 or 夜 where the text halves 子, and the quarters of an hour that have passed of it. */
-  doubleHour?: { branch: EarthlyBranch; half: string; quarters: number };
+  doubleHour?: DoubleHour;
   /** 7-9点 */
   span?: { text: string; from: number };
   /** A word that may make it another moment. Names, places and the like don't. */
@@ -54,9 +60,11 @@ const BEFORE_HOUR = `(?= *${NUMBER} *[点时:])`;
 /** Each way to write a time becomes one, ☾1990年4月9日 8:15, and numbers that count something else go. */
 const ONE_WAY = [
   [raw`(?<!\d)(?:1[3-9]\d{9}|\d{17}[\dx])(?!\d)`, ' '], // of a phone or an identity card
-  [raw`[\d.点${NUMERALS}]+ *(?:周?岁|公?斤(?:${NUMBER}两)?|千?克|kg)`, ' '], // 35岁, 六斤八两
-  [raw`(?:星期|礼拜|周)[一二三四五六日天]|的`, ' '],
-  [raw`\(?(?:${STEM}${BRANCH}|[鼠牛虎兔龙蛇马羊猴鸡狗猪])年\)?`, ' '],
+  [raw`[\d${NUMERALS}]+ *斤 *${NUMBER}两`, ' '], // 六斤八两
+  [raw`(?:\d[\d.]*|[${NUMERALS}]+(?:点[${NUMERALS}]+)?) *(?:周?岁|公?斤|千?克|kg)`, ' '], // 35岁, 三点二公斤
+  [raw`(?:星期|礼拜|周)[一二三四五六日天]|的|大[概约]|差不多|应该是?|(?<!纽)约`, ' '],
+  [raw`(?:[早晚]上?|[上中下]午)(?:好|安)|[一两三几]点(?:想|建议|疑问|问题)`, ' '], // greetings, and what is to be asked
+  [raw`\(?(?:${STEM}${BRANCH}|[鼠牛虎兔龙蛇马羊猴鸡狗猪])年\)?`, '◇'],
   [raw`(?:utc|gmt)?\+0?8(?::?00)?(?!\d)`, ' '],
   [raw`[农阴旧夏]历|(?<!\p{L})[农阴](?!\p{L})`, '☾'],
   [raw`[公阳西新国]历|[公西]元(?!前)|(?<!\p{L})[公阳](?!\p{L})`, '☉'],
@@ -70,13 +78,15 @@ const ONE_WAY = [
   [raw`${BEHIND_HOUR}[三3] *刻`, '45分'],
 ].map(([pattern, written]) => [new RegExp(pattern, 'gu'), written] as const);
 
-const GAP = raw`[\s(),☾☉]*`;
+const GAP = raw`[\s(),☾☉◇]*`;
 const DAY = new RegExp(
-  raw`(?:(${YEAR}) *[年\s]${GAP})?(闰?) *(${NUMBER}|[元正冬腊]) *月${GAP}(初?${NUMBER})(?! *[点时:]|[${NUMERALS}])(?:(?<=\d) *)?[日号]?`,
+  raw`(?:(${YEAR})(?: *[年\s]|(?<=\d)(?!\d))${GAP})?(闰?) *(${NUMBER}|[元正冬腊]) *月${GAP}(初?${NUMBER})(?! *[点时:]|[${NUMERALS}])(?:(?<=\d) *)?[日号]?`,
   'gu',
 );
 /** From the eleventh day on, numerals without 日 are those of the lunar calendar, too: 四月十二. */
 const LUNAR_DAY = /闰|初|廿|卅|[正冬腊] *月|月 *[二三]?十[一二三四五六七八九]? *$/;
+/** Behind the day the name of a calendar may belong to something else: 农历初九, 农历庚午年, 过农历生日. */
+const OF_ANOTHER = /过[☾☉]|[☾☉]\s*(?:◇|(?![生出])\p{L})/u;
 const MONTH_NAMES: Readonly<Record<string, number>> = { 元: 1, 正: 1, 冬: 11, 腊: 12 };
 
 /** Devices write 上午 and 下午 for am and pm. */
@@ -94,18 +104,20 @@ const PARTS_OF_DAY: readonly (readonly [words: string, has: PartOfDay['has']])[]
 
 const DOUBLE_HOUR = `([早晚夜]?)${STEM}?(${BRANCH})时(?![间刻])(?: *([1-7一二三四五六七]) *刻)?`;
 const SPAN = raw`(?<!\d)(\d\d?)(?::\d\d)? *[点时]? *[-~—–至到] *\d\d?(?::\d\d)?(?!\d)(?: *[点时])?`;
-const SPOKEN_CLOCK = raw`(?<![\d.])(${NUMBER}) *[点时] *(?:(${NUMBER})(?! *刻) *分?(?: *(${NUMBER}) *秒)?)?(?!\d)`;
+/** Without 分 the minutes have two signs: in 8点 一个女孩 there are none. */
+const MINUTE = raw`(?:${NUMBER}(?= *分)|(?:\d\d|[〇零]\d|(?=[〇零]|[二三四五]?十|[廿卅])${NUMBER})(?! *[\d刻年月]))`;
+const SPOKEN_CLOCK = raw`(?<![\d.${NUMERALS}]|[${NUMERALS}] *[到至])(${NUMBER}) *[点时] *(?:(${MINUTE}) *分?(?: *(${NUMBER}) *秒)?)?(?!\d|[${NUMERALS}](?!\p{L}))`;
 const CLOCK = raw`(?<!\d[.:]?)(\d\d?):(\d\d?)(?::(\d\d?)(?:[.,]\d+)?)?(?![\d:])`;
 /** Digits right behind the day, if nothing says what else they count: 0815, 8.15, 830. But 123 may be half of 1230. */
-const BARE_CLOCK = raw`(?<=◆[\s,.]*)(?:\d\d?(?:\.\d\d)+|[3-9]\d\d|(?:\d\d){1,3})(?=\s*(?:$|[男女生出]|[^\p{L}\d\s.:]))`;
+const BARE_CLOCK = raw`(?<=◆[\s,.◇]*)(?:\d\d?(?:\.\d\d)+|[3-9]\d\d|(?:\d\d){1,3})(?=\s*(?:$|[男女生出]|[^\p{L}\d\s.:]))`;
 
 /** Left over, these may tell of another time than the one that was read. */
 const UNCLEAR = new RegExp(
   [
-    raw`\d|[${NUMERALS}正冬腊](?:[年月日号点时分刻天]|周$)`,
-    '前|后|差|不|快|将近|次日|翌|隔|闰(?!年)',
-    '历|民国|太阳|当地|[国东约敦]时间|(?<!北)京时间',
-    `^(?:${BRANCH}|[早晚夜晨])[初正末]?$|(?<!生)时候?$|黎明|拂晓|黄昏|天亮|日[出落]`,
+    raw`\d|[${NUMERALS}正冬腊](?:[年月日号点时分刻天更]|周$)`,
+    '^点|前|后|差|不|快|将近|次日|翌|隔|闰(?!年)',
+    '历|民国|太阳|当地|(?<!中国|北京)(?<=[国东西约敦京本洲亚黎尼尔矶华斯洋治])时间',
+    `^(?:${BRANCH}|[早晚夜晨上下])[初正末]?$|(?<!生)时候?$|黎明|拂晓|黄昏|晌午|大早|饭|天亮|日[出落]`,
     ...PARTS_OF_DAY.map(([words]) => words),
   ].join('|'),
 );
@@ -165,8 +177,9 @@ function daysIn(text: string): WrittenDay[] {
     const previous = found[place - 1];
     const from = previous ? previous.index + previous[0].length : 0;
     const around = found.length > 1 ? text.slice(from, match.index + written.length) : text;
-    const calendars: WrittenCalendar[] = around.includes('☉') ? ['solar'] : [];
-    if (around.includes('☾') || LUNAR_DAY.test(written)) calendars.push('lunar');
+    const isUnclear = found.length === 1 && OF_ANOTHER.test(text.slice(match.index + written.length));
+    const calendars: WrittenCalendar[] = isUnclear || around.includes('☉') ? ['solar'] : [];
+    if (isUnclear || around.includes('☾') || LUNAR_DAY.test(written)) calendars.push('lunar');
     return {
       year: year ? chineseNumeralValue(year) : undefined,
       month: MONTH_NAMES[month] ?? chineseNumeralValue(month),
