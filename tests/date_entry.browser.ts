@@ -71,7 +71,12 @@ test('the keyboard enters a birth from the year on, and digits that no month has
   await wheel(page, '年').click();
   await type('2028 2 30 24'); // a leap year, too, but not those on the way to it
   await page.keyboard.press('Enter');
-  await page.getByRole('button', { name: /2028-02-29 08:05:00/ }).waitFor();
+  await tap(page, /2028-02-29 08:05:00/);
+  await page.keyboard.type('19850709060', { delay: 50 });
+  await page.keyboard.press('Backspace');
+  await type('7 30'); // the way from the last wheel leads to 确定
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: /1985-07-09 06:07:30/ }).waitFor();
 });
 
 test('the keyboard picks a moment by its pillars; pillars without a moment are not accepted', async () => {

@@ -75,13 +75,13 @@ export const DateTimePickerPanel = observer(function DateTimePickerPanel({
         <PickerBody state={state} look={wheels} />
       </div>
       {state.mode !== 'ganZhi' && <p className={styles.keys}>可键入数字，Tab 换到下一项，回车确定</p>}
-      <TrueSolarTimeButton state={state} occasion={occasion} />
       <footer className={styles.buttons}>
-        <Button onClick={() => close()}>取消</Button>
         <Button kind="primary" type="submit">
           确定
         </Button>
+        <Button onClick={() => close()}>取消</Button>
       </footer>
+      <TrueSolarTimeButton state={state} occasion={occasion} />
     </form>
   );
 });

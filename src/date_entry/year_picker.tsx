@@ -36,10 +36,10 @@ export function YearPickerDialog({ initial }: { initial: number }) {
         onChange={(row) => setYear(Math.min(row + 1, LAST_YEAR))}
       />
       <footer className={styles.buttons}>
-        <Button onClick={() => close()}>取消</Button>
         <Button kind="primary" type="submit">
           确定
         </Button>
+        <Button onClick={() => close()}>取消</Button>
       </footer>
     </form>
   );
