@@ -67,7 +67,7 @@ test('forwards to the configured hosts, and says so when one is away', async () 
     reply.end(JSON.stringify({ method, url, client, token: headers.authorization, body: await textOf(request) }));
   }).listen(0);
   const hostUrl = `http://localhost:${(host.address() as AddressInfo).port}`;
-  const forwarding = await start({ API_HOST: hostUrl, ASSET_HOST: hostUrl });
+  const forwarding = await start({ API_HOST: hostUrl, ASSET_HOST: hostUrl, FEEDBACK_HOST: hostUrl });
   const headers = { Authorization: 'Bearer x', 'X-Forwarded-For': '203.0.113.9' };
   const client = expect.stringMatching(/^(127\.0\.0\.1|::1)$/); // not what the request says of itself
 
@@ -81,6 +81,8 @@ test('forwards to the configured hosts, and says so when one is away', async () 
   });
   const upload = await fetch(`${forwarding.url}/upload/files/a?key=1`, { method: 'PUT', body: 'c' });
   expect(await upload.json()).toEqual({ method: 'PUT', url: '/files/a?key=1', client, body: 'c' });
+  const thanks = await fetch(`${forwarding.url}/feedback`, { method: 'POST', body: 'd' });
+  expect(await thanks.json()).toEqual({ code: 0 }); // whatever words the host has for them
   const file = await fetch(`${forwarding.url}/fi%6Ces/user/a.png`, { headers });
   expect(await file.json()).toEqual({ method: 'GET', url: '/user/a.png', client, body: '' });
   expect(file.headers.get('content-security-policy')).toBe('sandbox');
