@@ -77,7 +77,9 @@ export class ChartNotesState {
     }
     const { version } = this;
     if (!(await this.store())) return false;
+    this.saving = true; // until pictures that were chosen just now are there, too
     const missing = await localMedia.countMissing(this.note ?? '').catch(() => 0);
+    runInAction(() => (this.saving = false));
     if (missing) ToastService.warning(`笔记已保存，但其中 ${missing} 个图片或音频没有保存在这台设备上`);
     else showSaved(this.version === version ? '笔记已保存' : '笔记已保存，并与先前保存的内容合并');
     return true;

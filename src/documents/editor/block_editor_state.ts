@@ -88,10 +88,10 @@ export class BlockEditorState {
         nodeViews: { special: (node) => new SpecialBlockView(node, this.specialBlocks) },
         handlePaste: (_view, event) => this.takeFiles(event.clipboardData),
         handleDrop: (_view, event, _slice, moved) => !moved && this.takeFiles(event.dataTransfer, event),
-        handleKeyDown(view, event) {
-          const leaves = event.key === 'ArrowUp' && !event.shiftKey && isOnFirstLine(view);
-          if (leaves) title.focus();
-          return leaves;
+        handleKeyDown(view, { key, shiftKey, ctrlKey, metaKey, altKey }) {
+          const isUp = key === 'ArrowUp' && !(shiftKey || ctrlKey || metaKey || altKey);
+          if (isUp && isOnFirstLine(view)) title.focus();
+          return document.activeElement === title;
         },
         handleDOMEvents: { focus: this.showToolbar },
         scrollMargin: 24,
@@ -171,7 +171,8 @@ export class BlockEditorState {
 
   private insert(blocks: PostBlock[], position: number) {
     if (!blocks.length) return;
-    const writesOn = position !== placeForBlocks(this.current);
+    const isInTitle = this.view && document.activeElement instanceof HTMLTextAreaElement;
+    const writesOn = isInTitle || position !== placeForBlocks(this.current);
     const change = insertBlocks(this.current, blocks, position);
     if (writesOn) return this.take(change);
     this.run((_state, dispatch) => !dispatch?.(change));
