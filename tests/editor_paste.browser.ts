@@ -106,6 +106,10 @@ test('text from other programs keeps its lines, lists, tables and plain styles',
   expect(await html('<blockquote><p>甲</p><p>乙</p></blockquote>')).toBe('<blockquote>甲<br>乙</blockquote>');
   expect(await pasted({ 'text/plain': '甲\r\n乙\r\n\r\n丙\r\n' })).toBe('<p>甲</p><p>乙</p><p></p><p>丙</p>');
   expect(await clipboardEvent(page, 'copy')).toBe('甲\n乙\n\n丙');
+  await page.keyboard.press('Control+End');
+  expect(await html('<ol><li>丁</li><li>戊</li></ol>')).toBe(
+    '<p>甲</p><p>乙</p><p></p><p>丙</p><ol><li>丁</li></ol><ol><li>戊</li></ol>',
+  );
   for (const sign of ['丁', '戊']) await clipboardEvent(page, 'paste', { 'text/plain': sign });
   await page.keyboard.press('Control+z'); // takes back what was pasted last, however quickly that was
   expect(await text.textContent()).toBe('丁');

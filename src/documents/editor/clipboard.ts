@@ -46,6 +46,13 @@ function tellOfPictures(data: DataTransfer | null): false {
 
 const BLOCKS = 'p, h1, h2, h3, h4, h5, h6, ul, ol, blockquote, table, hr';
 
+/** A list or heading pasted behind text begins below it: as a part of the paragraph it would lose its sign. */
+function keepFirstItem(slice: Slice, { parent }: ResolvedPos): Slice {
+  const { content, openEnd } = slice;
+  const isPart = content.childCount === 1 || content.firstChild?.type === schema.nodes.paragraph;
+  return isPart || !parent.content.size ? slice : new Slice(content, 0, openEnd);
+}
+
 /** Whether a line break stands between paragraphs, not in one. */
 function isEmptyLine({ previousSibling: before, previousElementSibling: block }: Element): boolean {
   return Boolean(block?.matches(BLOCKS)) && (before === block || !before?.textContent?.trim());
@@ -104,6 +111,7 @@ export const clipboard = new Plugin({
     clipboardTextSerializer: ({ content }) => content.textBetween(0, content.size, '\n'), // a line for each block
     clipboardTextParser: fromPlainText,
     clipboardParser: pasteParser,
+    transformPasted: (slice, view) => keepFirstItem(slice, view.state.selection.$from),
     handlePaste: (_view, event) => tellOfPictures(event.clipboardData),
   },
 });
