@@ -31,8 +31,9 @@ export function DateHeaderBlock({ time, rule }: DateHeaderBlockProps) {
         <span className={styles.lunar}>{lunarDayText(time.date)}</span>
       </div>
       <div className={styles.pillars}>
+        <Spoken>{pillars.all.map(({ name }, i) => name + '年月日时'[i]).join(' ')}</Spoken>
         {pillars.all.map((pillar, i) => (
-          <b key={i} data-day={i === 2 || undefined}>
+          <b key={i} aria-hidden data-day={i === 2 || undefined}>
             {pillar.name}
           </b>
         ))}
