@@ -57,6 +57,8 @@ async function signIn(phone: string): Promise<{ access_token: string; user_profi
 
 const { access_token: own } = await signIn('13000000001');
 const { access_token: other } = await signIn('13000000002');
+const password = { new_password: 'Abcdefg1-', confirm_password: 'Abcdefg1-' };
+await ask('POST', '/api/user/password/set', { phone: '13000000001', ...password }, own);
 const neighbour = fork('scripts/neighbour.ts', [`${url}/api/user/profile`, other, String(server.pid)]);
 process.on('exit', () => neighbour.kill());
 
@@ -146,6 +148,24 @@ async function publishPicture(picture: Buffer) {
 
 const longDraft = { title: '长', blocks: [{ type: 'paragraph', content: { text: [{ text: '长'.repeat(300_000) }] } }] };
 
+/** Texts of differing signs, which neither the search nor the way to a reader can make shorter. */
+const nonsense = Array.from({ length: 290 }, (_, i) => {
+  const signs = Array.from({ length: 1000 }, (_, j) => 0x4e00 + ((i * 7919 + j * 104_729) % 20_000));
+  return { type: 'paragraph', content: { text: [{ text: String.fromCharCode(...signs) }] } };
+});
+const publishNonsense = () => ask('POST', `/api/content/post/${id}/publish`, { title: '长', blocks: nonsense }, own);
+
+async function readOften(path: string) {
+  const headers = { Authorization: `Bearer ${own}`, 'X-Forwarded-For': '198.51.100.4' };
+  await many(1000, async () => (await fetch(url + path, { headers })).arrayBuffer());
+}
+
+function sendAvatar() {
+  const form = new FormData();
+  form.append('avatar', new Blob([new Uint8Array(photo.subarray(0, 800_000))]));
+  return ask('POST', '/api/user/avatar', form, own);
+}
+
 const READERS = 50;
 const TIMES = 500;
 
@@ -191,6 +211,10 @@ const attacks: [name: string, work: () => Promise<unknown>][] = [
     'a draft of 1 MB is saved 100 times at once',
     () => many(100, () => ask('POST', '/api/content/post/draft', { ...longDraft, id }, own)),
   ],
+  ['a text of 1 MB is published', publishNonsense],
+  ['it is read 1,000 times', () => readOften(`/files/content/content/post/${id}/published/1/content.json`)],
+  ['the feed is read 1,000 times', () => readOften('/api/content/posts?limit=50')],
+  ['a picture of a user is sent 200 times', () => many(200, sendAvatar)],
 ];
 
 export async function report() {
