@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import type { HttpBindings } from '@hono/node-server';
 import { type Context, type Handler, Hono, type MiddlewareHandler } from 'hono';
 import { avatarFiles } from './backend/avatars';
@@ -55,6 +56,8 @@ export function createApplication(surroundings: Surroundings) {
   return application;
 }
 
+const LONGEST_REST = 10_000;
+
 /** Paths that no page asks for: a host behind might take them for others. */
 const STRANGE_PATH = /\.\.(%2f|%5c|\\)|(%2f|%5c|\\)\.\./i;
 
@@ -72,11 +75,24 @@ const asItSays: MiddlewareHandler = async (c, next) => {
   c.header('X-Content-Type-Options', 'nosniff');
 };
 
-/** What was refused may still be on its way, and no other request can follow it. */
+/** What is refused may still be on its way, and who sends it hears the answer only once all of it is gone. */
 const endAfterRefusal: MiddlewareHandler<{ Bindings: HttpBindings }> = async (c, next) => {
   await next();
-  if (c.req.method !== 'GET' && !c.env.incoming.complete) c.header('Connection', 'close');
+  const { incoming } = c.env;
+  if (c.req.method === 'GET' || incoming.complete) return;
+  await Promise.race([dropRest(c.req.raw.body), pause(LONGEST_REST, undefined, { ref: false })]);
+  if (!incoming.complete) c.header('Connection', 'close'); // nothing else can follow
 };
+
+async function dropRest(body: ReadableStream<Uint8Array> | null) {
+  if (!body || body.locked) return;
+  const reader = body.getReader();
+  for (let isOver = false; !isOver; )
+    isOver = await reader.read().then(
+      ({ done }) => done,
+      () => true,
+    );
+}
 
 const nowhere: Handler = (c) => c.json({ code: 404, msg: '地址不存在' }, 404);
 const notFromThere: Handler = (c) => c.json({ code: 403, msg: '没有权限执行此操作' }, 403);

@@ -427,7 +427,7 @@ test('without a session nothing is read or written, and hostile documents are re
   }
   expect((await anna.ask('GET', '/content/post/%00/meta')).code).toBe(404);
   const large = await fetch(`${backend.url}/api/content/drafts`, { method: 'POST', body: 'x'.repeat(2_000_000) });
-  expect([large.status, large.headers.get('connection')]).toEqual([413, 'close']);
+  expect([large.status, large.headers.get('connection')]).toEqual([413, 'keep-alive']);
   for (const strange of [{ title: { toString: 1 } }, { id: { toString: 1 } }]) {
     expect((await anna.ask('POST', '/content/post/draft', strange)).code).toBe(400);
   }
