@@ -10,8 +10,8 @@ type StoredFile = { addedAt: number } & ({ bytes: ArrayBuffer; type: string } | 
 /** Pictures and recordings of notes and drafts. They stay on this device, under addresses that begin with "local:". */
 class LocalMedia {
   private readonly files = new DeviceTable('lumivar-media', 'files');
-  /** Where the page has loaded files from. */
-  private readonly urls = new Map<string, string>();
+  /** What the page has shown, and from where: it can still be sent when the device has lost it since. */
+  private readonly shown = new Map<string, { file: Blob; url: string }>();
   /** What the device had no room for: it can still be shown and sent while the page is open. */
   private readonly held = new Map<string, Blob>();
   /** What is still being made. */
@@ -67,15 +67,15 @@ class LocalMedia {
     await this.whenThere(address);
     if (this.held.has(address)) return this.held.get(address);
     const stored = await this.files.run<StoredFile | undefined>('readonly', (table) => table.get(address));
-    if (!stored) return undefined;
+    if (!stored) return this.shown.get(address)?.file;
     return 'file' in stored ? stored.file : new Blob([stored.bytes], { type: stored.type });
   }
 
   /** Where the page can load a file from; nothing when this device doesn't have it. */
   async urlOf(address: string): Promise<string | undefined> {
-    const file = this.urls.has(address) ? undefined : await this.read(address);
-    if (file && !this.urls.has(address)) this.urls.set(address, URL.createObjectURL(file));
-    return this.urls.get(address);
+    const file = this.shown.has(address) ? undefined : await this.read(address);
+    if (file && !this.shown.has(address)) this.shown.set(address, { file, url: URL.createObjectURL(file) });
+    return this.shown.get(address)?.url;
   }
 
   /** How many of the files that a text names are not on this device. There may be room by now for those held so far. */
@@ -116,7 +116,7 @@ class LocalMedia {
   async removeUnused(texts: () => Promise<string[]>, now = Date.now()) {
     try {
       const addresses = (await this.files.run('readonly', (table) => table.getAllKeys())) as string[];
-      const used = new Set(this.urls.keys());
+      const used = new Set(this.shown.keys());
       if (addresses.every((address) => used.has(address))) return; // texts can be many
       for (const text of await texts()) for (const address of localAddresses(text)) used.add(address);
       for (const address of addresses.filter((address) => !used.has(address))) {
