@@ -1,7 +1,7 @@
 import { closeHistory } from 'prosemirror-history';
 import type { EditorState, Transaction } from 'prosemirror-state';
 
-const SENTENCE_END = /[。！？…；.!?;]$/;
+const SENTENCE_END = /[。！？…；.!?;]/;
 
 /** Marks a change that is undone by itself, without what is typed right after it. */
 export const ALONE = 'undone alone';
@@ -15,7 +15,7 @@ export function applyInSteps(state: EditorState, change: Transaction): EditorSta
   const { $from, empty } = state.selection;
   const isAlone = change.getMeta('paste') || change.getMeta(ALONE);
   const isOther = isAlone || !empty || change.doc.childCount !== state.doc.childCount;
-  const begins = isOther || SENTENCE_END.test($from.parent.textBetween(0, $from.parentOffset));
+  const begins = isOther || SENTENCE_END.test($from.nodeBefore?.text?.at(-1) ?? '');
   const next = state.apply(begins ? closeHistory(change) : change);
   return isAlone ? next.apply(closeHistory(next.tr)) : next;
 }
