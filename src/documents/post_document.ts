@@ -10,6 +10,8 @@ export class PostDocument {
     readonly id: string,
     readonly title: string,
     readonly blocks: readonly PostBlock[],
+    /** Marks of paragraphs that were rewritten since, by which an older copy is known. */
+    readonly former: readonly string[] = [],
   ) {}
 
   static empty = () => new PostDocument(`${Date.now()}`, '', [emptyParagraph()]);
@@ -25,6 +27,7 @@ export class PostDocument {
       String(json.id ?? Date.now()),
       String(json.title ?? ''),
       blocks.length ? blocks : [emptyParagraph()],
+      listOf(json.former).map(String),
     );
   }
 
@@ -55,8 +58,9 @@ export class PostDocument {
       navigation.push({ id: block.id, level: block.level, text: textOf(block), anchor, children: [] });
       return { ...json, content: { ...json.content, anchor } };
     });
-    const { id, title } = this;
-    return { id, title, blocks, createdAt: now, updatedAt: now, navigation, watermark: { enabled: false } };
+    const { id, title, former } = this;
+    const document = { id, title, blocks, createdAt: now, updatedAt: now, navigation, watermark: { enabled: false } };
+    return former.length ? { ...document, former } : document;
   }
 }
 

@@ -3,7 +3,7 @@ import { observe } from '../../app/observe';
 import { localMedia } from '../../app/stores/local_media';
 import { showSaved } from '../../app/ui/show_saved';
 import { ToastService } from '../../app/ui/toast';
-import { joinNotes } from '../../documents/join_notes';
+import { joinNotes, rewrittenNote } from '../../documents/join_notes';
 import { type ChartRecordStore, chartRecords } from '../records/chart_record_store';
 import type { UnsavedNote } from './unsaved_chart';
 
@@ -88,24 +88,25 @@ export class ChartNotesState {
   /** Keeps the note in the record. One that another window stored there meanwhile stays, above it. */
   async store(): Promise<boolean> {
     const { note: typed = '', known } = this;
-    let whole = typed;
+    let [whole, kept] = [typed, typed];
     const join = (stored?: string) => {
       whole = stored === known ? typed : (joinNotes(stored, typed) ?? typed);
-      return whole;
+      kept = rewrittenNote(stored, whole);
+      return kept;
     };
     this.saving = true;
-    const kept = await this.records.changeNote(this.chart.recordId!, join);
+    const isKept = await this.records.changeNote(this.chart.recordId!, join);
     runInAction(() => {
       this.saving = false;
-      if (!kept) return;
+      if (!isKept) return;
       this.edited = (this.note ?? '') !== typed; // edited on while it was being stored
-      this.known = whole;
+      this.known = kept;
       if (whole === typed) return;
       this.written = { text: this.edited ? joinNotes(whole, this.note) : whole };
       this.version++;
     });
-    if (!kept) ToastService.error(this.records.failureText('笔记保存失败'));
-    return kept;
+    if (!isKept) ToastService.error(this.records.failureText('笔记保存失败'));
+    return isKept;
   }
 
   private show(stored?: string) {
