@@ -4,6 +4,9 @@
  */
 export async function mayOlderWindowsOpen(): Promise<boolean> {
   const worker = await globalThis.navigator.serviceWorker?.getRegistration();
-  await worker?.update();
-  return Boolean(worker?.installing || worker?.waiting);
+  const isNewest = await worker?.update().then(
+    () => true,
+    () => false, // without a network nobody knows
+  );
+  return isNewest === false || Boolean(worker?.installing || worker?.waiting);
 }
