@@ -102,6 +102,17 @@ function typed(text: string, calendar: 'solar' | 'lunar' = 'solar') {
   return picker.moment?.secondText;
 }
 
+test('wheels follow what is typed, and turning them goes on from there', () => {
+  const picker = open('2000-01-01 10:20:30');
+  picker.setTypedText('199004090815');
+  expect(picker.moment?.minuteText).toBe('1990-04-09 08:15');
+  picker.changeMode('lunar');
+  expect(picker.moment?.minuteText).toBe('1990-05-03 08:15');
+  picker.setTypedText('1990040908151');
+  picker.chooseLunar({ day: 10 });
+  expect([picker.moment?.minuteText, picker.typedText]).toEqual(['1990-05-04 08:15', '']);
+});
+
 test.each([
   ['2025-04-10 12:30', '2025-04-10 12:30:30'],
   ['2025-4-1 8:05', '2025-04-01 08:05:30'],

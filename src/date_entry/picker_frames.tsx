@@ -12,7 +12,7 @@ import styles from './picker.module.css';
 import { type BodyProps, DateWheels, NO_TIME, PillarWheels, PossibleTimes, type WheelLook } from './picker_bodies';
 import { CALENDAR_MODES, type CalendarMode, DateTimePickerPanelState } from './picker_state';
 import { SheetHandle } from './sheet_handle';
-import { readTypedMoment, TYPED_FORM } from './typed_entry';
+import { TYPED_FORM } from './typed_entry';
 import { useFirstWheel } from './wheel_column';
 
 /** Charts are often cast for the present moment, births are seldom entered at it, and plans lie ahead of it. */
@@ -167,7 +167,7 @@ const TypedEntry = observer(function TypedEntry({ state }: { state: DateTimePick
 
 /** Turns the wheels to the typed date, or shows why it can't. */
 function enterTyped(state: DateTimePickerPanelState, done?: string): boolean {
-  const typed = readTypedMoment(state.typedText, state.mode === 'lunar' ? 'lunar' : 'solar');
+  const { typed } = state;
   if (typeof typed === 'string') {
     if (typed === TYPED_FORM) ToastService.warning(typed);
     else ToastService.error(typed);

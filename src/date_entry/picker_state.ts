@@ -6,7 +6,7 @@ import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { LunarDate, type LunarMonth, LunarYear } from '../calendar_core/core/lunar';
 import { FourPillars } from '../calendar_core/core/pillars';
 import { closestTimeIndex, findSolarTimesForPillars, LAST_DAY, LAST_YEAR } from './pillar_times';
-import type { TypedMoment } from './typed_entry';
+import { readTypedMoment, type TypedMoment } from './typed_entry';
 
 export const CALENDAR_MODES = ['solar', 'lunar', 'ganZhi'] as const;
 export type CalendarMode = (typeof CALENDAR_MODES)[number];
@@ -37,7 +37,7 @@ export class DateTimePickerPanelState {
   selectedTime = 0;
   /** What was shown last without being turned to. It alone knows how far the sun is ahead of the clock. */
   private given!: LocalDateTime;
-  /** Stands in the field for typing a date, until it is taken over. */
+  /** Stands in the field for typing a date, until it is taken over or a wheel is turned. */
   typedText = '';
   trueSolarLoading = false;
   readonly life = new Lifetime();
@@ -84,6 +84,7 @@ export class DateTimePickerPanelState {
 
   /** A day that the new month doesn't have becomes the last one before it. */
   chooseSolar(change: Partial<DateFields>) {
+    this.typedText = '';
     const { year, month, day } = { ...this.solar, ...change };
     this.solar = { year: Math.min(year, LAST_YEAR), month, day };
     this.solar = { ...this.solar, day: this.solarDays.findLast((one) => one <= day)! };
@@ -91,6 +92,7 @@ export class DateTimePickerPanelState {
 
   /** A leap month that the new year doesn't have becomes the first month. */
   chooseLunar(change: Partial<DateFields>) {
+    this.typedText = '';
     const { year, month, day } = { ...this.lunar, ...change };
     this.lunar = { year: Math.min(Math.max(year, 1), LAST_YEAR), month, day };
     if (this.lunarMonthIndex < 0) this.lunar = { ...this.lunar, month: 1 };
@@ -98,7 +100,7 @@ export class DateTimePickerPanelState {
   }
 
   chooseTime({ hour = this.hour, minute = this.minute, second = this.second }) {
-    Object.assign(this, { hour, minute, second });
+    Object.assign(this, { hour, minute, second, typedText: '' });
   }
 
   /** A stem keeps the branch that stood under it when the two make a pair, else it takes the first that does. */
@@ -127,6 +129,7 @@ export class DateTimePickerPanelState {
     this.show(shown);
     if (mode === 'ganZhi') this.showPillars(shown);
     this.mode = mode;
+    this.showTyped();
   }
 
   cycleMode() {
@@ -135,12 +138,27 @@ export class DateTimePickerPanelState {
 
   setTypedText(text: string) {
     this.typedText = text;
+    this.showTyped();
+  }
+
+  /** The moment that was typed, or why it is none. Digits name a day of the calendar shown. */
+  get typed(): TypedMoment | string {
+    return readTypedMoment(this.typedText, this.mode === 'lunar' ? 'lunar' : 'solar');
+  }
+
+  applyTyped(typed: TypedMoment) {
+    this.showParts(typed);
+    this.typedText = '';
+  }
+
+  /** The wheels follow what is typed, so that they can be turned from there. */
+  private showTyped() {
+    if (this.typedText && typeof this.typed === 'object') this.showParts(this.typed);
   }
 
   /** Parts of the time that were not typed stay. */
-  applyTyped({ date, hour, minute = this.minute, second = this.second }: TypedMoment) {
+  private showParts({ date, hour, minute = this.minute, second = this.second }: TypedMoment) {
     this.show(hour === undefined ? this.at(date) : LocalDateTime.ofDate(date, hour, minute, second));
-    this.typedText = '';
   }
 
   /** Whether the time is one of the sun; it stays so while wheels turn. */
@@ -167,7 +185,7 @@ export class DateTimePickerPanelState {
     const lunar = LunarDate.ofSolarDate(moment.date);
     this.solar = { year: moment.year, month: moment.month, day: moment.day };
     this.lunar = { year: lunar.year, month: lunar.month, day: lunar.day };
-    this.chooseTime({ hour: moment.hour, minute: moment.minute, second: moment.second });
+    Object.assign(this, { hour: moment.hour, minute: moment.minute, second: moment.second });
   }
 
   /** The moment itself stands in the list for its two hours, so that it isn't lost when nothing is changed. */
