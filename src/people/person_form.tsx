@@ -45,7 +45,7 @@ const PersonForm = observer(function PersonForm({ person, unsaved }: PersonFormP
   useBack(state.leave);
 
   const pickTime = async () => {
-    const time = await pickDateTimeByCalendarSettings(state.birthDate ?? LocalDateTime.now(), 'birth');
+    const time = await pickDateTimeByCalendarSettings(state.birthDate ?? LocalDateTime.thisMinute(), 'birth');
     if (time) state.set('birthDate', time);
   };
   const pickTag = async () => {

@@ -38,6 +38,12 @@ export class LocalDateTime {
     return LocalDateTime.ofInstant(Date.now());
   }
 
+  /** Births are told to the minute: no second of the present belongs to them. */
+  static thisMinute() {
+    const { date, hour, minute } = LocalDateTime.now();
+    return LocalDateTime.ofDate(date, hour, minute);
+  }
+
   /** What the clock of this device shows: the day that a person here calls today. */
   static nowOnDevice() {
     const now = new Date();

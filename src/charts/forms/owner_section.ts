@@ -35,7 +35,7 @@ export class ChartOwnerSection {
 
   name = '';
   gender: Gender = '男';
-  birthTime = LocalDateTime.now();
+  birthTime = LocalDateTime.thisMinute();
   place: BirthPlace = {};
   typedUsesSolarTime = false;
   saveToLibrary = false;
