@@ -88,6 +88,29 @@ test('a form that was out of sight for hours, or is asked anew, casts for now un
   vi.useRealTimers();
 });
 
+test.each<[string, (form: ReturnType<typeof newForm>) => void]>([
+  ['a new throw about the same matter', (form) => form.choose('throws', [7])],
+  [
+    'another way of casting, then another matter',
+    (form) => {
+      form.choose('way', '数字');
+      form.setMatter('问讼');
+    },
+  ],
+])('after a chart, %s has its own moment, which stays', (_what, ask) => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2025-05-02T22:40:00+08:00') });
+  const form = newForm();
+  form.setMatter('求财');
+  form.choose('throws', [8]);
+  form.noteCharted();
+  vi.setSystemTime(new Date('2025-05-02T23:10:00+08:00'));
+  ask(form);
+  vi.setSystemTime(new Date('2025-05-02T23:12:00+08:00'));
+  form.choose('throws', [7, 8]);
+  expect(form.time.minuteText).toBe('2025-05-02 23:10');
+  vi.useRealTimers();
+});
+
 test.each([
   ['', '2025-05-02 09:05'],
   ['  ', '2025-05-02 09:05'],
