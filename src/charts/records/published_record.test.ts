@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { BirthRecord, birthRecords } from '../../people/birth_records';
 import { methodOf } from '../methods';
 import { ChartRecord } from './chart_records';
 import { toldOfPerson, withoutNameAndPlace } from './published_record';
 import { ShuShuType } from './shu_shu_type';
+import { withClientOfToday } from './whose_chart';
 
 const time = LocalDateTime.parse('2024-05-01 13:45');
 const [name, matter] = ['王芳', '王芳问财'];
@@ -28,9 +30,9 @@ test.each([
     '性别 出生年份',
   ],
   [ShuShuType.baZhai, { time, owner: name, matter, orientation: '坐北朝南', gender: '男', year: 2024 }, ''],
-  [ShuShuType.siZhuBaZi, { ...birth, ...place }, '性别 出生时间'],
-  [ShuShuType.siZhuBaZi, { ...birth, ...place, useTrueSolarTime: true }, '性别 出生时间 出生地的经纬度'],
-  [ShuShuType.qiZhengSiYu, { ...birth, ...place }, '性别 出生时间 出生地的经纬度'],
+  [ShuShuType.siZhuBaZi, { ...birth, ...place }, '性别'],
+  [ShuShuType.siZhuBaZi, { ...birth, ...place, useTrueSolarTime: true }, '性别 出生地的经纬度'],
+  [ShuShuType.qiZhengSiYu, { ...birth, ...place }, '性别 出生地的经纬度'],
 ])('%o can be published without name and place, and is still the same chart', async (shuShuType, input, told) => {
   const method = await methodOf(shuShuType).code.get();
   const draft = method.toRecord(input, await method.cast(input), {} as never);
@@ -40,11 +42,22 @@ test.each([
   const record = new ChartRecord({ shuShuType, qiGuaTime, paiPanParams, ...fields });
   const nameless = withoutNameAndPlace(record);
   expect(JSON.stringify(nameless.toJson())).not.toMatch(/王芳|成都/);
-  expect(toldOfPerson(nameless).slice(asked ? 2 : 1)).toEqual(told.split(' ').filter(Boolean));
+  const when = asked ? ['事项“某某问财”', '时间 2024-05-01 13:45'] : ['出生时间 2024-05-01 13:45'];
+  expect(toldOfPerson(nameless)).toEqual([...when, ...told.split(' ').filter(Boolean)]);
   const [before, after] = await Promise.all([record, nameless].map(async (one) => method.fromRecord(one)));
   const chartOf = ({ input }: { input: unknown }) =>
     JSON.parse(JSON.stringify(input, (key, value) => (ABOUT_PERSON.includes(key) ? undefined : value)));
   expect(chartOf(after)).toEqual(chartOf(before));
+});
+
+test('nor does the matter tell a name that the client had before', async () => {
+  const client = new BirthRecord({ id: '1', name, gender: '女', category: '客户', birthDate: time });
+  await birthRecords.save(client);
+  await birthRecords.update('1', { name: '王芳菲' });
+  const fields = { shuShuType: ShuShuType.liuYao, qiGuaTime: time, person: client, guaZhu: name, paiPanParams: {} };
+  const asked = (qiGuaShiXiang: string) => new ChartRecord({ ...fields, qiGuaShiXiang });
+  expect(withoutNameAndPlace(asked('王芳菲问财')).qiGuaShiXiang).toBe('某某问财');
+  expect(withoutNameAndPlace(withClientOfToday(asked('王芳问财'))).qiGuaShiXiang).toBe('某某问财');
 });
 
 const ABOUT_PERSON = [

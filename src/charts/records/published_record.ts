@@ -1,7 +1,7 @@
 import { isObject } from '../../app/json';
 import { methodOf } from '../methods';
 import type { ChartRecord } from './chart_records';
-import { needsPlace } from './whose_chart';
+import { clientOf, needsPlace } from './whose_chart';
 
 /** What everybody learns of a person from a published chart. */
 export function toldOfPerson({ guaZhu, qiGuaShiXiang, qiGuaTime, shuShuType, paiPanParams }: ChartRecord): string[] {
@@ -10,12 +10,13 @@ export function toldOfPerson({ guaZhu, qiGuaShiXiang, qiGuaTime, shuShuType, pai
   // Forms that ask for a year open with 男 and the present year, in which nobody who asks was born.
   const bornIn = Number(paiPanParams[year]);
   const isYearOfBirth = bornIn > 0 && bornIn < qiGuaTime.year;
+  const isBirth = paiPanParams[birthTime] === qiGuaTime.toIso();
   const told = {
     [`姓名“${guaZhu}”`]: guaZhu,
     [`事项“${qiGuaShiXiang}”`]: qiGuaShiXiang,
-    [`时间 ${qiGuaTime.minuteText}`]: true,
+    [`${isBirth ? '出生时间' : '时间'} ${qiGuaTime.minuteText}`]: true,
     性别: has(gender) && (isYearOfBirth || !year || paiPanParams[gender] === '女'),
-    出生时间: has(birthTime),
+    出生时间: has(birthTime) && !isBirth,
     出生年份: isYearOfBirth,
     出生地点: has(city),
     出生地的经纬度: has('longitude') && !has(city),
@@ -30,7 +31,12 @@ export function withoutNameAndPlace(record: ChartRecord): ChartRecord {
   const { guaZhu, qiGuaShiXiang: matter, shuShuType, paiPanParams } = record;
   const { name, city } = methodOf(shuShuType).person ?? {};
   const hidden = [name, city, ...(needsPlace(record) ? [] : ['latitude', 'longitude'])];
-  const unnamed = (text: string) => (guaZhu ? text.replaceAll(guaZhu, SOMEBODY) : text);
+  const client = clientOf(record);
+  const names = [guaZhu, client?.name, ...(client?.former ?? []).map((before) => before.name)].flatMap(
+    (one) => one || [],
+  );
+  names.sort((a, b) => b.length - a.length); // one may stand within another
+  const unnamed = (text: string) => names.reduce((rest, one) => rest.replaceAll(one, SOMEBODY), text);
   /** The matter stands among the parameters, too, and old ones hold whole charts, some of them as text. */
   const clean = (value: unknown): unknown => {
     if (Array.isArray(value)) return value.map(clean);

@@ -5,13 +5,14 @@ import type { ChartRecord } from '../../charts/records/chart_records';
 import { toldOfPerson, withoutNameAndPlace } from '../../charts/records/published_record';
 import { pickChartRecord } from '../../charts/records/record_picker_page';
 import { recordSummary } from '../../charts/records/record_summary';
+import { withClientOfToday } from '../../charts/records/whose_chart';
 import { rulesOf } from '../../charts/rules_of_record';
 import { newBlockId, type PostBlock } from '../../documents/blocks';
 
 /** Lets the user put one of their charts into a post, when they agree that everybody sees it. */
 export async function pickRecordCard(): Promise<PostBlock[]> {
   const picked = await pickChartRecord();
-  const record = picked && (await agreedToPublish(picked));
+  const record = picked && (await agreedToPublish(withClientOfToday(picked)));
   if (!record) return [];
   const rules = await rulesOf(record).catch(showStepError);
   return rules ? [recordBlock(record, rules)] : [];
