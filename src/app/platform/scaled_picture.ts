@@ -38,7 +38,8 @@ async function draw(file: Blob, { width, height }: PictureSize): Promise<Blob> {
   const context = canvas.getContext('2d')!;
   context.fillStyle = '#fff'; // behind transparent pictures
   context.fillRect(0, 0, width, height);
-  context.drawImage(source, 0, 0);
+  context.imageSmoothingQuality = 'high'; // for browsers that give it in its own size
+  context.drawImage(source, 0, 0, width, height);
   source.close();
   return canvas.convertToBlob({ type: 'image/jpeg', quality: 0.85 });
 }

@@ -171,6 +171,9 @@ test('publishing can be broken off wherever it hangs, and goes on from there', a
 });
 
 test('a text that readers could not open is refused before anything is sent', async () => {
+  const chart = { kind: 'divinationRecord', recordId: '1', embedMode: 'full' } as const;
+  const charts = Array.from({ length: 201 }, () => ({ ...chart, id: newBlockId(), divinationParams: [] }));
+  expect(edit(written('盘', ...charts)).fault).toBe('内容有 201 个排盘，最多 200 个，请分成几篇');
   const editor = edit(written('长', ...Array.from({ length: 3001 }, () => paragraph('段'))));
   expect(editor.fault).toContain('最多 3000 段');
   expect(asked).toEqual([]);
