@@ -6,6 +6,9 @@ import { log, reasonOf } from './log';
 const OFTEN = 1000;
 const MUCH = 4_000_000;
 
+/** While much is written the log never comes to an end, and begins anew only when somebody sees to it. */
+const TOO_MUCH = 100_000_000;
+
 /**
  * SQLite writes into a log first, and what stands there goes over into the file from time to time. That waits for the
  * disk, and everybody with it: so a thread of its own does it.
@@ -14,6 +17,9 @@ export class Checkpoints {
   private worker?: Worker;
   private last: Promise<unknown> = Promise.resolve();
   private lastChange = 0;
+  private running?: Promise<unknown>;
+  /** Who writes much waits for this, else nothing would come of it. */
+  shortening: Promise<unknown> = Promise.resolve();
   private readonly timer = setInterval(() => this.look(), OFTEN).unref();
 
   constructor(private readonly path: string) {}
@@ -28,12 +34,15 @@ export class Checkpoints {
 
   private look() {
     const { size, mtimeMs } = statSync(`${this.path}-wal`, { throwIfNoEntry: false }) ?? { size: 0, mtimeMs: 0 };
-    if (size < MUCH || mtimeMs === this.lastChange) return;
+    if (size < MUCH || mtimeMs === this.lastChange || this.running) return;
     this.lastChange = mtimeMs;
-    void this.run('copy');
+    this.running = this.run(size < TOO_MUCH ? 'copy' : 'shorten').finally(() => {
+      this.running = undefined;
+    });
+    if (size >= TOO_MUCH) this.shortening = this.running;
   }
 
-  private run(step: 'copy' | 'empty' | 'end') {
+  private run(step: 'copy' | 'shorten' | 'empty' | 'end') {
     const running = this.last.then(async () => {
       this.worker ??= new Worker('./server/checkpoint_worker.mjs', { workerData: this.path });
       this.worker.postMessage(step);

@@ -37,6 +37,11 @@ export class Database extends Kysely<Tables> {
     throw new Refusal(507, NO_ROOM);
   }
 
+  /** For those who write much: waits while the log of the database is too long. */
+  async logIsShort() {
+    await this.checkpoints?.shortening;
+  }
+
   /** Removes from the files of the database what was deleted. PostgreSQL does that in its own time. */
   async forget() {
     await this.checkpoints?.emptyLog();
@@ -64,7 +69,7 @@ export const openDatabase = ({ dataFolder, databaseUrl }: Pick<Settings, 'dataFo
 function openSqlite(folder: string): Database {
   const file = openSqliteFile(folder);
   keepStatements(file);
-  file.pragma('wal_autocheckpoint = 100000'); // only if nobody else does it
+  file.pragma('wal_autocheckpoint = 250000'); // only if nobody else does it
   return new Database(new SqliteDialect({ database: file }), 'sqlite', new Checkpoints(file.name), folder);
 }
 

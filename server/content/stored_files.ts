@@ -19,6 +19,7 @@ export async function writeParts(database: Database, path: string, pieces: Async
   let [number, size] = [0, 0];
   for await (const bytes of inParts(pieces)) {
     database.demandRoom();
+    await database.logIsShort();
     const part = { path, number: number++, bytes };
     await turns.take(path, () => database.insertInto('file_parts').values(part).execute());
     size += bytes.length;
