@@ -28,7 +28,7 @@ interface WheelColumnProps {
   fontSize?: number;
 }
 
-/** So long another digit belongs to the same number, and nobody is told of the wheel: 2 and 20 are no years on the way to 2024. */
+/** So long another digit belongs to the same number. Nobody is told of one that may grow: 2 and 20 are no years on the way to 2024. */
 const TYPING_PAUSE_MS = 3000;
 
 /**
@@ -42,7 +42,7 @@ export function WheelColumn(props: WheelColumnProps) {
   const [, setReports] = useState(0);
   const [view] = useState(() => new WheelView(id));
   /** The number under way, and the row from which it began. */
-  const typed = useRef<{ digits: string; from: number }>(undefined);
+  const typed = useRef<{ digits: string; from: number; at: number }>(undefined);
 
   view.options = { ...props, rowHeight, height, magnification };
   view.report = (next) => {
@@ -55,7 +55,7 @@ export function WheelColumn(props: WheelColumnProps) {
 
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.ctrlKey || event.metaKey || event.altKey) return;
-    if (!view.isWaiting) typed.current = undefined;
+    if (typed.current && Date.now() - typed.current.at > TYPING_PAUSE_MS) typed.current = undefined;
     const next = rowOfKey(event.key, view.target, count);
     if (next !== undefined) {
       typed.current = undefined;
@@ -82,8 +82,9 @@ export function WheelColumn(props: WheelColumnProps) {
     const isRow = place >= 0 && place < count;
     if (digits.length > (isRow ? String(count - 1).length : 2)) typeOn(digits.at(-1)!);
     else {
-      typed.current = { digits, from };
-      view.aim(isRow ? place : from, TYPING_PAUSE_MS);
+      typed.current = { digits, from, at: Date.now() };
+      const mayGrow = 10 * Number(digits) <= count;
+      view.aim(isRow ? place : from, mayGrow ? TYPING_PAUSE_MS : undefined);
     }
   };
 
@@ -121,8 +122,14 @@ export function WheelColumn(props: WheelColumnProps) {
         aria-label={label}
         tabIndex={0}
         onKeyDown={onKeyDown}
-        onBlur={view.flush}
-        onPointerDown={(event) => view.press(event.nativeEvent)}
+        onBlur={() => {
+          typed.current = undefined;
+          view.flush();
+        }}
+        onPointerDown={(event) => {
+          typed.current = undefined;
+          view.press(event.nativeEvent);
+        }}
         onPointerMove={(event) => view.move(event.nativeEvent)}
         onPointerUp={(event) => view.lift(event.nativeEvent)}
         onPointerCancel={(event) => view.lift(event.nativeEvent)}

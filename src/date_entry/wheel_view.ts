@@ -39,11 +39,6 @@ export class WheelView {
     return this.motion.target;
   }
 
-  /** A step hasn't been reported yet. */
-  get isWaiting() {
-    return this.waiting !== undefined;
-  }
-
   attach(element: HTMLElement) {
     const life = new Lifetime();
     life.listen(element, 'wheel', this.onWheel, { passive: false });
