@@ -25,7 +25,7 @@ export function ImageBlockView({ block: { url: address, alt, width, height } }: 
       setFailed(undefined);
       setTries(tries + 1);
     };
-    return <MissingPicture onRetry={retry} />;
+    return <MissingPicture name={alt} onRetry={retry} />;
   }
   const isShown = url && loaded === url;
   const shape = width && height ? { aspectRatio: `${width} / ${height}` } : undefined;
@@ -54,13 +54,14 @@ export function ImageBlockView({ block: { url: address, alt, width, height } }: 
   );
 }
 
-/** A tap tries again, and so does a network that comes back. */
-function MissingPicture({ onRetry }: { onRetry: () => void }) {
+/** A tap tries again, and so does a network that comes back. Its name tells a writer what to put in anew. */
+function MissingPicture({ name, onRetry }: { name?: string; onRetry: () => void }) {
   useRetryOnline(onRetry);
   return (
     <button type="button" className={styles.place} onClick={onRetry}>
       <Icon name="image" size={48} />
       图片无法显示，点击重试
+      {name && <small>{name}</small>}
     </button>
   );
 }
