@@ -251,14 +251,16 @@ const migrations: Migration[] = [
     OR id IN (SELECT author_id FROM posts JOIN post_documents ON post_id = posts.id WHERE length(content) > 16000);
   CREATE INDEX notifications_by_type ON notifications (user_id, type, created_at, id);
   DROP INDEX notifications_by_time;`,
-  `CREATE TABLE devices (
+];
+
+/** Tables that older servers don't mind, so that the way back to those needs no back-up. */
+const ADDITIONS = `CREATE TABLE IF NOT EXISTS devices (
     key TEXT PRIMARY KEY,
     user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
     until INTEGER NOT NULL
   );
-  CREATE INDEX devices_of_user ON devices (user_id, until);
-  CREATE INDEX devices_by_end ON devices (until);`,
-];
+  CREATE INDEX IF NOT EXISTS devices_of_user ON devices (user_id, until);
+  CREATE INDEX IF NOT EXISTS devices_by_end ON devices (until);`;
 
 const NEWER = 'it was written by a newer version of this server, which you can start, or put a back-up in its place';
 
@@ -269,6 +271,7 @@ export function migrateSqlite(file: Sqlite) {
     for (const migration of migrations.slice(done)) {
       file.exec(typeof migration === 'string' ? migration : migration.sqlite);
     }
+    file.exec(ADDITIONS);
     file.pragma(`user_version = ${migrations.length}`);
   });
   step.immediate(); // another server may be starting on the same folder
@@ -288,6 +291,7 @@ export async function migratePostgres(url: string) {
     for (const migration of migrations.slice(done)) {
       await client.query(typeof migration === 'string' ? inPostgresWords(migration) : migration.postgres);
     }
+    await client.query(inPostgresWords(ADDITIONS));
     await client.query(`DELETE FROM migrations; INSERT INTO migrations VALUES (${migrations.length}); COMMIT`);
   } catch (error) {
     await client.query('ROLLBACK').catch(() => {}); // the first error tells more
