@@ -195,6 +195,22 @@ test('a text is one draft, whatever answer gets lost and whether it was publishe
   await saveTwice();
 });
 
+test('a text that could not be published is saved as a draft, which goes when it is out', async () => {
+  const editor = edit(written('先存', paragraph('文'), picture()));
+  const breakOff = async () => {
+    lost.request = /validate/;
+    expect(await editor.publish(1)).toBe(false);
+    lost = {};
+  };
+  await breakOff();
+  expect(await drafts()).toEqual([]);
+  expect(await editor.save()).toBe(true);
+  await breakOff();
+  expect(await drafts()).toEqual(['先存']);
+  expect(await editor.publish(1)).toBe(true);
+  expect(await drafts()).toEqual([]);
+});
+
 test('pictures whose files went with another draft go up again, also those that only the browser still has', async () => {
   const editor = edit(written('有图', paragraph('文'), picture()));
   const isWhole = async (blocks: readonly PostBlock[]) => {

@@ -29,8 +29,6 @@ export interface CopyQuestions {
   publishAnew(): Promise<boolean>;
 }
 
-const RESERVED = { type: 'post', isReserved: true } as const;
-
 /**
  * The copies of one text on the server: its draft, and the post that it becomes or changes. However often a step breaks
  * off there is one of each, and what somebody else has saved meanwhile stays.
@@ -64,7 +62,9 @@ export class ServerCopies {
 
   /** Saves the text over its draft, or as a new one when somebody else has saved over that since. */
   async saveDraft(document: PostDocument): Promise<StoredDraft> {
-    const saved = await this.store(document, this.draft ?? { type: 'post' });
+    const { draft, target } = this;
+    const reserved = target?.isPublished ? undefined : target?.id; // of a publication that broke off: it becomes the draft
+    const saved = await this.store(document, draft ?? { type: 'post', id: reserved });
     runInAction(() => (this.draft = saved));
     return saved;
   }
@@ -102,19 +102,25 @@ export class ServerCopies {
   async reserve(document: PostDocument): Promise<TargetPost> {
     const { target } = this;
     if (target?.isPublished) return target;
-    const { id } = await this.store(document, { ...RESERVED, id: target?.id });
+    const { id } = await this.store(document, { ...this.reservation, id: target?.id });
     const reserved = { id, isPublished: false };
     runInAction(() => (this.target = reserved));
     return reserved;
   }
 
-  updateReserved = (document: PostDocument, { id }: TargetPost) => this.update(document, { ...RESERVED, id });
+  updateReserved = (document: PostDocument, { id }: TargetPost) => this.update(document, { ...this.reservation, id });
 
   removeReserved = ({ id }: TargetPost) =>
     ContentService.deleteDraft(id, 'post', this.signal()).catch((error) => log.warn('已发布的草稿没有删除', error));
 
   /** For the post that is about to be sent. */
   nextRevision = () => this.revisions.next();
+
+  /** What the user has saved as a draft stays one until the post is out. */
+  private get reservation() {
+    const { draft, target } = this;
+    return { type: 'post', isReserved: !draft || draft.id !== target?.id } as const;
+  }
 
   private async store(document: PostDocument, draft: Omit<StoredDraft, 'id'> & { id?: string }): Promise<StoredDraft> {
     const { id, type } = draft;
