@@ -228,8 +228,16 @@ export class BirthRecordStore {
     return kept && found;
   }
 
+  /** Whoever was entered twice is known by the data of both from then on, and so keeps the charts of both. */
   delete(id: string): Promise<boolean> {
-    return this.list.change((all) => all.filter((record) => record.id !== id));
+    return this.list.change((all) => {
+      const gone = all.find((record) => record.id === id);
+      const rest = all.filter((record) => record.id !== id);
+      const same = rest.findIndex((record) => gone?.former.length && isSameIdentity(record, gone));
+      if (!gone || same < 0) return rest;
+      const former = [...rest[same].former, ...gone.former];
+      return rest.with(same, new BirthRecord({ ...rest[same], former }));
+    });
   }
 
   get unreadable() {

@@ -85,6 +85,21 @@ test('a client who was corrected is found by the new name, apart from a namesake
   expect(chartsOfNobodyElse(corrected, all)).toHaveLength(2);
 });
 
+test('whoever was entered twice, once with another hour, keeps the charts of both when one entry is deleted', async () => {
+  const birthDate = LocalDateTime.of(1952, 3, 3, 2, 15);
+  const first = new BirthRecord({ id: '5', name: '孙强', gender: '男', category: '客户', birthDate });
+  const second = new BirthRecord({ ...first, id: '6', birthDate: LocalDateTime.of(1952, 3, 3) });
+  for (const one of [first, second]) await birthRecords.save(one);
+  const params = (one: BirthRecord) => ({ gender: '男', birthTime: one.birthDate?.toIso() });
+  const charts = [first, second].flatMap((person) => [
+    chart(ShuShuType.siZhuBaZi, '孙强', params(person)).copyWith({ person }),
+    chart(ShuShuType.liuYao, '孙强').copyWith({ person }),
+  ]);
+  await birthRecords.update('6', { birthDate });
+  await birthRecords.delete('6');
+  expect(chartsOf(birthRecords.findById('5')!, charts)).toHaveLength(4);
+});
+
 const chart = (shuShuType: ShuShuType, guaZhu: string, paiPanParams = {}) =>
   new ChartRecord({ shuShuType, guaZhu, qiGuaTime: LocalDateTime.of(2024, 5, 1), paiPanParams });
 
