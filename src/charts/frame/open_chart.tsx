@@ -3,6 +3,7 @@ import { openPage } from '../../app/shell/open';
 import { askToSave } from '../../app/shell/save_prompt';
 import { ToastService } from '../../app/ui/toast';
 import { currentLayout, isWide } from '../../app/ui/use_layout';
+import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { CastingRefusal } from '../rules/casting_refusal';
 import type { ChartMethod } from './chart_method';
 import { SecondTabbar } from './second_tabbar';
@@ -30,5 +31,9 @@ export async function openChart(
 /** Asks before an open chart is left with something unsaved; false when the user stays. */
 export const confirmLeave = (state: SecondTabbarState) => state.confirmLeave(askToSaveChart);
 
-const askToSaveChart = () =>
-  askToSave(isWide(currentLayout()) ? '当前卦象尚未保存，是否保存后再返回？' : '是否保存记录？');
+const askToSaveChart = (turnedFrom?: LocalDateTime) => {
+  const question = isWide(currentLayout()) ? '当前卦象尚未保存，是否保存后再返回？' : '是否保存记录？';
+  return askToSave(
+    turnedFrom ? `${question}将按录入的时间 ${turnedFrom.longDateText} ${turnedFrom.clockText} 保存。` : question,
+  );
+};
