@@ -18,7 +18,9 @@ export class Devices {
 
   /** Notes that a user is signed in, and lets the browser tell so next time. */
   async note(c: Context, userId: number) {
-    const device = getCookie(c, COOKIE) ?? randomUUID();
+    const told = getCookie(c, COOKIE);
+    if (!told && !c.req.header('Origin')) return; // no browser: it keeps no cookies, and would push out those that do
+    const device = told ?? randomUUID();
     setCookie(c, COOKIE, device, { ...privateCookie(c), maxAge: KEPT_FOR });
     const until = Date.now() + KEPT_FOR * 1000;
     await this.database
