@@ -61,7 +61,7 @@ const BEFORE_HOUR = `(?= *${NUMBER} *[点时:])`;
 const ONE_WAY = [
   [raw`(?<!\d)(?:1[3-9]\d{9}|\d{17}[\dx])(?!\d)`, ' '], // of a phone or an identity card
   [raw`[\d${NUMERALS}]+ *斤 *${NUMBER}两`, ' '], // 六斤八两
-  [raw`(?:\d[\d.]*|[${NUMERALS}]+(?:点[${NUMERALS}]+)?) *(?:周?岁|公?斤|千?克|kg)`, ' '], // 35岁, 三点二公斤
+  [raw`(?:(?<![\d.])\d{1,4}(?:\.\d+)?|[${NUMERALS}]+(?:点[${NUMERALS}]+)?) *(?:周?岁|公?斤|千?克|kg)`, ' '], // 35岁, 三点二公斤
   [raw`(?:星期|礼拜|周)[一二三四五六日天]|的|大[概约]|差不多|应该是?|(?<!纽)约`, ' '],
   [raw`(?:[早晚]上?|[上中下]午)(?:好|安)|[一两三几]点(?:想|建议|疑问|问题)`, ' '], // greetings, and what is to be asked
   [raw`\(?(?:${STEM}${BRANCH}|[鼠牛虎兔龙蛇马羊猴鸡狗猪])年\)?`, '◇'],
@@ -73,6 +73,7 @@ const ONE_WAY = [
   [raw`(?<!\d)(\d{4})([-/.。、,_—–\\\s]+)(\d\d?)\2(\d\d?)(?!\d)`, '$1年$3月$4日'], // 1990-5-3
   [raw`^(?!.*\d{3})(\D*)\d\d([-/.])(\d\d?)\2(\d\d?)(?!\d)`, '$1$3月$4日'], // 90-5-3 lacks the century
   [raw`(?<=日)t(?=\d)`, ' '],
+  [raw`润(?=[\d${NUMERALS}]+ *月)`, '闰'],
   [raw`${BEHIND_HOUR}[一1] *刻`, '15分'],
   [raw`${BEHIND_HOUR}(?:半|[二两2] *刻)`, '30分'],
   [raw`${BEHIND_HOUR}[三3] *刻`, '45分'],
@@ -85,8 +86,11 @@ const DAY = new RegExp(
 );
 /** From the eleventh day on, numerals without 日 are those of the lunar calendar, too: 四月十二. */
 const LUNAR_DAY = /闰|初|廿|卅|[正冬腊] *月|月 *[二三]?十[一二三四五六七八九]? *$/;
-/** Behind the day the name of a calendar may belong to something else: 农历初九, 农历庚午年, 过农历生日. */
-const OF_ANOTHER = /过[☾☉]|[☾☉]\s*(?:◇|(?![生出])\p{L})/u;
+/** Behind the day the name of a calendar may belong to something else: 农历初九, 农历庚午年, 过农历生日. But not in 农历晚8点. */
+const OF_ANOTHER = new RegExp(
+  raw`过[☾☉]|[☾☉]\s*(?:◇|(?![生出男女早晚晨夜凌清上中下正傍深半]|${BRANCH}|${NUMBER} *[点时])\p{L})`,
+  'u',
+);
 const MONTH_NAMES: Readonly<Record<string, number>> = { 元: 1, 正: 1, 冬: 11, 腊: 12 };
 
 /** Devices write 上午 and 下午 for am and pm. */
@@ -117,7 +121,7 @@ const UNCLEAR = new RegExp(
     raw`\d|[${NUMERALS}正冬腊](?:[年月日号点时分刻天更]|周$)`,
     '^点|前|后|差|不|快|将近|次日|翌|隔|闰(?!年)',
     '历|民国|太阳|当地|(?<!中国|北京)(?<=[国东西约敦京本洲亚黎尼尔矶华斯洋治])时间',
-    `^(?:${BRANCH}|[早晚夜晨上下])[初正末]?$|(?<!生)时候?$|黎明|拂晓|黄昏|晌午|大早|饭|天亮|日[出落]`,
+    `^(?:${BRANCH}|[早晚夜晨上下])[初正末]?$|(?<![生日])时候?$|黎明|拂晓|黄昏|晌午|大早|饭|天亮|日[出落]`,
     ...PARTS_OF_DAY.map(([words]) => words),
   ].join('|'),
 );
