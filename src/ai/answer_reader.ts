@@ -13,7 +13,7 @@ export const BUSY = 'AI 服务正忙，请稍后再试';
 export const LASTING_FAULTS: readonly string[] = [TOO_LONG, UNFINISHED, UNWANTED];
 
 /** What services call the end of a whole answer: stop, end_turn, eos_token. Other reasons tell of too much to do. */
-const WHOLE = /^(stop|end|eos|complete)/i;
+const WHOLE = /^(stop|end|eos|complete|normal)/i;
 const CUT_SHORT = [
   [/length|max_tokens/i, UNFINISHED],
   [/filter|safety|sensitive/i, UNWANTED],
