@@ -87,34 +87,37 @@ beforeAll(async () => {
   await page.clock.setFixedTime(new Date('2024-12-26T12:00:00+08:00'));
 });
 
-test.each(CHARTS)('$method covers and cuts off nothing on its board, whatever the window', async (chart) => {
-  const { method, owner, way, tells = [], from = 360, views = [] } = chart;
-  await openSection(page, '工具');
-  await page.getByText(method, { exact: true }).click();
-  await button(page, START).waitFor();
-  if (owner) await pick(page, owner);
-  if (way) await choose(page, ...way);
-  await button(page, START).click();
-  await page.getByRole('tab', { name: '笔记' }).waitFor();
-  const faults: string[] = [];
-  for (const turnTo of [undefined, ...views]) {
-    await page.setViewportSize(DESKTOP);
-    await turnTo?.(page);
-    for (const size of turnTo ? EVERY_OTHER : WINDOWS) {
-      const [width, height] = size.match(/\d+/g)!.map(Number);
-      await page.evaluate(dress, size.includes('own'));
-      const looks = turnTo || height < from ? [] : tells;
-      // A chart that changes its form shows itself as if it had just been opened.
-      if (looks.length > 0) await page.setViewportSize(width < 600 || width <= height ? DESKTOP : PHONE);
-      await page.setViewportSize({ width, height }); // last: a cut text gets its sign when its room changes
-      for (const fault of await page.evaluate(findFaults, looks)) faults.push(`${size}: ${fault}`);
+test.each(CHARTS)(
+  '$method opens with its answer in sight, and covers and cuts off nothing, whatever the window',
+  async (chart) => {
+    const { method, owner, way, tells = [], from = 360, views = [] } = chart;
+    await openSection(page, '工具');
+    await page.getByText(method, { exact: true }).click();
+    await button(page, START).waitFor();
+    if (owner) await pick(page, owner);
+    if (way) await choose(page, ...way);
+    await button(page, START).click();
+    await page.getByRole('tab', { name: '笔记' }).waitFor();
+    const faults: string[] = [];
+    for (const turnTo of [undefined, ...views]) {
+      await page.setViewportSize(DESKTOP);
+      await turnTo?.(page);
+      for (const size of turnTo ? EVERY_OTHER : WINDOWS) {
+        const [width, height] = size.match(/\d+/g)!.map(Number);
+        await page.evaluate(dress, size.includes('own'));
+        const looks = turnTo || height < from ? [] : tells;
+        // A chart that changes its form shows itself as if it had just been opened.
+        if (looks.length > 0) await page.setViewportSize(width < 600 || width <= height ? DESKTOP : PHONE);
+        await page.setViewportSize({ width, height }); // last: a cut text gets its sign when its room changes
+        for (const fault of await page.evaluate(findFaults, looks)) faults.push(`${size}: ${fault}`);
+      }
     }
-  }
-  await page.setViewportSize(DESKTOP);
-  await goBack(page, '不保存');
-  await goBack(page);
-  expect(faults).toEqual([]);
-});
+    await page.setViewportSize(DESKTOP);
+    await goBack(page, '不保存');
+    await goBack(page);
+    expect(faults).toEqual([]);
+  },
+);
 
 async function pick(page: Page, name: string) {
   const ways = button(page, '选择命主');

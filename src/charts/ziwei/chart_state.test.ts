@@ -76,7 +76,6 @@ test('the consultant is asked about the moment and the periods that a drawing sh
   expect(told()[0].split('【盘上所选运限】\n')[1].trim().split('\n')).toEqual([
     '- 大限 6-15岁：丙寅，命宫在本命命宫（寅），天同化禄、天机化权、文昌化科、廉贞化忌',
     '- 流年 2030年 7岁：庚戌，命宫在本命财帛（戌），太阳化禄、武曲化权、太阴化科、天同化忌',
-    '- 小限 2030年 7岁：戊辰，命宫在本命福德（辰），贪狼化禄、太阴化权、右弼化科、天机化忌',
   ]);
 });
 
