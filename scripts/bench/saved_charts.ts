@@ -34,7 +34,7 @@ export async function report() {
     [2000, 5000],
   ]) {
     const page = await windows.openSignedIn(DESKTOP, undefined, deviceWith(people, charts));
-    const times = await timesIn(page);
+    const times = await timesIn(page, charts);
     console.log(
       `  ${[people, charts, ...times].map((one, i) => `${one}`.padStart([6, 7, 7, 15, 13, 16][i])).join(' ')}`,
     );
@@ -43,8 +43,8 @@ export async function report() {
   await windows.stop();
 }
 
-async function timesIn(page: Page) {
-  await settled(page); // once, what older versions stored is put in order
+async function timesIn(page: Page, charts: number) {
+  while ((await notesApart(page)) < charts) await settled(page); // once, what older versions stored is put in order
   const worked = await clockOf(page);
   const starts: number[] = [];
   for (let i = 0; i < 3; i++) {
@@ -78,6 +78,23 @@ async function timesIn(page: Page) {
   const [note] = await costOf('保存笔记', '笔记已保存');
   return [Math.min(...starts), chart, note, elsewhere].map(Math.round);
 }
+
+/** How many notes stand by themselves. */
+const notesApart = (page: Page) =>
+  page.evaluate(
+    () =>
+      new Promise<number>((resolve) => {
+        const opening = indexedDB.open('lumivar', 1);
+        opening.onsuccess = () => {
+          const table = opening.result.transaction('preferences').objectStore('preferences');
+          const counting = table.count(IDBKeyRange.bound('~note ', '~note \uffff'));
+          counting.onsuccess = () => {
+            opening.result.close();
+            resolve(counting.result);
+          };
+        };
+      }),
+  );
 
 const settled = (page: Page) => page.waitForTimeout(3000);
 

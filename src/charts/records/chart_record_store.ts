@@ -212,10 +212,11 @@ const wholeNote = (note?: string, inList?: string) => (note === undefined ? inLi
 function withRecent(list: ChartRecord[], recent: ChartRecord[]): ChartRecord[] {
   if (!recent.length) return list;
   const changed = new Map(recent.map((record) => [record.id, record]));
-  const known = list.map((record) => {
-    const newer = changed.get(record.id);
-    changed.delete(record.id);
-    return newer ?? record;
+  const known = list.slice();
+  list.forEach(({ id }, at) => {
+    if (!changed.has(id)) return;
+    known[at] = changed.get(id)!;
+    changed.delete(id);
   });
   return [...changed.values(), ...known];
 }

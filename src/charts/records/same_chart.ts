@@ -30,6 +30,7 @@ export const savedBefore = (record: ChartRecord, all: readonly ChartRecord[]): C
   all.findLast(
     (saved) =>
       saved.shuShuType === record.shuShuType &&
+      saved.qiGuaTime.secondOfDay === record.qiGuaTime.secondOfDay && // the text takes longer
       saved.qiGuaTime.secondText === record.qiGuaTime.secondText &&
       (saved.qiGuaShiXiang ?? record.qiGuaShiXiang) === record.qiGuaShiXiang &&
       isForSame(saved, record) &&
