@@ -201,11 +201,11 @@ export class BirthRecordStore {
     return known.get(identity.id ?? '') ?? known.get(identityKey(identity));
   }
 
-  /** The name, and the year or day of birth where several people have it. */
-  labelOf({ name, birthDate }: Identity): string {
-    const namesakes = this.loadAll().filter((one) => one.name === name);
-    if (namesakes.length < 2 || !birthDate) return name;
-    const isYearShared = namesakes.filter((one) => one.birthDate?.year === birthDate.year).length > 1;
+  /** The name, and the year or day of birth where somebody else of the library has it. */
+  labelOf({ id, name, birthDate }: Identity): string {
+    const namesakes = this.loadAll().filter((one) => one.name === name && one.id !== id);
+    if (!namesakes.length || !birthDate) return name;
+    const isYearShared = namesakes.some((one) => one.birthDate?.year === birthDate.year);
     return `${name}（${isYearShared ? birthDate.dateText : birthDate.year}）`;
   }
 
