@@ -29,7 +29,8 @@ export async function pickPerson(): Promise<BirthRecord | undefined> {
 
 const PersonPicker = observer(function PersonPicker() {
   const [state] = useState(() => new PersonListState());
-  const wide = isWide(useLayout());
+  const layout = useLayout();
+  const wide = isWide(layout);
   const close = useClose();
   return (
     <DialogCard
@@ -38,7 +39,12 @@ const PersonPicker = observer(function PersonPicker() {
       actions={<IconButton icon="person-add" label="添加人物" onClick={() => close('add')} />}
       buttons={<Button onClick={() => close()}>取消</Button>}
     >
-      <SearchField value={state.search} onChange={state.setSearch} placeholder={wide ? '搜索姓名、分类...' : '搜索'} />
+      <SearchField
+        value={state.search}
+        onChange={state.setSearch}
+        placeholder={wide ? '搜索姓名、分类...' : '搜索'}
+        autoFocus={layout === 'desktop'} // elsewhere a keyboard would cover the people
+      />
       <div className={styles.list}>
         {state.shown.length > 0 ? (
           <VirtualList items={state.shown} keyOf={(person) => person.id} itemHeight={64} query={state.query} gap={8}>

@@ -190,6 +190,7 @@ export class ChartFormState<C extends object> {
 
   /** Blanks alone are no question. */
   setMatter(matter: string) {
+    if (matter === this.matter) return;
     this.beginQuestion();
     this.matter = matter.trim() && matter;
   }

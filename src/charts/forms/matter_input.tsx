@@ -26,11 +26,15 @@ const MatterInputDialog = observer(function MatterInputDialog({ title, hint, for
     form.setMatter(before);
     close();
   };
+  const confirm = () => {
+    form.setMatter(form.matter.trim()); // without the line that Enter began
+    close();
+  };
   return (
     <DialogCard
       title={title}
       width={420}
-      onSubmit={() => close()}
+      onSubmit={confirm}
       buttons={
         <>
           <Button onClick={giveUp}>取消</Button>
