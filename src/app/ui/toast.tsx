@@ -36,7 +36,10 @@ class ToastHost {
     observe(this);
   }
 
-  show(message: string, { type = 'info', duration = 'short', position = 'top', step }: ToastOptions = {}) {
+  show(
+    message: string,
+    { type = 'info', duration = usualDuration(message), position = 'top', step }: ToastOptions = {},
+  ) {
     const id = ++this.count;
     this.current = { id, message, type, duration, position, step, leaving: false };
     setTimeout(() => this.leave(id), VISIBLE_MS[step ? 'withStep' : duration]);
@@ -50,6 +53,9 @@ class ToastHost {
     if (this.current?.id === id) this.current = undefined;
   }
 }
+
+/** More than a line takes longer to read. */
+const usualDuration = (message: string) => (message.length > 20 ? 'long' : 'short');
 
 const host = new ToastHost();
 
