@@ -98,6 +98,12 @@ export class ChartFormState<C extends object> {
     return this.options.filter(({ shown }) => !shown || shown(this.choices));
   }
 
+  /** A year that may not be typed to its end: 198. */
+  get doubtfulYear(): number | undefined {
+    const years = this.shownOptions.filter(({ kind }) => kind === 'year').map(({ key }) => this.choices[key] as number);
+    return years.find((year) => year > 0 && year < 1000);
+  }
+
   /** Every setting that has a value, for the user to check. */
   get summary(): string[] {
     return this.shownOptions.flatMap(({ key, label, summaryLabel = label }) => {
