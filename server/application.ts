@@ -9,7 +9,6 @@ import { consultant } from './consultant';
 import { contentFiles } from './content/content';
 import { forwarding } from './forward';
 import { inLanes } from './lanes';
-import { longBodies } from './long_bodies';
 import { ownBackend } from './own_backend';
 import { staticFiles } from './static_files';
 
@@ -49,7 +48,6 @@ export function createApplication(surroundings: Surroundings) {
       { headers: { Authorization: c.req.header('Authorization') ?? '' } },
       c.env,
     );
-  application.use('/ai/*', longBodies({ whose: (c) => parts.visitors.clientOf(c), until: 'arrived' }));
   application.route('/ai', consultant(settings.chat, profileOf, parts.counts));
 
   application.route('/', staticFiles(settings));

@@ -1,4 +1,5 @@
 import type { ServerResponse } from 'node:http';
+import { connect } from 'node:net';
 import { setTimeout as pause } from 'node:timers/promises';
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
@@ -127,6 +128,16 @@ test('strangers reach nothing, and every refusal says why', async () => {
   expect([await isReady(backend.url), await isReady(bare.url)]).toEqual([true, false]);
   expect(await refusal(access_token, bare.url)).toContain('AI 助手暂未开通');
   await bare.stop();
+});
+
+test('strangers who send slowly keep no long talk waiting', async () => {
+  chat.answer = (question, reply) => say(question, reply, ['好']);
+  const head = 'POST /ai/chat/completions HTTP/1.1\r\nHost: x\r\nTransfer-Encoding: chunked\r\n\r\n1\r\n{\r\n';
+  const strangers = Array.from({ length: 8 }, () => connect(Number(new URL(backend.url).port), 'localhost'));
+  await Promise.all(strangers.map((stranger) => new Promise((sent) => stranger.write(head, sent))));
+  const talk = [{ role: 'user' as const, content: '长'.repeat(30_000) }];
+  await clientOf(token).chat.completions.create({ model: '', messages: talk });
+  for (const stranger of strangers) stranger.destroy();
 });
 
 test('every user has a limit of their own, which only answered questions use up', async () => {

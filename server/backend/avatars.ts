@@ -24,8 +24,8 @@ export function avatarRoutes({ users, visitors, database }: BackendParts) {
       await visitors.signedIn(c); // before anything of the picture is read
       await next();
     },
-    limitBody(LONGEST_FORM),
     longBodies({ whose: async (c) => `${(await visitors.signedIn(c)).user.id}`, until: 'answered' }),
+    limitBody(LONGEST_FORM),
     async (c) => {
       const { user } = await visitors.signedIn(c);
       database.demandRoom();

@@ -26,7 +26,7 @@ export function contentRoutes(parts: ContentParts) {
   });
   routes.route('/', uploadRoutes(parts)); // before the limit: files are larger than documents
   const whose = async (c: Context) => `${(await parts.visitors.signedIn(c)).user.id}`;
-  routes.use(limitBody(LONGEST_DOCUMENT, '内容过长，请分成几篇'), longBodies({ whose, until: 'answered' }));
+  routes.use(longBodies({ whose, until: 'answered' }), limitBody(LONGEST_DOCUMENT, '内容过长，请分成几篇'));
   for (const routesOf of [
     postRoutes,
     categoryRoutes,
