@@ -11,6 +11,7 @@ import { goOnWithEach } from '../app/shell/unsaved';
 import { Card } from '../app/ui/card';
 import { ToastService } from '../app/ui/toast';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
+import type { BirthRecord } from '../people/birth_records';
 import { type ChartOwner, ownerOfPerson } from './forms/chart_owner';
 import type { ChartMethod } from './frame/chart_method';
 import { ChartNoteView } from './frame/chart_notes_page';
@@ -23,7 +24,7 @@ import { type MethodEntry, methodNamed, methodOf } from './methods';
 import { chartRecords } from './records/chart_record_store';
 import { ChartRecord } from './records/chart_records';
 import { recordSummary } from './records/record_summary';
-import { correctedClient, personIn, withClientOfToday } from './records/whose_chart';
+import { correctedClient, isBirthChart, personIn, withClientOfToday, withYearOf } from './records/whose_chart';
 import { CastingRefusal } from './rules/casting_refusal';
 import { TaiyiChartPage } from './taiyi_page';
 import { UnderConstructionPage } from './under_construction_page';
@@ -134,11 +135,9 @@ function offerCorrected(record: ChartRecord, open: SecondTabbarState, show: (cor
   if (!client) return;
   const run = async () => {
     if (open.life.ended || (open.notes.changed && !(await open.notes.store()))) return;
-    const { input } = await open.method.fromRecord(record);
-    const known = Object.entries(ownerOfPerson(client)).filter(([, value]) => value !== undefined);
-    const owner: ChartOwner = { ...(input as ChartOwner), ...Object.fromEntries(known) };
+    const input = await inputOfToday(open.method, record, client);
     show(
-      new SecondTabbarState(open.method, owner, await open.method.cast(owner), {
+      new SecondTabbarState(open.method, input, await open.method.cast(input), {
         recordId: record.id,
         rules: record.rules,
         person: client,
@@ -147,6 +146,13 @@ function offerCorrected(record: ChartRecord, open: SecondTabbarState, show: (cor
     );
   };
   ToastService.info('此盘的出生资料与命库不同', { label: '按命库排盘', run });
+}
+
+async function inputOfToday(method: ChartMethod, record: ChartRecord, client: BirthRecord) {
+  if (!isBirthChart(record)) return (await method.fromRecord(withYearOf(client, record))).input;
+  const { input } = await method.fromRecord(record);
+  const known = Object.entries(ownerOfPerson(client)).filter(([, value]) => value !== undefined);
+  return { ...(input as ChartOwner), ...Object.fromEntries(known) };
 }
 
 interface RecordCardTarget {

@@ -8,7 +8,7 @@ import { ChartRecord } from './chart_records';
 import { RecordListState } from './record_list_state';
 import { recordTitle } from './record_summary';
 import { ShuShuType } from './shu_shu_type';
-import { chartsOf, chartsOfNobodyElse, correctedClient, withClientOfToday } from './whose_chart';
+import { chartsOf, chartsOfNobodyElse, correctedClient, withClientOfToday, withYearOf } from './whose_chart';
 
 test('saved charts are found by what their card says, by method and by group', async () => {
   const preferences = new PreferenceStore();
@@ -86,6 +86,20 @@ test('a client who was corrected is found by the new name, apart from a namesake
   expect(chartsOf(corrected, all)).toHaveLength(3);
   expect(chartsOfNobodyElse(corrected, all)).not.toContain(unnamed); // which may be that of the twin
   expect(chartsOfNobodyElse(corrected, all)).toHaveLength(2);
+});
+
+test('a house chart says when its client was born in another year, unless the year was chosen by hand', async () => {
+  const born = (year: number) => ({ birthDate: LocalDateTime.of(year, 5, 1, 8) });
+  const client = new BirthRecord({ id: '8', name: '周敏', gender: '女', category: '客户', ...born(1975) });
+  await birthRecords.save(client);
+  const [taken, chosen] = [1975, 1970].map((year) =>
+    chart(ShuShuType.baZhai, '周敏', { gender: '女', year }).copyWith({ person: client }),
+  );
+  const marked = () => [taken, chosen].map((one) => correctedClient(one)?.id);
+  expect(marked()).toEqual([undefined, undefined]);
+  await birthRecords.update('8', born(1957));
+  expect(marked()).toEqual(['8', undefined]);
+  expect(withYearOf(birthRecords.findById('8')!, taken).paiPanParams).toEqual({ gender: '女', year: 1957 });
 });
 
 test('whoever was entered twice, once with another hour, keeps the charts of both when one entry is deleted', async () => {
