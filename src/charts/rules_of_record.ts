@@ -1,8 +1,8 @@
 import type { JsonObject } from '../app/json';
-import { rulesToPublish } from './frame/published_settings';
+import { currentRules } from './frame/chart_rules';
 import { methodOf } from './methods';
 import type { ChartRecord } from './records/chart_records';
 
 /** The rules by which a saved chart is shown here. It brings them along wherever it goes. */
 export const rulesOf = async ({ rules, shuShuType }: ChartRecord): Promise<JsonObject> =>
-  rules ?? rulesToPublish(await methodOf(shuShuType).code.get());
+  rules ?? currentRules(await methodOf(shuShuType).code.get());

@@ -252,12 +252,13 @@ describe('an open chart', () => {
     expect(await left(true, { note: stored })).toBe(false);
   });
 
-  test('that came with rules of its own keeps what is changed there, and its note', async () => {
+  test('keeps the rules by which it was saved, what is changed there, and its note', async () => {
     const owner = { name: '李明', gender: '男', birthTime: time };
-    const draft = new SecondTabbarState(ziweiMethod, owner, owner, { rules: {} }, records);
+    const draft = new SecondTabbarState(ziweiMethod, owner, owner, {}, records);
     draft.notes.edit(() => noteOf('命宫天机'));
     await draft.save();
     const { recordId } = draft;
+    expect(records.loadAll()).toMatchObject([{ rules: {} }]);
     const opened = new SecondTabbarState(ziweiMethod, owner, owner, { recordId, rules: {} }, records);
     opened.start();
     opened.settings.set('ziwei_late_zishi_mode', 'current');

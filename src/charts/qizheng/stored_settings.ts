@@ -2,7 +2,7 @@ import type { PreferenceValue } from '../../app/stores/preference_storage';
 import { preferences } from '../../app/stores/preferences';
 import { keepSettings } from '../../app/ui/keep_settings';
 import { ToastService } from '../../app/ui/toast';
-import { type SettingsStore, storedValue } from '../frame/published_settings';
+import { type SettingsStore, storedValue } from '../frame/chart_rules';
 import { qizhengDisplayItems } from './engine/setting_items';
 import {
   DEFAULT_QIZHENG_SETTINGS,

@@ -8,7 +8,6 @@ import { rulesOf } from '../rules_of_record';
 import { type ChartRecordStore, chartRecords } from './chart_record_store';
 import { ChartRecord } from './chart_records';
 import { savedBefore } from './same_chart';
-import type { ShuShuType } from './shu_shu_type';
 import { withClientOfToday } from './whose_chart';
 
 /** "merge" adds what isn't stored yet, to the notes of stored charts too; "replace" leaves only the charts of the file. */
@@ -67,7 +66,7 @@ export async function importChartRecords(
   }
   const { records: entries, files } = isObject(file) ? file : {};
   if (!Array.isArray(entries)) return failure('无效的导入文件格式');
-  const records = await withoutOwnRules(entries.flatMap(readable));
+  const records = entries.flatMap(readable);
   if (!records.length) return failure('导入文件中没有有效的记录');
 
   let [imported, joined] = [0, 0];
@@ -102,19 +101,6 @@ function twinsAmong(stored: readonly ChartRecord[], records: readonly ChartRecor
   for (const one of stored)
     if (!inFile.has(one.id)) byMoment.set(momentOf(one), [...(byMoment.get(momentOf(one)) ?? []), one]);
   return (record: ChartRecord) => savedBefore(record, byMoment.get(momentOf(record)) ?? []);
-}
-
-/** A chart with the rules of this device is like one that was cast here, and goes by its settings from then on. */
-async function withoutOwnRules(records: ChartRecord[]): Promise<ChartRecord[]> {
-  const ofDevice = new Map<ShuShuType, string>();
-  for (const record of records) {
-    const { shuShuType } = record;
-    if (record.rules && !ofDevice.has(shuShuType))
-      ofDevice.set(shuShuType, JSON.stringify(await rulesOf(record.copyWith({ rules: undefined }))));
-  }
-  return records.map((record) =>
-    JSON.stringify(record.rules) === ofDevice.get(record.shuShuType) ? record.copyWith({ rules: undefined }) : record,
-  );
 }
 
 /** Yields how many files could not be kept. */
