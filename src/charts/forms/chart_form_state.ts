@@ -69,6 +69,8 @@ export class ChartFormState<C extends object> {
   private chosen: C;
   private picked?: BirthRecord;
   private isTimeChosen = false;
+  /** A time that was chosen for a chart isn't meant for the next person. */
+  private isTimeCharted = false;
   /** The choices with which the form opened. */
   private readonly initial: C;
   private charted = '';
@@ -153,11 +155,13 @@ export class ChartFormState<C extends object> {
   noteCharted() {
     this.charted = JSON.stringify(this.entry);
     this.isAsked = false;
+    this.isTimeCharted = true;
   }
 
   setTime(time: LocalDateTime) {
     this.time = time;
     this.isTimeChosen = true;
+    this.isTimeCharted = false;
   }
 
   /**
@@ -185,6 +189,7 @@ export class ChartFormState<C extends object> {
 
   /** What the person has set goes with them. */
   clearOwner() {
+    if (this.picked && this.isTimeCharted) this.isTimeChosen = this.isTimeCharted = this.isAsked = false;
     this.beginQuestion();
     const { choices, initial, owner } = this;
     const set = owner ? this.adapt(initial, owner) : initial;
