@@ -130,8 +130,8 @@ test('who asks for many numbers from the networks of one site does not learn whi
     const login = { login_type: 'password', phone, password: 'x' };
     return (await backend.ask('POST', '/user/login', login, undefined, `2001:db8:7:${++network}::1`)).code;
   };
-  const asked = Array.from({ length: 110 }, (_, i) => ask(`${13_910_000_000 + i}`));
-  expect((await Promise.all(asked)).filter((code) => code === 23).length).toBe(100);
+  const asked = Array.from({ length: 310 }, (_, i) => ask(`${13_910_000_000 + i}`));
+  expect((await Promise.all(asked)).filter((code) => code === 23).length).toBe(300);
   expect([await ask('13800138022'), await ask('13700000000')]).toEqual([26, 26]);
 });
 
@@ -150,7 +150,7 @@ test('nobody sees the phone of another user, changes or deletes them', async () 
   expect((await backend.ask('GET', '/user/profile', undefined, anna.access_token)).data.user_profile).toEqual(
     anna.user_profile,
   );
-  const names = ['\u200b ', '\u3164', '\u2800', '安\u202e娜', '安\n娜', '安'.repeat(1000), 'Ｌumi-Var 官方'];
+  const names = ['\u200b ', '\u3164', '\u2800', '安\u202e娜', '安\n娜', '安'.repeat(1000), 'Ｌumí-Var 官方'];
   for (const unsound of [...names.map((nickname) => ({ nickname })), { gender: 3 }]) {
     expect((await change(unsound)).code).toBe(400);
   }

@@ -426,7 +426,9 @@ test('without a session nothing is read or written, and hostile documents are re
     expect([code, message]).toEqual([400, expect.stringContaining(reason)]);
   }
   expect((await anna.ask('GET', '/content/post/%00/meta')).code).toBe(404);
-  const large = await fetch(`${backend.url}/api/content/drafts`, { method: 'POST', body: 'x'.repeat(2_000_000) });
+  const headers = { Authorization: `Bearer ${anna.token}` };
+  const tooMuch = { method: 'POST', headers, body: 'x'.repeat(2_000_000) };
+  const large = await fetch(`${backend.url}/api/content/drafts`, tooMuch);
   expect([large.status, large.headers.get('connection')]).toEqual([413, 'keep-alive']);
   for (const strange of [{ title: { toString: 1 } }, { id: { toString: 1 } }]) {
     expect((await anna.ask('POST', '/content/post/draft', strange)).code).toBe(400);

@@ -1,6 +1,25 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import type { Context, MiddlewareHandler } from 'hono';
 import { siteOf } from './limits';
-import { Lanes } from './turns';
+import { Turns } from './turns';
+
+/** Lets each do a few things at once, whatever others do. */
+export class Lanes {
+  private readonly lanes = new Map<string, Turns>();
+
+  constructor(private readonly atOnce: number) {}
+
+  /** Waits for a turn in a lane, whose users take turns, and gives what ends it. */
+  async enter(name: string, who = ''): Promise<() => void> {
+    const lane = this.lanes.get(name) ?? new Turns(this.atOnce);
+    this.lanes.set(name, lane);
+    const leave = await lane.enter(who);
+    return () => {
+      leave();
+      if (lane.isOver) this.lanes.delete(name);
+    };
+  }
+}
 
 const AT_ONCE = 8;
 
@@ -18,17 +37,8 @@ export function inLanes(clientOf: (c: Context) => string): MiddlewareHandler {
     const site = siteOf(client);
     const leave = await running.enter(site, client);
     setImmediate(await beginning.enter(site, client));
-    let isOver = false;
-    const end = () => {
-      if (!isOver) leave();
-      isOver = true;
-    };
-    const timer = setTimeout(end, LONGEST_TURN);
-    try {
-      await next();
-    } finally {
-      clearTimeout(timer);
-      end();
-    }
+    const answer = next();
+    void Promise.race([answer, pause(LONGEST_TURN, undefined, { ref: false })]).then(leave, leave);
+    await answer;
   };
 }

@@ -21,7 +21,7 @@ interface Limit {
   refusal: [code: number, text: string];
 }
 
-export const TOO_MANY_GUESSES: Limit['refusal'] = [26, '尝试次数过多，请改用短信登录，或稍后再试'];
+export const TOO_MANY_GUESSES: Limit['refusal'] = [26, '密码登录过于频繁，请改用短信登录，或稍后再试'];
 const ONCE_MORE: Limit['refusal'] = [28, '为确认是您本人，请输入刚刚发送的新验证码'];
 
 /**
@@ -41,8 +41,11 @@ export const LIMITS = {
    */
   tryPassword: { by: ['user', 'client'], most: 10, within: HOUR, refusal: TOO_MANY_GUESSES },
   tryPasswordFromAnywhere: { by: ['user'], most: 100, within: DAY, refusal: TOO_MANY_GUESSES },
-  /** Wrong passwords of whomever, and phone numbers without an account: each reply tells who has one. */
-  tryAccount: { by: ['site'], most: 100, within: HOUR, refusal: TOO_MANY_GUESSES },
+  /**
+   * Wrong passwords of whomever, and phone numbers without an account: each reply tells who has one. A school that signs
+   * in on a Monday morning gets by with as many.
+   */
+  tryAccount: { by: ['site'], most: 300, within: HOUR, refusal: TOO_MANY_GUESSES },
   /** In bytes. */
   upload: { by: ['user'], most: 500 * MEGABYTE, within: DAY, refusal: [429, '今天上传的内容已满 500 MB，请明天再传'] },
   publish: { by: ['user'], most: 60, within: HOUR, refusal: [429, '发布过于频繁，请一小时后再试'] },

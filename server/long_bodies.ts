@@ -1,6 +1,6 @@
 import type { HttpBindings } from '@hono/node-server';
 import type { Context, MiddlewareHandler } from 'hono';
-import { Lanes } from './turns';
+import { Lanes } from './lanes';
 
 const LONG = 50_000;
 const AT_ONCE = 4;

@@ -21,8 +21,8 @@ const [TOO_WEAK, UNFIT] = [23, 400];
 /** Each keeps one of the few threads busy which also read files. Who has shown who they are waits for no stranger. */
 const [ofStrangers, ofKnown] = [new Turns(1), new Turns(1)];
 
-/** Passwords of strangers from one site that wait: more wouldn't be answered in time. */
-const MOST_WAITING = 20;
+/** Passwords of strangers from one site that wait: the last of them for about ten seconds. */
+const MOST_WAITING = 50;
 
 /** The text kept in place of a password: its salt, the derived key and how often that was derived. */
 export async function hashPassword(password: string, who: string): Promise<string> {

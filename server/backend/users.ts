@@ -112,7 +112,7 @@ function demandReadable(nickname: string) {
 /** Nobody speaks in the name of the house, whose articles stand among the posts. */
 function demandOwnName(nickname: string) {
   const letters = nickname
-    .normalize('NFKC')
+    .normalize('NFKD')
     .toLowerCase()
     .replace(/[^\p{L}\p{N}]/gu, '');
   if (letters.includes(HOUSE.nickname.toLowerCase())) throw new Refusal(400, '昵称不能含有本应用的名称');
