@@ -35,6 +35,7 @@ export const PostPage = observer(function PostPage({ post, folderId }: { post: P
   const input = useRef<HTMLInputElement>(null);
   useKeyboardSpace(frame);
   const focusInput = useCallback(() => input.current?.focus(), []);
+  const cover = useCover(state);
   return (
     <div ref={frame} className={styles.frame}>
       <Page
@@ -44,10 +45,21 @@ export const PostPage = observer(function PostPage({ post, folderId }: { post: P
         footer={<PostFooter state={state} input={input} />}
       >
         <article className={styles.post}>
-          <Cover state={state} />
+          {cover.url && (
+            <button
+              type="button"
+              className={styles.cover}
+              aria-label="查看封面"
+              onClick={() => showImagePreview(cover.url!)}
+            >
+              <img src={cover.url} alt="" onError={cover.onError} />
+            </button>
+          )}
           {post.title && <h1>{post.title}</h1>}
           <AuthorHead state={state} />
-          <WhenLoaded of={state.document}>{(document) => <Body document={document} />}</WhenLoaded>
+          <WhenLoaded of={state.document}>
+            {(document) => <Body document={document} isCoverBroken={cover.isBroken} />}
+          </WhenLoaded>
         </article>
         <Comments state={state.comments} onWrite={focusInput} />
       </Page>
@@ -65,17 +77,13 @@ function PostMenu({ state: { post, document } }: { state: PostState }) {
 }
 
 /** The first picture of the text; until that is there, the one that the reader saw on the card. */
-const Cover = observer(function Cover({ state: { post, document } }: { state: PostState }) {
+function useCover({ post, document }: PostState) {
   const [broken, setBroken] = useState<string[]>([]);
   useRetryOnline(() => setBroken([]));
   const picture = useMediaUrl(firstPicture(document.value?.blocks ?? []) ?? '');
   const url = [picture, post.cover].find((address) => address && !broken.includes(address));
-  return url ? (
-    <button type="button" className={styles.cover} aria-label="查看封面" onClick={() => showImagePreview(url)}>
-      <img src={url} alt="" onError={() => setBroken([...broken, url])} />
-    </button>
-  ) : null;
-});
+  return { url, isBroken: !url && broken.length > 0, onError: () => url && setBroken([...broken, url]) };
+}
 
 const AuthorHead = observer(function AuthorHead({ state }: { state: PostState }) {
   const { post, canFollow, following, once } = state;
@@ -107,8 +115,10 @@ const AuthorHead = observer(function AuthorHead({ state }: { state: PostState })
   );
 });
 
-function Body({ document }: { document: PostDocument }) {
+/** A picture that begins the text stands above the title already, unless it didn't come: then its place is in the text. */
+function Body({ document, isCoverBroken }: { document: PostDocument; isCoverBroken: boolean }) {
   const [first, ...rest] = document.blocks;
-  const text = first?.kind === 'image' ? new PostDocument(document.id, document.title, rest) : document;
+  const isAbove = !isCoverBroken && first?.kind === 'image';
+  const text = isAbove ? new PostDocument(document.id, document.title, rest) : document;
   return <PostDocumentView document={text} recordCard={PostRecordCard} />;
 }
