@@ -4,16 +4,18 @@ import { pickChartRecord } from '../records/record_picker_page';
 import { NoteRecordCard } from './note_view';
 
 interface ChartNoteEditorProps {
-  /** The stored note, read when the editor appears. */
+  /** The note to begin with, and with each version the one that takes its place. */
   note?: string;
+  version: number;
   /** Runs on every edit, with what writes out the whole note. */
   onChange: (write: () => string) => void;
 }
 
 /** Where the note of a chart is written; other saved charts can be put into it. */
-export const ChartNoteEditor = ({ note, onChange }: ChartNoteEditorProps) => (
+export const ChartNoteEditor = ({ note, version, onChange }: ChartNoteEditorProps) => (
   <NotesEditorPage
     content={note}
+    version={version}
     onDocumentChanged={(document) => onChange(() => JSON.stringify(document.toJson()))}
     insertions={{ record: insertRecord }}
     recordCard={NoteRecordCard}

@@ -1,4 +1,4 @@
-import type { Command } from 'prosemirror-state';
+import { type Command, TextSelection } from 'prosemirror-state';
 import { expect, test, vi } from 'vitest';
 import type { PostBlock } from '../blocks';
 import { PostDocument } from '../post_document';
@@ -49,4 +49,18 @@ test('what is read while one writes on lands where it was asked for, and can be 
   }
   editor.redo();
   expect(editor.document.blocks[1]).toMatchObject({ id: 'p', width: 4, height: 3 });
+});
+
+test('what another window saves is shown below the writer’s caret, who goes on in the same word and can undo it', () => {
+  const tell = vi.fn();
+  const editor = new BlockEditorState(new PostDocument('d', '', [paragraph('a', '甲'), paragraph('b', '乙丙')]), tell);
+  editor.run(({ tr, doc }, dispatch) => !dispatch?.(tr.setSelection(TextSelection.create(doc, 5))));
+  editor.run(type('一'));
+  tell.mockClear();
+  editor.takeOver(new PostDocument('e', '题', [picture('p'), paragraph('b', '乙一丙丁'), paragraph('c', '戊')]));
+  expect([tell.mock.calls.length, editor.title, shown(editor)]).toEqual([0, '题', 'p|乙一丙丁|戊']);
+  editor.run(type('二'));
+  expect([tell.mock.calls.length, shown(editor)]).toEqual([1, 'p|乙一二丙丁|戊']);
+  editor.undo();
+  expect(shown(editor)).toBe('p|乙一丙丁|戊');
 });

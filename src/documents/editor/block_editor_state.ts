@@ -15,6 +15,8 @@ import { clipboard } from './clipboard';
 import {
   blockAround,
   blockAt,
+  changeInto,
+  FROM_ELSEWHERE,
   type InlineStyle,
   insertBlocks,
   insertParagraph,
@@ -108,6 +110,12 @@ export class BlockEditorState {
   setTitle(title: string) {
     this.title = title;
     this.onDocumentChanged(this.document);
+  }
+
+  /** Shows what was saved elsewhere. Whoever writes here goes on in the same paragraph. */
+  takeOver({ title, blocks }: PostDocument) {
+    this.title = title;
+    this.take(changeInto(this.current, toEditorDocument(blocks)));
   }
 
   /** Takes a step and gives the focus back to the text. */
@@ -225,6 +233,7 @@ export class BlockEditorState {
     for (const place of this.places) place.position = change.mapping.map(place.position, -1);
     this.view?.updateState(next);
     this.current = next;
+    if (change.getMeta(FROM_ELSEWHERE)) return;
     if (next.doc !== before.doc && !sameContent(before, next)) this.onDocumentChanged(this.document);
   }
 

@@ -170,6 +170,29 @@ export function showFileAs({ doc, tr }: EditorState, address: string, size?: obj
   return tr.setMeta('addToHistory', false);
 }
 
+/** Marks a change that the user didn't make here. */
+export const FROM_ELSEWHERE = 'from elsewhere';
+
+/** Puts another text in the place of this one, as far as they differ. The caret stays in its block. */
+export function changeInto(state: EditorState, other: Node): Transaction {
+  const { doc, tr, selection } = state;
+  const [before, after] = [doc.children, other.children];
+  const fewer = Math.min(before.length, after.length);
+  let [first, last] = [0, 0]; // how many blocks are the same at the beginning and at the end
+  while (first < fewer && before[first].eq(after[first])) first++;
+  while (last < fewer - first && before.at(-1 - last)!.eq(after.at(-1 - last)!)) last++;
+  const [from, to] = [first, before.length - last].map((index) => doc.resolve(0).posAtIndex(index));
+  tr.replaceWith(from, to, after.slice(first, after.length - last));
+  const { node, start } = blockAt(state);
+  tr.doc.forEach((block, position) => {
+    const hasCaret = block.isTextblock && block.attrs.id === node.attrs.id && start >= from && start < to;
+    if (!hasCaret) return;
+    const caret = position + Math.min(selection.from - start, block.nodeSize - 1);
+    tr.setSelection(TextSelection.create(tr.doc, caret));
+  });
+  return tr.setMeta(FROM_ELSEWHERE, true).setMeta('addToHistory', false);
+}
+
 /** Makes the selected blocks items of a list, or paragraphs again when all of them are. */
 export const toggleList =
   (type: NodeType): Command =>

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { useEffect, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { localMedia } from '../../app/stores/local_media';
 import { preferences } from '../../app/stores/preferences';
 import { Button } from '../../app/ui/button';
@@ -12,8 +12,10 @@ import type { Insertions } from './insert_sheet';
 import styles from './notes_editor.module.css';
 
 interface NotesEditorPageProps {
-  /** The stored note; read once, when the editor appears. */
+  /** The stored note; read once for each version. */
   content?: string;
+  /** With another one the content, as from another window, takes the place of what is shown. */
+  version?: number;
   /** Runs after every edit. */
   onDocumentChanged: (document: PostDocument) => void;
   insertions?: Insertions;
@@ -21,11 +23,12 @@ interface NotesEditorPageProps {
 }
 
 /** Where a note is written. A stored text that is no document is only shown until the user wants to go on with it. */
-export function NotesEditorPage({ content, ...editor }: NotesEditorPageProps) {
-  const [{ document, isDocument }] = useState(() => loadNoteDocument(content));
-  const [taken, setTaken] = useState(isDocument);
+export function NotesEditorPage({ content, version, ...editor }: NotesEditorPageProps) {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the same text may come again, over a newer one
+  const { document, isDocument } = useMemo(() => loadNoteDocument(content), [content, version]);
+  const [taken, setTaken] = useState(false);
   useEffect(removeUnusedMedia, []);
-  if (taken) return <NoteEditor document={document} {...editor} />;
+  if (taken || isDocument) return <NoteEditor document={document} {...editor} />;
   return (
     <div className={styles.foreign}>
       <p>这份笔记不是可编辑的文档，已按原文显示。继续编辑并保存后，原内容将被替换。</p>
@@ -37,10 +40,15 @@ export function NotesEditorPage({ content, ...editor }: NotesEditorPageProps) {
   );
 }
 
-type NoteEditorProps = Omit<NotesEditorPageProps, 'content'> & { document: PostDocument };
+type NoteEditorProps = Omit<NotesEditorPageProps, 'content' | 'version'> & { document: PostDocument };
 
 const NoteEditor = observer(function NoteEditor({ document, onDocumentChanged, ...view }: NoteEditorProps) {
   const [state] = useState(() => new BlockEditorState(document, onDocumentChanged));
+  const shown = useRef(document);
+  useEffect(() => {
+    if (shown.current !== document) state.takeOver(document);
+    shown.current = document;
+  }, [state, document]);
   return <BlockEditorView state={state} {...view} />;
 });
 
