@@ -20,9 +20,8 @@ export class Counts {
 
   /** Counts a step unless it is one too many, and tells which. */
   async fits(step: Step, who: Who, amount = 1, most: number = LIMITS[step].most): Promise<boolean> {
-    const now = this.now();
-    const until = now + LIMITS[step].within;
-    const isOver = sql<boolean>`(counts.until <= ${now} OR counts.until > ${until + 1000})`; // the clock was wrong
+    const until = this.now() + LIMITS[step].within;
+    const isOver = this.isOver(step);
     const counted = await this.database
       .insertInto('counts')
       .values({ key: keyOf(step, who), count: amount, until })
@@ -62,11 +61,9 @@ export class Counts {
   }
 
   async left(step: Step, who: Who): Promise<number> {
-    const now = this.now();
     const counted = this.database.selectFrom('counts').where('key', '=', keyOf(step, who));
     const found = await counted
-      .where('until', '>', now)
-      .where('until', '<=', now + LIMITS[step].within + 1000)
+      .where(({ not }) => not(this.isOver(step)))
       .select('count')
       .executeTakeFirst();
     return LIMITS[step].most - (found?.count ?? 0);
@@ -76,10 +73,15 @@ export class Counts {
   async giveBack(step: Step, who: Who, amount = 1) {
     await this.database
       .updateTable('counts')
-      .set(({ eb }) => ({ count: eb('count', '-', amount) }))
+      .set({ count: sql`CASE WHEN count > ${amount} THEN count - ${amount} ELSE 0 END` })
       .where('key', '=', keyOf(step, who))
-      .where('count', '>=', amount)
       .execute();
+  }
+
+  /** Whether the time of a count is over, or lies further ahead than it can: then the clock was wrong. */
+  private isOver(step: Step) {
+    const now = this.now();
+    return sql<boolean>`(counts.until <= ${now} OR counts.until > ${now + LIMITS[step].within + 1000})`;
   }
 }
 
