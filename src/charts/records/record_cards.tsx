@@ -15,7 +15,7 @@ import { chartRecords } from './chart_record_store';
 import type { ChartRecord } from './chart_records';
 import styles from './record_cards.module.css';
 import type { RecordListState } from './record_list_state';
-import { recordSummary, recordTitle } from './record_summary';
+import { recordName, recordSummary, recordTitle } from './record_summary';
 import type { ShuShuType } from './shu_shu_type';
 import { correctedClient, ownerName } from './whose_chart';
 
@@ -30,7 +30,7 @@ const DeleteButton = ({ record }: { record: ChartRecord }) => (
   <IconButton
     icon="trash"
     size={20}
-    label={`删除 ${recordTitle(record)}`}
+    label={`删除 ${recordName(record)}`}
     onClick={() => confirmDeleteChartRecord(record)}
   />
 );
@@ -176,8 +176,7 @@ function RecordCard({ kind, label, title, chips, moment, note, corner, pressed, 
 }
 
 async function confirmDeleteChartRecord(record: ChartRecord) {
-  const name = [...new Set([ownerName(record), recordTitle(record)])].filter(Boolean).join('：');
-  const text = `确定要删除"${shortened(name)}"记录吗？此操作无法撤销。`;
+  const text = `确定要删除"${shortened(recordName(record))}"记录吗？此操作无法撤销。`;
   if (!(await confirmDialog({ title: '确认删除', text, yes: '删除', danger: true }))) return;
   if (await chartRecords.delete(record.id)) ToastService.success('记录已删除');
   else ToastService.error(chartRecords.failureText('删除失败'));

@@ -99,6 +99,7 @@ test('a house chart says when its client was born in another year, unless the ye
   expect(marked()).toEqual([undefined, undefined]);
   await birthRecords.update('8', born(1957));
   expect(marked()).toEqual(['8', undefined]);
+  expect(correctedClient(withClientOfToday(taken))?.id).toBe('8'); // as it is when it was saved again
   expect(withYearOf(birthRecords.findById('8')!, taken).paiPanParams).toEqual({ gender: '女', year: 1957 });
 });
 

@@ -16,3 +16,7 @@ export function recordTitle(record: ChartRecord): string {
   const untitled = isBirthChart(record) ? '未命名' : '未设置起卦事项';
   return record.qiGuaShiXiang?.trim() || ownerName(record) || untitled;
 }
+
+/** The matter with who asked, for a chart that is named without its card: many ask the same. */
+export const recordName = (record: ChartRecord) =>
+  [...new Set([ownerName(record), recordTitle(record)])].filter(Boolean).join('：');
