@@ -148,6 +148,20 @@ test('a house is read for its owner and matter, and opened again as it was saved
   await read();
 });
 
+test('a message that offers to save a chart goes with the chart', async () => {
+  const page = await openSignedIn(PHONE);
+  await openMethod(page, '六爻');
+  await button(page, '开始分析').click();
+  await page.getByRole('tab', { name: '笔记' }).click();
+  await noteOn(page).click();
+  await page.keyboard.type('动爻在二');
+  await button(page, '保存笔记').click();
+  await page.getByText('请先保存卦象，才能保存笔记').waitFor();
+  await page.getByRole('tab', { name: '排盘' }).click();
+  await goBack(page, '不保存');
+  await page.locator('[data-leaving]', { hasText: '请先保存卦象' }).waitFor({ timeout: 3000 });
+});
+
 test('signing out says that an unsaved chart would be lost where the device has no room for it', async () => {
   const page = await openSignedIn(DESKTOP);
   await page.evaluate(() => {

@@ -145,7 +145,7 @@ function offerCorrected(record: ChartRecord, open: SecondTabbarState, show: (cor
       }),
     );
   };
-  ToastService.info('此盘的出生资料与命库不同', { label: '按命库排盘', run });
+  ToastService.info('此盘的出生资料与命库不同', { label: '按命库排盘', run, life: open.life });
 }
 
 async function inputOfToday(method: ChartMethod, record: ChartRecord, client: BirthRecord) {

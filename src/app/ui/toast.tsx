@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { observe } from '../observe';
 import { Button } from './button';
 import { Icon, type IconName } from './icon';
+import type { Lifetime } from './lifetime';
 import styles from './toast.module.css';
 
 type ToastType = 'success' | 'error' | 'warning' | 'info';
@@ -10,6 +11,8 @@ type ToastType = 'success' | 'error' | 'warning' | 'info';
 export interface ToastStep {
   label: string;
   run: () => unknown;
+  /** The screen on which it makes sense: the message goes with it. */
+  life?: Lifetime;
 }
 
 interface ToastOptions {
@@ -43,6 +46,7 @@ class ToastHost {
     const id = ++this.count;
     this.current = { id, message, type, duration, position, step, leaving: false };
     setTimeout(() => this.leave(id), VISIBLE_MS[step ? 'withStep' : duration]);
+    step?.life?.own(() => this.leave(id));
   }
 
   leave(id: number) {

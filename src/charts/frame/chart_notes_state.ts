@@ -1,6 +1,7 @@
 import { reaction, runInAction } from 'mobx';
 import { observe } from '../../app/observe';
 import { localMedia } from '../../app/stores/local_media';
+import type { Lifetime } from '../../app/ui/lifetime';
 import { showSaved } from '../../app/ui/show_saved';
 import { ToastService } from '../../app/ui/toast';
 import { joinNotes, rewrittenNote } from '../../documents/join_notes';
@@ -19,7 +20,7 @@ export class ChartNotesState {
   private known?: string;
 
   constructor(
-    private readonly chart: { readonly recordId?: string; save(): unknown },
+    private readonly chart: { readonly recordId?: string; readonly life?: Lifetime; save(): unknown },
     private readonly records: ChartRecordStore = chartRecords,
   ) {
     observe(this);
@@ -69,10 +70,10 @@ export class ChartNotesState {
 
   /** The user's own save. */
   async saveNote(): Promise<boolean> {
-    const { recordId: id, save } = this.chart;
+    const { recordId: id, save, life } = this.chart;
     if (!id || !this.records.findById(id)) {
       const text = id ? '卦象记录已被删除，请重新保存卦象' : '请先保存卦象，才能保存笔记';
-      ToastService.warning(text, { label: '保存卦象', run: save });
+      ToastService.warning(text, { label: '保存卦象', run: save, life });
       return false;
     }
     const { version } = this;
