@@ -1,4 +1,3 @@
-import { setTimeout as pause } from 'node:timers/promises';
 import type { Context, MiddlewareHandler } from 'hono';
 import { siteOf } from './limits';
 import { Turns } from './turns';
@@ -9,18 +8,22 @@ export class Lanes {
 
   constructor(private readonly atOnce: number) {}
 
-  /** Waits for a turn in a lane, whose users take turns, and gives what ends it. */
+  /** Waits for a turn in a lane, whose users take turns, and gives what ends it; to end it twice does nothing. */
   async enter(name: string, who = ''): Promise<() => void> {
     const lane = this.lanes.get(name) ?? new Turns(this.atOnce);
     this.lanes.set(name, lane);
     const leave = await lane.enter(who);
+    let hasLeft = false;
     return () => {
+      if (hasLeft) return;
+      hasLeft = true;
       leave();
       if (lane.isOver) this.lanes.delete(name);
     };
   }
 }
 
+/** Fewer than there are connections to PostgreSQL: others find one at once, also while it is slow. */
 const AT_ONCE = 8;
 
 /** In milliseconds. Who takes longer waits for something else than the processor, such as the rest of what is sent. */
@@ -37,8 +40,12 @@ export function inLanes(clientOf: (c: Context) => string): MiddlewareHandler {
     const site = siteOf(client);
     const leave = await running.enter(site, client);
     setImmediate(await beginning.enter(site, client));
-    const answer = next();
-    void Promise.race([answer, pause(LONGEST_TURN, undefined, { ref: false })]).then(leave, leave);
-    await answer;
+    const timer = setTimeout(leave, LONGEST_TURN);
+    try {
+      await next();
+    } finally {
+      clearTimeout(timer);
+      leave();
+    }
   };
 }
