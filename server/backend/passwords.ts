@@ -73,7 +73,8 @@ export class PasswordCheck {
   }
 
   async demandRight({ id, password: stored }: User, password: string, { client, isKnown }: Omit<Asker, 'browser'>) {
-    const steps: Step[] = isKnown ? ['tryPassword'] : ['tryAccount', 'tryPassword', 'tryPasswordFromAnywhere'];
+    // What a flood uses up first stands first: one look refuses the rest of it.
+    const steps: Step[] = isKnown ? ['tryPassword'] : ['tryPasswordFromAnywhere', 'tryAccount', 'tryPassword'];
     const turns = isKnown ? ofKnown : ofStrangers;
     await this.counts.takeUnlessRight(steps, { user: id, client }, async () => {
       if (!stored) throw new Refusal(400, '该账号尚未设置密码，请使用验证码登录');
