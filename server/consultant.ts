@@ -44,7 +44,7 @@ export function consultant(service: ChatService | undefined, askForProfile: AskF
     c.set('user', String(asker?.id ?? asker?.user_id));
     await next();
   });
-  const fewAtOnce = longBodies({ whose: (c) => c.get('user'), until: 'arrived' });
+  const fewAtOnce = longBodies((c) => c.get('user'));
 
   routes.post('/chat/completions', demandSignedIn, fewAtOnce, limitBody(LONGEST_BODY, TOO_LONG), async (c) => {
     if (!service) throw new Refusal(503, 'AI 助手暂未开通');

@@ -20,11 +20,7 @@ export function avatarRoutes({ users, visitors, database }: BackendParts) {
 
   routes.post(
     '/user/avatar',
-    async (c, next) => {
-      await visitors.signedIn(c); // before anything of the picture is read
-      await next();
-    },
-    longBodies({ whose: async (c) => `${(await visitors.signedIn(c)).user.id}`, until: 'answered' }),
+    longBodies(async (c) => (await visitors.signedIn(c)).user.id),
     limitBody(LONGEST_FORM),
     async (c) => {
       const { user } = await visitors.signedIn(c);

@@ -25,8 +25,8 @@ export function contentRoutes(parts: ContentParts) {
     c.header('Cache-Control', 'no-store');
   });
   routes.route('/', uploadRoutes(parts)); // before the limit: files are larger than documents
-  const whose = async (c: Context) => `${(await parts.visitors.signedIn(c)).user.id}`;
-  routes.use(longBodies({ whose, until: 'answered' }), limitBody(LONGEST_DOCUMENT, '内容过长，请分成几篇'));
+  routes.use(longBodies(async (c) => (await parts.visitors.signedIn(c)).user.id));
+  routes.use(limitBody(LONGEST_DOCUMENT, '内容过长，请分成几篇'));
   for (const routesOf of [
     postRoutes,
     categoryRoutes,
