@@ -33,8 +33,16 @@ export const PostPage = observer(function PostPage({ post, folderId }: { post: P
   const state = useScreen(() => new PostState(post, folderId));
   const frame = useRef<HTMLDivElement>(null);
   const input = useRef<HTMLInputElement>(null);
-  useKeyboardSpace(frame);
-  const focusInput = useCallback(() => input.current?.focus(), []);
+  const answered = useRef<Element>(undefined);
+  const write = useCallback((comment?: Element) => {
+    answered.current = comment;
+    input.current?.focus();
+  }, []);
+  // The on-screen keyboard may cover what is being answered.
+  const showAnswered = useCallback(() => {
+    if (state.comments.target) answered.current?.scrollIntoView({ block: 'nearest' });
+  }, [state]);
+  useKeyboardSpace(frame, showAnswered);
   const cover = useCover(state);
   return (
     <div ref={frame} className={styles.frame}>
@@ -61,7 +69,7 @@ export const PostPage = observer(function PostPage({ post, folderId }: { post: P
             {(document) => <Body document={document} isCoverBroken={cover.isBroken} />}
           </WhenLoaded>
         </article>
-        <Comments state={state.comments} onWrite={focusInput} />
+        <Comments state={state.comments} onWrite={write} />
       </Page>
     </div>
   );
