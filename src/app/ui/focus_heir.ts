@@ -1,13 +1,16 @@
+import { hasKeyboard } from '../platform/has_keyboard';
+
 const FOCUSABLE = 'a[href], button:not(:disabled), input, select, textarea, [tabindex="0"]';
 
 /**
  * Remembers the place of an element that may be removed. Later it gives back the element, or what followed it on its
- * page, or else what stood before it.
+ * page, or else what stood before it. A field that nobody has asked for would open the keyboard of a phone.
  */
 export function focusHeir(element: HTMLElement | null): () => HTMLElement | undefined {
   const page = element?.closest('section[tabindex="-1"], [role="dialog"]') ?? document;
   const all = [...page.querySelectorAll<HTMLElement>(FOCUSABLE)];
   const place = element ? all.indexOf(element) : -1;
   const heirs = place < 0 ? [element] : [...all.slice(place), ...all.slice(0, place).reverse()];
-  return () => heirs.find((one) => one?.isConnected) ?? undefined;
+  const isUnasked = (one: HTMLElement) => one !== element && !hasKeyboard && one.matches('input, textarea');
+  return () => heirs.find((one) => one?.isConnected && !isUnasked(one)) ?? undefined;
 }

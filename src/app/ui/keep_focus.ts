@@ -1,4 +1,3 @@
-import { hasKeyboard } from '../platform/has_keyboard';
 import { focusHeir } from './focus_heir';
 
 /**
@@ -15,9 +14,7 @@ export function keepFocus() {
   const follow = () => {
     if (!focused || focused.isConnected) return;
     focused = null;
-    const next = document.activeElement === document.body ? heir() : undefined;
-    const opensKeyboard = !hasKeyboard && next?.matches('input, textarea');
-    if (!opensKeyboard) next?.focus({ preventScroll: true });
+    if (document.activeElement === document.body) heir()?.focus({ preventScroll: true });
   };
   new MutationObserver(follow).observe(document.body, { childList: true, subtree: true });
 }
