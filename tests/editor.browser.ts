@@ -91,6 +91,16 @@ test('keys lead from the title to a place above a first picture, and 撤销 goes
   expect(await page.getByRole('textbox', { name: '标题' }).inputValue()).toBe('f');
 });
 
+testInChromium('spoken text, which comes without a key, goes below a chosen picture like all other', async () => {
+  const picture = { type: 'image', content: { url: 'iVBORw0KGgo=', width: 400, height: 100 } };
+  const words = { type: 'paragraph', content: { text: [{ text: '后文' }] } };
+  const page = await openNoteOf(DESKTOP, JSON.stringify({ blocks: [picture, picture, words] }));
+  const text = textOf(page);
+  await text.locator('[data-kind="image"]').first().click();
+  for (const spoken of ['说的', '话']) await page.keyboard.insertText(spoken);
+  expect(await text.locator('> *').allTextContents()).toEqual([expect.anything(), '说的话', expect.anything(), '后文']);
+});
+
 test('the toolbar stands above the on-screen keyboard of a phone', async () => {
   const page = await openNoteOf(PHONE);
   await textOf(page).click();
