@@ -145,7 +145,8 @@ function offerCorrected(record: ChartRecord, open: SecondTabbarState, show: (cor
       }),
     );
   };
-  ToastService.info('此盘的出生资料与命库不同', { label: '按命库排盘', run, life: open.life });
+  const step = { label: '按命库排盘', run, life: open.life };
+  ToastService.show('此盘的出生资料与命库不同', { step, position: 'bottom' }); // the head of the chart shows whose it is
 }
 
 async function inputOfToday(method: ChartMethod, record: ChartRecord, client: BirthRecord) {

@@ -87,7 +87,7 @@ export const ToastView = observer(function ToastView() {
           <span className={styles.mark}>
             <Icon name={ICONS[toast.type]} size={18} />
           </span>
-          <span>{toast.message}</span>
+          <p>{toast.message}</p>
           {toast.step && (
             <Button
               kind="text"
