@@ -25,7 +25,9 @@ const MOST_MEDIA = 300_000_000;
 /** All saved charts as the text of a file, with the pictures and recordings of their notes as far as these go into it. */
 export async function exportChartRecords(store: ChartRecordStore = chartRecords, media: Media = localMedia) {
   const charts = (await store.loadWithNotes()).map(withClientOfToday);
-  const records = await Promise.all(charts.map(async (chart) => ({ ...chart.toJson(), rules: await rulesOf(chart) })));
+  const records = await Promise.all(
+    charts.map(async (chart) => chart.copyWith({ rules: await rulesOf(chart) }).toJson()),
+  );
   const files: Record<string, string> = {};
   let [lostFiles, length] = [0, 0];
   for (const address of mediaOf(records)) {

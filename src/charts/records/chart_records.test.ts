@@ -61,11 +61,19 @@ describe('beside a version that keeps the notes in the list', () => {
     return {
       titles: async () => (await change((all) => all)).map(({ id }) => id),
       save: (id: string, notes: string | null = null) => change((all) => [{ ...stored(id), notes }, ...all]),
-      note: (id: string, notes: string) => change((all) => all.map((one) => (one.id === id ? { ...one, notes } : one))),
+      note: (id: string, notes: string) =>
+        change((all) => all.map((one) => (one.id === id ? rewritten(one, notes) : one))),
       delete: (id: string) => change((all) => all.filter((one) => one.id !== id)),
     };
   };
   const stored = (id: string) => chart(1, { id, savedTime: at('2024-01-01') }).toJson();
+  /** What it doesn't know of a chart is gone when it writes it. */
+  const rewritten = (one: Stored, notes: string) => {
+    const { id, shuShuType, guaZhu, qiGuaShiXiang, qiGuaTime, paiPanParams, savedTime } = one as ReturnType<
+      typeof stored
+    >;
+    return { id, shuShuType, guaZhu, qiGuaShiXiang, qiGuaTime, notes, paiPanParams, savedTime };
+  };
 
   async function openWindow(storage: MemoryStorage) {
     const preferences = new PreferenceStore();
@@ -135,6 +143,15 @@ describe('beside a version that keeps the notes in the list', () => {
     expect(await notesIn(newer)).toEqual(['丁', '甲：甲的新笔记', '乙：乙的笔记', '丙']);
     await newer.tidy();
     expect(notesInList()).toEqual([null, null, null, null]);
+  });
+
+  test('a chart still goes by its rules after the older one has written a note', async () => {
+    const { storage, newer, older } = await openBoth();
+    const rules = { bazi_zishi_mode: 'early' };
+    await newer.save(chart(1, { id: '丁', rules }));
+    await newer.tidy();
+    await older.note('丁', '丁的笔记');
+    expect((await (await openWindow(storage)).loadWithNotes())[0]).toMatchObject({ notes: '丁的笔记', rules });
   });
 
   test('the note of a chart that can no longer be read waits for a version that reads it', async () => {
