@@ -5,6 +5,7 @@ import { type Dialect, Kysely, PostgresDialect, SqliteDialect, type Transaction 
 import pg from 'pg';
 import { NO_ROOM, Refusal } from './backend/reply';
 import { Checkpoints } from './checkpoints';
+import { Lanes } from './lanes';
 import { log, reasonOf } from './log';
 import { migratePostgres } from './migrations';
 import { type Settings, StartProblem } from './settings';
@@ -16,6 +17,8 @@ const ROOM_TO_READ = 200_000_000;
 
 /** What all parts of the server keep: in a file of their own, or in PostgreSQL where several copies share it. */
 export class Database extends Kysely<Tables> {
+  private readonly lanes = new Lanes(1);
+
   constructor(
     dialect: Dialect,
     readonly kind: 'sqlite' | 'postgres',
@@ -53,13 +56,15 @@ export class Database extends Kysely<Tables> {
   }
 
   /** Runs steps of one user one after another, so that what a step counted still holds when it writes. */
-  inTurnOf<Result>(userId: number, work: (step: Transaction<Tables>) => Promise<Result>): Promise<Result> {
-    return this.transaction().execute(async (step) => {
+  async inTurnOf<Result>(userId: number, work: (step: Transaction<Tables>) => Promise<Result>): Promise<Result> {
+    const leave = await this.lanes.enter(String(userId)); // who waits in the database keeps a connection from others
+    const steps = this.transaction().execute(async (step) => {
       if (this.kind === 'postgres') {
         await step.selectFrom('users').select('id').where('id', '=', userId).forNoKeyUpdate().execute();
       }
       return work(step);
     });
+    return steps.finally(leave);
   }
 }
 

@@ -8,6 +8,7 @@ import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import { copyToPostgres } from '../scripts/copy_to_postgres';
 import { startPostgres } from '../scripts/postgres.mjs';
+import { openDatabase } from './database';
 import { freshDatabase, startBackend } from './test_server';
 
 const usesPostgres = Boolean(process.env.TEST_POSTGRES);
@@ -43,6 +44,19 @@ test.runIf(usesPostgres)('the server outlives a restart of PostgreSQL and keeps 
   const titles = new Map(drafts.map(({ id, title }: { id: string; title: string }) => [id, Number(title)]));
   for (const [id, last] of lasts) expect(titles.get(id)).toBeGreaterThanOrEqual(last);
   await backend.stop();
+});
+
+test.runIf(usesPostgres)('whoever saves much at once leaves connections to others', async () => {
+  const database = await openDatabase({ dataFolder: '', databaseUrl: await freshDatabase(process.env.TEST_POSTGRES) });
+  let end = () => {};
+  const isOver = new Promise<void>((resolve) => {
+    end = resolve;
+  });
+  const steps = Array.from({ length: 30 }, () => database.inTurnOf(1, () => isOver));
+  expect(await database.selectFrom('users').select('id').execute()).toEqual([]);
+  end();
+  await Promise.all(steps);
+  await database.destroy();
 });
 
 test.skipIf(usesPostgres)(
