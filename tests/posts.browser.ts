@@ -71,7 +71,7 @@ async function openElsewhere(from: Page, size: typeof PHONE) {
 }
 
 /** What a text shows from top to bottom, whoever looks at it. */
-const READ = ['第一段', '小标题', '一项', '引文', '要点', '# 周易', '# 易经', '@张三', '新居', '讲解.wav'];
+const READ = ['第一段', '小标题', '一项', '引文', '要点', '# 周易', '# 易经', '@张三', '新居', '讲解.wav', '00:01'];
 
 test.each([
   ['phone', PHONE, DESKTOP],

@@ -71,7 +71,7 @@ export function SpecialBlockBody({ block, recordCard: Card, readOnly }: SpecialB
     case 'image':
       return <ImageBlockView block={block} />;
     case 'audio':
-      return <AudioBlockPlayer block={block} />;
+      return <AudioBlockPlayer key={block.duration} block={block} />; // a writer's is known a moment later
     case 'topic':
       return <TopicBlockView block={block} />;
     case 'mention':

@@ -6,7 +6,6 @@ import type { Node } from 'prosemirror-model';
 import { type Command, EditorState, NodeSelection, Selection, type Transaction } from 'prosemirror-state';
 import { Decoration, DecorationSet, EditorView } from 'prosemirror-view';
 import { observe } from '../../app/observe';
-import type { PictureSize } from '../../app/platform/scaled_picture';
 import { emptyParagraph, type PostBlock } from '../blocks';
 import { PostDocument } from '../post_document';
 import { besideSpecial, isAboveFirst, makeRoom, toStart } from './beside_special';
@@ -29,7 +28,7 @@ import {
 } from './commands';
 import { fromEditorDocument, toEditorDocument } from './convert';
 import { hint } from './hint';
-import { imageBlocksOf } from './insertions';
+import { type FileMeasure, imageBlocksOf } from './insertions';
 import { schema } from './schema';
 import { KEYS } from './shortcuts';
 import { type ShownSpecialBlock, SpecialBlockView } from './special_block_view';
@@ -187,10 +186,10 @@ export class BlockEditorState {
     requestAnimationFrame(this.scrollToCaret); // pictures are drawn by now and have moved it
   }
 
-  /** Gives a picture its size, or takes it out when it can't be shown, wherever it stands by now. 撤销 leaves that. */
-  tellOfFile(address: string, size?: PictureSize) {
+  /** Gives a file its size or length, or takes it out when it can't be shown, wherever it stands by now. 撤销 leaves that. */
+  tellOfFile(address: string, measure?: FileMeasure) {
     const isSeen = this.view && isCaretInSight(this.view);
-    this.take(showFileAs(this.current, address, size));
+    this.take(showFileAs(this.current, address, measure));
     if (isSeen) requestAnimationFrame(this.scrollToCaret); // it may have been moved
   }
 

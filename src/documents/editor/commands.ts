@@ -158,13 +158,13 @@ export function insertBlocks(state: EditorState, blocks: PostBlock[], place = pl
   return tr.setSelection(TextSelection.create(tr.doc, after + 1)).scrollIntoView();
 }
 
-/** Gives a file its size in all blocks that show it, or removes them. It is no step to be undone. */
-export function showFileAs({ doc, tr }: EditorState, address: string, size?: object): Transaction {
+/** Gives a file its size or length in all blocks that show it, or removes them. It is no step to be undone. */
+export function showFileAs({ doc, tr }: EditorState, address: string, measure?: object): Transaction {
   const showsIt = ({ attrs }: Node) => attrs.block?.url === address;
-  if (!size && doc.children.every(showsIt)) tr.insert(doc.content.size, toNode(emptyParagraph()));
+  if (!measure && doc.children.every(showsIt)) tr.insert(doc.content.size, toNode(emptyParagraph()));
   doc.forEach((node, start) => {
     if (!showsIt(node)) return;
-    if (size) tr.setNodeAttribute(start, 'block', { ...node.attrs.block, ...size });
+    if (measure) tr.setNodeAttribute(start, 'block', { ...node.attrs.block, ...measure });
     else tr.delete(tr.mapping.map(start), tr.mapping.map(start + node.nodeSize));
   });
   return tr.setMeta('addToHistory', false);

@@ -7,8 +7,11 @@ import { type AudioBlock, type ImageBlock, newBlockId } from '../blocks';
 
 const MAX_PICTURES = 9;
 
-/** What is found out about a file that stands in the text already: the size of a picture, or that it can't be shown. */
-export type TellOfFile = (address: string, size?: PictureSize) => void;
+/** The size of a picture, or the seconds of a recording. */
+export type FileMeasure = PictureSize | { duration: number };
+
+/** What is found out about a file that stands in the text already: how large or long it is, or that it can't be shown. */
+export type TellOfFile = (address: string, measure?: FileMeasure) => void;
 
 export const pickImages = async (tell: TellOfFile) =>
   imageBlocksOf(await pickFiles('image/*', { several: true }), tell);
@@ -34,8 +37,10 @@ export function imageBlocksOf(files: File[], tell: TellOfFile): ImageBlock[] {
 export async function pickAudio(tell: TellOfFile): Promise<AudioBlock[]> {
   const file = await pickFile('audio/*');
   if (!file) return [];
-  const made = demandPlayable(file);
+  const duration = lengthOf(file);
+  const made = duration.then(() => file);
   const url = keepComingFile(made);
+  duration.then((seconds) => seconds && tell(url, { duration: seconds })).catch(() => {});
   void leaveOutFailed([{ url, made, name: file.name }], '无法播放这段音频', tell);
   return [{ id: newBlockId(), kind: 'audio', url, caption: file.name }];
 }
@@ -58,21 +63,20 @@ async function leaveOutFailed(files: ComingFile[], failure: string, tell: TellOf
   if (failed.length) ToastService.error(`${failure}：${failed.join('、')}`);
 }
 
-async function demandPlayable(file: File): Promise<File> {
-  if (!file.type.startsWith('audio/') || !(await isPlayable(file))) throw new TypeError(file.type);
-  return file;
-}
-
 const LONGEST_LOOK = 3000;
 
-/** False for a file that only bears the name of a sound. What this browser can't judge, others may play. */
-async function isPlayable(file: Blob): Promise<boolean> {
+/**
+ * How many seconds a recording lasts, where this browser can tell: what it can't judge, others may play. Fails for a
+ * file that only bears the name of a sound.
+ */
+async function lengthOf(file: File): Promise<number | undefined> {
+  if (!file.type.startsWith('audio/')) throw new TypeError(file.type);
   const player = new Audio();
-  if (!player.canPlayType(file.type)) return true;
+  if (!player.canPlayType(file.type)) return undefined;
   player.src = URL.createObjectURL(file);
-  return new Promise<boolean>((resolve) => {
-    player.onloadedmetadata = () => resolve(true);
-    player.onerror = () => resolve(false);
-    setTimeout(resolve, LONGEST_LOOK, true);
+  return new Promise<number | undefined>((resolve, reject) => {
+    player.onloadedmetadata = () => resolve(Number.isFinite(player.duration) ? player.duration : undefined);
+    player.onerror = () => reject(new TypeError(file.type));
+    setTimeout(resolve, LONGEST_LOOK);
   }).finally(() => URL.revokeObjectURL(player.src));
 }
