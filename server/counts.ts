@@ -43,7 +43,7 @@ export class Counts {
    * Does what counts only if it fails. While it lasts it counts, too: many at once get no further than one after another.
    * Where one limit refuses, none of them counts.
    */
-  async takeUnlessRight<Result>(steps: Step[], who: Who, work: () => Promise<Result>): Promise<Result> {
+  async takeUnlessRight(steps: Step[], who: Who, work: () => Promise<void>) {
     const taken: Step[] = [];
     const giveBack = () => Promise.all(taken.map((step) => this.giveBack(step, who)));
     try {
@@ -55,9 +55,8 @@ export class Counts {
       await giveBack();
       throw error;
     }
-    const result = await work();
+    await work();
     await giveBack();
-    return result;
   }
 
   async left(step: Step, who: Who): Promise<number> {
