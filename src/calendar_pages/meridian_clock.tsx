@@ -84,8 +84,8 @@ const RulingMeridian = observer(function RulingMeridian({ at: { time } }: { at: 
       <span>
         {meridian.branch} <b className={styles.name}>{meridian.name}</b>
       </span>
-      <span className={styles.hours}>{meridian.hours}</span>
       {i === current && <span>当令</span>}
+      <span className={styles.hours}>{meridian.hours}</span>
     </>
   ));
   return (
