@@ -111,7 +111,7 @@ test('where its owner signed in before, an account opens, whatever strangers beh
   expect([await codeOf(right), await codeOf(right, 'device=guessed'), await codeOf(right, known)]).toEqual([26, 26, 0]);
   const sms = { login_type: 'sms-code' };
   for (let i = 0; i < 100; i++) expect(await codeOf({ ...sms, phone: `${13_920_000_000 + i}` })).toBe(0);
-  expect([await codeOf(sms), await codeOf(sms, known)]).toEqual([10, 0]);
+  expect([await codeOf(sms), await codeOf(sms, known)]).toEqual([27, 0]);
 
   // Numbers of others have nothing to do with it.
   const rebind = async (step: string, body: object) => {
@@ -121,7 +121,7 @@ test('where its owner signed in before, an account opens, whatever strangers beh
   };
   expect(await rebind('send-origin-code', {})).toBe(0);
   const target = { origin_code: backend.codeFor(phone), target_phone: '13920000500' };
-  expect(await rebind('send-target-code', target)).toBe(10);
+  expect(await rebind('send-target-code', target)).toBe(27);
 });
 
 test('who asks for many numbers from the networks of one site does not learn which of them have an account', async () => {
