@@ -20,7 +20,6 @@ export const openResetPassword = () => openPage(<ResetPasswordPage />, { title: 
 const ForgotPasswordPage = observer(function ForgotPasswordPage() {
   const state = useScreen(() => new NewPasswordState(askForCaptcha));
   useEffect(() => state.form.set('phone', session.typedPhone), [state]);
-  useEffect(() => state.form.set('phone', session.typedPhone), [state]);
   return <NewPasswordForm state={state} done="密码已重置，请使用新密码登录" />;
 });
 

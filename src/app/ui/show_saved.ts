@@ -1,8 +1,14 @@
 import { preferences } from '../stores/preferences';
 import { ToastService } from './toast';
 
-/** Says that something is saved on this device, and how long it holds where the browser keeps nothing. */
+/**
+ * Says that something is saved on this device. Where the browser keeps nothing it says that, too, and the browser asks
+ * before it closes the window.
+ */
 export function showSaved(text: string) {
-  if (preferences.isLasting) ToastService.success(text);
-  else ToastService.warning(`${text}，但关闭窗口后会丢失`);
+  if (preferences.isLasting) return ToastService.success(text);
+  globalThis.addEventListener?.('beforeunload', askFirst);
+  ToastService.warning(`${text}，但关闭窗口后会丢失`);
 }
+
+const askFirst = (event: Event) => event.preventDefault();

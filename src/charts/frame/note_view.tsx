@@ -19,7 +19,7 @@ export function PostRecordCard({ block }: { block: DivinationRecordBlock }) {
     if (!resultData) return openChartFromRecordCard({ method: method ?? '', params, readOnly: true });
     try {
       const record = ChartRecord.fromJson(resultData);
-      return openChartRecord(record, { readOnly: true, rules: record.rules ?? {} });
+      return openChartRecord(record.copyWith({ rules: record.rules ?? {} }), { readOnly: true });
     } catch (error) {
       log.warn('帖子中的排盘无法读取', error);
       ToastService.error('打开卦象失败：无法恢复数据');
