@@ -1,7 +1,7 @@
 import type { FiveElement, Ganzhi } from '../../calendar_core/core/cycle';
-import { UNNAMED } from '../forms/chart_owner';
 import { fact, knownFact, nextDayNote, promptText, promptTime, timeFact } from '../frame/ai_prompt';
 import type { ChartRecord } from '../records/chart_records';
+import { UNNAMED } from '../records/record_params';
 import type { BaziChartState } from './chart_state';
 import { natalDetails, PLACES } from './engine/chart';
 import { decadeYears } from './engine/luck_rows';

@@ -1,10 +1,11 @@
 import { fact, pillarFacts, promptText, timeFact } from '../frame/ai_prompt';
+import { isYearOfBirth } from '../records/record_params';
 import { collectShenshaGroups, dayShenshaSummary } from '../rules/divination_shensha';
 import type { DaliurenState } from './chart_view';
 import type { DaliurenPlateCell, DaliurenTransmission } from './engine/chart_data';
 import { EARTH_PLATE } from './engine/plate';
 import { lessonHeading } from './engine/reference';
-import { type DaliurenRequest, daliurenMethodTexts } from './engine/request';
+import { daliurenMethodTexts } from './engine/request';
 
 export function daliurenPrompt({ request, chart }: DaliurenState) {
   const lessons = chart.siKeData.toReversed(); // the board begins with the fourth
@@ -15,7 +16,8 @@ export function daliurenPrompt({ request, chart }: DaliurenState) {
     fact('占问', request.question),
     ...pillarFacts(request.divineTime),
     fact('月将', chart.currentYueJiangDiZhi),
-    isYearOfBirth(request) && fact('年命', `${chart.selectedGender}，本命${chart.nianMing}，行年${chart.xingNian}`),
+    isYearOfBirth(request.selectedYear, request.divineTime) &&
+      fact('年命', `${chart.selectedGender}，本命${chart.nianMing}，行年${chart.xingNian}`),
     fact('神煞', dayShenshaSummary(collectShenshaGroups(request.divineTime))),
     fact('设置', daliurenMethodTexts(request).join(' + ')),
     fact('课名', [heading.day, heading.count, heading.overStem].filter(Boolean).join(' ')),
@@ -30,10 +32,6 @@ export function daliurenPrompt({ request, chart }: DaliurenState) {
     ...chart.tianDiPan.map(plateLine),
   ]);
 }
-
-/** Forms once opened with the present year, in which nobody who asks was born. */
-const isYearOfBirth = ({ selectedYear, divineTime }: DaliurenRequest) =>
-  selectedYear > 0 && selectedYear < divineTime.year;
 
 /** A void branch has no stem; one that stands on a void place treads on nothing. */
 function transmissionLine({ liuqin, tiangan, dizhi, guishen, istakong }: DaliurenTransmission) {

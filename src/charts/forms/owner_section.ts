@@ -14,7 +14,8 @@ import {
   placeOf,
   uniqueTimeIdText,
 } from '../../people/birth_records';
-import { type ChartOwner, genderOf, ownerOfPerson, UNNAMED } from './chart_owner';
+import { UNNAMED } from '../records/record_params';
+import { type ChartOwner, genderOf, ownerOfPerson } from './chart_owner';
 
 /** A person typed into the form, as the device keeps them. */
 interface TypedPerson extends JsonObject {

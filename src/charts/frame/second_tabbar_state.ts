@@ -131,8 +131,8 @@ export class SecondTabbarState {
       return false;
     }
     if (!this.unsaved) return true;
-    const entered = this.isSaved ? '' : this.recordOf(this.input);
-    const answer = await ask(typeof entered === 'string' ? undefined : this.turnedFrom(entered.qiGuaTime));
+    const entered = this.isSaved ? undefined : this.recordOf(this.input);
+    const answer = await ask(entered instanceof ChartRecord ? this.turnedFrom(entered.qiGuaTime) : undefined);
     if (answer === 'leave') await this.unsavedWork.forget();
     if (answer !== 'save') return answer === 'leave';
     // A note alone leaves the record as it is, wherever somebody has turned the chart to meanwhile.

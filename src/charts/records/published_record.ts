@@ -1,23 +1,22 @@
 import { isObject } from '../../app/json';
 import { methodOf } from '../methods';
 import type { ChartRecord } from './chart_records';
+import { isYearOfBirth } from './record_params';
 import { clientOf, needsPlace } from './whose_chart';
 
 /** What everybody learns of a person from a published chart. */
 export function toldOfPerson({ guaZhu, qiGuaShiXiang, qiGuaTime, shuShuType, paiPanParams }: ChartRecord): string[] {
   const { gender = '', birthTime = '', year = '', city = '' } = methodOf(shuShuType).person ?? {};
   const has = (key: string) => paiPanParams[key] != null;
-  // Forms that ask for a year open with 男 and the present year, in which nobody who asks was born.
-  const bornIn = Number(paiPanParams[year]);
-  const isYearOfBirth = bornIn > 0 && bornIn < qiGuaTime.year;
+  const isYearKnown = isYearOfBirth(Number(paiPanParams[year]), qiGuaTime);
   const isBirth = paiPanParams[birthTime] === qiGuaTime.toIso();
   const told = {
     [`姓名“${guaZhu}”`]: guaZhu,
     [`事项“${qiGuaShiXiang}”`]: qiGuaShiXiang,
     [`${isBirth ? '出生时间' : '时间'} ${qiGuaTime.minuteText}`]: true,
-    性别: has(gender) && (isYearOfBirth || !year || paiPanParams[gender] === '女'),
+    性别: has(gender) && (isYearKnown || !year || paiPanParams[gender] === '女'), // forms open with 男
     出生时间: has(birthTime) && !isBirth,
-    出生年份: isYearOfBirth,
+    出生年份: isYearKnown,
     出生地点: has(city),
     出生地的经纬度: has('longitude') && !has(city),
   };

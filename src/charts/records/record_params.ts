@@ -18,6 +18,12 @@ export interface PersonParams {
 /** Those of a chart that is cast for a birth. */
 export const BIRTH_PARAMS: PersonParams = { name: 'name', gender: 'gender', birthTime: 'birthTime', city: 'city' };
 
+/** What stands in place of a name that wasn't entered. */
+export const UNNAMED = '未设置';
+
+/** Forms that ask for a year open with the present one, or did once, in which nobody who asks was born. */
+export const isYearOfBirth = (year: number, askedAt: LocalDateTime) => year > 0 && year < askedAt.year;
+
 /** Reads what a saved chart keeps of its method; a value of an unexpected kind counts as missing. */
 export class RecordParams {
   constructor(readonly record: ChartRecord) {}
