@@ -1,6 +1,6 @@
 import type { Transaction } from 'kysely';
-import { excerptOf, plainText } from '../../src/community/content/excerpt';
-import { isTextBlock, type PostBlock } from '../../src/documents/blocks';
+import { excerptOf } from '../../src/community/content/excerpt';
+import { isTextBlock, type PostBlock, plainText } from '../../src/documents/blocks';
 import { PostDocument } from '../../src/documents/post_document';
 import { countProblem, LONGEST_TITLE, runsProblem, sizeProblem } from '../../src/documents/size_problem';
 import { type Body, Refusal } from '../backend/reply';
@@ -147,7 +147,7 @@ export async function showOverdue(database: Database) {
 const pairsIn = ({ nickname }: Author, { words }: Pick<StoredText, 'words'>) =>
   pairsOf([nickname, ...words].join('\n'));
 
-const textIn = (block: PostBlock) => (isTextBlock(block) ? plainText(block).trim() : '');
+const textIn = (block: PostBlock) => plainText(block).trim();
 
 function topicsOf(blocks: readonly PostBlock[]): string[] {
   const names = blocks.flatMap((block) => {

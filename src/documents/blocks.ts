@@ -108,4 +108,7 @@ export function newBlockId(): string {
 
 export const emptyParagraph = (): ParagraphBlock => ({ id: newBlockId(), kind: 'paragraph', runs: [] });
 
+/** The words of a block without their looks; none where it isn't text. */
+export const plainText = (block: PostBlock) => ('runs' in block ? block.runs.map(({ text }) => text).join('') : '');
+
 export const hasVisibleText = (runs: TextAttributes[]) => runs.some(({ text }) => text.trim());

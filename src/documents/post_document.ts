@@ -1,6 +1,14 @@
 import { type JsonObject, objectOf } from '../app/json';
 import { log } from '../app/log';
-import { emptyParagraph, type HeadingBlock, hasVisibleText, isTextBlock, newBlockId, type PostBlock } from './blocks';
+import {
+  emptyParagraph,
+  type HeadingBlock,
+  hasVisibleText,
+  isTextBlock,
+  newBlockId,
+  type PostBlock,
+  plainText,
+} from './blocks';
 import { listOf, readBlocks } from './read_block';
 import { blockToJson } from './write_block';
 
@@ -55,7 +63,7 @@ export class PostDocument {
       const json = { ...blockToJson(block, position), createdAt: now, updatedAt: now };
       if (block.kind !== 'heading') return json;
       const anchor = anchorOf(block, navigation.length + 1);
-      navigation.push({ id: block.id, level: block.level, text: textOf(block), anchor, children: [] });
+      navigation.push({ id: block.id, level: block.level, text: plainText(block), anchor, children: [] });
       return { ...json, content: { ...json.content, anchor } };
     });
     const { id, title, former } = this;
@@ -70,13 +78,11 @@ function trimTrailingEmptyParagraphs(blocks: readonly PostBlock[]): readonly Pos
 }
 
 function anchorOf(heading: HeadingBlock, count: number): string {
-  const kept = textOf(heading)
+  const kept = plainText(heading)
     .toLowerCase()
     .replace(/[^\w\u4e00-\u9fa5\s-]/g, '');
   return `#${kept.replace(/\s+/g, '-')}-${count}`;
 }
-
-const textOf = ({ runs }: HeadingBlock) => runs.map(({ text }) => text).join('');
 
 function withUniqueIds(blocks: PostBlock[]): PostBlock[] {
   const taken = new Set<string>();

@@ -1,4 +1,4 @@
-import { isTextBlock, type PostBlock, type TextBlock } from '../../documents/blocks';
+import { isTextBlock, type PostBlock, plainText } from '../../documents/blocks';
 
 const LONGEST = 150;
 
@@ -12,7 +12,5 @@ export function excerptOf(blocks: readonly PostBlock[]): string {
   const signs = [...start];
   return signs.length > LONGEST ? `${signs.slice(0, LONGEST).join('')}...` : signs.join('');
 }
-
-export const plainText = ({ runs }: TextBlock) => runs.map(({ text }) => text).join('');
 
 export const firstPicture = (blocks: readonly PostBlock[]) => blocks.find((block) => block.kind === 'image')?.url;
