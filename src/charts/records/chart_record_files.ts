@@ -5,7 +5,7 @@ import { recordJson } from '../../app/stores/record_json';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { joinNotes } from '../../documents/join_notes';
 import { rulesOf } from '../rules_of_record';
-import { type ChartRecordStore, chartRecords } from './chart_record_store';
+import { type ChartRecordStore, chartRecords, withNote } from './chart_record_store';
 import { ChartRecord } from './chart_records';
 import { savedBefore } from './same_chart';
 import { withClientOfToday } from './whose_chart';
@@ -81,7 +81,7 @@ export async function importChartRecords(
       const known = all.get(record.id) ?? all.get(findTwin(record)?.id ?? '');
       const notes = joinNotes(known?.notes, record.notes);
       if (known && notes !== known.notes) changed.add(known.id);
-      all.set(known?.id ?? record.id, known ? withNotes(known, notes) : record);
+      all.set(known?.id ?? record.id, known ? withNote(known, notes) : record);
     }
     [imported, joined] = [all.size - before, changed.size];
     return [...all.values()];
@@ -91,9 +91,6 @@ export async function importChartRecords(
   const skipped = records.length - imported;
   return { success: true, imported, skipped, joined, failed: entries.length - records.length, lostFiles };
 }
-
-const withNotes = (record: ChartRecord, notes?: string) =>
-  notes === record.notes ? record : record.copyWith({ notes });
 
 /** Finds the stored record of a chart that was cast on both devices, as saving it here would. The file has no other for it. */
 function twinsAmong(stored: readonly ChartRecord[], records: readonly ChartRecord[]) {

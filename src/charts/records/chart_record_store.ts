@@ -221,7 +221,7 @@ function withRecent(list: ChartRecord[], recent: ChartRecord[]): ChartRecord[] {
   return [...changed.values(), ...known];
 }
 
-const withNote = (record: ChartRecord, notes?: string) =>
+export const withNote = (record: ChartRecord, notes?: string) =>
   notes === record.notes ? record : record.copyWith({ notes });
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : undefined);
