@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { ChartFormState, genderAndYearOf } from '../forms/chart_form_state';
+import { ChartFormState } from '../forms/chart_form_state';
 import { ChartFormPage } from '../forms/form_kit';
 import type { InputPageProps } from '../frame/chart_method';
 import {
@@ -11,6 +11,7 @@ import {
   NOBLE_METHODS,
   NOBLE_TYPES,
 } from './engine/request';
+import { daliurenPerson } from './summary';
 
 type Choices = DaliurenOptions & Pick<DaliurenRequest, 'selectedYear' | 'selectedGender'>;
 
@@ -27,11 +28,7 @@ const newForm = () =>
         { key: 'harmMethod', label: '涉害取法', options: HARM_METHODS },
         { key: 'activeTime', label: '活时选择', kind: 'digits', placeholder: '1-12（可选）', longest: 2, draw: 12 },
       ],
-      adapt(choices, change) {
-        if (typeof change === 'string') return choices;
-        const { gender = choices.selectedGender, year = choices.selectedYear } = genderAndYearOf(change);
-        return { ...choices, selectedGender: gender, selectedYear: year };
-      },
+      person: daliurenPerson,
     },
   );
 

@@ -2,10 +2,10 @@ import { compareStructural } from 'mobx';
 import type { JsonObject } from '../../app/json';
 import { observe } from '../../app/observe';
 import { FieldReader, timeFields } from '../../app/stores/record_json';
-import { EarthlyBranch, type Gender } from '../../calendar_core/core/cycle';
+import { EarthlyBranch } from '../../calendar_core/core/cycle';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { pillarYearAt } from '../../calendar_core/core/pillars';
 import { type BirthRecord, birthRecords } from '../../people/birth_records';
+import { type PersonParams, paramsOfPerson } from '../records/record_params';
 
 /** In seconds. */
 const LONGEST_PAUSE = 3600;
@@ -59,8 +59,10 @@ type TimeOrigin = 'passing' | 'asked' | 'chosen' | 'chosen and charted';
 
 interface FormRules<C> {
   options?: readonly FormOption<C>[];
-  /** The choices that fit each other after a change: of the setting just chosen, or of the person. */
-  adapt?(choices: C, change: (keyof C & string) | BirthRecord): C;
+  /** The choices that fit each other after one of them has changed. */
+  adapt?(choices: C, changed: keyof C & string): C;
+  /** Those that a person sets. */
+  person?: PersonParams;
 }
 
 /**
@@ -72,6 +74,7 @@ export class ChartFormState<C extends object> {
   matter = '';
   readonly options: readonly FormOption<C>[];
   private readonly adapt: NonNullable<FormRules<C>['adapt']>;
+  private readonly person: PersonParams;
   private chosen: C;
   private picked?: BirthRecord;
   private timeIs: TimeOrigin = 'passing';
@@ -79,10 +82,11 @@ export class ChartFormState<C extends object> {
   private readonly initial: C;
   private charted = '';
 
-  constructor(choices: C, { options = [], adapt = (choices) => choices }: FormRules<C> = {}) {
+  constructor(choices: C, { options = [], adapt = (choices) => choices, person = {} }: FormRules<C> = {}) {
     this.chosen = this.initial = choices;
     this.options = options;
     this.adapt = adapt;
+    this.person = person;
     observe(this);
   }
 
@@ -93,10 +97,11 @@ export class ChartFormState<C extends object> {
 
   /** What the person set follows when the library corrects their gender or year of birth. */
   get choices(): C {
-    const { chosen, picked, owner } = this;
-    if (!picked || !owner || compareStructural(genderAndYearOf(picked), genderAndYearOf(owner))) return chosen;
-    return this.adapt(chosen, owner);
+    const [before, now] = [this.picked, this.owner].map(this.choicesOf);
+    return compareStructural(before, now) ? this.chosen : { ...this.chosen, ...now };
   }
+
+  private choicesOf = (person?: BirthRecord) => (person ? paramsOfPerson(person, this.person) : {}) as Partial<C>;
 
   get shownOptions() {
     return this.options.filter(({ shown }) => !shown || shown(this.choices));
@@ -188,7 +193,7 @@ export class ChartFormState<C extends object> {
 
   setOwner(owner: BirthRecord) {
     this.clearOwner();
-    this.chosen = this.adapt(this.chosen, owner);
+    this.chosen = { ...this.chosen, ...this.choicesOf(owner) };
     this.picked = owner;
   }
 
@@ -197,10 +202,9 @@ export class ChartFormState<C extends object> {
     if (this.picked && this.timeIs === 'chosen and charted') this.timeIs = 'passing';
     this.beginQuestion();
     const { choices, initial, owner } = this;
-    const set = owner ? this.adapt(initial, owner) : initial;
-    const isSet = ([key, value]: [string, unknown]) =>
-      value !== set[key as keyof C] && compareStructural(choices[key as keyof C], set[key as keyof C]);
-    this.chosen = { ...choices, ...Object.fromEntries(Object.entries(initial).filter(isSet)) };
+    const set = this.choicesOf(owner);
+    const isTheirs = ([key]: [string, unknown]) => key in set && choices[key as keyof C] === set[key as keyof C];
+    this.chosen = { ...choices, ...Object.fromEntries(Object.entries(initial).filter(isTheirs)) };
     this.picked = undefined;
   }
 
@@ -220,11 +224,3 @@ export class ChartFormState<C extends object> {
 }
 
 const branchOf = ({ hour }: LocalDateTime) => EarthlyBranch.ofHour(hour);
-
-/** What a person sets in a form that asks for both; a year of birth begins at 立春. */
-export function genderAndYearOf({ gender, birthDate }: BirthRecord): { gender?: Gender; year?: number } {
-  return {
-    ...((gender === '男' || gender === '女') && { gender }),
-    ...(birthDate && { year: pillarYearAt(birthDate) }),
-  };
-}

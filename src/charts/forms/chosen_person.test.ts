@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { BirthRecord, birthRecords } from '../../people/birth_records';
-import { ChartFormState, genderAndYearOf } from './chart_form_state';
+import { ChartFormState } from './chart_form_state';
 import { ChartOwnerSection } from './owner_section';
 
 const born = (date: string) => ({ birthDate: LocalDateTime.parse(date) });
@@ -22,10 +22,7 @@ test('a form shows and charts a person as the library has corrected them since t
   section.pickPerson(person);
   const { name, birthTime, place } = section;
   expect([name, birthTime, place.fullAddress]).toEqual(['李明', person.birthDate, '北京市']);
-  const form = new ChartFormState(
-    { gender: '男', year: 2000 },
-    { adapt: (choices, change) => (typeof change === 'string' ? choices : { ...choices, ...genderAndYearOf(change) }) },
-  );
+  const form = new ChartFormState({ gender: '男', year: 2000 }, { person: { gender: 'gender', year: 'year' } });
   form.setOwner(person);
   form.choose('year', 1964);
   await birthRecords.update('1', { notes: '长女' });
@@ -42,7 +39,7 @@ test('a form shows and charts a person as the library has corrected them since t
 test('what a person has set in a form goes with them, and what was changed since stays', () => {
   const form = new ChartFormState(
     { gender: '男', year: 0, way: '时间' },
-    { adapt: (choices, change) => (typeof change === 'string' ? choices : { ...choices, ...genderAndYearOf(change) }) },
+    { person: { gender: 'gender', year: 'year' } },
   );
   const client = new BirthRecord({
     id: '7',
