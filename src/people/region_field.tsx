@@ -13,14 +13,13 @@ import { type RegionCodes, RegionPick, type RegionSelection } from './region_dat
 import styles from './region_field.module.css';
 
 interface RegionFieldProps {
-  label?: string;
+  label: string;
   place: BirthPlace;
   onChange: (place: RegionSelection) => void;
-  placeholder?: string;
 }
 
 /** Shows a place with its coordinates and lets the user pick another. */
-export function RegionField({ label, place, onChange, placeholder = '请选择地区' }: RegionFieldProps) {
+export function RegionField({ label, place, onChange }: RegionFieldProps) {
   const { fullAddress, latitude, longitude } = place;
   const pick = async () => {
     const picked = await pickRegion(place);
@@ -31,7 +30,7 @@ export function RegionField({ label, place, onChange, placeholder = '请选择�
       label={label}
       icon="location"
       value={fullAddress}
-      placeholder={placeholder}
+      placeholder="请选择地区"
       hint={latitude != null && longitude != null && coordinatesText(latitude, longitude)}
       onClick={pick}
     />

@@ -102,21 +102,19 @@ export function FormField({ label, children }: { label: string; children: ReactN
 
 interface OwnerRowProps {
   label?: string;
-  placeholder?: string;
   owner?: BirthRecord;
   onPick: (owner: BirthRecord) => void;
   /** Where a chart may be for nobody. */
   onClear?: () => void;
 }
 
-export function OwnerRow(props: OwnerRowProps) {
-  const { label = '卦主信息', placeholder = `请选择${label}`, owner, onPick, onClear } = props;
+export function OwnerRow({ label = '卦主信息', owner, onPick, onClear }: OwnerRowProps) {
   const isClearable = owner && onClear;
   return (
     <div className={styles.ownerRow} data-clearable={isClearable && true}>
       <FormRow
         label={label}
-        placeholder={placeholder}
+        placeholder={`请选择${label}`}
         value={
           owner && (
             <span className={styles.owner} data-male={owner.gender === '男' || undefined}>
