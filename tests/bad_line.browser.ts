@@ -126,3 +126,26 @@ testInChromium(
     expect(await shownIn(post)).toEqual(written);
   },
 );
+
+testInChromium('a first picture that does not come has its place in the text, where a tap brings it', async () => {
+  const writer = await openSignedIn();
+  await tap(writer, '社区');
+  await tap(writer, '发帖');
+  await writer.getByRole('textbox', { name: '标题' }).fill('图在前');
+  await textOf(writer).click();
+  await choose(writer, '图片', await photo('门.jpg', 'gray'));
+  await tap(writer, '发布');
+  await tap(writer, '卦例');
+  await tap(writer, '发布');
+  await writer.getByText('发布成功').waitFor();
+
+  const reader = await openOverLine();
+  line.spoil('cut', /post.*assets/);
+  await tap(reader, '社区');
+  await tap(reader, '图在前');
+  const missing = reader.getByRole('button', { name: '图片无法显示，点击重试 门.jpg' });
+  await missing.waitFor();
+  line.spoil();
+  await missing.click();
+  await reader.getByRole('img', { name: '门.jpg' }).waitFor();
+});
