@@ -8,6 +8,7 @@ interface WheelOptions {
   count: number;
   text: (row: number) => string;
   spoken?: (row: number) => string;
+  rowOfNumber?: (number: number) => number;
   rowHeight: number;
   height: number;
   magnification: number;

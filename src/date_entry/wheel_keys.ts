@@ -1,0 +1,82 @@
+import type { KeyboardEvent } from 'react';
+import { flushSync } from 'react-dom';
+import type { WheelView } from './wheel_view';
+
+/** So long another digit belongs to the same number. Nobody is told of one that may grow: 2 and 20 are no years on the way to 2024. */
+const TYPING_PAUSE_MS = 3000;
+
+/** Turns a wheel by steps and by typed numbers, and hands on to the next one what belongs there. */
+export class WheelKeys {
+  /** The number under way, and the row from which it began. */
+  private typed?: { digits: string; from: number; at: number };
+
+  constructor(private readonly view: WheelView) {}
+
+  /** The next digit begins a new one. */
+  endNumber() {
+    this.typed = undefined;
+  }
+
+  press(event: KeyboardEvent<HTMLElement>) {
+    const isCommand = event.ctrlKey || event.metaKey || event.altKey;
+    if (!isCommand && this.take(event.key, event.currentTarget)) event.preventDefault();
+  }
+
+  /** False for a key that means nothing here. */
+  private take(key: string, wheel: HTMLElement): boolean {
+    if (this.typed && Date.now() - this.typed.at > TYPING_PAUSE_MS) this.endNumber();
+    const { target, options } = this.view;
+    const row = rowOfKey(key, target, options.count);
+    if (row !== undefined) {
+      this.endNumber();
+      this.view.aim(row);
+    } else if (/^\d$/.test(key)) this.type((this.typed?.digits ?? '') + key, wheel);
+    else if (key === 'Backspace') {
+      this.type((this.typed?.digits ?? options.text(target).replace(/\D/g, '')).slice(0, -1), wheel);
+    } else if (/^[-/.: ]$/.test(key)) wheelBehind(wheel)?.focus();
+    else if (key === 'Enter') this.submit(wheel);
+    else return false;
+    return true;
+  }
+
+  /** Enter takes the form in which the wheel stands, as it does in a field. */
+  private submit(wheel: HTMLElement) {
+    flushSync(this.view.flush);
+    wheel.closest('form')?.requestSubmit();
+  }
+
+  /** A number that no row has leaves the wheel where it was. */
+  private type(digits: string, wheel: HTMLElement) {
+    const { count, rowOfNumber = (number) => number - 1 } = this.view.options;
+    const from = this.typed?.from ?? this.view.target;
+    const place = rowOfNumber(Number(digits));
+    const isRow = place >= 0 && place < count;
+    if (digits.length > (isRow ? String(count - 1).length : 2)) this.typeOn(digits.at(-1)!, wheel);
+    else {
+      this.typed = { digits, from, at: Date.now() };
+      const mayGrow = 10 * Number(digits) <= count;
+      this.view.aim(isRow ? place : from, mayGrow ? TYPING_PAUSE_MS : undefined);
+    }
+  }
+
+  /** A digit too many belongs to the next wheel: 19850709 fills three. */
+  private typeOn(digit: string, wheel: HTMLElement) {
+    this.endNumber();
+    const next = wheelBehind(wheel);
+    if (!next) this.type(digit, wheel);
+    next?.focus();
+    next?.dispatchEvent(new window.KeyboardEvent('keydown', { key: digit, bubbles: true }));
+  }
+}
+
+function wheelBehind(wheel: HTMLElement): HTMLElement | undefined {
+  const wheels = [...wheel.closest('form')!.querySelectorAll<HTMLElement>('[role="listbox"]')];
+  return wheels[wheels.indexOf(wheel) + 1];
+}
+
+function rowOfKey(key: string, row: number, count: number): number | undefined {
+  const steps: Record<string, number> = { ArrowDown: 1, ArrowUp: -1, PageDown: 10, PageUp: -10 };
+  if (key === 'Home') return 0;
+  if (key === 'End') return count - 1;
+  return key in steps ? row + steps[key] : undefined;
+}
