@@ -103,16 +103,12 @@ export class PreferenceStore {
    * Changes a stored list as one step: entries that another tab or an earlier save wrote meanwhile are in `list`.
    * A damaged value that is no list becomes its only entry, so that no write loses it.
    */
-  async changeList(key: string, change: (list: string[]) => string[]): Promise<string[]> {
-    const list = await this.storage.change(async (values) => {
-      const changed = change(listOf(await values.get(key)));
-      values.put(key, changed);
-      return changed;
+  changeList(key: string, change: (list: string[]) => string[]): Promise<string[]> {
+    return this.changeTogether(async (values) => {
+      const list = change(listOf(await values.get(key)));
+      values.put(key, list);
+      return list;
     });
-    this.held.delete(key);
-    this.put(key, list);
-    this.tabs?.postMessage(key);
-    return list;
   }
 
   /** Changes several values as one step: all of them are kept, or none. */
@@ -127,9 +123,13 @@ export class PreferenceStore {
       return step({ ...values, put });
     });
     runInAction(() => {
-      for (const [key, value] of written) if (this.isFollowed(key)) this.put(key, value);
+      for (const [key, value] of written) {
+        this.held.delete(key);
+        if (this.isFollowed(key)) this.put(key, value);
+      }
     });
-    if (written.size) this.tabs?.postMessage([...written.keys()]);
+    const keys = [...written.keys()];
+    if (keys.length) this.tabs?.postMessage(keys.length > 1 ? keys : keys[0]); // earlier versions follow one key
     return result;
   }
 
