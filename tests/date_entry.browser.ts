@@ -101,11 +101,12 @@ test('the keyboard picks a moment by its pillars; pillars without a moment are n
 test('a year that is not typed to its end is asked about before a chart is cast for it', async () => {
   const page = await openSignedIn(DESKTOP);
   await openForm(page, '八宅', { moment: '2025-06-21T11:30' });
-  await page.getByLabel('年份').fill('198');
+  const year = page.getByRole('textbox', { name: '年份' });
+  await year.fill('198');
   await tap(page, '开始分析');
   await page.getByText('年份是公元198年吗？').waitFor();
   await tap(page, '修改');
-  await page.getByLabel('年份').fill('1985');
+  await year.fill('1985');
   await tap(page, '开始分析');
   await page.getByText('坐北朝南 · 男 · 1985年').waitFor();
 });

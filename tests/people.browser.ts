@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { storedChart, storedPerson } from '../scripts/trial/samples';
+import { type JsonObject, objectOf } from '../src/app/json';
 import { chooseCharacters, composeLetters, fileSavedBy, touch } from './hands';
 import { DESKTOP, goBack, openSignedIn, PHONE, storePreferences, tap, testInBothForms } from './harness';
 
@@ -97,7 +98,11 @@ testInBothForms('saved charts come back from an exported file as they were', asy
   await page.getByText('新增: 30 条').waitFor();
   await page.getByRole('button', { name: '第0事', exact: true }).waitFor();
   const { records } = JSON.parse((await exported()).buffer.toString());
-  expect(records).toEqual(charts.map((text) => ({ ...JSON.parse(text), rules: {} })));
+  const withRules = ({ paiPanParams, ...chart }: JsonObject) => ({
+    ...chart,
+    paiPanParams: { ...objectOf(paiPanParams), rules: {} },
+  });
+  expect(records).toEqual(charts.map((text) => withRules(JSON.parse(text))));
 });
 
 const manyPeople = (count: number) => {
