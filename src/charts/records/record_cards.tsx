@@ -80,7 +80,7 @@ export const EmbeddedRecordCard = observer(function EmbeddedRecordCard(props: Em
   const record = told ? undefined : chartRecords.findById(recordId);
   const moment = LocalDateTime.tryParse(time);
   const face = record
-    ? { ...faceOf(record), title: record.guaZhu || record.qiGuaShiXiang || '记录' }
+    ? { ...faceOf(record), title: ownerName(record) || record.qiGuaShiXiang || '记录' }
     : { kind: methodNamed(method)?.kind, label: method || '术数', title: title || '记录', chips: params, moment };
   const target = { recordId, method: face.label, params: face.chips, readOnly };
   const open = () => (recordId || method) && openChartFromRecordCard(target);
