@@ -190,6 +190,7 @@ test('arrow keys and mouse walk through the luck, and every day of it can be rea
   expect(await chosen('流年')).toContain('2岁');
   await strip('流月').getByRole('button').nth(10).click();
   const firstDay = strip('流日').getByRole('button').first();
+  await firstDay.hover(); // once it stands still
   const { x, y } = (await firstDay.boundingBox())!;
   await page.mouse.move(x + 200, y + 10);
   await page.mouse.down();
