@@ -73,8 +73,10 @@ type Entries = readonly (readonly [key: string, value: PreferenceValue | undefin
 
 /** Keeps what is changed; however much it is, the chart is computed once. A message given with it offers the way back. */
 function keep(entries: Entries, store: SettingsStore, message?: string) {
-  const before = entries.map(([key]) => [key, storedValue(store, key)] as const);
-  if (message) ToastService.info(message, { label: '撤销', run: () => keepSettings(before, store) });
+  if (message) {
+    const before = entries.map(([key]) => [key, storedValue(store, key)] as const);
+    ToastService.info(message, { label: '撤销', run: () => keepSettings(before, store) });
+  }
   return keepSettings(entries, store);
 }
 

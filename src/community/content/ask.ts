@@ -1,7 +1,6 @@
 import { isObject } from '../../app/json';
 import { ApiClient, type ApiRequest } from '../../app/net/api_client';
 import { ApiException, ApiResponse } from '../../app/net/api_response';
-import { unreachable } from '../../app/net/error_text';
 import { textOf } from './read';
 
 /** What a status means to the user. `TOLD` stands for the server's own words. */
@@ -13,7 +12,7 @@ const SIGNED_OUT = { 401: '未登录，请先登录' };
 /** The body of an answer. Anything but success becomes an `ApiException` that says which step failed. */
 export async function ask(step: string, request: ApiRequest, texts: Texts = {}): Promise<unknown> {
   const { status, body } = await ApiClient.shared.send(request);
-  if (status === 200) return typeof body === 'string' ? unreachable(body) : body; // a page of somebody in between
+  if (status === 200) return body;
   const known: Texts = { ...SIGNED_OUT, ...texts };
   const told = known[status] === TOLD && isObject(body) ? textOf(body.message ?? body.msg) : undefined;
   throw new ApiException(status, told || known[status] || `${step}失败`, body);

@@ -85,7 +85,7 @@ const Thread = observer(function Thread({ root, ...props }: ThreadProps) {
           {shownReplies.map((reply) => (
             <CommentRow key={reply.id} comment={reply} root={root} {...props} />
           ))}
-          {(hidden > 0 || expanded) && replyCount > 0 && (
+          {(hidden > 0 || expanded) && (
             <Button
               kind="text"
               icon={expanded ? 'up' : 'down'}

@@ -88,7 +88,7 @@ function PostMenu({ state: { post, document } }: { state: PostState }) {
 function useCover({ post, document }: PostState) {
   const [broken, setBroken] = useState<string[]>([]);
   useRetryOnline(() => setBroken([]));
-  const picture = useMediaUrl(firstPicture(document.value?.blocks ?? []) ?? '');
+  const picture = useMediaUrl(firstPicture(document.value?.blocks ?? []));
   const url = [picture, post.cover].find((address) => address && !broken.includes(address));
   return { url, isBroken: !url && broken.length > 0, onError: () => url && setBroken([...broken, url]) };
 }
