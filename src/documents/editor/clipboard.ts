@@ -28,11 +28,11 @@ const pasteParser = new (class extends DOMParser {
     for (const item of pasted.querySelectorAll('p[style*="mso-list:"]')) writeAsListItem(item);
     for (const row of pasted.querySelectorAll('tr')) writeAsLine(row);
     for (const line of pasted.querySelectorAll('br')) if (isEmptyLine(line)) line.replaceWith(newParagraph(line));
-    for (const list of pasted.querySelectorAll<HTMLOListElement>('ol[start]')) keepNumbers(list);
     for (const line of pasted.querySelectorAll('blockquote > p, li > p')) {
       if (line.nextElementSibling?.matches('p')) line.append(line.ownerDocument.createElement('br'));
       line.replaceWith(...line.childNodes);
     }
+    for (const list of pasted.querySelectorAll<HTMLOListElement>('ol[start]')) keepNumbers(list);
     return super.parseSlice(dom, options);
   }
 })(schema, DOMParser.fromSchema(schema).rules);
