@@ -1,6 +1,5 @@
 import { sql } from 'kysely';
 import { indexRenamed } from './content/index_anew';
-import { showOverdue } from './content/publish';
 import { removeOutdated } from './content/stored_files';
 import type { Database } from './database';
 import { CODES } from './limits';
@@ -34,7 +33,6 @@ export function clearLeftovers(database: Database): () => Promise<void> {
       await removeRows(database, table, key, sql`${sql.ref(time)} <= ${Date.now() - keptFor}`, signal);
     }
     while (!signal.aborted && (await removeOutdated(database)));
-    if (!signal.aborted) await showOverdue(database);
     await indexRenamed(database, signal);
     if (!signal.aborted) await removeLeaving(database);
   }
