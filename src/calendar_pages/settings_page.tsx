@@ -4,9 +4,9 @@ import { Card } from '../app/ui/card';
 import { Choice, SwitchRow } from '../app/ui/choice';
 import {
   defaultCalendarMode,
-  newTimePicker,
   saveDefaultCalendarMode,
   saveUseNewTimePicker,
+  usesSimplePicker,
 } from '../date_entry/picker_settings';
 import styles from './settings_page.module.css';
 
@@ -18,7 +18,7 @@ export const CalendarSettingsPage = observer(function CalendarSettingsPage() {
         <SwitchRow
           label="使用新版简约时间选择器"
           hint="仅在手机上生效；简约选择器只能滚动选择，不能输入日期"
-          checked={newTimePicker()}
+          checked={usesSimplePicker()}
           onChange={saveUseNewTimePicker}
         />
       </Card>
