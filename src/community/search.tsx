@@ -44,7 +44,7 @@ export const SearchPage = observer(function SearchPage() {
           <PostGrid
             key={keyword}
             feed={results}
-            isNoted={false}
+            countsAsSeen={false}
             empty={<EmptyState icon="search" title={isWide ? `未找到与 "${keyword}" 相关的内容` : '暂无搜索结果'} />}
           />
         </>
