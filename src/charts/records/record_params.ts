@@ -13,7 +13,7 @@ export interface PersonParams {
   gender?: string;
   birthTime?: string;
   year?: string;
-  /** As text. */
+  /** The place of birth as text. */
   city?: string;
 }
 
