@@ -8,7 +8,7 @@ import { UserState } from '../community/users/user_state';
 import { daily } from '../home/today/daily';
 
 /** The signed-in user's own page: the profile, shown as known and then as the server has it. */
-export class MeState {
+export class MePageState {
   readonly life = new Lifetime();
   /** What others see of the user. */
   readonly user = new UserState(this.self);
