@@ -31,7 +31,7 @@ export const ChartActions = observer(function ChartActions({ state }: { state: S
           icon="calendar"
           label="打开万年历"
           size={22}
-          onClick={() => openCalendar(method.momentOf(chart, state.style))}
+          onClick={() => openCalendar(method.momentOf(chart, state.drawing))}
         />
       )}
       {(settings.spec.length > 0 || method.openSettings) && (

@@ -116,7 +116,7 @@ describe('an open chart', () => {
     for (const said of ['紫微斗数保存成功，但', '紫微斗数保存成功，按录入的时间 2024年10月27日 14:05']) {
       await looked.save();
       expect(say).toHaveBeenLastCalledWith(expect.stringContaining(said));
-      (looked.chart as ZiweiChartState).boards[looked.style].moveTime(2);
+      (looked.chart as ZiweiChartState).boards[looked.drawing].moveTime(2);
     }
     await records.delete(looked.recordId!);
 

@@ -19,7 +19,7 @@ interface BoardProps {
 
 /** The twelve palaces around the one that says for whom and when; two fingers enlarge it. */
 export const ZiweiBoard = observer(function ZiweiBoard({ board, settings }: BoardProps) {
-  const { style, zoom } = board;
+  const { drawing, zoom } = board;
   const grid = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     const measure = () => {
@@ -34,8 +34,8 @@ export const ZiweiBoard = observer(function ZiweiBoard({ board, settings }: Boar
   return (
     <section
       className={styles.board}
-      aria-label={`${style}盘`}
-      data-style={style}
+      aria-label={`${drawing}盘`}
+      data-drawing={drawing}
       data-periods={board.path.length > 0 || undefined}
       style={{ ...markColours(settings), '--type': `${typeIn(board.palaceSize)}px` }}
     >
@@ -49,12 +49,12 @@ export const ZiweiBoard = observer(function ZiweiBoard({ board, settings }: Boar
 });
 
 const Palaces = observer(function Palaces({ board, settings }: BoardProps) {
-  const { style, chart } = board;
+  const { drawing, chart } = board;
   return (
     <>
       <div className={styles.centre}>
-        {style === '三合' && settings.isOn('ziwei_palace_dotted') && <TriadLines board={board} />}
-        {style === '四化' && <FlightArrows board={board} />}
+        {drawing === '三合' && settings.isOn('ziwei_palace_dotted') && <TriadLines board={board} />}
+        {drawing === '四化' && <FlightArrows board={board} />}
         <Centre board={board} />
       </div>
       {chart.palaces.map((palace) => (
@@ -62,7 +62,7 @@ const Palaces = observer(function Palaces({ board, settings }: BoardProps) {
           key={palace.index}
           board={board}
           palace={palace}
-          highlights={style === '三合' && settings.isOn('ziwei_sanfang_highlight')}
+          highlights={drawing === '三合' && settings.isOn('ziwei_sanfang_highlight')}
         />
       ))}
     </>

@@ -23,15 +23,15 @@ interface CentreProps {
 
 /** For whom and for which moment the chart is cast, and the controls that change it as a whole. */
 export const Centre = observer(function Centre({ board }: CentreProps) {
-  const { privacy, style, cast } = board;
+  const { privacy, drawing, cast } = board;
   const { masked } = privacy;
   const { time, solarTime, pillars, luck } = cast;
-  const hasLetters = style === '四化';
+  const hasLetters = drawing === '四化';
   const decades = DECADES.map((index) => luck.decade(index));
   return (
     <div className={styles.centre} data-steady>
       <header className={styles.head}>
-        {style === '三合' && (
+        {drawing === '三合' && (
           <button
             type="button"
             className={styles.chip}

@@ -25,10 +25,10 @@ import type { Size } from './palace_room';
 import { ziweiConfigOf } from './settings';
 
 /** The drawings of a chart, with the number of levels of periods that can be laid over each. */
-export const STYLES = ['飞星', '三合', '四化'] as const;
+export const DRAWINGS = ['飞星', '三合', '四化'] as const;
 const LEVEL_COUNTS = { 飞星: 2, 三合: 5, 四化: 2 };
 
-export type ZiweiStyle = (typeof STYLES)[number];
+export type ZiweiDrawing = (typeof DRAWINGS)[number];
 
 /** The circles of the legend: 本 is the chart itself, the others are the chosen periods of the five levels. */
 export const LAYERS = ['本', '限', '年', '月', '日', '时'] as const;
@@ -57,7 +57,7 @@ export class ZiweiChartState {
     readonly settings: DisplaySettings,
   ) {
     const privacy = new Privacy();
-    this.boards = STYLES.map((style) => new ZiweiBoardState(owner, settings, style, privacy));
+    this.boards = DRAWINGS.map((drawing) => new ZiweiBoardState(owner, settings, drawing, privacy));
   }
 }
 
@@ -90,7 +90,7 @@ export class ZiweiBoardState {
   constructor(
     readonly owner: ChartOwner,
     private readonly settings: DisplaySettings,
-    readonly style: ZiweiStyle,
+    readonly drawing: ZiweiDrawing,
     readonly privacy = new Privacy(),
   ) {
     this.time = owner.birthTime;
@@ -135,7 +135,7 @@ export class ZiweiBoardState {
   }
 
   get levelCount() {
-    return LEVEL_COUNTS[this.style];
+    return LEVEL_COUNTS[this.drawing];
   }
 
   /** Looks at a palace, or no longer at the one looked at. */

@@ -26,7 +26,14 @@ test.each([
       board.chart.palaces.map((palace) => {
         const stars = shownStarsOf(board, palace);
         const hasPeriods = board.path.length > 0;
-        const contents = { style: board.style, stars, names: hasPeriods ? 4 : 1, aside: 3, hasPeriods, hasSeal: false };
+        const contents = {
+          drawing: board.drawing,
+          stars,
+          names: hasPeriods ? 4 : 1,
+          aside: 3,
+          hasPeriods,
+          hasSeal: false,
+        };
         const room = furnish(contents, { width, height });
         const left = room.columns.flat().map(({ star }) => star);
         const missing = stars.filter(({ star }) => !left.includes(star));

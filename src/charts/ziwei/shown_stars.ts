@@ -26,9 +26,9 @@ export interface StarMark {
 
 /** The stars of a palace, those that periods bring last. */
 export function shownStarsOf(board: ZiweiBoardState, palace: Palace): ShownStar[] {
-  const { style, shownLayers } = board;
+  const { drawing, shownLayers } = board;
   const { index, majorStars, minorStars } = palace;
-  const isTriad = style === '三合';
+  const isTriad = drawing === '三合';
   const stars = isTriad ? starsOf(palace) : [...majorStars, ...minorStars];
   const natal = stars.map((star): ShownStar => ({ star, ...whatStandsBelow(board, index, star) }));
   const moving = (isTriad ? shownLayers : []).flatMap(([period, { stars }]) =>
@@ -38,14 +38,14 @@ export function shownStarsOf(board: ZiweiBoardState, palace: Palace): ShownStar[
 }
 
 function whatStandsBelow(board: ZiweiBoardState, index: number, { name, mutagen, brightness }: Star) {
-  const { style, stemMarks, soulPalace, shownLayers, path } = board;
+  const { drawing, stemMarks, soulPalace, shownLayers, path } = board;
   const own = stemMarks[index].get(name);
   const opposite = stemMarks[(index + 6) % 12].get(name);
   const marks: StarMark[] = [];
-  if (style !== '三合') {
+  if (drawing !== '三合') {
     if (mutagen) marks.push({ mark: mutagen });
     const soulMark = stemMarks[soulPalace].get(name);
-    if (style === '四化') return { own, marks };
+    if (drawing === '四化') return { own, marks };
     if (soulMark) marks.push({ mark: soulMark, outlined: true });
     return { own, opposite, marks };
   }

@@ -23,7 +23,7 @@ interface StarsProps {
 /** The stars of a palace side by side, each name from top to bottom with its marks below it. */
 export const Stars = observer(function Stars({ board, palace, room }: StarsProps) {
   const flown = board.flownMarksIn(palace.index);
-  const lettered = board.style === '四化';
+  const lettered = board.drawing === '四化';
   return (
     <span className={styles.stars} style={{ fontSize: room.starType }}>
       {room.columns.map((column) => (
