@@ -150,7 +150,17 @@ test('nobody sees the phone of another user, changes or deletes them', async () 
   expect((await backend.ask('GET', '/user/profile', undefined, anna.access_token)).data.user_profile).toEqual(
     anna.user_profile,
   );
-  const names = ['\u200b ', '\u3164', '\u2800', '安\u202e娜', '安\n娜', '安'.repeat(1000), 'Ｌumí-Var 官方'];
+  const names = [
+    '\u200b ',
+    '\u3164',
+    '\u2800',
+    '安\u202e娜',
+    '安\n娜',
+    '安'.repeat(1000),
+    'Ｌumí-Var 官方',
+    'Lumіvar',
+    'Iurnivar',
+  ];
   for (const unsound of [...names.map((nickname) => ({ nickname })), { gender: 3 }]) {
     expect((await change(unsound)).code).toBe(400);
   }
@@ -231,7 +241,12 @@ test('a phone number changes with a code from the old and one from the new, whic
   expect(await step('send-target-code', { ...proof, origin_code: 'x', target_phone: next })).toBe(29);
   expect(await step('send-target-code', { ...proof, target_phone: next })).toBe(0);
   const target = { target_phone: next, target_code: backend.codeFor(next) };
-  expect([await step('confirm', target, other), await step('confirm', target)]).toEqual([12, 0]);
+  expect(await step('send-origin-code', { origin_phone: taken }, other)).toBe(0);
+  const wish = { origin_phone: taken, origin_code: backend.codeFor(taken), target_phone: next };
+  expect(await step('send-target-code', wish, other)).toBe(0);
+  const late = { ...target, target_code: backend.codeFor(next) };
+  expect([await step('confirm', target, other), await step('confirm', target)]).toEqual([29, 0]);
+  expect(await step('confirm', late, other)).toBe(20);
   expect((await profileOf(own)).data.user_profile.phone).toBe(next);
 });
 
@@ -303,21 +318,32 @@ test('a WeChat user signs in to the account that bound them, and to one account 
 
 const isInPostgres = !!process.env.TEST_POSTGRES; // which clears its files in its own time
 
-test.skipIf(isInPostgres)('a deleted account leaves nothing behind, and its number registers anew', async () => {
-  const phone = '13800138019';
-  const { access_token: token, user_profile } = await backend.signIn(phone);
-  await backend.ask('PUT', '/user/profile/update', { nickname: '绛珠仙草' }, token);
-  const avatar = await uploadAvatar(new Uint8Array(await pictureOf(200, 100).png().toBuffer()), token);
-  const picture = await (await fetch(`${backend.url}/files/user/${avatar.data.object_key}`)).arrayBuffer();
-  const post = { title: '木石前盟', blocks: [] };
-  const { id } = await backend.ask('POST', '/content/post/draft', post, token);
-  await backend.ask('POST', `/content/post/${id}/publish`, post, token);
-  const stored = () => readdirSync(backend.dataFolder).map((name) => readFileSync(join(backend.dataFolder, name)));
-  const isFound = (trace: string | Buffer) => stored().some((content) => content.includes(trace));
-  const traces = [phone, '绛珠仙草', Buffer.from(picture), '木石前盟', 'b73e0']; // the last is of 绛珠 in the search
-  expect(traces.filter(isFound)).toEqual(traces);
+test.skipIf(isInPostgres)(
+  'a deleted account leaves nothing behind, and its number registers anew with the old limits',
+  async () => {
+    const phone = '13800138019';
+    const { access_token: token, user_profile } = await backend.signIn(phone);
+    await backend.ask('PUT', '/user/profile/update', { nickname: '绛珠仙草' }, token);
+    const avatar = await uploadAvatar(new Uint8Array(await pictureOf(200, 100).png().toBuffer()), token);
+    const picture = await (await fetch(`${backend.url}/files/user/${avatar.data.object_key}`)).arrayBuffer();
+    const post = { title: '木石前盟', blocks: [] };
+    const { id } = await backend.ask('POST', '/content/post/draft', post, token);
+    await backend.ask('POST', `/content/post/${id}/publish`, post, token);
+    const stored = () => readdirSync(backend.dataFolder).map((name) => readFileSync(join(backend.dataFolder, name)));
+    const isFound = (trace: string | Buffer) => stored().some((content) => content.includes(trace));
+    const traces = [phone, '绛珠仙草', Buffer.from(picture), '木石前盟', 'b73e0']; // the last is of 绛珠 in the search
+    expect(traces.filter(isFound)).toEqual(traces);
 
-  await backend.ask('DELETE', `/users/${user_profile.user_id}`, undefined, token);
-  expect(traces.filter(isFound)).toEqual([]);
-  expect((await profileOf(token)).code).toBe(4001);
-});
+    const left = await backend.ask('GET', '/content/uploads', undefined, token);
+
+    await backend.ask('DELETE', `/users/${user_profile.user_id}`, undefined, token);
+    expect(traces.filter(isFound)).toEqual([]);
+    expect((await profileOf(token)).code).toBe(4001);
+
+    const login = { login_type: 'password', phone, password: 'Abcdefg1-' };
+    await backend.ask('POST', '/user/login', login);
+    const { access_token } = (await backend.ask('POST', '/user/login', { ...login, code: backend.codeFor(phone) }))
+      .data;
+    expect(await backend.ask('GET', '/content/uploads', undefined, access_token)).toEqual(left);
+  },
+);

@@ -64,7 +64,10 @@ test('each piece is passed on at once, and a question that was left ends at the 
   );
   const pieces = stream[Symbol.asyncIterator]();
   for (const word of ['静', '候']) {
-    reply.write(eventOf(word));
+    const [start, end] = eventOf(word).split(word); // as a line may be cut
+    reply.write(start);
+    await pause(20);
+    reply.write(word + end);
     expect((await pieces.next()).value.choices[0].delta.content).toBe(word);
   }
   await collectGarbage();
@@ -184,9 +187,9 @@ test('every user has a limit of their own, which only answered questions use up'
   expect(await listen('data: [DONE]\n\n')).toBe('');
   expect(await listen(eventOf('半'))).toBe('半');
   expect(await listen(eventOf('半'), endOf('insufficient_system_resource'))).toBe('半');
-  await expect(listen(eventOf('半'), 'data: {"error":{"message":"overloaded"}}\n\n')).rejects.toThrow('overloaded');
+  await expect(listen(eventOf('半'), 'data: {"error":{"message":"overloaded"}}\n\n')).rejects.toThrow('AI 服务正忙');
 
-  const clock = vi.spyOn(Date, 'now');
+  const clock = vi.spyOn(performance, 'now');
   for (const begin of [() => {}, startStream]) {
     const control = new AbortController();
     const asked = new Promise<ChatQuestion>((resolve) => {
@@ -202,7 +205,7 @@ test('every user has a limit of their own, which only answered questions use up'
     answer.catch(() => {});
     const question = await asked;
     await pause(20);
-    clock.mockReturnValue(Date.now() + 90_000); // after so long the page gives up
+    clock.mockReturnValue(performance.now() + 90_000); // after so long the page gives up
     control.abort();
     await expect.poll(() => question.wasLeft).toBe(true);
     await pause(20);

@@ -98,9 +98,9 @@ function textMessage(message: unknown) {
 /** `onFailure` runs when the service gives no whole answer. Whoever stops an answer has asked all the same. */
 async function ask(c: Context, { host, key, model }: ChatService, question: Body, onFailure: () => Promise<void>) {
   const { signal } = c.req.raw;
-  let lastSign = Date.now();
+  let lastSign = performance.now();
   const fail = async (reason: string, refusal: Refusal, isLeft = signal.aborted) => {
-    if (isLeft && Date.now() - lastSign < SILENCE) return refusal;
+    if (isLeft && performance.now() - lastSign < SILENCE) return refusal;
     log(`The AI service ${host} ${reason}`);
     await onFailure();
     return refusal;
@@ -117,7 +117,7 @@ async function ask(c: Context, { host, key, model }: ChatService, question: Body
   const isStream = reply.ok && question.stream === true && !/json/.test(reply.headers.get('Content-Type') ?? '');
   if (isStream && reply.body) {
     const hear = () => {
-      lastSign = Date.now();
+      lastSign = performance.now();
     };
     const breakOff = (reason: string, isLeft?: boolean) => fail(`breaks its answer off: ${reason}`, FAULTY, isLeft);
     return streamed(passedOn(reply.body, hear, breakOff));
@@ -132,7 +132,8 @@ async function ask(c: Context, { host, key, model }: ChatService, question: Body
 }
 
 const FAULTY = new Refusal(502, 'AI 服务出错，请稍后再试');
-const BROKEN = Buffer.from(`\n\ndata: ${JSON.stringify({ error: { message: FAULTY.message } })}\n\n`);
+const eventOfFault = (message: string) => `data: ${JSON.stringify({ error: { message } })}\n\n`;
+const BROKEN = Buffer.from(`\n\n${eventOfFault(FAULTY.message)}`);
 const UNCACHED = { 'Cache-Control': 'no-store' };
 const JSON_TYPE = 'application/json';
 
@@ -163,21 +164,28 @@ function passedOn(
   breakOff: (reason: string, isLeft?: boolean) => Promise<unknown>,
 ) {
   const reader = bytes.getReader();
+  const lines = new WholeLines();
   const answer = new AnswerReader();
   let [hasWords, isOver] = [false, false];
-  const next = async (): Promise<{ done: boolean; value?: Uint8Array; failure?: string }> =>
+  const read = async (): Promise<{ done: boolean; value?: Uint8Array; failure?: string }> =>
     reader.read().catch((error) => ({ done: true, failure: reasonOf(error) }));
+  /** What came next, as soon as a line of it is whole. */
+  const next = async (): Promise<{ done: boolean; piece: Buffer; failure?: string }> => {
+    const { done, value, failure } = await read();
+    if (value) hear();
+    const piece = Buffer.from(inOurWords(lines.read(value)));
+    return done || piece.length ? { done, piece, failure } : next();
+  };
   return new ReadableStream<Uint8Array>({
     async pull(control) {
-      const { done, value, failure } = await next();
-      if (value) hear();
-      hasWords = !!answer.read(value).trim() || hasWords;
+      const { done, piece, failure } = await next();
+      hasWords = !!(answer.read(piece) + (done ? answer.read() : '')).trim() || hasWords;
       if (!isOver && (done || answer.hasEnded || answer.fault)) {
         isOver = true;
         if (!answer.hasEnded || !hasWords)
           await breakOff(failure ?? answer.fault ?? (hasWords ? 'no end' : 'no words'));
       }
-      if (value) control.enqueue(value);
+      if (piece.length) control.enqueue(piece);
       if (failure) control.enqueue(BROKEN);
       if (done) control.close();
     },
@@ -189,6 +197,27 @@ function passedOn(
     },
   });
 }
+
+/** Cuts a stream behind the ends of its lines. */
+class WholeLines {
+  private readonly decoder = new TextDecoder();
+  private rest = '';
+
+  /** The lines that are whole by now; without bytes, what is left at the end. */
+  read(bytes?: Uint8Array): string {
+    const text = this.rest + this.decoder.decode(bytes, { stream: !!bytes });
+    const end = bytes ? Math.max(text.lastIndexOf('\n'), text.lastIndexOf('\r')) + 1 : text.length;
+    this.rest = text.slice(end);
+    return text.slice(0, end);
+  }
+}
+
+/** What the service says of a fault is about our account there, and in its own language. */
+const inOurWords = (lines: string) =>
+  lines.replace(/^(?:data: ?)?(\{[^\r\n]*"error"[^\r\n]*)/gm, (line, json) => {
+    const event = readJson(json);
+    return isObject(event) && event.error ? eventOfFault(faultIn(JSON.stringify(event.error))) : line;
+  });
 
 function refusalOf(status: number, reason: string) {
   if (status === 401 || status === 403) return new Refusal(502, 'AI 助手暂时无法使用，请稍后再试');

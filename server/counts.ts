@@ -1,14 +1,17 @@
 import { createHash } from 'node:crypto';
 import { sql } from 'kysely';
 import { Refusal } from './backend/reply';
+import { present } from './clock';
 import type { Database } from './database';
 import { LIMITS, type Step, siteOf, type Who } from './limits';
+
+const OF_USERS = (Object.keys(LIMITS) as Step[]).filter((step) => LIMITS[step].by.join() === 'user');
 
 /** Counts steps where every copy of the server sees them. A count begins anew when its time is over. */
 export class Counts {
   constructor(
     private readonly database: Database,
-    private readonly now = Date.now,
+    private readonly now = present,
   ) {}
 
   /** Counts a step, and refuses one too many. */
@@ -76,6 +79,20 @@ export class Counts {
       .set({ count: sql`CASE WHEN count > ${amount} THEN count - ${amount} ELSE 0 END` })
       .where('key', '=', keyOf(step, who))
       .execute();
+  }
+
+  /** Lets what one user has done count for another. */
+  async handOver(from: Who['user'], to: Who['user']) {
+    for (const step of OF_USERS) {
+      const counted = this.database.deleteFrom('counts').where('key', '=', keyOf(step, { user: from }));
+      const row = await counted.returning(['count', 'until']).executeTakeFirst();
+      if (!row) continue;
+      await this.database
+        .insertInto('counts')
+        .values({ ...row, key: keyOf(step, { user: to }) })
+        .onConflict((known) => known.column('key').doUpdateSet(row))
+        .execute();
+    }
   }
 
   /** Whether the time of a count is over, or lies further ahead than it can: then the clock was wrong. */

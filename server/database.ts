@@ -5,6 +5,7 @@ import { type Dialect, Kysely, PostgresDialect, SqliteDialect, type Transaction 
 import pg from 'pg';
 import { NO_ROOM, Refusal } from './backend/reply';
 import { Checkpoints } from './checkpoints';
+import { followClock } from './clock';
 import { Lanes } from './lanes';
 import { log, reasonOf } from './log';
 import { migratePostgres } from './migrations';
@@ -117,7 +118,9 @@ async function openPostgres(url: string): Promise<Database> {
   pool.on('error', (error) => log(`The database broke a connection off: ${reasonOf(error)}`));
   // One that breaks in use tells its query so; yet the server would end if nobody listened.
   pool.on('connect', (client) => client.on('error', () => {}));
-  return new Database(new PostgresDialect({ pool }), 'postgres');
+  const database = new Database(new PostgresDialect({ pool }), 'postgres');
+  await followClock(database);
+  return database;
 }
 
 /** A database that vanishes from the network says nothing, and its connections would wait for a quarter of an hour. */

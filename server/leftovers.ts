@@ -1,4 +1,5 @@
 import { sql } from 'kysely';
+import { followClock, present } from './clock';
 import { indexRenamed } from './content/index_anew';
 import { removeOutdated } from './content/stored_files';
 import type { Database } from './database';
@@ -29,8 +30,9 @@ export function clearLeftovers(database: Database): () => Promise<void> {
   }, MINUTE).unref();
 
   async function clear() {
+    await followClock(database);
     for (const [table, key, time, keptFor] of RUNNING_OUT) {
-      await removeRows(database, table, key, sql`${sql.ref(time)} <= ${Date.now() - keptFor}`, signal);
+      await removeRows(database, table, key, sql`${sql.ref(time)} <= ${present() - keptFor}`, signal);
     }
     while (!signal.aborted && (await removeOutdated(database)));
     await indexRenamed(database, signal);

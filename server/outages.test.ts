@@ -5,9 +5,10 @@ import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import Sqlite from 'better-sqlite3';
 import sharp from 'sharp';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { copyToPostgres } from '../scripts/copy_to_postgres';
 import { startPostgres } from '../scripts/postgres.mjs';
+import { followClock, present } from './clock';
 import { openDatabase } from './database';
 import { freshDatabase, startBackend } from './test_server';
 
@@ -56,6 +57,17 @@ test.runIf(usesPostgres)('whoever saves much at once leaves connections to other
   expect(await database.selectFrom('users').select('id').execute()).toEqual([]);
   end();
   await Promise.all(steps);
+  await database.destroy();
+});
+
+test.runIf(usesPostgres)('a copy of the server whose clock is wrong goes by that of the database', async () => {
+  const right = Date.now;
+  const wrong = vi.spyOn(Date, 'now').mockImplementation(() => right() + 5 * 3_600_000);
+  const database = await openDatabase({ dataFolder: '', databaseUrl: await freshDatabase(process.env.TEST_POSTGRES) });
+  expect(Math.abs(present() - right())).toBeLessThan(60_000);
+  wrong.mockRestore();
+  await followClock(database);
+  expect(Math.abs(present() - right())).toBeLessThan(60_000);
   await database.destroy();
 });
 

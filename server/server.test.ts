@@ -60,10 +60,12 @@ test('while an update is built, the running version and open tabs of earlier one
 
 test('forwards to the configured hosts, and says so when one is away', async () => {
   const textOf = async (request: IncomingMessage) => Buffer.concat(await request.toArray()).toString();
+  let lastClient: unknown;
   const host = createServer(async (request, reply) => {
     const { method, url, headers } = request;
     if (url === '/moved') return void reply.writeHead(302, { Location: 'http://localhost:1/inner' }).end();
     const client = headers['x-forwarded-for'];
+    lastClient = client;
     reply.end(JSON.stringify({ method, url, client, token: headers.authorization, body: await textOf(request) }));
   }).listen(0);
   const hostUrl = `http://localhost:${(host.address() as AddressInfo).port}`;
@@ -90,6 +92,11 @@ test('forwards to the configured hosts, and says so when one is away', async () 
   expect((await fetch(`${forwarding.url}/api/..%2f..%2fadmin`)).status).toBe(404);
   const fromElsewhere = { method: 'POST', headers: { 'Sec-Fetch-Site': 'cross-site' } };
   expect((await fetch(`${forwarding.url}/api/user/login`, fromElsewhere)).status).toBe(403);
+
+  const proxied = await start({ API_HOST: hostUrl, BEHIND_PROXY: '1' });
+  await fetch(`${proxied.url}/ai/chat/completions`, { method: 'POST', headers }); // asks the back end who that is
+  expect(lastClient).toBe('203.0.113.9');
+  await proxied.stop();
 
   host.close();
   host.closeAllConnections();

@@ -12,11 +12,12 @@ export interface RunningServer {
 }
 
 const LONGEST_REQUEST = 11 * 60_000; // clients send a large file for up to ten minutes
+const LONGEST_PAUSE = 60_000; // whoever sends on a connection that closes in this moment gets no answer
 
 export async function startServer(settings: Settings, print: (line: string) => void): Promise<RunningServer> {
   const server = createAdaptorServer({
     fetch: async (request, env) => (await opening).application.fetch(request, env),
-    serverOptions: { requestTimeout: LONGEST_REQUEST },
+    serverOptions: { requestTimeout: LONGEST_REQUEST, keepAliveTimeout: LONGEST_PAUSE },
   });
   // First of all, since a server that runs already has the database, too. Who asks in a restart only waits a moment.
   await listen(server, settings.port);

@@ -16,6 +16,13 @@ export function accountRoutes(parts: BackendParts) {
     return success(c, { ...(await sessions.start(id)), user_profile }, '登录成功');
   }
 
+  /** Whoever deletes an account and comes back goes on with what is left of their limits. */
+  async function register(phone: string, password?: string) {
+    const user = await users.add(phone, password);
+    await counts.handOver(`former ${phone}`, user.id);
+    return user;
+  }
+
   routes.post('/user/login', async (c) => {
     const body = await readBody(c);
     switch (textOf(body, 'login_type')) {
@@ -40,7 +47,7 @@ export function accountRoutes(parts: BackendParts) {
       return success(c, undefined, '验证码已发送');
     }
     await smsCodes.use(phone, code, asker);
-    return signIn(c, (await users.byPhone(phone)) ?? (await users.add(phone))); // perhaps since from another device
+    return signIn(c, (await users.byPhone(phone)) ?? (await register(phone))); // perhaps since from another device
   }
 
   /** A number without an account first gets a code; with that code the same request creates the account. */
@@ -62,8 +69,7 @@ export function accountRoutes(parts: BackendParts) {
     });
     if (code === undefined) return c.json({ code: 1, msg: '验证码已发送' });
     const hash = await hashPassword(password, asker.client);
-    if (await users.byPhone(phone)) throw new Refusal(20, '该手机号已被使用');
-    return signIn(c, await users.add(phone, hash));
+    return signIn(c, await register(phone, hash));
   }
 
   async function withWechat(c: Context, body: Body) {
@@ -100,8 +106,9 @@ export function accountRoutes(parts: BackendParts) {
   });
 
   routes.delete('/users/:id', async (c) => {
-    const { id } = (await visitors.signedIn(c)).user;
+    const { id, phone } = (await visitors.signedIn(c)).user;
     if (c.req.param('id') !== String(id)) throw new Refusal(403, '没有权限执行此操作');
+    await counts.handOver(id, `former ${phone}`);
     await removeUser(database, id);
     return c.json({ code: 0, message: '账户已注销' });
   });

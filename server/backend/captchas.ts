@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { Captcha } from 'captcha.gif';
+import { present } from '../clock';
 import type { Database } from '../database';
 import { Refusal } from './reply';
 
@@ -17,7 +18,7 @@ export class Captchas {
     const id = randomUUID();
     await this.database
       .insertInto('captchas')
-      .values({ id, text, until: Date.now() + VALID_FOR })
+      .values({ id, text, until: present() + VALID_FOR })
       .execute();
     this.print(`Captcha: ${text}`);
     return { captcha_id: id, image_b64: buffer.toString('base64') };
@@ -25,7 +26,7 @@ export class Captchas {
 
   async demandRight(id: string, answer: string) {
     const captcha = await this.database.deleteFrom('captchas').where('id', '=', id).returningAll().executeTakeFirst();
-    if (!captcha || captcha.until < Date.now()) throw new Refusal(11, '图形验证码已过期，请重新获取');
+    if (!captcha || captcha.until < present()) throw new Refusal(11, '图形验证码已过期，请重新获取');
     if (answer.trim().toLowerCase() !== captcha.text) throw new Refusal(29, '图形验证码错误，请检查后重试');
   }
 }

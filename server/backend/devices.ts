@@ -1,6 +1,7 @@
 import { createHash, randomUUID } from 'node:crypto';
 import type { Context } from 'hono';
 import { getCookie, setCookie } from 'hono/cookie';
+import { present } from '../clock';
 import type { Database } from '../database';
 import type { User } from './users';
 import { type Asker, privateCookie, type Visitors } from './visitors';
@@ -22,7 +23,7 @@ export class Devices {
     if (!told && !c.req.header('Origin')) return; // no browser: it keeps no cookies, and would push out those that do
     const device = told ?? randomUUID();
     setCookie(c, COOKIE, device, { ...privateCookie(c), maxAge: KEPT_FOR });
-    const until = Date.now() + KEPT_FOR * 1000;
+    const until = present() + KEPT_FOR * 1000;
     await this.database
       .insertInto('devices')
       .values({ key: keyOf(userId, device), user_id: userId, until })
@@ -39,7 +40,7 @@ export class Devices {
     const device = getCookie(c, COOKIE);
     if (!user || !device) return asker;
     const key = keyOf(user.id, device);
-    const known = this.database.selectFrom('devices').where('key', '=', key).where('until', '>', Date.now());
+    const known = this.database.selectFrom('devices').where('key', '=', key).where('until', '>', present());
     return (await known.select('key').executeTakeFirst()) ? { ...asker, client: key, isKnown: true } : asker;
   }
 

@@ -1,5 +1,6 @@
 import { createHash, createHmac, randomBytes } from 'node:crypto';
 import { sql, type Updateable } from 'kysely';
+import { present } from '../clock';
 import type { Database } from '../database';
 import { removeRows } from '../remove_rows';
 import type { Tables } from '../tables';
@@ -26,7 +27,7 @@ export class Sessions {
 
   constructor(
     private readonly database: Database,
-    private readonly now = Date.now,
+    private readonly now = present,
   ) {
     this.search = database
       .selectFrom('sessions')

@@ -1,5 +1,6 @@
 import { createHash, randomInt } from 'node:crypto';
 import type { Selectable } from 'kysely';
+import { present } from '../clock';
 import type { Counts } from '../counts';
 import type { Database } from '../database';
 import { CODES, LIMITS, lately } from '../limits';
@@ -21,7 +22,7 @@ export class SmsCodes {
     private readonly database: Database,
     private readonly counts: Counts,
     private readonly print: (line: string) => void,
-    private readonly now = Date.now,
+    private readonly now = present,
   ) {}
 
   /** Sends a code, though not twice within a minute. */

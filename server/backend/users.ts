@@ -1,5 +1,6 @@
 import { randomInt } from 'node:crypto';
 import type { Selectable } from 'kysely';
+import { present, presentText } from '../clock';
 import type { Database } from '../database';
 import type { Tables } from '../tables';
 import { type Body, isBlank, isLongerThan, Refusal, textOf } from './reply';
@@ -8,6 +9,9 @@ export type User = Selectable<Tables['users']>;
 
 /** Publishes the articles of the application, in its own name. */
 export const HOUSE = { id: 0, nickname: 'Lumivar' };
+
+export const PHONE_TAKEN = new Refusal(20, '该手机号已被使用');
+const WECHAT_TAKEN = new Refusal(4009, '该微信已被其他用户绑定');
 
 /** The texts that users change themselves, with the most signs each may have. */
 const editableTexts = {
@@ -26,29 +30,29 @@ export class Users {
   byWechat = (wechat: string) => this.find('wechat', wechat);
 
   async add(phone: string, password: string | null = null): Promise<User> {
-    const now = new Date().toISOString();
+    const now = presentText();
     const user = await this.database
       .insertInto('users')
       .values({ phone, password, nickname: `用户${randomInt(100_000, 1_000_000)}`, created_at: now, updated_at: now })
       .onConflict((stored) => stored.column('phone').doNothing())
       .returningAll()
       .executeTakeFirst();
-    if (!user) throw new Refusal(20, '该手机号已被使用');
+    if (!user) throw PHONE_TAKEN;
     return user;
   }
 
-  noteLogin = (id: number) => this.set(id, { last_login_at: new Date().toISOString() });
+  noteLogin = (id: number) => this.set(id, { last_login_at: presentText() });
 
   async change({ id, avatar, nickname }: User, body: Body) {
     const changes = readChanges(body);
     if ((textOf(body, 'avatar') ?? avatar) !== avatar) throw new Refusal(400, '头像请先上传');
     if (changes.nickname !== undefined && changes.nickname !== nickname) demandOwnName(changes.nickname);
-    if (Object.keys(changes).length) await this.set(id, { ...changes, updated_at: new Date().toISOString() });
+    if (Object.keys(changes).length) await this.set(id, { ...changes, updated_at: presentText() });
     if (changes.nickname !== undefined && changes.nickname !== nickname) await this.noteNewName(id);
   }
 
   private noteNewName(id: number) {
-    const renamed_at = Date.now();
+    const renamed_at = present();
     return this.database
       .insertInto('renamed_users')
       .values({ user_id: id, renamed_at })
@@ -56,10 +60,11 @@ export class Users {
       .execute();
   }
 
-  setAvatar = (id: number, avatar: string) => this.set(id, { avatar, updated_at: new Date().toISOString() });
+  setAvatar = (id: number, avatar: string) => this.set(id, { avatar, updated_at: presentText() });
   setPassword = (id: number, hash: string) => this.set(id, { password: hash });
-  setPhone = (id: number, phone: string) => this.set(id, { phone });
-  setWechat = (id: number, wechat: string) => this.set(id, { wechat, wechat_bound_at: new Date().toISOString() });
+  setPhone = (id: number, phone: string) => this.set(id, { phone }).catch(refuseTaken(PHONE_TAKEN));
+  setWechat = (id: number, wechat: string) =>
+    this.set(id, { wechat, wechat_bound_at: presentText() }).catch(refuseTaken(WECHAT_TAKEN));
 
   private find<Column extends 'id' | 'phone' | 'wechat'>(column: Column, value: string | number) {
     return this.database
@@ -78,6 +83,11 @@ export class Users {
       .executeTakeFirstOrThrow();
   }
 }
+
+/** Says why the database refuses a number or WeChat user that another account has, perhaps since this moment. */
+const refuseTaken = (refusal: Refusal) => (error: Error & { code?: unknown }) => {
+  throw ['SQLITE_CONSTRAINT_UNIQUE', '23505'].includes(String(error.code)) ? refusal : error;
+};
 
 export function demandOwnPhone(user: User, phone: string) {
   if (phone !== user.phone) throw new Refusal(403, '没有权限执行此操作');
@@ -109,13 +119,16 @@ function demandReadable(nickname: string) {
     throw new Refusal(400, '昵称不能含有换行或改变文字方向的符号');
 }
 
+/** The name of the house, also in letters of other alphabets that look the same. */
+const LIKE_OUR_NAME = /[li1ıɩιіӏʟɪ|][uυսᴜ](m|rn|м|ᴍ)[li1ıɩιіӏɪ|][vνѵᴠ][aαɑаᴀ][rгʀ]/u;
+
 /** Nobody speaks in the name of the house, whose articles stand among the posts. */
 function demandOwnName(nickname: string) {
   const letters = nickname
     .normalize('NFKD')
     .toLowerCase()
-    .replace(/[^\p{L}\p{N}]/gu, '');
-  if (letters.includes(HOUSE.nickname.toLowerCase())) throw new Refusal(400, '昵称不能含有本应用的名称');
+    .replace(/[^\p{L}\p{N}|]/gu, '');
+  if (LIKE_OUR_NAME.test(letters)) throw new Refusal(400, '昵称不能含有本应用的名称');
 }
 
 /** What everybody who is signed in may see of a user. */

@@ -3,8 +3,6 @@ import type { BackendParts } from './parts';
 import { type Body, phoneOf, Refusal, readBody, success, textOf } from './reply';
 import { demandOwnPhone } from './users';
 
-const TAKEN = 4009;
-
 /** Who stands behind a code of WeChat. There is no way to ask WeChat here; codes for tests name the user themselves. */
 export function wechatUserOf(body: Body, areTestsOn?: boolean): string {
   const code = textOf(body, 'wechat_code') ?? '';
@@ -16,12 +14,6 @@ export function wechatRoutes({ users, smsCodes, devices, visitors, settings }: B
   const routes = new Hono();
   const wechatUser = (body: Body) => wechatUserOf(body, settings.wechatTest);
 
-  async function bind(userId: number, wechat: string) {
-    const owner = await users.byWechat(wechat);
-    if (owner && owner.id !== userId) throw new Refusal(TAKEN, '该微信已被其他用户绑定');
-    await users.setWechat(userId, wechat);
-  }
-
   routes.post('/user/wechat/bind', async (c) => {
     const { user } = await visitors.signedIn(c);
     const body = await readBody(c);
@@ -31,7 +23,7 @@ export function wechatRoutes({ users, smsCodes, devices, visitors, settings }: B
       // The code that signed the user in a moment ago comes once more.
       await smsCodes.demandRight(phoneOf(body), textOf(body, 'sms_code') ?? '', await devices.askerOf(c, user));
     }
-    await bind(user.id, wechat);
+    await users.setWechat(user.id, wechat);
     return success(c, undefined, '绑定成功');
   });
 
@@ -49,7 +41,7 @@ export function wechatRoutes({ users, smsCodes, devices, visitors, settings }: B
     const wechat = wechatUser(body);
     const code = textOf(body, 'origin_code') ?? '';
     await smsCodes.use(user.phone ?? '', code, await devices.askerOf(c, user), `wechat ${user.id}`);
-    await bind(user.id, wechat);
+    await users.setWechat(user.id, wechat);
     return success(c, undefined, '换绑成功');
   });
 

@@ -1,6 +1,7 @@
 import { type Context, Hono } from 'hono';
 import { sql } from 'kysely';
 import { type Body, isBlank, isLongerThan, numberIn, Refusal, readBody, textOf } from '../backend/reply';
+import { present } from '../clock';
 import type { Database } from '../database';
 import { LIMITS, lately } from '../limits';
 import { changeRows } from '../remove_rows';
@@ -59,7 +60,7 @@ export function commentRoutes({ database, visitors }: ContentParts) {
     const { id } = await livingComment(database, numberIn(c.req.param('cid')));
     const likes = database
       .insertInto('comment_likes')
-      .values({ comment_id: id, user_id: user.id, created_at: Date.now() })
+      .values({ comment_id: id, user_id: user.id, created_at: present() })
       .onConflict((liked) => liked.doNothing());
     const { numInsertedOrUpdatedRows: isNew } = await likes.executeTakeFirst();
     if (isNew) await warm(database, id, 1);
@@ -86,7 +87,7 @@ export function commentRoutes({ database, visitors }: ContentParts) {
 
 /** Hides a comment with its answers. Their rows go a month later. */
 export async function deleteComment(database: Database, { id, parent_id }: { id: number; parent_id: number | null }) {
-  const now = Date.now();
+  const now = present();
   const answers = sql<boolean>`parent_id = ${id} AND deleted_at IS NULL`;
   const removeAnswers = () => changeRows(database, 'comments', 'id', answers, sql`deleted_at = ${now}`);
   await removeAnswers(); // before, so that a removal that breaks off can be sent again
@@ -126,7 +127,7 @@ function addComment(database: Database, userId: number, postId: string, body: Bo
     if (latest.length >= LIMITS.comment.most) throw new Refusal(...LIMITS.comment.refusal);
     const { id } = await step
       .insertInto('comments')
-      .values({ ...place, user_id: userId, created_at: Date.now() })
+      .values({ ...place, user_id: userId, created_at: present() })
       .returning('id')
       .executeTakeFirstOrThrow();
     if (parentId) await warm(step, parentId, 1);

@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { type Context, Hono } from 'hono';
 import { filesProblem } from '../../src/documents/size_problem';
 import { type Body, Refusal, readBody, textOf } from '../backend/reply';
+import { present } from '../clock';
 import type { Database } from '../database';
 import { nextStep } from '../turns';
 import { categoryIn } from './categories';
@@ -81,7 +82,7 @@ export function draftRoutes({ database, visitors, counts }: ContentParts) {
   routes.post('/post/:id/publish/schedule', async (c) => {
     const body = await readBody(c);
     const at = Date.parse(`${textOf(body, 'scheduled_at')}+08:00`); // the clock of China
-    if (!(at > Date.now())) throw new Refusal(400, '定时发布时间不正确');
+    if (!(at > present())) throw new Refusal(400, '定时发布时间不正确');
     return publishBody(c, body, at);
   });
 
@@ -120,7 +121,7 @@ function saveDraft(database: Database, userId: number, writtenAs: string, body: 
     const isPublished = !known && (await ownsDocument(step, userId, sent));
     const id = known?.id ?? (isPublished ? sent : randomBytes(12).toString('base64url'));
     await showFiles(step, userId, `draft ${id}`, addresses);
-    const row = { type, title, revision, updated_at: Date.now(), content: JSON.stringify({ ...body, id }) };
+    const row = { type, title, revision, updated_at: present(), content: JSON.stringify({ ...body, id }) };
     await step
       .insertInto('drafts')
       .values({ id, user_id: userId, ...row })

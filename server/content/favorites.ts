@@ -1,5 +1,6 @@
 import { Hono } from 'hono';
 import { numberIn, Refusal } from '../backend/reply';
+import { present } from '../clock';
 import { defaultFolder, ownFolder } from './folders';
 import { demandPublished } from './posts';
 import type { ContentParts } from './requests';
@@ -24,7 +25,7 @@ export function favoriteRoutes({ database, visitors }: ContentParts) {
     const folder = sent ? await ownFolder(database, user.id, sent) : await defaultFolder(database, user.id);
     await database
       .insertInto('favorites')
-      .values({ folder_id: folder.id, post_id: postId, user_id: user.id, created_at: Date.now() })
+      .values({ folder_id: folder.id, post_id: postId, user_id: user.id, created_at: present() })
       .onConflict((kept) => kept.doNothing())
       .execute();
     return c.json({ folder_id: String(folder.id) });

@@ -1,5 +1,6 @@
 import { Hono } from 'hono';
 import { numberIn, Refusal } from '../backend/reply';
+import { present } from '../clock';
 import type { Database } from '../database';
 import { actorOf, success } from './community_envelope';
 import { avatarUrl, type ContentParts } from './requests';
@@ -56,7 +57,7 @@ export function followRoutes({ database, visitors }: ContentParts) {
       throw new Refusal(400, `最多关注 ${MOST_FOLLOWED} 人`);
     await database
       .insertInto('follows')
-      .values({ follower_id: id, followed_id: followed, created_at: Date.now() })
+      .values({ follower_id: id, followed_id: followed, created_at: present() })
       .onConflict((known) => known.doNothing())
       .execute();
     return success(c, true);

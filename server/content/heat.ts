@@ -1,4 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises';
+import { present } from '../clock';
 import type { Database } from '../database';
 import { AT_ONCE } from '../remove_rows';
 
@@ -20,7 +21,7 @@ export async function coolComments(database: Database, userId: number) {
     database.transaction().execute(async (step) => {
       const answered = await step
         .updateTable('comments')
-        .set({ deleted_at: Date.now() })
+        .set({ deleted_at: present() })
         .where('id', 'in', someAnswers)
         .returning('parent_id as id')
         .execute();

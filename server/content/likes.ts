@@ -1,4 +1,5 @@
 import { Hono } from 'hono';
+import { present } from '../clock';
 import { demandPublished } from './posts';
 import type { ContentParts } from './requests';
 
@@ -12,7 +13,7 @@ export function likeRoutes({ database, visitors }: ContentParts) {
     await demandPublished(database, postId);
     await database
       .insertInto('post_likes')
-      .values({ post_id: postId, user_id: user.id, created_at: Date.now() })
+      .values({ post_id: postId, user_id: user.id, created_at: present() })
       .onConflict((liked) => liked.doNothing())
       .execute();
     return c.json({ has_liked: true });

@@ -1,6 +1,7 @@
 import { Hono } from 'hono';
 import { sql } from 'kysely';
 import { numberIn } from '../backend/reply';
+import { present } from '../clock';
 import { changeRows } from '../remove_rows';
 import { actorOf, success } from './community_envelope';
 import { isFollowing } from './follows';
@@ -44,7 +45,7 @@ export function messageRoutes({ database, visitors }: ContentParts) {
   routes.put('/notifications/read-all', async (c) => {
     const { id } = await actorOf(visitors, c, 'userId');
     const unread = sql<boolean>`user_id = ${id} AND read_at IS NULL`;
-    await changeRows(database, 'notifications', 'id', unread, sql`read_at = ${Date.now()}`);
+    await changeRows(database, 'notifications', 'id', unread, sql`read_at = ${present()}`);
     return success(c, true);
   });
 
@@ -53,7 +54,7 @@ export function messageRoutes({ database, visitors }: ContentParts) {
     const own = database.updateTable('notifications').where('user_id', '=', id);
     const { numUpdatedRows } = await own
       .where('id', '=', numberIn(c.req.param('nid')))
-      .set({ read_at: Date.now() })
+      .set({ read_at: present() })
       .executeTakeFirst();
     return success(c, numUpdatedRows > 0);
   });
@@ -63,7 +64,7 @@ export function messageRoutes({ database, visitors }: ContentParts) {
     if (recipient === sender) return false;
     await database
       .insertInto('notifications')
-      .values({ user_id: recipient, type, sender_id: sender, post_id: postId, created_at: Date.now() })
+      .values({ user_id: recipient, type, sender_id: sender, post_id: postId, created_at: present() })
       .onConflict((known) => known.doNothing())
       .execute();
     return true;

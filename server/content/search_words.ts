@@ -19,7 +19,7 @@ const LAST_PLACE = 16_000;
  */
 export function pairsOf(text: string): string[] {
   const start = text.slice(0, LONGEST_TEXT).normalize('NFKC').slice(0, LONGEST_TEXT); // some signs stand for many
-  const pairs = wordsOf(start).flatMap((word) => [...pairsIn(word), codeOf(word.at(-1)!)]);
+  const pairs = wordsOf(start).flatMap((word) => [...pairsIn(word), codesOf(word.at(-1)!)]);
   const different = new Set<string>();
   const end = pairs.findIndex((pair) => different.add(pair).size > MOST_DIFFERENT);
   return end < 0 ? pairs : pairs.slice(0, end);
@@ -48,7 +48,7 @@ export async function findPosts(database: Database, keyword: string, most: numbe
 }
 
 function inSqlite(words: string[], most: number): RawBuilder<{ number: number }> {
-  const match = words.map((word) => (word.length === 1 ? `"${codeOf(word)}" *` : `"${pairsIn(word).join(' ')}"`));
+  const match = words.map((word) => (word.length === 1 ? `"${codesOf(word)}" *` : `"${pairsIn(word).join(' ')}"`));
   return sql`SELECT rowid AS number FROM post_words WHERE post_words MATCH ${match.join(' AND ')}
     AND ${isPublished('rowid')} ORDER BY rowid DESC LIMIT ${most}`;
 }
@@ -70,15 +70,18 @@ const amongAll = (match: string, most: number): RawBuilder<{ number: number }> =
     SELECT number FROM found ORDER BY number DESC LIMIT ${most}`;
 
 const postgresMatch = (words: string[]) =>
-  words.map((word) => (word.length === 1 ? `${codeOf(word)}:*` : `(${pairsIn(word).join(' <-> ')})`)).join(' & ');
+  words.map((word) => (word.length === 1 ? `${codesOf(word)}:*` : `(${pairsIn(word).join(' <-> ')})`)).join(' & ');
 
 /** Wide and narrow forms, capitals and small letters are the same to a search. */
 const wordsOf = (text: string) => text.normalize('NFKC').toLowerCase().split(/\s+/).filter(Boolean);
 
-const pairsIn = (word: string) =>
-  Array.from({ length: word.length - 1 }, (_, i) => codeOf(word[i]) + codeOf(word[i + 1]));
+function pairsIn(word: string): string[] {
+  const codes = codesOf(word);
+  return Array.from({ length: word.length - 1 }, (_, i) => codes.slice(4 * i, 4 * i + 8));
+}
 
-const codeOf = (sign: string) => sign.charCodeAt(0).toString(16).padStart(4, '0');
+/** Four digits for each sign. */
+const codesOf = (word: string) => Buffer.from(word, 'utf16le').swap16().toString('hex');
 
 function placesOf(pairs: string[]): string {
   const places = new Map<string, number[]>();

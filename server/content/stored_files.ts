@@ -1,3 +1,4 @@
+import { present } from '../clock';
 import type { Database } from '../database';
 import type { Tables } from '../tables';
 import { Turns } from '../turns';
@@ -6,7 +7,7 @@ const PART = 256 * 1024;
 const DAY = 24 * 60 * 60_000;
 
 /** How long a file that was sent waits for a text that shows it. */
-export const untilShown = () => Date.now() + DAY;
+export const untilShown = () => present() + DAY;
 
 /** One part at a time, with the requests of others in between. */
 const turns = new Turns(1);
@@ -88,9 +89,9 @@ export async function removeFiles(database: Database, paths: string[]) {
 
 /** Removes a file whose time is up; false when there is none. */
 export async function removeOutdated(database: Database): Promise<boolean> {
-  const outdated = database.selectFrom('files').where('until', '<=', Date.now()).select('path').limit(1);
+  const outdated = database.selectFrom('files').where('until', '<=', present()).select('path').limit(1);
   const file = await hiding(database)
-    .where('until', '<=', Date.now()) // a text may show it since
+    .where('until', '<=', present()) // a text may show it since
     .where('path', 'in', outdated)
     .returning('path')
     .executeTakeFirst();

@@ -19,7 +19,7 @@ const CUT_SHORT = [
   [/filter|safety|sensitive/i, UNWANTED],
 ] as const;
 
-/** Each service has its own words for why it refuses. */
+/** Each service has its own words for why it refuses; our server has put them into ours. */
 const REFUSALS = [
   [/context.?(length|window|size)|(is|are) too long|input length/i, TOO_LONG],
   [/inappropriate|content.?(filter|policy|exists risk)|sensitive/i, UNWANTED],
@@ -27,7 +27,7 @@ const REFUSALS = [
 ] as const;
 
 export const faultIn = (refusal: string): string =>
-  REFUSALS.find(([signs]) => signs.test(refusal))?.[1] ?? 'AI 服务出错，请稍后再试';
+  REFUSALS.find(([signs, fault]) => signs.test(refusal) || refusal.includes(fault))?.[1] ?? 'AI 服务出错，请稍后再试';
 
 /** Some models write down first what they think, between marks of their own. */
 const THOUGHTS = /^\s*(<think>.*?(<\/think>\s*|$))?/s;

@@ -23,6 +23,9 @@ const DRAWN = 'daily_gua_last_index';
 const LONGEST_WORD = 15;
 const LONGEST_WAIT = 10_000;
 
+/** In milliseconds. All windows that are open at midnight would else ask for their word in the same second. */
+const SPREAD = 5 * 60_000;
+
 /** What the day brings, the same on every page that shows it. The hexagram is there at once, the word for it follows. */
 export class Daily {
   hexagram: DailyHexagram = JUDGEMENTS[0];
@@ -48,6 +51,7 @@ export class Daily {
     const drawn = () => [today().dayNumber, preferences.getInt(DRAWN)].join();
     life.own(reaction(drawn, this.load, { fireImmediately: true }));
     life.listen(window, 'online', this.load);
+    life.every(2 * SPREAD, this.load);
     return () => life.end();
   }
 
@@ -56,14 +60,17 @@ export class Daily {
     const key = dateKey(LocalDateTime.nowOnDevice().date); // hidden windows notice midnight late
     const hexagram = hexagramOfDay(key);
     if (key === this.date && hexagram === this.hexagram) return;
+    const isMidnight = this.date !== '';
     this.date = key;
     this.hexagram = hexagram;
     this.score = dailyScore(key, this.hexagram.number);
     this.suggestion = '';
-    void this.loadSuggestion(key);
+    if (isMidnight) setTimeout(() => this.loadSuggestion(key), Math.random() * SPREAD);
+    else void this.loadSuggestion(key);
   }
 
   private async loadSuggestion(key: string) {
+    if (key !== this.date) return;
     const kept = preferences.getText('daily_suggestion_last_date') === key;
     const known = kept && preferences.getText('daily_suggestion_last_text');
     const { hexagram } = this;
@@ -123,7 +130,7 @@ export function luckOf(score: number): { label: string; tone: 'good' | 'fair' | 
   return { label, tone: score >= 86 ? 'good' : score >= 71 ? 'fair' : 'bad' };
 }
 
-/** Nothing when the server can't be reached: a device that wakes in the morning is often ahead of its network. */
+/** Nothing while there is none: a device that wakes in the morning is often ahead of its network, and services refuse. */
 async function askForSuggestion({ name, guaCi }: DailyHexagram): Promise<string | undefined> {
   const hasService = await hasConsultant().catch(() => undefined);
   if (!hasService) return hasService === undefined ? undefined : USUAL_WORD;
@@ -148,7 +155,7 @@ async function askForSuggestion({ name, guaCi }: DailyHexagram): Promise<string 
     return suggestionIn(body);
   } catch (error) {
     log.warn('生成建议失败:', error);
-    return USUAL_WORD;
+    return undefined;
   }
 }
 

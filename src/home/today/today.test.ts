@@ -46,6 +46,30 @@ test('a device that wakes before its network has the word for the day as soon as
   end();
 });
 
+test('a window that is open at midnight asks for the word some minutes later, and again when that is refused', async () => {
+  vi.useFakeTimers({ now: new Date(2027, 0, 1, 23, 59, 58) });
+  vi.spyOn(Math, 'random').mockReturnValue(0.5);
+  const reply = { ready: true, choices: [{ message: { content: '静心做事' } }] };
+  const fetch = vi.fn(async () => Response.json(reply));
+  vi.stubGlobal('fetch', fetch);
+  const daily = new Daily();
+  const end = daily.follow();
+  const after = async (minutes: number) => {
+    fetch.mockClear();
+    await vi.advanceTimersByTimeAsync(minutes * 60_000);
+    return [fetch.mock.calls.length > 0, daily.suggestion];
+  };
+  expect(await after(0.01)).toEqual([true, '静心做事']);
+  expect(await after(1)).toEqual([false, '']);
+  fetch.mockImplementation(async () => Response.json({ code: 429, ready: true }));
+  expect(await after(2)).toEqual([true, '保持积极心态，迎接新的一天']);
+  fetch.mockImplementation(async () => Response.json(reply));
+  expect(await after(10)).toEqual([true, '静心做事']);
+  end();
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+});
+
 test.each([
   [12, 60, 75],
   [8, 66, 82],

@@ -1,0 +1,21 @@
+import { sql } from 'kysely';
+import type { Database } from './database';
+
+/** How far the clock of the database is ahead of this machine's, in milliseconds. */
+let ahead = 0;
+
+/**
+ * What the server dates by, in milliseconds. Copies of it that share a PostgreSQL database go by the clock of that, so
+ * that one on a machine whose clock is wrong neither ends sessions nor opens limits. What only lasts a while is measured
+ * by `performance.now`, which nobody sets.
+ */
+export const present = () => Date.now() + ahead;
+
+export const presentText = () => new Date(present()).toISOString();
+
+/** To be called now and then, since clocks are put right while the server runs. */
+export async function followClock(database: Database) {
+  if (database.kind === 'sqlite') return;
+  const asking = sql<{ now: number }>`SELECT floor(extract(epoch FROM clock_timestamp()) * 1000)::bigint AS now`;
+  ahead = (await asking.execute(database)).rows[0].now - Date.now();
+}
