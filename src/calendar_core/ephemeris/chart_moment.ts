@@ -13,8 +13,8 @@ import {
 } from './frame';
 import { type MansionPlacement, mansionPlacementOf, mansionStarPlaces, type StarPlace } from './mansions';
 import {
-  type AscendantPoint,
-  ascendantOf,
+  type AscendantMidheaven,
+  ascendantMidheavenOf,
   type BodyPlace,
   bodyPlaceOf,
   eclipticPositionOfBody,
@@ -139,9 +139,9 @@ export class Ephemeris {
     return mansionPlacementOf(this.options.coordinateSystem, this.options.chartSystem, this.moment.ttDays);
   }
 
-  get ascendant(): AscendantPoint {
+  get ascendantMidheaven(): AscendantMidheaven {
     const { latitude, longitude } = this.moment.location;
-    return ascendantOf(this.options.coordinateSystem, this.moment.ttDays, latitude, longitude);
+    return ascendantMidheavenOf(this.options.coordinateSystem, this.moment.ttDays, latitude, longitude);
   }
 
   /** How far the zero point of J2000 has moved, in degrees. */

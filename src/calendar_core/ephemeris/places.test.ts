@@ -5,7 +5,7 @@ import { yearCorrectionDays } from './chart_delta_t';
 import { Ephemeris, EphemerisMoment } from './chart_moment';
 import { meanObliquity, nutationLong, type SphericalPosition, sphericalToRectangular } from './frame';
 import { apparentStarPositions } from './mansion_stars';
-import { ascendantOf, bodyPlaceAt, bodyPlaceOf, MOON, SUN } from './places';
+import { ascendantMidheavenOf, bodyPlaceAt, bodyPlaceOf, MOON, SUN } from './places';
 import { planetApparent, planetHeliocentric, plutoSeries } from './planets';
 import { moonApparent, sunApparent } from './sun_moon_places';
 
@@ -121,8 +121,8 @@ test('the azimuth counts from north through east', () => {
 test('the ascendant stands on the eastern horizon at every hour and latitude of China', () => {
   for (const latitude of [4, 30, 48.9, 53.5]) {
     for (let tt = 8000; tt < 8001; tt += 1 / 96) {
-      const { first } = ascendantOf(1, tt, latitude, 122);
-      const place = bodyPlaceOf({ longitude: toRadians(first), latitude: 0, distance: 100 }, tt, latitude, 122);
+      const { ascendant } = ascendantMidheavenOf(1, tt, latitude, 122);
+      const place = bodyPlaceOf({ longitude: toRadians(ascendant), latitude: 0, distance: 100 }, tt, latitude, 122);
       const [azimuth, declination] = [place.azimuth, place.declination].map(toRadians);
       expect(Math.cos(azimuth) * Math.cos(toRadians(latitude))).toBeCloseTo(Math.sin(declination), 4);
       expect(place.azimuth).toBeGreaterThan(40);

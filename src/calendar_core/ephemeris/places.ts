@@ -30,10 +30,10 @@ export interface BodyPlace {
   readonly azimuth: number;
 }
 
-/** Degrees: the rising point and the culminating point. */
-export interface AscendantPoint {
-  readonly first: number;
-  readonly second: number;
+/** In degrees: the point that rises in the east, and the point that culminates on the meridian. */
+export interface AscendantMidheaven {
+  readonly ascendant: number;
+  readonly midheaven: number;
 }
 
 const EQUATOR_RADIUS_KM = 6378.1366;
@@ -104,12 +104,12 @@ function topocentric(place: SphericalPosition, hourAngle: number, latitude: numb
   return { ...seen, distance: seen.distance / scale };
 }
 
-export function ascendantOf(
+export function ascendantMidheavenOf(
   coordinateSystem: number,
   ttDays: number,
   latitude: number,
   longitude: number,
-): AscendantPoint {
+): AscendantMidheaven {
   checkCoordinateSystem(coordinateSystem);
   const t = ttDays / DAYS_PER_CENTURY;
   const obliquity = meanObliquity(t);
@@ -118,7 +118,7 @@ export function ascendantOf(
   );
   const culminating = toDegrees(siderealTime);
   const rising = normalizeDegrees(culminating + 90);
-  if (coordinateSystem === 0) return { first: rising, second: culminating };
+  if (coordinateSystem === 0) return { ascendant: rising, midheaven: culminating };
 
   const crossing = toDegrees(
     Math.atan(
@@ -130,7 +130,7 @@ export function ascendantOf(
   const isRising = Math.abs(normalizeDegrees(crossing - rising + 180) - 180) <= 90;
   const onEcliptic = rotateAboutEquinox({ longitude: siderealTime, latitude: 0, distance: 0 }, obliquity);
   return {
-    first: normalizeDegrees(isRising ? crossing : crossing + 180),
-    second: normalizeDegrees(toDegrees(onEcliptic.longitude)),
+    ascendant: normalizeDegrees(isRising ? crossing : crossing + 180),
+    midheaven: normalizeDegrees(toDegrees(onEcliptic.longitude)),
   };
 }

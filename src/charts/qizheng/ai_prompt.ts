@@ -4,9 +4,8 @@ import type { QizhengChartState } from './chart_state';
 import type { ChartMoment, QizhengChart } from './engine/chart';
 import { systemName } from './engine/settings';
 import type { MomentSky } from './engine/sky';
-import { BODIES, branchAt, branchIndex, fixed2 } from './engine/tables';
-import { lifeAndBody, mansionPlace, motionName, palacePlace } from './tab_positions';
-import { PALACE_NAMES } from './wheel/palace_rings';
+import { BODIES, branchAt, branchIndex, fixed2, LIFE_PALACES } from './engine/tables';
+import { lifeAndBodyTexts, mansionDegreeText, motionName, palaceDegreeText } from './tab_positions';
 
 const INSTRUCTIONS =
   '你是七政四余星命术士，基于出生时间与地点排布星盘，结合命度、身度、大限行运解读命运，语言专业且易懂。';
@@ -19,7 +18,7 @@ export function qizhengAiPrompt(state: QizhengChartState, record: ChartRecord) {
     fact('四柱所用时间', pillarTimeText(birth, owner.useTrueSolarTime)),
     fact('四柱', birth.pillars.text),
     fact('盘制', systemName(settings).join(' ')),
-    ...lifeAndBody(chart).map(([name, place]) => fact(name, place)),
+    ...lifeAndBodyTexts(chart).map(([name, place]) => fact(name, place)),
     '- 星曜位置（宿度、宫度、行度、庙旺）：',
     ...bodyLines(birth, chart.dignities.marks),
     fact('喜格', patterns.favourable.join('、')),
@@ -38,7 +37,7 @@ const bodyLines = (moment: ChartMoment, marks?: readonly (readonly string[])[]) 
   BODIES.map((name, i) => {
     const [body, labels] = [moment.bodies[i], moment.labels[i]];
     const state = [motionName(moment, i), ...(marks?.[i] ?? [])].filter(Boolean).join('、');
-    const place = `${mansionPlace(body)} ${palacePlace(body)}`;
+    const place = `${mansionDegreeText(body)} ${palaceDegreeText(body)}`;
     return subFact(name, place + (state && `（${state}）`) + (labels.length ? ` 化曜:${labels.join('、')}` : ''));
   });
 
@@ -74,7 +73,7 @@ function liurenLines({ liuren }: QizhengChart) {
 const limitLines = ({ life, limits }: QizhengChart) =>
   limits.starts.map((year, place) => {
     const branch = branchAt(branchIndex(life.palace) + place);
-    return `  - ${PALACE_NAMES.at(-place)}${branch}（${Math.trunc(year)}年起）`;
+    return `  - ${LIFE_PALACES.at(-place)}${branch}（${Math.trunc(year)}年起）`;
   });
 
 /** Where the pillars go by another time than the clock showed, which the record names. */

@@ -11,7 +11,8 @@ import type { QizhengChartState } from './chart_state';
 import { isShown } from './engine/settings';
 import { openBodySheet, openPalaceShensha } from './sheets';
 import { AngleLine, hasAngleLine } from './wheel/angle_line';
-import { drawWheel, needsSky, type SkyPainters } from './wheel/draw_wheel';
+import { drawWheel, needsSky } from './wheel/draw_wheel';
+import type { SkyPainters } from './wheel/sky_painters';
 import { WheelCanvas } from './wheel/wheel_canvas';
 import { WheelTouch } from './wheel/wheel_touch';
 

@@ -36,10 +36,9 @@ export class QizhengChartState {
   birthMoment: LocalDateTime;
   /** The birth itself until 流年 is looked at. */
   secondMoment: LocalDateTime;
-  /** 流年 was asked for. */
   private comparing = false;
-  /** 化曜 as pairs. */
-  pairs = false;
+  /** 化曜 are listed label by label, each with its body, and not body by body. */
+  listsByLabel = false;
   /** The palace that the names of the twelve begin at, as turned by a tap: a branch from 子 on. */
   turnedPalace?: number;
   /** How far the spokes of 角距线 are turned, in degrees. */
@@ -48,7 +47,7 @@ export class QizhengChartState {
   settingsShown = false;
   private chosenTab: Tab = '四柱';
 
-  /** What magnetic north is off at the place of birth, counted to the west; once it is needed and known. */
+  /** By how many degrees magnetic north lies west of true north at the place of birth; once it is needed and known. */
   private declination?: number;
   readonly life = new Lifetime();
 
@@ -110,7 +109,7 @@ export class QizhengChartState {
     return theme === '七政四余' || theme === '壬遁七政';
   }
 
-  /** 流年 is on: the year's own bodies, spirits and limits are shown. */
+  /** 流年 is on: bodies, shensha and limits of the second moment are shown, too. */
   get flow() {
     return this.comparing && this.hasFlow;
   }
@@ -129,8 +128,8 @@ export class QizhengChartState {
     this.chosenTab = tab;
   }
 
-  togglePairs() {
-    this.pairs = !this.pairs;
+  toggleLabelOrder() {
+    this.listsByLabel = !this.listsByLabel;
   }
 
   toggleSettings() {

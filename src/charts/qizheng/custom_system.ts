@@ -3,7 +3,10 @@ import { STANDARD_WIDTHS } from './engine/chart_system';
 import type { QizhengSettings, SettingChanges } from './engine/settings';
 import { MANSIONS, walkRing, widthOf } from './engine/tables';
 
-/** From 壁 on, by 量天尺; the stars themselves and 自定义 have no table. */
+/**
+ * What 自定义盘, the user's own chart system, is put together from; `custom_system_view.tsx` is its editor. Here stand the
+ * widths of the mansions from 壁 on, by their source 量天尺. The stars themselves and 自定义 have no table.
+ */
 const MANSION_WIDTHS: Readonly<Record<string, readonly number[] | undefined>> = {
   '古宿（黄）': STANDARD_WIDTHS.黄道星距,
   开禧宿黄: [

@@ -127,7 +127,7 @@ test.each(SETTINGS.theme.names as QizhengSettings['theme'][])(
 );
 
 test.each(['natalShensha', 'yearShensha', 'heavenPlateShensha'] as const)(
-  '%s places the spirits that it names, each with a note',
+  '%s places the shensha that it names, each with a note',
   (field) => {
     const ring = { natalShensha: '本命', yearShensha: '流年', heavenPlateShensha: '天盘' } as const;
     const placed = (on: boolean) => {

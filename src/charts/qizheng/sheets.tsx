@@ -6,7 +6,7 @@ import { themeStore } from '../../app/stores/theme_store';
 import { currentLayout, isWide } from '../../app/ui/use_layout';
 import { BRANCHES } from '../../calendar_core/core/cycle';
 import type { QizhengChartState } from './chart_state';
-import type { SpiritRing } from './engine/chart';
+import type { ShenshaRing } from './engine/chart';
 import { BODIES, fixed2 } from './engine/tables';
 import styles from './sheets.module.css';
 import { shenshaNote } from './shensha_notes';
@@ -14,7 +14,7 @@ import { motionOf } from './tab_positions';
 import { wheelPalette } from './wheel/palette';
 
 /** From below on a phone, as wide as it is; else in the middle. */
-function open(title: string, content: ReactNode) {
+function openCard(title: string, content: ReactNode) {
   const wide = isWide(currentLayout());
   const card = (
     <DialogCard title={title} closable width={wide ? 480 : 640}>
@@ -24,16 +24,16 @@ function open(title: string, content: ReactNode) {
   void (wide ? openDialog : openSheet)(card, { label: title });
 }
 
-/** 神煞注解: the spirits of a palace, counted from 子, with what they stand for. */
-export function openPalaceShensha({ chart }: QizhengChartState, palace: number, ring: SpiritRing) {
+/** 神煞注解: the shensha of a palace, counted from 子, with what they stand for. */
+export function openPalaceShensha({ chart }: QizhengChartState, palace: number, ring: ShenshaRing) {
   const title = `${BRANCHES[palace]}宫 ${ring}神煞`;
   const names = chart.shensha[ring][palace];
-  open(
+  openCard(
     title,
     names.length > 0 ? (
       <>
         <p className={styles.note}>古籍原语，仅供参考。</p>
-        <ul className={styles.spirits}>
+        <ul className={styles.shensha}>
           {names.map((name, i) => (
             <li key={i}>
               <b>{name}</b>
@@ -49,7 +49,7 @@ export function openPalaceShensha({ chart }: QizhengChartState, palace: number, 
 }
 
 /** 星耀参数: where each body stands, how it moves, what it stands for and with whom it shares a lord. */
-export const openBodySheet = (state: QizhengChartState) => open('星耀参数', <BodyList state={state} />);
+export const openBodySheet = (state: QizhengChartState) => openCard('星耀参数', <BodyList state={state} />);
 
 const BodyList = observer(function BodyList({ state: { chart } }: { state: QizhengChartState }) {
   const palette = wheelPalette(themeStore.dark);

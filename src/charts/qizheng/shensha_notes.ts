@@ -1,4 +1,4 @@
-/** What a spirit stands for, by the names that share it. */
+/** What a shensha stands for, by the names that share it. */
 const NOTES = `
 红鸾 天喜：临限，主婚喜
 禄勋：主福禄，入垣庙则位崇

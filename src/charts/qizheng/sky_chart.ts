@@ -65,8 +65,8 @@ const bodyPlaces = ({ ephemeris }: MomentSky, luojiReversed: boolean): NamedPlac
   }));
 
 /** The right ascension that stands in the south. */
-function southernAscension({ coordinateSystem }: QizhengSettings, { ascendant, ephemeris }: MomentSky) {
-  const culminating = toRadians(ascendant.second);
+function southernAscension({ coordinateSystem }: QizhengSettings, { midheaven, ephemeris }: MomentSky) {
+  const culminating = toRadians(midheaven);
   const tilt = coordinateSystem === '黄道星距' ? Math.cos(ephemeris.moment.meanObliquity) : 1;
   return toDegrees(Math.atan2(Math.sin(culminating), Math.cos(culminating) * tilt));
 }

@@ -7,7 +7,7 @@ import styles from './tabs.module.css';
 
 /** 化曜: what each body stands for, or each label with its bodies. */
 export const LabelsTab = observer(function LabelsTab({ state }: { state: QizhengChartState }) {
-  const { chart, flow, pairs, togglePairs } = state;
+  const { chart, flow, listsByLabel: pairs, toggleLabelOrder: togglePairs } = state;
   return (
     <>
       <header className={styles.head}>

@@ -20,14 +20,15 @@ export const motionName = (moment: ChartMoment, body: number) => MOTIONS[codeOf(
 const MARK_TONES: Record<string, string> = { 殿: 'var(--orange)', 垣: 'var(--good)', 旺: 'var(--bad)' };
 
 /** The palace and the mansion of 命 and 身, with the degrees in them. */
-export const lifeAndBody = ({ life, body }: QizhengChart) =>
+export const lifeAndBodyTexts = ({ life, body }: QizhengChart) =>
   [
-    ['立命', `${palacePlace(life)} ${mansionPlace(life)}`],
-    ['安身', `${palacePlace(body)} ${mansionPlace(body)}`],
+    ['立命', `${palaceDegreeText(life)} ${mansionDegreeText(life)}`],
+    ['安身', `${palaceDegreeText(body)} ${mansionDegreeText(body)}`],
   ] as const;
 
-export const palacePlace = ({ palace, palaceDegree }: MansionPalaceDegree) => `${palace}${fixed2(palaceDegree)}°`;
-export const mansionPlace = ({ mansion, mansionDegree }: MansionPalaceDegree) => `${mansion}${fixed2(mansionDegree)}°`;
+export const palaceDegreeText = ({ palace, palaceDegree }: MansionPalaceDegree) => `${palace}${fixed2(palaceDegree)}°`;
+export const mansionDegreeText = ({ mansion, mansionDegree }: MansionPalaceDegree) =>
+  `${mansion}${fixed2(mansionDegree)}°`;
 
 /** Where the bodies stand among mansions and palaces, and how. */
 export const PositionsTab = observer(function PositionsTab({ state }: { state: QizhengChartState }) {
@@ -35,7 +36,7 @@ export const PositionsTab = observer(function PositionsTab({ state }: { state: Q
   return (
     <>
       <dl className={styles.points}>
-        {lifeAndBody(chart).map(([name, place]) => (
+        {lifeAndBodyTexts(chart).map(([name, place]) => (
           <div key={name}>
             <dt>{name}</dt>
             <dd>{place}</dd>
@@ -76,8 +77,8 @@ const Places = observer(function Places({ title, of, marks, flow }: PlacesProps)
               <th scope="row" style={{ color: palette.bodies[i] }}>
                 {body}
               </th>
-              <td>{mansionPlace(of.bodies[i])}</td>
-              <td>{palacePlace(of.bodies[i])}</td>
+              <td>{mansionDegreeText(of.bodies[i])}</td>
+              <td>{palaceDegreeText(of.bodies[i])}</td>
               <td>
                 {motion && <span style={{ color: motionColour }}>{motion}</span>}
                 {marks?.[i].map((mark) => (

@@ -1,19 +1,16 @@
-import type { ChartSystem, MansionPalaceDegree } from './chart_system';
+import type { ChartSystem } from './chart_system';
 import type { DignityTables } from './dignities';
 import type { BodyPalaceInfo, LifePalaceInfo } from './life_body';
 import type { ChartLimits } from './limits';
 import type { LiurenPanel } from './liuren_panel';
 import type { LuckPeriods } from './luck_periods';
-import type { MountainArrival } from './mountains';
+import type { MountainArrival } from './mountain_arrival';
 import type { PatternResult } from './patterns';
-import type { PlacedBody } from './placement';
+import type { ChartBody } from './placement';
 import type { QimenPanel } from './qimen_panel';
 import type { QizhengSettings } from './settings';
 import type { MomentSky } from './sky';
 import type { TopStarResult } from './top_stars';
-
-/** A body, or a point that is shown like one, among the mansions and palaces. */
-export interface ChartBody extends PlacedBody, MansionPalaceDegree {}
 
 /** A moment as it stands in a chart. */
 export interface ChartMoment extends MomentSky {
@@ -23,10 +20,22 @@ export interface ChartMoment extends MomentSky {
   readonly labels: readonly (readonly string[])[];
 }
 
-/** The rings of spirits: of the birth, of the second moment and of the heaven plate. */
-export type SpiritRing = '本命' | '流年' | '天盘';
+/** The rings of shensha: of the birth, of the second moment and of the heaven plate. */
+export type ShenshaRing = '本命' | '流年' | '天盘';
 
-/** All that a 七政四余 chart shows. */
+/**
+ * All that a 七政四余 chart shows. It reads a life from eleven bodies: 日 月 水 金 火 木 土, which the eye sees, and the
+ * computed points 计 罗 孛 炁. Words of this method:
+ *
+ * - mansion: 宿, one of 28 unequal parts of the sky. 壁 comes first in all lists, and each has one of the seven as its lord.
+ * - palace: 宫, one of twelve parts. It bears a branch, 戌 first; and, counted from the palace of life, a side of the
+ *   life that it stands for, such as 财帛, money.
+ * - life and body: 命 and 身, two points that are found from sun and moon by the hour of birth.
+ * - second moment: 流年, a later time whose sky is compared with that of the birth.
+ * - limit: 限, the years of a life that a palace rules, or the palace that rules now.
+ * - label: 化曜, a part that a body plays in this chart, such as 官星, office.
+ * - heaven plate: 天盘, the sky once more, turned until the sun stands over the hour of birth.
+ */
 export interface QizhengChart {
   readonly settings: QizhengSettings;
   readonly birth: ChartMoment;
@@ -40,7 +49,7 @@ export interface QizhengChart {
   readonly luck: LuckPeriods;
   readonly limits: ChartLimits;
   /** 神煞 in the palace of each branch, from 子 on. */
-  readonly shensha: Readonly<Record<SpiritRing, readonly (readonly string[])[]>>;
+  readonly shensha: Readonly<Record<ShenshaRing, readonly (readonly string[])[]>>;
   readonly dignities: DignityTables;
   readonly patterns: PatternResult;
   readonly topStars: TopStarResult;

@@ -5,7 +5,7 @@ import { type BirthFacts, computeBodyPalace, computeLifePalace, isDayByRiseSet }
 import { computeChartLimits } from './limits';
 import { buildLiurenPanel } from './liuren_panel';
 import { computeLuckPeriods } from './luck_periods';
-import { computeMountainArrival } from './mountains';
+import { computeMountainArrival } from './mountain_arrival';
 import { palaceShensha } from './palace_shensha';
 import { evaluatePatterns } from './patterns';
 import { placeBodies } from './placement';
@@ -17,7 +17,10 @@ import { starLabels } from './star_labels';
 import { BODIES } from './tables';
 import { computeTopStars } from './top_stars';
 
-/** The 七政四余 chart of a request; the same request always gives the same chart. */
+/**
+ * The 七政四余 chart of a request; the same request always gives the same chart. `chart.ts` tells what it holds and
+ * explains the words of this method; each step below has a file of its own.
+ */
 export function computeQizhengChart(requested: QizhengChartRequest): QizhengChart {
   const request = soundRequest(requested);
   const { settings, birthMoment, secondMoment } = request;
@@ -34,13 +37,14 @@ export function computeQizhengChart(requested: QizhengChartRequest): QizhengChar
   const base = bodies.slice(0, BODIES.length).map(({ longitude }) => longitude);
   const facts: BirthFacts = { ...sky, settings, system, base };
   const body = computeBodyPalace(facts);
-  const life = computeLifePalace(facts, sky.ascendant.first);
+  const life = computeLifePalace(facts, sky.ascendant);
   const limits = computeChartLimits(facts, life, sky, secondSky);
-  const spirits = ({ pillars }: MomentSky, choice: Toggles) => palaceShensha(pillars, bodies, choice, body.dayOrNight);
+  const shenshaOf = ({ pillars }: MomentSky, choice: Toggles) =>
+    palaceShensha(pillars, bodies, choice, body.dayOrNight);
   const shensha = {
-    本命: spirits(sky, settings.natalShensha),
-    流年: spirits(secondSky, settings.yearShensha),
-    天盘: spirits(sky, settings.heavenPlateShensha),
+    本命: shenshaOf(sky, settings.natalShensha),
+    流年: shenshaOf(secondSky, settings.yearShensha),
+    天盘: shenshaOf(sky, settings.heavenPlateShensha),
   };
   const labelsOf = ({ pillars }: MomentSky) => starLabels(pillars, settings, life.palace);
   const birth: ChartMoment = { ...sky, bodies, labels: labelsOf(sky) };

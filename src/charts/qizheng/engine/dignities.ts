@@ -1,7 +1,7 @@
-import type { ChartBody } from './chart';
+import type { ChartBody } from './placement';
 import { BODIES, MANSION_LORDS, mansionLord } from './tables';
 
-/** How well the bodies are seated. */
+/** How well the bodies are seated: at home (垣, 庙), strong (旺), glad (乐, 喜) or angry (怒), and in a mansion of their own (殿). */
 export interface DignityTables {
   /** The marks of each of the eleven bodies, then an empty list. */
   readonly marks: readonly (readonly string[])[];

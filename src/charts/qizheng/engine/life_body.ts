@@ -8,7 +8,7 @@ import { clockOf, MANSIONS, mansionLord, PALACES, palaceIndex, type RingPlace, w
 
 export type DayOrNight = '昼' | '夜';
 
-/** What the steps of a chart share about the birth. */
+/** What the steps of `compute.ts` share about the birth. */
 export interface BirthFacts {
   readonly settings: QizhengSettings;
   readonly system: ChartSystem;
@@ -18,7 +18,7 @@ export interface BirthFacts {
   readonly riseSet: RiseSetTexts;
   /** True solar time: 08:05 */
   readonly solarClock: string;
-  /** Degrees of the eleven bodies. */
+  /** Longitudes of the eleven bodies, sun and moon first. */
   readonly base: readonly number[];
 }
 
@@ -46,6 +46,7 @@ export interface BodyPalaceInfo extends ChartPoint {
   readonly moonDegree: number;
 }
 
+/** 卯 and 酉, the branches of the hours in which the sun rises and sets. */
 const [MAO, YOU] = [3, 9];
 const [SUNRISE, SUNSET, MOONRISE] = [0, 1, 2];
 
@@ -78,8 +79,11 @@ export function isDayByRiseSet({ apparent: [sunrise, sunset], hasMidnightSun }: 
 export const turnsByMinutes = ({ theme, heavenPlateRotation }: QizhengSettings) =>
   theme === '壬遁七政' && heavenPlateRotation === '天盘时分转动';
 
-/** Where the heaven plate stands among the mansions when it turns by the minutes. */
-export function turnedPlate({ base: [sun], clock, system: { e, f, k } }: BirthFacts) {
+/**
+ * Where the heaven plate stands among the mansions when it turns by the minutes. By the rule of this theme the sun's
+ * degree in its palace counts once more, and an hour is 15 degrees.
+ */
+export function heavenPlateDegree({ base: [sun], clock, system: { e, f, k } }: BirthFacts) {
   const { hour, minute } = clockOf(clock);
   return sun + e + f + k + 240 + (mod(sun + e + k, 360) % 30) + mod((hour + minute / 60 + 1) * 15, 360);
 }
@@ -102,7 +106,7 @@ export function computeLifePalace(birth: BirthFacts, ascendant: number): LifePal
     longitude = base[0] + widthOf(palaceWidths, sun.index, mod(rising.index - sun.index, 12));
   }
   const turns = turnsByMinutes(settings);
-  const point = pointAt(system, turns ? turnedPlate(birth) : longitude + e + f + k);
+  const point = pointAt(system, turns ? heavenPlateDegree(birth) : longitude + e + f + k);
   const heaven = turns ? { index: Math.floor(point.position / 30), degree: point.position % 30 } : life;
   return {
     ...point,
@@ -156,7 +160,7 @@ function leadOn(widths: readonly number[], from: RingPlace, steps: number) {
   return { index, degree, distance: widthOf(widths, from.index, steps) - from.degree + degree };
 }
 
-/** `ringPosition` counts from the start of 壁. */
+/** The point at a degree of the ring of mansions, counted from the start of 壁. */
 function pointAt({ f, k, mansionWidths }: ChartSystem, ringPosition: number) {
   const { index, degree } = walkRing(mansionWidths, ringPosition);
   const mansion = MANSIONS[index];

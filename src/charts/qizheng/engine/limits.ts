@@ -3,18 +3,23 @@ import { mod } from '../../../calendar_core/core/numbers';
 import type { FourPillars } from '../../../calendar_core/core/pillars';
 import type { ChartLunarDate } from '../../../calendar_core/ephemeris/term_info';
 import type { ChartSystem } from './chart_system';
-import { type BirthFacts, type LifePalaceInfo, turnedPlate, turnsByMinutes } from './life_body';
+import { type BirthFacts, heavenPlateDegree, type LifePalaceInfo, turnsByMinutes } from './life_body';
 import type { QizhengSettings } from './settings';
 import { branchAt, branchIndex, fixed2, MANSIONS, walkRing, widthOf } from './tables';
 
-/** The limits of a life and where the second moment stands in them. */
+/**
+ * The limits of a life and where the second moment stands in them. From the palace of life on, each palace rules some
+ * years (大限). Within them others change with the year (小限) and the month (月限).
+ */
 export interface ChartLimits extends LimitPoint {
   /** Years at which the twelve limits begin, and how many they last. */
   readonly starts: readonly number[];
   readonly lengths: readonly number[];
+  /** 童限, the years before the second limit. */
   readonly childLimit: number;
   /** 虚岁 */
   readonly nominalAge: number;
+  /** How much of its lunar year had passed at the birth. */
   readonly birthYearFraction: number;
   readonly age: number;
   /** Branches: 小限, the limit of the age table, 月限. */
@@ -24,11 +29,12 @@ export interface ChartLimits extends LimitPoint {
 }
 
 interface LimitPoint {
-  /** Degrees run through since the palace of life. */
+  /** Degrees run through since the first limit began, as if each palace had thirty. */
   readonly limitDegree: number;
-  /** 0 is 戌. */
+  /** The palace that rules, 0 being 戌. */
   readonly limitPalace: number;
   readonly limitPalaceDegree: number;
+  /** The same by the true widths of the palaces, and what is left up to the start of 戌. */
   readonly covered: number;
   readonly remaining: number;
   /** Mansion and degree of the limit point. */
@@ -42,6 +48,7 @@ export interface ChartTime {
   readonly pillars: FourPillars;
 }
 
+/** Years of the limits behind the first. */
 const LATER_LENGTHS = [10, 11, 15, 8, 7, 11, 4.5, 4.5, 4.5, 5, 5];
 /** Steps back from the palace of life by age, the first hundred years. */
 const AGE_TABLE = [
@@ -124,7 +131,7 @@ function limitPoint(
   const palacesToXu = mod(11 - lifeBranch, 12);
   const start = isRenDun && palacesToXu === 0 ? widths[0] + 330 : widthOf(widths, 0, palacesToXu);
 
-  const plate = turnsByMinutes(settings) ? turnedPlate(facts) : start + system.f;
+  const plate = turnsByMinutes(settings) ? heavenPlateDegree(facts) : start + system.f;
   const mansion = walkRing(system.mansionWidths, plate - covered);
   return {
     limitDegree: 30 * current + skipped + spent * ((30 - skipped) / years[current]),

@@ -4,8 +4,11 @@ import { FourPillars } from '../../../calendar_core/core/pillars';
 import { yearCorrectionDays } from '../../../calendar_core/ephemeris/chart_delta_t';
 import { dateTimeText } from '../../../calendar_core/ephemeris/julian_text';
 import { solarTermInfoAt } from '../../../calendar_core/ephemeris/term_info';
-import type { QizhengChart } from './chart';
+import type { ChartSystem } from './chart_system';
+import type { LifePalaceInfo } from './life_body';
 import { childYears, lunarYearFraction, yearValue } from './limits';
+import type { ChartBody } from './placement';
+import type { QizhengSettings } from './settings';
 import type { MomentSky } from './sky';
 import { palaceIndex } from './tables';
 
@@ -91,7 +94,7 @@ function formatYearsMonthsDays(years: number) {
 }
 
 /** How long the limit of childhood lasts, and the time at which it ends. */
-export function childhood({ settings, birth, system, life }: Pick<QizhengChart, Needed>) {
+export function childhood({ settings, birth, system, life }: ChildhoodFacts) {
   const width = system.palaceWidths[palaceIndex(life.palace)];
   const years = childYears(settings, birth.bodies[0].longitude) + (10 * life.palaceDegree) / width;
   const { utDays } = birth.ephemeris.moment;
@@ -99,4 +102,10 @@ export function childhood({ settings, birth, system, life }: Pick<QizhengChart, 
   return { length: formatYearsMonthsDays(years), end: dateTimeText(end) };
 }
 
-type Needed = 'settings' | 'birth' | 'system' | 'life';
+/** The parts of a chart that decide it. */
+interface ChildhoodFacts {
+  settings: QizhengSettings;
+  birth: MomentSky & { readonly bodies: readonly ChartBody[] };
+  system: ChartSystem;
+  life: LifePalaceInfo;
+}

@@ -1,6 +1,6 @@
 import { mod } from '../../../calendar_core/core/numbers';
-import { LIFE_PALACES, type PatternFacts, type PatternRequest } from './pattern_facts';
-import { branchIndex, branchLord, fixed2, MANSIONS, mansionLord } from './tables';
+import type { PatternFacts, PatternRequest } from './pattern_facts';
+import { branchIndex, branchLord, fixed2, LIFE_PALACES, MANSIONS, mansionLord } from './tables';
 
 const GOOD_PALACES = ['命宫', '财帛', '田宅', '官禄', '福德', '夫妻', '男女'];
 /** The palaces whose lords are judged, with their short names; each two are also judged together. */
@@ -98,14 +98,14 @@ function seatsOf({ shensha }: PatternRequest, branches: PatternFacts['branches']
   return {
     branches,
     indexOf,
-    palaceAt: (index: number) => LIFE_PALACES[mod(index - indexOf('命'), 12)],
+    palaceAt: (index: number) => LIFE_PALACES[mod(indexOf('命') - index, 12)],
     shenshaAt: (index: number) => shensha[mod(index, 12)],
     /** Whether all these shensha stand with a point. */
     holds: (point: string, names: string) => names.split(' ').every((name) => shenshaWith(point).includes(name)),
   };
 }
 
-/** The palace that makes a trine with sun and moon, or lies between them. */
+/** The palace that is as far from sun and moon as they are from each other, which makes a trine, or that lies between them. */
 function* sunAndMoon({ indexOf, palaceAt, shenshaAt }: Seats) {
   const sun = indexOf('日');
   const apart = mod(indexOf('月') - sun, 12);

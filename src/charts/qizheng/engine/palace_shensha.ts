@@ -5,16 +5,16 @@ import type { MansionPalaceDegree } from './chart_system';
 import type { DayOrNight } from './life_body';
 import { qizhengShenshaItems } from './setting_items';
 import { shenshaEnabled, type Toggles } from './settings';
-import { SPIRIT_RULES, type SpiritFacts } from './shensha_rules';
+import { SHENSHA_RULES, type ShenshaFacts } from './shensha_rules';
 import { branchIndex } from './tables';
 
-/** The seven short names keep a blank, so that all are two characters wide. */
+/** 十二长生, the stages of an element's life from birth to conception. Short names have a blank, so that all are as wide. */
 const TWELVE_STAGES = ['长生', '沐浴', '冠带', '临官', '帝旺', '衰 ', '病 ', '死 ', '墓 ', '绝 ', '胎 ', '养 '];
 /** Where 长生 stands for the element of the year's 纳音. */
 const STAGE_STARTS: Readonly<Record<string, string>> = { 金: '巳', 木: '亥', 火: '寅', 水: '申', 土: '申' };
 
 const idOf = new Map(qizhengShenshaItems.map(({ id, label }) => [label, id]));
-const SPIRITS = SPIRIT_RULES.flatMap(([names, place]) =>
+const ALL_SHENSHA = SHENSHA_RULES.flatMap(([names, place]) =>
   names.split(' ').map((name) => ({ name, id: idOf.get(name)!, place })),
 );
 
@@ -31,7 +31,7 @@ export function palaceShensha(
     const start = branchIndex(STAGE_STARTS[yearPillar.nayin[2]]);
     for (const [step, name] of TWELVE_STAGES.entries()) place(start + step, name);
   }
-  const facts: SpiritFacts = {
+  const facts: ShenshaFacts = {
     stem: yearPillar.stem.index,
     branch: yearPillar.branch.index,
     pillar: yearPillar.index,
@@ -39,6 +39,6 @@ export function palaceShensha(
     hour: hourPillar.branch.index,
     luminary: branchIndex(bodies[dayOrNight === '昼' ? 0 : 1].palace),
   };
-  for (const spirit of SPIRITS) if (shenshaEnabled(choice, spirit.id)) place(spirit.place(facts), spirit.name);
+  for (const shensha of ALL_SHENSHA) if (shenshaEnabled(choice, shensha.id)) place(shensha.place(facts), shensha.name);
   return palaces;
 }

@@ -2,7 +2,7 @@ import type { FourPillars } from '../../../calendar_core/core/pillars';
 import type { ChartLunarDate } from '../../../calendar_core/ephemeris/term_info';
 import type { ChartSystem, MansionPalaceDegree } from './chart_system';
 import type { BodyPalaceInfo, LifePalaceInfo } from './life_body';
-import { BODIES, branchAt, branchIndex, branchLord } from './tables';
+import { BODIES, branchAt, branchIndex, branchLord, LIFE_PALACES } from './tables';
 
 export interface PatternRequest {
   readonly pillars: FourPillars;
@@ -17,11 +17,6 @@ export interface PatternRequest {
   /** Names in the palace of each branch. */
   readonly shensha: readonly (readonly string[])[];
 }
-
-/** The twelve palaces of a chart, from the palace of life on. */
-export const LIFE_PALACES = [
-  ...['命宫', '相貌', '福德', '官禄', '迁移', '疾厄', '夫妻', '奴仆', '男女', '田宅', '兄弟', '财帛'],
-];
 
 /** What the rules read about a chart, by the names that they use. */
 export interface PatternFacts {
@@ -42,8 +37,8 @@ export function patternFacts({ pillars, lunar, life, body, bodies }: PatternRequ
   });
   branches.主 = branches[life.lord];
   mansions.主 = mansions[life.lord];
-  LIFE_PALACES.forEach((palace, index) => {
-    branches[palace] = branchAt(branchIndex(life.palace) + index);
+  LIFE_PALACES.forEach((palace, place) => {
+    branches[palace] = branchAt(branchIndex(life.palace) - place);
     branches[`${palace}主`] = branches[branchLord(branches[palace])];
   });
   const season = '冬冬春春春夏夏夏秋秋秋冬'[month.index];

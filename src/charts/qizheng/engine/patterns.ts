@@ -2,7 +2,7 @@ import { palacePatterns } from './palace_patterns';
 import { type PatternFacts, type PatternRequest, patternFacts } from './pattern_facts';
 import { FAVOURABLE_PATTERNS, UNFAVOURABLE_PATTERNS } from './pattern_rules';
 
-/** 格局 */
+/** 格局: names for bodies that stand well or badly together. `pattern_rules.ts` explains the language of its rules. */
 export interface PatternResult {
   readonly favourable: readonly string[];
   readonly unfavourable: readonly string[];

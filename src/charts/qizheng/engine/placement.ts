@@ -1,28 +1,31 @@
 import { mod } from '../../../calendar_core/core/numbers';
 import type { BodyLongitudes } from '../../../calendar_core/ephemeris/chart_moment';
-import type { AscendantPoint } from '../../../calendar_core/ephemeris/places';
+import type { AscendantMidheaven } from '../../../calendar_core/ephemeris/places';
+import type { MansionPalaceDegree } from './chart_system';
 import { isShown, type QizhengSettings } from './settings';
 import { BODIES } from './tables';
 
-export interface PlacedBody {
+interface PlacedBody {
   readonly name: string;
   /** Degrees. */
   readonly longitude: number;
 }
 
+/** A body, or a point that is shown like one, among the mansions and palaces. */
+export interface ChartBody extends PlacedBody, MansionPalaceDegree {}
+
 const OUTER_PLANETS = ['天', '海', '冥'];
 /** Position of the offset that is added to all bodies. */
 const COMMON_OFFSET = 11;
 
-interface Sky {
+interface Sky extends AscendantMidheaven {
   readonly longitudes: BodyLongitudes;
-  readonly ascendant: AscendantPoint;
 }
 
 /** The eleven bodies, then the points that are switched on. `shift` is taken off everything that the sky shows. */
 export function placeBodies(
   settings: QizhengSettings,
-  { longitudes, ascendant: { first: ascendant, second: midheaven } }: Sky,
+  { longitudes, ascendant, midheaven }: Sky,
   isNight: boolean,
   shift = 0,
 ): PlacedBody[] {

@@ -8,7 +8,7 @@ import {
 } from '../../../calendar_core/ephemeris/chart_moment';
 import { applyDaylightSaving } from '../../../calendar_core/ephemeris/daylight_saving';
 import type { MansionPlacement } from '../../../calendar_core/ephemeris/mansions';
-import type { AscendantPoint } from '../../../calendar_core/ephemeris/places';
+import type { AscendantMidheaven } from '../../../calendar_core/ephemeris/places';
 import type { RiseSetTexts } from '../../../calendar_core/ephemeris/rise_set';
 import type { FivePlanetTable } from '../../../calendar_core/ephemeris/stations';
 import {
@@ -23,7 +23,7 @@ import type { QizhengChartRequest } from './request';
 import { numberOf } from './settings';
 
 /** What a chart knows of a moment: the sky by the clock, the pillars by the clock or by the sun. */
-export interface MomentSky {
+export interface MomentSky extends AscendantMidheaven {
   /** On the clock. */
   readonly moment: LocalDateTime;
   readonly ephemeris: Ephemeris;
@@ -39,7 +39,6 @@ export interface MomentSky {
   readonly solarClock: string;
   readonly longitudes: BodyLongitudes;
   readonly motion: FivePlanetTable;
-  readonly ascendant: AscendantPoint;
   readonly riseSet: RiseSetTexts;
   readonly mansions: MansionPlacement;
   readonly azimuths: AzimuthLists;
@@ -76,7 +75,7 @@ export function skyAt(request: QizhengChartRequest, moment: LocalDateTime): Mome
     solarClock: solarTime.clockText,
     longitudes,
     motion: ephemeris.moment.fivePlanetTable(longitudes),
-    ascendant: ephemeris.ascendant,
+    ...ephemeris.ascendantMidheaven,
     riseSet: ephemeris.moment.riseSetTimes,
     mansions: ephemeris.mansionPlacement,
     azimuths: ephemeris.azimuths,

@@ -25,20 +25,23 @@ const STEM_BODIES = '火孛木金土月水炁计罗';
 const bodyOf = (stem: number) => STEM_BODIES[mod(stem, 10)];
 const lordOf = (branch: number) => branchLord(branchAt(branch));
 
-/** One body for each value, over and over. */
+/** From a list with one body for each value, over and over. */
 const listed =
   (by: keyof LabelFacts, bodies: string): Body =>
   (facts) =>
     bodies[facts[by] % bodies.length];
 
-/** By the stem that stands in a relation to that of the year: itself, the other one of its element, and so on. */
+/**
+ * The body of the stem that stands in a relation to that of the year: itself, the other one of its element, the first of
+ * the next element, and so on. `stem ^ 1` is the other one of an element.
+ */
 const related =
   (relation: number): Body =>
   ({ stem }) =>
     relation % 2 === 0 ? bodyOf(stem + relation) : bodyOf((stem ^ 1) + relation - 1);
 
-/** So many stems on from that of the year. */
-const on =
+/** The body of the stem so many places after that of the year. */
+const yearStemPlus =
   (steps: number): Body =>
   ({ stem }) =>
     bodyOf(stem + steps);
@@ -51,11 +54,11 @@ export const TIANGUAN_RULES = '比肩 劫财 食神 伤官 偏才 正财 七杀 
 /** 果老化曜 */
 export const GUOLAO_RULES = '天禄 天暗 天福 天耗 天荫 天贵 天刑 天印 天囚 天权'
   .split(' ')
-  .map((label, steps): LabelRule => [label, on(steps)]);
+  .map((label, steps): LabelRule => [label, yearStemPlus(steps)]);
 
 /** Further ones by the stem of the year; 天嗣 belongs to 果老化曜 only. */
 export const STEM_RULES: readonly LabelRule[] = [
-  ['天嗣', on(5)],
+  ['天嗣', yearStemPlus(5)],
   ['文星', listed('stem', '罗计金火金炁木土日月')],
   ['魁星', listed('stem', '月日罗计火金木孛炁水')],
   ['官星', related(7)],

@@ -2,8 +2,12 @@ import { BRANCHES, EarthlyBranch } from '../../../calendar_core/core/cycle';
 import { mod } from '../../../calendar_core/core/numbers';
 import { SOLAR_TERMS } from '../../../calendar_core/core/solar_term';
 
-/** In the order of their list, from longitude 0 on: 戌 is the palace of the March equinox. */
+/** The branches of the palaces from longitude 0, the March equinox, on. They run against the order of the branches. */
 export const PALACES = [...'戌酉申未午巳辰卯寅丑子亥'];
+/** What the palaces stand for in a life, from the palace of life on, in the same direction. */
+export const LIFE_PALACES = [
+  ...['命宫', '财帛', '兄弟', '田宅', '男女', '奴仆', '夫妻', '疾厄', '迁移', '官禄', '福德', '相貌'],
+];
 export const MANSIONS = [...'壁奎娄胃昴毕觜参井鬼柳星张翼轸角亢氐房心尾箕斗牛女虚危室'];
 export const BODIES = [...'日月水金火木土计罗孛炁'];
 export const TERMS_FROM_EQUINOX: readonly string[] = [...SOLAR_TERMS.slice(6), ...SOLAR_TERMS.slice(0, 6)];
@@ -15,11 +19,11 @@ const STEM_PROSPERITY = '寅卯巳午巳午申酉亥子';
 
 export const branchIndex = (branch: string) => EarthlyBranch.named(branch).index;
 export const branchAt = (index: number) => BRANCHES[mod(index, 12)];
-/** 戌 is 0, 酉 1. */
+/** The place in `PALACES`: 戌 is 0, 酉 1. */
 export const palaceIndex = (branch: string) => PALACES.indexOf(branch);
 export const mansionLord = (mansion: string) => MANSION_LORDS[MANSIONS.indexOf(mansion) % 7];
 export const branchLord = (branch: string) => BRANCH_LORDS[branchIndex(branch)];
-/** 禄 */
+/** 禄, the branch in which a stem prospers. */
 export const prosperityBranch = (stem: number) => STEM_PROSPERITY[mod(stem, 10)];
 /** The branch from which a stem runs through the palaces. */
 export const stemStart = (stem: number) => branchIndex('亥申寅酉子午卯巳亥申'[stem]);

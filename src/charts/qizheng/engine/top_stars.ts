@@ -3,7 +3,7 @@ import type { ChartLimits } from './limits';
 import type { QizhengSettings } from './settings';
 import { BODIES, clockOf, palaceIndex } from './tables';
 
-/** 顶星: bodies that stand in their palace where the limit stands in its own. */
+/** 顶星: bodies that stand as far into their palace as the limit stands in its own. */
 export interface TopStarResult {
   /** Positions in 日 月 水 金 火 木 土 计 罗 孛 炁 at birth. */
   readonly birth: readonly number[];

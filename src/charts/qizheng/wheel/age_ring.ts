@@ -9,7 +9,7 @@ interface AgeRing {
 }
 
 /** The ages of a life in their limits; the running one is red. Where cells are narrow, only some have room. */
-export function ages(wheel: Wheel, { at, ticks, size }: AgeRing) {
+export function drawAges(wheel: Wheel, { at, ticks, size }: AgeRing) {
   const { pen, colours } = wheel;
   const { cells, running } = ageCells(wheel);
   pen.zone('ages', ticks);
@@ -54,7 +54,7 @@ function ageCells({ frame, chart }: Wheel) {
 }
 
 /** The years in which the limits begin, outside on their borders. */
-export function limitYears({ pen, frame, chart, colours }: Wheel, at: number) {
+export function writeLimitYears({ pen, frame, chart, colours }: Wheel, at: number) {
   pen.zone('ages', [480, WHEEL_SIZE / 2]);
   for (const [place, year] of chart.limits.starts.entries()) {
     const angle = frame.limitBorder(place);
@@ -64,7 +64,7 @@ export function limitYears({ pen, frame, chart, colours }: Wheel, at: number) {
 }
 
 /** 大限: how far the limits have run. */
-export function limitLine(wheel: Wheel, ...spans: Span[]) {
+export function drawLimitLine(wheel: Wheel, ...spans: Span[]) {
   if (!wheel.shows('大限标线')) return;
   const angle = wheel.frame.ageAngle(wheel.chart.limits.age);
   for (const span of spans) wheel.pen.spoke(angle, span, wheel.line(3, wheel.colours.red));

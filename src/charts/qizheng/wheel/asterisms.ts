@@ -54,7 +54,7 @@ export function drawStars(field: SkyField, groups: readonly PlacedGroup[]) {
 }
 
 /** Names keep their size and give way to those written before. */
-export const nameStyle = (size: number, colour: string, rim: string): TextStyle => ({
+export const skyNameStyle = (size: number, colour: string, rim: string): TextStyle => ({
   ...{ size, colour, rim },
   pixels: [size, size],
   isSteady: true,
@@ -64,13 +64,13 @@ const SIZES: Readonly<Record<NameWeight, number>> = { wall: 13, mansion: 13, ast
 /** Names half under the rim can't be read. */
 const FROM_EDGE = 18;
 
-export function writeNames(field: SkyField, groups: readonly PlacedGroup[], weights: readonly NameWeight[]) {
+export function writeSkyNames(field: SkyField, groups: readonly PlacedGroup[], weights: readonly NameWeight[]) {
   const { pen, look, edge, covered = [edge, edge] } = field;
   const names = namesOf(groups);
   const isFree = (at: Point) =>
     isWithin(at, covered[0] - FROM_EDGE) || (isWithin(at, edge - FROM_EDGE) && !isWithin(at, covered[1] + FROM_EDGE));
   for (const weight of weights) {
-    const style = { ...nameStyle(SIZES[weight], look.names[weight], look.ground), bold: SIZES[weight] > 12 };
+    const style = { ...skyNameStyle(SIZES[weight], look.names[weight], look.ground), bold: SIZES[weight] > 12 };
     for (const { text, place } of names[weight]) {
       const at = pointIn(field, place);
       if (isFree(at)) pen.write(text, at, style);

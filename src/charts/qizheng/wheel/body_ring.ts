@@ -1,5 +1,5 @@
 import { toDegrees } from '../../../calendar_core/core/numbers';
-import type { ChartBody } from '../engine/chart';
+import type { ChartBody } from '../engine/placement';
 import { polar, type Span } from './pen';
 import { spreadLabels } from './spread_labels';
 import type { Wheel } from './wheel';
@@ -23,7 +23,7 @@ interface BodyRing {
   rim?: string;
 }
 
-export function bodies(wheel: Wheel, ring: BodyRing) {
+export function drawBodies(wheel: Wheel, ring: BodyRing) {
   const { pen, frame, colours } = wheel;
   const { angleOf = (longitude) => frame.body(longitude), at, leader, size = 27 } = ring;
   const angles = ring.bodies.map(({ longitude }) => angleOf(longitude));

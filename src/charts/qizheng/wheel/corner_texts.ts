@@ -22,28 +22,28 @@ const line = (text: string, size = TEXT): Line => [[text, size]];
 const EDGE = 510;
 
 /** What the corners around a wheel say of the birth; each block can be switched off. */
-export function cornerTexts(wheel: Wheel) {
+export function writeCornerTexts(wheel: Wheel) {
   const isPlate = wheel.chart.settings.theme === '天星择日';
   const shown = (label: string, lines: () => Line[]) => (wheel.shows(label) ? lines() : []);
-  column(wheel, 'left', -EDGE, [
+  writeColumn(wheel, 'left', -EDGE, [
     ...shown('盘制信息', () => [caption(wheel)]),
     ...shown('八字信息', () => pillars(wheel)),
     ...shown('左上岁限', () => (isPlate ? compass(wheel) : childLimit(wheel))),
   ]);
   if (wheel.shows('右上信息')) {
-    const end = column(wheel, 'right', -EDGE, lifeAndBody(wheel, isPlate));
-    relations(wheel, end, isPlate ? mountainRelations(wheel) : lordRelations(wheel));
+    const end = writeColumn(wheel, 'right', -EDGE, lifeAndBody(wheel, isPlate));
+    writeRelations(wheel, end, isPlate ? mountainRelations(wheel) : lordRelations(wheel));
   }
   const ofLimits = shown('左下信息', () => limits(wheel));
   const ofSky = shown('右下信息', () => riseAndSet(wheel));
-  if (!isPlate) upwards(wheel, 'left', ofLimits);
-  upwards(wheel, 'right', ofSky);
+  if (!isPlate) writeColumnUpwards(wheel, 'left', ofLimits);
+  writeColumnUpwards(wheel, 'right', ofSky);
 }
 
 const LINE_HEIGHT = 1.34;
 const heightOf = (texts: Line) => Math.max(...texts.map(([, [size]]) => size)) * LINE_HEIGHT;
 
-function column({ pen, colours }: Wheel, align: 'left' | 'right', top: number, lines: readonly Line[]) {
+function writeColumn({ pen, colours }: Wheel, align: 'left' | 'right', top: number, lines: readonly Line[]) {
   let y = top;
   for (const texts of lines) {
     const height = heightOf(texts);
@@ -59,8 +59,8 @@ function column({ pen, colours }: Wheel, align: 'left' | 'right', top: number, l
   return y;
 }
 
-function upwards(wheel: Wheel, align: 'left' | 'right', lines: readonly Line[]) {
-  column(wheel, align, EDGE - lines.reduce((sum, texts) => sum + heightOf(texts), 0), lines);
+function writeColumnUpwards(wheel: Wheel, align: 'left' | 'right', lines: readonly Line[]) {
+  writeColumn(wheel, align, EDGE - lines.reduce((sum, texts) => sum + heightOf(texts), 0), lines);
 }
 
 function caption({ chart }: Wheel): Line {
@@ -197,7 +197,7 @@ function mountainRelations({ chart }: Wheel): RelationRow[] {
 
 const CELL = 22;
 
-function relations({ pen, colours }: Wheel, top: number, rows: readonly RelationRow[]) {
+function writeRelations({ pen, colours }: Wheel, top: number, rows: readonly RelationRow[]) {
   const [size, pixels] = TABLE;
   const style: TextStyle = { size, pixels, colour: colours.ink };
   const step = size * 1.2;

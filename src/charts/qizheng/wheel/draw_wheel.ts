@@ -3,15 +3,16 @@ import { drawCompassPlate } from './compass_plate';
 import type { Pen } from './pen';
 import { drawRenDunChart } from './rendun_chart';
 import { drawRingChart } from './ring_chart';
+import type { SkyPainters } from './sky_painters';
 import { Wheel, type WheelRequest } from './wheel';
-
-/** What draws stars, and with them the catalogue; loaded only where they are shown. */
-export type SkyPainters = typeof import('./sky_painters');
 
 export const needsSky = ({ theme, asterismMode }: QizhengSettings) =>
   theme === '星官政余' || (theme === '壬遁七政' && asterismMode !== '无');
 
-/** Notes down the wheel of a chart's theme. Until the painters of the sky are there, nothing is drawn in their place. */
+/**
+ * Draws the wheel of a chart's theme, as notes of a `Pen`; `wheel_canvas.ts` shows them at any size, and `wheel_touch.ts`
+ * answers fingers. Until the painters of the sky are there, nothing is drawn in their place.
+ */
 export function drawWheel(request: WheelRequest, sky?: SkyPainters): Pen {
   const wheel = new Wheel(request);
   switch (wheel.chart.settings.theme) {

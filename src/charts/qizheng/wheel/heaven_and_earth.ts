@@ -1,9 +1,9 @@
 import { toDegrees, toRadians } from '../../../calendar_core/core/numbers';
 import { LAND } from '../data/earth.generated';
 import { asterismsAt } from '../star_catalogue';
-import { drawStars, type SkyField, writeNames } from './asterisms';
-import { bodies } from './body_ring';
-import { mansions } from './mansion_ring';
+import { drawStars, type SkyField, writeSkyNames } from './asterisms';
+import { drawBodies } from './body_ring';
+import { drawMansions } from './mansion_ring';
 import { type Point, polar, type Span } from './pen';
 import type { Wheel } from './wheel';
 
@@ -34,8 +34,8 @@ export function drawAsterismPlate(wheel: Wheel) {
   pen.beginLayer();
   pen.area(MANSION_RING, [0, 360], colours.ground.mansions);
   if (wheel.shows('显示宫环')) for (const radius of [480, ...MANSION_RING]) pen.circle(radius, wheel.line(1.5));
-  mansions(wheel, { at: 347.5, borders: MANSION_RING, ground: 'mansions', size: 23, turn });
-  bodies(wheel, {
+  drawMansions(wheel, { at: 347.5, borders: MANSION_RING, ground: 'mansions', size: 23, turn });
+  drawBodies(wheel, {
     bodies: chart.birth.bodies,
     angleOf: (longitude) => frame.body(longitude) + turn,
     at: 304,
@@ -44,7 +44,7 @@ export function drawAsterismPlate(wheel: Wheel) {
     size: 26,
     rim: colours.ground.outer,
   });
-  writeNames(field, groups, ['wall', 'asterism', 'star']);
+  writeSkyNames(field, groups, ['wall', 'asterism', 'star']);
 }
 
 const LAND_EQUATOR = 1000;

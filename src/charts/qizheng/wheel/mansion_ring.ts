@@ -18,7 +18,7 @@ interface MansionRing {
 const CELL_GAP = 0.46;
 const LETTER = 1.15;
 
-export function mansions(wheel: Wheel, { at, borders, ground, size = 24, turn = 0, outerTicks }: MansionRing) {
+export function drawMansions(wheel: Wheel, { at, borders, ground, size = 24, turn = 0, outerTicks }: MansionRing) {
   const { pen, frame, colours } = wheel;
   const hasCells = wheel.shows('宿度彩色');
   const colourOf = (place: number) => {
@@ -45,7 +45,7 @@ export function mansions(wheel: Wheel, { at, borders, ground, size = 24, turn = 
 }
 
 /** Red marks where 命度 and 身度 lie. */
-export function lifeMarks(wheel: Wheel, turn: number, ...spans: readonly Span[]) {
+export function markLifeAndBody(wheel: Wheel, turn: number, ...spans: readonly Span[]) {
   for (const point of [wheel.chart.life, wheel.chart.body]) markPoint(wheel, point, turn, ...spans);
 }
 

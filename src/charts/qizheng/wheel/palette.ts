@@ -5,8 +5,8 @@ export interface WheelPalette {
   readonly strong: string;
   readonly soft: string;
   readonly number: string;
-  readonly spirit: string;
-  readonly yearSpirit: string;
+  readonly shensha: string;
+  readonly yearShensha: string;
   readonly qimen: string;
   readonly redText: string;
   /** Lines. */
@@ -22,7 +22,7 @@ export interface WheelPalette {
   readonly motion: readonly string[];
 }
 
-export type Ground = 'outer' | 'plain' | 'bodies' | 'mansions' | 'spirits' | 'yearBodies';
+export type Ground = 'outer' | 'plain' | 'bodies' | 'mansions' | 'shensha' | 'yearBodies';
 
 /** Mansions as coloured cells, by their lords; a text on them is dark in both themes. */
 export const MANSION_CELLS = ['#b0e2ff', '#54ff9f', '#ff8247', '#fffacd', '#c1ffc1', '#ffb6c1', '#ff6a6a'];
@@ -41,8 +41,8 @@ const LIGHT: WheelPalette = {
   strong: '#334155',
   soft: '#475569',
   number: '#64748b',
-  spirit: '#2e7d32',
-  yearSpirit: '#1e40af',
+  shensha: '#2e7d32',
+  yearShensha: '#1e40af',
   qimen: '#0000ff',
   redText: '#c81e1e',
   tick: '#94a3b8',
@@ -52,7 +52,7 @@ const LIGHT: WheelPalette = {
     plain: '#f8fafc',
     bodies: '#f1f5f9',
     mansions: '#e2e8f0',
-    spirits: '#f1faf2',
+    shensha: '#f1faf2',
     yearBodies: '#f1f5ff',
   },
   bodies: bodyColours('#4d7c0f', '#be185d', ['#166abb', '#876300', '#c33131', '#007942', '#8b4500']),
@@ -65,8 +65,8 @@ const DARK: WheelPalette = {
   strong: '#cbd5e1',
   soft: '#94a3b8',
   number: '#8494a8',
-  spirit: '#9ae6b4',
-  yearSpirit: '#93c5fd',
+  shensha: '#9ae6b4',
+  yearShensha: '#93c5fd',
   qimen: '#93c5fd',
   redText: '#f87171',
   tick: '#475569',
@@ -76,7 +76,7 @@ const DARK: WheelPalette = {
     plain: '#0b1220',
     bodies: '#1e293b',
     mansions: '#111827',
-    spirits: '#0f1f1a',
+    shensha: '#0f1f1a',
     yearBodies: '#0f172a',
   },
   bodies: bodyColours('#a3e635', '#f472b6', ['#4aa3ff', '#ffd700', '#ff6161', '#00ee76', '#d8904f']),

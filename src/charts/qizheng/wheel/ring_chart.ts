@@ -1,44 +1,43 @@
 import { BRANCHES, STEMS } from '../../../calendar_core/core/cycle';
 import { mod } from '../../../calendar_core/core/numbers';
-import { branchIndex, branchLord, palaceStem } from '../engine/tables';
-import { ages, limitLine, limitYears } from './age_ring';
-import { bodies } from './body_ring';
-import { cornerTexts } from './corner_texts';
-import { lifeMarks, mansions } from './mansion_ring';
+import { branchIndex, branchLord, LIFE_PALACES, palaceStem } from '../engine/tables';
+import { drawAges, drawLimitLine, writeLimitYears } from './age_ring';
+import { drawBodies } from './body_ring';
+import { writeCornerTexts } from './corner_texts';
+import { drawMansions, markLifeAndBody } from './mansion_ring';
 import {
-  aroundBranches,
-  centre,
-  fullAndVoidMarks,
+  drawCentre,
+  markFullAndVoid,
   middleOf,
-  PALACE_NAMES,
-  palaceNames,
-  TRIGRAMS,
+  TRIGRAMS_OF_BRANCHES,
   tintPalace,
-  word,
+  writeAlongRing,
+  writeAroundBranches,
+  writePalaceNames,
 } from './palace_rings';
 import { polar, type Span } from './pen';
-import { degreeTicks, drawRings, palaceBorders, type Ring } from './ring_steps';
-import { branchZones, MOST_IN_ROW, spiritRow } from './spirit_ring';
+import { drawDegreeTicks, drawPalaceBorders, drawRings, type Ring } from './rings';
+import { addBranchZones, MOST_IN_ROW, writeShenshaRow } from './shensha_ring';
 import type { Wheel } from './wheel';
 
 /** 七政四余: the classic wheel. With 流年 it has a ring more, for the bodies of the year. */
 export function drawRingChart(wheel: Wheel) {
-  cornerTexts(wheel);
-  yearLimits(wheel);
+  writeCornerTexts(wheel);
+  drawYearLimits(wheel);
   drawRings(wheel, wheel.flow ? FLOW_RINGS : BIRTH_RINGS, { dashed: 393 });
-  limitYears(wheel, 495);
-  limitLine(wheel, [460, 481], [220, 283]);
-  palaceBorders(wheel, [55, wheel.flow ? 170 : 220], [325, 460]);
+  writeLimitYears(wheel, 495);
+  drawLimitLine(wheel, [460, 481], [220, 283]);
+  drawPalaceBorders(wheel, [55, wheel.flow ? 170 : 220], [325, 460]);
 }
 
-const ageRing: Ring = [480, 'outer', (wheel) => ages(wheel, { at: 469.5, ticks: [460, 480], size: 16 })];
+const ageRing: Ring = [480, 'outer', (wheel) => drawAges(wheel, { at: 469.5, ticks: [460, 480], size: 16 })];
 
 const birthBodies: Ring = [
   325,
   'plain',
   (wheel) => {
     const { chart } = wheel;
-    bodies(wheel, {
+    drawBodies(wheel, {
       bodies: chart.birth.bodies,
       at: 293,
       leader: [270, 279],
@@ -53,39 +52,39 @@ const birthBodies: Ring = [
 const mansionRing: Ring = [
   270,
   'mansions',
-  (wheel) => mansions(wheel, { at: 245, borders: [230, 260], ground: 'mansions', outerTicks: [455, 460] }),
-  (wheel) => degreeTicks(wheel, [220, 8], [270, -8]),
-  (wheel) => lifeMarks(wheel, 0, [220, 235], [255, 270]),
+  (wheel) => drawMansions(wheel, { at: 245, borders: [230, 260], ground: 'mansions', outerTicks: [455, 460] }),
+  (wheel) => drawDegreeTicks(wheel, [220, 8], [270, -8]),
+  (wheel) => markLifeAndBody(wheel, 0, [220, 235], [255, 270]),
 ];
 
-const centreRing: Ring = [55, 'outer', (wheel) => centre(wheel)];
+const centreRing: Ring = [55, 'outer', (wheel) => drawCentre(wheel)];
 
 const BIRTH_RINGS: Ring[] = [
   ageRing,
-  [460, 'spirits', birthSpirits],
-  [393, 'spirits'],
+  [460, 'shensha', writeBirthShensha],
+  [393, 'shensha'],
   birthBodies,
   mansionRing,
-  [220, 'plain', (wheel) => palaces(wheel, [170, 220])],
+  [220, 'plain', (wheel) => writePalaces(wheel, [170, 220])],
   [
     170,
     'plain',
-    (wheel) => rulers(wheel, 150),
-    (wheel) => (wheel.shows('显示加盘') ? addedPlates(wheel) : trigramsOrStems(wheel, 115)),
-    (wheel) => branches(wheel, 78),
+    (wheel) => writeLords(wheel, 150),
+    (wheel) => (wheel.shows('显示加盘') ? writeAddedPlates(wheel) : writeTrigramsOrStems(wheel, 115)),
+    (wheel) => writeBranches(wheel, 78),
   ],
   centreRing,
 ];
 
 const FLOW_RINGS: Ring[] = [
   ageRing,
-  [460, 'spirits', birthSpirits],
-  [393, 'yearBodies', yearSpirits],
+  [460, 'shensha', writeBirthShensha],
+  [393, 'yearBodies', writeYearShensha],
   birthBodies,
   mansionRing,
-  [220, 'yearBodies', yearBodies],
-  [170, 'plain', (wheel) => palaces(wheel, [130, 170])],
-  [130, 'plain', (wheel) => rulers(wheel, 110), (wheel) => branches(wheel, 78)],
+  [220, 'yearBodies', drawYearBodies],
+  [170, 'plain', (wheel) => writePalaces(wheel, [130, 170])],
+  [130, 'plain', (wheel) => writeLords(wheel, 110), (wheel) => writeBranches(wheel, 78)],
   centreRing,
 ];
 
@@ -102,29 +101,29 @@ const NARROW_ROWS: readonly Span[] = [
   [417, 401],
 ];
 
-function birthSpirits(wheel: Wheel) {
-  const colour = wheel.colours.spirit;
-  branchZones(wheel, '本命', [wheel.flow ? 393 : 325, 460]);
+function writeBirthShensha(wheel: Wheel) {
+  const colour = wheel.colours.shensha;
+  addBranchZones(wheel, '本命', [wheel.flow ? 393 : 325, 460]);
   for (const [branch, names] of wheel.chart.shensha.本命.entries()) {
     const isOneRow = wheel.flow && names.length <= MOST_IN_ROW;
     const inOuterRow = isOneRow ? names.length : outerRowOf(names.length);
     const [outer, inner] = wheel.flow && !isOneRow ? NARROW_ROWS : WIDE_ROWS;
-    spiritRow(wheel, branch, { names: names.slice(0, inOuterRow), at: outer, colour });
-    spiritRow(wheel, branch, { names: names.slice(inOuterRow), at: inner, colour });
+    writeShenshaRow(wheel, branch, { names: names.slice(0, inOuterRow), at: outer, colour });
+    writeShenshaRow(wheel, branch, { names: names.slice(inOuterRow), at: inner, colour });
   }
 }
 
-function yearSpirits(wheel: Wheel) {
-  branchZones(wheel, '流年', [325, 393]);
+function writeYearShensha(wheel: Wheel) {
+  addBranchZones(wheel, '流年', [325, 393]);
   for (const [branch, names] of wheel.chart.shensha.流年.entries()) {
-    const row = { at: [375, 345], colour: wheel.colours.yearSpirit, slots: [15, 30] } as const;
-    spiritRow(wheel, branch, { names, ...row });
+    const row = { at: [375, 345], colour: wheel.colours.yearShensha, slots: [15, 30] } as const;
+    writeShenshaRow(wheel, branch, { names, ...row });
   }
 }
 
-function yearBodies(wheel: Wheel) {
+function drawYearBodies(wheel: Wheel) {
   const { chart } = wheel;
-  bodies(wheel, {
+  drawBodies(wheel, {
     bodies: chart.second.bodies,
     at: 196,
     leader: [220, 210],
@@ -142,37 +141,44 @@ export const PALACES_WITHIN = 240;
 const SHORT_NAMES = '命财兄田子奴夫疾迁官福相';
 
 /** The names of the palaces, or what each is to one that was tapped: 财之兄. */
-function palaces(wheel: Wheel, ring: Span) {
+function writePalaces(wheel: Wheel, ring: Span) {
   const { frame, request, colours, chart } = wheel;
   const { turnedPalace } = request;
   const at = middleOf(ring);
-  branchZones(wheel, 'palace', [Math.min(ring[0], 150), PALACES_WITHIN]); // wider than the ring, for fingers
-  if (turnedPalace === undefined || !wheel.shows('点击转宫')) return palaceNames(wheel, ring, 25);
+  addBranchZones(wheel, 'palace', [Math.min(ring[0], 150), PALACES_WITHIN]); // wider than the ring, for fingers
+  if (turnedPalace === undefined || !wheel.shows('点击转宫')) return writePalaceNames(wheel, ring, 25);
   tintPalace(wheel, ring, frame.sector(turnedPalace));
   const chosen = SHORT_NAMES[mod(branchIndex(chart.life.palace) - turnedPalace, 12)];
   const style = { size: at * 0.125, colour: colours.ink };
-  for (const place of PALACE_NAMES.keys()) {
-    word(wheel, `${chosen}之${SHORT_NAMES[place]}`, frame.sector(turnedPalace - place).centre, at, 8.18, style);
+  for (const place of LIFE_PALACES.keys()) {
+    writeAlongRing(
+      wheel,
+      `${chosen}之${SHORT_NAMES[place]}`,
+      frame.sector(turnedPalace - place).centre,
+      at,
+      8.18,
+      style,
+    );
   }
 }
 
-function rulers(wheel: Wheel, at: number) {
-  aroundBranches(wheel, BRANCHES.map(branchLord), at, { size: 23, colour: wheel.colours.soft });
-  fullAndVoidMarks(wheel, at);
+function writeLords(wheel: Wheel, at: number) {
+  writeAroundBranches(wheel, BRANCHES.map(branchLord), at, { size: 23, colour: wheel.colours.soft });
+  markFullAndVoid(wheel, at);
 }
 
-const branches = (wheel: Wheel, at: number) =>
-  aroundBranches(wheel, BRANCHES, at, { size: 23, colour: wheel.colours.strong });
+const writeBranches = (wheel: Wheel, at: number) =>
+  writeAroundBranches(wheel, BRANCHES, at, { size: 23, colour: wheel.colours.strong });
 
-function trigramsOrStems(wheel: Wheel, at: number) {
+function writeTrigramsOrStems(wheel: Wheel, at: number) {
   const { stem } = wheel.chart.birth.pillars.yearPillar;
   const stems = BRANCHES.map((_, branch) => STEMS[palaceStem(stem.index, branch)]);
-  const texts = wheel.shows('显示宫干') ? stems : TRIGRAMS;
-  aroundBranches(wheel, texts, at, { size: 23, colour: wheel.colours.soft });
+  const texts = wheel.shows('显示宫干') ? stems : TRIGRAMS_OF_BRANCHES;
+  writeAroundBranches(wheel, texts, at, { size: 23, colour: wheel.colours.soft });
 }
 
 /** 加 counts the branches on from 命宫, 关 back from 卯. */
-function addedPlates(wheel: Wheel) {
+function writeAddedPlates(wheel: Wheel) {
   const { frame, colours, pen } = wheel;
   const style = { size: 18, colour: colours.strong };
   const plate = (text: string, angle: number, mark: string) => {
@@ -188,7 +194,7 @@ function addedPlates(wheel: Wheel) {
 const TRINE = [0, 4, 6, 8];
 
 /** 流年限宫: the parts of 太岁 and 小限 and those that belong to them, and the months of the year. */
-function yearLimits(wheel: Wheel) {
+function drawYearLimits(wheel: Wheel) {
   if (!wheel.shows('流年限宫')) return;
   const { chart, frame, pen, colours } = wheel;
   const year = chart.second.pillars.yearPillar.branch.index;
@@ -204,7 +210,7 @@ function yearLimits(wheel: Wheel) {
     const angle = centre + part * width;
     // From left to right or downwards, wherever it stands.
     const apart = mod(angle - 45, 360) < 180 ? -2.7 : 2.7;
-    word(wheel, text, angle, 496, apart, { size: 20, colour: colours.ink, bold: true });
+    writeAlongRing(wheel, text, angle, 496, apart, { size: 20, colour: colours.ink, bold: true });
   };
   name('太岁', year, -1 / 4);
   name('小限', age, 1 / 4);

@@ -1,6 +1,15 @@
 import { mod, toDegrees } from '../../../calendar_core/core/numbers';
 import { type HorizonLine, SKY_PARTS, type SkyChart, skyChartOf } from '../sky_chart';
-import { angleIn, drawStars, isWithin, nameStyle, pointIn, type SkyField, type SkyLook, writeNames } from './asterisms';
+import {
+  angleIn,
+  drawStars,
+  isWithin,
+  pointIn,
+  type SkyField,
+  type SkyLook,
+  skyNameStyle,
+  writeSkyNames,
+} from './asterisms';
 import { type LineStyle, type Point, polar } from './pen';
 import type { Wheel } from './wheel';
 
@@ -35,42 +44,42 @@ export function drawSkyMap({ pen, chart, request }: Wheel) {
   const field: SkyField = { pen, look: LOOK, equator: EQUATOR, edge: EDGE, turn: sky.turn, mirror };
   pen.disc(RIM * 2, NIGHT);
   pen.circle(EQUATOR, FRAME);
-  hours(field, sky);
+  drawHours(field, sky);
   drawStars(field, sky.asterisms);
-  ecliptic(field, sky);
-  for (const line of sky.horizon) horizon({ ...field, turn: mirror ? 90 : -90 }, line);
-  writeNames(field, sky.asterisms, ['wall', 'mansion']);
-  nameTerms(field, sky);
-  writeNames(field, sky.asterisms, ['asterism', 'star']);
+  drawEcliptic(field, sky);
+  for (const line of sky.horizon) drawHorizonLine({ ...field, turn: mirror ? 90 : -90 }, line);
+  writeSkyNames(field, sky.asterisms, ['wall', 'mansion']);
+  writeTerms(field, sky);
+  writeSkyNames(field, sky.asterisms, ['asterism', 'star']);
   for (const [i, body] of sky.bodies.entries()) {
     const look = { colour: GOVERNORS[i] ?? HIDDEN, isHidden: i >= GOVERNORS.length };
     pen.ball({ name: body.name, ...look, ...pointIn(field, body) });
   }
   pen.beginLayer();
-  parts(field, sky);
+  drawParts(field, sky);
   pen.dot({ x: 0, y: 0 }, 4, POLE);
 }
 
 const angleOf = ({ x, y }: Point) => toDegrees(Math.atan2(y, x));
 
 /** Through the determinant stars of the mansions, and between the twelve parts. */
-function hours(field: SkyField, { hours, ziHour, firstPart }: SkyChart) {
+function drawHours(field: SkyField, { hours, ziHour, firstPart }: SkyChart) {
   const spoke = (angle: number, style: LineStyle) => field.pen.spoke(angle, [EQUATOR, EDGE], style);
   for (const hour of hours) spoke(angleIn(field, hour), HOURS);
   for (const part of SKY_PARTS.keys()) spoke((field.mirror ? -firstPart : firstPart) + part * 30, FRAME);
   spoke(angleIn(field, ziHour), ZI_HOUR);
 }
 
-function ecliptic(field: SkyField, { terms }: SkyChart) {
+function drawEcliptic(field: SkyField, { terms }: SkyChart) {
   const points = terms.map((term) => pointIn(field, term));
   field.pen.line(smooth([points.at(-1)!, ...points, points[0], points[1]]), ECLIPTIC);
   for (const point of points) field.pen.dot(point, 2.6, ECLIPTIC.colour);
 }
 
-function nameTerms(field: SkyField, { terms }: SkyChart) {
+function writeTerms(field: SkyField, { terms }: SkyChart) {
   for (const term of terms) {
     const at = pointIn(field, term);
-    field.pen.write(term.name, at, { ...nameStyle(10, '#ffe98a', NIGHT), beside: angleOf(at) });
+    field.pen.write(term.name, at, { ...skyNameStyle(10, '#ffe98a', NIGHT), beside: angleOf(at) });
   }
 }
 
@@ -94,7 +103,7 @@ function smooth(points: readonly Point[]): Point[] {
 }
 
 /** The parts of a line of the horizon that are in sight, with its labels. */
-function horizon(field: SkyField, { places, labels }: HorizonLine) {
+function drawHorizonLine(field: SkyField, { places, labels }: HorizonLine) {
   const { pen } = field;
   let part: Point[] = [];
   for (const point of [...places.map((place) => pointIn(field, place)), undefined]) {
@@ -107,7 +116,7 @@ function horizon(field: SkyField, { places, labels }: HorizonLine) {
   }
   for (const label of labels) {
     const at = pointIn(field, label);
-    if (isWithin(at, EDGE - 18)) pen.write(label.name, at, { ...nameStyle(10, '#ffffff', NIGHT), beside: 270 });
+    if (isWithin(at, EDGE - 18)) pen.write(label.name, at, { ...skyNameStyle(10, '#ffffff', NIGHT), beside: 270 });
   }
 }
 
@@ -121,7 +130,7 @@ const PART_TEXTS = [
 const PART_GROUNDS = ['#34346a', '#4a4a80'];
 
 /** The twelve 星次 with their signs, branches and regions. */
-function parts({ pen, mirror }: SkyField, { firstPart }: SkyChart) {
+function drawParts({ pen, mirror }: SkyField, { firstPart }: SkyChart) {
   for (const [place, texts] of SKY_PARTS.entries()) {
     const start = firstPart + 30 * place;
     const from = mirror ? -start - 30 : start;

@@ -7,10 +7,10 @@ import { branchIndex, MANSIONS } from '../engine/tables';
 import { declinationText, yearsAndMonths } from './corner_texts';
 import { drawWheel } from './draw_wheel';
 import { fitLayer, textWidth } from './fit_labels';
-import { WheelFrame } from './frame';
 import { type Label, type Pen, type Point, polar } from './pen';
 import * as sky from './sky_painters';
 import { spreadLabels } from './spread_labels';
+import { WheelFrame } from './wheel_frame';
 
 test.each([
   [[10, 13], 7, [8, 15]],
@@ -104,7 +104,7 @@ test('a wheel on a phone that lies on its side shows the running age and leaves 
 });
 
 test.each(['2006-08-20 04:00', '2026-05-20 12:00'])(
-  'every spirit of a crowded birth is on the wheel, seen from %s',
+  'every shensha of a crowded birth is on the wheel, seen from %s',
   (second) => {
     const { chart, draw } = chartOf({ birth: '2006-08-20 04:00', second });
     const written = labelsOf(draw()).filter(({ colour }) => colour === '#2e7d32');

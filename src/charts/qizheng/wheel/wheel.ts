@@ -1,14 +1,14 @@
 import type { QizhengChart } from '../engine/chart';
 import { isShown } from '../engine/settings';
-import { WheelFrame } from './frame';
 import { type WheelPalette, wheelPalette } from './palette';
 import { type LineStyle, Pen } from './pen';
+import { WheelFrame } from './wheel_frame';
 
 /** What a wheel is drawn from. */
 export interface WheelRequest {
   chart: QizhengChart;
   owner: { gender: string; city?: string; latitude?: number; longitude?: number };
-  /** With the bodies and spirits of the second moment. */
+  /** With the bodies and shensha of the second moment. */
   flow: boolean;
   /** The branch that the names of the palaces begin at. */
   turnedPalace?: number;

@@ -4,10 +4,10 @@ import type { QizhengChartState } from '../chart_state';
 import { isShown } from '../engine/settings';
 import { openBodySheet, openPalaceShensha } from '../sheets';
 import { hasAngleLine } from './angle_line';
-import { WheelFrame } from './frame';
 import { WHEEL_SIZE } from './pen';
 import { PALACES_WITHIN } from './ring_chart';
 import type { WheelCanvas } from './wheel_canvas';
+import { WheelFrame } from './wheel_frame';
 
 /** A place on the wheel: the distance from the centre in the wheel's own units, and the angle. */
 interface Spot {

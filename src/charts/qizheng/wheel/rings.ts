@@ -23,7 +23,7 @@ const hexOf = (opacity: number) =>
     .toString(16)
     .padStart(2, '0');
 
-export function palaceBorders(wheel: Wheel, ...spans: Span[]) {
+export function drawPalaceBorders(wheel: Wheel, ...spans: Span[]) {
   if (!wheel.shows('显示宫界')) return;
   for (let branch = 0; branch < 12; branch++) {
     for (const span of spans) wheel.pen.spoke(wheel.frame.sector(branch).from, span, wheel.line(1.5));
@@ -35,7 +35,7 @@ const FIFTH_DEGREES = DEGREES.filter((degree) => degree % 5 === 0);
 const OTHER_DEGREES = DEGREES.filter((degree) => degree % 5 !== 0);
 
 /** Ticks at whole degrees from some edges inwards or outwards; every fifth is longer. */
-export function degreeTicks({ pen, colours }: Wheel, ...edges: (readonly [radius: number, length: number])[]) {
+export function drawDegreeTicks({ pen, colours }: Wheel, ...edges: (readonly [radius: number, length: number])[]) {
   for (const [radius, length] of edges) {
     pen.spokes(FIFTH_DEGREES, [radius, radius + length], { colour: colours.line, width: 1 });
     pen.spokes(OTHER_DEGREES, [radius, radius + length * 0.62], { colour: colours.tick, width: 0.8 });

@@ -16,6 +16,7 @@ interface MountainDegree {
 
 /** 到山: the bodies among the 24 mountains of a compass. */
 export interface MountainArrival {
+  /** Degrees by which 相天动盘 turns the sky over the compass. */
   readonly dial: number;
   readonly mountains: readonly MountainDegree[];
   /** The degrees that the mountains belong to. */

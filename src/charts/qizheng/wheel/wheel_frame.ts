@@ -34,7 +34,7 @@ export class WheelFrame {
     this.layoutTurn = settings.layoutDirection === '子午上下' ? 15 : 0;
     this.isRenDun = settings.theme === '壬遁七政';
     this.lifeBranch = branchIndex(life.palace);
-    this.palaces = against(30 + this.layoutTurn, system.palaceWidths);
+    this.palaces = partsAgainstClock(30 + this.layoutTurn, system.palaceWidths);
     const [first, ...others] = limits.lengths;
     this.limitYears = [settings.ageMode === '农历虚岁' ? first - limits.birthYearFraction : first, ...others];
   }
@@ -53,7 +53,10 @@ export class WheelFrame {
   /** From 壁 on. */
   get mansions() {
     const { f, mansionWidths } = this.chart.system;
-    return against(30 + this.layoutTurn + f, mansionWidths).map((sector, i) => ({ ...sector, name: MANSIONS[i] }));
+    return partsAgainstClock(30 + this.layoutTurn + f, mansionWidths).map((sector, i) => ({
+      ...sector,
+      name: MANSIONS[i],
+    }));
   }
 
   /** The part of a branch, 子 being 0. */
@@ -123,7 +126,7 @@ export class WheelFrame {
 }
 
 /** Parts that follow one another against the clock, beginning at an angle. */
-function against(start: number, widths: readonly number[]): Sector[] {
+function partsAgainstClock(start: number, widths: readonly number[]): Sector[] {
   let from = start;
   return widths.map((width) => {
     from -= width;

@@ -3,14 +3,14 @@ import { polar, type Span, type Zone } from './pen';
 import type { Wheel } from './wheel';
 
 /** The parts of a ring, for fingers. */
-export function branchZones({ pen, frame }: Wheel, of: Zone['of'], radii: Span, turn = 0) {
+export function addBranchZones({ pen, frame }: Wheel, of: Zone['of'], radii: Span, turn = 0) {
   for (let branch = 0; branch < 12; branch++) {
     const { from, to } = frame.sector(branch);
     pen.zone(of, radii, [from + turn, to + turn], branch);
   }
 }
 
-interface SpiritRow {
+interface ShenshaRow {
   names: readonly string[];
   /** Where the first and the second character stand. */
   at: Span;
@@ -29,10 +29,10 @@ export const MOST_IN_ROW = 12;
 const MORE = '⋯';
 
 /** Names in the part of a branch, from its clockwise border on; never larger than their room. */
-export function spiritRow(
+export function writeShenshaRow(
   wheel: Wheel,
   branch: number,
-  row: SpiritRow,
+  row: ShenshaRow,
   styleOf: (place: number) => object = () => ({}),
 ) {
   const { at, colour, size = 24, slots = [20, 29], turn = 0, most = MOST_IN_ROW } = row;
