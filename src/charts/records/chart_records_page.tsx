@@ -90,7 +90,7 @@ const Records = observer(function Records({ state }: { state: RecordListState })
     <VirtualList
       items={state.shown}
       keyOf={(record) => record.id}
-      itemHeight={160}
+      itemHeight={92}
       columnWidth={340}
       query={state.query}
       gap={12}

@@ -20,7 +20,7 @@ const ChartsOfPerson = observer(function ChartsOfPerson({ person }: { person: Bi
   return (
     <Section title={`学习记录（${charts.length}）`}>
       {charts.length ? (
-        <VirtualList items={charts} keyOf={(chart) => chart.id} itemHeight={160} gap={12}>
+        <VirtualList items={charts} keyOf={(chart) => chart.id} itemHeight={92} gap={12}>
           {(chart) => <SavedRecordCard record={chart} />}
         </VirtualList>
       ) : (

@@ -80,11 +80,11 @@ export const EmbeddedRecordCard = observer(function EmbeddedRecordCard(props: Em
   const record = told ? undefined : chartRecords.findById(recordId);
   const moment = LocalDateTime.tryParse(time);
   const face = record
-    ? { ...faceOf(record), title: ownerName(record) || record.qiGuaShiXiang || '记录' }
-    : { kind: methodNamed(method)?.kind, label: method || '术数', title: title || '记录', chips: params, moment };
-  const target = { recordId, method: face.label, params: face.chips, readOnly };
+    ? { ...faceOf(record), title: ownerName(record) || record.qiGuaShiXiang || '记录', savedTime: undefined }
+    : { kind: methodNamed(method)?.kind, label: method || '术数', title: title || '记录', facts: params, moment };
+  const target = { recordId, method: face.label, params: face.facts, readOnly };
   const open = () => (recordId || method) && openChartFromRecordCard(target);
-  return <RecordCard {...face} note={moment ? '' : time} onClick={props.onOpen ?? open} />;
+  return <RecordCard {...face} time={time} onClick={props.onOpen ?? open} />;
 });
 
 interface RecordFace {
@@ -92,10 +92,10 @@ interface RecordFace {
   /** The method's name. */
   label: string;
   title: string;
-  chips: readonly string[];
+  /** For whom and how it was cast, in a few short texts. */
+  facts: readonly string[];
   moment?: LocalDateTime;
-  /** Beside the clock below. */
-  note?: string;
+  savedTime?: LocalDateTime;
 }
 
 function faceOf(record: ChartRecord): RecordFace {
@@ -104,76 +104,65 @@ function faceOf(record: ChartRecord): RecordFace {
     kind: record.shuShuType,
     label: record.shuShuType.label,
     title: recordTitle(record),
-    chips: [
+    facts: [
       ...(owner ? [owner] : []),
       ...recordSummary(record).filter((text) => text !== record.guaZhu),
       ...(correctedClient(record) ? ['与命库资料不同'] : []),
     ],
     moment: record.qiGuaTime,
-    note: `${chinaClockNote()} ${record.savedTime.minuteText}`.trim(),
+    savedTime: record.savedTime,
   };
 }
 
 interface RecordCardProps extends RecordFace {
+  /** Stands in place of a moment that can't be read. */
+  time?: string;
   corner?: ReactNode;
   pressed?: boolean;
   onClick?: () => void;
 }
 
-function RecordCard({ kind, label, title, chips, moment, note, corner, pressed, onClick }: RecordCardProps) {
+/** What the chart is about, then its method and moment, then what tells it from others of that kind. */
+function RecordCard(props: RecordCardProps) {
+  const { kind, label, title, facts, moment, savedTime, time, corner, pressed, onClick } = props;
   const id = useId();
+  const details = facts.filter((text) => text !== title);
+  if (savedTime && savedTime.longDateText !== moment?.longDateText) details.push(`${savedTime.longDateText}保存`);
   return (
     <article className={styles.card} data-pressed={pressed || undefined}>
       {kind ? <MethodEmblem kind={kind} size={40} /> : <Icon name="taiji" size={40} />}
       <div className={styles.content}>
-        <header>
-          {onClick ? (
-            <button
-              type="button"
-              className={`${styles.title} ${styles.open}`}
-              aria-describedby={`${id}-kind ${id}-time`} // one person's charts differ by these
-              aria-pressed={pressed}
-              onClick={onClick}
-            >
-              {title}
-            </button>
-          ) : (
-            <p className={styles.title}>{title}</p>
-          )}
-          <span className={styles.corner}>{corner}</span>
-        </header>
-        <div className={styles.facts}>
-          <p className={styles.chips}>
-            {chips
-              .filter((text) => text !== title)
-              .map((text, i) => (
-                <span key={i}>{text}</span>
-              ))}
+        {onClick ? (
+          <button
+            type="button"
+            className={`${styles.title} ${styles.open}`}
+            aria-describedby={`${id}-cast`} // one person's charts differ by it
+            aria-pressed={pressed}
+            onClick={onClick}
+          >
+            {title}
+          </button>
+        ) : (
+          <p className={styles.title}>{title}</p>
+        )}
+        <p id={`${id}-cast`} className={styles.cast}>
+          <span>{label}</span> <time>{moment ? momentText(moment) : time}</time>
+        </p>
+        {details.length > 0 && (
+          <p className={styles.facts}>
+            {details.map((text, i) => (
+              <span key={i}>{text}</span>
+            ))}
           </p>
-          <p id={`${id}-time`} className={styles.time}>
-            {moment && (
-              <>
-                {moment.longDateText}
-                <span>{moment.clockText}</span>
-              </>
-            )}
-          </p>
-        </div>
-        <footer>
-          {note && (
-            <>
-              <Icon name="clock" size={13} />
-              <time>{note}</time>
-            </>
-          )}
-          <span id={`${id}-kind`} className={styles.kind}>
-            {label}
-          </span>
-        </footer>
+        )}
       </div>
+      {corner && <span className={styles.corner}>{corner}</span>}
     </article>
   );
 }
+
+const momentText = (moment: LocalDateTime) =>
+  `${moment.isBySun ? '' : chinaClockNote()} ${moment.longDateText} ${moment.clockText}`.trim();
 
 async function confirmDeleteChartRecord(record: ChartRecord) {
   const text = `确定要删除"${shortened(recordName(record))}"记录吗？此操作无法撤销。`;

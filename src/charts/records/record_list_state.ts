@@ -92,7 +92,7 @@ function searchText(record: ChartRecord): string {
   if (text === undefined) {
     const { shuShuType, qiGuaTime, savedTime } = record;
     const parts = [recordTitle(record), record.guaZhu ?? '', shuShuType.label, recordSummary(record).join(' ')];
-    parts.push(`${qiGuaTime.longDateText} ${qiGuaTime.clockText}`, savedTime.minuteText);
+    parts.push(`${qiGuaTime.longDateText} ${qiGuaTime.clockText}`, savedTime.minuteText, savedTime.longDateText);
     text = parts.join('\n').toLowerCase();
     searchTexts.set(record, text);
   }

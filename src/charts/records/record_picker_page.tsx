@@ -34,7 +34,7 @@ const RecordPickerPage = observer(function RecordPickerPage() {
       }
     >
       {state.shown.length ? (
-        <VirtualList items={state.shown} keyOf={(record) => record.id} itemHeight={160} query={state.query} gap={12}>
+        <VirtualList items={state.shown} keyOf={(record) => record.id} itemHeight={92} query={state.query} gap={12}>
           {(record) => (
             <PickableRecordCard
               record={record}
