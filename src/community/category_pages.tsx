@@ -100,6 +100,7 @@ function CategoryPage({ category }: { category: CommunityCategory }) {
   const [feed] = useState(() => new PostFeed((from) => ContentService.getPosts({ ...from, categoryId: id })));
   const texts = (
     <div className={styles.cover}>
+      <Icon name="hash" size={240} />
       <strong>{name}</strong>
       <p>{description || `探索${name}的内容`}</p>
     </div>
