@@ -19,23 +19,25 @@ interface ProfileHeaderProps {
 export function ProfileHeader({ name, avatar, bio, stats, own }: ProfileHeaderProps) {
   const picture = <Avatar src={avatar} size={88} />;
   return (
-    <Card className={styles.profile}>
-      {own ? (
-        <button type="button" className={styles.picture} aria-label="打开设置" onClick={own.openSettings}>
-          {picture}
+    <div className={styles.place}>
+      <Card className={styles.profile}>
+        {own ? (
+          <button type="button" className={styles.picture} aria-label="打开设置" onClick={own.openSettings}>
+            {picture}
+          </button>
+        ) : (
+          picture
+        )}
+        <strong>{name}</strong>
+        <button type="button" className={styles.bio} onClick={!bio && own ? own.addBio : () => showBio(name, bio)}>
+          {bio || (own ? '点击添加简介' : '未设置简介')}
         </button>
-      ) : (
-        picture
-      )}
-      <strong>{name}</strong>
-      <button type="button" className={styles.bio} onClick={!bio && own ? own.addBio : () => showBio(name, bio)}>
-        {bio || (own ? '点击添加简介' : '未设置简介')}
-      </button>
-      <dl className={styles.counts}>
-        <Count label="关注" value={stats?.following} />
-        <Count label="粉丝" value={stats?.followers} />
-      </dl>
-    </Card>
+        <dl className={styles.counts}>
+          <Count label="关注" value={stats?.following} />
+          <Count label="粉丝" value={stats?.followers} />
+        </dl>
+      </Card>
+    </div>
   );
 }
 
