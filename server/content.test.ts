@@ -153,6 +153,26 @@ test('an answer sent twice stands once; a deleted comment takes its answers alon
   expect([(await comment(berta, '9')).code, (await comment(anna, ' ')).code]).toEqual([429, 400]);
 });
 
+test('a comment or folder whose reply got lost stands once, also when it is sent again an hour later', async () => {
+  const author = await arrive();
+  const id = await post(author, '断网');
+  const comment = (more = {}) => author.ask('POST', `/content/post/${id}/comments`, { content: '到了吗', ...more });
+  const first = await comment();
+  const database = await openDatabase(backend);
+  const hour = 3_600_000;
+  await database
+    .updateTable('comments')
+    .set({ created_at: Date.now() - hour })
+    .where('id', '=', first.id)
+    .execute();
+  await database.destroy();
+  expect((await comment({ tried_for: hour })).id).toBe(first.id);
+  expect((await comment()).id).not.toBe(first.id); // said once more on purpose
+
+  const folder = () => author.ask('POST', '/content/favorite-folders', { name: '卦例' });
+  expect((await folder()).id).toBe((await folder()).id);
+});
+
 test('comments go by their likes and answers, each counted once however often a step is sent', async () => {
   const id = await post(anna, '热度');
   const clara = await arrive();

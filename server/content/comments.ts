@@ -97,11 +97,15 @@ export async function deleteComment(database: Database, { id, parent_id }: { id:
   if (numUpdatedRows && parent_id) await warm(database, parent_id, -1);
 }
 
-/** Adds a comment; one that is sent again, since its reply got lost, is not added twice. */
+/**
+ * Adds a comment. One that is sent again, since its reply got lost, is not added twice: clients say how many milliseconds
+ * ago they first tried.
+ */
 function addComment(database: Database, userId: number, postId: string, body: Body): Promise<number> {
   const content = textOf(body, 'content') ?? '';
   if (isLongerThan(LONGEST, content) || isBlank(content)) throw new Refusal(400, `评论需为1至${LONGEST}个字`);
-  const [parentId, answeredId] = [idIn(body, 'parent_cid'), idIn(body, 'reply_to_cid')];
+  const [parentId, answeredId] = [integerIn(body, 'parent_cid') || null, integerIn(body, 'reply_to_cid') || null];
+  const triedFor = integerIn(body, 'tried_for');
   return database.inTurnOf(userId, async (step) => {
     for (const [id, root] of [
       [parentId, null],
@@ -111,23 +115,25 @@ function addComment(database: Database, userId: number, postId: string, body: Bo
       const { post_id, parent_id } = await livingComment(step, id);
       if (post_id !== postId || (parent_id !== root && id !== root)) throw new Refusal(400, '无法回复这条评论');
     }
-    const place = { post_id: postId, parent_id: parentId, reply_to_id: answeredId, content };
-    const latest = await step
-      .selectFrom('comments')
-      .where('user_id', '=', userId)
-      .where((eb) => eb.between('created_at', ...lately(LIMITS.comment.within)))
-      .select(['id', 'post_id', 'parent_id', 'reply_to_id', 'content', 'deleted_at'])
+    const ownOfLast = (time: number) =>
+      step
+        .selectFrom('comments')
+        .where('user_id', '=', userId)
+        .where((eb) => eb.between('created_at', ...lately(time)));
+    const alike = await ownOfLast(LIMITS.comment.within + triedFor)
+      .where('post_id', '=', postId)
+      .where('content', '=', content)
+      .where('deleted_at', 'is', null)
+      .select(['id', 'parent_id', 'reply_to_id'])
       .execute();
-    const same = latest.find(
-      (comment) =>
-        comment.deleted_at === null &&
-        Object.entries(place).every(([key, value]) => comment[key as keyof typeof place] === value),
-    );
+    const same = alike.find(({ parent_id, reply_to_id }) => parent_id === parentId && reply_to_id === answeredId);
     if (same) return same.id;
+    const latest = await ownOfLast(LIMITS.comment.within).select('id').execute();
     if (latest.length >= LIMITS.comment.most) throw new Refusal(...LIMITS.comment.refusal);
+    const comment = { post_id: postId, parent_id: parentId, reply_to_id: answeredId, content };
     const { id } = await step
       .insertInto('comments')
-      .values({ ...place, user_id: userId, created_at: present() })
+      .values({ ...comment, user_id: userId, created_at: present() })
       .returning('id')
       .executeTakeFirstOrThrow();
     if (parentId) await warm(step, parentId, 1);
@@ -135,10 +141,10 @@ function addComment(database: Database, userId: number, postId: string, body: Bo
   });
 }
 
-function idIn(body: Body, key: string): number | null {
-  const id = body[key] ?? 0;
-  if (!Number.isSafeInteger(id)) throw new Refusal(400, `请求格式不正确：${key}`);
-  return (id as number) || null;
+function integerIn(body: Body, key: string): number {
+  const value = body[key] ?? 0;
+  if (!Number.isSafeInteger(value)) throw new Refusal(400, `请求格式不正确：${key}`);
+  return value as number;
 }
 
 async function livingComment(database: Pick<Database, 'selectFrom'>, id: number) {

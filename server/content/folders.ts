@@ -30,7 +30,10 @@ export function folderRoutes({ database, visitors }: ContentParts) {
     const { user } = await visitors.signedIn(c);
     const folder = newFolderIn(await readBody(c));
     const { id } = await database.inTurnOf(user.id, async (step) => {
-      const own = await step.selectFrom('folders').where('user_id', '=', user.id).select('id').execute();
+      const own = await step.selectFrom('folders').where('user_id', '=', user.id).selectAll().execute();
+      const isSame = (one: (typeof own)[number]) => one.name === folder.name && one.description === folder.description;
+      const same = own.find((one) => !one.is_default && isSame(one)); // sent again, since its reply got lost
+      if (same) return same;
       if (own.length >= MOST_FOLDERS) throw new Refusal(400, `最多创建${MOST_FOLDERS}个收藏夹`);
       const row = { ...folder, user_id: user.id, is_default: 0, created_at: present() };
       return step.insertInto('folders').values(row).returning('id').executeTakeFirstOrThrow();
@@ -95,7 +98,7 @@ export async function defaultFolder(database: Database, userId: number) {
 }
 
 function newFolderIn(body: Body) {
-  const [name, description] = [textOf(body, 'name')?.trim() ?? '', textOf(body, 'description')?.trim()];
+  const [name, description] = [textOf(body, 'name')?.trim() ?? '', textOf(body, 'description')?.trim() || null];
   if (!name || isLongerThan(LONGEST_NAME, name)) throw new Refusal(400, `名称需为1至${LONGEST_NAME}个字`);
   if (description && isLongerThan(LONGEST_DESCRIPTION, description)) {
     throw new Refusal(400, `描述最多${LONGEST_DESCRIPTION}个字`);

@@ -187,7 +187,7 @@ test('an answer stands below its root and names what it answers; two taps send i
   state.answer(state.shown[0].replies[0]);
   state.setText('同意');
   await Promise.all([state.send(), state.send()]);
-  expect(create.mock.calls).toEqual([['p', '同意', 3, 8]]);
+  expect(create.mock.calls).toEqual([['p', '同意', { parentId: 3, replyToId: 8 }]]);
   expect(state.shown[0].replies.map(({ id }) => id)).toEqual([8, 9, 10]);
   expect([state.count, state.text, state.target]).toEqual([5, '', undefined]);
 });
@@ -234,7 +234,7 @@ test('an answer goes where it belongs, also when others were unfolded while it w
   const create = vi.spyOn(ContentService, 'createComment').mockResolvedValue(comment(10, { parentId: 3 }));
   state.setText('同意');
   await state.send();
-  expect(create.mock.calls).toEqual([['p', '同意', 3, 8]]);
+  expect(create.mock.calls).toEqual([['p', '同意', { parentId: 3, replyToId: 8 }]]);
 });
 
 test('a comment that was deleted elsewhere leaves the list when somebody answers, likes or deletes it', async () => {
@@ -250,12 +250,19 @@ test('a comment that was deleted elsewhere leaves the list when somebody answers
   expect(state.shown).toEqual([]);
 });
 
-test('a comment that could not be sent stays in its field', async () => {
+test('a comment that could not be sent stays in its field, and says when it was first tried', async () => {
   const state = await thread();
-  vi.spyOn(ContentService, 'createComment').mockRejectedValue(new Error('network'));
+  const create = vi.spyOn(ContentService, 'createComment').mockRejectedValueOnce(new Error('network'));
+  create.mockResolvedValue(comment(10));
   state.setText('同意');
+  const begun = Date.now();
   expect(await state.send()).toBe(false);
   expect([state.text, state.canSend]).toEqual(['同意', true]);
+  await state.send();
+  state.setText('又及');
+  await state.send();
+  const tries = create.mock.calls.map(([, , { firstTry = 0 } = {}]) => firstTry >= begun);
+  expect(tries).toEqual([false, true, false]);
 });
 
 test('a like counts when the server has it, and two taps count once', async () => {

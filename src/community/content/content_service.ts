@@ -133,8 +133,14 @@ export const ContentService = {
     return listIn(body, 'items').map(readComment);
   },
 
-  async createComment(postId: string, content: string, parentId?: number, replyToId?: number): Promise<CommentRecord> {
-    const body = { content, anchor: 'p-0', parent_cid: parentId, reply_to_cid: replyToId };
+  /** A comment that was tried before names when, so that one whose answer got lost isn't added twice. */
+  async createComment(
+    postId: string,
+    content: string,
+    { parentId, replyToId, firstTry }: { parentId?: number; replyToId?: number; firstTry?: number } = {},
+  ): Promise<CommentRecord> {
+    const triedFor = firstTry && Math.max(Date.now() - firstTry, 0);
+    const body = { content, anchor: 'p-0', parent_cid: parentId, reply_to_cid: replyToId, tried_for: triedFor };
     const texts = { ...GONE, 400: TOLD, 429: '评论太频繁，请稍后再试' };
     const answer = ask('评论', post(`/post/${postId}/comments`, body), texts);
     return readComment(await (parentId ? answer : aboutPost(postId, answer))); // the other comment may be gone, too
