@@ -2,34 +2,44 @@ import { computed, createAtom } from 'mobx';
 import { SolarDate } from '../calendar_core/core/civil';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 
-let ticking: ReturnType<typeof setInterval>;
-const second = createAtom(
-  'second',
-  () => (ticking = setInterval(() => second.reportChanged(), 1000)),
-  () => clearInterval(ticking),
-);
+/** Tells whoever reads the time that another second or minute has begun. Without readers nothing ticks. */
+function ticking(span: number) {
+  let timer: ReturnType<typeof setTimeout>;
+  const wait = () => {
+    timer = setTimeout(
+      () => {
+        wait();
+        atom.reportChanged();
+      },
+      span - (Date.now() % span),
+    );
+  };
+  const atom = createAtom('clock', wait, () => clearTimeout(timer));
+  return atom;
+}
 
-/** What the clock of this device shows; a view that reads it goes with it, also after the device has slept. */
+const second = ticking(1000);
+const minute = ticking(60_000);
+
+/** What the clock of this device shows; a view that reads it is drawn anew every second. */
 export function timeNow(): LocalDateTime {
   second.reportObserved();
   return LocalDateTime.nowOnDevice();
 }
 
-/** The same for a clock in China, by which people tell each other times. */
-function timeInChina(): LocalDateTime {
-  second.reportObserved();
+/** The same to the minute: a view that reads it is drawn anew once a minute only. */
+export function minuteNow(): LocalDateTime {
+  minute.reportObserved();
+  return LocalDateTime.nowOnDevice();
+}
+
+/** The minute on a clock in China, by which people tell each other times. */
+export function minuteInChina(): LocalDateTime {
+  minute.reportObserved();
   return LocalDateTime.now();
 }
 
-const byMinute = { equals: (a: LocalDateTime, b: LocalDateTime) => a.minuteText === b.minuteText };
-const minute = computed(timeNow, byMinute);
-const minuteOfChina = computed(timeInChina, byMinute);
-
-/** Both to the minute: a view that reads them is drawn anew once a minute only. */
-export const minuteNow = () => minute.get();
-export const minuteInChina = () => minuteOfChina.get();
-
-const dayNumber = computed(() => timeNow().date.dayNumber);
+const dayNumber = computed(() => minuteNow().date.dayNumber);
 
 /** The day on this device: a view that reads it is drawn anew at midnight. */
 export const today = () => SolarDate.ofDayNumber(dayNumber.get());

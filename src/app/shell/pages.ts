@@ -96,6 +96,11 @@ export class Pages {
     return this.overlays.filter((layer) => !layer.closing && layer.isGuest === this.isGuest);
   }
 
+  /** Whether something stands before the root page of a section, where moving pictures and clocks then rest. */
+  isCovered(section: Section): boolean {
+    return this.section !== section || this.openPages.length > 0;
+  }
+
   /** The layer that back closes. */
   get top(): Layer | undefined {
     return this.openOverlays.at(-1) ?? this.openPages.at(-1);

@@ -34,8 +34,7 @@ const Slides = observer(function Slides({ slides }: { slides: readonly Slide[] }
     embla?.on('select', () => setCurrent(embla.selectedScrollSnap()));
   }, [embla]);
 
-  // Behind another page the pictures rest, so that it has the whole device.
-  const isCovered = pages.section !== 'home' || pages.openPages.length > 0;
+  const isCovered = pages.isCovered('home');
   // biome-ignore lint/correctness/useExhaustiveDependencies: each picture has its time, also after a swipe
   useEffect(() => {
     if (!embla || isCovered || wantsCalm()) return;
