@@ -95,6 +95,31 @@ testInBothForms('two people meet over a post', async (size, form) => {
   await reader.getByText('这里啥也没有啊').waitFor();
 });
 
+test('a post that is gone says so, and what did not come is there when its section is opened again', async () => {
+  const page = await openSignedIn(PHONE);
+  await publish(page, '去留无意', '云卷云舒');
+  await button(page, '社区').click();
+  await button(page, '去留无意').click();
+  await page.getByText('云卷云舒').last().waitFor();
+  await goBack(page);
+  const gone = { status: 404, json: { message: '内容不存在' } };
+  await page.route(/\/content\/post\//, (route) => route.fulfill(gone));
+  await button(page, '历史观看').click();
+  await button(page, '去留无意').click();
+  await page.getByText('这篇帖子已经不在了').waitFor();
+  expect(await button(page, '重试').count()).toBe(0);
+
+  await page.unrouteAll();
+  await page.route(/\/content\/posts\?/, (route) => route.abort());
+  await page.reload();
+  await button(page, '社区').click();
+  await button(page, '重试').waitFor();
+  await page.unrouteAll();
+  await button(page, '工具').click();
+  await button(page, '社区').click();
+  await button(page, '去留无意').waitFor();
+});
+
 test('the page leads to a new comment, however far below those stands that others like', async () => {
   const page = await openSignedIn(PHONE);
   await publish(page, '百家争鸣', '各抒己见');

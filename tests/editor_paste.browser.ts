@@ -104,6 +104,9 @@ test('text from other programs keeps its lines, lists, tables and plain styles',
     '<ol><li>甲</li></ol><ul><li>乙</li></ul><p>丙</p><p>2. 丁</p>',
   );
   expect(await html('<blockquote><p>甲</p><p>乙</p></blockquote>')).toBe('<blockquote>甲<br>乙</blockquote>');
+  expect(await html('<ul><li><h3>甲</h3>乙</li></ul><blockquote><blockquote>丙</blockquote></blockquote>')).toBe(
+    '<h3>甲</h3><p>乙</p><blockquote>丙</blockquote>',
+  );
   expect(await pasted({ 'text/plain': '甲\r\n乙\r\n\r\n丙\r\n' })).toBe('<p>甲</p><p>乙</p><p></p><p>丙</p>');
   expect(await clipboardEvent(page, 'copy')).toBe('甲\n乙\n\n丙');
   await page.keyboard.press('Control+End');

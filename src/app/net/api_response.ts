@@ -20,6 +20,13 @@ export class ApiException extends Error {
   }
 }
 
+/**
+ * Whether the server says that something doesn't exist, or not any more. A proxy at fault says the same of everything,
+ * but not in the server's form.
+ */
+export const saysGone = (error: unknown) =>
+  error instanceof ApiException && error.code === 404 && isObject(error.reply);
+
 /** The envelope of every reply: a result code, a message and perhaps data. */
 export class ApiResponse<T> {
   constructor(

@@ -24,8 +24,23 @@ export async function scaledSize(file: Blob): Promise<PictureSize> {
 
 let before: Promise<unknown> = Promise.resolve();
 
-/** A JPEG of at most 1200 pixels' width. One at a time: each takes the memory of the whole picture. */
+/**
+ * Whether what is read from a drawing isn't what was drawn: some browsers can be told to give stripes instead, so that no
+ * site knows a device by the way it draws. Others only add a little noise, which nobody sees.
+ */
+export function drawsInVain(): boolean {
+  const context = new OffscreenCanvas(8, 8).getContext('2d')!;
+  context.fillStyle = 'rgb(128 128 128)';
+  context.fillRect(0, 0, 8, 8);
+  return context.getImageData(0, 0, 8, 8).data.some((part, i) => i % 4 < 3 && Math.abs(part - 128) > 16);
+}
+
+/**
+ * A JPEG of at most 1200 pixels' width, or the file as it is where nothing can be drawn. One at a time: each takes the
+ * memory of the whole picture.
+ */
 export function scaledPicture(file: Blob, size?: PictureSize): Promise<Blob> {
+  if (drawsInVain()) return Promise.resolve(file);
   const scaled = before.then(async () => draw(file, size ?? (await scaledSize(file))));
   before = scaled.catch(() => {});
   return scaled;

@@ -1,4 +1,5 @@
 import { log } from '../log';
+import { hasKeyboard } from '../platform/has_keyboard';
 import { keepForStart } from '../stores/keep_for_start';
 import { preferences } from '../stores/preferences';
 import { ToastService } from '../ui/toast';
@@ -29,6 +30,8 @@ export async function beginVisit(openAgreement: OpenAgreement) {
   if (preferences.getBool(AGREED)) ahead?.remove();
   else {
     if (ahead) await pressOn(ahead);
+    // Who goes by keyboard comes there from the terms.
+    if (hasKeyboard) document.querySelector<HTMLElement>('#root input')?.focus();
     await openDialog(<PrivacyConsentDialog openAgreement={openAgreement} onAgree={noteConsent} />, {
       label: '隐私保护提示',
       dismissible: false,

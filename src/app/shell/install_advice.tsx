@@ -18,6 +18,9 @@ export async function adviseInstalling() {
   await preferences.hold(ADVISED, true);
 }
 
+/** Browsers within other applications can't install anything. On iPhones none of them calls itself Safari. */
+const isWithinOther = () => !navigator.userAgent.includes('Safari/');
+
 function InstallAdvice() {
   const close = useClose();
   const isTouched = navigator.maxTouchPoints > 0;
@@ -32,6 +35,7 @@ function InstallAdvice() {
     >
       <p>命库、排盘记录和笔记只保存在这台设备上。七天没有打开网站，这个浏览器就可能删除它们；安装后的应用不受影响。</p>
       <p style={{ marginTop: 'var(--gap-3)' }}>
+        {isWithinOther() && '这里无法添加。请先点击右上角的“···”，选择“在浏览器中打开”，再在浏览器中操作：'}
         {isTouched ? '点击浏览器的“分享”按钮，选择“添加到主屏幕”' : '在“文件”菜单中选择“添加到程序坞”'}
         ，然后从那里打开。请在录入资料之前安装：安装后的应用不会带上浏览器里已有的内容。
       </p>

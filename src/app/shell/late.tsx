@@ -49,7 +49,7 @@ export const WhenFetched = observer(function WhenFetched<T>(props: WhenFetchedPr
   if (part.value !== undefined) return children(part.value);
   return (
     <Frame>
-      {part.failure ? <Missing part={part} isLost={isLost?.()} /> : <Loading text={loading} />}
+      {part.failure ? <Missing part={part} isLost={part.isGone || isLost?.()} /> : <Loading text={loading} />}
       {part.failure && without}
     </Frame>
   );

@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useState } from 'react';
 import { PageBoundary } from '../ui/fault_boundary';
 import { isWide, useLayout } from '../ui/use_layout';
+import { SECTION_OPENED } from '../ui/use_retry_online';
 import { PageStack } from './layers';
 import styles from './main_shell.module.css';
 import { NavigationRail } from './navigation_rail';
@@ -39,6 +40,9 @@ export const MainShell = observer(function MainShell({ rootPages, searchPage }: 
     pages.selectSection('me');
     void openPage(rootPages.settings, { title: '设置' });
   }, [settingsMoveUp, rootPages]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: told for each section anew
+  useEffect(() => void window.dispatchEvent(new Event(SECTION_OPENED)), [section]);
 
   useEffect(() => {
     const openSearch = (event: KeyboardEvent) => {

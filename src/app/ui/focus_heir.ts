@@ -1,5 +1,8 @@
 import { hasKeyboard } from '../platform/has_keyboard';
 
+/** A page above a root page, or a dialog. */
+export const PAGE = 'section[tabindex="-1"], [role="dialog"]';
+
 const FOCUSABLE = 'a[href], button:not(:disabled), input, select, textarea, [tabindex="0"]';
 
 /**
@@ -7,7 +10,7 @@ const FOCUSABLE = 'a[href], button:not(:disabled), input, select, textarea, [tab
  * page, or else what stood before it. A field that nobody has asked for would open the keyboard of a phone.
  */
 export function focusHeir(element: HTMLElement | null): () => HTMLElement | undefined {
-  const page = element?.closest('section[tabindex="-1"], [role="dialog"]') ?? document;
+  const page = element?.closest(PAGE) ?? document;
   const all = [...page.querySelectorAll<HTMLElement>(FOCUSABLE)];
   const place = element ? all.indexOf(element) : -1;
   const heirs = place < 0 ? [element] : [...all.slice(place), ...all.slice(0, place).reverse()];

@@ -1,15 +1,20 @@
-import { focusHeir } from './focus_heir';
+import { focusHeir, PAGE } from './focus_heir';
+
+const SEARCH = 'input[type="search"]';
 
 /**
  * When what has the focus is removed, such as the button that deletes a row, its neighbour takes over: else who goes by
- * keyboard or ear would be back at the top of the page.
+ * keyboard or ear would be back at the top of the page. A search goes on in the field that takes the place of its own,
+ * as when a phone is turned.
  */
 export function keepFocus() {
   let focused: Element | null = null;
   let heir = focusHeir(null);
   addEventListener('focusin', () => {
     focused = document.activeElement;
-    heir = focusHeir(focused as HTMLElement);
+    const page = focused?.matches(SEARCH) ? focused.closest(PAGE) : null;
+    const neighbour = focusHeir(focused as HTMLElement);
+    heir = () => page?.querySelector<HTMLElement>(SEARCH) ?? neighbour();
   });
   const follow = () => {
     if (!focused || focused.isConnected) return;

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { Button } from './button';
 import { Icon, type IconName } from './icon';
 import styles from './status.module.css';
-import { useRetryOnline } from './use_retry_online';
+import { useRetryOnReturn } from './use_retry_online';
 
 /** Shown while something longer than a moment is under way. */
 export function Loading({ text = '加载中...' }: { text?: string }) {
@@ -39,8 +39,8 @@ export function EmptyState({ icon = 'folder', title, text, action }: EmptyStateP
 export const UnreadableNote = ({ count }: { count: number }) =>
   count > 0 && <p className={styles.unreadable}>另有 {count} 条内容已损坏，无法显示，仍保留在这台设备上</p>;
 
-/** Says that loading failed and lets the user try again; when the network comes back, that happens by itself. */
+/** Says that loading failed and lets the user try again; when the network or the user comes back, that happens by itself. */
 export function LoadFailure({ text, onRetry }: { text: string; onRetry: () => void }) {
-  useRetryOnline(onRetry);
+  useRetryOnReturn(onRetry);
   return <EmptyState icon="warning" title="加载失败" text={text} action={<Button onClick={onRetry}>重试</Button>} />;
 }

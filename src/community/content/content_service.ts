@@ -1,11 +1,11 @@
 import { runInAction } from 'mobx';
 import { config } from '../../app/config';
-import { firstOf, isObject, type JsonObject, objectOf } from '../../app/json';
+import { firstOf, type JsonObject, objectOf } from '../../app/json';
 import type { ApiRequest } from '../../app/net/api_client';
-import { ApiException } from '../../app/net/api_response';
+import { ApiException, saysGone } from '../../app/net/api_response';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { PostDocument } from '../../documents/post_document';
-import { ask, askCommunity, isGone, TOLD } from './ask';
+import { ask, askCommunity, TOLD } from './ask';
 import { readCategories } from './category';
 import { type CommentRecord, readComment } from './comment';
 import { deletedPosts } from './deleted_posts';
@@ -33,8 +33,7 @@ async function aboutPost(id: string, answer: ReturnType<typeof ask>) {
   try {
     return await answer;
   } catch (error) {
-    // A proxy at fault says the same of every post, but not in the server's form.
-    if (isGone(error) && isObject(error.reply)) runInAction(() => deletedPosts.add(id));
+    if (saysGone(error)) runInAction(() => deletedPosts.add(id));
     throw error;
   }
 }

@@ -6,7 +6,7 @@ import { Button } from '../../app/ui/button';
 import { useListPlace } from '../../app/ui/list_place';
 import { EmptyState } from '../../app/ui/status';
 import { useNear } from '../../app/ui/use_near';
-import { useRetryOnline } from '../../app/ui/use_retry_online';
+import { useRetryOnReturn } from '../../app/ui/use_retry_online';
 import type { PostRecord } from '../content/post_record';
 import type { Opening } from './open_post';
 import { PostCard } from './post_card';
@@ -96,7 +96,7 @@ const End = observer(function End({ feed }: { feed: PostFeed }) {
   const mark = useRef<HTMLDivElement>(null);
   const { posts, hasMore, loadingMore, broken, more } = feed;
   useNear(mark, () => !broken && more(), posts);
-  useRetryOnline(() => broken && more());
+  useRetryOnReturn(() => broken && more());
   return (
     <div ref={mark} className={styles.end}>
       {loadingMore ? '加载中...' : broken ? <Button onClick={more}>重试</Button> : !hasMore && '没有更多内容了'}
