@@ -1,6 +1,8 @@
+import { md5 } from '@noble/hashes/legacy.js';
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { isObject, type JsonObject, objectOf } from '../app/json';
 import { parseUrl } from '../app/platform/parse_url';
-import { type DivinationRecordBlock, newBlockId, type PostBlock, type TextAttributes } from './blocks';
+import type { DivinationRecordBlock, PostBlock, TextAttributes } from './blocks';
 import { normalizeColour } from './colour_text';
 
 type Reader = (content: JsonObject, id: string) => PostBlock;
@@ -59,14 +61,17 @@ const READERS: Record<string, Reader> = {
 /** Older editors kept a character without width in empty blocks. */
 const EMPTY_MARK = '\u200b';
 
-/** One stored block; a list with several items gives a block for each. Throws when a value has the wrong kind. */
+/**
+ * One stored block; a list with several items gives a block for each. An id that is missing is made of the content, so
+ * that two copies of a note agree on it. Throws when a value has the wrong kind.
+ */
 export function readBlocks(json: JsonObject): PostBlock[] {
   const type = textOf(json.type);
-  const id = textOf(json.id) || newBlockId();
   const content = json.content === undefined ? {} : objectOf(json.content);
+  const id = textOf(json.id) || bytesToHex(md5(utf8ToBytes(JSON.stringify(content))));
   if (type === 'bulleted_list' || type === 'numbered_list') {
     const [first = {}, ...others] = listOf(content.items).map(objectOf);
-    return [READERS[type](first, id), ...others.map((item) => READERS[type](item, newBlockId()))];
+    return [READERS[type](first, id), ...others.map((item, i) => READERS[type](item, `${id}.${i + 2}`))];
   }
   const read = Object.hasOwn(READERS, type) ? READERS[type] : undefined;
   return [read?.(content, id) ?? { id, kind: 'paragraph', runs: parseRuns(content.text) }];

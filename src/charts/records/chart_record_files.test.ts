@@ -85,8 +85,8 @@ test('what was noted elsewhere joins the note of a stored chart, and nothing sta
     [['甲'], 1, '甲'],
     [['甲', '乙'], 1, '甲乙'],
     [['甲'], 0, '甲乙'],
-    [['丙', '甲'], 1, '甲乙丙'],
-    [['丙', '甲'], 0, '甲乙丙'],
+    [['丙', '甲'], 1, '丙甲乙'],
+    [['丙', '甲'], 0, '丙甲乙'],
   ] as const) {
     expect(await importChartRecords(fileOf(...texts), 'merge', store)).toMatchObject({ imported: 0, joined });
     expect(written()).toBe(all);
