@@ -2,7 +2,12 @@ import { beforeEach, expect, test } from 'vitest';
 import { MemoryStorage } from '../../app/stores/preference_storage';
 import { preferences as ownSettings, PreferenceStore } from '../../app/stores/preferences';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { exportChartRecords, exportFileName, importChartRecords } from './chart_record_files';
+import {
+  exportChartRecords,
+  exportFileName,
+  type ImportMode,
+  importChartRecords as importFile,
+} from './chart_record_files';
 import { ChartRecordStore } from './chart_record_store';
 import { ChartRecord } from './chart_records';
 import { ShuShuType } from './shu_shu_type';
@@ -15,6 +20,9 @@ const chart = (year: number, more = {}) =>
     rules: {},
     ...more,
   });
+
+const importChartRecords = (text: string, mode: ImportMode, into: ChartRecordStore, media?: Device) =>
+  importFile(new Blob([text]), mode, into, media);
 
 let storage: MemoryStorage;
 let store: ChartRecordStore;
@@ -38,15 +46,18 @@ test('an exported file read into an empty store gives the same charts in the sam
   expect(exportFileName(LocalDateTime.parse('2024-05-01 13:45:30'))).toBe('排盘记录_20240501_134530.json');
 });
 
-test('pictures and recordings of notes travel with the file, and a damaged one is told', async () => {
-  const deviceWith = (files: [string, string][]) => {
-    const kept = new Map(files);
-    return {
-      kept,
-      export: async (address: string) => kept.get(address),
-      import: async (address: string, file: string) => void kept.set(address, atob(file) && file),
-    };
+type Device = ReturnType<typeof deviceWith>;
+
+function deviceWith(files: [string, string][]) {
+  const kept = new Map(files);
+  return {
+    kept,
+    export: async (address: string) => kept.get(address),
+    import: async (address: string, file: string) => void kept.set(address, atob(file) && file),
   };
+}
+
+test('pictures and recordings of notes travel with the file, and a damaged one is told', async () => {
   const notes = '[{"url":"local:one"},{"url":"local:two"},{"url":"local:gone"}]';
   await store.save(chart(4, { notes }));
   const files: [string, string][] = [
@@ -62,6 +73,27 @@ test('pictures and recordings of notes travel with the file, and a damaged one i
 
   const damaged = file.replace('BBBB', '?');
   expect(await importChartRecords(damaged, 'merge', store, deviceWith([]))).toMatchObject({ lostFiles: 1 });
+});
+
+const picture = 'A/BC'.repeat(5000);
+const fileWithPictures = {
+  records: [chart(9, { notes: '"\\\\" {[local:one local:two local:small' }).toJson()],
+  files: { 'local:one': picture, 'local:small': 'AAAA', 'local:two': picture },
+};
+
+test.each([
+  ['as it is written', JSON.stringify(fileWithPictures, null, 2)],
+  ['in one line, pictures first', JSON.stringify({ files: fileWithPictures.files, records: fileWithPictures.records })],
+  ['by another program', `\ufeff${JSON.stringify(fileWithPictures, null, '\t').replaceAll('/', '\\/')}\r\n`],
+])('large pictures are read from a file that is formatted %s, and a part of it changes nothing', async (_, file) => {
+  const before = await storage.readAll();
+  for (const part of [file.slice(0, -10_000), file.trimEnd().slice(0, -1)]) {
+    expect(await importChartRecords(part, 'replace', store)).toMatchObject({ success: false });
+  }
+  expect(await storage.readAll()).toEqual(before);
+  const device = deviceWith([]);
+  expect(await importChartRecords(file, 'merge', store, device)).toMatchObject({ imported: 1, lostFiles: 0 });
+  expect(Object.fromEntries(device.kept)).toEqual(fileWithPictures.files);
 });
 
 test('a file replaces the stored charts, takes an id once and says what it could not read', async () => {

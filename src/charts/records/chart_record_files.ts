@@ -1,4 +1,5 @@
 import { isObject, type JsonObject, objectOf } from '../../app/json';
+import { readLargeJson, textIn } from '../../app/large_json';
 import { log } from '../../app/log';
 import { localAddresses, localMedia } from '../../app/stores/local_media';
 import { recordJson } from '../../app/stores/record_json';
@@ -57,18 +58,18 @@ export const exportFileName = (now = LocalDateTime.now()) =>
  * can't be kept doesn't hold up the charts.
  */
 export async function importChartRecords(
-  text: string,
+  file: Blob,
   mode: ImportMode,
   store: ChartRecordStore = chartRecords,
   media: Media = localMedia,
 ): Promise<ImportResult> {
-  let file: unknown;
+  let content: unknown;
   try {
-    file = JSON.parse(text);
-  } catch {
-    return failure('文件已损坏，或不是导出的记录文件');
+    content = await readLargeJson(file);
+  } catch (error) {
+    return failure(error instanceof SyntaxError ? '文件已损坏，或不是导出的记录文件' : '无法读取文件');
   }
-  const { records: entries, files } = isObject(file) ? file : {};
+  const { records: entries, files } = isObject(content) ? content : {};
   if (!Array.isArray(entries)) return failure('无效的导入文件格式');
   const records = entries.flatMap(readable);
   if (!records.length) return failure('导入文件中没有有效的记录');
@@ -91,7 +92,7 @@ export async function importChartRecords(
     return [...all.values()];
   });
   if (!kept) return failure(store.failureText('保存导入记录失败'));
-  const lostFiles = await importMedia(records, isObject(files) ? files : {}, media);
+  const lostFiles = isObject(files) ? await importMedia(records, file, files, media) : 0;
   const skipped = records.length - imported;
   return { success: true, imported, skipped, joined, failed: entries.length - records.length, lostFiles };
 }
@@ -109,11 +110,11 @@ function twinsAmong(stored: readonly ChartRecord[], records: readonly ChartRecor
 }
 
 /** Yields how many files could not be kept. */
-async function importMedia(records: ChartRecord[], files: JsonObject, media: Media): Promise<number> {
+async function importMedia(records: ChartRecord[], file: Blob, files: JsonObject, media: Media): Promise<number> {
   let lost = 0;
   for (const address of [...mediaOf(records)].filter((address) => address in files)) {
     try {
-      await media.import(address, String(files[address]));
+      await media.import(address, await textIn(file, files[address]));
     } catch (error) {
       log.warn('保存图片或音频失败:', error);
       lost++;

@@ -39,11 +39,12 @@ async function saveAfterTap(file: File): Promise<boolean> {
 export async function runImport() {
   const file = await pickFile('.json,application/json');
   if (!file) return;
-  const text = await file.text().catch(() => undefined);
-  if (text === undefined) return ToastService.error('无法读取文件');
+  const start = file.slice(0, 1);
+  if ((await start.text().catch(() => undefined)) === undefined) return ToastService.error('无法读取文件');
   const mode = await openDialog<ImportMode>(<ImportModeDialog />, { label: '选择导入模式', transition: 'zoom' });
   if (!mode || (mode === 'replace' && !(await confirmReplacing()))) return;
-  const result = await importChartRecords(text, mode);
+  ToastService.info('正在导入...');
+  const result = await importChartRecords(file, mode);
   if (!result.success) return ToastService.error(`导入失败：${result.message}`);
   const lines = ['导入成功！', `新增: ${result.imported} 条`, `跳过: ${result.skipped} 条`];
   if (result.joined) lines.push(`合并笔记: ${result.joined} 条`);
