@@ -1,5 +1,5 @@
 import { LocalDateTime } from '../../src/calendar_core/core/local_date_time';
-import { Ephemeris, EphemerisMoment } from '../../src/calendar_core/ephemeris/chart_moment';
+import { Ephemeris, EphemerisMoment } from '../../src/calendar_core/ephemeris/ephemeris';
 import { computeQizhengChart } from '../../src/charts/qizheng/engine/compute';
 import { DEFAULT_QIZHENG_SETTINGS } from '../../src/charts/qizheng/engine/settings';
 import type { Measure } from '../bench';

@@ -6,8 +6,8 @@ import {
   clashDirection,
   clashText,
   mansionVerse,
-  pentad,
   pentadName,
+  pentadText,
   salaryText,
 } from '../calendar_core/almanac/day_texts';
 import { AlmanacLunarDate } from '../calendar_core/almanac/lunar_date';
@@ -19,10 +19,10 @@ import { activitiesOfDay, activitiesOfHour, luckOfHour, spiritsOfDay } from '../
 import { dayGodOf, dutyOfficerOf, fetalGodPosition, mansionOfDay, pengzuTaboos } from '../calendar_core/day/attributes';
 import {
   type DirectedGod,
-  dayDirection,
-  godDirection,
-  monthDirection,
-  yearDirection,
+  directionOfGod,
+  taisuiDirectionOfDay,
+  taisuiDirectionOfMonth,
+  taisuiDirectionOfYear,
 } from '../calendar_core/day/directions';
 import { dogDay, nineNinesDay } from '../calendar_core/day/seasons';
 import { FactRow } from '../charts/blocks/fact_row';
@@ -137,7 +137,7 @@ const DayFacts = observer(function DayFacts({ at: { time } }: { at: ShownMoment 
     <>
       <Facts
         rows={[
-          Object.fromEntries(GODS.map((name) => [name, godDirection(name, dayPillar.stem)])),
+          Object.fromEntries(GODS.map((name) => [name, directionOfGod(name, dayPillar.stem)])),
           { 日冲: clashText(dayPillar), 日煞: clashDirection(dayPillar) },
           {
             时干支: pillars.hourPillar.name,
@@ -155,14 +155,14 @@ const DayFacts = observer(function DayFacts({ at: { time } }: { at: ShownMoment 
       <Facts
         rows={[
           {
-            太岁: `年:${yearDirection(year)} 月:${monthDirection(lunarMonth)}\n日:${dayDirection(dayPillar, year)}`,
+            太岁: `年:${taisuiDirectionOfYear(year)} 月:${taisuiDirectionOfMonth(lunarMonth)}\n日:${taisuiDirectionOfDay(dayPillar, year)}`,
             胎神: fetalGodPosition(dayPillar),
           },
           {
             十二值星: dutyOfficerOf(monthPillar.branch, dayPillar.branch),
             十二天神: `${god.name} ${god.path} ${god.luck}`,
           },
-          { 日禄: salaryText(dayPillar), 物候: `${pentadName(almanac)} ${pentad(almanac)}` },
+          { 日禄: salaryText(dayPillar), 物候: `${pentadName(almanac)} ${pentadText(almanac)}` },
           {
             数九: nineNinesDay(date)?.name ?? '无',
             三伏: dogDay(date)?.name ?? '无',

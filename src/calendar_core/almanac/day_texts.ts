@@ -1,9 +1,7 @@
-import { type Ganzhi, STEMS } from '../core/cycle';
+import { type Ganzhi, HeavenlyStem } from '../core/cycle';
 import { mansionVerses, pentadNames } from '../data/day_verses';
 import { mansionOfDay } from '../day/attributes';
 import type { AlmanacLunarDate } from './lunar_date';
-
-const SALARY_BRANCHES = '寅卯巳午巳午申酉亥子'; // 禄, by stem
 
 /** What a day's or an hour's pillar clashes with: (戊午)马 for 甲子. */
 export function clashText(pillar: Ganzhi) {
@@ -16,15 +14,15 @@ export function clashDirection(pillar: Ganzhi) {
   return '南东北西'[pillar.branch.index % 4];
 }
 
-/** 寅命互禄 癸命进禄 for 甲子. */
+/** To whom a day's pillar brings 禄, prosperity, and who brings it to the day: 寅命互禄 癸命进禄 for 甲子. */
 export function salaryText({ stem, branch }: Ganzhi) {
-  const givers = STEMS.filter((_, index) => SALARY_BRANCHES[index] === branch.name);
-  const given = `${SALARY_BRANCHES[stem.index]}命互禄`;
+  const givers = HeavenlyStem.all.filter((other) => other.prosperityBranch === branch);
+  const given = `${stem.prosperityBranch}命互禄`;
   return givers.length > 0 ? `${given} ${givers.join(',')}命进禄` : given;
 }
 
 /** The five days of a term that a day lies in: 立春 初候. */
-export function pentad(date: AlmanacLunarDate) {
+export function pentadText(date: AlmanacLunarDate) {
   return `${date.currentTerm.name} ${['初候', '二候', '三候'][pentadIndex(date)]}`;
 }
 

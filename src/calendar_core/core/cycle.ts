@@ -18,7 +18,7 @@ const TEN_GODS = ['比肩', '劫财', '食神', '伤官', '偏财', '正财', '�
 /** How strong a stem is in a branch, from birth over its height and death to the womb (十二长生). */
 const LIFE_STAGES = ['长生', '沐浴', '冠带', '临官', '帝旺', '衰', '病', '死', '墓', '绝', '胎', '养'] as const;
 
-/** One name for two neighbouring pairs of the sixty. */
+/** 纳音: one name for two neighbouring pairs of the sixty. Its last character is an element, which belongs to the pair. */
 export const NAYIN = [
   ...['海中金', '炉中火', '大林木', '路旁土', '剑锋金', '山头火', '涧下水', '城头土', '白蜡金', '杨柳木'],
   ...['泉中水', '屋上土', '霹雳火', '松柏木', '长流水', '沙中金', '山下火', '平地木', '壁上土', '金箔金'],
@@ -35,6 +35,7 @@ export type LifeStage = (typeof LIFE_STAGES)[number];
 /** Main, middle and residual stem of each branch, as far as it has them. */
 const HIDDEN_STEMS = '癸 己癸辛 甲丙戊 乙 戊乙癸 丙庚戊 丁己 己丁乙 庚壬戊 辛 戊辛丁 壬甲'.split(' ');
 const BRANCH_ELEMENTS = '水土木木土火火土金金土水';
+const PROSPERITY_BRANCHES = '寅卯巳午巳午申酉亥子';
 const LIFE_STAGE_OFFSETS = [1, 6, 10, 9, 10, 9, 7, 0, 4, 3];
 
 /** An item of a fixed, endlessly repeating list of names. Steps may go any way and any distance. */
@@ -112,6 +113,11 @@ export class HeavenlyStem extends CycleItem {
   tenGodOf(other: HeavenlyStem): TenGod {
     const yangSeenFromYin = this.index % 2 === 1 && other.index % 2 === 0;
     return TEN_GODS[mod(other.index - this.index + (yangSeenFromYin ? 2 : 0), 10)];
+  }
+
+  /** 禄, the branch in which the stem prospers. */
+  get prosperityBranch() {
+    return EarthlyBranch.named(PROSPERITY_BRANCHES[this.index]);
   }
 
   lifeStageAt(branch: EarthlyBranch): LifeStage {
@@ -204,12 +210,12 @@ export class Ganzhi extends CycleItem {
     return NAYIN[this.index >> 1];
   }
 
-  /** The pair that begins this pair's ten. */
+  /** 旬首: the pair that begins this pair's ten. */
   get xunShou() {
     return Ganzhi.of(this.index - this.stem.index);
   }
 
-  /** The two branches that this pair's ten leaves out. */
+  /** 旬空: the two branches that this pair's ten leaves out. They count as void. */
   get xunKong(): readonly [EarthlyBranch, EarthlyBranch] {
     const first = this.branch.step(10 - this.stem.index);
     return [first, first.step(1)];

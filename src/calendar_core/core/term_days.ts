@@ -114,9 +114,12 @@ export function newMoonDay(day: number) {
   return trueNewMoonDay(Math.floor((day + 14 - FIRST_NEW_MOON) / MONTH_STEP));
 }
 
+/** The new moon of 24 January 104 BC, which the mean moon would put on the day before. */
+const LATE_NEW_MOON = 1683461;
+
 function meanDay(segments: typeof MEAN_TERMS, julianDay: number) {
   const day = Math.floor(meanMoment(segments, julianDay) + 0.5);
-  return day === 1683460 ? 1683461 : day;
+  return day === LATE_NEW_MOON - 1 ? LATE_NEW_MOON : day;
 }
 
 function meanMoment(segments: typeof MEAN_TERMS, julianDay: number) {

@@ -23,7 +23,7 @@ export interface Spirits {
 
 export function spiritsOfDay({ monthPillar, dayPillar }: GanzhiDay): Spirits {
   const row = SpiritTable[monthPillar.branch.step(-2).index];
-  const indexes = decode(row.split(';')[dayPillar.index + 1].slice(2));
+  const indexes = decodeNumbers(row.split(';')[dayPillar.index + 1].slice(2));
   const named = (isWanted: (index: number) => boolean) => indexes.filter(isWanted).map((index) => SPIRITS[index]);
   return { good: named((index) => index < GOOD_SPIRIT_COUNT), bad: named((index) => index >= GOOD_SPIRIT_COUNT) };
 }
@@ -47,11 +47,11 @@ export function luckOfHour(time: LocalDateTime): Luck {
 
 function activitiesAt(row: string, dayPillar: Ganzhi): Activities {
   const [lucky, unlucky] = row.split(';')[dayPillar.index].split(',');
-  const names = (text: string) => decode(text).map((index) => ACTIVITIES[index]);
+  const names = (text: string) => decodeNumbers(text).map((index) => ACTIVITIES[index]);
   return { lucky: names(lucky), unlucky: names(unlucky) };
 }
 
 /** Two hexadecimal digits a number. */
-function decode(text: string) {
+function decodeNumbers(text: string) {
   return Array.from({ length: text.length / 2 }, (_, place) => Number.parseInt(text.substr(place * 2, 2), 16));
 }

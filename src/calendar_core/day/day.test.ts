@@ -6,7 +6,7 @@ import { LunarMonth } from '../core/lunar';
 import { GanzhiDay } from '../core/pillars';
 import { activitiesOfDay, activitiesOfHour, luckOfHour, spiritsOfDay } from './activities';
 import { dayGodOf, dutyOfficerOf, fetalGodPosition, mansionOfDay, pengzuTaboos } from './attributes';
-import { dayDirection, godDirection, monthDirection, yearDirection } from './directions';
+import { directionOfGod, taisuiDirectionOfDay, taisuiDirectionOfMonth, taisuiDirectionOfYear } from './directions';
 import { energyBand, pillarScore, provinceOffset } from './energy';
 import { CalendarEvent } from './events';
 import { flyingStarGrid, nineStarNumberForScale } from './nine_stars';
@@ -64,12 +64,12 @@ test('officer, god, mansion, taboos and fetal god of a day', () => {
 
 test('directions of the gods of fortune and of 太岁', () => {
   const stem = HeavenlyStem.named('甲');
-  const directions = (['财神', '喜神', '福神', '阳贵', '阴贵'] as const).map((god) => godDirection(god, stem));
+  const directions = (['财神', '喜神', '福神', '阳贵', '阴贵'] as const).map((god) => directionOfGod(god, stem));
   expect(directions).toEqual(['东北', '东北', '东南', '西南', '东北']);
-  expect(yearDirection(2018)).toBe('北');
-  expect(monthDirection(LunarMonth.of(2024, 2))).toBe('南'); // 丁卯
-  expect(dayDirection(Ganzhi.named('丁巳'), 2024)).toBe('北');
-  expect(dayDirection(Ganzhi.named('庚午'), 2024)).toBe('东南');
+  expect(taisuiDirectionOfYear(2018)).toBe('北');
+  expect(taisuiDirectionOfMonth(LunarMonth.of(2024, 2))).toBe('南'); // 丁卯
+  expect(taisuiDirectionOfDay(Ganzhi.named('丁巳'), 2024)).toBe('北');
+  expect(taisuiDirectionOfDay(Ganzhi.named('庚午'), 2024)).toBe('东南');
 });
 
 test.each([

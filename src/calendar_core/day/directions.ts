@@ -18,22 +18,22 @@ export type DirectedGod = keyof typeof GOD_DIRECTIONS;
 const YEAR_DIRECTIONS = ['北', '东北', '东北', '东', '东南', '东南', '南', '西南', '西南', '西', '北', '北'];
 
 /** Where a god of fortune stands on a day. */
-export function godDirection(god: DirectedGod, dayStem: HeavenlyStem) {
+export function directionOfGod(god: DirectedGod, dayStem: HeavenlyStem) {
   return GOD_DIRECTIONS[god][dayStem.index];
 }
 
 /** Where 太岁 stands in a lunar year. */
-export function yearDirection(lunarYear: number) {
+export function taisuiDirectionOfYear(lunarYear: number) {
   return YEAR_DIRECTIONS[Ganzhi.ofYearNumber(lunarYear).branch.index];
 }
 
 /** Where 太岁 stands in a lunar month: one direction for three branches, or that of the stem's element. */
-export function monthDirection(month: LunarMonth) {
+export function taisuiDirectionOfMonth(month: LunarMonth) {
   const { stem, branch } = month.pillar;
   return ['西南', '东南', '东北', ELEMENT_DIRECTIONS[stem.element]][branch.index % 4];
 }
 
 /** Where 太岁 stands on a day: six days with an element, then six where it stands in the year. */
-export function dayDirection({ index }: Ganzhi, lunarYear: number) {
-  return index % 12 < 6 ? ['东', '南', '中', '西', '北'][Math.floor(index / 12)] : yearDirection(lunarYear);
+export function taisuiDirectionOfDay({ index }: Ganzhi, lunarYear: number) {
+  return index % 12 < 6 ? ['东', '南', '中', '西', '北'][Math.floor(index / 12)] : taisuiDirectionOfYear(lunarYear);
 }

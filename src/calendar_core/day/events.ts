@@ -12,7 +12,7 @@ import { SolarTerm } from '../core/solar_term';
 const ALPHABET = '0123456789ABCDEFGHIJKLMNOPQRSTU_VWXYZabcdefghijklmnopqrstuvwxyz';
 const ZERO = ALPHABET.indexOf('_');
 
-/** In the order of their characters. */
+/** The first one has the character 0. */
 const KINDS = ['公历日期', '几月第几个星期几', '农历日期', '节气日期', '节气天干', '节气地支'] as const;
 
 export class CalendarEvent extends CalendarValue {

@@ -64,10 +64,12 @@ export function ninePeriod(lunarYear: number) {
   return { name: `${nineStarTable[index].numeral}运`, era: ERAS[Math.floor(index / 3)] };
 }
 
+/** The star of a lunar year falls by one each year. The eras make up for the sixty pairs, which begin anew. */
 export function yearNineStar(lunarYear: number) {
   return starNumber(3 * ERAS.indexOf(ninePeriod(lunarYear).era) - Ganzhi.ofYearNumber(lunarYear).index);
 }
 
+/** The star of a lunar month falls by one each month, and so by twelve, which is as good as three, each year. */
 function monthNineStar(month: LunarMonth) {
   const yearBranch = month.lunarYear.pillar.branch.index;
   const monthBranch = month.pillar.branch.index;

@@ -1,6 +1,6 @@
 import { civilOfDayNumber } from '../core/civil';
 import { twoDigits } from '../core/numbers';
-import { J2000 } from './frame';
+import { J2000 } from './coordinates';
 
 /** "2024-02-10 08:05:00" of days from J2000.0, to the nearest second; works for any year. */
 export function dateTimeText(days: number): string {

@@ -11,7 +11,7 @@ import {
   rotateAboutEquinox,
   type SphericalPosition,
   sphericalToRectangular,
-} from './frame';
+} from './coordinates';
 import { earthHeliocentric } from './sun_moon_places';
 
 export interface MansionStar {

@@ -1,5 +1,5 @@
 import { normalizeDegrees, toDegrees, toRadians } from '../core/numbers';
-import { DAYS_PER_CENTURY, meanObliquity, nutationLong, rotateAboutEquinox } from './frame';
+import { DAYS_PER_CENTURY, meanObliquity, nutationLong, rotateAboutEquinox } from './coordinates';
 import { ALTERNATIVE_MANSION_STARS, apparentStarPositions, MANSION_STARS } from './mansion_stars';
 
 /** Apparent place of date in degrees. */
@@ -13,13 +13,17 @@ export interface StarPlace {
 export interface MansionPlacement {
   /** Where the 28 mansions begin, degrees, from 壁 to 室. */
   readonly boundaries: readonly number[];
+  /** From where the first of the twelve palaces counts, in chart systems that fix them among the stars; else 0. */
   readonly zeroPoint: number;
 }
 
+/** 虚 危 觜 参 in the list of mansions. */
 const [XU, WEI, ZI, SHEN] = [25, 26, 6, 7];
+/** The chart systems that place the palaces by 虚. */
 const MIDDLE_OF_XU = 8;
 const SIXTH_DEGREE_OF_XU = 6;
 
+/** The stars at which the mansions begin. */
 export function mansionStarPlaces(ttDays: number): StarPlace[] {
   const t = ttDays / DAYS_PER_CENTURY;
   const obliquity = meanObliquity(t);

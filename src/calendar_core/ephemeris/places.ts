@@ -13,11 +13,15 @@ import {
   type SphericalPosition,
   sphericalToRectangular,
   wrapRadians,
-} from './frame';
+} from './coordinates';
+import { lunarPointPosition, type TruePointFlags } from './lunar_points';
 import { planetApparent } from './planets';
-import { lunarPointPosition, type TruePointFlags } from './points';
 import { moonApparent, sunApparent } from './sun_moon_places';
 
+/**
+ * Bodies have numbers: 1 to 8 are the planets from Mercury to Pluto but for the Earth, 9 and 10 sun and moon, 11 to 15 the
+ * points of `lunar_points.ts`.
+ */
 export const SUN = 9;
 export const MOON = 10;
 

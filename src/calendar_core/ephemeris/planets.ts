@@ -16,7 +16,7 @@ import {
   rectangularToSpherical,
   type SphericalPosition,
   seenFrom,
-} from './frame';
+} from './coordinates';
 import { apparentPlace, earthHeliocentric } from './sun_moon_places';
 
 const PLUTO = 8;

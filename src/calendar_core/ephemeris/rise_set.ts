@@ -10,7 +10,7 @@ import {
   rotateAboutEquinox,
   TURN,
   wrapRadians,
-} from './frame';
+} from './coordinates';
 import { dateTimeText } from './julian_text';
 import { moonGeocentric } from './sun_moon_places';
 

@@ -1,9 +1,9 @@
 import { normalizeDegrees, toDegrees } from '../core/numbers';
 import { earthSeries } from '../core/series';
-import { DAYS_PER_CENTURY, TURN, wrapRadians } from './frame';
+import { DAYS_PER_CENTURY, TURN, wrapRadians } from './coordinates';
 import { planetApparent, planetSeries } from './planets';
 
-/** How a planet moves: plain, 伏, 留, 速, 迟, 逆. */
+/** How a planet moves: plain, 伏 beside the sun, 留 standing still, 速 fast, 迟 slow, 逆 backwards. */
 const MOTION = { plain: 0, hidden: 1, stationary: 2, fast: 3, slow: 4, retrograde: 5 } as const;
 
 export interface FivePlanetTable {

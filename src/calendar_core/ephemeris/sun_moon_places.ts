@@ -7,7 +7,7 @@ import {
   normalizeRadians,
   rotateAboutEquinox,
   type SphericalPosition,
-} from './frame';
+} from './coordinates';
 
 /** How many terms of a series are summed; a missing count means all. */
 export interface TermCounts {

@@ -2,7 +2,7 @@ import type { LocalDateTime } from '../core/local_date_time';
 import { LUNAR_MONTH_NAMES, LunarDate } from '../core/lunar';
 import { FourPillars } from '../core/pillars';
 import { SolarTerm } from '../core/solar_term';
-import { J2000 } from './frame';
+import { J2000 } from './coordinates';
 import { dateTimeText } from './julian_text';
 
 /** A term before or after a moment. */
@@ -88,11 +88,11 @@ export function chartLunarDate(moment: LocalDateTime): ChartLunarDate {
   };
 }
 
-export interface CalendarOptions {
+export interface ChartCalendarOptions {
   /** The day pillar changes at midnight, not at 23:00. */
   readonly splitZiHour: boolean;
   readonly qiMethod: number;
 }
 
-export const chartPillars = (moment: LocalDateTime, { splitZiHour, qiMethod }: CalendarOptions) =>
+export const chartPillars = (moment: LocalDateTime, { splitZiHour, qiMethod }: ChartCalendarOptions) =>
   FourPillars.of(moment, splitZiHour ? 'same day' : 'next day', termInForceAt(moment, qiMethod));

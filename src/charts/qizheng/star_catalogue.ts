@@ -1,5 +1,5 @@
 import { toDegrees, toRadians } from '../../calendar_core/core/numbers';
-import { DAYS_PER_CENTURY, J2000 } from '../../calendar_core/ephemeris/frame';
+import { DAYS_PER_CENTURY, J2000 } from '../../calendar_core/ephemeris/coordinates';
 import { ASTERISMS, FREE_LABELS, STAR_LABELS } from './data/star_catalogue.generated';
 
 /** Degrees of J2000; the motions are in milliarcseconds a year. */

@@ -1,5 +1,5 @@
 import { mod } from '../../../calendar_core/core/numbers';
-import type { AzimuthLists } from '../../../calendar_core/ephemeris/chart_moment';
+import type { AzimuthLists } from '../../../calendar_core/ephemeris/ephemeris';
 import type { BodyPlace } from '../../../calendar_core/ephemeris/places';
 import type { NearTerm, SolarTermInfo } from '../../../calendar_core/ephemeris/term_info';
 import type { ChartMoment, QizhengChart } from './chart';

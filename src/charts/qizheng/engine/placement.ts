@@ -1,5 +1,5 @@
 import { mod } from '../../../calendar_core/core/numbers';
-import type { BodyLongitudes } from '../../../calendar_core/ephemeris/chart_moment';
+import type { BodyLongitudes } from '../../../calendar_core/ephemeris/ephemeris';
 import type { AscendantMidheaven } from '../../../calendar_core/ephemeris/places';
 import type { MansionPalaceDegree } from './chart_system';
 import { isShown, type QizhengSettings } from './settings';

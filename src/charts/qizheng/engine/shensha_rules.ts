@@ -1,5 +1,6 @@
+import { HeavenlyStem } from '../../../calendar_core/core/cycle';
 import { mod } from '../../../calendar_core/core/numbers';
-import { branchIndex, prosperityBranch, stemStart } from './tables';
+import { branchIndex, stemStart } from './tables';
 
 /** What decides where shensha stand, as numbers from 甲, 子 and 甲子 on. */
 export interface ShenshaFacts {
@@ -24,7 +25,7 @@ const listed =
     branchIndex(branches[facts[by] % branches.length]);
 
 /** 禄 */
-const lu = (stem: number) => branchIndex(prosperityBranch(stem));
+const lu = (stem: number) => HeavenlyStem.of(stem).prosperityBranch.index;
 
 /** So many branches after 禄. */
 const luPlus =

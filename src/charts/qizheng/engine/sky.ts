@@ -1,12 +1,12 @@
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import type { FourPillars } from '../../../calendar_core/core/pillars';
+import { applyDaylightSaving } from '../../../calendar_core/ephemeris/daylight_saving';
 import {
   type AzimuthLists,
   type BodyLongitudes,
   Ephemeris,
   EphemerisMoment,
-} from '../../../calendar_core/ephemeris/chart_moment';
-import { applyDaylightSaving } from '../../../calendar_core/ephemeris/daylight_saving';
+} from '../../../calendar_core/ephemeris/ephemeris';
 import type { MansionPlacement } from '../../../calendar_core/ephemeris/mansions';
 import type { AscendantMidheaven } from '../../../calendar_core/ephemeris/places';
 import type { RiseSetTexts } from '../../../calendar_core/ephemeris/rise_set';

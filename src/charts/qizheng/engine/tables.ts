@@ -15,7 +15,6 @@ export const TERMS_FROM_EQUINOX: readonly string[] = [...SOLAR_TERMS.slice(6), .
 /** Lords of the mansions, seven by seven. */
 export const MANSION_LORDS = [...'水木金土日月火'];
 const BRANCH_LORDS = '土土木火金水日月水金火木';
-const STEM_PROSPERITY = '寅卯巳午巳午申酉亥子';
 
 export const branchIndex = (branch: string) => EarthlyBranch.named(branch).index;
 export const branchAt = (index: number) => BRANCHES[mod(index, 12)];
@@ -23,8 +22,6 @@ export const branchAt = (index: number) => BRANCHES[mod(index, 12)];
 export const palaceIndex = (branch: string) => PALACES.indexOf(branch);
 export const mansionLord = (mansion: string) => MANSION_LORDS[MANSIONS.indexOf(mansion) % 7];
 export const branchLord = (branch: string) => BRANCH_LORDS[branchIndex(branch)];
-/** 禄, the branch in which a stem prospers. */
-export const prosperityBranch = (stem: number) => STEM_PROSPERITY[mod(stem, 10)];
 /** The branch from which a stem runs through the palaces. */
 export const stemStart = (stem: number) => branchIndex('亥申寅酉子午卯巳亥申'[stem]);
 /** The stems of the palaces follow from that of the year: 甲 has 丙 on 寅. */

@@ -1,6 +1,6 @@
 import { toRadians } from '../core/numbers';
 import { moonSeries, nutationShort } from '../core/series';
-import { DAYS_PER_CENTURY, normalizeRadians, type SphericalPosition, TURN, wrapRadians } from './frame';
+import { DAYS_PER_CENTURY, normalizeRadians, type SphericalPosition, TURN, wrapRadians } from './coordinates';
 import { moonGeocentric } from './sun_moon_places';
 
 export interface TruePointFlags {
@@ -12,9 +12,11 @@ export interface TruePointFlags {
 export const ASCENDING_NODE = 11;
 export const DESCENDING_NODE = 12;
 export const APOGEE = 13;
+/** 紫气, which nothing in the sky shows: it goes round evenly, once in 28 years. */
 export const PURPLE_QI = 14;
 export const PERIGEE = 15;
 
+/** Periods are in centuries. */
 const DAY = 1 / DAYS_PER_CENTURY;
 const DRACONIC_MONTH = 0.0007450300019164955;
 const ANOMALISTIC_MONTH = 0.0007544024607802875;

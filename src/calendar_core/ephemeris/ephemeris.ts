@@ -2,7 +2,6 @@ import type { LocalDateTime } from '../core/local_date_time';
 import { normalizeDegrees, toDegrees } from '../core/numbers';
 import { nutationShort } from '../core/series';
 import { yearCorrectionDays } from './chart_delta_t';
-import { applyDaylightSaving } from './daylight_saving';
 import {
   DAYS_PER_CENTURY,
   J2000,
@@ -10,7 +9,9 @@ import {
   precessedOrigin,
   rotateAboutEquinox,
   type SphericalPosition,
-} from './frame';
+} from './coordinates';
+import { applyDaylightSaving } from './daylight_saving';
+import { APOGEE, ASCENDING_NODE, DESCENDING_NODE, PERIGEE, PURPLE_QI } from './lunar_points';
 import { type MansionPlacement, mansionPlacementOf, mansionStarPlaces, type StarPlace } from './mansions';
 import {
   type AscendantMidheaven,
@@ -21,7 +22,6 @@ import {
   MOON,
   SUN,
 } from './places';
-import { APOGEE, ASCENDING_NODE, DESCENDING_NODE, PERIGEE, PURPLE_QI } from './points';
 import { type RiseSetTexts, riseSetTexts } from './rise_set';
 import { type FivePlanetTable, fivePlanetTable } from './stations';
 
