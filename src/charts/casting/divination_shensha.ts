@@ -4,10 +4,10 @@ import { SolarTerm } from '../../calendar_core/core/solar_term';
 
 type ShenshaGroup = '年支神煞' | '季节神煞' | '月支神煞' | '日干神煞' | '日支神煞';
 
-/** Each entry reads "驿马-寅": the spirit and where it stands. */
+/** Each entry reads "驿马-寅": a shensha and the branch at which it stands. */
 export type ShenshaGroups = Record<ShenshaGroup, string[]>;
 
-/** The branches at which a spirit stands, for the day branches from 子 on. */
+/** The branches at which a shensha stands, for the day branches from 子 on. */
 const BY_DAY_BRANCH = table(`
   驿马 寅亥申巳寅亥申巳寅亥申巳
   华盖 辰丑戌未辰丑戌未辰丑戌未
@@ -79,12 +79,12 @@ const BY_SEASON = table(`
 `);
 
 /** From the branch of the year on, one branch after the other. */
-const YEAR_SPIRITS = '太岁 太阳 丧门 合神 官符 小耗 大耗 年墓 白虎 德神 吊客 病符'.split(' ');
+const YEAR_SHENSHA = '太岁 太阳 丧门 合神 官符 小耗 大耗 年墓 白虎 德神 吊客 病符'.split(' ');
 
 export function collectShenshaGroups(moment: LocalDateTime, rule?: PillarRule): ShenshaGroups {
   const pillars = FourPillars.of(moment, rule);
   return {
-    年支神煞: YEAR_SPIRITS.map((name, index) => `${name}-${pillars.yearPillar.branch.step(index).name}`),
+    年支神煞: YEAR_SHENSHA.map((name, index) => `${name}-${pillars.yearPillar.branch.step(index).name}`),
     季节神煞: entriesOf(BY_SEASON, SEASONS.indexOf(seasonOfMoment(moment))),
     月支神煞: entriesOf(BY_MONTH, pillars.monthPillar.branch.step(-2).index),
     日干神煞: entriesOf(BY_DAY_STEM, pillars.dayPillar.stem.index),
@@ -92,7 +92,7 @@ export function collectShenshaGroups(moment: LocalDateTime, rule?: PillarRule): 
   };
 }
 
-/** The day's spirits in one line; a longest length cuts it and adds "...". */
+/** The day's shensha in one line; a longest length cuts it and adds "...". */
 export function dayShenshaSummary(groups: ShenshaGroups, longest = Number.POSITIVE_INFINITY) {
   const text = [...groups.日支神煞, ...groups.日干神煞].join('  ');
   return text.length > longest ? `${text.slice(0, longest)}...` : text;
@@ -109,9 +109,9 @@ export function seasonOfMoment(moment: LocalDateTime): Season {
 /** By the calendar date alone: 23:30 still counts to its own day. */
 export const isYangCastingDay = (moment: LocalDateTime) => dayPillar(moment.date).stem.yinYang === '阳';
 
-type SpiritTable = [name: string, places: string[]][];
+type ShenshaTable = [name: string, places: string[]][];
 
-function table(text: string): SpiritTable {
+function table(text: string): ShenshaTable {
   return text
     .trim()
     .split(/\n\s*/)
@@ -121,5 +121,4 @@ function table(text: string): SpiritTable {
     });
 }
 
-const entriesOf = (spirits: SpiritTable, column: number) =>
-  spirits.map(([name, places]) => `${name}-${places[column]}`);
+const entriesOf = (table: ShenshaTable, column: number) => table.map(([name, places]) => `${name}-${places[column]}`);

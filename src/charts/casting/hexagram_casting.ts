@@ -10,7 +10,7 @@ export interface HexagramCast {
   movingLine: number;
 }
 
-/** Castings count from 23:00 on as the next day. */
+/** 23:00 begins the next day where a hexagram is cast. */
 function castingLunarDate(moment: LocalDateTime) {
   const date = LunarDate.ofSolarDate(moment.date);
   return moment.hour === 23 ? date.nextDay : date;

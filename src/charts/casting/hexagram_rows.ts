@@ -6,30 +6,41 @@ import type { SixRelative } from './six_relatives';
 /** What stands fixed about a hexagram. The names are those of saved charts. */
 export interface LiuyaoHexagram {
   Name: string;
+  /** The element of its palace. */
   WuXing: FiveElement;
+  /** The palace, a family of eight hexagrams: 乾宫 */
   Houses: string;
+  /** Its number in the 周易. */
   Order: number;
   Upper: string;
   Lower: string;
+  /** Its place in the palace: 本宫, 一世 to 五世, 游魂 or 归魂. */
   Type: string;
+  /** 卦身, a branch, and 世身, a line. */
   GuaShen: string;
   ShiShen: string;
+  /** The old text: a judgement, then a sentence for each line. */
   YaoCi: string;
   /** From the bottom line up. */
   Yao: LiuyaoLine[];
 }
 
 export interface LiuyaoLine {
+  /** 1 is the bottom line. */
   Order: number;
+  /** 阳爻 or 阴爻 */
   Symbol: string;
+  /** 世 stands for whoever asks, 应 for the other side. */
   IsShiYao: boolean;
   IsYingYao: boolean;
+  /** What the branch of the line is to the palace. */
   LiuQin: SixRelative;
   TianGan: string;
   DiZhi: string;
   XingXiu: string;
   XingGong: string;
   NaYin: string;
+  /** 伏神, which lie hidden under the line: that of the palace's own hexagram, and that of its opposite. */
   FuShen1: LiuyaoFuShen[];
   FuShen2: LiuyaoFuShen[];
 }

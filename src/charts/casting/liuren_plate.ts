@@ -1,11 +1,14 @@
 import { EarthlyBranch, type Ganzhi, type HeavenlyStem } from '../../calendar_core/core/cycle';
 import { mod } from '../../calendar_core/core/numbers';
 
-// What every 六壬 plate goes by. The heaven plate is `turn` branches ahead of the earth plate.
+// What every 六壬 plate goes by. It has the twelve branches twice: on the earth plate, which rests, and on the heaven
+// plate, which is turned over it until the branch of the sun's month stands over that of the hour. It is `turn` branches
+// ahead then. Four pairs of branches one over the other are the lessons (课). From them come the transmissions (传),
+// three branches for how a matter begins, goes on and ends. Twelve generals (将) ride the heaven plate.
 
 const LODGINGS = [...'寅辰巳未巳未申戌亥丑'].map((name) => EarthlyBranch.named(name));
 
-/** 寄宫: the branch in which a stem lodges. */
+/** 寄宫: the branch in which a stem lodges, since a plate has no place for stems. */
 export const stemLodging = (stem: HeavenlyStem) => LODGINGS[stem.index];
 
 /** A branch of the heaven plate over one of the earth plate. */

@@ -3,9 +3,14 @@ import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { dayPillar } from '../../calendar_core/core/pillars';
 import { SolarTerm } from '../../calendar_core/core/solar_term';
 
-/** The 局 of an hour chart of 奇门遁甲. */
+/**
+ * The 局 of an hour chart of 奇门遁甲: from which palace on the stems are laid, and which way. It follows from the solar term
+ * and its 元, a third of the term.
+ */
 export interface QimenJu {
+  /** 阳遁, forwards, from the winter solstice on; else 阴遁, backwards. */
   readonly isYang: boolean;
+  /** The first palace, 1 to 9. */
   readonly number: number;
   /** The term whose row was used. */
   readonly term: string;

@@ -1,9 +1,12 @@
 import { EarthlyBranch, type FiveElement, type Ganzhi } from '../../calendar_core/core/cycle';
 import { mod } from '../../calendar_core/core/numbers';
 
-/** A palace is known by its number in the 洛书; its home star, home door and the like stand under this number. */
-export const STARS = ['', '天蓬', '天芮', '天冲', '天辅', '天禽', '天心', '天柱', '天任', '天英'];
-export const DOORS = ['', '休门', '死门', '伤门', '杜门', '中门', '开门', '惊门', '生门', '景门'];
+// 奇门遁甲 lays stems, stars, doors and spirits on nine palaces, anew for each hour. `qimen/engine/plates.ts` lays a whole
+// board, `qizheng/engine/qimen_panel.ts` a smaller one.
+
+/** A palace is known by its number in the 洛书; the star and the door that are at home in it stand under this number. */
+export const HOME_STARS = ['', '天蓬', '天芮', '天冲', '天辅', '天禽', '天心', '天柱', '天任', '天英'];
+export const HOME_DOORS = ['', '休门', '死门', '伤门', '杜门', '中门', '开门', '惊门', '生门', '景门'];
 export const ELEMENTS_OF_PALACES = [...' 水土木木土金金土火'] as FiveElement[];
 export const BRANCHES_OF_PALACES = ['', '子', '未申', '卯', '辰巳', '', '戌亥', '酉', '丑寅', '午'].map((names) =>
   [...names].map((name) => EarthlyBranch.named(name)),
@@ -28,7 +31,7 @@ export type Direction = 1 | -1;
  * Lays items on the palaces of a way, one after the other from `start` on. They wrap around, so any of them may come
  * first. The result has them under the numbers of the palaces.
  */
-export function lay<Item>(
+export function layOnPalaces<Item>(
   items: readonly Item[],
   first: Item,
   way: readonly number[],

@@ -13,7 +13,7 @@ import { imperialReference, lessonHeading } from './engine/reference';
 import { type DaliurenRequest, daliurenMethodTexts } from './engine/request';
 import { LessonsTable, TransmissionsTable } from './lesson_tables';
 import { PlateBoard } from './plate_board';
-import { SAN_GONG, YEARS_FIRST } from './settings';
+import { SAN_GONG_SETTING, YEARS_FIRST_SETTING } from './settings';
 import { spokenLessons, spokenPlaces, spokenTransmissions } from './spoken_chart';
 
 export interface DaliurenState {
@@ -26,7 +26,7 @@ export const DaliurenChartView = observer(function DaliurenChartView(props: Char
   const { request, chart } = state;
   const wide = isWide(layout);
   const years = <YearsOfPerson state={state} short={!wide} />;
-  const yearsFirst = !wide && settings.isOn(YEARS_FIRST);
+  const yearsFirst = !wide && settings.isOn(YEARS_FIRST_SETTING);
   return (
     <ChartPanes
       split={[11, 9]}
@@ -43,7 +43,7 @@ export const DaliurenChartView = observer(function DaliurenChartView(props: Char
       }
       board={
         <div className={styles.board}>
-          <PlateBoard places={chart.tianDiPan} sanGong={settings.isOn(SAN_GONG)} />
+          <PlateBoard places={chart.tianDiPan} sanGong={settings.isOn(SAN_GONG_SETTING)} />
           <SpokenList name="天地盘" lines={spokenPlaces(chart)} />
           <div className={styles.tables}>
             <Card>

@@ -1,7 +1,7 @@
 import type { DaliurenLesson, DaliurenTransmission } from './engine/chart_data';
 import styles from './lesson_tables.module.css';
 
-/** 三传: kin, stem, branch and general, and a mark where a branch is void or stands on a void place. */
+/** 三传: relative, stem, branch and general, and a mark where a branch is void or stands on a void place. */
 export const TransmissionsTable = ({ transmissions }: { transmissions: readonly DaliurenTransmission[] }) => (
   <table className={styles.table} aria-hidden>
     <tbody>

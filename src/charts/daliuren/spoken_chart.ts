@@ -3,7 +3,7 @@ import { EARTH_PLATE } from './engine/plate';
 
 // The chart for those who hear it: where a sighted reader goes by the place on the board, the place is named.
 
-/** Generals and kin; a character of the board stands in one of them only. */
+/** Generals and relatives; a character of the board stands in one of them only. */
 const WORDS = [
   ...['贵人', '螣蛇', '朱雀', '六合', '勾陈', '青龙', '天空', '白虎', '太常', '玄武', '太阴', '天后'],
   ...['兄弟', '父母', '子孙', '官鬼', '妻财'],

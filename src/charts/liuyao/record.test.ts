@@ -3,7 +3,7 @@ import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { type ChartParams, ChartRecord } from '../records/chart_records';
 import { ShuShuType } from '../records/shu_shu_type';
 import { castLiuyao, type LiuyaoRequest } from './engine/cast';
-import { paramsOf, requestOf } from './record';
+import { liuyaoParams, readLiuyaoRequest } from './record';
 
 const dateTime = LocalDateTime.parse('2025-02-02 18:00');
 
@@ -22,7 +22,7 @@ test.each<[string, ChartParams, string]>([
   ['a whole chart of the first form', { zhuGua: { Name: '火风鼎' }, dongYao: [6] }, '火风鼎 雷风恒 6 时间起卦'],
   ['a time only', { qiGuaTime: '2025-01-16T16:00:00.000' }, '泽火革 泽山咸 1 时间起卦'],
 ])('reads a record that holds %s', (_, params, told) => {
-  const chart = castLiuyao(requestOf(recordOf(params)));
+  const chart = castLiuyao(readLiuyaoRequest(recordOf(params)));
   expect(`${chart.zhuGua.Name} ${chart.bianGua?.Name ?? ''} ${chart.dongYao} ${chart.qiGuaMethod}`).toBe(told);
   expect(chart.guestInfo).toBe('李明');
 });
@@ -32,7 +32,7 @@ test.each([
   { _legacy_full_data: { zhuGua: { Name: '乾为天' } } },
   { mainGua: [1, 1, 1], dongYao: [1] },
 ])('refuses a record that holds %o', (params) => {
-  expect(() => requestOf(recordOf(params))).toThrow('参数不完整');
+  expect(() => readLiuyaoRequest(recordOf(params))).toThrow('参数不完整');
 });
 
 test.each<Partial<LiuyaoRequest>>([
@@ -42,8 +42,8 @@ test.each<Partial<LiuyaoRequest>>([
   { method: '数字', numberText: '0012', guestInfo: '王芳' },
 ])('what is stored of %o gives the same chart and is stored the same again', (request) => {
   const chart = castLiuyao({ dateTime, ...request } as LiuyaoRequest);
-  const params = JSON.parse(JSON.stringify(paramsOf(chart)));
-  const again = castLiuyao(requestOf(new ChartRecord({ ...recordOf(params), guaZhu: undefined })));
+  const params = JSON.parse(JSON.stringify(liuyaoParams(chart)));
+  const again = castLiuyao(readLiuyaoRequest(new ChartRecord({ ...recordOf(params), guaZhu: undefined })));
   expect(again).toEqual(chart);
-  expect(JSON.stringify(paramsOf(again))).toBe(JSON.stringify(params));
+  expect(JSON.stringify(liuyaoParams(again))).toBe(JSON.stringify(params));
 });

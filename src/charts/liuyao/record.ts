@@ -7,7 +7,7 @@ import type { LiuyaoRequest } from './engine/cast';
 import type { LiuyaoChartData } from './engine/chart_data';
 
 /** Lines that the user set or threw are kept as they are; with every other cast goes the whole chart. */
-export function paramsOf(chart: LiuyaoChartData): ChartParams {
+export function liuyaoParams(chart: LiuyaoChartData): ChartParams {
   const { guestInfo, questionData, qiGuaTime, qiGuaMethod, zhuGua, dongYao } = chart;
   const cast = /指定|摇卦/.test(qiGuaMethod ?? '')
     ? { mainGua: hexagramNamed(zhuGua.Name).lines, dongYao }
@@ -16,7 +16,7 @@ export function paramsOf(chart: LiuyaoChartData): ChartParams {
 }
 
 /** The request that makes a stored chart anew. */
-export function requestOf(record: ChartRecord): LiuyaoRequest {
+export function readLiuyaoRequest(record: ChartRecord): LiuyaoRequest {
   const params = new RecordParams(record);
   return {
     ...castOf(record.paiPanParams),

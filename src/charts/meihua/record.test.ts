@@ -3,7 +3,7 @@ import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { type ChartParams, ChartRecord } from '../records/chart_records';
 import { ShuShuType } from '../records/shu_shu_type';
 import { castMeihua, type MeihuaRequest } from './engine/cast';
-import { paramsOf, requestOf } from './record';
+import { meihuaParams, readMeihuaRequest } from './record';
 
 const qiGuaTime = LocalDateTime.parse('2025-01-16 16:00');
 
@@ -18,14 +18,14 @@ test.each<[string, ChartParams, string]>([
   ['a whole chart of the first form', { qiGuaMethod: '指定起卦', ...wholeChart }, '火山旅 离为火 指定起卦'],
   ['a time only', { guaZhu: '请选择卦主信息', qiGuaMethod: '时间' }, '泽火革 泽山咸 农历起卦'],
 ])('reads a record that holds %s', (_, params, told) => {
-  const chart = castMeihua(requestOf(recordOf(params)));
+  const chart = castMeihua(readMeihuaRequest(recordOf(params)));
   expect(`${chart.guaList[0].name} ${chart.guaList[2].name} ${chart.qiGuaMethod}`).toBe(told);
   expect(chart.guaZhu).toBe('');
 });
 
 test('refuses a record from which no hexagram can be made', () => {
   const params = { qiGuaMethod: '数字起卦(12)', _legacy_full_data: { guaList: [] } };
-  expect(() => requestOf(recordOf(params))).toThrow('无法恢复数据');
+  expect(() => readMeihuaRequest(recordOf(params))).toThrow('无法恢复数据');
 });
 
 test.each<Partial<MeihuaRequest>>([
@@ -34,8 +34,8 @@ test.each<Partial<MeihuaRequest>>([
   { method: '数字', numberText: '2024', hourCounts: true, guaZhu: '王芳' },
 ])('what is stored of %o gives the same chart and is stored the same again', (request) => {
   const chart = castMeihua({ qiGuaTime, ...request } as MeihuaRequest);
-  const params = JSON.parse(JSON.stringify(paramsOf(chart)));
-  const again = castMeihua(requestOf(recordOf(params)));
+  const params = JSON.parse(JSON.stringify(meihuaParams(chart)));
+  const again = castMeihua(readMeihuaRequest(recordOf(params)));
   expect(again).toEqual(chart);
-  expect(JSON.stringify(paramsOf(again))).toBe(JSON.stringify(params));
+  expect(JSON.stringify(meihuaParams(again))).toBe(JSON.stringify(params));
 });

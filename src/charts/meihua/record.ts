@@ -6,7 +6,7 @@ import { RecordParams } from '../records/record_params';
 import type { MeihuaPromptContext, MeihuaRequest } from './engine/cast';
 
 /** Lines that the user set are kept as they are; with every other cast goes the whole chart. */
-export function paramsOf(chart: MeihuaPromptContext): ChartParams {
+export function meihuaParams(chart: MeihuaPromptContext): ChartParams {
   const { guaZhu, qiGuaMethod, qiGuaShiXiang, qiGuaTime, guaList, dongYaoPosition } = chart;
   const cast = qiGuaMethod.includes('指定')
     ? { mainGua: guaList[0].yao, dongYaoPosition }
@@ -23,7 +23,7 @@ const OLD_LABELS = new Map([
 const NO_OWNER = ['请选择卦主信息', '未设置'];
 
 /** The request that makes a stored chart anew. */
-export function requestOf(record: ChartRecord): MeihuaRequest {
+export function readMeihuaRequest(record: ChartRecord): MeihuaRequest {
   const params = new RecordParams(record);
   const label = params.text('qiGuaMethod') || undefined;
   const owner = params.text('guaZhu') || record.guaZhu;

@@ -64,7 +64,7 @@ function liurenLines({ liuren }: QizhengChart) {
   if (!liuren) return [];
   const lessons = liuren.lessons.toReversed().map(({ upper, lower }) => `${upper}临${lower}`);
   const transmissions = liuren.transmissions.map(
-    ({ relation, stem, branch, general }) => relation + stem.trim() + branch + general,
+    ({ relative, stem, branch, general }) => relative + stem.trim() + branch + general,
   );
   return [fact('六壬四课', lessons.join('、')), fact('六壬三传', transmissions.join('、'))];
 }

@@ -20,9 +20,9 @@ export const LiurenTab = observer(function LiurenTab({ state }: { state: Qizheng
       </div>
       <h3 className={styles.title}>三传</h3>
       <ol className={styles.transmissions}>
-        {liuren.transmissions.map(({ relation, stem, branch, general }, i) => (
+        {liuren.transmissions.map(({ relative, stem, branch, general }, i) => (
           <li key={i}>
-            <span data-relation={relation}>{relation}</span>
+            <span data-relation={relative}>{relative}</span>
             <span>{stem}</span>
             <b>{branch}</b>
             <i>{general}</i>

@@ -11,7 +11,7 @@ import { PALACES } from './engine/palaces';
 export type Reread<Request> = Request & { stored?: ChartParams };
 
 /** Enough to cast the chart again. */
-export const paramsOf = (chart: XiaoliurenDaojiaResult | XiaoliurenJiangshiResult): ChartParams => ({
+export const xiaoliurenParams = (chart: XiaoliurenDaojiaResult | XiaoliurenJiangshiResult): ChartParams => ({
   method: chart.method,
   timeType: chart.timeType,
   ...(chart.originalNumbers && { originalNumbers: chart.originalNumbers }),

@@ -2,7 +2,7 @@ import type { DaliurenParams } from './request';
 
 /** A 大六壬 chart: the stored request and what follows from it, as plain data. */
 export interface DaliurenChart extends DaliurenParams {
-  /** The month general and its branch. */
+  /** 月将, the branch of the sun's month, which the heaven plate is turned by: its name as a general, and itself. */
   currentYueJiang: string;
   currentYueJiangDiZhi: string;
   /** The twelve places round the board in reading order, see `EARTH_PLATE`. */
@@ -11,7 +11,7 @@ export interface DaliurenChart extends DaliurenParams {
   siKeData: DaliurenLesson[];
   /** 初传, 中传, 末传 */
   sanChuanData: DaliurenTransmission[];
-  /** 年命 and 行年: a pillar, or why there is none. */
+  /** 年命, the year of birth, and 行年, the year that the person has come to: a pillar, or why there is none. */
   nianMing: string;
   xingNian: string;
 }
@@ -27,6 +27,7 @@ export interface DaliurenPlateCell {
 }
 
 export interface DaliurenLesson {
+  /** The general that rides the upper branch. */
   guishen: string;
   tianpan: string;
   /** The day's stem in 第一课, a branch in the others. */

@@ -13,7 +13,7 @@ export function computePalaceCount({ tianDiPan }: Pick<DaliurenChart, 'tianDiPan
 }
 
 /** The day that names a chart. It changes at 23:00, an hour before the lessons do. */
-const lessonDay = ({ divineTime }: Pick<DaliurenChart, 'divineTime'>) =>
+const namingDay = ({ divineTime }: Pick<DaliurenChart, 'divineTime'>) =>
   FourPillars.of(LocalDateTime.parse(divineTime)).dayPillar;
 
 /** The day of the lessons and transmissions, which changes at midnight. */
@@ -36,7 +36,7 @@ interface LessonHeading {
 
 /** 课名 */
 export function lessonHeading(chart: DaliurenChart): LessonHeading {
-  const named = lessonDay(chart);
+  const named = namingDay(chart);
   const day = dayOfLessons(chart);
   const overStem = `干上${imperialReference(chart).overStem}`;
   return {

@@ -4,9 +4,10 @@ import type { LiuyaoHexagram } from '../../casting/hexagram_rows';
 export interface LiuyaoChartData {
   /** The spirit of each line, "1" for the bottom line. */
   liuShen: Record<string, string>;
+  /** The hexagram that was cast, and the one that it turns into, if lines move. */
   zhuGua: LiuyaoHexagram;
   bianGua: LiuyaoHexagram | null;
-  /** In the order in which the lines were marked. */
+  /** The moving lines, in the order in which they were marked. */
   dongYao: number[];
   guestInfo: string | null;
   questionData: string | null;

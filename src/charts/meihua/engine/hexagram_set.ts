@@ -21,7 +21,7 @@ export interface MeihuaHexagramInfo {
   wangshuai1: WangShuai;
   /** How strong the upper trigram is. */
   wangshuai2: WangShuai;
-  /** 策数 and 轨数, of the cast hexagram only. */
+  /** 策数 and 轨数, numbers from which more is read; of the cast hexagram only. */
   ce: number | null;
   gui: number | null;
 }
@@ -34,7 +34,7 @@ const STRENGTHS = ['旺', '相', '死', '囚', '休'] as const;
 /** 乾 and 坤 have no 互卦 of their own, nor have the two made of them: theirs is taken from the 变卦. */
 const WITHOUT_OWN_CORE = ['乾为天', '坤为地', '天地否', '地天泰'];
 
-/** 本卦, 互卦, 变卦, 错卦 and 综卦. */
+/** The five hexagrams of a chart: the cast one (本卦), its core (互卦), what it turns into (变卦) and two opposites. */
 export function buildMeihuaHexagramSet(castTime: LocalDateTime, movingLine: number, lines: Lines) {
   needWholeNumber(movingLine, 1, 6, 'movingLine');
   const main = hexagramOfLines(lines);
@@ -51,14 +51,16 @@ export function buildMeihuaHexagramSet(castTime: LocalDateTime, movingLine: numb
   ];
 }
 
-/** The inner lines, two to four below three to five. */
+/** 互卦: the inner lines, two to four below three to five. */
 function huGuaLines({ name, lines }: Hexagram, movingLine: number) {
   const [, second, third, fourth, fifth] = WITHOUT_OWN_CORE.includes(name) ? turnLines(lines, [movingLine]) : lines;
   return [second, third, fourth, third, fourth, fifth];
 }
 
+/** 错卦: every line is the other kind. */
 const cuoGuaLines = (lines: Lines) => lines.map((line) => 1 - line);
 
+/** 综卦: upside down. */
 const zongGuaLines = (lines: Lines) => [...lines].reverse();
 
 function hexagramInfo({ name, lines, upper, lower }: Hexagram, month: FiveElement): MeihuaHexagramInfo {

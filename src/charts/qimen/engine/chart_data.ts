@@ -6,14 +6,14 @@ export interface QimenChart extends QimenOptions {
   divineTime: string;
   guestInfo: string | null;
   questionData: string | null;
+  /** The 局, by which the plates are laid: its direction and its number, 1 to 9. */
   yinYangDun: '阳遁' | '阴遁';
-  /** 1 to 9 */
   juShu: number;
   /** The solar term whose row gave the 局. This and the next two are null where the method doesn't ask for them. */
   currentJieQi: string | null;
   dangRiGanZhi: string | null;
   suoShuYuan: '上元' | '中元' | '下元' | null;
-  /** The star and the door on duty. */
+  /** The star and the door on duty, 值符 and 值使, which lead all others of their kind to their palaces. */
   zhiFu: string;
   zhiShi: string;
   /** The nine palaces row by row, south at the top. */
@@ -26,6 +26,7 @@ export interface QimenPalace {
   visualIndex: number;
   /** The palace's number in the 洛书. */
   gong: number;
+  /** Spirit, star and door. */
   baShen: string;
   jiuXing: string;
   baMen: string;
@@ -37,13 +38,14 @@ export interface QimenPalace {
   zhangsheng2: string;
   /** The spirit of the earth plate in one character. */
   diPanBaShen: string;
-  /** The hidden stem. */
+  /** 暗干, the hidden stem. */
   anTianGan: string;
   /** Which of these stems are punished (击刑), and which lie in their tomb (入墓). */
   tianGanXing1: string;
   tianGanXing2: string;
   tianGanMu1: string;
   tianGanMu2: string;
+  /** The palace is void, or holds the horse star. */
   kongWang: boolean;
   maStar: boolean;
   isZhiFu: boolean;

@@ -26,12 +26,13 @@ export function determineJu(moment: LocalDateTime, options: QimenOptions): Ju {
 
   const term = SolarTerm.inForceAt(moment);
   const day = dayPillar(moment.date);
-  if (definitionMethod === '茅山法') return told(juOfTerm(term, yuanOfHours(moment, term)));
-  if (definitionMethod === '置闰法') return told(juByZhiRun(moment), day.name);
-  return panMethod === '阴盘' ? juOfYinPan(moment, term) : told(juByChaiBu(term, day), day.name);
+  if (definitionMethod === '茅山法') return storedJu(juOfTerm(term, yuanOfHours(moment, term)));
+  if (definitionMethod === '置闰法') return storedJu(juByZhiRun(moment), day.name);
+  return panMethod === '阴盘' ? juOfYinPan(moment, term) : storedJu(juByChaiBu(term, day), day.name);
 }
 
-const told = ({ isYang, number, term, yuan }: QimenJu, dangRiGanZhi: string | null = null): Ju => ({
+/** A 局 under the names of stored charts. */
+const storedJu = ({ isYang, number, term, yuan }: QimenJu, dangRiGanZhi: string | null = null): Ju => ({
   yinYangDun: isYang ? '阳遁' : '阴遁',
   juShu: number,
   currentJieQi: term,

@@ -223,7 +223,7 @@ export const liurenMap = ({ heaven, generals, lessons, transmissions, marks, voi
   four: [lessons.map(({ upper }) => upper).join(''), lessons.map(({ lower }) => lower).join('')],
   three: transmissions.map(({ branch }) => branch),
   three_gan: transmissions.map(({ stem }) => stem),
-  three_relation: transmissions.map(({ relation }) => relation),
+  three_relation: transmissions.map(({ relative }) => relative),
   three_helper: transmissions.map(({ general }) => general),
   liurenHtml: lessons.map(({ general }) => general).join(''),
   helpMan: generals,

@@ -21,7 +21,7 @@ export interface LiurenPanel {
   readonly transmissions: readonly {
     readonly branch: string;
     readonly stem: string;
-    readonly relation: string;
+    readonly relative: string;
     readonly general: string;
   }[];
   /** What the transmissions are, where they stand: 丁官鬼初 */
@@ -43,11 +43,11 @@ export function buildLiurenPanel({ dayPillar: day, hourPillar }: FourPillars, su
 
   const lessons = fourLessons(day, turn);
   const transmissions = [...lookupTransmissions(day.name, lessons[3].upper.name).slice(0, 3)].map(EarthlyBranch.named);
-  const relations = transmissions.map(({ element }) => sixRelativeOf(day.stem.element, element));
+  const relatives = transmissions.map(({ element }) => sixRelativeOf(day.stem.element, element));
   const marks = heaven.map((branch) =>
     transmissions.reduce((text, transmission, which) => {
       if (transmission !== branch) return text;
-      return text ? text + MARKS[which] : stemOf(branch) + relations[which] + MARKS[which];
+      return text ? text + MARKS[which] : stemOf(branch) + relatives[which] + MARKS[which];
     }, ''),
   );
   return {
@@ -61,7 +61,7 @@ export function buildLiurenPanel({ dayPillar: day, hourPillar }: FourPillars, su
     transmissions: transmissions.map((branch, i) => ({
       branch: branch.name,
       stem: stemOf(branch),
-      relation: relations[i],
+      relative: relatives[i],
       general: generalOver(branch),
     })),
     marks,

@@ -14,8 +14,9 @@ export interface XiaoliurenDaojiaResult extends XiaoliurenDaojiaGuaXiang {
   /** "用生体": how the hour's element (用) stands to that of 人宫 (体). */
   tiYongRelation: string;
   sanGongRelations: { tianRenRelationship: string; diRenRelationship: string; tianDiRelationship: string };
-  /** For each kinship the palaces that it turns to, seen from 天宫, 地宫 and 人宫. */
+  /** 转换太极: for each relative the palaces that it stands for, seen from 天宫, 地宫 and 人宫. */
   zhuanTaiJi: Record<SixRelative, string[]>;
+  /** The trigram that the three palaces make. */
   baGuaJuXiang: string;
   sanGongJuXiang: { tianPan: XiaoliurenPlate; diPan: XiaoliurenPlate; renPan: XiaoliurenPlate };
   fullGuaXiang: XiaoliurenDaojiaGuaXiang;
@@ -30,6 +31,7 @@ export interface XiaoliurenDaojiaResult extends XiaoliurenDaojiaGuaXiang {
 }
 
 export interface XiaoliurenDaojiaGuaXiang {
+  /** 天宫, 地宫 and 人宫: where the three numbers end. */
   tianGong: Palace;
   diGong: Palace;
   renGong: Palace;
@@ -38,6 +40,7 @@ export interface XiaoliurenDaojiaGuaXiang {
 }
 
 interface XiaoliurenPlate {
+  /** Palaces. */
   liuShen: string[];
   baGua: string;
 }
@@ -77,9 +80,9 @@ export function computeDaojiaResult(numbers: readonly number[], details: CastDet
     zhuanTaiJi: turnedTaiji(palaces),
     baGuaJuXiang: trigramOfPalaces(heaven, earth, man),
     sanGongJuXiang: {
-      tianPan: plate(heaven, trigramOfPalaces(man, heaven, earth), palaces),
-      diPan: plate(earth, trigramOfPalaces(heaven, earth, man), palaces),
-      renPan: plate(man, trigramOfPalaces(heaven, man, earth), palaces),
+      tianPan: plateOf(heaven, trigramOfPalaces(man, heaven, earth), palaces),
+      diPan: plateOf(earth, trigramOfPalaces(heaven, earth, man), palaces),
+      renPan: plateOf(man, trigramOfPalaces(heaven, man, earth), palaces),
     },
     fullGuaXiang: names,
     ...details,
@@ -99,7 +102,7 @@ function turnedTaiji(palaces: XiaoliurenPalaceAttribute[]) {
 }
 
 /** The plate repeats for every palace the relation between its own palace and its trigram. */
-function plate(own: XiaoliurenPalaceAttribute, baGua: string, palaces: XiaoliurenPalaceAttribute[]): XiaoliurenPlate {
+function plateOf(own: XiaoliurenPalaceAttribute, baGua: string, palaces: XiaoliurenPalaceAttribute[]): XiaoliurenPlate {
   const { element } = trigramNamed(baGua)!;
   return { liuShen: palacesAfter(palaces, elementSteps(own.wuXing, element)), baGua };
 }

@@ -7,8 +7,10 @@ import { JIANGSHI_PALACES, PALACES, type Palace } from './palaces';
 
 /** A chart of the 江氏 school, plain data under the names of stored charts. */
 export interface XiaoliurenJiangshiResult {
+  /** 第一课 and 第二课: where the two numbers end. */
   firstKe: Palace;
   secondKe: Palace;
+  /** The branch of the hour, which stands in the second one and for whoever asks. */
   selfDiZhi: string;
   palaces: Record<Palace, XiaoliurenPalaceEntry>;
   guestInfo: string | null;
@@ -44,14 +46,14 @@ const SPIRITS = ['青龙', '朱雀', '勾陈', '白虎', '玄武', '腾蛇'];
 const STARS = ['木星', '火星', '土星', '金星', '水星', '天空'];
 
 /**
- * For each self branch from 子 on, the kinship of the branches two, four, … ten places after it.
+ * For each self branch from 子 on, what relatives the branches two, four, … ten places after it are.
  * It is handed down like this and doesn't follow from the elements.
  */
-const KINSHIPS = [
+const RELATIVES_OF_BRANCHES = [
   ...['孙兄财父官', '官父兄孙财', '兄孙官财父', '孙兄官父财', '父孙兄财官', '兄财官孙父'],
   ...['财兄官父孙', '孙财兄官父', '兄孙财父官', '孙兄财官父', '财官兄父孙', '兄孙财官父'],
 ];
-const KINSHIP_NAMES: Record<string, SixRelative> = { 孙: '子孙', 兄: '兄弟', 财: '妻财', 父: '父母', 官: '官鬼' };
+const RELATIVE_NAMES: Record<string, SixRelative> = { 孙: '子孙', 兄: '兄弟', 财: '妻财', 父: '父母', 官: '官鬼' };
 
 /** The first number makes the first lesson; the hour, counted on from there, the second one and the self branch. */
 export function computeJiangshiResult(first: number, hour: number, details: CastDetails): XiaoliurenJiangshiResult {
@@ -65,7 +67,7 @@ export function computeJiangshiResult(first: number, hour: number, details: Cast
     const entry: XiaoliurenPalaceEntry = {
       liuShen: name,
       diZhi: branch.name,
-      liuQin: steps ? KINSHIP_NAMES[KINSHIPS[self.index][steps - 1]] : '自身',
+      liuQin: steps ? RELATIVE_NAMES[RELATIVES_OF_BRANCHES[self.index][steps - 1]] : '自身',
       selfLiuQin: steps ? '' : sixRelativeOf(branch.element, JIANGSHI_PALACES[index].wuXing),
       // The palace that a self branch belongs to, 子 and 午 to the first one, holds the first spirit.
       shenSha: SPIRITS[mod(index - self.index, 6)],
