@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { storedChart, storedPerson } from '../scripts/trial/samples';
 import { type JsonObject, objectOf } from '../src/app/json';
 import { chooseCharacters, composeLetters, fileSavedBy, touch } from './hands';
-import { DESKTOP, goBack, openSignedIn, PHONE, storePreferences, tap, testInBothForms } from './harness';
+import { DESKTOP, goBack, openSignedIn, PHONE, storePreferences, tap, testInBothForms, waitUntilKept } from './harness';
 
 /** Turns a wheel of the date picker by typing, then by so many rows. */
 async function turn(page: Page, wheel: string, number: number, rows = 0) {
@@ -226,13 +226,20 @@ testInBothForms(
     await page.getByRole('article').getByRole('button', { name: '王芳', exact: true }).last().click();
     await tap(page, '按命库排盘');
     await page.getByText(/10:30/).last().waitFor();
+    await waitUntilKept(page, 'isCastAnew');
+    await page.reload();
+    await page.getByText(/10:30/).last().waitFor();
     await tap(page, '保存卦象');
     await page.getByText('八字保存成功').waitFor();
     await page.getByRole('tab', { name: '笔记' }).click();
     await page.getByText('身弱').waitFor();
     if (size === PHONE) await page.getByRole('tab', { name: '排盘' }).click();
     await goBack(page);
-    await page.getByText('与命库资料不同').waitFor({ state: 'detached' });
+    await tap(page, '我的');
+    await tap(page, '我的命库');
+    await tap(page, '王芳');
+    await page.getByText('学习记录（1）').waitFor();
+    expect(await page.getByText('与命库资料不同').count()).toBe(0);
     await goBack(page);
 
     await tap(page, '删除 王芳');

@@ -146,6 +146,8 @@ test('people are found by group and by name, group or notes in any letter case',
   list.setSearch('');
   list.setGroup('朋友');
   expect(names()).toEqual(['李明']);
+  const next = new PersonFormState(undefined, store, undefined, list.groupOfNext);
+  expect([next.tag, next.changed]).toEqual(['朋友', false]);
   await store.saveGroups(['家人']);
   expect([list.groups, list.group]).toEqual([['全部', '家人'], '全部']);
 });

@@ -27,7 +27,7 @@ export function PersonCard({ person, charts, onOpen }: PersonCardProps) {
           <GroupBadge name={category} />
         </div>
         <span className={styles.tools}>
-          <IconButton icon="edit" size={18} label={`编辑 ${name}`} onClick={() => openPersonForm(person)} />
+          <IconButton icon="edit" size={18} label={`编辑 ${name}`} onClick={() => openPersonForm({ person })} />
           <IconButton
             icon="trash"
             size={18}

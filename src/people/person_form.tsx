@@ -21,25 +21,29 @@ import { TagPickerDialog } from './tag_picker';
 import { type UnsavedPerson, unsavedPerson } from './unsaved_person';
 
 /** Opens the form for a new person, or for the given one; true when something was saved. */
-export async function openPersonForm(person?: BirthRecord, unsaved?: PersonFormProps['unsaved']): Promise<boolean> {
-  const title = person ? '编辑人物信息' : '添加人物';
-  return (await openPage<boolean>(<PersonForm person={person} unsaved={unsaved} />, { title })) === true;
+export async function openPersonForm(form: PersonFormProps = {}): Promise<boolean> {
+  const title = form.person ? '编辑人物信息' : '添加人物';
+  return (await openPage<boolean>(<PersonForm {...form} />, { title })) === true;
 }
 
 /** Goes on with the people who were being entered when a window closed, one after another. */
 export const openUnsavedPeople = () =>
   goOnWithEach(unsavedPerson, (left, unsaved) =>
-    isStored(left) ? unsaved.forget() : openPersonForm(left.edited && BirthRecord.fromJson(left.edited), unsaved),
+    isStored(left)
+      ? unsaved.forget()
+      : openPersonForm({ person: left.edited && BirthRecord.fromJson(left.edited), unsaved }),
   );
 
 interface PersonFormProps {
   person?: BirthRecord;
+  /** The group of a new person, to begin with. */
+  group?: string;
   /** With what a closed window left of them. */
   unsaved?: UnsavedWork<UnsavedPerson>;
 }
 
-const PersonForm = observer(function PersonForm({ person, unsaved }: PersonFormProps) {
-  const state = useScreen(() => new PersonFormState(person, birthRecords, unsaved));
+const PersonForm = observer(function PersonForm({ person, group, unsaved }: PersonFormProps) {
+  const state = useScreen(() => new PersonFormState(person, birthRecords, unsaved, group));
   const layout = useLayout();
   const wide = isWide(layout);
   const close = useClose();

@@ -36,7 +36,9 @@ export class PersonFormState {
     public edited?: BirthRecord,
     private readonly store: BirthRecordStore = birthRecords,
     private readonly unsaved = unsavedPerson(),
+    group?: string,
   ) {
+    this.tag = group;
     if (edited) this.show(edited);
     this.settled = this.content;
     this.life.own(this.unsaved.end);

@@ -77,7 +77,12 @@ const PhoneLibrary = observer(function PhoneLibrary({ state, charts }: LibraryPr
         <UnreadableNote count={birthRecords.unreadable} />
         <People state={state} charts={charts} />
       </div>
-      <button type="button" className={styles.add} aria-label="添加人物" onClick={() => openPersonForm()}>
+      <button
+        type="button"
+        className={styles.add}
+        aria-label="添加人物"
+        onClick={() => openPersonForm({ group: state.groupOfNext })}
+      >
         <Icon name="person-add" size={26} />
       </button>
     </Page>
@@ -126,7 +131,7 @@ const WideLibrary = observer(function WideLibrary({ state, charts }: LibraryProp
         tools={
           <>
             <SearchField value={state.search} onChange={state.setSearch} placeholder="搜索人物..." />
-            <Button kind="primary" icon="person-add" onClick={() => openPersonForm()}>
+            <Button kind="primary" icon="person-add" onClick={() => openPersonForm({ group: state.groupOfNext })}>
               添加人物
             </Button>
           </>

@@ -22,6 +22,11 @@ export class PersonListState {
     return this.groups.includes(this.chosenGroup) ? this.chosenGroup : EVERYBODY;
   }
 
+  /** The group for somebody who is added while it is shown. */
+  get groupOfNext(): string | undefined {
+    return this.group === EVERYBODY ? undefined : this.group;
+  }
+
   get shown(): BirthRecord[] {
     const query = this.search.toLowerCase();
     const inGroup = this.people.filter(({ category }) => this.group === EVERYBODY || category === this.group);

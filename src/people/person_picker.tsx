@@ -32,8 +32,10 @@ const PersonPicker = observer(function PersonPicker() {
   const layout = useLayout();
   const wide = isWide(layout);
   const close = useClose();
+  const pickOnly = () => state.shown.length === 1 && close(state.shown[0]);
   return (
     <DialogCard
+      onSubmit={pickOnly}
       width={520}
       title="选择人物"
       actions={<IconButton icon="person-add" label="添加人物" onClick={() => close('add')} />}

@@ -1,4 +1,4 @@
-import { type FormEvent, type ReactNode, useState } from 'react';
+import { type FormEvent, type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { Button, IconButton } from '../ui/button';
 import { Row } from '../ui/card';
 import { SwitchRow } from '../ui/choice';
@@ -75,8 +75,31 @@ export function DialogForm({ submit = '确定', busy, disabled, ...card }: Dialo
   );
 }
 
-/** Rows to choose from in a dialog; their texts stand below the title. */
-export const DialogRows = ({ children }: { children: ReactNode }) => <div className={styles.rows}>{children}</div>;
+/** Rows to choose from in a dialog; their texts stand below the title. The arrow keys begin at the chosen one. */
+export function DialogRows({ children }: { children: ReactNode }) {
+  const rows = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (rows.current?.closest('[role="dialog"]')?.querySelector('input:focus')) return;
+    const chosen = rows.current?.querySelector<HTMLElement>('[aria-pressed="true"]');
+    if (!chosen) return rows.current?.querySelector('button')?.focus();
+    chosen.focus({ preventScroll: true });
+    chosen.scrollIntoView({ block: 'center' });
+  }, []);
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keys belong to the rows inside
+    <div ref={rows} className={styles.rows} onKeyDown={walkRows}>
+      {children}
+    </div>
+  );
+}
+
+function walkRows(event: KeyboardEvent) {
+  const row = event.target as HTMLElement;
+  const next = { ArrowDown: row.nextElementSibling, ArrowUp: row.previousElementSibling }[event.key];
+  if (!(next instanceof HTMLElement)) return;
+  event.preventDefault();
+  next.focus();
+}
 
 interface Question {
   title: string;

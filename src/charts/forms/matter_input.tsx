@@ -9,7 +9,7 @@ import { TextArea } from '../../app/ui/field';
 interface MatterInput {
   title: string;
   hint: string;
-  form: { matter: string; setMatter(matter: string): void };
+  form: { matter: string; setMatter(matter: string): void; keepMatter(): () => void };
 }
 
 export const openMatterInputDialog = (input: MatterInput) =>
@@ -21,9 +21,9 @@ export const openMatterInputDialog = (input: MatterInput) =>
  */
 const MatterInputDialog = observer(function MatterInputDialog({ title, hint, form }: MatterInput) {
   const close = useClose();
-  const [before] = useState(form.matter);
+  const [bringBack] = useState(form.keepMatter);
   const giveUp = () => {
-    form.setMatter(before);
+    bringBack();
     close();
   };
   const confirm = () => {

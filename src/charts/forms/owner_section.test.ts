@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { ToastService } from '../../app/ui/toast';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { BirthRecord, birthRecords } from '../../people/birth_records';
 import { ChartOwnerSection } from './owner_section';
@@ -53,4 +54,53 @@ test('a typed person is stored once, also when their place is chosen later', asy
   section.set('birthTime', LocalDateTime.parse('1985-05-01 06:30'));
   await section.confirmOwner();
   expect(births()).toEqual([6, 7, 9]);
+});
+
+test('whoever is typed over somebody else has no place of birth until one is chosen, and keeps it for another hour', () => {
+  const beijing = { fullAddress: '北京市', latitude: 39.9, longitude: 116.4 };
+  const type = (birth: string) => section.set('birthTime', LocalDateTime.parse(birth));
+  const section = new ChartOwnerSection();
+  const client = { id: '9', name: '赵敏', gender: '女', category: '客户', ...born('1980-01-01 08:00'), ...beijing };
+  section.pickPerson(new BirthRecord(client));
+  type('1980-01-01 09:00');
+  expect(section.place).toMatchObject(beijing);
+  type('1990-05-01 09:00');
+  expect(section.place).toEqual({});
+
+  section.set('place', beijing);
+  type('1990-05-02 09:00'); // of the same person, who isn't charted yet
+  expect(section.place).toEqual(beijing);
+  section.noteCharted();
+  const say = vi.spyOn(ToastService, 'info');
+  section.set('name', '钱丽');
+  const next = new ChartOwnerSection();
+  next.goOn(JSON.parse(JSON.stringify(section.entered)));
+  next.set('birthTime', LocalDateTime.parse('1971-02-03 09:00'));
+  expect(next.place).toEqual({});
+  say.mock.lastCall?.[1]?.run();
+  expect(next.place).toEqual(beijing);
+});
+
+test('a client of the library who is typed with another hour is corrected or somebody else, as the user says', async () => {
+  const client = new BirthRecord({
+    id: '沈',
+    name: '沈月',
+    gender: '女',
+    category: '客户',
+    ...born('1988-03-04 12:00'),
+  });
+  await birthRecords.save(client);
+  const section = new ChartOwnerSection();
+  section.pickPerson(client);
+  section.set('saveToLibrary', true);
+  const hours = () => birthRecords.loadAll().flatMap(({ name, birthDate }) => (name === '沈月' ? birthDate?.hour : []));
+  const chart = async (hour: number, answer?: 'known person' | 'somebody else') => {
+    section.set('birthTime', LocalDateTime.of(1988, 3, 4, hour));
+    const owner = await section.confirmOwner(async () => answer);
+    return [owner?.birthTime.hour, ...hours()];
+  };
+  expect(await chart(13)).toEqual([undefined, 12]);
+  expect(await chart(13, 'known person')).toEqual([13, 13]);
+  expect(section.person.id).toBe('沈');
+  expect(await chart(14, 'somebody else')).toEqual([14, 14, 13]);
 });

@@ -4,6 +4,7 @@ import { DialogCard } from '../../app/shell/dialogs';
 import { Page } from '../../app/shell/page';
 import { Card } from '../../app/ui/card';
 import { Choice, SwitchRow } from '../../app/ui/choice';
+import type { SettingsStore } from './chart_rules';
 import type { DisplaySettings, SettingRow } from './display_settings';
 import styles from './display_settings_view.module.css';
 
@@ -25,7 +26,7 @@ const DisplaySettingsView = observer(function DisplaySettingsView(props: {
   phone?: boolean;
 }) {
   const { settings, phone } = props;
-  return settings.spec
+  const groups = settings.spec
     .map(({ title, rows }) => ({
       title,
       rows: rows.filter((row) => (phone || !row.phoneOnly) && row.shown?.(settings) !== false),
@@ -38,7 +39,17 @@ const DisplaySettingsView = observer(function DisplaySettingsView(props: {
         ))}
       </SettingsGroup>
     ));
+  return (
+    <>
+      <OwnRulesNote store={settings.store} />
+      {groups}
+    </>
+  );
 });
+
+/** Tells whoever changes a rule for all charts from now on that this isn't the place. */
+export const OwnRulesNote = ({ store }: { store: SettingsStore }) =>
+  store.hasOwnRules && <p className={styles.ownRules}>此盘有自己的排盘规则，在此更改规则不影响其他命盘。</p>;
 
 interface SettingsGroupProps {
   title: string;

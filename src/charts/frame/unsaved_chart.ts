@@ -17,6 +17,8 @@ export interface UnsavedChart {
   shown?: JsonObject;
   /** Whether the record is stored, and only its note waits to be. */
   isSaved: boolean;
+  /** Whether the record is stored with older birth data, whose place this chart takes when it is saved. */
+  isCastAnew?: boolean;
   note?: UnsavedNote;
   tab: ChartTab;
 }

@@ -88,6 +88,17 @@ test('a client who was corrected is found by the new name, apart from a namesake
   expect(chartsOfNobodyElse(corrected, all)).toHaveLength(2);
 });
 
+test('a chart that was turned to another hour of birth differs only once the library has changed', async () => {
+  const birthDate = LocalDateTime.of(1966, 1, 1, 8);
+  const client = new BirthRecord({ id: '9', name: '赵一', gender: '男', category: '客户', birthDate });
+  await birthRecords.save(client);
+  const params = { gender: '男', birthTime: birthDate.plusMinutes(120).toIso() };
+  const turned = chart(ShuShuType.siZhuBaZi, '赵一', params).copyWith({ person: client });
+  expect(correctedClient(turned)).toBeUndefined();
+  await birthRecords.update('9', { birthDate: birthDate.plusMinutes(60) });
+  expect(correctedClient(turned)?.id).toBe('9');
+});
+
 test('a house chart says when its client was born in another year, unless the year was chosen by hand', async () => {
   const born = (year: number) => ({ birthDate: LocalDateTime.of(year, 5, 1, 8) });
   const client = new BirthRecord({ id: '8', name: '周敏', gender: '女', category: '客户', ...born(1975) });

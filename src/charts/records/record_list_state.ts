@@ -19,7 +19,6 @@ const METHODS: Record<string, ShuShuType[]> = {
   政余: [ShuShuType.qiZhengSiYu],
   玄空: [ShuShuType.xuanKongFeiXing],
 };
-const DEFAULT_GROUPS = ['家人', '朋友', '领导', '同事', '客户', '老师', '学生', '案例', '其他'];
 
 export interface RecordFilter {
   method?: string;
@@ -44,7 +43,7 @@ export class RecordListState {
   }
 
   get groups(): string[] {
-    return this.people.loadCategories() ? this.people.groups : DEFAULT_GROUPS;
+    return this.people.groups;
   }
 
   get shown(): ChartRecord[] {
