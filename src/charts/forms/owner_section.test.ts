@@ -70,6 +70,11 @@ test('whoever is typed over somebody else has no place of birth until one is cho
   section.set('place', beijing);
   type('1990-05-02 09:00'); // of the same person, who isn't charted yet
   expect(section.place).toEqual(beijing);
+  section.set('name', '周兰');
+  section.set('name', '孙梅'); // who calls in the middle of it
+  type('1963-05-02 09:00');
+  expect(section.place).toEqual({});
+  section.set('place', beijing);
   section.noteCharted();
   const say = vi.spyOn(ToastService, 'info');
   section.set('name', '钱丽');
@@ -102,5 +107,7 @@ test('a client of the library who is typed with another hour is corrected or som
   expect(await chart(13)).toEqual([undefined, 12]);
   expect(await chart(13, 'known person')).toEqual([13, 13]);
   expect(section.person.id).toBe('沈');
-  expect(await chart(14, 'somebody else')).toEqual([14, 14, 13]);
+  expect(await chart(14)).toEqual([14, 14]); // the answer holds for the next hour, too
+  section.set('name', '沈月');
+  expect(await chart(15, 'somebody else')).toEqual([15, 15, 14]);
 });
