@@ -53,7 +53,12 @@ test('a finger picks the first day of a leap month, then a moment by its pillars
   await page.getByRole('button', { name: /2024-02-22 08:00:00/ }).waitFor(); // 丙辰 壬辰
 
   await tap(page, /2024-02-22 08:00:00/);
-  await page.getByPlaceholder(/年月日时分秒/).fill('1958-03-04 06:20:00');
+  const typed = page.getByPlaceholder(/年月日时分秒/);
+  await typed.fill('195年3月4日'); // a digit was missed
+  await tap(page, '确定');
+  await page.getByText('年份是公元195年吗？').waitFor();
+  await tap(page, '修改');
+  await typed.fill('1958-03-04 06:20:00');
   await tap(page, '确定');
   await page.getByRole('button', { name: /1958-03-04 06:20:00/ }).waitFor();
 });

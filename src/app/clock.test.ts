@@ -1,6 +1,7 @@
 import { autorun } from 'mobx';
 import { expect, test, vi } from 'vitest';
-import { today } from './clock';
+import { FourPillars } from '../calendar_core/core/pillars';
+import { minuteInChina, today } from './clock';
 
 test('a page left open over midnight tells the new day, and nothing ticks once it is closed', () => {
   vi.useFakeTimers({ now: new Date(2026, 11, 31, 23, 59, 58) });
@@ -13,5 +14,15 @@ test('a page left open over midnight tells the new day, and nothing ticks once i
   expect(wakeUps).toHaveBeenCalledTimes(2);
   close();
   expect(vi.getTimerCount()).toBe(0);
+  vi.useRealTimers();
+});
+
+test('an open page has the pillars of the new month from the second in which it begins', () => {
+  vi.useFakeTimers({ now: new Date('2024-02-04T16:26:30+08:00') });
+  const seen: string[] = [];
+  const close = autorun(() => seen.push(`${minuteInChina().clockText} ${FourPillars.of(minuteInChina()).monthPillar}`));
+  vi.advanceTimersByTime(60_000);
+  expect(seen).toEqual(['16:26 乙丑', '16:27 乙丑', '16:27 丙寅']);
+  close();
   vi.useRealTimers();
 });

@@ -1,9 +1,10 @@
 import { computed, createAtom } from 'mobx';
 import { SolarDate } from '../calendar_core/core/civil';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
+import { SolarTerm } from '../calendar_core/core/solar_term';
 
-/** Tells whoever reads the time that another second or minute has begun. Without readers nothing ticks. */
-function ticking(span: number) {
+/** Tells whoever reads the time when to read it again, after so many seconds. Without readers nothing ticks. */
+function ticking(wholeSeconds: () => number) {
   let timer: ReturnType<typeof setTimeout>;
   const wait = () => {
     timer = setTimeout(
@@ -11,15 +12,22 @@ function ticking(span: number) {
         wait();
         atom.reportChanged();
       },
-      span - (Date.now() % span),
+      1000 * wholeSeconds() - (Date.now() % 1000),
     );
   };
   const atom = createAtom('clock', wait, () => clearTimeout(timer));
   return atom;
 }
 
-const second = ticking(1000);
-const minute = ticking(60_000);
+const second = ticking(() => 1);
+const minute = ticking(secondsToMinuteOrTerm);
+
+/** A solar term (节气) begins amid a minute, and with it a month of the pillars. */
+function secondsToMinuteOrTerm() {
+  const clocks = [LocalDateTime.now(), LocalDateTime.nowOnDevice()];
+  const toTerm = clocks.map((now) => SolarTerm.inForceAt(now).step(1).time.secondsSince(now));
+  return Math.min(60 - clocks[0].second, ...toTerm);
+}
 
 /** What the clock of this device shows; a view that reads it is drawn anew every second. */
 export function timeNow(): LocalDateTime {

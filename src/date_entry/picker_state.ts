@@ -11,6 +11,9 @@ import { readTypedMoment, type TypedMoment } from './typed_entry';
 export const CALENDAR_MODES = ['solar', 'lunar', 'ganZhi'] as const;
 export type CalendarMode = (typeof CALENDAR_MODES)[number];
 
+/** Charts are often cast for the present moment, births are seldom entered at it, and plans lie ahead of it. */
+export type Occasion = 'chart' | 'birth' | 'plan';
+
 export const PILLARS = ['年', '月', '日', '时'] as const;
 
 /** The year wheels offer two years more than the calendar has; choosing them takes the last. */
@@ -45,6 +48,7 @@ export class DateTimePickerPanelState {
   constructor(
     initial: LocalDateTime,
     public mode: CalendarMode = 'solar',
+    readonly occasion?: Occasion,
   ) {
     observe(this);
     this.show(initial);
@@ -114,7 +118,10 @@ export class DateTimePickerPanelState {
     this.pillars = this.pillars.with(place, pillar);
     const [year, month, day, hour] = this.pillars;
     this.possibleTimes = findSolarTimesForPillars(new FourPillars(year, month, day, hour));
-    this.selectedTime = closestTimeIndex(this.possibleTimes, LocalDateTime.now());
+    const now = LocalDateTime.now();
+    const lastPassed = this.possibleTimes.findLastIndex((time) => time.compareTo(now) <= 0);
+    const isBorn = this.occasion === 'birth' && lastPassed >= 0;
+    this.selectedTime = isBorn ? lastPassed : closestTimeIndex(this.possibleTimes, now);
   }
 
   chooseCandidate(index: number) {

@@ -15,6 +15,8 @@ interface OptionRow<C> {
   label: string;
   /** In the summary, where the label itself asks for a choice. */
   summaryLabel?: string;
+  /** More lines of the summary, behind its own. */
+  summaryNotes?(choices: C): readonly string[];
   shown?(choices: C): boolean;
 }
 
@@ -114,18 +116,17 @@ export class ChartFormState<C extends object> {
     return this.options.filter(({ shown }) => !shown || shown(this.choices));
   }
 
-  /** A year that may not be typed to its end: 198. */
-  get doubtfulYear(): number | undefined {
-    const years = this.shownOptions.filter(({ kind }) => kind === 'year').map(({ key }) => this.choices[key] as number);
-    return years.find((year) => year > 0 && year < 1000);
+  /** The years that were entered, such as that of a birth. */
+  get years(): number[] {
+    return this.shownOptions.filter(({ kind }) => kind === 'year').map(({ key }) => this.choices[key] as number);
   }
 
   /** Every setting that has a value, for the user to check. */
   get summary(): string[] {
-    return this.shownOptions.flatMap(({ key, label, summaryLabel = label }) => {
+    return this.shownOptions.flatMap(({ key, label, summaryLabel = label, summaryNotes }) => {
       const value = this.choices[key];
       if (!value) return [];
-      return `${summaryLabel}：${value === true ? '开启' : value}`;
+      return [`${summaryLabel}：${value === true ? '开启' : value}`, ...(summaryNotes?.(this.choices) ?? [])];
     });
   }
 

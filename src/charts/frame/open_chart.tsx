@@ -21,6 +21,7 @@ export async function openChart(
   } catch (error) {
     log.warn(`排盘失败: ${method.title}`, error);
     if (error instanceof CastingRefusal) ToastService[error.kind](error.message);
+    else if (error instanceof RangeError) ToastService.error('此时间超出可排盘的年代，请另选时间');
     else ToastService.error('排盘失败，请检查所填内容');
     return false;
   }

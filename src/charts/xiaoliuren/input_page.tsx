@@ -38,8 +38,13 @@ const newForm = (school: School) =>
     { school, method: '时间', timeType: TIME_TYPES[school][0], ...NO_NUMBERS },
     {
       options: [
-        { key: 'school', label: '流派选择', options: ['道家', '江氏'] },
-        { key: 'method', label: '起卦方式', options: ['时间', '数字'] },
+        { key: 'school', label: '流派选择', summaryLabel: '流派', options: ['道家', '江氏'] },
+        {
+          key: 'method',
+          label: '起卦方式',
+          options: ['时间', '数字'],
+          summaryNotes: (choices) => (byNumber(choices) ? ['数字输入模式'] : []),
+        },
         {
           key: 'timeType',
           label: '时间类型',
