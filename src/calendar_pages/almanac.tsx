@@ -32,17 +32,17 @@ import { ShownMoment } from './shown_moment';
 
 /** 黄历: what a day and its hours favour and forbid, and everything else that the almanac reads from them. */
 export function AlmanacPage({ time }: { time?: LocalDateTime }) {
-  const [at] = useState(() => new ShownMoment(time));
+  const [moment] = useState(() => new ShownMoment(time));
   return (
-    <CalendarPage title="黄历" at={at} board={<Advice at={at} />}>
-      <DayFacts at={at} />
+    <CalendarPage title="黄历" moment={moment} board={<Advice moment={moment} />}>
+      <DayFacts moment={moment} />
     </CalendarPage>
   );
 }
 
 /** Each list stands with the spirits that are its reason; the hours stand above what they favour. */
-const Advice = observer(function Advice({ at }: { at: ShownMoment }) {
-  const { time } = at;
+const Advice = observer(function Advice({ moment }: { moment: ShownMoment }) {
+  const { time } = moment;
   const day = GanzhiDay.of(time.date);
   const ofDay = activitiesOfDay(day);
   const ofHour = activitiesOfHour(time);
@@ -58,7 +58,7 @@ const Advice = observer(function Advice({ at }: { at: ShownMoment }) {
         <Names title="凶煞宜忌" names={spirits.bad} bad reason />
       </Card>
       <Card title="时辰" className={styles.wide}>
-        <Hours at={at} />
+        <Hours moment={moment} />
       </Card>
       <Card>
         <Names title="时宜" names={ofHour.lucky} />
@@ -93,8 +93,8 @@ function Names({ title, names, bad, reason }: NamesProps) {
 }
 
 /** The twelve double hours of the day. 子 comes twice, after midnight and from 23:00 on; the shown moment decides. */
-const Hours = observer(function Hours({ at }: { at: ShownMoment }) {
-  const { date, hour } = at.time;
+const Hours = observer(function Hours({ moment }: { moment: ShownMoment }) {
+  const { date, hour } = moment.time;
   const current = EarthlyBranch.ofHour(hour).index;
   return (
     // biome-ignore lint/a11y/useSemanticElements: no fields of a form, buttons
@@ -110,7 +110,7 @@ const Hours = observer(function Hours({ at }: { at: ShownMoment }) {
             aria-label={`${branch}时，${pillar.name}，${luck}`}
             aria-pressed={i === current}
             tabIndex={i === current ? 0 : -1}
-            onClick={() => at.show(start)}
+            onClick={() => moment.show(start)}
           >
             <b>{branch}</b>
             <span>{pillar.stem.name}</span>
@@ -125,7 +125,7 @@ const Hours = observer(function Hours({ at }: { at: ShownMoment }) {
 
 const GODS: readonly DirectedGod[] = ['财神', '喜神', '福神', '阳贵', '阴贵'];
 
-const DayFacts = observer(function DayFacts({ at: { time } }: { at: ShownMoment }) {
+const DayFacts = observer(function DayFacts({ moment: { time } }: { moment: ShownMoment }) {
   const { date } = time;
   const { monthPillar, dayPillar } = GanzhiDay.of(date);
   const pillars = FourPillars.of(time);

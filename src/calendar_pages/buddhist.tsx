@@ -14,15 +14,15 @@ import { ShownMoment } from './shown_moment';
 
 /** 佛历: fast days, days to be careful with and festivals of a month. */
 export function BuddhistCalendarPage({ time }: { time?: LocalDateTime }) {
-  const [at] = useState(() => new ShownMoment(time, 'page'));
+  const [moment] = useState(() => new ShownMoment(time, 'page'));
   return (
-    <CalendarPage title="佛历" at={at} board={<MonthGrid at={at} day={dayCell} tag="#a65b00" marked />}>
-      <BuddhistDayCards at={at} />
+    <CalendarPage title="佛历" moment={moment} board={<MonthGrid moment={moment} day={dayCell} tag="#a65b00" marked />}>
+      <BuddhistDayCards moment={moment} />
     </CalendarPage>
   );
 }
 
-const BuddhistDayCards = observer(function BuddhistDayCards({ at: { time } }: { at: ShownMoment }) {
+const BuddhistDayCards = observer(function BuddhistDayCards({ moment: { time } }: { moment: ShownMoment }) {
   const day = new BuddhistDay(AlmanacLunarDate.ofTime(time));
   const [year, rest] = day.text.split('年');
   return (

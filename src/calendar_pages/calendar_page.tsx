@@ -12,7 +12,7 @@ import type { ShownMoment, StepUnit } from './shown_moment';
 
 interface CalendarPageProps {
   title: string;
-  at: ShownMoment;
+  moment: ShownMoment;
   /** To which day 23:00 to 23:59 belongs in the pillars of the header. */
   rule?: PillarRule;
   /** Whether the arrows go by the scale that the page reckons on, as its choices call it. */
@@ -25,14 +25,17 @@ interface CalendarPageProps {
   children?: ReactNode;
 }
 
-/** A page of the calendar: which moment it shows, how to get to another one, a board and what belongs to it. */
+/**
+ * A page of the calendar: which moment it shows, how to get to another one, a board and what belongs to it. All pages are
+ * made of it and a `ShownMoment`; `festivals.tsx` is the smallest, and `tools.tsx` lists them.
+ */
 export const CalendarPage = observer(function CalendarPage(props: CalendarPageProps) {
-  const { title, at, rule = 'same day', onScale, actions, board, children } = props;
+  const { title, moment, rule = 'same day', onScale, actions, board, children } = props;
   return (
     <Page title={title} actions={actions} width="full" scroll={false}>
       <div className={styles.page}>
         <div className={styles.panes} data-single={children ? undefined : true}>
-          <DayHeader at={at} rule={rule} onScale={onScale} />
+          <DayHeader moment={moment} rule={rule} onScale={onScale} />
           <div className={styles.board}>{board}</div>
           {children && <div className={styles.side}>{children}</div>}
         </div>
@@ -52,15 +55,17 @@ function stepNames(unit: StepUnit, onScale?: boolean) {
   return (!onScale && STEP_NAMES[unit]) || [`上一${scale}`, `下一${scale}`];
 }
 
-type DayHeaderProps = Pick<CalendarPageProps, 'at' | 'onScale'> & { rule: PillarRule };
+type DayHeaderProps = Pick<CalendarPageProps, 'moment' | 'onScale'> & { rule: PillarRule };
 
-const DayHeader = observer(function DayHeader({ at, rule, onScale }: DayHeaderProps) {
-  const { time, unit } = at;
+const DayHeader = observer(function DayHeader({ moment, rule, onScale }: DayHeaderProps) {
+  const { time, unit } = moment;
   const [previous, next] = stepNames(unit, onScale);
   const back = (
-    <IconButton icon="back" label={previous} size={20} disabled={!at.after(-1)} onClick={() => at.step(-1)} />
+    <IconButton icon="back" label={previous} size={20} disabled={!moment.after(-1)} onClick={() => moment.step(-1)} />
   );
-  const on = <IconButton icon="forward" label={next} size={20} disabled={!at.after(1)} onClick={() => at.step(1)} />;
+  const on = (
+    <IconButton icon="forward" label={next} size={20} disabled={!moment.after(1)} onClick={() => moment.step(1)} />
+  );
   return (
     <header className={styles.header} data-grid={unit === 'page' || undefined}>
       <div className={styles.date}>
@@ -83,12 +88,12 @@ const DayHeader = observer(function DayHeader({ at, rule, onScale }: DayHeaderPr
       ) : (
         <div className={styles.lunar}>
           {back}
-          <LunarDay at={at} rule={rule} />
+          <LunarDay moment={moment} rule={rule} />
           {on}
         </div>
       )}
       <div className={styles.now}>
-        <button type="button" className={styles.today} onClick={at.showNow}>
+        <button type="button" className={styles.today} onClick={moment.showNow}>
           今
         </button>
         <IconButton
@@ -97,7 +102,7 @@ const DayHeader = observer(function DayHeader({ at, rule, onScale }: DayHeaderPr
           size={22}
           onClick={async () => {
             const picked = await pickDateTimeByCalendarSettings(time);
-            if (picked) at.show(picked);
+            if (picked) moment.show(picked);
           }}
         />
       </div>
@@ -105,7 +110,7 @@ const DayHeader = observer(function DayHeader({ at, rule, onScale }: DayHeaderPr
   );
 });
 
-const LunarDay = observer(function LunarDay({ at: { time }, rule }: { at: ShownMoment; rule: PillarRule }) {
+const LunarDay = observer(function LunarDay({ moment: { time }, rule }: { moment: ShownMoment; rule: PillarRule }) {
   return (
     <p>
       <b>{lunarDayText(time.date)}</b>

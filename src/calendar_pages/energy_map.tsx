@@ -22,21 +22,21 @@ const COLOURS = ['#ff4c00', '#00ff00', '#ffff00', '#f5f5f5', '#000000'];
 const COLOUR_NAMES = ['红色', '绿色', '黄色', '白色', '黑色'];
 
 class EnergyState {
-  readonly at: ShownMoment;
+  readonly moment: ShownMoment;
   /** From 0, where branches count fully and stems by half, to 1, where it is the other way round. */
   balance = 0.5;
 
   constructor(time?: LocalDateTime) {
-    this.at = new ShownMoment(time, 'day');
+    this.moment = new ShownMoment(time, 'day');
     observe(this);
   }
 
   get scale() {
-    return this.at.unit as TimeScale;
+    return this.moment.unit as TimeScale;
   }
 
   get score() {
-    return pillarScore(this.at.time, this.scale, this.balance);
+    return pillarScore(this.moment.time, this.scale, this.balance);
   }
 
   setBalance(balance: number) {
@@ -48,7 +48,7 @@ class EnergyState {
 export function EnergyMapPage({ time }: { time?: LocalDateTime }) {
   const [state] = useState(() => new EnergyState(time));
   return (
-    <CalendarPage title="万年天气能量" at={state.at} onScale board={<MapCard state={state} />}>
+    <CalendarPage title="万年天气能量" moment={state.moment} onScale board={<MapCard state={state} />}>
       <Controls state={state} />
       <Bands state={state} />
     </CalendarPage>
@@ -84,7 +84,7 @@ const MapCard = observer(function MapCard({ state: { scale, score } }: { state: 
 const Controls = observer(function Controls({ state }: { state: EnergyState }) {
   return (
     <Card title="时间尺度">
-      <Choice label="时间尺度" options={TIME_SCALES} value={state.scale} onChange={state.at.setUnit} />
+      <Choice label="时间尺度" options={TIME_SCALES} value={state.scale} onChange={state.moment.setUnit} />
       <label className={styles.balance}>
         <b>阴阳尺度</b>
         <span>阴</span>

@@ -13,11 +13,11 @@ import { ShownMoment } from './shown_moment';
 
 /** 节日: what four calendars keep on one day. */
 export function FestivalPage({ time }: { time?: LocalDateTime }) {
-  const [at] = useState(() => new ShownMoment(time));
-  return <CalendarPage title="节日" at={at} board={<FestivalsOfDay at={at} />} />;
+  const [moment] = useState(() => new ShownMoment(time));
+  return <CalendarPage title="节日" moment={moment} board={<FestivalsOfDay moment={moment} />} />;
 }
 
-const FestivalsOfDay = observer(function FestivalsOfDay({ at: { time } }: { at: ShownMoment }) {
+const FestivalsOfDay = observer(function FestivalsOfDay({ moment: { time } }: { moment: ShownMoment }) {
   const solar = time.date;
   const lunar = AlmanacLunarDate.ofTime(time);
   return (

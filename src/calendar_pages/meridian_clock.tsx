@@ -15,16 +15,16 @@ const LAST_SECOND = 86399;
 
 /** 子午流注: which channel of the body rules the hour. */
 export function MeridianClockPage({ time }: { time?: LocalDateTime }) {
-  const [at] = useState(() => new ShownMoment(time, 'hour'));
+  const [moment] = useState(() => new ShownMoment(time, 'hour'));
   return (
-    <CalendarPage title="子午流注" at={at} rule="next day" board={<Dial at={at} />}>
-      <RulingMeridian at={at} />
+    <CalendarPage title="子午流注" moment={moment} rule="next day" board={<Dial moment={moment} />}>
+      <RulingMeridian moment={moment} />
     </CalendarPage>
   );
 }
 
 /** The day as a ring: midnight and 子 at the bottom, noon at the top. */
-const Dial = observer(function Dial({ at: { time } }: { at: ShownMoment }) {
+const Dial = observer(function Dial({ moment: { time } }: { moment: ShownMoment }) {
   const percent = (time.secondOfDay / LAST_SECOND) * 100;
   return (
     <svg
@@ -76,7 +76,7 @@ function DialLabel({ text, hour, radius, className }: DialLabelProps) {
   );
 }
 
-const RulingMeridian = observer(function RulingMeridian({ at: { time } }: { at: ShownMoment }) {
+const RulingMeridian = observer(function RulingMeridian({ moment: { time } }: { moment: ShownMoment }) {
   const current = EarthlyBranch.ofHour(time.hour).index;
   const { branch, name, hours, description, tip } = meridians[current];
   const rows = meridians.map((meridian, i) => (

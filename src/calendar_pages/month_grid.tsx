@@ -15,7 +15,7 @@ const ARROW_DAYS: Readonly<Record<string, number>> = { ArrowLeft: -1, ArrowRight
 const GAP_PX = 8;
 
 interface MonthGridProps {
-  at: ShownMoment;
+  moment: ShownMoment;
   /** What a cell shows of its day, from the top down. */
   day: (date: SolarDate) => ReactNode;
   /** The ground of the tags in the cells. */
@@ -25,9 +25,9 @@ interface MonthGridProps {
 }
 
 /** The month of the shown moment; a swipe, wherever it is let go, leads to the next one at once. */
-export const MonthGrid = observer(function MonthGrid({ at, day, tag, marked }: MonthGridProps) {
+export const MonthGrid = observer(function MonthGrid({ moment, day, tag, marked }: MonthGridProps) {
   const strip = useRef<HTMLDivElement>(null);
-  const { date } = at.time;
+  const { date } = moment.time;
   const shown = numberOf(date.solarMonth);
   const middle = useMiddle(shown);
   const isSeen = useDeferredValue(true, false); // the page opens with its month; those beside it come after
@@ -35,13 +35,13 @@ export const MonthGrid = observer(function MonthGrid({ at, day, tag, marked }: M
     month: shown,
     distance: () => strip.current!.clientWidth + GAP_PX,
     step(by) {
-      const leads = at.after(by) !== undefined;
-      if (leads) at.step(by);
+      const leads = moment.after(by) !== undefined;
+      if (leads) moment.step(by);
       else ToastService.show(by > 0 ? '日历到公元9999年为止' : '日历从公元1年开始');
       return leads;
     },
   });
-  const keys = useArrowKeys(at);
+  const keys = useArrowKeys(moment);
   return (
     <section
       className={styles.card}
@@ -65,7 +65,7 @@ export const MonthGrid = observer(function MonthGrid({ at, day, tag, marked }: M
                   selected={month === shown ? date.dayNumber : undefined}
                   today={today().dayNumber}
                   day={day}
-                  onSelect={at.showDate}
+                  onSelect={moment.showDate}
                 />
               )}
             </div>
@@ -77,7 +77,7 @@ export const MonthGrid = observer(function MonthGrid({ at, day, tag, marked }: M
 });
 
 /** The Tab key stops at the shown day only; from there the arrows lead to any other, also into the next month. */
-function useArrowKeys(at: ShownMoment) {
+function useArrowKeys(moment: ShownMoment) {
   const grid = useRef<HTMLDivElement>(null);
   const led = useRef(false);
   useLayoutEffect(() => {
@@ -85,11 +85,11 @@ function useArrowKeys(at: ShownMoment) {
     led.current = false;
   });
   const onKeyDown = (event: KeyboardEvent) => {
-    const next = event.key in ARROW_DAYS && at.after(ARROW_DAYS[event.key], 'day');
+    const next = event.key in ARROW_DAYS && moment.after(ARROW_DAYS[event.key], 'day');
     if (!next) return;
     event.preventDefault();
     led.current = true;
-    at.show(next);
+    moment.show(next);
   };
   return { ref: grid, onKeyDown };
 }

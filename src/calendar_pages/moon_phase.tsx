@@ -14,15 +14,15 @@ import { ShownMoment } from './shown_moment';
 
 /** 月相: the moon of a lunar day, and its name. */
 export function MoonPhasePage({ time }: { time?: LocalDateTime }) {
-  const [at] = useState(() => new ShownMoment(time));
+  const [moment] = useState(() => new ShownMoment(time));
   return (
-    <CalendarPage title="月相" at={at} board={<Moon at={at} />}>
-      <PhaseOfDay at={at} />
+    <CalendarPage title="月相" moment={moment} board={<Moon moment={moment} />}>
+      <PhaseOfDay moment={moment} />
     </CalendarPage>
   );
 }
 
-const Moon = observer(function Moon({ at: { time } }: { at: ShownMoment }) {
+const Moon = observer(function Moon({ moment: { time } }: { moment: ShownMoment }) {
   return (
     <div className={styles.sky} role="img" aria-label={`${moonPhase(time.date).name}月`}>
       <div className={styles.moon}>
@@ -32,7 +32,7 @@ const Moon = observer(function Moon({ at: { time } }: { at: ShownMoment }) {
   );
 });
 
-const PhaseOfDay = observer(function PhaseOfDay({ at: { time } }: { at: ShownMoment }) {
+const PhaseOfDay = observer(function PhaseOfDay({ moment: { time } }: { moment: ShownMoment }) {
   const phase = moonPhase(time.date);
   const progress = moonProgress(time.date);
   const percent = moonPhasePercent(progress);

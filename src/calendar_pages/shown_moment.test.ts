@@ -14,22 +14,22 @@ test.each<[string, StepUnit, number, string | undefined]>([
   ['0001-01-09 10:20', 'page', -1, undefined],
   ['9999-12-31 23:30', 'day', 1, undefined],
 ])('from %s a %s by %d leads to %s', (from, unit, steps, to) => {
-  const at = new ShownMoment(LocalDateTime.parse(from), unit);
-  expect(at.after(steps)?.minuteText).toBe(to);
-  at.step(steps);
-  expect(at.time.minuteText).toBe(to ?? LocalDateTime.parse(from).minuteText);
+  const moment = new ShownMoment(LocalDateTime.parse(from), unit);
+  expect(moment.after(steps)?.minuteText).toBe(to);
+  moment.step(steps);
+  expect(moment.time.minuteText).toBe(to ?? LocalDateTime.parse(from).minuteText);
 });
 
 test('a page that shows now goes with the clock until a moment is chosen, and again after 今', () => {
   vi.useFakeTimers({ now: new Date(2026, 11, 31, 23, 58) });
-  const at = new ShownMoment();
+  const moment = new ShownMoment();
   const seen: string[] = [];
-  const close = autorun(() => seen.push(at.time.minuteText));
+  const close = autorun(() => seen.push(moment.time.minuteText));
   const leaveOpen = (minutes: number) => vi.advanceTimersByTime(minutes * 60_000);
   leaveOpen(2);
-  at.step(1);
+  moment.step(1);
   leaveOpen(2);
-  at.showNow();
+  moment.showNow();
   expect(seen).toEqual([
     '2026-12-31 23:58',
     '2026-12-31 23:59',

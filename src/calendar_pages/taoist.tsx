@@ -14,15 +14,15 @@ import styles from './taoist.module.css';
 
 /** 道历: the days of 戊, the gatherings and the festivals of a month. */
 export function TaoistCalendarPage({ time }: { time?: LocalDateTime }) {
-  const [at] = useState(() => new ShownMoment(time, 'page'));
+  const [moment] = useState(() => new ShownMoment(time, 'page'));
   return (
-    <CalendarPage title="道历" at={at} board={<MonthGrid at={at} day={dayCell} tag="#00796b" marked />}>
-      <TaoistDay at={at} />
+    <CalendarPage title="道历" moment={moment} board={<MonthGrid moment={moment} day={dayCell} tag="#00796b" marked />}>
+      <TaoistDay moment={moment} />
     </CalendarPage>
   );
 }
 
-const TaoistDay = observer(function TaoistDay({ at: { time } }: { at: ShownMoment }) {
+const TaoistDay = observer(function TaoistDay({ moment: { time } }: { moment: ShownMoment }) {
   const day = new DaoliDay(AlmanacLunarDate.ofTime(time));
   const [year, rest] = day.text.split('年');
   return (
@@ -42,6 +42,7 @@ const TaoistDay = observer(function TaoistDay({ at: { time } }: { at: ShownMomen
   );
 });
 
+/** Taoists don't pray on days of 戊: open ones, which have this stem (明戊), and hidden ones, told by their branch (暗戊). */
 function dayCell(date: SolarDate) {
   const day = new DaoliDay(AlmanacLunarDate.ofTime(LocalDateTime.ofDate(date)));
   const { isMingwuDay: isOpen, isAnwuDay: isHidden } = day;

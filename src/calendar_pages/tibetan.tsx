@@ -15,10 +15,10 @@ import styles from './tibetan.module.css';
 
 /** 藏历: the Tibetan day of each day, with those that come twice or not at all. */
 export function TibetanCalendarPage({ time }: { time?: LocalDateTime }) {
-  const [at] = useState(() => new ShownMoment(time, 'page'));
+  const [moment] = useState(() => new ShownMoment(time, 'page'));
   return (
-    <CalendarPage title="藏历" at={at} board={<MonthGrid at={at} day={dayCell} marked />}>
-      <TibetanDay at={at} />
+    <CalendarPage title="藏历" moment={moment} board={<MonthGrid moment={moment} day={dayCell} marked />}>
+      <TibetanDay moment={moment} />
       <Card title="藏历特点">
         <p className={styles.note}>
           藏历以六十年为一个饶迥，使用干支纪年配合藏历五行（火、水、木、铁、土）。藏历月可能有缺日和闰日，闰日以紫色标记。
@@ -29,7 +29,7 @@ export function TibetanCalendarPage({ time }: { time?: LocalDateTime }) {
   );
 }
 
-const TibetanDay = observer(function TibetanDay({ at: { time } }: { at: ShownMoment }) {
+const TibetanDay = observer(function TibetanDay({ moment: { time } }: { moment: ShownMoment }) {
   const known = TibetanDate.isKnown(time.date) ? TibetanDate.ofSolarDate(time.date) : undefined;
   return (
     <SelectedDayCard

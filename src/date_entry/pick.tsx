@@ -11,8 +11,11 @@ export type { Occasion };
 const LABEL = '选择日期时间';
 
 /**
- * Lets the user enter a moment as a solar, lunar or sexagenary date, in the form that fits the window and the user's
- * settings. Completes with nothing when the user cancels.
+ * Lets the user enter a moment as a solar date, a lunar date or four pillars, in the form that fits the window and the
+ * user's settings. Completes with nothing when the user cancels.
+ *
+ * `picker_frames.tsx` has those forms, `picker_state.ts` what is entered in them, `wheel_column.tsx` one wheel, and
+ * `typed_entry.ts` reads what is typed.
  */
 export function pickDateTimeByCalendarSettings(
   initial: LocalDateTime,

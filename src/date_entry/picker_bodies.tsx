@@ -139,7 +139,7 @@ export const PillarWheels = observer(function PillarWheels({ state, look, oneRow
         label={`${PILLARS[place]}支`}
         {...look}
         count={pairs.length}
-        row={branch.index >> 1}
+        row={pairs.findIndex((pair) => pair.branch === branch)}
         text={(row) => pairs[row].branch.name}
         rowOfNumber={(number) =>
           number <= BRANCHES.length ? pairs.findIndex((pair) => pair.branch.index === number - 1) : -1

@@ -33,7 +33,12 @@ const LONGEST = 500;
 /** Why an entry is no moment, in words for the user. */
 class Refusal extends Error {}
 
-/** Reads a date, and a time if there is one, as people type and paste them. Gives the reason when they name no moment. */
+/**
+ * Reads a date, and a time if there is one, as people type and paste them. Gives the reason when they name no moment.
+ *
+ * `written_words.ts` finds the known words of a text, `written_time.ts` the phrases that they make, and this file says
+ * which moment the phrases mean.
+ */
 export function readTypedMoment(text: string, shown: WrittenCalendar): TypedMoment | string {
   if (text.length > LONGEST) return TYPED_FORM;
   try {
