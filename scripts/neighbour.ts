@@ -7,7 +7,7 @@ import { setTimeout as pause } from 'node:timers/promises';
  * meanwhile: on a busy machine the rest was spent on other programs.
  */
 const [, , address, token, server] = process.argv;
-const headers = { Authorization: `Bearer ${token}` };
+const headers = { Authorization: `Bearer ${token}`, Connection: 'close' }; // as a server in front opens a new one each time
 const schedule = `/proc/${server}/schedstat`; // only Linux tells
 const worked = () => (existsSync(schedule) ? Number(readFileSync(schedule, 'utf8').split(' ')[0]) / 1e6 : Number.NaN);
 let longest = [0, 0];

@@ -5,6 +5,7 @@ import { publishFirstPosts } from './content/first_posts';
 import { openDatabase } from './database';
 import { clearLeftovers } from './leftovers';
 import { type Settings, StartProblem } from './settings';
+import { noteConnection } from './turns';
 
 export interface RunningServer {
   url: string;
@@ -14,11 +15,15 @@ export interface RunningServer {
 const LONGEST_REQUEST = 11 * 60_000; // clients send a large file for up to ten minutes
 const LONGEST_PAUSE = 60_000; // whoever sends on a connection that closes in this moment gets no answer
 
+/** Connections that wait to be taken up. The system lets each further one wait for a second or more. */
+const MOST_ARRIVING = 4000;
+
 export async function startServer(settings: Settings, print: (line: string) => void): Promise<RunningServer> {
   const server = createAdaptorServer({
     fetch: async (request, env) => (await opening).application.fetch(request, env),
     serverOptions: { requestTimeout: LONGEST_REQUEST, keepAliveTimeout: LONGEST_PAUSE },
   });
+  server.on('connection', noteConnection);
   // First of all, since a server that runs already has the database, too. Who asks in a restart only waits a moment.
   await listen(server, settings.port);
   const close = () =>
@@ -51,7 +56,7 @@ async function open(settings: Settings, print: (line: string) => void) {
 const listen = (server: ServerType, port: number) =>
   new Promise<void>((resolve, reject) => {
     server.once('error', (error) => reject(portProblem(error, port)));
-    server.listen(port, resolve);
+    server.listen({ port, backlog: MOST_ARRIVING }, resolve);
   });
 
 function portProblem(error: NodeJS.ErrnoException, port: number) {

@@ -155,9 +155,22 @@ const nonsense = Array.from({ length: 290 }, (_, i) => {
 });
 const publishNonsense = () => ask('POST', `/api/content/post/${id}/publish`, { title: '长', blocks: nonsense }, own);
 
+const textOfPost = `/files/content/content/post/${id}/published/1/content.json`;
+
 async function readOften(path: string) {
   const headers = { Authorization: `Bearer ${own}`, 'X-Forwarded-For': '198.51.100.4' };
   await many(1000, async () => (await fetch(url + path, { headers })).arrayBuffer());
+}
+
+/** A thousand connections, as a server in front opens them for one stranger. */
+async function readAtOnce(path: string) {
+  const request = `GET ${path} HTTP/1.1\r\nHost: localhost\r\nX-Forwarded-For: 198.51.100.5\r\n\r\n`;
+  const read = () =>
+    new Promise<void>((done) => {
+      const socket = connect(Number(new URL(url).port), 'localhost', () => socket.write(request));
+      socket.once('data', () => socket.destroy()).once('close', () => done());
+    });
+  await Promise.all(Array.from({ length: 1000 }, read));
 }
 
 function sendAvatar() {
@@ -212,7 +225,8 @@ const attacks: [name: string, work: () => Promise<unknown>][] = [
     () => many(100, () => ask('POST', '/api/content/post/draft', { ...longDraft, id }, own)),
   ],
   ['a text of 1 MB is published', publishNonsense],
-  ['it is read 1,000 times', () => readOften(`/files/content/content/post/${id}/published/1/content.json`)],
+  ['it is read 1,000 times', () => readOften(textOfPost)],
+  ['it is read on 1,000 connections at once', () => readAtOnce(textOfPost)],
   ['the feed is read 1,000 times', () => readOften('/api/content/posts?limit=50')],
   ['a picture of a user is sent 200 times', () => many(200, sendAvatar)],
 ];

@@ -19,10 +19,17 @@ const LAST_PLACE = 16_000;
  */
 export function pairsOf(text: string): string[] {
   const start = text.slice(0, LONGEST_TEXT).normalize('NFKC').slice(0, LONGEST_TEXT); // some signs stand for many
-  const pairs = wordsOf(start).flatMap((word) => [...pairsIn(word), codesOf(word.at(-1)!)]);
-  const different = new Set<string>();
-  const end = pairs.findIndex((pair) => different.add(pair).size > MOST_DIFFERENT);
-  return end < 0 ? pairs : pairs.slice(0, end);
+  const words = wordsOf(start).join(' ');
+  const codes = codesOf(words); // of all at once, since others wait meanwhile
+  const [pairs, different] = [[] as string[], new Set<string>()];
+  for (let i = 0; i < words.length && different.size < MOST_DIFFERENT; i++) {
+    if (words[i] === ' ') continue;
+    const isLast = i + 1 === words.length || words[i + 1] === ' ';
+    const pair = codes.slice(4 * i, 4 * i + (isLast ? 4 : 8));
+    pairs.push(pair);
+    different.add(pair);
+  }
+  return pairs;
 }
 
 /** `pairs` are those of the text by which a post is found. */
