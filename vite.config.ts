@@ -2,6 +2,7 @@ import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vitest/config';
 import { compressedFiles } from './scripts/compressed_files.ts';
 import { firstLook } from './scripts/first_look.ts';
+import { hiddenScrollbars, OLDEST_BROWSERS } from './scripts/oldest_browsers.ts';
 import { serviceWorker } from './scripts/service_worker.ts';
 
 const testProjects = [
@@ -37,14 +38,12 @@ const ownServer = `http://localhost:${process.env.PORT || 8080}`;
 const START = { name: 'start', tags: ['$initial' as const], priority: 2 };
 const SHARED = { name: 'shared', minShareCount: 6, priority: 1 };
 
-/** The oldest browsers that the application works in; index.html says so to older ones. */
-const OLDEST_BROWSERS = ['chrome111', 'edge111', 'firefox121', 'safari16.4', 'ios16.4'];
-
 export default defineConfig({
   plugins: [react(), firstLook(), serviceWorker(), compressedFiles()],
+  css: { postcss: { plugins: [hiddenScrollbars] } },
   build: {
     outDir: 'dist/web',
-    target: OLDEST_BROWSERS,
+    target: Object.entries(OLDEST_BROWSERS).map(([name, version]) => name + version),
     chunkSizeWarningLimit: 1500,
     rolldownOptions: {
       output: { codeSplitting: { groups: [START, SHARED] } },

@@ -17,6 +17,12 @@ export async function saveFile(file: File) {
   setTimeout(() => URL.revokeObjectURL(link.href), LONGEST_QUESTION);
 }
 
+/**
+ * Whether the browser tells that somebody has closed its window and chosen no file. Chrome does since version 113, which
+ * brought this `size`, too. Elsewhere the next tap or key on the page says so.
+ */
+const tellsOfNone = 'size' in URLSearchParams.prototype;
+
 /** Lets the user choose a file of the device; nothing when they cancel. */
 export const pickFile = async (accept: string): Promise<File | undefined> => (await pickFiles(accept))[0];
 
@@ -32,6 +38,8 @@ export function pickFiles(accept: string, { several = false } = {}): Promise<Fil
       resolve([...(input.files ?? [])]);
     };
     input.onchange = input.oncancel = end;
+    if (!tellsOfNone)
+      for (const sign of ['pointerdown', 'keydown']) addEventListener(sign, end, { once: true, capture: true });
     document.body.append(input); // iPhones forget one that stands nowhere, and the choice with it
     input.click();
   });
