@@ -4,7 +4,10 @@ import { emptyParagraph, type HeadingBlock, hasVisibleText, isTextBlock, type Po
 import { listOf, readBlocks } from './read_block';
 import { blockToJson } from './write_block';
 
-/** What is written in the block editor: posts, articles, and the notes of charts. */
+/**
+ * What is written in the block editor: posts, articles, and the notes of charts. `blocks.ts` says what it is made of,
+ * `read_block.ts` and `write_block.ts` know its stored form, `document_view.tsx` shows it, and `editor/` changes it.
+ */
 export class PostDocument {
   constructor(
     readonly id: string,

@@ -1,5 +1,7 @@
 import { firstOf, isObject, type JsonObject } from '../../app/json';
 
+// What servers send, each in its own way: undefined stands for what isn't there, or isn't of the kind.
+
 export const textOf = (value: unknown): string | undefined =>
   typeof value === 'object' || value === undefined ? undefined : String(value);
 

@@ -7,7 +7,7 @@ import type { CommentRecord } from '../content/comment';
 export const FEW_ANSWERS = 3;
 
 /** What never changes is not followed: hundreds of comments come at once. */
-const TOLD = { id: false, author: false, content: false, createdAt: false, replyToId: false, replyToName: false };
+const UNCHANGING = { id: false, author: false, content: false, createdAt: false, replyToId: false, replyToName: false };
 
 /** A comment as it is shown. One that stands by itself is a root and holds its answers. */
 export class CommentNode {
@@ -36,7 +36,7 @@ export class CommentNode {
     this.hasLiked = record.hasLiked;
     this.replyCount = record.replies;
     this.replies = inOrder(record.answers ?? []);
-    observe(this, TOLD);
+    observe(this, UNCHANGING);
   }
 
   /** Takes the answers that came in place of those known before; one that was written meanwhile stays. */

@@ -39,8 +39,8 @@ export class PostDetailPageState {
   start() {
     void this.document.load();
     void this.comments.start(this.life);
-    this.meta = this.tell('信息', this.loadMeta);
-    void this.tell('收藏', this.loadFolders);
+    this.meta = this.loadBeside('信息', this.loadMeta);
+    void this.loadBeside('收藏', this.loadFolders);
     if (this.canFollow) void this.followed.load();
     this.life.own(reaction(() => followChanges.get(), this.followed.renew));
   }
@@ -134,6 +134,6 @@ export class PostDetailPageState {
   }
 
   /** What is only added to a page that stands without it. */
-  private tell = (what: string, load: () => Promise<unknown>) =>
+  private loadBeside = (what: string, load: () => Promise<unknown>) =>
     load().catch((error) => log.warn(`帖子${what}加载失败`, error));
 }

@@ -36,7 +36,10 @@ import { applyInSteps } from './undo_steps';
 
 const PLUGINS = [history(), besideSpecial, clipboard, keymap(KEYS), keymap(baseKeymap), uniqueIds, hint];
 
-/** A document while it is written. Caret, selection, input methods, undo and paste are the editing library's. */
+/**
+ * A document while it is written. Caret, selection, input methods, undo and paste are the editing library's, ProseMirror,
+ * which holds the text by `schema.ts`; `convert.ts` leads from our blocks to that and back, and `commands.ts` changes it.
+ */
 export class BlockEditorState {
   title: string;
   /** Document, selection and pending style as the library holds them. */
