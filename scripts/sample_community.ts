@@ -1,4 +1,4 @@
-import { indexPost, pairsOf } from '../server/content/search_words';
+import { indexPost, pairsOf } from '../server/content/search_index';
 import type { Database } from '../server/database';
 import { LocalDateTime } from '../src/calendar_core/core/local_date_time';
 import { ChartRecord } from '../src/charts/records/chart_records';

@@ -1,5 +1,5 @@
 import { deleteComment } from '../server/content/comments';
-import { findPosts } from '../server/content/search_words';
+import { findPosts } from '../server/content/search_index';
 import { removeFiles } from '../server/content/stored_files';
 import { type Database, openDatabase } from '../server/database';
 import { emptyPost } from '../server/removal';

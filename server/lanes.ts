@@ -21,7 +21,7 @@ export class Lanes {
       if (hasLeft) return;
       hasLeft = true;
       leave();
-      if (lane.isOver) this.lanes.delete(name);
+      if (lane.isIdle) this.lanes.delete(name);
     };
   }
 }

@@ -8,7 +8,7 @@ import { shopRoutes } from './backend/shop';
 import { wechatRoutes } from './backend/wechat';
 import { contentRoutes } from './content/content';
 import { followRoutes } from './content/follows';
-import { messageRoutes } from './content/messages';
+import { notificationRoutes } from './content/notifications';
 import { searchRoutes } from './content/search';
 
 const LONGEST_BODY = 64_000;
@@ -24,7 +24,8 @@ export function ownBackend(parts: BackendParts) {
   const limit = limitBody(LONGEST_BODY);
   routes.use((c, next) => (c.req.method === 'GET' ? next() : limit(c, next)));
   const accounts = [accountRoutes, credentialRoutes, wechatRoutes, shopRoutes];
-  for (const routesOf of [...accounts, searchRoutes, followRoutes, messageRoutes]) routes.route('/', routesOf(parts));
+  for (const routesOf of [...accounts, searchRoutes, followRoutes, notificationRoutes])
+    routes.route('/', routesOf(parts));
   routes.all('*', (c) => refuse(c, new Refusal(400, '暂不支持此操作')));
   routes.onError((error, c) => {
     if (error instanceof Refusal) return refuse(c, error);

@@ -1,6 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { type RawBuilder, sql } from 'kysely';
-import { coolComments } from './content/heat';
+import { coolComments } from './content/comment_heat';
 import { removeFiles } from './content/stored_files';
 import type { Database } from './database';
 import { log, reasonOf } from './log';
@@ -86,7 +86,10 @@ async function removeTraces(database: Database, id: number) {
   }
 }
 
-/** The index of words only marks what is deleted, until it is written anew: here a few pages at a time. */
+/**
+ * The index of words only marks what is deleted, until it is written anew: here a few pages at a time. A negative number
+ * of pages begins that, a positive one goes on, and less than two changes mean that nothing is left.
+ */
 async function forgetWords(database: Database) {
   const countChanges = async () => {
     const { rows } = await sql<{ count: number }>`SELECT total_changes() AS count`.execute(database);

@@ -43,7 +43,7 @@ export class Turns {
 
   waitingFor = (who: string) => this.waiting.get(who)?.length ?? 0;
 
-  get isOver() {
+  get isIdle() {
     return this.running === 0;
   }
 

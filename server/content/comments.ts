@@ -5,7 +5,7 @@ import { present } from '../clock';
 import type { Database } from '../database';
 import { LIMITS, lately } from '../limits';
 import { changeRows } from '../remove_rows';
-import { warm } from './heat';
+import { warm } from './comment_heat';
 import { demandPublished } from './posts';
 import { avatarUrl, type ContentParts, countIn, timeText } from './requests';
 

@@ -89,8 +89,7 @@ export function draftRoutes({ database, visitors, counts }: ContentParts) {
   return routes;
 }
 
-/** A text, or a number as one. */
-function wordIn(body: Body, key: string): string {
+function textOrNumberIn(body: Body, key: string): string {
   const value = body[key] ?? '';
   if (typeof value === 'object') throw new Refusal(400, `请求格式不正确：${key}`);
   return String(value);
@@ -102,12 +101,12 @@ function saveDraft(database: Database, userId: number, writtenAs: string, body: 
   const title = textOf(body, 'title') ?? '';
   const addresses = addressesIn(body);
   demandNoProblem(filesProblem(addresses.length));
-  const sent = wordIn(body, 'id');
-  const revision = /^\d{1,30}$/.exec(wordIn(body, 'revision'))?.[0] ?? null;
+  const sent = textOrNumberIn(body, 'id');
+  const revision = /^\d{1,30}$/.exec(textOrNumberIn(body, 'revision'))?.[0] ?? null;
   return database.inTurnOf(userId, async (step) => {
     const own = step.selectFrom('drafts').where('user_id', '=', userId).select('id');
-    const isSame = revision ? own.where('revision', '=', revision) : undefined;
-    const known = (await own.where('id', '=', sent).executeTakeFirst()) ?? (await isSame?.executeTakeFirst());
+    const sameRevision = revision ? own.where('revision', '=', revision) : undefined;
+    const known = (await own.where('id', '=', sent).executeTakeFirst()) ?? (await sameRevision?.executeTakeFirst());
     const others = await own
       .where('type', type === RESERVED ? '=' : '!=', RESERVED)
       .where('id', '!=', known?.id ?? '')

@@ -1,7 +1,7 @@
 import { Hono } from 'hono';
 import { numberIn, Refusal } from '../backend/reply';
 import { present } from '../clock';
-import { defaultFolder, ownFolder } from './folders';
+import { defaultFolder, ownFolder } from './favorite_folders';
 import { demandPublished } from './posts';
 import type { ContentParts } from './requests';
 

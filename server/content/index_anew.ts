@@ -4,7 +4,7 @@ import { PostDocument } from '../../src/documents/post_document';
 import type { Database } from '../database';
 import type { Tables } from '../tables';
 import { storedText } from './publish';
-import { indexPost, pairsOf } from './search_words';
+import { indexPost, pairsOf } from './search_index';
 
 /** Lets the posts of people who have a new name be found by it, one post at a time. */
 export async function indexRenamed(database: Database, signal: AbortSignal) {

@@ -11,7 +11,7 @@ import type { Tables } from '../tables';
 import { nextStep } from '../turns';
 import { coverOf } from './cover';
 import { ownsDocument, showFiles } from './document_files';
-import { indexPost, pairsOf } from './search_words';
+import { indexPost, pairsOf } from './search_index';
 
 const LONGEST_TOPIC = 50;
 const MOST_TOPICS = 20;
@@ -64,7 +64,7 @@ export async function publish(database: Database, author: Author, post: Publicat
   await nextStep(author.id);
   const text = storedText(post.id, document, post.revision);
   await nextStep(author.id);
-  const pairs = pairsIn(author, text);
+  const pairs = pairsOfPost(author, text);
   await nextStep(author.id);
   return database.inTurnOf(author.id, async (step) => {
     await showFiles(step, author.id, `post ${post.id}`, [...addressesOf(document), cover]);
@@ -106,17 +106,17 @@ export async function storePost(
   { id, categoryId, at }: Publication,
   { content, words, ...text }: StoredText,
   cover = '',
-  pairs = pairsIn(author, { words }),
+  pairs = pairsOfPost(author, { words }),
 ) {
   const now = present();
   const known = await step.selectFrom('posts').where('id', '=', id).selectAll().executeTakeFirst();
-  const stays = known && known.published_at <= now && !at;
+  const keepsItsTime = known && known.published_at <= now && !at;
   const row = {
     ...text,
     cover,
     category_id: categoryId ?? known?.category_id ?? null,
     version: (known?.version ?? 0) + 1,
-    published_at: stays ? known.published_at : (at ?? now),
+    published_at: keepsItsTime ? known.published_at : (at ?? now),
     updated_at: now,
   };
   const { number } = await step
@@ -134,8 +134,8 @@ export async function storePost(
   return { version: String(row.version), published_at: new Date(row.published_at).toISOString() };
 }
 
-/** A post is found by its text and by the name of its author. */
-const pairsIn = ({ nickname }: Author, { words }: Pick<StoredText, 'words'>) =>
+/** What the search finds a post by: its text and the name of its author. */
+const pairsOfPost = ({ nickname }: Author, { words }: Pick<StoredText, 'words'>) =>
   pairsOf([nickname, ...words].join('\n'));
 
 const textIn = (block: PostBlock) => plainText(block).trim();

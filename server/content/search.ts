@@ -3,7 +3,7 @@ import { numberIn } from '../backend/reply';
 import { success } from './community_envelope';
 import { pageOf, publishedPosts, readPosts } from './read_posts';
 import { type ContentParts, countIn } from './requests';
-import { findPosts } from './search_words';
+import { findPosts } from './search_index';
 
 const LONGEST_KEYWORD = 100;
 

@@ -8,6 +8,7 @@ export const TOO_LONG = '对话太长，请开始新对话';
 const UNFINISHED = '回答太长，没有写完。可以发送“继续”';
 const UNWANTED = 'AI 服务中止了这个回答，请换个问法';
 export const BUSY = 'AI 服务正忙，请稍后再试';
+export const FAULT = 'AI 服务出错，请稍后再试';
 
 /** Asked again, such a question would end in the same way. */
 export const LASTING_FAULTS: readonly string[] = [TOO_LONG, UNFINISHED, UNWANTED];
@@ -27,7 +28,7 @@ const REFUSALS = [
 ] as const;
 
 export const faultIn = (refusal: string): string =>
-  REFUSALS.find(([signs, fault]) => signs.test(refusal) || refusal.includes(fault))?.[1] ?? 'AI 服务出错，请稍后再试';
+  REFUSALS.find(([signs, fault]) => signs.test(refusal) || refusal.includes(fault))?.[1] ?? FAULT;
 
 /** Some models write down first what they think, between marks of their own. */
 const THOUGHTS = /^\s*(<think>.*?(<\/think>\s*|$))?/s;

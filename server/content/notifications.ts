@@ -9,7 +9,7 @@ import { demandPublished } from './posts';
 import { type ContentParts, countIn, timeText } from './requests';
 
 /** Tells users who has liked their posts, kept them or follows them. */
-export function messageRoutes({ database, visitors }: ContentParts) {
+export function notificationRoutes({ database, visitors }: ContentParts) {
   const routes = new Hono();
 
   routes.get('/notifications', async (c) => {
