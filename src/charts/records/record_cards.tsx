@@ -43,7 +43,9 @@ export function PickableRecordCard(props: { record: ChartRecord; chosen: boolean
 }
 
 /** A saved chart that is only shown. */
-export const ShownRecordCard = ({ record }: { record: ChartRecord }) => <RecordCard {...faceOf(record)} />;
+export const ShownRecordCard = ({ record }: { record: ChartRecord }) => (
+  <RecordCard {...faceOf(record)} savedTime={undefined} />
+);
 
 /** Stands in place of the cards when there are none, and says what helps. */
 export const NoRecords = observer(function NoRecords({ state }: { state: RecordListState }) {
