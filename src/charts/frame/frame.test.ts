@@ -97,6 +97,11 @@ describe('an open chart', () => {
     expect(await records.loadWithNotes()).toMatchObject(stored);
     await save('current', { ...owner, ...place, useTrueSolarTime: true });
     expect(await records.loadWithNotes()).toMatchObject([{ notes: undefined }, ...stored]);
+
+    const byDay = { ...owner, birthTime: owner.birthTime.plusMinutes(-600) }; // when both rules give the same chart
+    await save('next', byDay, '命宫太阳');
+    await save('current', byDay);
+    expect(await records.loadWithNotes()).toMatchObject([{ notes: expect.stringContaining('太阳') }, {}, ...stored]);
   });
 
   test('of 七政四余 is a record of its own for each place, one that was unknown at first aside', async () => {
