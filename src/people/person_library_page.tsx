@@ -119,7 +119,7 @@ const WideLibrary = observer(function WideLibrary({ state, charts }: LibraryProp
         title="分组"
         panelActions={<IconButton icon="edit" size={18} label="管理分组" onClick={openGroupEditor} />}
         panel={
-          <nav className={styles.groups}>
+          <nav className={styles.groups} aria-label="分组">
             {groups.map((name) => (
               <button key={name} type="button" aria-pressed={name === group} onClick={() => state.setGroup(name)}>
                 <span>{name}</span>

@@ -133,6 +133,23 @@ test.each<[way: string, time: string, steps: Steps]>([
     ],
   ],
   [
+    'types over a question that was left',
+    '05-01 11:02',
+    [
+      ['05-01 10:58', begins],
+      ['05-01 11:02', (form) => form.setMatter('医')],
+    ],
+  ],
+  [
+    'calls while the form of somebody else was left',
+    '05-01 11:03',
+    [
+      ['05-01 10:58', begins],
+      ['05-01 11:02', reopens],
+      ['05-01 11:03', (form) => form.setOwner(client)],
+    ],
+  ],
+  [
     'finishes the next day',
     '05-02 08:00',
     [
