@@ -288,6 +288,7 @@ test('a picture of a user is made small, replaces the one before, and is refused
   const upload = async (content: BlobPart | Buffer) => uploadAvatar(content as BlobPart, token);
   expect((await upload('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>')).code).toBe(400);
   expect((await upload(new Uint8Array(950_000))).code).toBe(413);
+  expect((await upload((await pictureOf(300, 300).png().toBuffer()).subarray(0, 300))).msg).toContain('已损坏');
   expect((await upload(await pictureOf(14_000, 3000).png().toBuffer())).msg).toContain('14000×3000');
   const load = async (content: Buffer) => fetch(`${backend.url}/files/user/${(await upload(content)).data.object_key}`);
   const first = await load(await pictureOf(3000, 2000).jpeg().toBuffer());
