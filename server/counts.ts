@@ -3,7 +3,7 @@ import { sql } from 'kysely';
 import { Refusal } from './backend/reply';
 import { present } from './clock';
 import type { Database } from './database';
-import { LIMITS, type Step, siteOf, type Who } from './limits';
+import { LEEWAY, LIMITS, type Step, siteOf, type Who } from './limits';
 
 const OF_USERS = (Object.keys(LIMITS) as Step[]).filter((step) => LIMITS[step].by.join() === 'user');
 
@@ -98,7 +98,7 @@ export class Counts {
   /** Whether the time of a count is over, or lies further ahead than it can: then the clock was wrong. */
   private isOver(step: Step) {
     const now = this.now();
-    return sql<boolean>`(counts.until <= ${now} OR counts.until > ${now + LIMITS[step].within + 1000})`;
+    return sql<boolean>`(counts.until <= ${now} OR counts.until > ${now + LIMITS[step].within + LEEWAY})`;
   }
 }
 

@@ -30,6 +30,17 @@ async function guess(strangers: number) {
   }
 }
 
+test('the code that somebody types still counts when the clock is set back meanwhile, and after hours another comes', async () => {
+  now = 300 * MINUTE;
+  await codes.send(PHONE, owner);
+  now -= 5000;
+  await codes.use(PHONE, sent[0], owner);
+  await codes.send(PHONE, from('stranger'));
+  now -= 299 * MINUTE;
+  await codes.send(PHONE, owner);
+  await codes.use(PHONE, sent[2], owner);
+});
+
 test('a number that strangers ask codes for gets few, and its owner always has one that counts', async () => {
   for (; now < 60 * MINUTE; now += MINUTE) {
     await codes.send(PHONE, from(`stranger ${now}`));
