@@ -28,7 +28,7 @@ export function fitWithin(width: number, height: number, side: number): [width: 
   return [Math.round(width * scale), Math.round(height * scale)];
 }
 
-export interface Part {
+export interface PicturePart {
   x: number;
   y: number;
   width: number;
@@ -36,7 +36,7 @@ export interface Part {
 }
 
 /** Draws part of a picture on white, since transparent places would turn black as JPEG. */
-export function drawPart(picture: CanvasImageSource, part: Part, side: number): HTMLCanvasElement {
+export function drawPart(picture: CanvasImageSource, part: PicturePart, side: number): HTMLCanvasElement {
   const canvas = document.createElement('canvas');
   [canvas.width, canvas.height] = fitWithin(part.width, part.height, side);
   const pen = canvas.getContext('2d')!;

@@ -10,8 +10,8 @@ import { useScreen } from '../app/ui/use_screen';
 import { AuthService } from './auth_service';
 import { CodeRequest, SendCodeButton } from './code_request';
 import { CredentialForm } from './credential_form';
-import { CredentialPage, Fields } from './credential_page';
-import { checkPasswordStrength, numberProblem, repetitionProblem, sentCodeProblem } from './form_checks';
+import { CredentialFields, CredentialPage } from './credential_page';
+import { checkPasswordStrength, codeProblem, phoneProblem, repetitionProblem } from './form_checks';
 import { CodeField, PasswordField, PhoneField } from './form_fields';
 import { WechatBindService } from './wechat_service';
 
@@ -29,15 +29,15 @@ export class BindPhonePageState {
 
   async sendCode() {
     const { phone } = this.form.values;
-    if (!this.form.check({ phone: numberProblem(phone) })) return;
+    if (!this.form.check({ phone: phoneProblem(phone) })) return;
     await this.request.ask(() => AuthService.sendSmsCode(phone), '验证码已发送');
   }
 
   async submit() {
     const { phone, code, password, confirmation } = this.form.values;
     const isReady = this.form.check({
-      phone: numberProblem(phone),
-      code: sentCodeProblem(code),
+      phone: phoneProblem(phone),
+      code: codeProblem(code),
       password: checkPasswordStrength(password),
       confirmation: confirmation ? repetitionProblem(password, confirmation) : '请再次输入密码',
     });
@@ -70,7 +70,7 @@ const BindPhonePage = observer(function BindPhonePage({ wechatCode }: { wechatCo
   const { form, request } = state;
   return (
     <CredentialPage submit="确认并登录" busy={form.submitting} onSubmit={state.submit}>
-      <Fields>
+      <CredentialFields>
         <PhoneField {...form.field('phone')} />
         <CodeField {...form.field('code')} after={<SendCodeButton request={request} onClick={state.sendCode} />} />
         <PasswordField
@@ -85,7 +85,7 @@ const BindPhonePage = observer(function BindPhonePage({ wechatCode }: { wechatCo
           placeholder="请再次输入密码"
           autoComplete="new-password"
         />
-      </Fields>
+      </CredentialFields>
     </CredentialPage>
   );
 });

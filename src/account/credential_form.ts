@@ -4,15 +4,19 @@ import { Once } from '../app/net/once';
 import { observe } from '../app/observe';
 import type { Lifetime } from '../app/ui/lifetime';
 import { ToastService } from '../app/ui/toast';
-import { codeOf, digitsOf } from './form_checks';
+import { digitsIn, smsCodeIn } from './form_checks';
 
-export type Entry = 'phone' | 'code' | 'originCode' | 'oldPassword' | 'password' | 'confirmation';
+export type CredentialEntry = 'phone' | 'code' | 'originCode' | 'oldPassword' | 'password' | 'confirmation';
 
 /** What an entry takes of a text that is typed or pasted; passwords take it as it is. */
-const TAKEN: Partial<Record<Entry, (text: string) => string>> = { phone: digitsOf, code: codeOf, originCode: codeOf };
+const READERS: Partial<Record<CredentialEntry, (text: string) => string>> = {
+  phone: digitsIn,
+  code: smsCodeIn,
+  originCode: smsCodeIn,
+};
 
 /** Which entry the back end refuses with a code. */
-const REFUSED: Record<number, Entry> = {
+const ENTRIES_OF_REFUSALS: Record<number, CredentialEntry> = {
   11: 'code',
   12: 'code',
   28: 'code',
@@ -25,7 +29,7 @@ const REFUSED: Record<number, Entry> = {
 
 /** What is typed into a form about phone numbers and passwords, and what is wrong with it. */
 export class CredentialForm {
-  values: Record<Entry, string> = {
+  values: Record<CredentialEntry, string> = {
     phone: '',
     code: '',
     originCode: '',
@@ -33,20 +37,20 @@ export class CredentialForm {
     password: '',
     confirmation: '',
   };
-  errors: Partial<Record<Entry, string>> = {};
+  errors: Partial<Record<CredentialEntry, string>> = {};
   private readonly once = new Once();
 
   constructor(private readonly life: Lifetime) {
     observe(this);
   }
 
-  set(entry: Entry, text: string) {
-    this.values = { ...this.values, [entry]: TAKEN[entry]?.(text) ?? text };
+  set(entry: CredentialEntry, text: string) {
+    this.values = { ...this.values, [entry]: READERS[entry]?.(text) ?? text };
     this.errors = { ...this.errors, [entry]: undefined };
   }
 
   /** What a field of the form is shown with. */
-  field(entry: Entry) {
+  field(entry: CredentialEntry) {
     return {
       value: this.values[entry],
       error: this.errors[entry] ?? '',
@@ -55,7 +59,7 @@ export class CredentialForm {
   }
 
   /** Points to the first entry with a problem. True when there is none. */
-  check(problems: Partial<Record<Entry, string>>): boolean {
+  check(problems: Partial<Record<CredentialEntry, string>>): boolean {
     const first = Object.entries(problems).find(([, problem]) => problem);
     this.errors = first ? { [first[0]]: first[1] } : {};
     if (first) ToastService.error(first[1], 'short');
@@ -72,9 +76,9 @@ export class CredentialForm {
   }
 
   /** `code` names the entry whose SMS code was sent; none when a refused code is no fault of an entry. */
-  refuse(error: unknown, code: Entry | null = 'code') {
+  refuse(error: unknown, code: CredentialEntry | null = 'code') {
     if (this.life.ended) return;
-    const refused = error instanceof ApiException ? REFUSED[error.code] : undefined;
+    const refused = error instanceof ApiException ? ENTRIES_OF_REFUSALS[error.code] : undefined;
     const entry = refused === 'code' ? code : refused;
     if (entry) this.errors = { [entry]: refused === 'password' ? (error as ApiException).message : errorText(error) };
     else showErrorToast(error);

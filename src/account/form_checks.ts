@@ -1,25 +1,24 @@
-/** What is wrong with an entry, as the text under its field; the empty text when nothing is. */
+// What is wrong with an entry, as the text under its field; the empty text when nothing is. The login forms tell what is
+// missing from what is wrong, all others have one text for both.
 
-export function phoneProblem(phone: string): string {
+export function loginPhoneProblem(phone: string): string {
   if (!phone) return '请输入手机号';
   return phone.length === 11 ? '' : '手机号格式不正确';
 }
 
-export function codeProblem(code: string): string {
+export function loginCodeProblem(code: string): string {
   if (!code) return '请输入验证码';
   return code.length === 6 ? '' : '验证码格式不正确';
 }
 
-export function passwordProblem(password: string): string {
+export function loginPasswordProblem(password: string): string {
   if (!password) return '请输入密码';
   return password.length >= 6 ? '' : '密码长度至少为6位';
 }
 
-/** The same for forms that ask for a number or code beside others. */
-export const numberProblem = (phone: string) => (phone.length === 11 ? '' : '请输入正确的手机号');
-export const sentCodeProblem = (code: string) => (code.length === 6 ? '' : '请输入6位验证码');
+export const phoneProblem = (phone: string) => (phone.length === 11 ? '' : '请输入正确的手机号');
+export const codeProblem = (code: string) => (code.length === 6 ? '' : '请输入6位验证码');
 
-/** What is wrong with a new password or with its repetition. */
 export const newPasswordProblem = (password: string) => (password.length >= 6 ? '' : '密码至少6位');
 export const repetitionProblem = (password: string, again: string) => (password === again ? '' : '两次输入不一致');
 
@@ -37,13 +36,13 @@ export const checkPasswordStrength = (password: string): string =>
   STRENGTH_RULES.find(([rule]) => !rule.test(password))?.[1] ?? '';
 
 /** The digits of a code or phone number, also of wide ones (１３８) and of a number copied with its +86. */
-export const digitsOf = (text: string) =>
+export const digitsIn = (text: string) =>
   text
     .normalize('NFKC')
     .replace(/\D/g, '')
     .replace(/^(00)?86(?=1\d{10}$)/, '');
 
 /** The digits of a code, or the six that stand alone in the message that brought it. */
-export const codeOf = (text: string) => /(?<!\d)\d{6}(?!\d)/.exec(text.normalize('NFKC'))?.[0] ?? digitsOf(text);
+export const smsCodeIn = (text: string) => /(?<!\d)\d{6}(?!\d)/.exec(text.normalize('NFKC'))?.[0] ?? digitsIn(text);
 
 export const maskPhone = (phone: string) => phone.replace(/^(.{3}).{4}/, '$1****');

@@ -6,8 +6,8 @@ import { IconButton } from '../app/ui/button';
 import { scrollBehavior } from '../app/ui/calm';
 import { choosesCharacters } from '../app/ui/chooses_characters';
 import { TextField } from '../app/ui/field';
-import { EditorCard } from './editor_card';
 import styles from './interests_editor.module.css';
+import { ProfileEditorCard } from './profile_editor_card';
 
 /** A list of words, each in it once. */
 export class TagListState {
@@ -56,7 +56,7 @@ export const InterestsEditor = observer(function InterestsEditor() {
     state.add();
   };
   return (
-    <EditorCard label="喜好" change={change}>
+    <ProfileEditorCard label="喜好" change={change}>
       {(error) => (
         <>
           {state.tags.length ? (
@@ -83,7 +83,7 @@ export const InterestsEditor = observer(function InterestsEditor() {
           />
         </>
       )}
-    </EditorCard>
+    </ProfileEditorCard>
   );
 });
 

@@ -3,8 +3,8 @@ import { type ReactNode, useState, useSyncExternalStore } from 'react';
 import { pages } from '../app/shell/pages';
 import { Icon, type IconName } from '../app/ui/icon';
 import { openAgreement } from '../home/information/open_agreement';
-import type { Consent } from './consent';
 import styles from './login.module.css';
+import type { LoginConsent } from './login_consent';
 
 const WIDE = '(min-width: 1024px), (min-width: 600px) and (orientation: landscape)';
 
@@ -96,7 +96,7 @@ function LoginWelcomePanel() {
 }
 
 /** The consent to the two documents, with links to them. */
-export const AgreementRow = observer(function AgreementRow({ consent }: { consent: Consent }) {
+export const AgreementRow = observer(function AgreementRow({ consent }: { consent: LoginConsent }) {
   return (
     <div className={styles.agreement} data-alert={consent.alert || undefined}>
       <label>

@@ -1,6 +1,6 @@
 import { observe } from '../app/observe';
 import { session } from '../app/stores/session_store';
-import { digitsOf, phoneProblem } from './form_checks';
+import { digitsIn, loginPhoneProblem } from './form_checks';
 
 /** The phone number of both login forms, which is the same in both. */
 export class LoginPhone {
@@ -15,7 +15,7 @@ export class LoginPhone {
   }
 
   setText(text: string) {
-    session.setTypedPhone(digitsOf(text));
+    session.setTypedPhone(digitsIn(text));
     this.error = '';
   }
 
@@ -26,7 +26,7 @@ export class LoginPhone {
 
   /** Says at its field what is wrong with it; the empty text when nothing is. */
   check(): string {
-    this.error = phoneProblem(this.text);
+    this.error = loginPhoneProblem(this.text);
     return this.error;
   }
 }

@@ -5,7 +5,7 @@ import { session } from '../app/stores/session_store';
 import { Lifetime } from '../app/ui/lifetime';
 import type { AuthorRef } from '../community/content/author';
 import { UserState } from '../community/users/user_state';
-import { daily } from '../home/today/daily';
+import { dailyReading } from '../home/today/daily_reading';
 
 /** The signed-in user's own page: the profile, shown as known and then as the server has it. */
 export class MePageState {
@@ -30,7 +30,7 @@ export class MePageState {
   }
 
   start() {
-    this.life.own(daily.follow());
+    this.life.own(dailyReading.follow());
     this.life.own(() => this.user.life.end());
     this.user.start();
     const isInSight = () => pages.section === 'me';

@@ -9,7 +9,7 @@ import { ToastService } from '../app/ui/toast';
 import { useScreen } from '../app/ui/use_screen';
 import { askForCaptcha } from './captcha_dialog';
 import { SendCodeButton } from './code_request';
-import { CredentialPage, Fields } from './credential_page';
+import { CredentialFields, CredentialPage } from './credential_page';
 import { BoundPhone, CodeField, PasswordField, PhoneField } from './form_fields';
 import { NewPasswordState, type Proof } from './new_password_state';
 
@@ -61,7 +61,7 @@ const NewPasswordForm = observer(function NewPasswordForm({ state, done, childre
   return (
     <CredentialPage submit={proof === 'code' ? '重置密码' : '更改密码'} busy={form.submitting} onSubmit={submit}>
       {children}
-      <Fields>
+      <CredentialFields>
         {proof === 'code' ? (
           <>
             {state.boundPhone ? <BoundPhone phone={state.boundPhone} /> : <PhoneField {...form.field('phone')} />}
@@ -75,7 +75,7 @@ const NewPasswordForm = observer(function NewPasswordForm({ state, done, childre
         )}
         <PasswordField {...form.field('password')} label="新密码" autoComplete="new-password" />
         <PasswordField {...form.field('confirmation')} label="确认新密码" autoComplete="new-password" />
-      </Fields>
+      </CredentialFields>
     </CredentialPage>
   );
 });

@@ -4,7 +4,7 @@ import { AuthService } from './auth_service';
 import type { AskForCaptcha } from './captcha_dialog';
 import { CodeRequest } from './code_request';
 import { CredentialForm } from './credential_form';
-import { newPasswordProblem, numberProblem, repetitionProblem, sentCodeProblem } from './form_checks';
+import { codeProblem, newPasswordProblem, phoneProblem, repetitionProblem } from './form_checks';
 
 /** How the user proves that the account is theirs: an SMS code, or the password they have. */
 export type Proof = 'code' | 'old';
@@ -31,7 +31,7 @@ export class NewPasswordState {
 
   async sendCode() {
     const { phone } = this.form.values;
-    if (!this.request.isReady || !this.form.check({ phone: numberProblem(phone) })) return;
+    if (!this.request.isReady || !this.form.check({ phone: phoneProblem(phone) })) return;
     const send = async () => {
       const answer = await this.askForCaptcha();
       return answer ? AuthService.sendForgotPasswordCode(phone, answer.captchaId, answer.code) : false;
@@ -44,7 +44,7 @@ export class NewPasswordState {
     const { phone, code, oldPassword, password, confirmation } = this.form.values;
     const byCode = this.proof === 'code';
     const proofProblems = byCode
-      ? { phone: numberProblem(phone), code: sentCodeProblem(code) }
+      ? { phone: phoneProblem(phone), code: codeProblem(code) }
       : { oldPassword: oldPassword.length < 6 ? '请输入正确的旧密码' : '' };
     const isReady = this.form.check({
       ...proofProblems,

@@ -6,8 +6,8 @@ import { observe } from '../app/observe';
 import { completeLogin } from '../app/shell/session_flow';
 import { Lifetime } from '../app/ui/lifetime';
 import { AuthService } from './auth_service';
-import { Consent } from './consent';
-import { checkPasswordStrength, passwordProblem } from './form_checks';
+import { checkPasswordStrength, loginPasswordProblem } from './form_checks';
+import { LoginConsent } from './login_consent';
 import { LoginPhone } from './login_phone';
 
 const TOO_WEAK = 23;
@@ -22,7 +22,7 @@ export class PasswordLoginPageState {
   passwordError = '';
   private readonly once = new Once();
   readonly life = new Lifetime();
-  readonly consent = new Consent(this.life);
+  readonly consent = new LoginConsent(this.life);
 
   constructor(
     private readonly isWide: () => boolean,
@@ -40,7 +40,7 @@ export class PasswordLoginPageState {
     const wide = this.isWide();
     if (this.loggingIn || (wide && !this.consent.demand(600, '请先同意用户协议和隐私政策'))) return;
     const phoneProblem = this.phone.check();
-    this.passwordError = passwordProblem(this.password);
+    this.passwordError = loginPasswordProblem(this.password);
     if ((!wide && !this.consent.demand(2000)) || phoneProblem || this.passwordError) return;
     const { phone, password } = this;
     const login = async () => {

@@ -10,8 +10,8 @@ import { ToastService } from '../app/ui/toast';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { pickDateTimeByCalendarSettings } from '../date_entry/pick';
 import { birthdayOf } from './birthday_text';
-import { EditorCard } from './editor_card';
 import { InterestsEditor } from './interests_editor';
+import { ProfileEditorCard } from './profile_editor_card';
 
 export const editNickname = () =>
   openEditor('修改昵称', <TextEditor name="nickname" label="昵称" longest={20} isRequired />);
@@ -43,7 +43,7 @@ export async function editBirthday() {
 const saves = new Once();
 
 /** Whether what was picked is on its way. */
-export const isSaving = (label: '性别' | '生日') => saves.isRunning(label);
+export const isProfileFieldSaving = (label: '性别' | '生日') => saves.isRunning(label);
 
 const saveAndTell = (change: ProfileUpdateRequest, label: '性别' | '生日') =>
   saves.run(label, async () => {
@@ -69,7 +69,7 @@ function TextEditor({ name, label, longest, isRequired }: TextEditorProps) {
   };
   const field = { 'aria-label': label, autoFocus: true, maxLength: longest, value: text, onChange: setText };
   return (
-    <EditorCard label={label} change={change}>
+    <ProfileEditorCard label={label} change={change}>
       {(error) =>
         name === 'bio' ? (
           <TextArea {...field} placeholder="请输入个人简介" error={error} />
@@ -77,6 +77,6 @@ function TextEditor({ name, label, longest, isRequired }: TextEditorProps) {
           <TextField {...field} placeholder={`请输入${label}`} autoComplete="nickname" error={error} />
         )
       }
-    </EditorCard>
+    </ProfileEditorCard>
   );
 }

@@ -12,7 +12,7 @@ import { Lifetime } from '../app/ui/lifetime';
 import { useScreen } from '../app/ui/use_screen';
 import { AuthService } from './auth_service';
 import { CodeRequest } from './code_request';
-import { codeOf, maskPhone } from './form_checks';
+import { maskPhone, smsCodeIn } from './form_checks';
 import styles from './login.module.css';
 import { useWideLogin } from './login_frame';
 
@@ -33,7 +33,7 @@ class RegistrationState {
   }
 
   setCode(text: string) {
-    this.code = codeOf(text).slice(0, 6);
+    this.code = smsCodeIn(text).slice(0, 6);
     this.error = '';
   }
 

@@ -15,7 +15,15 @@ import { deleteAccount } from './delete_account';
 import { maskPhone } from './form_checks';
 import { LogoutButton } from './logout';
 import { openResetPassword } from './new_password_pages';
-import { editBio, editBirthday, editGender, editInterests, editNickname, GENDERS, isSaving } from './profile_editors';
+import {
+  editBio,
+  editBirthday,
+  editGender,
+  editInterests,
+  editNickname,
+  GENDERS,
+  isProfileFieldSaving,
+} from './profile_editors';
 import styles from './settings_page.module.css';
 import { openWechatBinding } from './wechat_binding';
 
@@ -43,7 +51,7 @@ export const AccountSettingsPage = observer(function AccountSettingsPage() {
               />
               <Row
                 label="性别"
-                value={isSaving('性别') ? SAVING : (GENDERS[profile?.gender ?? 0] ?? UNSET)}
+                value={isProfileFieldSaving('性别') ? SAVING : (GENDERS[profile?.gender ?? 0] ?? UNSET)}
                 onClick={editGender}
               />
               <Row
@@ -53,7 +61,9 @@ export const AccountSettingsPage = observer(function AccountSettingsPage() {
               />
               <Row
                 label="生辰"
-                value={isSaving('生日') ? SAVING : birthdayText(profile?.solarBirthday, { withTime: !wide })}
+                value={
+                  isProfileFieldSaving('生日') ? SAVING : birthdayText(profile?.solarBirthday, { withTime: !wide })
+                }
                 onClick={editBirthday}
               />
             </Card>

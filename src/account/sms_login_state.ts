@@ -9,8 +9,8 @@ import { Lifetime } from '../app/ui/lifetime';
 import { ToastService } from '../app/ui/toast';
 import { AuthService } from './auth_service';
 import { CodeRequest } from './code_request';
-import { Consent } from './consent';
-import { codeOf, codeProblem } from './form_checks';
+import { loginCodeProblem, smsCodeIn } from './form_checks';
+import { LoginConsent } from './login_consent';
 import { LoginPhone } from './login_phone';
 
 /** The back end has sent a second code, to be sure of the user. */
@@ -23,7 +23,7 @@ export class SmsLoginPageState {
   codeError = '';
   private readonly once = new Once();
   readonly life = new Lifetime();
-  readonly consent = new Consent(this.life);
+  readonly consent = new LoginConsent(this.life);
   readonly request = new CodeRequest(this.life);
 
   constructor(
@@ -34,7 +34,7 @@ export class SmsLoginPageState {
   }
 
   setCode(text: string) {
-    this.code = codeOf(text);
+    this.code = smsCodeIn(text);
     this.codeError = '';
   }
 
@@ -49,7 +49,7 @@ export class SmsLoginPageState {
     const wide = this.isWide();
     if (this.loggingIn || (wide && !this.demandConsent())) return;
     const phoneProblem = this.phone.check();
-    this.codeError = codeProblem(this.code);
+    this.codeError = loginCodeProblem(this.code);
     const problem = this.codeError || phoneProblem;
     if (problem && !wide) ToastService.error(problem, 'short');
     if ((!wide && !this.demandConsent()) || problem) return;

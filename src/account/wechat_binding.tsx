@@ -14,8 +14,8 @@ import { ToastService } from '../app/ui/toast';
 import { useScreen } from '../app/ui/use_screen';
 import { CodeRequest, SendCodeButton } from './code_request';
 import { CredentialForm } from './credential_form';
-import { CredentialPage, Fields } from './credential_page';
-import { numberProblem } from './form_checks';
+import { CredentialFields, CredentialPage } from './credential_page';
+import { phoneProblem } from './form_checks';
 import { CodeField, PhoneField } from './form_fields';
 import { WechatBindService } from './wechat_service';
 
@@ -54,7 +54,7 @@ export class WechatBindingState {
 
   async sendCode() {
     const { phone } = this.form.values;
-    if (!this.form.check({ phone: numberProblem(phone) })) return;
+    if (!this.form.check({ phone: phoneProblem(phone) })) return;
     await this.request.ask(() => WechatBindService.sendRebindOriginCode(phone), '验证码已发送到原手机号');
   }
 
@@ -113,7 +113,7 @@ const WechatBindingPage = observer(function WechatBindingPage({ isRebinding = fa
         />
       </Card>
       {isRebinding && (
-        <Fields>
+        <CredentialFields>
           <PhoneField label="原绑定手机号" {...form.field('phone')} />
           <CodeField
             label="原机验证码"
@@ -124,7 +124,7 @@ const WechatBindingPage = observer(function WechatBindingPage({ isRebinding = fa
               </SendCodeButton>
             }
           />
-        </Fields>
+        </CredentialFields>
       )}
     </CredentialPage>
   );

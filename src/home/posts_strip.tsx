@@ -8,7 +8,7 @@ import { CategoryTiles } from '../community/category_pages';
 import { ContentService } from '../community/content/content_service';
 import { PostFeed } from '../community/feed/post_feed';
 import { PostGrid } from '../community/feed/post_grid';
-import { Block } from './block';
+import { HomeBlock } from './home_block';
 
 const CATEGORIES = 8;
 const POSTS = 50;
@@ -25,14 +25,14 @@ export function HomeStrip() {
   const wide = isWide(useLayout());
   return (
     <>
-      <Block title={wide ? '探索分类' : '分类'} hint={wide ? '发现更多感兴趣的内容' : '探索丰富的内容分类'}>
+      <HomeBlock title={wide ? '探索分类' : '分类'} hint={wide ? '发现更多感兴趣的内容' : '探索丰富的内容分类'}>
         <Card>
           <CategoryTiles most={CATEGORIES} first={CALENDAR} />
         </Card>
-      </Block>
-      <Block title={wide ? '动态推荐' : '关注'} hint={wide ? '大家都在看什么' : '关注的人总想看'}>
+      </HomeBlock>
+      <HomeBlock title={wide ? '动态推荐' : '关注'} hint={wide ? '大家都在看什么' : '关注的人总想看'}>
         <PostGrid feed={feed} empty={<EmptyState title="暂无关注用户的最新帖子" />} />
-      </Block>
+      </HomeBlock>
     </>
   );
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { LOT_SETS, lotTexts, titleLines } from './lots';
+import { LOT_SETS, lotTexts, lotTitleLines } from './lots';
 
 test.each([
   ['吕祖灵签', 100, '第一签：/王母祝寿', '签诗'],
@@ -9,7 +9,7 @@ test.each([
   const set = LOT_SETS.find((one) => one.name === name)!;
   const lots = await set.load();
   expect(lots.length).toBe(count);
-  expect(titleLines(set, lots[0]).join('/')).toBe(title);
+  expect(lotTitleLines(set, lots[0]).join('/')).toBe(title);
   expect(
     lotTexts(set, lots[0])
       .map(({ heading }) => heading)

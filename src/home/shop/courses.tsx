@@ -4,7 +4,7 @@ import { Page } from '../../app/shell/page';
 import { Button } from '../../app/ui/button';
 import { isWide, useLayout } from '../../app/ui/use_layout';
 import { useScreen } from '../../app/ui/use_screen';
-import { Block } from '../block';
+import { HomeBlock } from '../home_block';
 import styles from './courses.module.css';
 import { CourseTile, ProductRow } from './product_cards';
 import { fetchProductsByCategory, isFree, type ShopProduct } from './shop';
@@ -22,7 +22,7 @@ function CourseLists({ lists: [basics, advanced] }: { lists: ShopProduct[][] }) 
   const hasMore = !wide && basics.length > PREVIEWED;
   return (
     <div className={styles.courses}>
-      <Block
+      <HomeBlock
         title="知识库"
         hint="系统学习易学基础"
         actions={
@@ -34,8 +34,8 @@ function CourseLists({ lists: [basics, advanced] }: { lists: ShopProduct[][] }) 
         }
       >
         <ProductList products={hasMore ? basics.slice(0, PREVIEWED) : basics} inviting={wide} />
-      </Block>
-      <Block title="进阶课" hint="会员专享深度课程">
+      </HomeBlock>
+      <HomeBlock title="进阶课" hint="会员专享深度课程">
         {advanced.length ? (
           <ul className={styles.tiles}>
             {advanced.map((product) => (
@@ -47,7 +47,7 @@ function CourseLists({ lists: [basics, advanced] }: { lists: ShopProduct[][] }) 
         ) : (
           <p className={styles.none}>暂无进阶课程</p>
         )}
-      </Block>
+      </HomeBlock>
     </div>
   );
 }

@@ -4,6 +4,7 @@ import { ApiClient } from '../../app/net/api_client';
 import { textOf } from '../../community/content/read';
 import { openWebPage } from '../web_pages';
 
+/** A course or the like. The application only lists products; they are bought on the pages of the shop. */
 export interface ShopProduct {
   id: string;
   title: string;

@@ -1,14 +1,14 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { preferences } from '../../app/stores/preferences';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { dayTexts } from './calendar_card';
-import { Daily, dailyScore, luckOf, suggestionIn } from './daily';
+import { calendarLeafTexts } from './calendar_card';
+import { DailyReading, dailyScore, luckOf, suggestionIn } from './daily_reading';
 
 beforeEach(() => vi.stubGlobal('window', new EventTarget()));
 afterEach(() => vi.unstubAllGlobals());
 
 test('the hexagram of the day stays for the day, and its lines are its own', () => {
-  const [first, second] = [new Daily(), new Daily()];
+  const [first, second] = [new DailyReading(), new DailyReading()];
   first.load();
   second.load();
   expect(second.text).toBe(first.text);
@@ -23,7 +23,7 @@ test('the hexagram of the day stays for the day, and its lines are its own', () 
 
 test('a hidden window takes over what another one has drawn at midnight, though it has not noticed the new day', () => {
   vi.useFakeTimers({ now: new Date(2026, 11, 31, 23, 59, 59) });
-  const daily = new Daily();
+  const daily = new DailyReading();
   const end = daily.follow();
   vi.setSystemTime(new Date(2027, 0, 1));
   void preferences.hold('daily_gua_last_date', '2027-1-1');
@@ -38,7 +38,7 @@ test('a device that wakes before its network has the word for the day as soon as
   const reply = { ready: true, choices: [{ message: { content: '静心做事' } }] };
   const fetch = vi.fn(async () => Response.json(reply)).mockRejectedValueOnce(new TypeError('Failed to fetch'));
   vi.stubGlobal('fetch', fetch);
-  const daily = new Daily();
+  const daily = new DailyReading();
   const end = daily.follow();
   await vi.waitFor(() => expect(daily.suggestion).toBe('保持积极心态，迎接新的一天'));
   window.dispatchEvent(new Event('online'));
@@ -52,7 +52,7 @@ test('a window that is open at midnight asks for the word some minutes later, an
   const reply = { ready: true, choices: [{ message: { content: '静心做事' } }] };
   const fetch = vi.fn(async () => Response.json(reply));
   vi.stubGlobal('fetch', fetch);
-  const daily = new Daily();
+  const daily = new DailyReading();
   const end = daily.follow();
   const after = async (minutes: number) => {
     fetch.mockClear();
@@ -101,7 +101,7 @@ test('the word for the day is taken out of its quotation marks and kept short', 
 
 describe('the calendar card', () => {
   test('says what day it is in both calendars', () => {
-    expect(dayTexts(LocalDateTime.of(2000, 1, 1, 12))).toEqual({
+    expect(calendarLeafTexts(LocalDateTime.of(2000, 1, 1, 12))).toEqual({
       day: '1',
       lunar: '冬月廿五',
       weekday: '星期六',
@@ -116,6 +116,6 @@ describe('the calendar card', () => {
     [2017, 1, 2, '第2周'],
     [2018, 12, 31, '第53周'],
   ])('%i-%i-%i lies in %s', (year, month, day, week) => {
-    expect(dayTexts(LocalDateTime.of(year, month, day)).week).toBe(week);
+    expect(calendarLeafTexts(LocalDateTime.of(year, month, day)).week).toBe(week);
   });
 });

@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
 import { Section } from '../app/ui/card';
-import styles from './block.module.css';
+import styles from './home_block.module.css';
 
-interface BlockProps {
+interface HomeBlockProps {
   title: string;
   hint?: string;
   /** At the right end of the title. */
@@ -11,7 +11,7 @@ interface BlockProps {
 }
 
 /** A part of the home page under its heading. */
-export function Block({ title, hint, actions, children }: BlockProps) {
+export function HomeBlock({ title, hint, actions, children }: HomeBlockProps) {
   const headEnd = (
     <>
       {hint && <small>{hint}</small>}

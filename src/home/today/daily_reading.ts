@@ -27,7 +27,7 @@ const LONGEST_WAIT = 10_000;
 const SPREAD = 5 * 60_000;
 
 /** What the day brings, the same on every page that shows it. The hexagram is there at once, the word for it follows. */
-export class Daily {
+export class DailyReading {
   hexagram: DailyHexagram = JUDGEMENTS[0];
   score = 0;
   suggestion = '';
@@ -86,7 +86,7 @@ export class Daily {
   }
 }
 
-export const daily = new Daily();
+export const dailyReading = new DailyReading();
 
 const dateKey = ({ year, month, day }: SolarDate) => `${year}-${month}-${day}`;
 

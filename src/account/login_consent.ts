@@ -3,7 +3,7 @@ import type { Lifetime } from '../app/ui/lifetime';
 import { ToastService } from '../app/ui/toast';
 
 /** The tick under a login form, without which nothing is sent. */
-export class Consent {
+export class LoginConsent {
   agreed = false;
   /** Draws the eye to the row while true. */
   alert = false;

@@ -7,15 +7,19 @@ import { leaveForm } from '../app/shell/save_prompt';
 import { saveProfile } from '../app/shell/session_flow';
 import { ToastService } from '../app/ui/toast';
 
-interface EditorCardProps {
+interface ProfileEditorCardProps {
   label: string;
   /** What is to be sent; nothing when all is as it was. */
   change: () => ProfileUpdateRequest | undefined;
   children: (error: string) => ReactNode;
 }
 
-/** The frame of an editor. It stays open with what was typed until the back end has taken it. */
-export const EditorCard = observer(function EditorCard({ label, change, children }: EditorCardProps) {
+/** The frame of an editor of the user's profile. It stays open with what was typed until the back end has taken it. */
+export const ProfileEditorCard = observer(function ProfileEditorCard({
+  label,
+  change,
+  children,
+}: ProfileEditorCardProps) {
   const close = useClose();
   const [saving, setSaving] = useState(false);
   const [error, setError] = useState('');
