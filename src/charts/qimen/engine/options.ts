@@ -21,15 +21,17 @@ export interface QimenOptions {
   /** Which pillar drives the chart. */
   school: School;
   panMethod: PanMethod;
+  /** 转盘 turns the outer palaces like a wheel, 飞盘 flies through all nine. */
   panType: (typeof PAN_TYPES)[number];
+  /** How the 局, the pattern of the plates, is found. */
   definitionMethod: DefinitionMethod;
   /** Counts with 自选局数 only; an input page remembers it meanwhile. */
   selectedJuShu: string | null;
-  /** Counts in 转盘. */
+  /** Where the centre lodges, which has no place on the wheel; counts in 转盘. */
   jiGongMethod: (typeof JI_GONG_METHODS)[number];
-  /** Charts of old records may have none and show no hidden stems then; 值符宫起 is an old name of 门地盘起. */
+  /** How hidden stems are laid. Charts of old records may have none then; 值符宫起 is an old name of 门地盘起. */
   anGanMethod: (typeof AN_GAN_METHODS)[number] | '值符宫起' | null;
-  /** Counts in 飞盘. */
+  /** Which way stars, doors and spirits fly; counts in 飞盘. */
   feiGongMethod: (typeof FEI_GONG_METHODS)[number];
   qiGuaMethod: string;
 }

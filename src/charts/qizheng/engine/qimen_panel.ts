@@ -16,7 +16,7 @@ import {
 import type { QizhengSettings } from './settings';
 import type { MomentSky } from './sky';
 
-/** Lists of twelve go by the branch, 子 to 亥. */
+/** The board of 奇门 that 壬遁七政 shows round its wheel. Lists of twelve go by the branch, 子 to 亥. */
 export interface QimenPanel {
   /** 1 阳遁, 0 阴遁 */
   readonly dun: number;
@@ -24,11 +24,13 @@ export interface QimenPanel {
   readonly kook: number;
   /** 甲子(戊) */
   readonly xunShou: string;
+  /** 值符 and 值使, the star and the door that lead the others, and the palace to which the star has gone. */
   readonly fuStar: string;
   readonly shiMen: string;
   readonly luoFu: number;
   /** The day stem and the stem of the earth plate under 巳. */
   readonly zhong: string;
+  /** The stems of earth and heaven plate, the stars, doors and spirits. */
   readonly di: readonly string[];
   readonly tian: readonly string[];
   readonly xing: readonly string[];

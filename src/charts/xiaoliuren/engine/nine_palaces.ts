@@ -2,11 +2,15 @@ import { mod } from '../../../calendar_core/core/numbers';
 import type { XiaoliurenDaojiaGuaXiang } from './daojia';
 import { DAOJIA_PALACES, PALACES, trigramOfPalaces } from './palaces';
 
+/** A cell of 九宫法, which spreads the three palaces of a chart over nine. */
 export interface JiugongCell {
+  /** One of the six palaces. */
   liushen: string;
   /** The trigram of the row, on 天宫, 人宫 and 地宫 only. */
   sangongjuxiang: string;
+  /** The rank of the cell, from the ruler in the middle to his servants. */
   junchenzuoshi: string;
+  /** The star that has flown into it. */
   jiugongfeixing: string;
   bagua: string;
 }
