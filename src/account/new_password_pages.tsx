@@ -11,7 +11,7 @@ import { askForCaptcha } from './captcha_dialog';
 import { SendCodeButton } from './code_request';
 import { CredentialFields, CredentialPage } from './credential_page';
 import { BoundPhone, CodeField, PasswordField, PhoneField } from './form_fields';
-import { NewPasswordState, type Proof } from './new_password_state';
+import { type AccountProof, NewPasswordState } from './new_password_state';
 
 export const openForgotPassword = () => openPage(<ForgotPasswordPage />, { title: '忘记密码' });
 export const openResetPassword = () => openPage(<ResetPasswordPage />, { title: '重置密码' });
@@ -23,14 +23,14 @@ const ForgotPasswordPage = observer(function ForgotPasswordPage() {
   return <NewPasswordForm state={state} done="密码已重置，请使用新密码登录" />;
 });
 
-const PROOFS: { value: Proof; label: string }[] = [
+const PROOFS: { value: AccountProof; label: string }[] = [
   { value: 'code', label: '忘记密码' },
   { value: 'old', label: '更改密码' },
 ];
 
 const ResetPasswordPage = observer(function ResetPasswordPage() {
   const state = useScreen(() => new NewPasswordState(askForCaptcha, session.phone));
-  const choose = (proof: Proof) => {
+  const choose = (proof: AccountProof) => {
     const isFirst = session.profile?.passwordSet === false;
     if (proof === 'old' && isFirst) ToastService.info('您还没有密码，请用验证码设置');
     else state.setProof(proof);

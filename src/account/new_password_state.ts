@@ -7,11 +7,11 @@ import { CredentialForm } from './credential_form';
 import { codeProblem, newPasswordProblem, phoneProblem, repetitionProblem } from './form_checks';
 
 /** How the user proves that the account is theirs: an SMS code, or the password they have. */
-export type Proof = 'code' | 'old';
+export type AccountProof = 'code' | 'old';
 
 /** Gives an account a new password. */
 export class NewPasswordState {
-  proof: Proof = 'code';
+  proof: AccountProof = 'code';
   readonly life = new Lifetime();
   readonly form = new CredentialForm(this.life);
   readonly request = new CodeRequest(this.life);
@@ -25,7 +25,7 @@ export class NewPasswordState {
     observe(this);
   }
 
-  setProof(proof: Proof) {
+  setProof(proof: AccountProof) {
     this.proof = proof;
   }
 

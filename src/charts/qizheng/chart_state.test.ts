@@ -7,7 +7,7 @@ import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { trueSolarTime } from '../../calendar_core/solar_calc/true_solar_time';
 import { currentRules, settingsOfChart } from '../frame/chart_rules';
 import { ChartRecord } from '../records/chart_records';
-import { type DialUnit, QizhengChartState, stepped } from './chart_state';
+import { type DialUnit, QizhengChartState, stepMoment } from './chart_state';
 import { toChartMap } from './engine/chart_map';
 import { qizhengShenshaItems } from './engine/setting_items';
 import { DEFAULT_QIZHENG_SETTINGS } from './engine/settings';
@@ -21,11 +21,11 @@ test.each<[string, DialUnit, string]>([
   ['2023-01-31 08:05:37', 'day', '2023-02-01 08:05:37'],
   ['2024-02-29 08:05:37', 'year', '2025-03-01 08:05:00'],
 ])('%s and a %s is %s', (from, unit, to) => {
-  expect(stepped(at(from), unit, 1)?.secondText).toBe(to);
+  expect(stepMoment(at(from), unit, 1)?.secondText).toBe(to);
 });
 
 test('a time by the sun stays one from month to month', () => {
-  const next = stepped(trueSolarTime(at('2024-05-20 12:00'), 87.6), 'month', 1)!;
+  const next = stepMoment(trueSolarTime(at('2024-05-20 12:00'), 87.6), 'month', 1)!;
   expect([next.minuteText, next.byClock.minuteText]).toEqual(['2024-06-20 09:53', '2024-06-20 11:59']);
 });
 

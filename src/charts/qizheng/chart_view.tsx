@@ -7,7 +7,7 @@ import { isWide } from '../../app/ui/use_layout';
 import { ChartPanes } from '../blocks/chart_panes';
 import type { ChartViewProps } from '../frame/chart_method';
 import { QizhengBoard } from './board';
-import type { QizhengChartState, Tab } from './chart_state';
+import type { QizhengChartState, QizhengTab } from './chart_state';
 import styles from './chart_view.module.css';
 import { PeriodControls } from './period_controls';
 import { SettingsPanel } from './settings_view';
@@ -40,7 +40,7 @@ export const QizhengChartView = observer(function QizhengChartView(props: ChartV
   );
 });
 
-const TAB_VIEWS: Record<Tab, (props: { state: QizhengChartState }) => React.ReactNode> = {
+const TAB_VIEWS: Record<QizhengTab, (props: { state: QizhengChartState }) => React.ReactNode> = {
   四柱: PillarsTab,
   化曜: LabelsTab,
   相位: PositionsTab,

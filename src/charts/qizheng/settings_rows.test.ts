@@ -5,7 +5,14 @@ import { toChartMap } from './engine/chart_map';
 import { computeQizhengChart } from './engine/compute';
 import { qizhengDisplayItems, qizhengShenshaItems } from './engine/setting_items';
 import { DEFAULT_QIZHENG_SETTINGS, type QizhengSettings, SETTINGS, type SettingChanges } from './engine/settings';
-import { changeOf, itemsOf, nameOf, namesIn, SETTINGS_SECTIONS, type SettingRow } from './settings_rows';
+import {
+  chosenNameOf,
+  offeredNamesOf,
+  offeredSwitchesOf,
+  SETTINGS_SECTIONS,
+  type SettingRow,
+  settingChangeOf,
+} from './settings_rows';
 import { shenshaNote } from './shensha_notes';
 import { drawWheel } from './wheel/draw_wheel';
 import * as sky from './wheel/sky_painters';
@@ -70,8 +77,8 @@ const unchanged = () => ({});
 const choiceIn =
   (row: SettingRow, name: string): Change =>
   (settings) => {
-    const isOffered = namesIn(row, settings)?.includes(name);
-    return isOffered && row.shown?.(settings) !== false ? changeOf(row, name, settings) : undefined;
+    const isOffered = offeredNamesOf(row, settings)?.includes(name);
+    return isOffered && row.shown?.(settings) !== false ? settingChangeOf(row, name, settings) : undefined;
   };
 
 const turned =
@@ -82,7 +89,7 @@ test('every choice changes what a chart shows', () => {
   // What 自行修正磁偏度数 does waits for the state of an open chart.
   const rows = SETTINGS_SECTIONS.flatMap(({ rows = [] }) => rows).filter(({ field }) => field !== 'autoDeclination');
   const dead = rows.flatMap((row) => {
-    const [first, ...others] = namesIn(row, DEFAULT_QIZHENG_SETTINGS) ?? [];
+    const [first, ...others] = offeredNamesOf(row, DEFAULT_QIZHENG_SETTINGS) ?? [];
     if (!first) return differ(unchanged, turned(row)) ? [] : [row.field];
     return others
       .filter((name) => !differ(choiceIn(row, first), choiceIn(row, name)))
@@ -103,8 +110,8 @@ test('each row shows the choice that acts, wherever it was made', () => {
     const settings = { ...DEFAULT_QIZHENG_SETTINGS, ...chosen };
     const sections = SETTINGS_SECTIONS.filter(({ shown }) => shown?.(settings) !== false);
     for (const row of sections.flatMap(({ rows = [] }) => rows)) {
-      const names = namesIn(row, settings);
-      if (names) expect(names, `${row.field} ${JSON.stringify(chosen)}`).toContain(nameOf(row.field, settings));
+      const names = offeredNamesOf(row, settings);
+      if (names) expect(names, `${row.field} ${JSON.stringify(chosen)}`).toContain(chosenNameOf(row.field, settings));
     }
   }
 });
@@ -116,7 +123,7 @@ test.each(SETTINGS.theme.names as QizhengSettings['theme'][])(
   '%s offers the switches that change its wheel, and no others',
   (theme) => {
     const inTheme = { ...DEFAULT_QIZHENG_SETTINGS, theme };
-    const offered = itemsOf('displayItems', inTheme).filter(({ label }) => !GESTURES.includes(label));
+    const offered = offeredSwitchesOf('displayItems', inTheme).filter(({ label }) => !GESTURES.includes(label));
     const switched =
       (id: string): Change =>
       ({ displayItems, theme: shownTheme }) =>

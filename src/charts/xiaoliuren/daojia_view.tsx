@@ -14,7 +14,7 @@ import type { DaojiaChartState } from './chart_states';
 import { DAOJIA_PANELS } from './daojia_panels';
 import styles from './daojia_view.module.css';
 import { daojiaPalaceLore } from './engine/palace_lore';
-import { methodText } from './method_text';
+import { xiaoliurenMethodText } from './method_text';
 import { openNinePalaces } from './nine_palaces_panel';
 import { PalaceBoard, PalaceCell } from './palace_board';
 import { daojiaPalaceColours } from './palace_colours';
@@ -31,7 +31,7 @@ export const DaojiaChartView = observer(function DaojiaChartView(props: ChartVie
           <DateHeaderBlock time={state.time} />
           <OwnerMethodMatterBlock
             owner={chart.guestInfo}
-            method={methodText('道家', chart)}
+            method={xiaoliurenMethodText('道家', chart)}
             matter={chart.questionData}
           />
         </>

@@ -11,7 +11,7 @@ import type { XiaoliurenJiangshiResult, XiaoliurenPalaceEntry } from './engine/j
 import { jiangshiPalaceLore } from './engine/palace_lore';
 import type { Palace } from './engine/palaces';
 import styles from './jiangshi_view.module.css';
-import { methodText } from './method_text';
+import { xiaoliurenMethodText } from './method_text';
 import { PalaceBoard, PalaceCell } from './palace_board';
 import { branchColour, jiangshiPalaceColours, spiritColour } from './palace_colours';
 
@@ -27,7 +27,7 @@ export function JiangshiChartView({ state, settings }: ChartViewProps<JiangshiCh
           <DateHeaderBlock time={time} />
           <OwnerMethodMatterBlock
             owner={chart.guestInfo}
-            method={methodText('江氏', chart)}
+            method={xiaoliurenMethodText('江氏', chart)}
             matter={chart.questionData}
           />
         </>

@@ -8,7 +8,7 @@ import { computeJiangshiResult, type XiaoliurenJiangshiResult } from './engine/j
 import { PALACES } from './engine/palaces';
 
 /** A request; one that was read from an old record, which holds a whole chart, brings along what was stored. */
-export type Reread<Request> = Request & { stored?: ChartParams };
+export type RereadRequest<Request> = Request & { stored?: ChartParams };
 
 /** Enough to cast the chart again. */
 export const xiaoliurenParams = (chart: XiaoliurenDaojiaResult | XiaoliurenJiangshiResult): ChartParams => ({
@@ -17,7 +17,7 @@ export const xiaoliurenParams = (chart: XiaoliurenDaojiaResult | XiaoliurenJiang
   ...(chart.originalNumbers && { originalNumbers: chart.originalNumbers }),
 });
 
-export function reopenDaojia(record: ChartRecord): Reopened<Reread<DaojiaRequest>, XiaoliurenDaojiaResult> {
+export function reopenDaojia(record: ChartRecord): Reopened<RereadRequest<DaojiaRequest>, XiaoliurenDaojiaResult> {
   const input = requestOf<DaojiaRequest>(record, '月日时', 3);
   const old = oldChart(record, 'guaXiangResult');
   if (!old) return { input };
@@ -29,7 +29,9 @@ export function reopenDaojia(record: ChartRecord): Reopened<Reread<DaojiaRequest
   };
 }
 
-export function reopenJiangshi(record: ChartRecord): Reopened<Reread<JiangshiRequest>, XiaoliurenJiangshiResult> {
+export function reopenJiangshi(
+  record: ChartRecord,
+): Reopened<RereadRequest<JiangshiRequest>, XiaoliurenJiangshiResult> {
   const input = requestOf<JiangshiRequest>(record, '日时', 1);
   const old = oldChart(record, 'xiaoLiuRenResult');
   if (!old) return { input };

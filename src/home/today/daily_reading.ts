@@ -125,7 +125,7 @@ function mixed(text: string): number {
 }
 
 /** 大吉 to 平, with the tone in which it is shown. */
-export function luckOf(score: number): { label: string; tone: 'good' | 'fair' | 'bad' } {
+export function luckOfScore(score: number): { label: string; tone: 'good' | 'fair' | 'bad' } {
   const label = score >= 86 ? '大吉' : score >= 76 ? '中吉' : score >= 66 ? '小吉' : '平';
   return { label, tone: score >= 86 ? 'good' : score >= 71 ? 'fair' : 'bad' };
 }

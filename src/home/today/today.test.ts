@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { preferences } from '../../app/stores/preferences';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { calendarLeafTexts } from './calendar_card';
-import { DailyReading, dailyScore, luckOf, suggestionIn } from './daily_reading';
+import { DailyReading, dailyScore, luckOfScore, suggestionIn } from './daily_reading';
 
 beforeEach(() => vi.stubGlobal('window', new EventTarget()));
 afterEach(() => vi.unstubAllGlobals());
@@ -86,7 +86,7 @@ test.each([
   [71, '小吉', 'fair'],
   [76, '中吉', 'fair'],
   [86, '大吉', 'good'],
-])('a score of %i is %s', (score, label, tone) => expect(luckOf(score)).toEqual({ label, tone }));
+])('a score of %i is %s', (score, label, tone) => expect(luckOfScore(score)).toEqual({ label, tone }));
 
 test('the word for the day is taken out of its quotation marks and kept short', () => {
   const reply = (content: unknown) => ({ choices: [{ message: { content } }] });

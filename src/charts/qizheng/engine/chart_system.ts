@@ -181,7 +181,7 @@ export const palacePlace = ({ e, k, palaceWidths }: ChartSystem, longitude: numb
 const mansionPlace = ({ e, f, k, mansionWidths }: ChartSystem, longitude: number) =>
   walkRing(mansionWidths, longitude + e + k + f);
 
-export function placeOf(system: ChartSystem, longitude: number): MansionPalaceDegree {
+export function placeLongitude(system: ChartSystem, longitude: number): MansionPalaceDegree {
   const mansion = mansionPlace(system, longitude);
   const palace = palacePlace(system, longitude);
   return {

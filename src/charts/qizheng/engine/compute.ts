@@ -1,5 +1,5 @@
 import type { ChartMoment, QizhengChart } from './chart';
-import { computeChartSystem, epochShift, placeOf } from './chart_system';
+import { computeChartSystem, epochShift, placeLongitude } from './chart_system';
 import { computeDignities } from './dignities';
 import { type BirthFacts, computeBodyPalace, computeLifePalace, isDayByRiseSet } from './life_body';
 import { computeChartLimits } from './limits';
@@ -11,7 +11,7 @@ import { evaluatePatterns } from './patterns';
 import { placeBodies } from './placement';
 import { computeQimenPanel } from './qimen_panel';
 import { type QizhengChartRequest, soundRequest } from './request';
-import { numberOf, type QizhengSettings, type Toggles } from './settings';
+import { type QizhengSettings, settingNumber, type Toggles } from './settings';
 import { type MomentSky, skyAt } from './sky';
 import { starLabels } from './star_labels';
 import { BODIES } from './tables';
@@ -31,7 +31,10 @@ export function computeQizhengChart(requested: QizhengChartRequest): QizhengChar
   const isNight = !isDayByRiseSet(sky.riseSet, sky.solarClock);
   const system = computeChartSystem({ ...sky, settings, sun: sky.longitudes.main[0] });
   const bodiesOf = (seen: MomentSky, takenBack: number) =>
-    placeBodies(settings, seen, isNight, takenBack).map((body) => ({ ...body, ...placeOf(system, body.longitude) }));
+    placeBodies(settings, seen, isNight, takenBack).map((body) => ({
+      ...body,
+      ...placeLongitude(system, body.longitude),
+    }));
   const [bodies, secondBodies] = [bodiesOf(sky, 0), bodiesOf(secondSky, shift)];
 
   const base = bodies.slice(0, BODIES.length).map(({ longitude }) => longitude);
@@ -60,7 +63,7 @@ export function computeQizhengChart(requested: QizhengChartRequest): QizhengChar
       birth: sky,
       secondMoment,
       isFemale: request.gender === '女',
-      qiMethod: numberOf('solarTermMethod', settings),
+      qiMethod: settingNumber('solarTermMethod', settings),
     }),
     limits,
     shensha,

@@ -94,7 +94,7 @@ function formatYearsMonthsDays(years: number) {
 }
 
 /** How long the limit of childhood lasts, and the time at which it ends. */
-export function childhood({ settings, birth, system, life }: ChildhoodFacts) {
+export function childhoodLimit({ settings, birth, system, life }: ChildhoodFacts) {
   const width = system.palaceWidths[palaceIndex(life.palace)];
   const years = childYears(settings, birth.bodies[0].longitude) + (10 * life.palaceDegree) / width;
   const { utDays } = birth.ephemeris.moment;

@@ -130,7 +130,7 @@ export const DEFAULT_QIZHENG_SETTINGS = Object.fromEntries([
 ]) as QizhengSettings;
 
 /** The number by which devices and the ephemeris know the chosen name. */
-export const numberOf = (field: SettingField, { [field]: name }: SettingChanges) =>
+export const settingNumber = (field: SettingField, { [field]: name }: SettingChanges) =>
   SETTINGS[field].names!.indexOf(name as string);
 
 /** The names of what mansions and palaces are counted by: 郑案恒星 and 黄道. */

@@ -20,7 +20,7 @@ import {
 } from '../../../calendar_core/ephemeris/term_info';
 import { trueSolarTime } from '../../../calendar_core/solar_calc/true_solar_time';
 import type { QizhengChartRequest } from './request';
-import { numberOf } from './settings';
+import { settingNumber } from './settings';
 
 /** What a chart knows of a moment: the sky by the clock, the pillars by the clock or by the sun. */
 export interface MomentSky extends AscendantMidheaven {
@@ -50,15 +50,15 @@ export function skyAt(request: QizhengChartRequest, moment: LocalDateTime): Mome
   const { settings, latitude, longitude, useTrueSolarTime } = request;
   const ephemeris = new Ephemeris(
     {
-      coordinateSystem: numberOf('coordinateSystem', settings),
-      chartSystem: numberOf('chartSystem', settings),
-      trueNodes: numberOf('lunarNodeMethod', settings),
-      trueApogee: numberOf('lunarApsisMethod', settings),
-      ziqiMode: numberOf('ziqiMethod', settings),
+      coordinateSystem: settingNumber('coordinateSystem', settings),
+      chartSystem: settingNumber('chartSystem', settings),
+      trueNodes: settingNumber('lunarNodeMethod', settings),
+      trueApogee: settingNumber('lunarApsisMethod', settings),
+      ziqiMode: settingNumber('ziqiMethod', settings),
     },
     EphemerisMoment.of(moment, settings.convertSummerTime, { latitude, longitude }),
   );
-  const qiMethod = numberOf('solarTermMethod', settings);
+  const qiMethod = settingNumber('solarTermMethod', settings);
   const standardTime = applyDaylightSaving(moment, settings.convertSummerTime);
   const solarTime = trueSolarTime(standardTime, longitude);
   const pillarTime = useTrueSolarTime ? solarTime : standardTime;

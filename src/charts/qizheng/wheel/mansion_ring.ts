@@ -1,6 +1,6 @@
 import { toDegrees } from '../../../calendar_core/core/numbers';
 import { BODIES, MANSION_LORDS } from '../engine/tables';
-import { type Ground, MANSION_CELLS, ON_CELL } from './palette';
+import { MANSION_CELLS, type RingGround, TEXT_ON_CELL } from './palette';
 import { polar, type Span } from './pen';
 import { spreadLabels } from './spread_labels';
 import type { Wheel } from './wheel';
@@ -9,7 +9,7 @@ interface MansionRing {
   /** Radius of the names. */
   at: number;
   borders: Span;
-  ground: Ground;
+  ground: RingGround;
   size?: number;
   turn?: number;
   outerTicks?: Span;
@@ -22,7 +22,7 @@ export function drawMansions(wheel: Wheel, { at, borders, ground, size = 24, tur
   const { pen, frame, colours } = wheel;
   const hasCells = wheel.shows('宿度彩色');
   const colourOf = (place: number) => {
-    if (hasCells) return ON_CELL;
+    if (hasCells) return TEXT_ON_CELL;
     return wheel.shows('宿名彩色') ? colours.bodies[BODIES.indexOf(MANSION_LORDS[place % 7])] : colours.soft;
   };
   const parts = frame.mansions;

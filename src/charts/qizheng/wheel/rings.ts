@@ -1,9 +1,9 @@
-import type { Ground } from './palette';
+import type { RingGround } from './palette';
 import type { Span } from './pen';
 import type { Wheel } from './wheel';
 
 /** The outer radius of a ring, its ground, and what is drawn in it. */
-export type Ring = readonly [radius: number, ground: Ground, ...steps: ((wheel: Wheel) => void)[]];
+export type Ring = readonly [radius: number, ground: RingGround, ...steps: ((wheel: Wheel) => void)[]];
 
 /** Draws the grounds and outlines of all rings, then what stands in them. */
 export function drawRings(wheel: Wheel, rings: readonly Ring[], { dashed }: { dashed?: number } = {}) {
