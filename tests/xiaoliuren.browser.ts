@@ -29,11 +29,13 @@ testInBothForms('小六壬 is cast in every way of both schools, read, saved and
 
   for (const [school, way, chart] of CASTS) {
     await button(page, school).click();
+    await page.getByText(`流派：${school}`).waitFor();
     const numbers = /\d/.test(way) ? way.split(' ') : [];
     await button(page, numbers.length ? '数字' : '时间').click();
     if (numbers.length) {
       await button(page, '开始分析').click();
       await page.getByText('请填写数字').waitFor();
+      await page.getByText('数字输入模式').waitFor();
     } else await button(page, way).click();
     const fields = numbers.length > 1 ? ['数字一', '数字二', '数字三'] : ['数字输入'];
     for (const [i, number] of numbers.entries()) await page.getByLabel(fields[i]).fill(number);

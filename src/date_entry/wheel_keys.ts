@@ -2,7 +2,7 @@ import type { KeyboardEvent } from 'react';
 import { flushSync } from 'react-dom';
 import type { WheelView } from './wheel_view';
 
-/** So long another digit belongs to the same number. Nobody is told of one that may grow: 2 and 20 are no years on the way to 2024. */
+/** How long the next digit belongs to the same number. Until then nobody is told of 2 and 20 on the way to 2024. */
 const TYPING_PAUSE_MS = 3000;
 
 /** Turns a wheel by steps and by typed numbers, and hands on to the next one what belongs there. */

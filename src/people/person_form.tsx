@@ -38,7 +38,7 @@ interface PersonFormProps {
   person?: BirthRecord;
   /** The group of a new person, to begin with. */
   group?: string;
-  /** With what a closed window left of them. */
+  /** What a closed window left of the person. */
   unsaved?: UnsavedWork<UnsavedPerson>;
 }
 

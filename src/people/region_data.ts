@@ -27,7 +27,7 @@ export interface RegionSelection {
   fullAddress: string;
 }
 
-/** So ends the name under which districts are listed that belong to no city; addresses leave it out. */
+/** Ends the name of a list of districts that belong to no city. Addresses leave such a name out. */
 const NO_CITY = '直辖县级行政区划';
 
 /** Fetched when a place is picked for the first time. */
