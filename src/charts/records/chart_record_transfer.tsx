@@ -43,8 +43,10 @@ export async function runImport() {
   if ((await start.text().catch(() => undefined)) === undefined) return ToastService.error('无法读取文件');
   const mode = await openDialog<ImportMode>(<ImportModeDialog />, { label: '选择导入模式', transition: 'zoom' });
   if (!mode || (mode === 'replace' && !(await confirmReplacing()))) return;
-  ToastService.info('正在导入记录、图片和音频，请暂时不要关闭窗口');
-  const result = await importChartRecords(file, mode);
+  const tellWorking = () => ToastService.info('正在导入记录、图片和音频，请暂时不要关闭窗口');
+  tellWorking();
+  const telling = setInterval(tellWorking, 4000); // thousands of pictures take longer than a message stays
+  const result = await importChartRecords(file, mode).finally(() => clearInterval(telling));
   if (!result.success) return ToastService.error(`导入失败：${result.message}`);
   const lines = ['导入成功！', `新增: ${result.imported} 条`, `跳过: ${result.skipped} 条`];
   if (result.joined) lines.push(`合并笔记: ${result.joined} 条`);
