@@ -15,7 +15,7 @@ interface CalendarPageProps {
   moment: ShownMoment;
   /** To which day 23:00 to 23:59 belongs in the pillars of the header. */
   rule?: PillarRule;
-  /** Whether the arrows go by the scale that the page reckons on, as its choices call it. */
+  /** Calls a step of the arrows as the page's choice of a scale does: 上一流日 and not 前一天. */
   onScale?: boolean;
   /** At the right end of the bar. */
   actions?: ReactNode;

@@ -57,8 +57,8 @@ export const MonthGrid = observer(function MonthGrid({ moment, day, tag, marked 
       </div>
       <div className={styles.window} {...swipe} {...keys}>
         <div ref={strip} className={styles.strip}>
-          {inPlaces([middle - 1, middle, middle + 1]).map((month, i) => (
-            <div key={i} className={styles.month} inert={month !== shown} style={{ transform: place(month - shown) }}>
+          {inDocumentOrder([middle - 1, middle, middle + 1]).map((month, i) => (
+            <div key={i} className={styles.month} inert={month !== shown} style={{ transform: shiftBy(month - shown) }}>
               {exists(month) && (isSeen || month === shown) && (
                 <Days
                   month={month}
@@ -79,16 +79,16 @@ export const MonthGrid = observer(function MonthGrid({ moment, day, tag, marked 
 /** The Tab key stops at the shown day only; from there the arrows lead to any other, also into the next month. */
 function useArrowKeys(moment: ShownMoment) {
   const grid = useRef<HTMLDivElement>(null);
-  const led = useRef(false);
+  const hasMovedByKey = useRef(false);
   useLayoutEffect(() => {
-    if (led.current) grid.current!.querySelector<HTMLElement>('[aria-pressed="true"]')?.focus();
-    led.current = false;
+    if (hasMovedByKey.current) grid.current!.querySelector<HTMLElement>('[aria-pressed="true"]')?.focus();
+    hasMovedByKey.current = false;
   });
   const onKeyDown = (event: KeyboardEvent) => {
     const next = event.key in ARROW_DAYS && moment.after(ARROW_DAYS[event.key], 'day');
     if (!next) return;
     event.preventDefault();
-    led.current = true;
+    hasMovedByKey.current = true;
     moment.show(next);
   };
   return { ref: grid, onKeyDown };
@@ -100,9 +100,9 @@ const monthOf = (number: number) => SolarMonth.of(Math.floor(number / 12), (numb
 const exists = (number: number) => number >= 12 && number < 120000;
 
 /** A month keeps its place in the document until another one takes it: so the browser has least to do. */
-const inPlaces = (months: number[]) => months.sort((a, b) => (a % 3) - (b % 3));
+const inDocumentOrder = (months: number[]) => months.sort((a, b) => (a % 3) - (b % 3));
 
-const place = (months: number) => (months ? `translateX(calc(${months} * (100% + ${GAP_PX}px)))` : undefined);
+const shiftBy = (months: number) => (months ? `translateX(calc(${months} * (100% + ${GAP_PX}px)))` : undefined);
 
 /** The month whose neighbours are at hand too. After a step the new neighbour comes once the step itself is seen. */
 function useMiddle(shown: number) {
