@@ -21,7 +21,7 @@ const ChartsOfPerson = observer(function ChartsOfPerson({ person }: { person: Bi
     <Section title={`学习记录（${charts.length}）`}>
       {charts.length ? (
         <VirtualList items={charts} keyOf={(chart) => chart.id} itemHeight={92} gap={12}>
-          {(chart) => <SavedRecordCard record={chart} />}
+          {(chart) => <SavedRecordCard record={chart} hidesOwner />}
         </VirtualList>
       ) : (
         <Card>

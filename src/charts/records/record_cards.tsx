@@ -19,11 +19,18 @@ import { recordName, recordSummary, recordTitle } from './record_summary';
 import type { ShuShuType } from './shu_shu_type';
 import { correctedClient, ownerName } from './whose_chart';
 
+interface SavedRecordCardProps {
+  record: ChartRecord;
+  /** On the page of whom it was cast for, the card need not name them. */
+  hidesOwner?: boolean;
+}
+
 /** A saved chart in a list: a tap opens it, the button deletes it after a question. */
-export function SavedRecordCard({ record }: { record: ChartRecord }) {
-  return (
-    <RecordCard {...faceOf(record)} corner={<DeleteButton record={record} />} onClick={() => openChartRecord(record)} />
-  );
+export function SavedRecordCard({ record, hidesOwner }: SavedRecordCardProps) {
+  const face = faceOf(record);
+  const facts = hidesOwner ? face.facts.filter((text) => text !== ownerName(record)) : face.facts;
+  const corner = <DeleteButton record={record} />;
+  return <RecordCard {...face} facts={facts} corner={corner} onClick={() => openChartRecord(record)} />;
 }
 
 const DeleteButton = ({ record }: { record: ChartRecord }) => (
