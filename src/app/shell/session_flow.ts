@@ -84,13 +84,17 @@ export async function endLeftSessions() {
   }
 }
 
-/** Ends sessions when the network is back, and notices, whenever the window comes into sight, that this one was ended. */
+/**
+ * Whenever the window comes into sight, notices that this session was ended elsewhere, and ends those that were left
+ * here without a network.
+ */
 export function watchSessions() {
   const look = () => {
-    if (document.visibilityState === 'visible' && session.isSignedIn) void loadOwnProfile();
+    if (document.hidden) return;
+    if (session.isSignedIn) void loadOwnProfile();
+    void endLeftSessions();
   };
   look();
   document.addEventListener('visibilitychange', look);
-  void endLeftSessions();
   window.addEventListener('online', endLeftSessions);
 }
