@@ -9,7 +9,10 @@ interface Credentials {
   password?: string;
 }
 
-/** Asks the back end to sign users in, and for everything that proves who they are. `app/shell/session_flow.ts` does the rest. */
+/**
+ * Asks the back end to sign users in, and for everything that proves who they are. `app/shell/session_flow.ts` does the
+ * rest.
+ */
 export const AuthService = {
   /** Signs in and keeps the tokens of the new session. */
   async login(type: 'sms-code' | 'password' | 'wechat', phone: string, { code, password }: Credentials = {}) {

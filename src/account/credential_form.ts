@@ -15,7 +15,7 @@ const READERS: Partial<Record<CredentialEntry, (text: string) => string>> = {
   originCode: smsCodeIn,
 };
 
-/** Which entry the back end refuses with a code. */
+/** The entries that the back end refuses with these codes. */
 const ENTRIES_OF_REFUSALS: Record<number, CredentialEntry> = {
   11: 'code',
   12: 'code',

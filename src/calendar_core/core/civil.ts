@@ -28,7 +28,7 @@ export function daysInMonth(year: number, month: number) {
 export function dayNumberOf(year: number, month: number, day: number) {
   const [y, m] = month <= 2 ? [year - 1, month + 12] : [year, month];
   const century = Math.floor(y / 100);
-  const gregorian = year * 372 + month * 31 + day >= 588829;
+  const gregorian = year * 372 + month * 31 + day >= 588829; // from 15 October 1582 on
   const correction = gregorian ? 2 - century + Math.floor(century / 4) : 0;
   return Math.floor((y + 4716) * 365.25) + Math.floor((m + 1) * 30.6001) + day + correction - 1524;
 }

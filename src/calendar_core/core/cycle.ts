@@ -36,6 +36,7 @@ export type LifeStage = (typeof LIFE_STAGES)[number];
 const HIDDEN_STEMS = '癸 己癸辛 甲丙戊 乙 戊乙癸 丙庚戊 丁己 己丁乙 庚壬戊 辛 戊辛丁 壬甲'.split(' ');
 const BRANCH_ELEMENTS = '水土木木土火火土金金土水';
 const PROSPERITY_BRANCHES = '寅卯巳午巳午申酉亥子';
+/** For each stem the number that takes its branch of 长生 to 0. Yin stems go back through the branches. */
 const LIFE_STAGE_OFFSETS = [1, 6, 10, 9, 10, 9, 7, 0, 4, 3];
 
 /** An item of a fixed, endlessly repeating list of names. Steps may go any way and any distance. */
@@ -67,7 +68,7 @@ export abstract class CycleItem extends CalendarValue {
     return mod(index - this.index, this.names.length);
   }
 
-  /** The same back, 0 or less. */
+  /** How many steps lead back to the item with an index, 0 or less. */
   stepsBackTo(index: number) {
     return -mod(this.index - index, this.names.length);
   }
@@ -194,7 +195,7 @@ export class Ganzhi extends CycleItem {
   /** Stem and branch must be both yang or both yin. */
   static ofParts(stem: HeavenlyStem, branch: EarthlyBranch) {
     if ((stem.index + branch.index) % 2) throw new RangeError(`illegal name: ${stem.name}${branch.name}`);
-    return Ganzhi.of(6 * stem.index - 5 * branch.index);
+    return Ganzhi.of(6 * stem.index - 5 * branch.index); // leaves the stem by ten and the branch by twelve
   }
 
   /** The pillar of a year that begins at 立春 or at the lunar new year. */

@@ -20,7 +20,7 @@ export function hourPillar(time: LocalDateTime) {
   return Ganzhi.of(dayPillar(time.date).stem.index * 12 + Math.floor((time.hour + 1) / 2));
 }
 
-/** The pillar of the month in which a term lies. */
+/** The pillar of the month in which a term lies. Months are numbered through; that of 立春 in the year 4 is 丙寅. */
 export const monthPillarOfTerm = (term: SolarTerm) => Ganzhi.of(term.year * 12 - 46 + Math.floor((term.index - 3) / 2));
 
 /** The year to which a term belongs when years begin with 立春. */

@@ -86,7 +86,7 @@ export class SolarTerm extends CycleItem {
     return termMoment((this.year - 1999) * 24 + this.index - 6);
   }
 
-  /** The same to the second. */
+  /** The moment to the second. */
   get time() {
     return LocalDateTime.ofJulianDay(this.julianDay);
   }

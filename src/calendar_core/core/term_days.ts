@@ -22,7 +22,7 @@ const MEAN_MOON_FROM = 1457684.231017;
 const ZONE_TIME_FROM = 2425612.5;
 const BEIJING_LAG_DAYS = (120 - 116.3917) / 360;
 
-/** From which Julian day on terms followed one another at which mean interval. */
+/** Mean intervals between terms, each with the Julian day from which on it was used. */
 const MEAN_TERMS: readonly (readonly [start: number, interval: number])[] = [
   [1640650.479938, 15.218425],
   [1642476.703182, 15.21874996],
@@ -61,7 +61,7 @@ const MEAN_TERMS: readonly (readonly [start: number, interval: number])[] = [
   [2188621.191481, 15.218437494],
 ];
 
-/** The same for new moons. */
+/** Mean intervals between new moons. */
 const MEAN_MONTHS: readonly (readonly [start: number, interval: number])[] = [
   [1457698.231017, 29.53067166],
   [1546082.512234, 29.53085106],

@@ -49,7 +49,10 @@ export function dutyOfficerOf(month: EarthlyBranch, day: EarthlyBranch) {
   return DUTY_OFFICERS[mod(day.index - month.index, 12)];
 }
 
-/** 十二天神 of a day in its month, or in the same way of an hour on its day. */
+/**
+ * 十二天神 of a day in its month, or in the same way of an hour on its day. 青龙 stands on 子 in the months 寅 and 申, and two
+ * branches further in each next one.
+ */
 export function dayGodOf(month: EarthlyBranch, day: EarthlyBranch): DayGod {
   const name = DAY_GODS[mod(day.index + 4 - 2 * month.index, 12)];
   return YELLOW_PATH_GODS.includes(name) ? { name, path: '黄道', luck: '吉' } : { name, path: '黑道', luck: '凶' };

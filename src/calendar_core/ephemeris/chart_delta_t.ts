@@ -9,5 +9,5 @@ function chartDeltaT(year: number) {
   return year > 2128 ? parabola : parabola - (2128 - year) * 0.415184;
 }
 
-/** The same in days, `days` counted from J2000.0. */
+/** Terrestrial time less universal time in days, `days` after J2000.0. */
 export const yearCorrectionDays = (days: number) => chartDeltaT(2000 + days / 365.2425) / 86400;

@@ -33,7 +33,7 @@ export const NOBLE_BRANCHES = ['丑子亥亥丑子丑午巳巳', '未申酉酉�
 /** From 卯 to 申 it is day. */
 export const isDayHour = (hour: EarthlyBranch) => hour.index >= 3 && hour.index <= 8;
 
-/** Which of the twelve generals rides each heaven branch from 子 on; 0 is the noble. */
+/** The generals that ride the heaven branches from 子 on, by their numbers; 0 is the noble. */
 export function generalsFrom(noble: EarthlyBranch, turn: number) {
   const place = noble.step(-turn).index;
   const direction = place >= 5 && place <= 10 ? -1 : 1;

@@ -12,7 +12,7 @@ export function needOneOf<T>(value: T, choices: readonly T[], name: string) {
   return value;
 }
 
-/** The same for what a user or an old record has chosen: the refusal is for the user to read. */
+/** Checks what a user or an old record has chosen: the refusal is for the user to read. */
 export function needChoice<T>(value: T, choices: readonly T[], label: string) {
   if (choices.includes(value)) return value;
   throw new CastingRefusal(`无法识别的${label}：${value || '未填'}`, 'error');

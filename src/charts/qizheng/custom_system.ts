@@ -114,7 +114,7 @@ export interface MansionDegree {
 /** Sums of widths may fall short of a border by a hair. */
 const ROUNDING = 1e-6;
 
-/** In which mansion an anchor lies; what widths that are too small leave over counts as the start of 壁. */
+/** The mansion in which an anchor lies. What widths that are too small leave over counts as the start of 壁. */
 export function anchorPlace(anchor: Anchor, settings: QizhengSettings): MansionDegree {
   const { customPalaceWidths, customMansionWidths: widths } = settings;
   const [equinox, startOfBi] = customPalaceWidths.slice(12);

@@ -25,7 +25,7 @@ export interface SkyChart {
   /** Ascensions of the determinant stars of the mansions, and of 子. */
   readonly hours: readonly number[];
   readonly ziHour: number;
-  /** By which the stars are turned, and where the first of the twelve parts begins. */
+  /** Degrees by which the stars are turned, and at which the first of the twelve parts begins. */
   readonly turn: number;
   readonly firstPart: number;
 }

@@ -11,7 +11,7 @@ interface CatalogueEntry {
   readonly size: number;
   readonly ra: number;
   readonly dec: number;
-  /** By which a label is turned. */
+  /** Degrees by which a label is turned. */
   readonly angle?: number;
   readonly mag?: number;
   readonly pmRa?: number;

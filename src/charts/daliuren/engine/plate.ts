@@ -21,7 +21,10 @@ const VERSES: Record<DaliurenOptions['nobleMethod'], readonly [day: string, nigh
 
 export const monthGeneralName = (branch: EarthlyBranch) => MONTH_GENERALS[branch.index];
 
-/** The generals go backwards through the branches, one each time the sun has passed a term of the chosen kind. */
+/**
+ * The generals go backwards through the branches, one each time the sun has passed a term of the chosen kind. 冬至, or 大雪
+ * before it, brings 丑.
+ */
 export function monthGeneral(moment: LocalDateTime, changeMethod: DaliurenOptions['changeMethod']) {
   const term = SolarTerm.inForceAt(moment);
   const last = term.isMidTerm === (changeMethod === '中气') ? term : term.step(-1);

@@ -8,7 +8,7 @@ export const NOBLE_TYPES = ['卯酉区分', '白天', '黑夜'] as const;
 export const HARM_METHODS = ['涉害深度法', '直取孟仲季'] as const;
 
 export interface DaliurenOptions {
-  /** At which terms the month general changes. */
+  /** The terms at which the month general changes. */
   changeMethod: (typeof CHANGE_METHODS)[number];
   /** The verse that places the noble, and whether it is the day's or the night's. */
   nobleMethod: (typeof NOBLE_METHODS)[number];

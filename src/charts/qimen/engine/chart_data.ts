@@ -40,7 +40,7 @@ export interface QimenPalace {
   diPanBaShen: string;
   /** 暗干, the hidden stem. */
   anTianGan: string;
-  /** Which of these stems are punished (击刑), and which lie in their tomb (入墓). */
+  /** Stems that are punished (击刑), and stems that lie in their tomb (入墓). */
   tianGanXing1: string;
   tianGanXing2: string;
   tianGanMu1: string;

@@ -18,7 +18,7 @@ type DefinitionMethod = (typeof DEFINITION_METHODS)[number];
 
 /** What the user chooses; the texts are shown, stored and compared as they are. */
 export interface QimenOptions {
-  /** Which pillar drives the chart. */
+  /** The school tells which pillar drives the chart: that of the year, month, day or hour. */
   school: School;
   panMethod: PanMethod;
   /** 转盘 turns the outer palaces like a wheel, 飞盘 flies through all nine. */
@@ -31,7 +31,7 @@ export interface QimenOptions {
   jiGongMethod: (typeof JI_GONG_METHODS)[number];
   /** How hidden stems are laid. Charts of old records may have none then; 值符宫起 is an old name of 门地盘起. */
   anGanMethod: (typeof AN_GAN_METHODS)[number] | '值符宫起' | null;
-  /** Which way stars, doors and spirits fly; counts in 飞盘. */
+  /** The way on which stars, doors and spirits fly; counts in 飞盘. */
   feiGongMethod: (typeof FEI_GONG_METHODS)[number];
   qiGuaMethod: string;
 }

@@ -34,7 +34,7 @@ interface LimitPoint {
   /** The palace that rules, 0 being 戌. */
   readonly limitPalace: number;
   readonly limitPalaceDegree: number;
-  /** The same by the true widths of the palaces, and what is left up to the start of 戌. */
+  /** Degrees run through by the true widths of the palaces, and degrees that are left up to the start of 戌. */
   readonly covered: number;
   readonly remaining: number;
   /** Mansion and degree of the limit point. */

@@ -14,7 +14,7 @@ import { palaceIndex } from './tables';
 
 interface LuckDecade {
   readonly ganzhi: string;
-  /** In which it begins. */
+  /** The year in which it begins. */
   readonly year: number;
   readonly age: number;
 }
@@ -31,7 +31,7 @@ export interface LuckPeriods {
   readonly currentDecade: string;
   /** 逢甲、己年清明后3天 */
   readonly handoverText: string;
-  /** The same half a year on. */
+  /** The handover half a year on. */
   readonly secondHandoverText: string;
 }
 

@@ -27,7 +27,7 @@ export interface MomentSky extends AscendantMidheaven {
   /** On the clock. */
   readonly moment: LocalDateTime;
   readonly ephemeris: Ephemeris;
-  /** The same without summer time, where the chart converts it. */
+  /** The clock time without summer time, where the chart converts it. */
   readonly standardTime: LocalDateTime;
   /** The time by which day and hour go. */
   readonly pillarTime: LocalDateTime;

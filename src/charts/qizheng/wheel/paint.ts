@@ -2,7 +2,7 @@ import { toRadians } from '../../../calendar_core/core/numbers';
 import { fitLayer, type Size } from './fit_labels';
 import { type Ball, type Label, type Layer, type Pen, type Point, type Span, WHEEL_SIZE } from './pen';
 
-/** Which part of a wheel a canvas shows. */
+/** The part of a wheel that a canvas shows. */
 export interface WheelView extends Size {
   /** Where the left upper corner of the canvas lies on the enlarged wheel, in pixels of the screen. */
   left: number;

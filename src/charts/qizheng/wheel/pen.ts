@@ -63,7 +63,7 @@ export interface TextStyle {
   pixels?: Span;
   /** Doesn't grow with the wheel, and is left out where it would cover what was written before it. */
   isSteady?: boolean;
-  /** In which direction a steady text stands beside its place. */
+  /** The direction in which a steady text stands beside its place. */
   beside?: number;
   /** Left out where it would touch another such text of its ring that was written before it. */
   yields?: boolean;

@@ -21,7 +21,7 @@ const MAO = 3;
  * one another against the clock, the ages with it.
  */
 export class WheelFrame {
-  /** By which the layout is turned: 子午上下 or 午未左右. */
+  /** Degrees by which the layout is turned: 子午上下 or 午未左右. */
   readonly layoutTurn: number;
   /** How many years each palace rules, from 命宫 on. */
   readonly limitYears: readonly number[];
@@ -75,12 +75,12 @@ export class WheelFrame {
     return branchIndex(PALACES[place]);
   }
 
-  /** By which 命宫 is turned to 卯. */
+  /** Degrees by which 命宫 is turned to 卯. */
   get turnToMao() {
     return this.sector(MAO).centre - this.palace(0).centre;
   }
 
-  /** By which the heaven plate is turned: by whole palaces, or with the minutes, so that the sun stands over its hour. */
+  /** Degrees by which the heaven plate is turned, so that the sun stands over its hour: whole palaces, or by the minute. */
   get heavenTurn() {
     const { settings, birth, system } = this.chart;
     if (!turnsByMinutes(settings)) return this.turnToMao;
