@@ -179,6 +179,7 @@ test('signing out says that an unsaved chart would be lost where the device has 
 
 test('arrow keys and mouse walk through the luck, and every day of it can be reached above the tab bar of a phone', async () => {
   const page = await openSignedIn(PHONE);
+  await page.clock.setFixedTime(new Date('2025-06-21T12:00:00+08:00')); // births near a term have few years before 大运
   await openMethod(page, '四柱八字');
   await button(page, '排盘').click();
   await page.getByRole('table', { name: '四柱' }).waitFor();
