@@ -89,6 +89,7 @@ test.each([
     await writer.reload();
     await writer.getByText('已恢复上次未保存的内容').waitFor();
     for (const text of READ) await textOf(writer).getByText(text, { exact: true }).first().waitFor();
+    await textOf(writer).getByText('第一段').click();
     await tap(writer, '添加块');
     await Promise.all([writer.waitForEvent('filechooser'), tap(writer, '图片')]); // where nothing is chosen
     await tap(writer, '返回');
