@@ -1,3 +1,5 @@
+import { withoutNotes } from './without_notes';
+
 const MAX_WIDTH = 1200;
 
 export interface PictureSize {
@@ -36,11 +38,11 @@ export function drawsInVain(): boolean {
 }
 
 /**
- * A JPEG of at most 1200 pixels' width, or the file as it is where nothing can be drawn. One at a time: each takes the
+ * A JPEG of at most 1200 pixels' width, or the picture in its own size where nothing can be drawn. One at a time: each takes the
  * memory of the whole picture.
  */
 export function scaledPicture(file: Blob, size?: PictureSize): Promise<Blob> {
-  if (drawsInVain()) return Promise.resolve(file);
+  if (drawsInVain()) return withoutNotes(file);
   const scaled = before.then(async () => draw(file, size ?? (await scaledSize(file))));
   before = scaled.catch(() => {});
   return scaled;
