@@ -1,0 +1,74 @@
+import { plainText } from '../../src/documents/blocks';
+import type { PostDocument } from '../../src/documents/post_document';
+
+/** What must be known of a sentence to tell whether it has to stand in a note. */
+interface Sentence {
+  /** How often it was put in or taken out: when odd, it stands there. */
+  turns: number;
+  /** The edits that its paragraph has seen. */
+  edits: readonly number[];
+  /** Whether the paragraph was rewritten in two copies at once. Then both versions stand, with what one has taken out. */
+  isTwice: boolean;
+}
+
+/** Each sentence is one character of its own, so that loss, doubling and mixing are seen at once. */
+export type Note = ReadonlyMap<string, Sentence>;
+
+/** What two copies of a note come to. */
+export function joined(one: Note, other: Note): Note {
+  const whole = new Map(one);
+  for (const [word, theirs] of other) {
+    const own = one.get(word) ?? theirs;
+    const lacks = (a: Sentence, b: Sentence) => b.edits.some((edit) => !a.edits.includes(edit));
+    whole.set(word, {
+      turns: Math.max(own.turns, theirs.turns),
+      edits: [...new Set([...own.edits, ...theirs.edits])],
+      isTwice: own.isTwice || theirs.isTwice || (lacks(own, theirs) && lacks(theirs, own)),
+    });
+  }
+  return whole;
+}
+
+/** The paragraphs in which each sentence stands. */
+type Places = ReadonlyMap<string, readonly string[]>;
+
+export function placesIn({ title, blocks }: PostDocument): Places {
+  const places = new Map<string, string[]>();
+  for (const [text, paragraph] of [[title, title], ...blocks.map((one) => [plainText(one), JSON.stringify(one)])])
+    for (const word of text) places.set(word, [...(places.get(word) ?? []), paragraph]);
+  return places;
+}
+
+let edits = 0;
+
+/** A note after somebody has written in it and saved. */
+export function rewritten(note: Note, before: Places, after: Places): Note {
+  const next = new Map(note);
+  edits++;
+  for (const word of new Set([...before.keys(), ...after.keys()])) {
+    if (String(before.get(word)) === String(after.get(word))) continue;
+    const { turns, ...known } = next.get(word) ?? { turns: 0, edits: [], isTwice: false };
+    const [stood, stands] = [before, after].map((places) => places.has(word));
+    const isTurned = stood !== stands;
+    const isKnownSo = turns % 2 === Number(stands);
+    next.set(word, { ...known, turns: turns + (isTurned ? 1 + Number(isKnownSo) : 0), edits: [...known.edits, edits] });
+  }
+  return next;
+}
+
+/** What is wrong with a stored note. */
+export function faultsIn(stored: PostDocument, note: Note): string[] {
+  const places = placesIn(stored);
+  const counted = [...note].flatMap(([word, { turns, isTwice }]) => {
+    const [count, expected] = [places.get(word)?.length ?? 0, turns % 2];
+    const isRight = isTwice ? count >= expected : count === expected;
+    return isRight ? [] : `${word} stands there ${count} times, not ${expected}`;
+  });
+  return [
+    ...counted,
+    ...[...places.keys()].filter((word) => !note.has(word)).map((word) => `${word} belongs elsewhere`),
+  ];
+}
+
+export const textOf = ({ title, blocks }: PostDocument) =>
+  [title, ...blocks.map(plainText)].join('/').replace(/\/+$/, '') || 'nothing';
