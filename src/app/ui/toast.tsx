@@ -69,6 +69,8 @@ export const ToastService = {
   success: (message: string) => host.show(message, { type: 'success' }),
   warning: (message: string, step?: ToastStep) => host.show(message, { type: 'warning', step }),
   info: (message: string, step?: ToastStep) => host.show(message, { step }),
+  /** Whether the message that offers a step still stands. */
+  offers: (step: ToastStep) => host.current?.step === step,
   error: (message: string, duration: 'short' | 'long' = 'long') => host.show(message, { type: 'error', duration }),
 };
 

@@ -1,7 +1,7 @@
 import type { PreferenceValue } from '../../app/stores/preference_storage';
 import { preferences } from '../../app/stores/preferences';
 import { keepSettings } from '../../app/ui/keep_settings';
-import { ToastService } from '../../app/ui/toast';
+import { ToastService, type ToastStep } from '../../app/ui/toast';
 import { type SettingsStore, storedValue } from '../frame/chart_rules';
 import { qizhengDisplayItems } from './engine/setting_items';
 import {
@@ -77,11 +77,22 @@ export const isSwitchedOn = (field: SwitchField, id: string, store: SettingsStor
 
 type Entries = readonly (readonly [key: string, value: PreferenceValue | undefined])[];
 
-/** Keeps what is changed; however much it is, the chart is computed once. A message given with it offers the way back. */
+/** The last change, where its message offers the way back to what was stored before. */
+let lastChange: { store: SettingsStore; before: Entries; undo: ToastStep } | undefined;
+
+/**
+ * Keeps what is changed; however much it is, the chart is computed once. A message given with it offers the way back. Of
+ * two such changes one after the other, 清空 tapped by accident and then 全选, it leads back to before the first.
+ */
 function keep(entries: Entries, store: SettingsStore, message?: string) {
+  const previous = lastChange?.store === store && ToastService.offers(lastChange.undo) ? lastChange.before : [];
+  lastChange = undefined;
   if (message) {
-    const before = entries.map(([key]) => [key, storedValue(store, key)] as const);
-    ToastService.info(message, { label: '撤销', run: () => keepSettings(before, store) });
+    const stored = new Map([...entries.map(([key]) => [key, storedValue(store, key)] as const), ...previous]);
+    const before = entries.map(([key]) => [key, stored.get(key)] as const);
+    const undo = { label: '撤销', run: () => keepSettings(before, store) };
+    ToastService.info(message, undo);
+    lastChange = { store, before, undo };
   }
   return keepSettings(entries, store);
 }
@@ -111,8 +122,15 @@ export const changeSwitches = (
     message,
   );
 
-/** Everything as at first, but that 星耀参数 is on from then on. */
+/**
+ * Everything as at first, but that 星耀参数 is on from then on. With somebody else's chart that is its rules alone: how
+ * charts look is the reader's own choice.
+ */
 export function restoreSettings(store: SettingsStore = preferences) {
+  if (store.isForeign) {
+    const rules = Object.keys(RULES).map((key) => [key, undefined] as const);
+    return keep(rules, store, '已还原此盘的排法，显示设置不变');
+  }
   const cleared = ALL_KEYS.filter(store.has).map((key) => [key, undefined] as const);
   return keep([...cleared, [switchKey('displayItems', '6'), true]], store, '已还原全部设置');
 }
