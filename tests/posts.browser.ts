@@ -55,6 +55,11 @@ async function writeEveryKindOfBlock(page: Page, title: string) {
   await tap(page, '新居');
   await tap(page, '确认选择');
   await tap(page, '插入');
+  await add(page, '排盘记录');
+  await tap(page, '安宁');
+  await tap(page, '确认选择');
+  await page.getByRole('switch', { name: '隐去姓名和地点' }).click();
+  await tap(page, '插入');
   await addFile(page, '音频', '讲解.wav', 'audio/wav', RECORDING);
   await addFile(page, '图片', '图.png', 'image/png', PICTURE);
   await textOf(page).getByRole('img', { name: '图.png' }).waitFor();
@@ -71,7 +76,20 @@ async function openElsewhere(from: Page, size: typeof PHONE) {
 }
 
 /** What a text shows from top to bottom, whoever looks at it. */
-const READ = ['第一段', '小标题', '一项', '引文', '要点', '# 周易', '# 易经', '@张三', '新居', '讲解.wav', '00:01'];
+const READ = [
+  '第一段',
+  '小标题',
+  '一项',
+  '引文',
+  '要点',
+  '# 周易',
+  '# 易经',
+  '@张三',
+  '新居',
+  '记录',
+  '讲解.wav',
+  '00:01',
+];
 
 test.each([
   ['phone', PHONE, DESKTOP],
@@ -80,7 +98,9 @@ test.each([
   'a post is written on a %s, broken off, finished elsewhere, read by another, changed and deleted',
   async (form, size, other) => {
     const title = `写在${form}`;
-    const kept = { saved_gua_xiang_list: [storedChart('新居', { notes: '不公开的笔记' })] };
+    const kept = {
+      saved_gua_xiang_list: [storedChart('新居', { notes: '不公开的笔记' }), storedChart('', { id: '2' })],
+    };
     const writer = await openSignedIn(size, undefined, kept);
     await tap(writer, '社区');
     await tap(writer, '发帖');

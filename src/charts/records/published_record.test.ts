@@ -60,6 +60,14 @@ test('nor does the matter tell a name that the client had before', async () => {
   expect(withoutNameAndPlace(withClientOfToday(asked('王芳问财'))).qiGuaShiXiang).toBe('某某问财');
 });
 
+test('a chart without a name and a place tells the same without them', () => {
+  const params = { name: '未设置', gender: '男', birthTime: time.toIso(), latitude: null, longitude: null };
+  for (const guaZhu of [undefined, '未设置']) {
+    const record = new ChartRecord({ shuShuType: ShuShuType.siZhuBaZi, qiGuaTime: time, guaZhu, paiPanParams: params });
+    expect(toldOfPerson(record)).toEqual(toldOfPerson(withoutNameAndPlace(record)));
+  }
+});
+
 const ABOUT_PERSON = [
   ...['name', 'owner', 'guestInfo', 'guaZhu', 'characterName'],
   ...['matter', 'questionData', 'qiGuaShiXiang', 'question'],

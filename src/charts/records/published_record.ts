@@ -1,7 +1,7 @@
 import { isObject } from '../../app/json';
 import { methodOf } from '../methods';
 import type { ChartRecord } from './chart_records';
-import { isYearOfBirth } from './record_params';
+import { isYearOfBirth, UNNAMED } from './record_params';
 import { clientOf, needsPlace } from './whose_chart';
 
 /** What everybody learns of a person from a published chart. */
@@ -11,7 +11,7 @@ export function toldOfPerson({ guaZhu, qiGuaShiXiang, qiGuaTime, shuShuType, pai
   const isYearKnown = isYearOfBirth(Number(paiPanParams[year]), qiGuaTime);
   const isBirth = paiPanParams[birthTime] === qiGuaTime.toIso();
   const told = {
-    [`姓名“${guaZhu}”`]: guaZhu,
+    [`姓名“${guaZhu}”`]: guaZhu && guaZhu !== UNNAMED,
     [`事项“${qiGuaShiXiang}”`]: qiGuaShiXiang,
     [`${isBirth ? '出生时间' : '时间'} ${qiGuaTime.minuteText}`]: true,
     性别: has(gender) && (isYearKnown || !year || paiPanParams[gender] === '女'), // forms open with 男

@@ -21,10 +21,11 @@ export async function pickRecordCard(): Promise<PostBlock[]> {
 /** The chart as everybody may see it. */
 async function agreedToPublish(record: ChartRecord): Promise<ChartRecord | undefined> {
   const nameless = withoutNameAndPlace(record);
+  const textOf = (one: ChartRecord) => `发布后，所有人都能看到此盘的${toldOfPerson(one).join('、')}。笔记不会公开。`;
   const isNameless = await confirmWithSwitch({
     title: '公开此盘',
-    text: (on) => `发布后，所有人都能看到此盘的${toldOfPerson(on ? nameless : record).join('、')}。笔记不会公开。`,
-    option: '隐去姓名和地点',
+    text: (on) => textOf(on ? nameless : record),
+    option: textOf(nameless) === textOf(record) ? undefined : '隐去姓名和地点',
     yes: '插入',
   });
   return isNameless === undefined ? undefined : isNameless ? nameless : record;
@@ -37,7 +38,7 @@ function recordBlock(record: ChartRecord, rules: JsonObject): PostBlock {
     kind: 'divinationRecord',
     recordId: record.id,
     embedMode: 'full',
-    title: record.qiGuaShiXiang || record.guaZhu || '',
+    title: record.qiGuaShiXiang || record.guaZhu || '记录',
     shushu: record.shuShuType.label,
     divinationDatetime: record.qiGuaTime.toIso(),
     divinationParams: recordSummary(record),
