@@ -1,5 +1,6 @@
 import { observe } from '../../app/observe';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import type { DisplaySettings } from '../frame/display_settings';
 import type { LiuyaoChartData } from './engine/chart_data';
 
 export class LiuyaoChartState {
@@ -9,8 +10,14 @@ export class LiuyaoChartState {
   constructor(
     readonly chart: LiuyaoChartData,
     readonly time: LocalDateTime,
+    private readonly settings: DisplaySettings,
   ) {
     observe(this);
+  }
+
+  /** 双伏神: a second hidden line stands beside the first. */
+  get showsTwoHidden() {
+    return this.settings.isOn('show_shuangfushen');
   }
 
   get shown() {

@@ -29,7 +29,7 @@ export const LiuyaoChartView = observer(function LiuyaoChartView(props: ChartVie
           {termsFirst && terms}
         </>
       }
-      board={<LiuyaoBoard state={state} twoHidden={settings.isOn('show_shuangfushen')} />}
+      board={<LiuyaoBoard state={state} twoHidden={state.showsTwoHidden} />}
       text={!termsFirst && terms}
       answer={<TextCard state={state} />}
     />

@@ -13,7 +13,7 @@ export const liuyaoMethod = chartMethod({
   title: '六爻',
   InputPage: LiuyaoInputPage,
   cast: castLiuyao,
-  createState: ({ dateTime }: LiuyaoRequest, chart) => new LiuyaoChartState(chart, dateTime),
+  createState: ({ dateTime }: LiuyaoRequest, chart, settings) => new LiuyaoChartState(chart, dateTime, settings),
   ChartView: LiuyaoChartView,
   momentOf: (state) => state.time,
   aiPrompt: liuyaoAiPrompt,

@@ -5,6 +5,7 @@ import type { ChartMoment, QizhengChart } from './engine/chart';
 import { systemName } from './engine/settings';
 import type { MomentSky } from './engine/sky';
 import { BODIES, branchAt, branchIndex, fixed2, LIFE_PALACES } from './engine/tables';
+import { factsOf } from './tab_pillars';
 import { lifeAndBodyTexts, mansionDegreeText, motionName, palaceDegreeText } from './tab_positions';
 
 const INSTRUCTIONS =
@@ -17,6 +18,7 @@ export function qizhengAiPrompt(state: QizhengChartState, record: ChartRecord) {
     ...recordLines(record),
     fact('四柱所用时间', pillarTimeText(birth, owner.useTrueSolarTime)),
     fact('四柱', birth.pillars.text),
+    ...factsOf(state).map(([name, value]) => TOLD_FACTS.includes(name) && fact(name, value)),
     fact('盘制', systemName(settings).join(' ')),
     ...lifeAndBodyTexts(chart).map(([name, place]) => fact(name, place)),
     '- 星曜位置（宿度、宫度、行度、庙旺）：',
@@ -32,6 +34,9 @@ export function qizhengAiPrompt(state: QizhengChartState, record: ChartRecord) {
     ...liurenLines(chart),
   ]);
 }
+
+/** Of the first tab; the rest of it stands in the record or has a line of its own. */
+const TOLD_FACTS = ['节气', '农历', '虚实', '童限'];
 
 const bodyLines = (moment: ChartMoment, marks?: readonly (readonly string[])[]) =>
   BODIES.map((name, i) => {

@@ -31,7 +31,8 @@ export const PillarsTab = observer(function PillarsTab({ state }: { state: Qizhe
   );
 });
 
-function factsOf({ owner, birthMoment, chart }: QizhengChartState): (readonly [string, string])[] {
+/** What the chart tells of the person and the time of birth. */
+export function factsOf({ owner, birthMoment, chart }: QizhengChartState): (readonly [string, string])[] {
   const { pillars, pillarTime, terms, lunar } = chart.birth;
   const { shi, xu } = pillarShiXu(pillars);
   const { length, end } = childhoodLimit(chart);

@@ -3,10 +3,9 @@ import { useLayoutEffect, useRef } from 'react';
 import { ZoomFrame } from '../blocks/zoom_frame';
 import type { DisplaySettings } from '../frame/display_settings';
 import styles from './board.module.css';
-import { type Flight, flightsOf } from './cells';
+import { type Flight, flightsOf, flightTexts } from './cells';
 import { Centre } from './centre';
 import type { ZiweiBoardState } from './chart_state';
-import { translateKey } from './engine/names';
 import { markColours } from './mark_colours';
 import { PalaceCell } from './palace';
 import { typeIn } from './palace_room';
@@ -99,19 +98,14 @@ const TriadLines = observer(function TriadLines({ board }: { board: ZiweiBoardSt
 });
 
 const FlightArrows = observer(function FlightArrows({ board }: { board: ZiweiBoardState }) {
-  const flights = flightsOf(board);
-  const nameOf = (palace: number) => translateKey(board.chart.palaces[palace].name);
-  const spoken = flights.map(
-    ({ from, to, marks }) => `${nameOf(from)}化${marks.map(translateKey).join('')}入${nameOf(to)}`,
-  );
   return (
-    <svg className={styles.flights} role="img" aria-label={`飞化：${spoken.join('，')}`}>
+    <svg className={styles.flights} role="img" aria-label={`飞化：${flightTexts(board).join('，')}`}>
       <defs>
         <marker id="flight" viewBox="0 0 6 6" refX="6" refY="3" markerWidth="6" markerHeight="6" orient="auto">
           <path d="M0 0l6 3-6 3z" />
         </marker>
       </defs>
-      {flights.map((flight) => (
+      {flightsOf(board).map((flight) => (
         <FlightArrow key={flight.from} flight={flight} />
       ))}
     </svg>

@@ -82,3 +82,11 @@ export function flightsOf({ chart, stemMarks }: ZiweiBoardState): Flight[] {
     return marks.length > 0 ? [{ from, to, marks }] : [];
   });
 }
+
+/** The same in words: 命宫化禄入迁移 */
+export function flightTexts(board: ZiweiBoardState) {
+  const nameOf = (palace: number) => translateKey(board.chart.palaces[palace].name);
+  return flightsOf(board).map(
+    ({ from, to, marks }) => `${nameOf(from)}化${marks.map(translateKey).join('')}入${nameOf(to)}`,
+  );
+}

@@ -77,6 +77,9 @@ test('the consultant is asked about the moment and the periods that a drawing sh
     '- 大限 6-15岁：丙寅，命宫在本命命宫（寅），天同化禄、天机化权、文昌化科、廉贞化忌',
     '- 流年 2030年 7岁：庚戌，命宫在本命财帛（戌），太阳化禄、武曲化权、太阴化科、天同化忌',
   ]);
+  state.boards[0].choosePeriod(0, 0);
+  expect(told()[0]).toMatch(/【盘上所选运限】\n- 童限 1-5岁：/);
+  expect(told()[2]).toMatch(/- 飞化：\S+化\S+入/);
 });
 
 test('what one drawing hides, the next one hides, too', () => {
