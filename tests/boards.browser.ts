@@ -9,6 +9,8 @@ const WINDOWS = [
   ...['1024×768', '1440×900', '2560×1440'],
   // as on devices that have no Chinese font
   ...['667×375 in our own fonts', '1440×900 in our own fonts'],
+  // as some readers set it for all texts
+  ...['360×640 with wide spacing', '1280×720 with wide spacing'],
 ];
 
 /** For the further views of a chart. */
@@ -104,7 +106,7 @@ test.each(CHARTS)(
       await turnTo?.(page);
       for (const size of turnTo ? EVERY_OTHER : WINDOWS) {
         const [width, height] = size.match(/\d+/g)!.map(Number);
-        await page.evaluate(dress, size.includes('own'));
+        await page.evaluate(dress, { inOurOwnFonts: size.includes('own'), isSpaced: size.includes('spacing') });
         const looks = turnTo || height < from ? [] : tells;
         // A chart that changes its form shows itself as if it had just been opened.
         if (looks.length > 0) await page.setViewportSize(width < 600 || width <= height ? DESKTOP : PHONE);
@@ -119,6 +121,21 @@ test.each(CHARTS)(
   },
 );
 
+test('a laptop shows all luck periods of 四柱八字 at once', async () => {
+  await openSection(page, '工具');
+  await page.getByText('四柱八字', { exact: true }).click();
+  await button(page, START).waitFor();
+  await pick(page, '乙女士');
+  await button(page, START).click();
+  await page.getByRole('region', { name: '流月' }).waitFor();
+  await page.setViewportSize({ width: 1280, height: 720 });
+  const hidden = await page
+    .getByRole('region', { name: /^(大运|流年|流月)$/ })
+    .locator('div')
+    .evaluateAll((lists) => lists.map(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth));
+  expect(hidden).toEqual([0, 0, 0]);
+});
+
 async function pick(page: Page, name: string) {
   const ways = button(page, '选择命主');
   if (await ways.count()) await ways.click();
@@ -127,7 +144,12 @@ async function pick(page: Page, name: string) {
 }
 
 /** Runs in the page. */
-async function dress(inOurOwnFonts: boolean) {
+async function dress({ inOurOwnFonts, isSpaced }: { inOurOwnFonts: boolean; isSpaced: boolean }) {
+  const spacing = new CSSStyleSheet();
+  const rules = 'line-height: 1.5 !important; letter-spacing: 0.12em !important; word-spacing: 0.16em !important';
+  if (isSpaced) spacing.replaceSync(`* { ${rules} } p { margin-bottom: 2em !important }`);
+  const [messages] = document.adoptedStyleSheets; // which fade slowly in tests
+  document.adoptedStyleSheets = [messages, spacing];
   const { dataset } = document.documentElement;
   dataset.usualFonts ??= dataset.fonts ?? '';
   dataset.fonts = inOurOwnFonts ? 'own' : dataset.usualFonts;

@@ -6,6 +6,10 @@ import { type BazhaiInput, BazhaiPageState, castBazhai } from './chart_state';
 import { BazhaiPage } from './chart_view';
 import { BazhaiInputPage } from './input_page';
 
+/**
+ * 八宅 gives each direction of a house a good or a bad star, by the side that the house backs onto, and tells which houses
+ * suit somebody by gender and year of birth.
+ */
 export const bazhaiMethod = chartMethod({
   kind: ShuShuType.baZhai,
   title: '八宅',

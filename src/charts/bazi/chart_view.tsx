@@ -6,7 +6,7 @@ import type { ChartViewProps } from '../frame/chart_method';
 import { PillarCard, StageCard } from './board';
 import type { BaziChartState } from './chart_state';
 import styles from './chart_view.module.css';
-import { LuckStrips } from './strips';
+import { LuckStrips } from './luck_strips';
 
 type BaziChartViewProps = Pick<ChartViewProps<BaziChartState>, 'state' | 'layout'>;
 

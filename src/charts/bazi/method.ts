@@ -7,6 +7,11 @@ import { BaziChartState } from './chart_state';
 import { BaziChartView } from './chart_view';
 import { BAZI_SETTINGS } from './settings';
 
+/**
+ * 四柱八字 compares the four pillars of a birth with its own day and with the pillars of later times. `engine/` computes
+ * them: `chart.ts` the birth, `luck_rows.ts` what comes after it. `chart_state.ts` holds which periods are chosen;
+ * `board.tsx` draws the pillars and `luck_strips.tsx` the periods to choose from.
+ */
 export const baziMethod = chartMethod({
   kind: ShuShuType.siZhuBaZi,
   title: '四柱八字',

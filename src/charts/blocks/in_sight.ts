@@ -1,5 +1,7 @@
 import { scrollBehavior } from '../../app/ui/calm';
 
+// Scrolls the page of a chart: to the whole board when it opens, and to the text that a tap on the board asks for.
+
 /** So much of an answer is read at a glance. */
 const GLANCE = 160;
 /** Kept free above what is brought into sight. */

@@ -9,6 +9,11 @@ import { nameXuankongYunStars, xuankongStarNumberByName } from './engine/plate';
 import { XuankongInputPage } from './input_page';
 import { XUANKONG_SETTINGS } from './settings';
 
+/**
+ * 玄空飞星 reads a house by the numbers 1 to 9, called stars, in nine palaces: one set for the period of twenty years, one
+ * for the back of the house and one for its front. `engine/plate.ts` lays them, `engine/star_texts.ts` says what they
+ * mean. Stars of the present time stand small below them and can be moved on.
+ */
 export const xuankongMethod = chartMethod({
   kind: ShuShuType.xuanKongFeiXing,
   title: '玄空飞星',

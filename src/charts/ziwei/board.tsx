@@ -3,12 +3,12 @@ import { useLayoutEffect, useRef } from 'react';
 import { ZoomFrame } from '../blocks/zoom_frame';
 import type { DisplaySettings } from '../frame/display_settings';
 import styles from './board.module.css';
-import { type Flight, flightsOf, flightTexts } from './cells';
 import { Centre } from './centre';
 import type { ZiweiBoardState } from './chart_state';
 import { markColours } from './mark_colours';
 import { PalaceCell } from './palace';
 import { typeIn } from './palace_room';
+import { type Flight, flightsOf, flightTexts } from './palace_texts';
 import { letterOf } from './stars';
 
 interface BoardProps {
@@ -85,7 +85,7 @@ function lineBetween(from: number, to: number) {
 
 /** 三方四正 of the palace looked at, or of 命宫. */
 const TriadLines = observer(function TriadLines({ board }: { board: ZiweiBoardState }) {
-  const first = board.palace ?? board.soulPalace;
+  const first = board.palace ?? board.soulPalaceIndex;
   const [opposite, second, third] = [6, 4, 8].map((steps) => (first + steps) % 12);
   return (
     <svg className={styles.triad} aria-hidden="true">

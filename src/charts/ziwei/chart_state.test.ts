@@ -4,10 +4,10 @@ import type { Gender } from '../../calendar_core/core/cycle';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { DisplaySettings } from '../frame/display_settings';
 import { ChartRecord } from '../records/chart_records';
-import { flightsOf, nameRowsOf, spokenNameOf } from './cells';
 import { DRAWINGS, LAYERS, ZiweiBoardState, ZiweiChartState, type ZiweiDrawing } from './chart_state';
 import { translateKey } from './engine/names';
 import { ziweiMethod } from './method';
+import { flightsOf, nameRowsOf, spokenNameOf } from './palace_texts';
 import { ZIWEI_SETTINGS } from './settings';
 
 function openBoard(drawing: ZiweiDrawing, birth = '2024-02-10 12:00', gender: Gender = '男') {

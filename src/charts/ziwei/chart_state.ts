@@ -268,7 +268,7 @@ export class ZiweiBoardState {
     return new Map(marks.filter(([name]) => stars.some((star) => star.name === name)));
   }
 
-  get soulPalace() {
+  get soulPalaceIndex() {
     return this.chart.palaces.findIndex(({ name }) => name === 'soulPalace');
   }
 

@@ -11,6 +11,12 @@ import type { Astrolabe } from './engine/model';
 import { translateKey } from './engine/names';
 import { ZIWEI_SETTINGS, ziweiConfigOf } from './settings';
 
+/**
+ * 紫微斗数 lays some sixty stars into twelve palaces by the lunar date and the hour of a birth, and periods of life over
+ * them. `engine/` computes the chart, `flows.ts` the lists of periods. `chart_state.ts` holds what is looked at; what a
+ * palace of the board says follows from it in `palace_texts.ts` and `shown_stars.ts`, as far as `palace_room.ts` finds
+ * room.
+ */
 export const ziweiMethod = chartMethod({
   kind: ShuShuType.ziWeiDouShu,
   title: '紫微斗数',

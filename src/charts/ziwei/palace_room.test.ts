@@ -3,7 +3,7 @@ import { PreferenceStore } from '../../app/stores/preferences';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { DisplaySettings } from '../frame/display_settings';
 import { ZiweiBoardState } from './chart_state';
-import { furnish } from './palace_room';
+import { layOutPalace } from './palace_room';
 import { ZIWEI_SETTINGS } from './settings';
 import { shownStarsOf } from './shown_stars';
 
@@ -34,7 +34,7 @@ test.each([
           hasPeriods,
           hasSeal: false,
         };
-        const room = furnish(contents, { width, height });
+        const room = layOutPalace(contents, { width, height });
         const left = room.columns.flat().map(({ star }) => star);
         const missing = stars.filter(({ star }) => !left.includes(star));
         expect(missing.length === 0 || room.hasMore).toBe(true);

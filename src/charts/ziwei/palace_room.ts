@@ -45,7 +45,7 @@ export interface PalaceRoom extends Foot {
   starType: number;
 }
 
-interface Contents {
+interface PalaceContents {
   drawing: ZiweiDrawing;
   stars: readonly ShownStar[];
   /** The names of the palace at birth and in the chosen periods. */
@@ -58,7 +58,7 @@ interface Contents {
 }
 
 /** Lays out a palace: as large as there is room for, and with all that it holds unless even the smallest type is too large. */
-export function furnish(contents: Contents, size: Size): PalaceRoom {
+export function layOutPalace(contents: PalaceContents, size: Size): PalaceRoom {
   const type = typeIn(size);
   const largest = Math.max(type, SMALLEST_TYPE) * STAR_SCALE[contents.drawing];
   const choices = choicesFor(contents, type, size).map((choice) => ({
@@ -67,19 +67,19 @@ export function furnish(contents: Contents, size: Size): PalaceRoom {
   }));
   for (const { choice, piles } of choices)
     for (let starType = largest; starType >= SMALLEST_TYPE; starType -= STEP) {
-      const { columns, fits } = hang(choice.stars, starType, size, piles);
+      const { columns, fits } = hangStars(choice.stars, starType, size, piles);
       if (fits) return { ...choice, columns, starType };
     }
   const { choice, piles } = choices.at(-1)!;
   let starType = SMALLEST_TYPE;
-  while (starType > LAST_TYPE && !hang(choice.stars, starType, size, piles).fits) starType -= STEP;
-  return { ...choice, columns: hang(choice.stars, starType, size, piles).columns, starType };
+  while (starType > LAST_TYPE && !hangStars(choice.stars, starType, size, piles).fits) starType -= STEP;
+  return { ...choice, columns: hangStars(choice.stars, starType, size, piles).columns, starType };
 }
 
 type Choice = Foot & { stars: readonly ShownStar[] };
 
 /** From everything to what is read first. */
-function choicesFor({ drawing, stars, hasPeriods }: Contents, type: number, { width }: Size): Choice[] {
+function choicesFor({ drawing, stars, hasPeriods }: PalaceContents, type: number, { width }: Size): Choice[] {
   if (drawing !== '三合') return [{ stars, ages: 0, spirits: 'none', hasMore: false }];
   const spirits = !hasPeriods || width >= 8 * type + 11 ? 'column' : width >= 7 * type + 13 ? 'row' : 'none';
   const ages = hasPeriods ? 0 : Math.min(Math.floor((width / type - 3.6) / 1.4), 5);
@@ -103,7 +103,7 @@ interface Pile {
 }
 
 function pilesOf(
-  { drawing, names, aside, hasPeriods, hasSeal }: Contents,
+  { drawing, names, aside, hasPeriods, hasSeal }: PalaceContents,
   foot: Foot,
   type: number,
   size: Size,
@@ -139,7 +139,7 @@ const linesOf = ({ hasBrightness, own, opposite, marks }: ShownStar) =>
   NAME_LINES + (hasBrightness ? 1 : 0) + (own || opposite ? 1 : 0) + marks.length;
 
 /** Each star has a column of its own as long as there is room, then it comes where most is left, among its like if it can. */
-function hang(stars: readonly ShownStar[], type: number, { width, height }: Size, piles: readonly Pile[]) {
+function hangStars(stars: readonly ShownStar[], type: number, { width, height }: Size, piles: readonly Pile[]) {
   const columnWidth = COLUMN * type;
   const most = Math.max(1, Math.floor((width - EDGE) / columnWidth));
   const heightOf = (star: ShownStar) => linesOf(star) * (type + GAP);

@@ -38,13 +38,13 @@ export function shownStarsOf(board: ZiweiBoardState, palace: Palace): ShownStar[
 }
 
 function whatStandsBelow(board: ZiweiBoardState, index: number, { name, mutagen, brightness }: Star) {
-  const { drawing, stemMarks, soulPalace, shownLayers, path } = board;
+  const { drawing, stemMarks, soulPalaceIndex, shownLayers, path } = board;
   const own = stemMarks[index].get(name);
   const opposite = stemMarks[(index + 6) % 12].get(name);
   const marks: StarMark[] = [];
   if (drawing !== '三合') {
     if (mutagen) marks.push({ mark: mutagen });
-    const soulMark = stemMarks[soulPalace].get(name);
+    const soulMark = stemMarks[soulPalaceIndex].get(name);
     if (drawing === '四化') return { own, marks };
     if (soulMark) marks.push({ mark: soulMark, outlined: true });
     return { own, opposite, marks };

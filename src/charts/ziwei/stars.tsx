@@ -1,10 +1,10 @@
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
-import { PERIOD_TEXTS } from './cells';
 import type { ZiweiBoardState } from './chart_state';
 import type { Palace, StarType } from './engine/model';
 import { type Mutagen, mutagenNames, translateKey } from './engine/names';
 import type { PalaceRoom } from './palace_room';
+import { PERIOD_TEXTS } from './palace_texts';
 import type { ShownStar, StarMark } from './shown_stars';
 import styles from './stars.module.css';
 

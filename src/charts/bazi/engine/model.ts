@@ -21,25 +21,27 @@ export interface BaziChart {
   time: LocalDateTime;
   pillars: FourPillars;
   luck: LuckStart;
-  /** 人元司令 */
+  /** 人元司令: which hidden stem of the month's branch rules on the day of birth. */
   commandingStem: CommandingStem;
 }
 
 /** Where a pillar stands; some shensha belong to one place only. */
 export type PillarPlace = 'year' | 'month' | 'day' | 'hour' | 'other';
 
-/** A pillar with all that the chart shows of it. Ten gods and 星运 are seen from the day stem. */
+/** A pillar with all that the chart shows of it. */
 export interface PillarDetails {
   pillar: Ganzhi;
+  /** 十神: what its stem is to the stem of the day, by element and polarity. */
   tenGod: TenGod;
-  /** The main stem first. */
+  /** 藏干: the stems that its branch stands for, the main one first. */
   hiddenStems: readonly { stem: HeavenlyStem; tenGod: TenGod }[];
-  /** 星运 */
+  /** 星运: how strong the stem of the day is at its branch, as one of twelve stages of a life. */
   lifeStage: LifeStage;
-  /** 自坐 */
+  /** 自坐: the same of its own stem. */
   ownStage: LifeStage;
-  /** 戌亥 */
+  /** 空亡: 戌亥, the two branches that the ten pairs around it leave out. */
   voidBranches: string;
+  /** 纳音: an element with an image, such as 海中金, that two neighbouring pairs share. */
   nayin: string;
   shensha: readonly string[];
 }

@@ -69,6 +69,7 @@ const notOn =
     test.place !== place && rule(test);
 
 const ahead = (branch: string, steps: number) => EarthlyBranch.named(branch).step(steps).name;
+/** On the branch so many steps after that of the year. */
 const fromYear = (steps: number) => notOn('year', ({ year, branch }) => branch === ahead(year[1], steps));
 
 const METAL_GODS = '乙丑 己巳 癸酉';
@@ -122,6 +123,7 @@ const RULES: [string, Rule][] = [
   ['劫煞', byBothBranches(triads('巳亥寅申'))],
   ['灾煞', byYearBranch(triads('午子卯酉'))],
   ['六厄', notOn('year', byYearBranch(triads('卯酉子午')))],
+  // Men of yang years and women of yin years count further.
   ['元辰', (test) => fromYear(YANG_STEMS.includes(test.year[0]) === test.male ? 7 : 5)(test)],
   ['空亡', isVoid],
   ['童子', isChild],

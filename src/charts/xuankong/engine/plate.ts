@@ -22,7 +22,10 @@ export interface XuankongPalace {
   readonly xiang: string;
 }
 
-/** The nine palaces row by row, south at the top. */
+/**
+ * The nine palaces row by row, south at the top. Stars fly: one stands in the centre, and the next numbers follow from
+ * palace to palace in a fixed order, rising or falling.
+ */
 export type XuankongPlate = readonly XuankongPalace[];
 
 const COLOUR_STARS = ['一白', '二黑', '三碧', '四绿', '五黄', '六白', '七赤', '八白', '九紫'];

@@ -26,7 +26,7 @@ export interface HoroscopeItem {
   readonly stars?: PalaceStars;
 }
 
-/** The periods in which a moment lies. */
+/** The periods in which a moment lies. The page has its user choose them from lists instead: see `flows.ts`. */
 export interface Horoscope {
   /** 二〇二四年正月初一 */
   readonly lunarDate: string;

@@ -51,9 +51,11 @@ export interface Palace {
   readonly isOriginalPalace: boolean;
   readonly heavenlyStem: HeavenlyStemName;
   readonly earthlyBranch: EarthlyBranchName;
+  /** Stars of the first, the second and the third rank. */
   readonly majorStars: readonly Star[];
   readonly minorStars: readonly Star[];
   readonly adjectiveStars: readonly Star[];
+  /** Its part of four rings, each of which has twelve names, one for each palace: stages of a life, and spirits. */
   readonly changsheng12: StarName;
   readonly boshi12: StarName;
   readonly jiangqian12: StarName;

@@ -70,6 +70,7 @@ const PALACE_TEXTS = {
   originalPalace: '来因',
 } as const;
 
+/** 四化, on the board called marks: each stem gives one of them to each of four stars. */
 const MUTAGEN_TEXTS = {
   siHuaLu: '禄',
   siHuaQuan: '权',
@@ -77,6 +78,7 @@ const MUTAGEN_TEXTS = {
   siHuaJi: '忌',
 } as const;
 
+/** How strong a star is in its palace, from the best to the worst. */
 const BRIGHTNESS_TEXTS = {
   miao: '庙',
   wang: '旺',

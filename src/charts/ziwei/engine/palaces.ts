@@ -54,7 +54,7 @@ export const starsOf = ({ majorStars, minorStars, adjectiveStars }: Palace): rea
 ];
 
 /** 命 兄 夫 子 财 疾 迁 友 官 田 福 父 */
-export const shortPalaceName = (name: PalaceName) => (name === 'friendsPalace' ? '友' : translateKey(name)[0]);
+export const palaceShortName = (name: PalaceName) => (name === 'friendsPalace' ? '友' : translateKey(name)[0]);
 
 /** In the order of their numbers. */
 const NUMBERED = ['命', '兄弟', '夫妻', '子女', '财帛', '疾厄', '迁移', '奴仆', '官禄', '田宅', '福德', '父母'];

@@ -4,7 +4,7 @@ import { smallElementColour } from '../blocks/element_colour';
 import { PeriodStrip } from '../blocks/period_strip';
 import type { BaziChartState } from './chart_state';
 import type { LuckRow } from './engine/model';
-import styles from './strips.module.css';
+import styles from './luck_strips.module.css';
 import { TEN_GOD_LETTERS } from './ten_god_letters';
 
 /** 大运, 流年, 流月 and 流日 from top to bottom; a tap on one opens the next below it. */

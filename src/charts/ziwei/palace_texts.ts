@@ -1,16 +1,16 @@
 import type { PeriodName, ZiweiBoardState } from './chart_state';
 import { type Mutagen, mutagenNames, translateKey } from './engine/names';
-import { palaceNamesFrom, relatedPalaceIndexes, shortPalaceName, starsOf } from './engine/palaces';
+import { palaceNamesFrom, palaceShortName, relatedPalaceIndexes, starsOf } from './engine/palaces';
 
-// What the palaces of a board say. It follows from the chart, the chosen periods and the palace looked at.
+// What the palaces of a board say beside their stars. It follows from the chart, the chosen periods and the palace looked at.
 
 /** 飞星 and 四化: the roles of a palace in decade and year; before a year is chosen, the one of the decade that falls here. */
 export function periodTextsOf({ layers, years, months }: ZiweiBoardState, index: number) {
   const { decade, year } = layers;
   const month = months.find(({ palace }) => palace === index);
   return {
-    decade: decade && `大${shortPalaceName(decade.names[index])}`,
-    year: year && `年${shortPalaceName(year.names[index])}`,
+    decade: decade && `大${palaceShortName(decade.names[index])}`,
+    year: year && `年${palaceShortName(year.names[index])}`,
     month: month && month.lines[0] + month.pillar.stem.name,
     flowYear: year ? undefined : years.find(({ palace }) => palace === index),
   };
@@ -60,7 +60,7 @@ function relationOf({ palace, layers, chart }: ZiweiBoardState, index: number) {
   if (palace === undefined || palace === index) return undefined;
   const { hour, day, month, year, decade } = layers;
   const role = (hour ?? day ?? month ?? year ?? decade)?.names[palace] ?? chart.palaces[palace].name;
-  return `${shortPalaceName(role)}之${shortPalaceName(palaceNamesFrom(palace)[index])}`;
+  return `${palaceShortName(role)}之${palaceShortName(palaceNamesFrom(palace)[index])}`;
 }
 
 /** 三方四正 of the palace looked at. */
