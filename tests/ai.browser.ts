@@ -10,7 +10,7 @@ const BIRTH = { name: '安', gender: '男', birthTime: '1990-05-01T08:30:00.000'
 /** For each method a chart, and what of the told text stands on its page, too. */
 const CHARTS: [string, object, RegExp][] = [
   ['SiZhuBaZi', BIRTH, /(?<=年\[|月\[|日\[|时\[)[甲-癸]/g],
-  ['ZiWeiDouShu', BIRTH, /(?<=- (?:命宫|官禄|财帛)：)[^、\n]+/g],
+  ['ZiWeiDouShu', BIRTH, /(?<=- (?:命宫|官禄|财帛)：)[^、（\n]+/g],
   ['QiZhengSiYu', BIRTH, /(?<= {2}- )\S\S(?=（\d+年)/g],
   ['XuanKongFeiXing', { sanYuanJiuYun: 8, shanXiang: '子山午向', paipanType: '下卦' }, /(?<=- 山向：)\S+/g],
   ['MeiHuaYiShu', { mainGua: [1, 0, 1, 1, 0, 0], dongYaoPosition: 1, qiGuaMethod: '指定起卦' }, /(?<=卦：)[^（\n]+/g],

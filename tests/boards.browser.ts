@@ -121,7 +121,7 @@ test.each(CHARTS)(
   },
 );
 
-test('a laptop shows all luck periods of 四柱八字 at once', async () => {
+test('a laptop shows all luck periods of 四柱八字, a phone begins with a whole one also at their end', async () => {
   await openSection(page, '工具');
   await page.getByText('四柱八字', { exact: true }).click();
   await button(page, START).waitFor();
@@ -134,6 +134,23 @@ test('a laptop shows all luck periods of 四柱八字 at once', async () => {
     .locator('div')
     .evaluateAll((lists) => lists.map(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth));
   expect(hidden).toEqual([0, 0, 0]);
+
+  await page.setViewportSize(PHONE);
+  await page.getByRole('button', { name: '固定上方内容' }).waitFor();
+  const firstCut = await page
+    .getByRole('region', { name: /^(大运|流年|流月)$/ })
+    .locator('div')
+    .evaluateAll((lists) =>
+      lists.map((list) => {
+        list.scrollLeft = list.scrollWidth;
+        const edge = list.getBoundingClientRect().left;
+        return [...list.children].some((cell) => {
+          const { left, right } = cell.getBoundingClientRect();
+          return left < edge - 1 && right > edge + 1;
+        });
+      }),
+    );
+  expect(firstCut).toEqual([false, false, false]);
 });
 
 async function pick(page: Page, name: string) {
