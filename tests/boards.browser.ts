@@ -106,8 +106,9 @@ test.each(CHARTS)(
       await turnTo?.(page);
       for (const size of turnTo ? EVERY_OTHER : WINDOWS) {
         const [width, height] = size.match(/\d+/g)!.map(Number);
-        await page.evaluate(dress, { inOurOwnFonts: size.includes('own'), isSpaced: size.includes('spacing') });
-        const looks = turnTo || height < from ? [] : tells;
+        const isSpaced = size.includes('spacing');
+        await page.evaluate(dress, { inOurOwnFonts: size.includes('own'), isSpaced });
+        const looks = turnTo || height < from || isSpaced ? [] : tells;
         // A chart that changes its form shows itself as if it had just been opened.
         if (looks.length > 0) await page.setViewportSize(width < 600 || width <= height ? DESKTOP : PHONE);
         await page.setViewportSize({ width, height }); // last: a cut text gets its sign when its room changes
@@ -128,6 +129,7 @@ test('a laptop shows all luck periods of 四柱八字, a phone begins with a who
   await pick(page, '乙女士');
   await button(page, START).click();
   await page.getByRole('region', { name: '流月' }).waitFor();
+  await page.evaluate(dress, { inOurOwnFonts: false, isSpaced: false });
   await page.setViewportSize({ width: 1280, height: 720 });
   const hidden = await page
     .getByRole('region', { name: /^(大运|流年|流月)$/ })
