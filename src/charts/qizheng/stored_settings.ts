@@ -128,7 +128,7 @@ export const changeSwitches = (
  */
 export function restoreSettings(store: SettingsStore = preferences) {
   if (store.isForeign) {
-    const rules = Object.keys(RULES).map((key) => [key, undefined] as const);
+    const rules = Object.keys(QIZHENG_RULES).map((key) => [key, undefined] as const);
     return keep(rules, store, '已还原此盘的排法，显示设置不变');
   }
   const cleared = ALL_KEYS.filter(store.has).map((key) => [key, undefined] as const);
