@@ -14,10 +14,10 @@ export function eventsOf(text: string): string {
 }
 
 /**
- * An answer as it comes. It ends at the service when nobody reads on, also while the service is silent. `breakOff` is
- * told once of one that ends without words, or in the middle.
+ * Passes an answer on as it comes. When nobody reads on, it ends at the service, too, even while that is silent. `hear`
+ * is called for each sign of the service, and `breakOff` once if the answer ends without words or in the middle.
  */
-export function passedOn(
+export function relayAnswer(
   bytes: ReadableStream<Uint8Array>,
   hear: () => void,
   breakOff: (reason: string, isLeft?: boolean) => Promise<unknown>,

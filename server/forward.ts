@@ -34,19 +34,19 @@ export function forwarding(behindProxy?: boolean) {
   /** Without the first part of the path, which only names the host here. */
   const below = (host: string) => (c: Context) => forward(c, host, new URL(c.req.url).pathname.replace(/^\/[^/]*/, ''));
 
-  /** The same for files: who stores them knows no tokens, and refuses a request that brings one. */
+  /** To the host of files, which knows no tokens, and refuses a request that brings one. */
   const files = (host: string) => (c: Context) => {
     c.req.raw.headers.delete('Authorization');
     return below(host)(c);
   };
 
-  /** Whoever takes messages may thank in words of their own: the page learns by the protocol that they have arrived. */
-  const messages = (host: string) => async (c: Context) => {
+  /** Feedback and reports. Their host may answer with a page of thanks; the page expects a code that says they have arrived. */
+  const feedback = (host: string) => async (c: Context) => {
     const reply = await below(host)(c);
     return reply.ok && !/\bjson\b/.test(reply.headers.get('content-type') ?? '') ? c.json({ code: 0 }) : reply;
   };
 
-  return { to, below, files, messages };
+  return { to, below, files, feedback };
 }
 
 /** A reply as it comes. Where it breaks off, so does ours, and the log has a line of it. */

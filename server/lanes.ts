@@ -43,7 +43,7 @@ export function inLanes(clientOf: (c: Context) => string): MiddlewareHandler {
     const site = siteOf(client);
     const leave = await running.enter(site, client);
     const letNextBegin = await beginning.enter(site, client);
-    await allConnected().then(letNextBegin);
+    await allConnected().then(letNextBegin); // others who have sent something by now don't wait behind this network
     const timer = setTimeout(leave, LONGEST_TURN);
     try {
       await next();

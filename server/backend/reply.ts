@@ -4,9 +4,12 @@ import { routePath } from 'hono/route';
 import { isObject } from '../../src/app/json';
 import { log, reasonOf } from '../log';
 import { readJson } from '../read_json';
-import { nextStep } from '../turns';
+import { letOthersIn } from '../turns';
 
-/** Refuses a request. Reaches the client as a reply with this code, which it turns into a text for the user. */
+/**
+ * Refuses a request. Reaches the client as a reply with this code, which it turns into a text for the user. That is done
+ * by the `onError` of the back end and the consultant: thrown by a route of `application.ts` itself, it is a bare 500.
+ */
 export class Refusal extends Error {
   constructor(
     readonly code: number,
@@ -57,7 +60,7 @@ const LONG = 50_000;
 
 export async function readBody(c: Context): Promise<Body> {
   const bytes = await c.req.arrayBuffer();
-  if (bytes.byteLength > LONG) await nextStep(c.req.header('Authorization') ?? '');
+  if (bytes.byteLength > LONG) await letOthersIn(c.req.header('Authorization') ?? '');
   const body = readJson(new TextDecoder().decode(bytes));
   if (!isObject(body)) throw new Refusal(400, '请求格式不正确');
   return body;

@@ -51,19 +51,22 @@ export class SmsCodes {
     await this.counts.giveBack('leaveCodeUnused', asker, 1 + unused.length);
   }
 
-  /** The same for steps that send a code once more. */
+  /**
+   * Finds the right code, used or not, for steps that send it once more. After too many tries it only has a second one
+   * sent, which has to confirm it: `LIMITS` says why.
+   */
   async demandRight(phone: string, code: string, asker: Asker, purpose = 'login') {
     const key = keyOf(phone, purpose);
     const sent = await this.sentTo(key);
     const counting = sent.slice(0, COUNTING).filter(({ sent_at }) => sent_at + CODES.validFor > this.now());
     const right = counting.find(({ hash }) => hash === hashOf(key, code));
     if (!right && !counting.some(({ used_by }) => used_by === null)) throw sent[0]?.used_by === null ? old() : used();
-    const isSure = await this.countTry(phone, asker, !!right);
+    const isWithinLimits = await this.countTry(phone, asker, !!right);
     const earlier = await this.takeEarlier(key, asker);
     if (!right) throw new Refusal(29, '验证码错误，请检查后重试');
     const again = { used_by: nameOf(asker) };
     if (earlier) await this.codes(earlier).set(again).execute();
-    if (isSure || (earlier && (earlier.number !== right.number || right === sent[0]))) return right;
+    if (isWithinLimits || (earlier && (earlier.number !== right.number || right === sent[0]))) return right;
     if (!(await this.mark(right, asker))) throw used();
     await this.sendNext(phone, purpose, sent[0]);
     throw new Refusal(...LIMITS.tryCode.refusal);

@@ -51,6 +51,7 @@ export class Users {
     if (changes.nickname !== undefined && changes.nickname !== nickname) await this.noteNewName(id);
   }
 
+  /** The search finds posts by the name of their author: `indexRenamed` brings it up to date little by little. */
   private noteNewName(id: number) {
     const renamed_at = present();
     return this.database

@@ -8,7 +8,7 @@ import type { Sessions, SignedIn } from './sessions';
 
 const NOT_SIGNED_IN = 4001;
 
-/** Somebody who isn't signed in. */
+/** Somebody who isn't signed in. Where it is about an account, `Devices.askerOf` tells whether its owner asks. */
 export interface Asker {
   /** The address that limits are counted by, or the browser where somebody is known. */
   client: string;
@@ -33,7 +33,7 @@ export class Visitors {
     return this.sessions.of(token);
   }
 
-  /** The same where nobody has to be signed in. An expired token is still refused: the client renews it and asks again. */
+  /** The user, where nobody has to be signed in. An expired token is still refused: the client renews it and asks again. */
   async mayBeSignedIn(c: Context): Promise<SignedIn | undefined> {
     try {
       return await this.signedIn(c);

@@ -29,7 +29,7 @@ export class FilesGone extends Refusal {
  * A file lives as long as a draft or post of its owner shows it. Notes what one of them shows now, and hides what none
  * does any more; soon after, the bytes are removed.
  */
-export async function showFiles(
+export async function noteShownFiles(
   step: Transaction<Tables>,
   userId: number,
   shownBy: `${'draft' | 'post'} ${string}`,

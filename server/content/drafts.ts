@@ -4,9 +4,9 @@ import { filesProblem } from '../../src/documents/size_problem';
 import { type Body, Refusal, readBody, textOf } from '../backend/reply';
 import { present } from '../clock';
 import type { Database } from '../database';
-import { nextStep } from '../turns';
+import { letOthersIn } from '../turns';
 import { categoryIn } from './categories';
-import { addressesIn, ownsDocument, showFiles } from './document_files';
+import { addressesIn, noteShownFiles, ownsDocument } from './document_files';
 import { demandNoProblem, documentIn, publish, removeDraft } from './publish';
 import { type ContentParts, LONGEST_DOCUMENT, timeText } from './requests';
 
@@ -47,7 +47,7 @@ export function draftRoutes({ database, visitors, counts }: ContentParts) {
     const { user } = await visitors.signedIn(c);
     await admitText(c, user.id);
     const body = await readBody(c);
-    await nextStep(user.id);
+    await letOthersIn(user.id);
     const id = await saveDraft(database, user.id, c.req.param('type'), body);
     return c.json({ id, message: '草稿保存成功' });
   });
@@ -56,7 +56,8 @@ export function draftRoutes({ database, visitors, counts }: ContentParts) {
     const { user } = await visitors.signedIn(c);
     const id = c.req.param('id');
     await database.inTurnOf(user.id, async (step) => {
-      const isGone = (await removeDraft(step, user.id, id)) || (await ownsDocument(step, user.id, id)); // as a post
+      // Publishing may have removed it already: then there is a post with its id.
+      const isGone = (await removeDraft(step, user.id, id)) || (await ownsDocument(step, user.id, id));
       if (!isGone) throw new Refusal(404, '草稿不存在');
     });
     return c.json({});
@@ -119,7 +120,7 @@ function saveDraft(database: Database, userId: number, writtenAs: string, body: 
     // A post whose draft is gone keeps its id, so that what is published from the new one changes it.
     const isPublished = !known && (await ownsDocument(step, userId, sent));
     const id = known?.id ?? (isPublished ? sent : randomBytes(12).toString('base64url'));
-    await showFiles(step, userId, `draft ${id}`, addresses);
+    await noteShownFiles(step, userId, `draft ${id}`, addresses);
     const row = { type, title, revision, updated_at: present(), content: JSON.stringify({ ...body, id }) };
     await step
       .insertInto('drafts')

@@ -18,7 +18,7 @@ export function searchRoutes({ database, visitors }: ContentParts) {
     const found = await findPosts(database, keyword, (page + 1) * size + 1);
     const shown = found.slice(page * size, (page + 1) * size);
     const posts = publishedPosts(database).where('number', 'in', shown);
-    // Numbers go by the writing: a post may have waited for its time.
+    // The search sorts by number, which a post gets when it is written; it may have come out much later.
     const rows = shown.length ? await posts.orderBy('published_at', 'desc').orderBy('id', 'desc').execute() : [];
     const ids = rows.map(({ id }) => id);
     // Counting every hit would take longer than showing the first ones.

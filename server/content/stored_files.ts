@@ -72,7 +72,7 @@ export async function readWhole(database: Database, path: string, size: number):
   return whole;
 }
 
-/** Nobody gets a file that still has an upload key, and none is ever sent to its own path. */
+/** A file with an upload key is still awaited, and not served. Its own path is a key that nobody can send it by. */
 const hiding = (database: Database) => database.updateTable('files').set(({ ref }) => ({ upload_key: ref('path') }));
 
 /** Hides files at once and removes them part by part. */
