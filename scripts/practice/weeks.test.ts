@@ -22,7 +22,7 @@ import { Device, leaveRealTime, type OpenChart, PageWindow, pass } from './windo
  * `WEEKS=2000 SEED=1 npx vitest run --project unit scripts/practice` plays that many, from that one on. A week that breaks
  * a rule is told by its shortest story.
  */
-const { WEEKS = '12', SEED = '1' } = process.env;
+const { WEEKS = '12', SEED = '310' } = process.env;
 
 /** What an open chart must come to when it is saved. */
 interface Work {
@@ -206,7 +206,7 @@ const STEPS: Record<string, Step> = {
     );
   },
   'open a saved chart'(window) {
-    const record = pick(window.modules.chartRecords.loadAll());
+    const record = pick(window.modules.chartRecords.loadAll().slice(0, 3));
     if (!record || window.charts.some((chart) => works.get(chart)!.key === keyOf(record))) return;
     return open(window, ({ openChartRecord }) => openChartRecord(record), false);
   },
@@ -264,6 +264,18 @@ const STEPS: Record<string, Step> = {
     if (work.isRuleShared) device.rule = work.rule;
   },
 };
+
+/** What one does most, so that notes go back and forth. */
+const OFTEN = [
+  'open a saved chart',
+  'take a file',
+  'leave',
+  'open a saved chart',
+  'take a file',
+  'leave',
+  'write',
+  'save',
+];
 
 /** Carries all charts from one device to the other, or an older file. */
 async function exchange(from: Window, to: Window, isOld = false) {
@@ -419,7 +431,7 @@ test('no week of a practice loses, doubles or mixes anything', { timeout: 0 }, a
   for (let week = Number(SEED); week < Number(SEED) + Number(WEEKS); week++) {
     seed = week;
     const choices = Array.from({ length: 5 + below(40) }, () => ({
-      what: pick(Object.keys(STEPS)),
+      what: pick([...Object.keys(STEPS), ...OFTEN]),
       seed: below(2 ** 31),
     }));
     if (!(await failureOf(choices))) continue;
