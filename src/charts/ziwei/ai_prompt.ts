@@ -66,11 +66,11 @@ const starNames = (palace: Palace) =>
 function mutagenLines({ birthYear, rawDates, palaces }: Astrolabe) {
   const stem = Ganzhi.ofYearNumber(birthYear).stem.name;
   const isOfPillar = stem === rawDates.yearly[0];
-  const marked = palaces.flatMap((palace) => starsOf(palace).map((star) => ({ ...star, palace })));
+  const allStars = palaces.flatMap((palace) => starsOf(palace).map((star) => ({ ...star, palace })));
   return [
     fact('生年天干', isOfPillar ? stem : `${stem}（星曜以正月初一换年，四柱以立春换年）`),
     ...mutagenNames.map((mutagen) => {
-      const stars = marked.filter((star) => star.mutagen === mutagen);
+      const stars = allStars.filter((star) => star.mutagen === mutagen);
       const texts = stars.map(({ name, palace }) => `${translateKey(name)}（${translateKey(palace.name)}）`);
       return fact(`化${translateKey(mutagen)}`, texts.join('、'));
     }),
@@ -90,9 +90,9 @@ function chosenPeriods({ drawing, chart, layers, decade, year, month, day, hour 
   const lines = periods.flatMap(([name, layer, flow]) => {
     if (!layer || !flow) return [];
     const { name: palace, earthlyBranch } = chart.palaces[layer.palace];
-    const marks = [...layer.marks].map(([star, mark]) => `${translateKey(star)}化${translateKey(mark)}`);
+    const mutagens = [...layer.mutagens].map(([star, mutagen]) => `${translateKey(star)}化${translateKey(mutagen)}`);
     const soul = `命宫在本命${translateKey(palace)}（${translateKey(earthlyBranch)}）`;
-    return knownFact(`${name} ${flow.lines.join(' ')}`, [layer.pillar.name, soul, marks.join('、')].join('，'));
+    return knownFact(`${name} ${flow.lines.join(' ')}`, [layer.pillar.name, soul, mutagens.join('、')].join('，'));
   });
   return lines.length > 0 ? ['', '【盘上所选运限】', ...lines] : [];
 }

@@ -5,7 +5,7 @@ import type { DisplaySettings } from '../frame/display_settings';
 import styles from './board.module.css';
 import { Centre } from './centre';
 import type { ZiweiBoardState } from './chart_state';
-import { markColours } from './mark_colours';
+import { mutagenColours } from './mutagen_colours';
 import { PalaceCell } from './palace';
 import { typeIn } from './palace_room';
 import { type Flight, flightsOf, flightTexts } from './palace_texts';
@@ -36,7 +36,7 @@ export const ZiweiBoard = observer(function ZiweiBoard({ board, settings }: Boar
       aria-label={`${drawing}盘`}
       data-drawing={drawing}
       data-periods={board.path.length > 0 || undefined}
-      style={{ ...markColours(settings), '--type': `${typeIn(board.palaceSize)}px` }}
+      style={{ ...mutagenColours(settings), '--type': `${typeIn(board.palaceSize)}px` }}
     >
       <ZoomFrame keeper={zoom} onDoubleTap={board.takeBackTap}>
         <div ref={grid} className={styles.grid}>
@@ -112,11 +112,11 @@ const FlightArrows = observer(function FlightArrows({ board }: { board: ZiweiBoa
   );
 });
 
-function FlightArrow({ flight: { from, to, marks } }: { flight: Flight }) {
+function FlightArrow({ flight: { from, to, mutagens } }: { flight: Flight }) {
   return (
     <>
       <line {...lineBetween(from, to)} markerEnd="url(#flight)" />
-      <text {...besideHead(to)}>{marks.map(letterOf).join('')}</text>
+      <text {...besideHead(to)}>{mutagens.map(letterOf).join('')}</text>
     </>
   );
 }

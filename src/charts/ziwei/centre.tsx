@@ -94,10 +94,10 @@ export const Centre = observer(function Centre({ board }: CentreProps) {
         飞化
         <span>
           <span className={hasLetters ? styles.long : undefined}>四化色:</span>
-          {mutagenNames.map((mark) => (
-            <b key={mark} data-mark={mark}>
-              {translateKey(mark)}
-              {hasLetters && letterOf(mark)}
+          {mutagenNames.map((mutagen) => (
+            <b key={mutagen} data-mutagen={mutagen}>
+              {translateKey(mutagen)}
+              {hasLetters && letterOf(mutagen)}
             </b>
           ))}
         </span>
@@ -160,7 +160,7 @@ const Pillar = ({ pillar: { stem, branch } }: { pillar: Ganzhi }) => (
   </b>
 );
 
-/** The layers whose marks are shown; a tap moves them and chooses the periods that they need. */
+/** The layers whose mutagens are shown; a tap moves them and chooses the periods that they need. */
 const LayerLegend = observer(function LayerLegend({ board }: CentreProps) {
   return (
     <div className={styles.layers}>

@@ -88,12 +88,12 @@ test('what one drawing hides, the next one hides, too', () => {
   expect(state.boards.map(({ privacy }) => privacy.masked)).toEqual([true, true, true]);
 });
 
-test('the palace looked at marks stars and tells what the others are to it', () => {
+test('the palace looked at gives stars 禄 权 科 忌 and tells what the others are to it', () => {
   const { board } = openBoard('三合');
   const relationAt = (index: number) => nameRowsOf(board, index).at(-1)!.aside?.text;
   board.tapPalace(6);
-  const marked = board.chart.palaces.flatMap(({ index }) => [...board.flownMarksIn(index)]);
-  const texts = marked.map(([star, mark]) => translateKey(star) + translateKey(mark));
+  const given = board.chart.palaces.flatMap(({ index }) => [...board.flownMutagensIn(index)]);
+  const texts = given.map(([star, mutagen]) => translateKey(star) + translateKey(mutagen));
   expect(texts.sort()).toEqual(['天梁禄', '左辅科', '武曲忌', '紫微权']);
   expect([relationAt(7), relationAt(5), relationAt(6)]).toEqual(['命之父', '命之兄', undefined]);
   board.choosePeriod(0, 0);
@@ -109,11 +109,11 @@ test('the palace looked at marks stars and tells what the others are to it', () 
   expect(board.palace).toBeUndefined();
 });
 
-test('stems mark stars of the opposite palaces', () => {
+test('stems give 禄 权 科 忌 to stars of the opposite palaces', () => {
   const { board } = openBoard('四化');
   const branch = (index: number) => '寅卯辰巳午未申酉戌亥子丑'[index];
   const flights = flightsOf(board).map(
-    ({ from, to, marks }) => branch(from) + branch(to) + marks.map(translateKey).join(''),
+    ({ from, to, mutagens }) => branch(from) + branch(to) + mutagens.map(translateKey).join(''),
   );
   expect(flights).toEqual(['辰戌科忌', '酉卯禄', '子午禄']);
 });

@@ -44,15 +44,15 @@ test('another 命宫 brings decades of its own; months stay where month and hour
   expect(textOf(monthsOf(chart, yearsOf(chart, childhood)[0])[0])).toBe('正月 丙寅 戌');
 });
 
-test('小限 marks by the stem of its palace', () => {
+test('小限 gives 禄 权 科 忌 by the stem of its palace', () => {
   const { chart } = cast('2024-02-10 12:00', { gender: '女' });
   const flow = ageFlow(chart, 2);
   expect(textOf(flow)).toBe('癸酉 酉');
-  const { marks } = layerOf(chart, flow);
-  expect([...marks].map(([star, mark]) => translateKey(star) + translateKey(mark))).toEqual([
+  const { mutagens } = layerOf(chart, flow);
+  expect([...mutagens].map(([star, mutagen]) => translateKey(star) + translateKey(mutagen))).toEqual([
     ...['破军禄', '巨门权', '太阴科', '贪狼忌'],
   ]);
-  expect([...marks.values()]).toEqual(mutagenNames);
+  expect([...mutagens.values()]).toEqual(mutagenNames);
 });
 
 test.each([

@@ -135,8 +135,8 @@ function pilesOf(
 const NAME_LINES = 2;
 
 /** The lines of a star: its name, and what stands below it. */
-const linesOf = ({ hasBrightness, own, opposite, marks }: ShownStar) =>
-  NAME_LINES + (hasBrightness ? 1 : 0) + (own || opposite ? 1 : 0) + marks.length;
+const linesOf = ({ hasBrightness, own, opposite, mutagens }: ShownStar) =>
+  NAME_LINES + (hasBrightness ? 1 : 0) + (own || opposite ? 1 : 0) + mutagens.length;
 
 /** Each star has a column of its own as long as there is room, then it comes where most is left, among its like if it can. */
 function hangStars(stars: readonly ShownStar[], type: number, { width, height }: Size, piles: readonly Pile[]) {

@@ -70,16 +70,16 @@ export const relatedPalaces = ({ palace }: ZiweiBoardState) =>
 export interface Flight {
   from: number;
   to: number;
-  marks: readonly Mutagen[];
+  mutagens: readonly Mutagen[];
 }
 
 /** 四化: what the stems of palaces make of stars in the opposite ones. */
-export function flightsOf({ chart, stemMarks }: ZiweiBoardState): Flight[] {
+export function flightsOf({ chart, stemMutagens }: ZiweiBoardState): Flight[] {
   return chart.palaces.flatMap((_, from) => {
     const to = (from + 6) % 12;
-    const found = starsOf(chart.palaces[to]).map(({ name }) => stemMarks[from].get(name));
-    const marks = mutagenNames.filter((mark) => found.includes(mark));
-    return marks.length > 0 ? [{ from, to, marks }] : [];
+    const found = starsOf(chart.palaces[to]).map(({ name }) => stemMutagens[from].get(name));
+    const mutagens = mutagenNames.filter((mutagen) => found.includes(mutagen));
+    return mutagens.length > 0 ? [{ from, to, mutagens }] : [];
   });
 }
 
@@ -87,6 +87,6 @@ export function flightsOf({ chart, stemMarks }: ZiweiBoardState): Flight[] {
 export function flightTexts(board: ZiweiBoardState) {
   const nameOf = (palace: number) => translateKey(board.chart.palaces[palace].name);
   return flightsOf(board).map(
-    ({ from, to, marks }) => `${nameOf(from)}化${marks.map(translateKey).join('')}入${nameOf(to)}`,
+    ({ from, to, mutagens }) => `${nameOf(from)}化${mutagens.map(translateKey).join('')}入${nameOf(to)}`,
   );
 }

@@ -13,12 +13,12 @@ export interface ShownStar {
   own?: Mutagen;
   /** 飞化: what the stem of the opposite palace does. */
   opposite?: Mutagen;
-  marks: readonly StarMark[];
+  mutagens: readonly ShownMutagen[];
 }
 
 /** 禄 权 科 or 忌 in the colour of its own or in that of the period that gives it. */
-export interface StarMark {
-  mark: Mutagen;
+export interface ShownMutagen {
+  mutagen: Mutagen;
   period?: PeriodName | 'birth';
   /** Given by the stem of 命宫. */
   outlined?: boolean;
@@ -32,27 +32,27 @@ export function shownStarsOf(board: ZiweiBoardState, palace: Palace): ShownStar[
   const stars = isTriad ? starsOf(palace) : [...majorStars, ...minorStars];
   const natal = stars.map((star): ShownStar => ({ star, ...whatStandsBelow(board, index, star) }));
   const moving = (isTriad ? shownLayers : []).flatMap(([period, { stars }]) =>
-    (stars?.[index] ?? []).map((star): ShownStar => ({ star, period, marks: [] })),
+    (stars?.[index] ?? []).map((star): ShownStar => ({ star, period, mutagens: [] })),
   );
   return [...natal, ...moving];
 }
 
 function whatStandsBelow(board: ZiweiBoardState, index: number, { name, mutagen, brightness }: Star) {
-  const { drawing, stemMarks, soulPalaceIndex, shownLayers, path } = board;
-  const own = stemMarks[index].get(name);
-  const opposite = stemMarks[(index + 6) % 12].get(name);
-  const marks: StarMark[] = [];
+  const { drawing, stemMutagens, soulPalaceIndex, shownLayers, path } = board;
+  const own = stemMutagens[index].get(name);
+  const opposite = stemMutagens[(index + 6) % 12].get(name);
+  const mutagens: ShownMutagen[] = [];
   if (drawing !== '三合') {
-    if (mutagen) marks.push({ mark: mutagen });
-    const soulMark = stemMarks[soulPalaceIndex].get(name);
-    if (drawing === '四化') return { own, marks };
-    if (soulMark) marks.push({ mark: soulMark, outlined: true });
-    return { own, opposite, marks };
+    if (mutagen) mutagens.push({ mutagen });
+    const soulMutagen = stemMutagens[soulPalaceIndex].get(name);
+    if (drawing === '四化') return { own, mutagens };
+    if (soulMutagen) mutagens.push({ mutagen: soulMutagen, outlined: true });
+    return { own, opposite, mutagens };
   }
-  if (mutagen && board.isShown(0)) marks.push({ mark: mutagen, period: path.length > 0 ? 'birth' : undefined });
+  if (mutagen && board.isShown(0)) mutagens.push({ mutagen, period: path.length > 0 ? 'birth' : undefined });
   for (const [period, layer] of shownLayers) {
-    const mark = layer.marks.get(name);
-    if (mark) marks.push({ mark, period });
+    const mutagen = layer.mutagens.get(name);
+    if (mutagen) mutagens.push({ mutagen, period });
   }
-  return { own, opposite, marks, hasBrightness: brightness !== null };
+  return { own, opposite, mutagens, hasBrightness: brightness !== null };
 }

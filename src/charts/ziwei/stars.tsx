@@ -5,7 +5,7 @@ import type { Palace, StarType } from './engine/model';
 import { type Mutagen, mutagenNames, translateKey } from './engine/names';
 import type { PalaceRoom } from './palace_room';
 import { PERIOD_TEXTS } from './palace_texts';
-import type { ShownStar, StarMark } from './shown_stars';
+import type { ShownMutagen, ShownStar } from './shown_stars';
 import styles from './stars.module.css';
 
 /** The colour of a star's name. */
@@ -20,9 +20,9 @@ interface StarsProps {
   room: PalaceRoom;
 }
 
-/** The stars of a palace side by side, each name from top to bottom with its marks below it. */
+/** The stars of a palace side by side, each name from top to bottom with its mutagens below it. */
 export const Stars = observer(function Stars({ board, palace, room }: StarsProps) {
-  const flown = board.flownMarksIn(palace.index);
+  const flown = board.flownMutagensIn(palace.index);
   const lettered = board.drawing === '四化';
   return (
     <span className={styles.stars} style={{ fontSize: room.starType }}>
@@ -33,7 +33,9 @@ export const Stars = observer(function Stars({ board, palace, room }: StarsProps
               key={keyOf(shown)}
               shown={shown}
               flown={flown.get(shown.star.name)}
-              below={lettered ? <Letters shown={shown} palace={palace.index} /> : <Marks shown={shown} />}
+              below={
+                lettered ? <Letters shown={shown} palace={palace.index} /> : <BrightnessAndMutagens shown={shown} />
+              }
             />
           ))}
         </span>
@@ -55,7 +57,7 @@ interface StarViewProps {
 function StarView({ shown: { star, period }, flown, below }: StarViewProps) {
   return (
     <span className={styles.star} data-kind={period ? undefined : KINDS[star.type]} data-period={period}>
-      <span className={styles.name} data-mark={flown}>
+      <span className={styles.name} data-mutagen={flown}>
         {translateKey(star.name)}
       </span>
       {below}
@@ -63,44 +65,44 @@ function StarView({ shown: { star, period }, flown, below }: StarViewProps) {
   );
 }
 
-const Marks = ({ shown: { star, hasBrightness, own, opposite, marks } }: { shown: ShownStar }) => (
+const BrightnessAndMutagens = ({ shown: { star, hasBrightness, own, opposite, mutagens } }: { shown: ShownStar }) => (
   <>
     {hasBrightness && <small>{translateKey(star.brightness!)}</small>}
     {(own || opposite) && (
       <span className={styles.arrows}>
-        {own && <Arrow mark={own} />}
-        {opposite && <Arrow mark={opposite} out />}
+        {own && <Arrow mutagen={own} />}
+        {opposite && <Arrow mutagen={opposite} out />}
       </span>
     )}
-    {marks.map(({ mark, period, outlined }, i) => (
+    {mutagens.map(({ mutagen, period, outlined }, i) => (
       <i
         key={i}
         role="img"
-        aria-label={spokenMark({ mark, period, outlined })}
-        className={styles.mark}
-        data-mark={period ? undefined : mark}
+        aria-label={spokenMutagen({ mutagen, period, outlined })}
+        className={styles.mutagen}
+        data-mutagen={period ? undefined : mutagen}
         data-period={period}
         data-outlined={outlined || undefined}
       >
-        {translateKey(mark)}
+        {translateKey(mutagen)}
       </i>
     ))}
   </>
 );
 
-/** Colour and outline tell by what a star is marked; whoever hears it is told: 大限禄 */
-function spokenMark({ mark, period = 'birth', outlined }: StarMark) {
+/** Colour and outline tell what gave a star its mutagen; whoever hears it is told: 大限禄 */
+function spokenMutagen({ mutagen, period = 'birth', outlined }: ShownMutagen) {
   const giver = outlined ? '命宫' : period === 'birth' ? '生年' : PERIOD_TEXTS[period];
-  return giver + translateKey(mark);
+  return giver + translateKey(mutagen);
 }
 
 /** 自化 points into the palace, 飞化 comes out of the opposite one. */
-export function Arrow({ mark, out }: { mark?: Mutagen; out?: boolean }) {
-  const label = mark && (out ? '飞化' : '自化') + translateKey(mark);
+export function Arrow({ mutagen, out }: { mutagen?: Mutagen; out?: boolean }) {
+  const label = mutagen && (out ? '飞化' : '自化') + translateKey(mutagen);
   return (
     <svg
       className={styles.arrow}
-      data-mark={mark}
+      data-mutagen={mutagen}
       viewBox="0 0 6 10"
       role={label ? 'img' : undefined}
       aria-label={label}
@@ -112,16 +114,16 @@ export function Arrow({ mark, out }: { mark?: Mutagen; out?: boolean }) {
 }
 
 /** A to D for 禄 权 科 忌. */
-export const letterOf = (mark: Mutagen) => 'ABCD'[mutagenNames.indexOf(mark)];
+export const letterOf = (mutagen: Mutagen) => 'ABCD'[mutagenNames.indexOf(mutagen)];
 
 /** By how much 自化 turns to leave the board at the side on which a palace stands. */
 const TURNS = [180, -90, -90, 0, 0, 0, 0, 90, 90, 180, 180, 180];
 
-const Letters = ({ shown: { own, marks }, palace }: { shown: ShownStar; palace: number }) => (
+const Letters = ({ shown: { own, mutagens }, palace }: { shown: ShownStar; palace: number }) => (
   <>
-    {marks.map(({ mark }) => (
-      <b key={mark} className={styles.letter} role="img" aria-label={spokenMark({ mark })}>
-        {letterOf(mark)}
+    {mutagens.map(({ mutagen }) => (
+      <b key={mutagen} className={styles.letter} role="img" aria-label={spokenMutagen({ mutagen })}>
+        {letterOf(mutagen)}
       </b>
     ))}
     {own && (

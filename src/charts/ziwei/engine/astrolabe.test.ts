@@ -60,8 +60,8 @@ test('a man born on 2024-02-10 at noon, 甲辰年正月初一午时', () => {
   expect(branchesOf(noon, '紫微 七杀 天府 太阳 巨门')).toBe('亥亥巳申申');
   expect(branchesOf(noon, '禄存 擎羊 陀罗 地空 地劫')).toBe('寅卯丑巳巳');
   const transformed = noon.palaces.flatMap(allStars).filter(({ mutagen }) => mutagen);
-  const marks = transformed.map(({ name, mutagen }) => translateKey(name) + translateKey(mutagen!));
-  expect(marks.sort()).toEqual(['太阳忌', '廉贞禄', '武曲科', '破军权']);
+  const mutagens = transformed.map(({ name, mutagen }) => translateKey(name) + translateKey(mutagen!));
+  expect(mutagens.sort()).toEqual(['太阳忌', '廉贞禄', '武曲科', '破军权']);
 
   const soul = palaceOf(noon, 'soulPalace');
   expect([soul.heavenlyStem, soul.decadal.range]).toEqual(['renHeavenly', [4, 13]]);

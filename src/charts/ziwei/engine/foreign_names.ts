@@ -124,8 +124,8 @@ const JOIN: Readonly<Record<Language, (parts: Reading[]) => string>> = {
   vi_VN: (parts) => capitalized(parts.map(({ vietnamese }) => vietnamese).join(' ')),
 };
 
-/** Where a transformation is called by its full name, 化禄. */
-const TRANSFORMATION: Partial<Record<Language, string>> = { ja_JP: 'か', ko_KR: '화' };
+/** Where a mutagen is called by its full name, 化禄. */
+const MUTAGEN_PREFIXES: Partial<Record<Language, string>> = { ja_JP: 'か', ko_KR: '화' };
 
 /** The name of a key in another language; a key without a name stays as it is. */
 export function translateKeyTo(language: Language, key: string) {
@@ -134,7 +134,7 @@ export function translateKeyTo(language: Language, key: string) {
   const parts = [...translateKey(key)].map((character) => readings.get(character));
   if (!parts.every((part) => part !== undefined)) return key;
   const name = JOIN[language](parts);
-  return mutagenNames.includes(key as Mutagen) ? (TRANSFORMATION[language] ?? '') + name : name;
+  return mutagenNames.includes(key as Mutagen) ? (MUTAGEN_PREFIXES[language] ?? '') + name : name;
 }
 
 const ownWords = new Map(

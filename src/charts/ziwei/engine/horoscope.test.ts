@@ -32,7 +32,7 @@ test.each([
   expect([ageItem.nominalAge, told.join(' ')]).toEqual([age, expected]);
 });
 
-test('a period renames the palaces from its own on, and its stem marks four stars', () => {
+test('a period renames the palaces from its own on, and its stem gives four stars a mutagen', () => {
   const { decadal, age, yearly } = at('2025-08-20 12:00');
   expect(decadal.palaceNames[decadal.index]).toBe('soulPalace');
   expect(decadal.name).toBe('childhood');

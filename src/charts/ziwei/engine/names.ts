@@ -70,7 +70,7 @@ const PALACE_TEXTS = {
   originalPalace: '来因',
 } as const;
 
-/** 四化, on the board called marks: each stem gives one of them to each of four stars. */
+/** 四化: each stem gives one mutagen to each of four stars. */
 const MUTAGEN_TEXTS = {
   siHuaLu: '禄',
   siHuaQuan: '权',

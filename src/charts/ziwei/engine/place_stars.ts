@@ -22,19 +22,19 @@ export function placeNatalStars({ year, config }: ChartFrame, placements: readon
   }));
 }
 
-const UNMARKED = { brightness: null, mutagen: null };
+const NEITHER = { brightness: null, mutagen: null };
 
 export function placeStars(
   placements: readonly Placement[],
   scope: Scope,
-  marksOf: (name: StarName, index: number) => Pick<Star, 'brightness' | 'mutagen'> = () => UNMARKED,
+  brightnessAndMutagenOf: (name: StarName, index: number) => Pick<Star, 'brightness' | 'mutagen'> = () => NEITHER,
 ): PalaceStars {
   const palaces: Star[][] = Array.from({ length: 12 }, () => []);
   for (const [type, stars] of placements) {
     for (const [key, place] of Object.entries(stars)) {
       const name = key as StarName;
       const index = fixIndex(place);
-      palaces[index].push({ name, type, scope, ...marksOf(name, index) });
+      palaces[index].push({ name, type, scope, ...brightnessAndMutagenOf(name, index) });
     }
   }
   return palaces;

@@ -7,9 +7,9 @@ import { openDialog } from '../../app/shell/open';
 import { Button } from '../../app/ui/button';
 import type { DisplaySettings } from '../frame/display_settings';
 import { type Mutagen, mutagenNames, translateKey } from './engine/names';
-import styles from './mark_colours.module.css';
+import styles from './mutagen_colours.module.css';
 
-/** The usual colour of each mark, and the one that is easier to tell from the others, which the user may change. */
+/** The usual colour of each mutagen, and the one that is easier to tell from the others, which the user may change. */
 const COLOURS: Readonly<Record<Mutagen, { usual: string; key: string; distinct: string }>> = {
   siHuaLu: { usual: '#4caf50', key: 'ziwei_custom_color_weak_lu', distinct: '#008b45' },
   siHuaQuan: { usual: '#9c27b0', key: 'ziwei_custom_color_weak_quan', distinct: '#483d8b' },
@@ -20,54 +20,54 @@ const COLOURS: Readonly<Record<Mutagen, { usual: string; key: string; distinct: 
 /** Colours are stored as numbers, with the opacity in the highest byte. */
 const OPAQUE = 0xff000000;
 
-function distinctColourOf(settings: DisplaySettings, mark: Mutagen) {
-  const { key, distinct } = COLOURS[mark];
+function distinctColourOf(settings: DisplaySettings, mutagen: Mutagen) {
+  const { key, distinct } = COLOURS[mutagen];
   const stored = settings.number(key);
   return stored === undefined ? distinct : `#${(stored & ~OPAQUE).toString(16).padStart(6, '0')}`;
 }
 
 /** Keeps a colour that the user chose, as #ff6600 or in short #f60. */
-export function keepMarkColour(settings: DisplaySettings, mark: Mutagen, colour: string) {
+export function keepMutagenColour(settings: DisplaySettings, mutagen: Mutagen, colour: string) {
   const digits = colour.slice(1);
   const rgb = digits.length === 3 ? digits.replace(/./g, '$&$&') : digits;
-  settings.set(COLOURS[mark].key, OPAQUE + Number.parseInt(rgb, 16));
+  settings.set(COLOURS[mutagen].key, OPAQUE + Number.parseInt(rgb, 16));
 }
 
 /** The colours of 禄 权 科 忌 as styles of a board. */
-export function markColours(settings: DisplaySettings) {
+export function mutagenColours(settings: DisplaySettings) {
   const isDistinct = settings.isOn('ziwei_color_weak_mode');
-  const colourOf = (mark: Mutagen) => (isDistinct ? distinctColourOf(settings, mark) : COLOURS[mark].usual);
-  return Object.fromEntries(mutagenNames.map((mark) => [`--${mark}`, colourOf(mark)]));
+  const colourOf = (mutagen: Mutagen) => (isDistinct ? distinctColourOf(settings, mutagen) : COLOURS[mutagen].usual);
+  return Object.fromEntries(mutagenNames.map((mutagen) => [`--${mutagen}`, colourOf(mutagen)]));
 }
 
-export const MarkColourRow = observer(function MarkColourRow({ settings }: { settings: DisplaySettings }) {
-  const pick = async (mark: Mutagen) => {
-    const dialog = <ColourDialog mark={mark} colour={distinctColourOf(settings, mark)} />;
-    const colour = await openDialog<string>(dialog, { label: `选择${translateKey(mark)}的颜色` });
-    if (colour) keepMarkColour(settings, mark, colour);
+export const MutagenColourRow = observer(function MutagenColourRow({ settings }: { settings: DisplaySettings }) {
+  const pick = async (mutagen: Mutagen) => {
+    const dialog = <ColourDialog mutagen={mutagen} colour={distinctColourOf(settings, mutagen)} />;
+    const colour = await openDialog<string>(dialog, { label: `选择${translateKey(mutagen)}的颜色` });
+    if (colour) keepMutagenColour(settings, mutagen, colour);
   };
   return (
     <div className={styles.row}>
       自定义四化色
-      {mutagenNames.map((mark) => (
-        <button key={mark} type="button" onClick={() => pick(mark)}>
-          <i style={{ background: distinctColourOf(settings, mark) }} />
-          {translateKey(mark)}
+      {mutagenNames.map((mutagen) => (
+        <button key={mutagen} type="button" onClick={() => pick(mutagen)}>
+          <i style={{ background: distinctColourOf(settings, mutagen) }} />
+          {translateKey(mutagen)}
         </button>
       ))}
     </div>
   );
 });
 
-function ColourDialog({ mark, colour }: { mark: Mutagen; colour: string }) {
+function ColourDialog({ mutagen, colour }: { mutagen: Mutagen; colour: string }) {
   const close = useClose();
   const [picked, setPicked] = useState(colour);
   return (
-    <DialogForm title={`选择${translateKey(mark)}的颜色`} onSubmit={() => close(picked)}>
+    <DialogForm title={`选择${translateKey(mutagen)}的颜色`} onSubmit={() => close(picked)}>
       <div className={styles.picker}>
         <HexColorPicker color={picked} onChange={setPicked} />
         <HexColorInput color={picked} onChange={setPicked} prefixed aria-label="颜色代码" />
-        <Button kind="text" onClick={() => setPicked(COLOURS[mark].distinct)}>
+        <Button kind="text" onClick={() => setPicked(COLOURS[mutagen].distinct)}>
           还原默认颜色
         </Button>
       </div>
