@@ -57,10 +57,11 @@ export class DailyReading {
 
   /** Does nothing while the day lasts, unless its word is missing. */
   load() {
-    const key = dateKey(LocalDateTime.nowOnDevice().date); // hidden windows notice midnight late
+    const { date, hour } = LocalDateTime.nowOnDevice();
+    const key = dateKey(date);
     const hexagram = hexagramOfDay(key);
     if (key === this.date && hexagram === this.hexagram) return;
-    const isMidnight = this.date !== '';
+    const isMidnight = this.date !== '' && hour === 0; // a phone that slept notices the new day in the morning
     this.date = key;
     this.hexagram = hexagram;
     this.score = dailyScore(key, this.hexagram.number);

@@ -65,6 +65,8 @@ test('a window that is open at midnight asks for the word some minutes later, an
   expect(await after(2)).toEqual([true, '保持积极心态，迎接新的一天']);
   fetch.mockImplementation(async () => Response.json(reply));
   expect(await after(10)).toEqual([true, '静心做事']);
+  vi.setSystemTime(new Date(2027, 0, 3, 8)); // the device has slept, and somebody looks at it
+  expect(await after(1)).toEqual([true, '静心做事']);
   end();
   vi.restoreAllMocks();
   vi.useRealTimers();
