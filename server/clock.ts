@@ -1,6 +1,3 @@
-import { sql } from 'kysely';
-import type { Database } from './database';
-
 /** How far the clock of the database is ahead of this machine's, in milliseconds. */
 let ahead = 0;
 
@@ -13,9 +10,6 @@ export const present = () => Date.now() + ahead;
 
 export const presentText = () => new Date(present()).toISOString();
 
-/** To be called now and then, since clocks are put right while the server runs. */
-export async function followClock(database: Database) {
-  if (database.kind === 'sqlite') return;
-  const asking = sql<{ now: number }>`SELECT floor(extract(epoch FROM clock_timestamp()) * 1000)::bigint AS now`;
-  ahead = (await asking.execute(database)).rows[0].now - Date.now();
+export function setPresent(time: number) {
+  ahead = time - Date.now();
 }

@@ -1,11 +1,11 @@
 import { statfsSync } from 'node:fs';
 import { Socket } from 'node:net';
 import type Sqlite from 'better-sqlite3';
-import { type Dialect, Kysely, PostgresDialect, SqliteDialect, type Transaction } from 'kysely';
+import { type Dialect, Kysely, PostgresDialect, SqliteDialect, sql, type Transaction } from 'kysely';
 import pg from 'pg';
 import { NO_ROOM, Refusal } from './backend/reply';
 import { Checkpoints } from './checkpoints';
-import { followClock } from './clock';
+import { setPresent } from './clock';
 import { Lanes } from './lanes';
 import { log, reasonOf } from './log';
 import { migratePostgres } from './migrations';
@@ -49,6 +49,13 @@ export class Database extends Kysely<Tables> {
   /** Removes from the files of the database what was deleted. PostgreSQL does that in its own time. */
   async forget() {
     await this.checkpoints?.emptyLog();
+  }
+
+  /** Dates by the clock of PostgreSQL. To be called now and then, since clocks are put right while the server runs. */
+  async followClock() {
+    if (this.kind === 'sqlite') return;
+    const asking = sql<{ now: number }>`SELECT floor(extract(epoch FROM clock_timestamp()) * 1000)::bigint AS now`;
+    setPresent((await asking.execute(this)).rows[0].now);
   }
 
   override async destroy() {
@@ -119,7 +126,7 @@ async function openPostgres(url: string): Promise<Database> {
   // One that breaks in use tells its query so; yet the server would end if nobody listened.
   pool.on('connect', (client) => client.on('error', () => {}));
   const database = new Database(new PostgresDialect({ pool }), 'postgres');
-  await followClock(database);
+  await database.followClock();
   return database;
 }
 

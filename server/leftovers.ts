@@ -1,5 +1,5 @@
 import { sql } from 'kysely';
-import { followClock, present } from './clock';
+import { present } from './clock';
 import { indexRenamed } from './content/index_anew';
 import { removeOutdated } from './content/stored_files';
 import type { Database } from './database';
@@ -30,7 +30,7 @@ export function clearLeftovers(database: Database): () => Promise<void> {
   }, MINUTE).unref();
 
   async function clear() {
-    await followClock(database);
+    await database.followClock();
     for (const [table, key, time, keptFor] of RUNNING_OUT) {
       await removeRows(database, table, key, sql`${sql.ref(time)} <= ${present() - keptFor}`, signal);
     }

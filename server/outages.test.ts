@@ -8,7 +8,7 @@ import sharp from 'sharp';
 import { expect, test, vi } from 'vitest';
 import { copyToPostgres } from '../scripts/copy_to_postgres';
 import { startPostgres } from '../scripts/postgres.mjs';
-import { followClock, present } from './clock';
+import { present } from './clock';
 import { openDatabase } from './database';
 import { freshDatabase, startBackend } from './test_server';
 
@@ -66,7 +66,7 @@ test.runIf(usesPostgres)('a copy of the server whose clock is wrong goes by that
   const database = await openDatabase({ dataFolder: '', databaseUrl: await freshDatabase(process.env.TEST_POSTGRES) });
   expect(Math.abs(present() - right())).toBeLessThan(60_000);
   wrong.mockRestore();
-  await followClock(database);
+  await database.followClock();
   expect(Math.abs(present() - right())).toBeLessThan(60_000);
   await database.destroy();
 });
