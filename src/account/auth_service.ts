@@ -1,5 +1,5 @@
 import { type JsonObject, objectOf } from '../app/json';
-import type { ApiRequest } from '../app/net/api_client';
+import type { ApiRequest } from '../app/net/api_request';
 import { ApiException, type ApiResponse } from '../app/net/api_response';
 import { callVariants, readEnvelope } from '../app/net/call_variants';
 import { TokenStorage } from '../app/stores/token_storage';

@@ -3,38 +3,12 @@ import { isObject, objectOf } from '../json';
 import { log } from '../log';
 import { session } from '../stores/session_store';
 import { TokenStorage } from '../stores/token_storage';
+import type { ApiReply, ApiRequest } from './api_request';
 import { ApiException, ApiResponse, SESSION_OVER } from './api_response';
 import { AuthInterceptor, RefreshTokenExpiredException } from './auth_interceptor';
 import { unlessBrokenOff, whicheverEnds } from './breaking_off';
 import { unreachable } from './error_text';
 import { traced } from './tracing';
-
-export interface ApiRequest {
-  method: 'GET' | 'POST' | 'PUT' | 'DELETE';
-  /** Follows the base address as written. */
-  path: string;
-  /** Another base than that of the API. */
-  base?: string;
-  query?: Record<string, string | number>;
-  /** Sent as JSON, or as the form that it is. */
-  body?: object;
-  /** Sends the request without the token of the session. */
-  omitAuth?: boolean;
-  /** Sent in place of the token of the session. */
-  token?: string;
-  /** Leaves out the "/api" at the end of the base. */
-  outsideApi?: boolean;
-  /** How many milliseconds the answer may take, where more than usual is sent. */
-  longestWait?: number;
-  /** Lets the user break it off. */
-  signal?: AbortSignal;
-}
-
-/** A reply below status 500; its envelope tells whether the step succeeded. */
-export interface ApiReply {
-  status: number;
-  body: unknown;
-}
 
 const LONGEST_WAIT = 45_000;
 

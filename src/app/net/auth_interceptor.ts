@@ -4,7 +4,7 @@ import { oneTabAtATime } from '../platform/tab_lock';
 import { session } from '../stores/session_store';
 import { TokenStorage } from '../stores/token_storage';
 import { ToastService } from '../ui/toast';
-import type { ApiReply, ApiRequest } from './api_client';
+import type { ApiReply, ApiRequest } from './api_request';
 import { SESSION_OVER } from './api_response';
 import { describeToken } from './token_log';
 

@@ -1,5 +1,6 @@
 import { FormatError, isObject, type JsonObject } from '../json';
-import { ApiClient, type ApiReply, type ApiRequest } from './api_client';
+import { ApiClient } from './api_client';
+import type { ApiReply, ApiRequest } from './api_request';
 import { ApiException, ApiResponse } from './api_response';
 
 type Options = Omit<ApiRequest, 'method' | 'path'>;

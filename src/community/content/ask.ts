@@ -1,5 +1,6 @@
 import { isObject } from '../../app/json';
-import { ApiClient, type ApiRequest } from '../../app/net/api_client';
+import { ApiClient } from '../../app/net/api_client';
+import type { ApiRequest } from '../../app/net/api_request';
 import { ApiException, ApiResponse } from '../../app/net/api_response';
 import { textOf } from './read';
 

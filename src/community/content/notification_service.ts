@@ -1,7 +1,8 @@
 import { config } from '../../app/config';
 import { isObject, type JsonObject } from '../../app/json';
 import { log } from '../../app/log';
-import { ApiClient, type ApiRequest } from '../../app/net/api_client';
+import { ApiClient } from '../../app/net/api_client';
+import type { ApiRequest } from '../../app/net/api_request';
 import { ApiException } from '../../app/net/api_response';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { textOf } from './read';

@@ -1,0 +1,26 @@
+export interface ApiRequest {
+  method: 'GET' | 'POST' | 'PUT' | 'DELETE';
+  /** Follows the base address as written. */
+  path: string;
+  /** Another base than that of the API. */
+  base?: string;
+  query?: Record<string, string | number>;
+  /** Sent as JSON, or as the form that it is. */
+  body?: object;
+  /** Sends the request without the token of the session. */
+  omitAuth?: boolean;
+  /** Sent in place of the token of the session. */
+  token?: string;
+  /** Leaves out the "/api" at the end of the base. */
+  outsideApi?: boolean;
+  /** How many milliseconds the answer may take, where more than usual is sent. */
+  longestWait?: number;
+  /** Lets the user break it off. */
+  signal?: AbortSignal;
+}
+
+/** A reply below status 500; its envelope tells whether the step succeeded. */
+export interface ApiReply {
+  status: number;
+  body: unknown;
+}
