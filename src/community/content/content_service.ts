@@ -1,7 +1,7 @@
 import { runInAction } from 'mobx';
 import { config } from '../../app/config';
 import { firstOf, type JsonObject, objectOf } from '../../app/json';
-import type { ApiRequest } from '../../app/net/api_client';
+import type { ApiRequest } from '../../app/net/api_request';
 import { ApiException, saysGone } from '../../app/net/api_response';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { PostDocument } from '../../documents/post_document';
@@ -10,8 +10,8 @@ import { readCategories } from './category';
 import { type CommentRecord, readComment } from './comment';
 import { deletedPosts } from './deleted_posts';
 import { readFolder, readFolderIds, readFolders } from './favorite_folder';
-import { foldersOfPost } from './known_posts';
-import { type PostList, PostRecord, readPost, readPostList } from './post_record';
+import { foldersOfPost, type PostList, readPost, readPostList } from './known_posts';
+import { PostRecord } from './post_record';
 import { countOf, listIn, textOf } from './read';
 import { deleteRequest, fileRequest, getRequest, postRequest } from './requests';
 

@@ -1,10 +1,11 @@
 import { observable, runInAction } from 'mobx';
 import { config } from '../../app/config';
 import { isObject, type JsonObject, objectOf } from '../../app/json';
-import type { ApiRequest } from '../../app/net/api_client';
+import type { ApiRequest } from '../../app/net/api_request';
 import { askCommunity } from './ask';
 import { type AuthorRef, authorOfComment } from './author';
-import { type PostRecord, readPost } from './post_record';
+import { readPost } from './known_posts';
+import type { PostRecord } from './post_record';
 import { countOf, listIn, textOf } from './read';
 
 const request = (method: ApiRequest['method'], path: string, query?: ApiRequest['query']) => ({

@@ -1,6 +1,8 @@
 import { observable, runInAction } from 'mobx';
+import { firstOf, type JsonObject } from '../../app/json';
 import { deletedPosts } from './deleted_posts';
-import type { PostRecord } from './post_record';
+import { PostRecord } from './post_record';
+import { countOf, flagOf, listIn, textOf } from './read';
 
 /** Every post that the server has told of, once: a like given on one page shows on all others. */
 const posts = new Map<string, PostRecord>();
@@ -8,8 +10,9 @@ const posts = new Map<string, PostRecord>();
 /** The reader's folders that hold a post, where they were asked for since a list told of it. */
 export const foldersOfPost = observable.map<string, readonly string[]>();
 
-/** The object that other lists show already, brought up to date by what the server tells now. */
-export function toldPost(told: PostRecord): PostRecord {
+/** A post that the server tells of: the object that other lists show already, brought up to date. */
+export function readPost(json: JsonObject): PostRecord {
+  const told = PostRecord.fromJson(json);
   return runInAction(() => {
     deletedPosts.delete(told.id); // it may only have waited for another time
     return Object.assign(knownPost(told), told);
@@ -20,4 +23,23 @@ export function toldPost(told: PostRecord): PostRecord {
 export function knownPost(post: PostRecord): PostRecord {
   if (!posts.has(post.id)) posts.set(post.id, post);
   return posts.get(post.id)!;
+}
+
+export interface PostList {
+  posts: PostRecord[];
+  total: number;
+  hasMore: boolean;
+  /** Where the next page begins. */
+  cursor?: string;
+}
+
+export function readPostList(json: JsonObject): PostList {
+  const posts = listIn(json, 'items', 'data', 'posts').map(readPost);
+  const cursor = firstOf(json, ['next_cursor', 'cursor'], textOf);
+  return {
+    posts,
+    total: countOf(json.total) ?? posts.length,
+    hasMore: flagOf(json.has_more ?? undefined) ?? cursor !== undefined,
+    cursor,
+  };
 }

@@ -3,8 +3,7 @@ import { firstOf, isObject, type JsonObject } from '../../app/json';
 import { observe } from '../../app/observe';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { type AuthorRef, authorOfPost } from './author';
-import { toldPost } from './known_posts';
-import { countOf, flagOf, listIn, textOf } from './read';
+import { countOf, flagOf, textOf } from './read';
 
 /**
  * A post as lists show it. All screens hand on the same object, so that a like given on one shows on the others. Only
@@ -93,28 +92,6 @@ export class PostRecord {
 }
 
 const holds = (text: string, search: string) => text.toLowerCase().includes(search.trim().toLowerCase());
-
-/** A post that the server tells of. */
-export const readPost = (json: JsonObject) => toldPost(PostRecord.fromJson(json));
-
-export interface PostList {
-  posts: PostRecord[];
-  total: number;
-  hasMore: boolean;
-  /** Where the next page begins. */
-  cursor?: string;
-}
-
-export function readPostList(json: JsonObject): PostList {
-  const posts = listIn(json, 'items', 'data', 'posts').map(readPost);
-  const cursor = firstOf(json, ['next_cursor', 'cursor'], textOf);
-  return {
-    posts,
-    total: countOf(json.total) ?? posts.length,
-    hasMore: flagOf(json.has_more ?? undefined) ?? cursor !== undefined,
-    cursor,
-  };
-}
 
 /** The first picture of the text stands before the cover that is named: a bare file name may be incomplete. */
 function coverOf(json: JsonObject, id: string): string | undefined {

@@ -2,7 +2,8 @@ import { runInAction } from 'mobx';
 import { Loaded } from '../../app/net/loaded';
 import { observe } from '../../app/observe';
 import { deletedPosts } from '../content/deleted_posts';
-import type { PostList, PostRecord } from '../content/post_record';
+import type { PostList } from '../content/known_posts';
+import type { PostRecord } from '../content/post_record';
 
 interface PageStart {
   /** How many posts were read before. */
