@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react';
-import { preferences } from '../../app/stores/preferences';
+import { type PreferenceStore, preferences } from '../../app/stores/preferences';
 import { keepSettings } from '../../app/ui/keep_settings';
-import type { SettingsStore } from './chart_rules';
 
 type SettingValue = boolean | string | number;
 
@@ -31,6 +30,17 @@ interface SettingsSection {
 }
 
 export type SettingsSpec = readonly SettingsSection[];
+
+/** Where the settings of a chart are read and kept. */
+export type SettingsStore = Pick<
+  PreferenceStore,
+  'getBool' | 'getDouble' | 'getText' | 'getTextList' | 'has' | 'hold' | 'remove'
+> & {
+  /** Whether rules that are changed here hold for one chart alone. */
+  hasOwnRules?: boolean;
+  /** The chart is somebody else's: its rules are theirs, its looks those of the reader's other charts. */
+  isForeign?: boolean;
+};
 
 /**
  * The display settings of a method as an open chart reads them. Views and states that read a value follow its changes.

@@ -4,8 +4,7 @@ import { DialogCard } from '../../app/shell/dialogs';
 import { Page } from '../../app/shell/page';
 import { Card } from '../../app/ui/card';
 import { Choice, SwitchRow } from '../../app/ui/choice';
-import type { SettingsStore } from './chart_rules';
-import type { DisplaySettings, SettingRow } from './display_settings';
+import type { DisplaySettings, SettingRow, SettingsStore } from './display_settings';
 import styles from './display_settings_view.module.css';
 
 export const DisplaySettingsPage = ({ settings }: { settings: DisplaySettings }) => (

@@ -7,7 +7,7 @@ import { ToastService } from '../../app/ui/toast';
 import { dayNumberOf, SolarDate } from '../../calendar_core/core/civil';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import type { ChartOwner } from '../forms/chart_owner';
-import type { SettingsStore } from '../frame/chart_rules';
+import type { SettingsStore } from '../frame/display_settings';
 import { computeQizhengChart } from './engine/compute';
 import type { QizhengSettings } from './engine/settings';
 import { storedSettings } from './stored_settings';

@@ -2,7 +2,8 @@ import type { PreferenceValue } from '../../app/stores/preference_storage';
 import { preferences } from '../../app/stores/preferences';
 import { keepSettings } from '../../app/ui/keep_settings';
 import { ToastService, type ToastStep } from '../../app/ui/toast';
-import { type SettingsStore, storedValue } from '../frame/chart_rules';
+import { storedValue } from '../frame/chart_rules';
+import type { SettingsStore } from '../frame/display_settings';
 import { qizhengDisplayItems } from './engine/setting_items';
 import {
   DEFAULT_QIZHENG_SETTINGS,

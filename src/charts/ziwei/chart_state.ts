@@ -21,7 +21,6 @@ import {
   type StemMutagens,
   yearsOf,
 } from './flows';
-import type { Size } from './palace_room';
 import { ziweiConfigOf } from './settings';
 
 /** The drawings of a chart, with the number of levels of periods that can be laid over each. */
@@ -59,6 +58,12 @@ export class ZiweiChartState {
     const privacy = new Privacy();
     this.boards = DRAWINGS.map((drawing) => new ZiweiBoardState(owner, settings, drawing, privacy));
   }
+}
+
+/** In pixels. */
+export interface Size {
+  width: number;
+  height: number;
 }
 
 /** What the user has tapped on a board. */

@@ -1,14 +1,8 @@
-import type { ZiweiDrawing } from './chart_state';
+import type { Size, ZiweiDrawing } from './chart_state';
 import type { ShownStar } from './shown_stars';
 
 // What a palace has room for follows from its width and height alone. What has none is smaller, then in another row, and
 // in the smallest palaces left out with a sign: two fingers or a double tap enlarge the board, which brings it back.
-
-/** In pixels. */
-export interface Size {
-  width: number;
-  height: number;
-}
 
 const SMALLEST_TYPE = 10;
 /** Only where leaving out doesn't help either. */

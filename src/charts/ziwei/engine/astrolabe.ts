@@ -2,16 +2,8 @@ import type { SolarDate } from '../../../calendar_core/core/civil';
 import { twoDigits } from '../../../calendar_core/core/numbers';
 import { adjectiveStarsOf } from './adjective_stars';
 import type { ZiweiEngineConfig } from './config';
-import {
-  type AstrolabeInput,
-  branchKeyOf,
-  type ChartFrame,
-  fiveElementsClassOf,
-  frameOf,
-  palacePillar,
-  stemKeyOf,
-} from './frame';
-import type { Astrolabe, Palace } from './model';
+import { branchKeyOf, type ChartFrame, fiveElementsClassOf, frameOf, palacePillar, stemKeyOf } from './frame';
+import type { Astrolabe, AstrolabeInput, Palace } from './model';
 import { HOUR_TEXTS, SIGN_TEXTS, type StarName, translateKey } from './names';
 import { branchOfPalaceIndex, palaceNamesFrom, palaceOf } from './palaces';
 import { agesOf, boshi12Of, changsheng12Of, decadalsOf, jiangqian12Of, suiqian12Of, yearliesOf } from './periods';

@@ -1,13 +1,21 @@
+import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import type { ZiweiEngineConfig } from './config';
 import type {
   BrightnessEnum,
   EarthlyBranchName,
   FiveElementsFormat,
+  GenderName,
   HeavenlyStemName,
   Mutagen,
   PalaceName,
   StarName,
 } from './names';
+
+export interface AstrolabeInput {
+  /** By the clock, or by the sun in a chart of true solar time. */
+  readonly birth: LocalDateTime;
+  readonly gender: GenderName;
+}
 
 /** The records of a chart are plain data under the keys of `names.ts`; `translateKey` gives their texts. */
 

@@ -3,8 +3,7 @@ import type { Ganzhi } from '../../../calendar_core/core/cycle';
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { FourPillars } from '../../../calendar_core/core/pillars';
 import type { DivideType, ZiweiEngineConfig } from './config';
-import type { AstrolabeInput } from './frame';
-import type { ChineseDate, PillarTexts } from './model';
+import type { AstrolabeInput, ChineseDate, PillarTexts } from './model';
 
 /**
  * The two-hour period of an hour as charts count it: 0 from 00:00, 1 from 01:00, … 11 from 21:00. 子 is cut in two by
