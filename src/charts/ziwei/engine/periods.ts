@@ -10,7 +10,6 @@ import type { Decadal } from './model';
 import type { FiveElementsFormat, StarName } from './names';
 import { layAround } from './palaces';
 import { at, pick } from './place_stars';
-import { LU_BY_STEM } from './stars';
 
 const LIFE_STAGES: readonly StarName[] = [
   ...(['changSheng', 'muYu', 'guanDai', 'linGuan', 'diWang', 'shuai'] as const),
@@ -63,7 +62,7 @@ export const changsheng12Of = (frame: ChartFrame) =>
   layAround(LIFE_STAGES, at(LIFE_STAGE_STARTS[fiveElementsClassOf(frame)]), goesForward(frame));
 
 export const boshi12Of = (frame: ChartFrame) =>
-  layAround(BOSHI_SPIRITS, pick(LU_BY_STEM, frame.year.stem.index), goesForward(frame));
+  layAround(BOSHI_SPIRITS, at(frame.year.stem.prosperityBranch.name), goesForward(frame));
 
 export function suiqian12Of({ starYear, config }: ChartFrame) {
   const spirits = config.algorithm === 'zhongZhou' ? SUIQIAN_SPIRITS.with(6, 'suiPo') : SUIQIAN_SPIRITS;

@@ -3,10 +3,9 @@ import { type ChartFrame, fiveElementsNumberOf } from './frame';
 import { fixIndex } from './palaces';
 import { at, pick, placeNatalStars } from './place_stars';
 
-/** The palaces of 天魁, 天钺 and 禄存 for the ten stems. */
+/** The palaces of 天魁 and 天钺 for the ten stems. */
 export const KUI_BY_STEM = '丑子亥亥丑子丑午卯卯';
 export const YUE_BY_STEM = '未申酉酉未申未寅巳巳';
-export const LU_BY_STEM = '寅卯巳午巳午申酉亥子';
 
 /** Rows of four go by the triad of a branch, its index modulo 4: 申子辰, 巳酉丑, 寅午戌, 亥卯未. */
 const HUO_BY_TRIAD = '寅卯丑酉';
@@ -54,7 +53,7 @@ export function ziweiTianfuIndex(frame: ChartFrame) {
 export function minorStarsOf(frame: ChartFrame) {
   const { year, hour } = frame;
   const { stem, branch } = year;
-  const luCun = pick(LU_BY_STEM, stem.index);
+  const luCun = at(stem.prosperityBranch.name);
   const triad = branch.index % 4;
   return placeNatalStars(frame, [
     [
