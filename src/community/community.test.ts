@@ -167,23 +167,23 @@ const comment = (id: number, more: Partial<CommentRecord> = {}): CommentRecord =
   id,
   content: `评论${id}`,
   likes: 0,
-  replies: 0,
+  replyCount: 0,
   hasLiked: false,
   author: { id: '7', nickname: '甲' },
   ...more,
 });
 
 async function thread() {
-  const answers = [comment(9, { parentId: 3, likes: 4 }), comment(8, { parentId: 3, likes: 1 })];
+  const replies = [comment(9, { parentId: 3, likes: 4 }), comment(8, { parentId: 3, likes: 1 })];
   vi.spyOn(ContentService, 'getComments').mockImplementation(async (_, { parent_cid }) =>
-    parent_cid ? answers : [comment(4, { likes: 6 }), comment(3, { likes: 2, replies: 2 })],
+    parent_cid ? replies : [comment(4, { likes: 6 }), comment(3, { likes: 2, replyCount: 2 })],
   );
   const state = new CommentsState('p');
   await state.load();
   return state;
 }
 
-test('likes of answers lift a comment; all answers are counted', async () => {
+test('likes of replies lift a comment; all replies are counted', async () => {
   const state = await thread();
   expect(state.shown.map(({ id }) => id)).toEqual([3, 4]);
   expect(state.count).toBe(4);
@@ -201,7 +201,7 @@ test('a new comment is drawn however far below those stands that others like', a
   expect(state.shown[state.drawn - 1]).toBe(state.written);
 });
 
-test('an answer stands below its root and names what it answers; two taps send it once', async () => {
+test('a reply stands below its root and names what it answers; two taps send it once', async () => {
   const state = await thread();
   const create = vi.spyOn(ContentService, 'createComment').mockResolvedValue(comment(10, { parentId: 3 }));
   state.answer(state.shown[0].replies[0]);
@@ -249,7 +249,7 @@ test('an answer goes where it belongs, also when others were unfolded while it w
   const [root] = state.shown;
   root.replyCount = 5;
   state.answer(root.replies[0]);
-  await state.toggleReplies(root); // two answers have come, no more: the others were deleted
+  await state.toggleReplies(root); // two replies have come, no more: the others were deleted
   expect([state.count, root.shownReplies.length]).toEqual([4, 2]);
   const create = vi.spyOn(ContentService, 'createComment').mockResolvedValue(comment(10, { parentId: 3 }));
   state.setText('同意');

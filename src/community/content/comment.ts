@@ -9,13 +9,13 @@ export interface CommentRecord {
   content: string;
   createdAt?: LocalDateTime;
   likes: number;
-  /** How many answers stand below it. */
-  replies: number;
+  /** How many replies stand below it. */
+  replyCount: number;
   /** The last of them, where the server sends some along. */
-  answers?: CommentRecord[];
+  replies?: CommentRecord[];
   /** The comment that it stands below; none for one that stands by itself. */
   parentId?: number;
-  /** The answer that it answers. */
+  /** The reply that it answers. */
   replyToId?: number;
   /** Who wrote that, where the server tells. */
   replyToName?: string;
@@ -33,8 +33,8 @@ export function readComment(value: unknown): CommentRecord {
     content: textOf(json.content) ?? '',
     createdAt: firstOf(json, ['created_at', 'createdAt'], (time) => LocalDateTime.tryParse(String(time))),
     likes: countOf(json.likes) ?? 0,
-    replies: countOf(json.replies) ?? 0,
-    answers: Array.isArray(json.answers) ? json.answers.map(readComment) : undefined,
+    replyCount: countOf(json.replies) ?? 0,
+    replies: Array.isArray(json.answers) ? json.answers.map(readComment) : undefined,
     parentId: idOf(json, 'parent_cid', 'parentCid'),
     replyToId: idOf(json, 'reply_to_cid', 'replyToCid'),
     replyToName: textOf(json.reply_to_name ?? undefined),

@@ -131,7 +131,7 @@ export const ContentService = {
     return list;
   },
 
-  /** The comments of a post, or the answers below one of them. */
+  /** The comments of a post, or the replies below one of them. */
   async getComments(postId: string, query: { sort: 'comprehensive' | 'latest'; limit: number; parent_cid?: number }) {
     const body = objectOf(await ask('获取评论列表', getRequest(`/post/${postId}/comments`, query)));
     return listIn(body, 'items').map(readComment);

@@ -20,11 +20,11 @@ import type { CommentsState } from './comments_state';
 
 interface CommentsProps {
   state: CommentsState;
-  /** The reader wants to write one, perhaps as an answer to one on the page. */
+  /** The reader wants to write one, perhaps as a reply to one on the page. */
   onWrite: (answered?: Element) => void;
 }
 
-/** The comments of a post with their answers. */
+/** The comments of a post with their replies. */
 export const Comments = observer(function Comments({ state, onWrite }: CommentsProps) {
   const { loaded, shown, count, order } = state;
   return (
@@ -107,15 +107,15 @@ interface CommentRowProps extends ThreadProps {
 
 const CommentRow = observer(function CommentRow({ state, root, comment, onWrite }: CommentRowProps) {
   const { nickname, avatar } = useAuthor(comment.author);
-  const isAnswer = comment !== root;
-  const answered = isAnswer && state.answeredName(root, comment);
+  const isReply = comment !== root;
+  const answered = isReply && state.answeredName(root, comment);
   const answer = (event: MouseEvent) => {
     state.answer(comment);
     onWrite(event.currentTarget.closest('article')!);
   };
   return (
     <article ref={comment === state.written ? leadTo : undefined} className={styles.comment}>
-      <Avatar src={avatar} size={isAnswer ? 28 : 40} />
+      <Avatar src={avatar} size={isReply ? 28 : 40} />
       <div>
         <header>
           <button type="button" onClick={() => openUser(comment.author)}>
