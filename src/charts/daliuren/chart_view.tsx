@@ -16,12 +16,12 @@ import { PlateBoard } from './plate_board';
 import { SAN_GONG_SETTING, YEARS_FIRST_SETTING } from './settings';
 import { spokenLessons, spokenPlaces, spokenTransmissions } from './spoken_chart';
 
-export interface DaliurenState {
+export interface DaliurenChartState {
   request: DaliurenRequest;
   chart: DaliurenChart;
 }
 
-export const DaliurenChartView = observer(function DaliurenChartView(props: ChartViewProps<DaliurenState>) {
+export const DaliurenChartView = observer(function DaliurenChartView(props: ChartViewProps<DaliurenChartState>) {
   const { state, settings, layout } = props;
   const { request, chart } = state;
   const wide = isWide(layout);
@@ -70,7 +70,7 @@ export const DaliurenChartView = observer(function DaliurenChartView(props: Char
 const TINTS = ['#ff9800', '#435bfc', '#9c27b0', '#009688'];
 
 /** 年命: what the person's year and gender give, the month general and the day's shensha. */
-function YearsOfPerson({ state: { request, chart }, short }: { state: DaliurenState; short: boolean }) {
+function YearsOfPerson({ state: { request, chart }, short }: { state: DaliurenChartState; short: boolean }) {
   const facts = {
     性别: chart.selectedGender || '未知',
     本命: chart.nianMing,
