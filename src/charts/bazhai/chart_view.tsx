@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite';
+import type { Luck } from '../../calendar_core/day/attributes';
 import { ChartPanes } from '../blocks/chart_panes';
 import { DateHeaderBlock, OwnerMethodMatterBlock } from '../blocks/header_blocks';
 import { FIRST_LOOK } from '../blocks/in_sight';
@@ -6,7 +7,7 @@ import { NinePalaces } from '../blocks/nine_palaces';
 import type { ChartViewProps } from '../frame/chart_method';
 import type { BazhaiPageState } from './chart_state';
 import styles from './chart_view.module.css';
-import { type Luck, PALACE_DIRECTIONS, PALACE_TRIGRAMS } from './engine';
+import { PALACE_DIRECTIONS, PALACE_TRIGRAMS } from './engine';
 
 export const BazhaiPage = observer(function BazhaiPage({ state }: ChartViewProps<BazhaiPageState>) {
   const { input, chart, description } = state;

@@ -1,3 +1,5 @@
+import type { Luck } from '../../calendar_core/day/attributes';
+
 export const PALACE_DIRECTIONS = ['东南', '南', '西南', '东', '中宫', '西', '东北', '北', '西北'] as const;
 export const PALACE_TRIGRAMS = ['巽四', '离九', '坤二', '震三', '中宫', '兑七', '艮八', '坎一', '乾六'] as const;
 export const CENTRE = 4;
@@ -9,7 +11,6 @@ export const ORIENTATIONS: readonly string[] = [
 ];
 
 export type StarName = (typeof STARS_BY_CHANGE)[number];
-export type Luck = '吉' | '凶';
 
 /** Ordered by which lines differ between the trigrams of house and palace: bottom 1, middle 2, top 4. */
 const STARS_BY_CHANGE = ['伏位', '祸害', '绝命', '天医', '生气', '六煞', '五鬼', '延年'] as const;
