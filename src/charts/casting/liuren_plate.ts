@@ -41,7 +41,7 @@ export function generalsFrom(noble: EarthlyBranch, turn: number) {
 }
 
 /** 遁干: the stem that a branch has within the day's ten; the two branches left out have none. */
-export function hiddenStem(branch: EarthlyBranch, { xunShou }: Ganzhi): HeavenlyStem | undefined {
+export function stemWithinTen(branch: EarthlyBranch, { xunShou }: Ganzhi): HeavenlyStem | undefined {
   const steps = mod(branch.index - xunShou.branch.index, 12);
   return steps < 10 ? xunShou.stem.step(steps) : undefined;
 }
