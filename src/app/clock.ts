@@ -35,7 +35,7 @@ export function timeNow(): LocalDateTime {
   return LocalDateTime.nowOnDevice();
 }
 
-/** The same to the minute: a view that reads it is drawn anew once a minute only. */
+/** What the clock of this device shows, for views that are drawn anew once a minute only. */
 export function minuteNow(): LocalDateTime {
   minute.reportObserved();
   return LocalDateTime.nowOnDevice();

@@ -22,7 +22,7 @@ const CODE_TEXTS: Record<number, string> = {
 /** Tells the user why a step failed: the back end's reason, or that it was not reached. */
 export const showErrorToast = (error: unknown) => ToastService.error(errorText(error));
 
-/** The same for steps whose exceptions already say what failed. */
+/** Tells the user why a step failed whose exceptions already say it. */
 export const showStepError = (error: unknown) => ToastService.error(stepErrorText(error));
 
 export const stepErrorText = (error: unknown) =>

@@ -120,7 +120,7 @@ interface QuestionWithSwitch extends Omit<Question, 'text'> {
   text: (on: boolean) => ReactNode;
 }
 
-/** The same for a step that can be taken in two ways. Completes with the switch, or nothing when the user disagreed. */
+/** Asks before a step that a switch can widen. Completes with the switch, or nothing when the user disagreed. */
 export const confirmWithSwitch = (question: QuestionWithSwitch) =>
   openDialog<boolean>(<SwitchQuestion {...question} />, { label: question.title });
 

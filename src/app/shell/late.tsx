@@ -13,7 +13,7 @@ type LateView<Props> = ComponentType<Props> & { code: Loaded<ComponentType<Props
 export const latePart = <Props extends object>(load: () => Promise<ComponentType<Props>>, loading?: string) =>
   lateView(load, { frame: Fragment, loading });
 
-/** The same for a whole page, which can be left meanwhile. */
+/** A page whose code comes when it is first opened. It can be left meanwhile. */
 export const latePage = <Props extends object>(load: () => Promise<ComponentType<Props>>) => lateView(load, {});
 
 function lateView<Props extends object>(load: () => Promise<ComponentType<Props>>, place: Place): LateView<Props> {

@@ -8,7 +8,7 @@ export async function keepFile(file: Blob): Promise<string> {
   return address;
 }
 
-/** The same for one that is still being made: it has its address at once. */
+/** Keeps a picture or recording that is still being made. It has its address at once. */
 export function keepComingFile(file: Promise<Blob>): string {
   const address = localMedia.addComing(file);
   void localMedia.whenThere(address).then(() => warnWhenHeld(address));

@@ -17,7 +17,7 @@ export function relativeTime(time: LocalDateTime, now = LocalDateTime.now()): st
   return time.year === now.year ? day : `${time.year}年${day}`;
 }
 
-/** The same on a page, where it goes on with the clock. */
+/** How long ago something was, on a page, where the text goes on with the clock. */
 export const TimeAgo = observer(function TimeAgo({ time }: { time: LocalDateTime }) {
   return <time>{relativeTime(time, minuteInChina())}</time>;
 });

@@ -6,7 +6,7 @@ export const SECTION_OPENED = 'sectionopened';
 /** Tries again by itself when the network comes back. */
 export const useRetryOnline = (retry: () => void) => useRetryOn(ONLINE, retry);
 
-/** The same, and also when the user comes back to look: some networks return without a word. */
+/** Tries again when the network or the user comes back: some networks return without a word. */
 export const useRetryOnReturn = (retry: () => void) => useRetryOn(RETURN, retry);
 
 const ONLINE = ['online'];

@@ -107,12 +107,12 @@ export class AlmanacLunarDate extends CalendarValue {
     return SolarTerm.beginningOn(this.solar.date)?.name ?? '';
   }
 
-  /** The same for the terms that open a month of pillars. */
+  /** The name of the term if it opens a month of pillars, or an empty text. */
   get jieTermToday() {
     return SolarTerm.beginningOn(this.solar.date)?.isJie ? this.termToday : '';
   }
 
-  /** The same for the terms in the middle of a month. */
+  /** The name of the term if it stands in the middle of a month, or an empty text. */
   get qiTermToday() {
     return this.jieTermToday ? '' : this.termToday;
   }

@@ -4,7 +4,7 @@ import styles from './spoken.module.css';
 /** What a drawing says, for those who hear the page. The drawing itself is hidden from them. */
 export const Spoken = ({ children }: { children: ReactNode }) => <span className={styles.spoken}>{children}</span>;
 
-/** The same of a drawing with several parts. */
+/** What a drawing with several parts says, for those who hear the page. */
 export const SpokenList = ({ name, lines }: { name: string; lines: readonly string[] }) => (
   <ul className={styles.spoken} aria-label={name}>
     {lines.map((line) => (

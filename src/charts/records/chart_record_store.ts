@@ -100,7 +100,7 @@ export class ChartRecordStore {
     return this.changeNote(id, () => notes);
   }
 
-  /** The same for a note made from what is stored at that moment. */
+  /** Saves a note made from the one that is stored at that moment. Yields false as `saveNote` does. */
   async changeNote(id: string, change: (stored?: string) => string): Promise<boolean> {
     if (!this.findById(id)) return false;
     return this.changeOne(id, async (values) => values.put(NOTE + id, change(textOf(await values.get(NOTE + id)))));

@@ -83,7 +83,7 @@ export function flightsOf({ chart, stemMutagens }: ZiweiBoardState): Flight[] {
   });
 }
 
-/** The same in words: 命宫化禄入迁移 */
+/** The flights in words: 命宫化禄入迁移 */
 export function flightTexts(board: ZiweiBoardState) {
   const nameOf = (palace: number) => translateKey(board.chart.palaces[palace].name);
   return flightsOf(board).map(

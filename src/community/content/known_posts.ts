@@ -19,7 +19,7 @@ export function readPost(json: JsonObject): PostRecord {
   });
 }
 
-/** The same for a post that the device has kept, which may be old. */
+/** The object that other lists show already, left as it is: the device may have kept the given one for long. */
 export function knownPost(post: PostRecord): PostRecord {
   if (!posts.has(post.id)) posts.set(post.id, post);
   return posts.get(post.id)!;

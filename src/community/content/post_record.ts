@@ -63,7 +63,7 @@ export class PostRecord {
     return holds(`${this.title}\n${this.author.nickname}`, search);
   }
 
-  /** The same for its text, as far as lists have it. */
+  /** Whether its title, its author or the beginning of its text holds the word. */
   isAbout(search: string): boolean {
     return this.isNamed(search) || holds(this.summary ?? '', search);
   }

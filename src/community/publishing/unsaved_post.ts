@@ -11,7 +11,7 @@ export interface Work extends KnownCopies {
   uploaded?: Record<string, string>;
 }
 
-/** The same as the device keeps it. */
+/** `Work` as the device keeps it. */
 export type KeptWork = Omit<Work, 'document'> & { document: JsonObject };
 
 /** A published post that its author changes. */

@@ -33,7 +33,7 @@ export function imageBlocksOf(files: File[], tell: TellOfFile): ImageBlock[] {
   return pictures.map(({ url, name }) => ({ id: newBlockId(), kind: 'image', url, alt: name }));
 }
 
-/** The same for a recording, which only has to be looked at. */
+/** A recording as a block, at once; its length is found out later. */
 export async function pickAudio(tell: TellOfFile): Promise<AudioBlock[]> {
   const file = await pickFile('audio/*');
   if (!file) return [];
