@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { KEPT, type PageWay } from './page_ways';
+import { type PageWay, SHOWN_SAMPLES } from './page_ways';
 import { installWalker } from './trial/walker';
 import { PHONE, type Windows } from './trial/windows';
 
@@ -40,7 +40,7 @@ const leadsTo = ({ pages }: PageWay, wanted: Set<PageWay>): boolean =>
 
 /** A phone's window in which the first page has come to rest. */
 export async function openSlowedWindow(windows: Windows, slowed: number): Promise<Page> {
-  const page = await windows.openSignedIn(PHONE, undefined, KEPT);
+  const page = await windows.openSignedIn(PHONE, undefined, SHOWN_SAMPLES);
   await page.emulateMedia({ reducedMotion: 'reduce' }); // what slides is painted as soon, but takes time to come to rest
   await page.addInitScript(installWalker);
   await page.reload();

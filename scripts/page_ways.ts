@@ -148,8 +148,8 @@ Ai
 
 const BIRTH = { name: '李明', gender: '男', birthTime: '1990-05-06T08:05:00.000' };
 
-/** What some of the pages show: somebody in the library, and saved charts. */
-export const KEPT = {
+/** Stored before the pages are opened, since some of them show it: somebody in the library, and saved charts. */
+export const SHOWN_SAMPLES = {
   user_characters_list: [storedPerson('李明', BIRTH.birthTime)],
   saved_gua_xiang_list: [
     storedChart('问命', { shuShuType: 'SiZhuBaZi', paiPanParams: BIRTH }),

@@ -1,9 +1,9 @@
 import { readFileSync } from 'node:fs';
 
 /**
- * The gods of a day after the day-selection handbook 《钦定协纪辨方书》 (1741), volumes 3 to 7, 10 and 11. Each row of
- * day_gods.csv says when a god falls and which activities it favours and avoids; the rows from 建 on are no gods but
- * helpers that serve the activities alone.
+ * The gods of a day, 神煞, which the application calls spirits, after the day-selection handbook 《钦定协纪辨方书》 (1741),
+ * volumes 3 to 7, 10 and 11. Each row of day_gods.csv says when a god falls and which activities it favours and avoids; the
+ * rows from 建 on are no gods but helpers that serve the activities alone.
  */
 
 export const stems = '甲乙丙丁戊己庚辛壬癸';

@@ -52,7 +52,7 @@ export function hexagramRow(hexagram: Hexagram, text: HexagramText): LiuyaoHexag
   const pairs = linePairs(hexagram.lines);
   const head = doubled(trigramNamed(palace).lines);
   const hidden = [head, turnLines(head, [1, 2, 3, 4, 5, 6])].map((lines) =>
-    linePairs(lines).map((pair) => hiddenSpirit(pair, element)),
+    linePairs(lines).map((pair) => signsOfLine(pair, element)),
   );
   const mansions = mansionsOf(index, kind.self, other);
   const selfIsYang = hexagram.lines[kind.self - 1] === 1;
@@ -68,7 +68,7 @@ export function hexagramRow(hexagram: Hexagram, text: HexagramText): LiuyaoHexag
     ShiShen: LINE_PLACES[pairs[kind.self - 1].branch.index % 6],
     YaoCi: [text.judgement, ...text.lines].join('\n'),
     Yao: pairs.map((pair, i): LiuyaoLine => {
-      const { LiuQin, TianGan, DiZhi, NaYin } = hiddenSpirit(pair, element);
+      const { LiuQin, TianGan, DiZhi, NaYin } = signsOfLine(pair, element);
       return {
         Order: i + 1,
         Symbol: hexagram.lines[i] ? '阳爻' : '阴爻',
@@ -109,7 +109,7 @@ function linePairs(lines: Lines) {
   });
 }
 
-function hiddenSpirit(pair: Ganzhi, element: FiveElement): LiuyaoFuShen {
+function signsOfLine(pair: Ganzhi, element: FiveElement): LiuyaoFuShen {
   return {
     LiuQin: sixRelativeOf(element, pair.branch.element),
     TianGan: pair.stem.name,

@@ -3,7 +3,7 @@
  * Run: npx tsx scripts/regions/region_table.ts
  */
 import { readFileSync, writeFileSync } from 'node:fs';
-import type { RegionTable } from '../../src/people/region_data';
+import type { RegionTable } from '../../src/people/region_pick';
 
 const file = (path: string) => new URL(path, import.meta.url);
 const rows = readFileSync(file('regions.csv'), 'utf8').trim().split(/\r?\n/).slice(1);

@@ -108,6 +108,7 @@ const NoteOfRecord = observer(function NoteOfRecord({ record }: { record: ChartR
 async function reopen(saved: ChartRecord, options: OpenOptions) {
   const record = options.readOnly ? saved : withClientOfToday(saved);
   if (options.recordId) await chartRecords.readNote(options.recordId);
+  // What a closed window has left of this chart, unless it was stored at the last moment.
   const isItsNote = (work: UnsavedChart) => work.isSaved && work.record.id === record.id;
   const work = options.readOnly ? undefined : options.unsavedWork;
   const found = await work?.takeOver(isItsNote);

@@ -1,4 +1,4 @@
-import { type ComponentType, createElement, type ReactNode } from 'react';
+import { type ComponentType, createElement, type ReactElement, type ReactNode } from 'react';
 import { AudioBlockPlayer } from './audio_block';
 import { DEFAULT_HIGHLIGHT, type DivinationRecordBlock, type PostBlock, type SpecialBlock } from './blocks';
 import { backgroundStyle } from './colour_text';
@@ -64,7 +64,7 @@ interface SpecialBlockProps {
 }
 
 /** A block that isn't text, as readers and writers see it. */
-export function SpecialBlockBody({ block, recordCard: Card, readOnly }: SpecialBlockProps): ReactNode {
+export function SpecialBlockBody({ block, recordCard: Card, readOnly }: SpecialBlockProps): ReactElement {
   switch (block.kind) {
     case 'divider':
       return <hr />;

@@ -39,6 +39,7 @@ export interface Identity {
   birthDate?: LocalDateTime;
 }
 
+/** What is known of a person. A new field goes into `fromJson` and `toJson`, too, and into `PersonFormState`. */
 interface BirthRecordFields extends BirthPlace, Identity {
   id: string;
   /** The name of the person's group. */

@@ -8,8 +8,8 @@ import { Row } from '../app/ui/card';
 import { PickField } from '../app/ui/field';
 import { useScreen } from '../app/ui/use_screen';
 import type { BirthPlace } from './birth_records';
-import { type RegionCodes, RegionPick, type RegionSelection } from './region_data';
 import styles from './region_field.module.css';
+import { type RegionCodes, RegionPick, type RegionSelection } from './region_pick';
 
 interface RegionFieldProps {
   label: string;

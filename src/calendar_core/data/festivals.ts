@@ -1,4 +1,5 @@
-/** Keys are month and day; days of a leap month have no festivals. */
+// Keys are month and day; days of a leap month have no festivals. The page 节日 shows all of them, the month grid only what
+// `core/festivals.ts` takes: lunar festivals and those of the state.
 
 export const lunarFestivalTable: Readonly<Record<string, string>> = {
   '1-1': '春节',

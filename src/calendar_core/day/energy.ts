@@ -17,8 +17,9 @@ const STEM_WEIGHTS = [3, 2, 5, 4, 1, -1, -2, -3, -4, -5];
 const BRANCH_WEIGHTS = [-4, -1, 3, 2, 1, 4, 5, 3, -2, -3, -1, -5];
 
 /**
- * The energy of a moment: the weights of its pillars down to a scale. A balance of 1 counts stems fully and branches by
- * half, a balance of 0 the reverse. Year and month are those of the lunar calendar.
+ * The energy of a moment, which the page 万年天气能量 reads as heat and cold: the weights of its pillars down to a scale. A
+ * balance of 1 counts stems fully and branches by half, a balance of 0 the reverse. Year and month are those of the lunar
+ * calendar.
  */
 export function pillarScore(time: LocalDateTime, scale: TimeScale, balance: number) {
   const month = LunarDate.ofSolarDate(time.date).lunarMonth;

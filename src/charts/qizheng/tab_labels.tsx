@@ -7,16 +7,16 @@ import styles from './tabs.module.css';
 
 /** 化曜: what each body stands for, or each label with its bodies. */
 export const LabelsTab = observer(function LabelsTab({ state }: { state: QizhengChartState }) {
-  const { chart, flow, listsByLabel: pairs, toggleLabelOrder: togglePairs } = state;
+  const { chart, flow, listsByLabel, toggleLabelOrder } = state;
   return (
     <>
       <header className={styles.head}>
         <h3 className={styles.title}>天星化曜</h3>
-        <Button kind="text" aria-pressed={pairs} onClick={togglePairs}>
-          {pairs ? '按星曜排列' : '按化曜排列'}
+        <Button kind="text" aria-pressed={listsByLabel} onClick={toggleLabelOrder}>
+          {listsByLabel ? '按星曜排列' : '按化曜排列'}
         </Button>
       </header>
-      {pairs ? (
+      {listsByLabel ? (
         <ul className={styles.chips}>
           {starLabelRows(chart).map(([label, natal, passing]) => (
             <li key={label}>{flow ? `${label} ${natal}—${passing}` : `${label} ${natal}`}</li>
@@ -25,7 +25,7 @@ export const LabelsTab = observer(function LabelsTab({ state }: { state: Qizheng
       ) : (
         <BodyLabels labels={chart.birth.labels} />
       )}
-      {flow && !pairs && (
+      {flow && !listsByLabel && (
         <>
           <h3 className={styles.title} data-flow>
             流年化曜

@@ -36,7 +36,10 @@ const roomOf = (board: ZiweiBoardState, palace: Palace) => {
   );
 };
 
-/** A palace of the board: its stars hang from the top, all else stands on the bottom. */
+/**
+ * A palace of the board: its stars hang from the top, all else stands on the bottom. `palace_room.ts` has to know the height
+ * of what stands there, else stars lie over it.
+ */
 export const PalaceCell = observer(function PalaceCell({ board, palace, highlights }: PalaceProps) {
   const { index } = palace;
   const Content = { 飞星: FlyingPalace, 三合: TriadPalace, 四化: MutagenPalace }[board.drawing];

@@ -191,7 +191,8 @@ export class BlockEditorState {
     const writesOn = isInTitle || position !== placeForBlocks(this.current);
     const change = insertBlocks(this.current, blocks, position);
     if (writesOn) return this.take(change);
-    this.run((_state, dispatch) => !dispatch?.(change));
+    this.take(change);
+    this.focus();
     requestAnimationFrame(this.scrollToCaret); // pictures are drawn by now and have moved it
   }
 
@@ -204,9 +205,9 @@ export class BlockEditorState {
 
   /** To the beginning of the text. */
   focusStart() {
-    this.run((state, dispatch) => {
-      return toStart(state, dispatch) || !dispatch?.(state.tr.setSelection(Selection.atStart(state.doc)));
-    });
+    const { tr, doc } = this.current;
+    if (!toStart(this.current, this.take)) this.take(tr.setSelection(Selection.atStart(doc)));
+    this.focus();
   }
 
   /** A tap below the text goes on in an empty paragraph at the end. */

@@ -37,6 +37,7 @@ export interface LuckPeriods {
 
 const DECADES = Array.from({ length: 12 }, (_, index) => index);
 const YEAR_DAYS = 365.2422;
+const HALF_YEAR_SECONDS = 15778463;
 const STEM_PAIRS = ['甲、己', '乙、庚', '丙、辛', '丁、壬', '戊、癸'];
 
 interface LuckRequest {
@@ -71,7 +72,7 @@ export function computeLuckPeriods(request: LuckRequest): LuckPeriods {
     startDateText: start.secondText,
     currentDecade: elapsed <= 0 ? '小运' : elapsed >= 120 ? '超出' : decades[Math.floor(elapsed / 10)].ganzhi,
     handoverText: `逢${STEM_PAIRS[startPillar.stem.index % 5]}年${handover}`,
-    secondHandoverText: `逢${daysAfterJie(start.plusSeconds(15778463), qiMethod)}`,
+    secondHandoverText: `逢${daysAfterJie(start.plusSeconds(HALF_YEAR_SECONDS), qiMethod)}`,
   };
 }
 
@@ -98,6 +99,7 @@ export function childhoodLimit({ settings, birth, system, life }: ChildhoodFacts
   const width = system.palaceWidths[palaceIndex(life.palace)];
   const years = childYears(settings, birth.bodies[0].longitude) + (10 * life.palaceDegree) / width;
   const { utDays } = birth.ephemeris.moment;
+  // The clock of China is a third of a day ahead, and the limit counts as over on the day after.
   const end = utDays + 1 / 3 + yearCorrectionDays(utDays) + years * YEAR_DAYS + 1;
   return { length: formatYearsMonthsDays(years), end: dateTimeText(end) };
 }

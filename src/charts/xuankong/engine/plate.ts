@@ -66,8 +66,9 @@ function parseShanXiang(text: string) {
 const palaceOf = (mountain?: Mountain) => LUO_SHU.indexOf(mountain?.luoShu ?? 5);
 
 /**
- * The period's star in the palace of a mountain goes to the centre. Around it the others rise or fall: as the mountain
- * that has the same place in the trigram of the star is yang or yin, and for 五, which has no trigram, the mountain itself.
+ * The stars that a mountain brings. The period's star in its palace goes to the centre. The others rise from there if, in
+ * the trigram of that star, the mountain with the same place (`yuanLong`) is yang, and fall if it is yin. 五 has no trigram:
+ * there the mountain itself decides.
  */
 function flyMountainStars(star: number, mountain: Mountain | undefined, usesReplacement: boolean) {
   const centre = usesReplacement ? (counterpartOf(star, mountain)?.replacement ?? star) : star;

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { Loaded } from '../app/net/loaded';
-import { RegionPick, type RegionTable } from './region_data';
+import { RegionPick, type RegionTable } from './region_pick';
 
 const table: RegionTable = JSON.parse(readFileSync(new URL('data/regions.json', import.meta.url), 'utf8'));
 
