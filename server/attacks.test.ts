@@ -1,5 +1,9 @@
+import { pbkdf2Sync } from 'node:crypto';
 import { connect } from 'node:net';
+import { setImmediate as nextRound } from 'node:timers/promises';
+import { Hono } from 'hono';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { inLanes } from './lanes';
 import { startBackend } from './test_server';
 
 type Backend = Awaited<ReturnType<typeof startBackend>>;
@@ -62,4 +66,23 @@ Authorization: Bearer ${access_token}\r\n\r\n`,
   expect((await ask('GET', '/user/profile', undefined, access_token)).code).toBe(0);
   expect(answered).toBeLessThan(900);
   flood.destroy();
+});
+
+test('a network has few requests worked on at once, also where the server takes long for each', async () => {
+  let [inside, most] = [0, 0];
+  let last = Promise.resolve();
+  async function work() {
+    pbkdf2Sync('', '', 50_000, 64, 'sha512');
+    for (let round = 0; round < 3; round++) await nextRound();
+  }
+  const application = new Hono();
+  application.use(inLanes(() => '198.51.100.1')).get('*', async (c) => {
+    most = Math.max(most, ++inside);
+    last = last.then(work); // as the database does one thing after another
+    await last;
+    inside--;
+    return c.text('');
+  });
+  await Promise.all(Array.from({ length: 150 }, () => application.request('/')));
+  expect(most).toBeLessThan(50);
 });

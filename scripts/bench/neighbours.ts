@@ -158,7 +158,7 @@ const publishNonsense = () => ask('POST', `/api/content/post/${id}/publish`, { t
 const textOfPost = `/files/content/content/post/${id}/published/1/content.json`;
 
 async function readOften(path: string) {
-  const headers = { Authorization: `Bearer ${own}`, 'X-Forwarded-For': '198.51.100.4' };
+  const headers = { Authorization: `Bearer ${own}`, 'X-Forwarded-For': '198.51.100.4', Connection: 'close' };
   await many(1000, async () => (await fetch(url + path, { headers })).arrayBuffer());
 }
 
