@@ -39,6 +39,7 @@ export function relayAnswer(
     async pull(control) {
       const { done, piece, failure } = await next();
       hasWords = !!(answer.read(piece) + (done ? answer.read() : '')).trim() || hasWords;
+      // What follows the end or a fault is still passed on, but no longer judged.
       if (!isOver && (done || answer.hasEnded || answer.fault)) {
         isOver = true;
         if (!answer.hasEnded || !hasWords)

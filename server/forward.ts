@@ -31,7 +31,7 @@ export function forwarding(behindProxy?: boolean) {
 
   const to = (host: string) => (c: Context) => forward(c, host, new URL(c.req.url).pathname);
 
-  /** Without the first part of the path, which only names the host here. */
+  /** To a host, without the first part of the path, which only names it here. */
   const below = (host: string) => (c: Context) => forward(c, host, new URL(c.req.url).pathname.replace(/^\/[^/]*/, ''));
 
   /** To the host of files, which knows no tokens, and refuses a request that brings one. */

@@ -30,7 +30,7 @@ export async function emptyPost(database: Database, id: string) {
   await removeComments(database, sql`post_id = ${id}`);
 }
 
-/** With their answers and likes, which would else go in one step. */
+/** Removes comments after their answers and likes, which would else go with them in one step. */
 async function removeComments(database: Database, which: RawBuilder<boolean>) {
   for (;;) {
     const some = await sql<{ id: number }>`SELECT id FROM comments WHERE ${which} LIMIT ${AT_ONCE}`.execute(database);

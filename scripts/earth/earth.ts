@@ -11,7 +11,7 @@ interface Topology {
   objects: { land: { geometries: { arcs: number[][][] }[] } };
 }
 
-/** Of the Earth in the units of the outlines. */
+/** The radius of the Earth in the units of the outlines. */
 const RADIUS = 1000;
 const { transform, arcs, objects }: Topology = JSON.parse(readFileSync(new URL('land.json', import.meta.url), 'utf8'));
 

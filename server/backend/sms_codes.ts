@@ -64,9 +64,10 @@ export class SmsCodes {
     const isWithinLimits = await this.countTry(phone, asker, !!right);
     const earlier = await this.takeEarlier(key, asker);
     if (!right) throw new Refusal(29, '验证码错误，请检查后重试');
-    const again = { used_by: nameOf(asker) };
+    const again = { used_by: nameOf(asker) }; // a right code earns another try
     if (earlier) await this.codes(earlier).set(again).execute();
-    if (isWithinLimits || (earlier && (earlier.number !== right.number || right === sent[0]))) return right;
+    const isConfirmed = earlier && (earlier.number !== right.number || right === sent[0]);
+    if (isWithinLimits || isConfirmed) return right;
     if (!(await this.mark(right, asker))) throw used();
     await this.sendNext(phone, purpose, sent[0]);
     throw new Refusal(...LIMITS.tryCode.refusal);

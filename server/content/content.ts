@@ -84,7 +84,7 @@ export function contentFiles({ database, visitors }: ContentParts) {
   return routes;
 }
 
-/** What is on its way out is a post, too. */
+/** The types of drafts behind an address: a post that is being published has a hidden draft. */
 const typesOf = (type: string) => (type === 'post' ? [type, RESERVED] : [type]);
 
 const JSON_HEADERS = {

@@ -7,7 +7,7 @@ import { Loaded } from '../app/net/loaded';
 import { confirmDialog } from '../app/shell/dialogs';
 import { WhenFetched } from '../app/shell/late';
 import { openPage } from '../app/shell/open';
-import { goOnWithEach } from '../app/shell/unsaved';
+import { goOnWithEach, type UnsavedWork } from '../app/shell/unsaved';
 import { Card } from '../app/ui/card';
 import { ToastService } from '../app/ui/toast';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
@@ -105,15 +105,18 @@ const NoteOfRecord = observer(function NoteOfRecord({ record }: { record: ChartR
   );
 });
 
+/** What a closed window has left of a saved chart, unless it was stored at the last moment. */
+async function leftOf({ id }: ChartRecord, work?: UnsavedWork<UnsavedChart>) {
+  const left = await work?.takeOver(({ isSaved, record }) => isSaved && record.id === id);
+  if (!left || !(await isStored(left))) return left;
+  await work?.forget();
+  return undefined;
+}
+
 async function reopen(saved: ChartRecord, options: OpenOptions) {
   const record = options.readOnly ? saved : withClientOfToday(saved);
   if (options.recordId) await chartRecords.readNote(options.recordId);
-  // What a closed window has left of this chart, unless it was stored at the last moment.
-  const isItsNote = (work: UnsavedChart) => work.isSaved && work.record.id === record.id;
-  const work = options.readOnly ? undefined : options.unsavedWork;
-  const found = await work?.takeOver(isItsNote);
-  if (found && (await isStored(found))) await work?.forget();
-  const left = work?.left;
+  const left = options.readOnly ? undefined : await leftOf(record, options.unsavedWork);
   const method = await methodOf(record.shuShuType).code.get();
   try {
     const { input, chart } = await method.fromRecord(record);

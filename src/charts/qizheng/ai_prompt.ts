@@ -35,7 +35,7 @@ export function qizhengAiPrompt(state: QizhengChartState, record: ChartRecord) {
   ]);
 }
 
-/** Of the first tab; the rest of it stands in the record or has a line of its own. */
+/** What the consultant is told of the first tab; the rest of it stands in the record or has a line of its own. */
 const TOLD_FACTS = ['节气', '农历', '虚实', '童限'];
 
 const bodyLines = (moment: ChartMoment, marks?: readonly (readonly string[])[]) =>

@@ -8,7 +8,7 @@ import { WheelFrame } from './wheel_frame';
 export interface WheelRequest {
   chart: QizhengChart;
   owner: { gender: string; city?: string; latitude?: number; longitude?: number };
-  /** With the bodies and shensha of the second moment. */
+  /** Whether the wheel also shows the bodies and shensha of the second moment. */
   flow: boolean;
   /** The branch that the names of the palaces begin at. */
   turnedPalace?: number;
