@@ -65,8 +65,7 @@ test.runIf(usesPostgres)('a copy of the server whose clock is wrong goes by that
   const wrong = vi.spyOn(Date, 'now').mockImplementation(() => right() + 5 * 3_600_000);
   const database = await openDatabase({ dataFolder: '', databaseUrl: await freshDatabase(process.env.TEST_POSTGRES) });
   expect(Math.abs(present() - right())).toBeLessThan(60_000);
-  wrong.mockRestore();
-  await database.followClock();
+  wrong.mockRestore(); // somebody puts it right
   expect(Math.abs(present() - right())).toBeLessThan(60_000);
   await database.destroy();
 });
