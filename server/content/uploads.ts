@@ -156,7 +156,7 @@ async function readForm(incoming: IncomingMessage, take: (file: Readable) => Pro
     let file: Readable | undefined;
     form.on('file', (_name, stream) => {
       file = stream;
-      let fault: Error | undefined;
+      let fault: Error | undefined; // of the stream itself, which `take` hands on with its own
       stream.on('error', (error) => {
         fault = error;
       });

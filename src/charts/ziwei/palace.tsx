@@ -21,6 +21,7 @@ interface PalaceProps {
   highlights?: boolean;
 }
 
+/** How `palace_room.ts` lays a palace out. It counts what the components below show: change both together. */
 const roomOf = (board: ZiweiBoardState, palace: Palace) => {
   const { drawing, path } = board;
   return layOutPalace(
@@ -36,10 +37,7 @@ const roomOf = (board: ZiweiBoardState, palace: Palace) => {
   );
 };
 
-/**
- * A palace of the board: its stars hang from the top, all else stands on the bottom. `palace_room.ts` has to know the height
- * of what stands there, else stars lie over it.
- */
+/** A palace of the board: its stars hang from the top, all else stands on the bottom. */
 export const PalaceCell = observer(function PalaceCell({ board, palace, highlights }: PalaceProps) {
   const { index } = palace;
   const Content = { 飞星: FlyingPalace, 三合: TriadPalace, 四化: MutagenPalace }[board.drawing];
