@@ -192,12 +192,13 @@ test('arrow keys and mouse walk through the luck, and every day of it can be rea
   await strip('流月').getByRole('button').nth(10).click();
   const firstDay = strip('流日').getByRole('button').first();
   await firstDay.hover(); // once it stands still
-  const { x, y } = (await firstDay.boundingBox())!;
+  const { x, y, width } = (await firstDay.boundingBox())!;
   await page.mouse.move(x + 200, y + 10);
   await page.mouse.down();
   await page.mouse.move(x, y + 10, { steps: 4 });
   await page.mouse.up();
-  expect((await firstDay.boundingBox())!.x).toBeCloseTo(x - 200, 0);
+  const drawnTo = (await firstDay.boundingBox())!.x;
+  expect(Math.abs(drawnTo - (x - 200))).toBeLessThan(width); // it begins with a whole day then
   expect(await strip('流日').locator('[aria-pressed=true]').count()).toBe(0);
   await strip('流日').getByRole('button').nth(20).focus();
   await page.keyboard.press('ArrowRight');

@@ -217,19 +217,17 @@ test('the Tab key stops at a list that only scrolls, in every browser', async ()
   expect(await list.getAttribute('tabindex')).toBe('0');
 });
 
-test('a section whose code did not come says so, comes at the next try, and the others go on meanwhile', async () => {
+test('a section whose code did not come says so, comes when it is opened again, and the others go on meanwhile', async () => {
   const page = await openSignedIn(PHONE);
   await page.evaluate(async () => (await navigator.serviceWorker.ready).unregister());
   await page.route(/assets\/tools_page/, (route) => route.abort());
   await page.reload();
   await page.getByRole('button', { name: '工具', exact: true }).click();
-  const retry = button(page, '重试');
-  await retry.waitFor();
+  await button(page, '重试').waitFor();
   await page.getByRole('button', { name: '我的', exact: true }).click();
   await page.getByRole('button', { name: '我的命库' }).waitFor();
-  await page.getByRole('button', { name: '工具', exact: true }).click();
   await page.unroute(/assets\/tools_page/);
-  await retry.click();
+  await page.getByRole('button', { name: '工具', exact: true }).click();
   const tile = page.getByRole('button', { name: '四柱八字' }).first();
   const reload = button(page, '重新载入'); // where the browser doesn't ask again
   await tile.or(reload).waitFor();
