@@ -136,3 +136,22 @@ test('the page leads to a new comment, however far below those stands that other
     });
   await expect.poll(isInSight).toBe(true);
 });
+
+test('who publishes from far down in the community sees the new post, also where the browser tells late of scrolling', async () => {
+  const page = await openSignedIn(PHONE);
+  for (let i = 1; i <= 20; i++) await publish(page, `旧帖${i}`, '云卷云舒');
+  await button(page, '社区').click();
+  await button(page, '旧帖20').hover();
+  await page.mouse.wheel(0, 1500);
+  await button(page, '旧帖8').hover();
+  await page.evaluate(() => addEventListener('scroll', (event) => event.isTrusted && event.stopPropagation(), true));
+  await button(page, '发帖').click();
+  await page.getByRole('textbox', { name: '标题' }).fill('新帖');
+  await page.getByRole('textbox', { name: '正文' }).fill('去留无意');
+  await button(page, '发布').click();
+  await button(page, '卦例').click();
+  await button(page, '发布').click();
+  await page.getByText('发布成功').waitFor();
+  const top = () => button(page, '新帖').evaluate((post) => post.getBoundingClientRect().top);
+  await expect.poll(top).toBeGreaterThan(0);
+});

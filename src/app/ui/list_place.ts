@@ -41,3 +41,12 @@ export function scrollerOf(element: HTMLElement): HTMLElement {
   while (parent.parentElement && !/auto|scroll/.test(getComputedStyle(parent).overflowY)) parent = parent.parentElement;
   return parent;
 }
+
+/**
+ * Shows from its top what scrolls. A busy browser tells of that late, and a long list that measures new rows meanwhile
+ * would scroll back to where it was: so it is told before.
+ */
+export function showTop(scroller: Element) {
+  scroller.scrollTo(0, 0);
+  queueMicrotask(() => scroller.dispatchEvent(new Event('scroll')));
+}
