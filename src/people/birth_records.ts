@@ -205,12 +205,14 @@ export class BirthRecordStore {
     return people.get(identity.id ?? '') ?? people.get(identityKey(identity));
   }
 
-  /** The name, and the year or day of birth where somebody else of the library has it. */
+  /** The name, and as much of the birth as tells them from others in the library who have it. */
   labelOf({ id, name, birthDate }: Identity): string {
     const namesakes = this.loadAll().filter((one) => one.name === name && one.id !== id);
     if (!namesakes.length || !birthDate) return name;
-    const isYearShared = namesakes.some((one) => one.birthDate?.year === birthDate.year);
-    return `${name}（${isYearShared ? birthDate.dateText : birthDate.year}）`;
+    const texts = (birth?: LocalDateTime) => [String(birth?.year), birth?.dateText, birth?.minuteText];
+    const others = namesakes.flatMap((one) => texts(one.birthDate));
+    const own = texts(birthDate);
+    return `${name}（${own.find((text) => !others.includes(text)) ?? birthDate.dateText}）`;
   }
 
   /** A person with a new id comes first; a known one is replaced in place. */

@@ -58,14 +58,14 @@ export const OwnerInputPage = observer(function OwnerInputPage(props: OwnerInput
   );
 });
 
-const askWhoIsMeant = ({ name, gender, birthDate }: BirthRecord) =>
-  pickOption(`命库中已有${name}`, [
-    {
-      value: 'known person' as const,
+const askWhoIsMeant = (known: readonly BirthRecord[]) =>
+  pickOption<BirthRecord | 'somebody else'>(`命库中已有${known[0].name}`, [
+    ...known.map((person) => ({
+      value: person,
       label: '更正出生资料',
-      hint: `命库中为${gender}，${birthDate?.secondText ?? '没有出生时间'}`,
-    },
-    { value: 'somebody else' as const, label: '另存一人', hint: '同名的另一位' },
+      hint: `命库中为${person.gender}，${person.birthDate?.secondText ?? '没有出生时间'}`,
+    })),
+    { value: 'somebody else', label: '另存一人', hint: '同名的另一位' },
   ]);
 
 const ModeSwitch = observer(function ModeSwitch({ section }: { section: ChartOwnerSection }) {

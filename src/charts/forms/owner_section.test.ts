@@ -99,15 +99,18 @@ test('a client of the library who is typed with another hour is corrected or som
   section.pickPerson(client);
   section.set('saveToLibrary', true);
   const hours = () => birthRecords.loadAll().flatMap(({ name, birthDate }) => (name === '沈月' ? birthDate?.hour : []));
-  const chart = async (hour: number, answer?: 'known person' | 'somebody else') => {
+  const chart = async (hour: number, answer?: 'somebody else' | number) => {
     section.set('birthTime', LocalDateTime.of(1988, 3, 4, hour));
-    const owner = await section.confirmOwner(async () => answer);
+    const owner = await section.confirmOwner(async (known) => (typeof answer === 'number' ? known[answer] : answer));
     return [owner?.birthTime.hour, ...hours()];
   };
   expect(await chart(13)).toEqual([undefined, 12]);
-  expect(await chart(13, 'known person')).toEqual([13, 13]);
+  expect(await chart(13, 0)).toEqual([13, 13]);
   expect(section.person.id).toBe('沈');
   expect(await chart(14)).toEqual([14, 14]); // the answer holds for the next hour, too
   section.set('name', '沈月');
   expect(await chart(15, 'somebody else')).toEqual([15, 15, 14]);
+  section.set('name', '沈月'); // two of one day: either can be corrected
+  expect(await chart(16, 1)).toEqual([16, 15, 16]);
+  expect(birthRecords.loadAll().map((one) => birthRecords.labelOf(one))).toContain('沈月（1988-03-04 16:00）');
 });

@@ -26,8 +26,8 @@ interface TypedPerson extends JsonObject {
   isPlaceOfLast?: boolean;
 }
 
-/** Asks whether somebody whom the library has with another birth is meant; nothing when the user goes back. */
-export type AskWhoIsMeant = (known: BirthRecord) => Promise<'known person' | 'somebody else' | undefined>;
+/** Asks who of those whom the library has with another birth is meant; yields nothing when the user goes back. */
+export type AskWhoIsMeant = (known: readonly BirthRecord[]) => Promise<BirthRecord | 'somebody else' | undefined>;
 
 /** The part of an input page that says who the chart is for: a person typed in, or one of the library. */
 export class ChartOwnerSection {
@@ -144,9 +144,9 @@ export class ChartOwnerSection {
         return undefined;
       }
       const known = this.knownWithOtherBirth;
-      const answer = known && (await askWhoIsMeant(known));
-      if (known && !answer) return undefined;
-      await this.saveOwnerToLibrary(answer === 'known person' ? known : undefined);
+      const answer = known.length ? await askWhoIsMeant(known) : 'somebody else';
+      if (!answer) return undefined;
+      await this.saveOwnerToLibrary(answer === 'somebody else' ? undefined : answer);
       return this.typedOwner;
     }
     return owner;
@@ -189,9 +189,8 @@ export class ChartOwnerSection {
 
   /** Who may be meant, although the library has another birth of theirs. */
   private get knownWithOtherBirth() {
-    if (this.knownWithSameBirth.length || this.storedWithOtherHour) return undefined;
-    const isPicked = ({ id }: BirthRecord) => id === this.picked?.id;
-    return this.namesakes.find(isPicked) ?? this.namesakes.find((one) => isSameDay(one.birthDate, this.birthTime));
+    if (this.knownWithSameBirth.length || this.storedWithOtherHour) return [];
+    return this.namesakes.filter(({ id, birthDate }) => id === this.picked?.id || isSameDay(birthDate, this.birthTime));
   }
 
   /** Adds the typed person, or corrects one whom the library has; a failure doesn't stop the chart. */
