@@ -3,8 +3,8 @@ let origin: number | undefined;
 
 /**
  * What the server dates by, in milliseconds. Copies of it that share a PostgreSQL database go by the clock of that, so
- * that one on a machine whose clock is wrong, or is put right, neither ends sessions nor opens limits. What only lasts a while is measured
- * by `performance.now`, which nobody sets.
+ * that one on a machine whose clock is wrong, or is put right, neither ends sessions nor opens limits. What only lasts a
+ * while is measured by `performance.now`, which nobody sets.
  */
 export const present = () => (origin === undefined ? Date.now() : Math.floor(origin + performance.now()));
 
