@@ -37,7 +37,7 @@ export const PostSearchPage = observer(function PostSearchPage() {
     </form>
   );
   return (
-    <Page title="搜索" header={form}>
+    <Page {...(isWide ? { title: '搜索', header: form } : { name: '搜索', title: form })}>
       {results ? (
         <>
           {results.posts.length > 0 && <p className={styles.count}>{state.countText}</p>}

@@ -9,7 +9,7 @@ import { pages } from './pages';
 interface PageProps {
   /** Shown in the bar; without one the title that the page was opened with. */
   title?: ReactNode;
-  /** Read aloud as the title of a page whose tabs stand in place of a bar. */
+  /** Read aloud as the title of a page that shows none: tabs stand in place of its bar, or a field in the bar. */
   name?: string;
   /** Buttons at the right end of the bar. */
   actions?: ReactNode;
@@ -77,7 +77,7 @@ export function Page(props: PageProps) {
       {(layer || shownTitle) && (
         <header className={styles.bar} data-width={width}>
           <div className={styles.side}>{layer && <BackButton />}</div>
-          <h1 className={styles.title}>{shownTitle}</h1>
+          {name ? <div className={styles.field}>{title}</div> : <h1 className={styles.title}>{shownTitle}</h1>}
           <div className={styles.side}>{actions}</div>
         </header>
       )}
