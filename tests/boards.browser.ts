@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
 import { storedPerson } from '../scripts/trial/samples';
-import { choose, openSection } from './chart_form';
+import { choose, enterMatter, openSection } from './chart_form';
 import { button, DESKTOP, goBack, openSignedIn, PHONE } from './harness';
 
 const WINDOWS = [
@@ -40,6 +40,7 @@ interface Chart {
   /** The height from which on there is room for all of it. */
   from?: number;
   owner?: string;
+  matter?: string;
   /** A choice in its form. */
   way?: [label: string, value: string];
   /** Steps that fill its board or show another one. */
@@ -75,7 +76,12 @@ const CHARTS: Chart[] = [
   { method: '奇门遁甲', owner: '乙女士', tells: ['腾蛇', '阳遁一局', '值符:', '值使:'] },
   { method: '奇门遁甲', owner: '乙女士', way: ['排盘类型', '飞盘'] },
   { method: '大六壬', owner: '乙女士', tells: ['官', '勾', '本命', '行年', '月将'] },
-  { method: '六爻', way: ['起卦方式', '时间'], tells: ['泽天夬', '泽风大过', '节气', '卦身', '世身'] },
+  {
+    method: '六爻',
+    matter: '问合同能不能在春节之前签下来，款项什么时候到账',
+    way: ['起卦方式', '时间'],
+    tells: ['泽天夬', '泽风大过', '节气', '卦身', '世身'],
+  },
   { method: '梅花易数', way: ['起卦方式', '时间'], tells: ['本', '泽天夬', '策', '轨'] },
   { method: '玄空飞星', tells: ['午向', '子山', '2024年12月26日'] },
   { method: '八宅', owner: '乙女士', tells: ['东南', '西北', '命卦：', '宅卦：'] },
@@ -92,11 +98,12 @@ beforeAll(async () => {
 test.each(CHARTS)(
   '$method opens with its answer in sight, and covers and cuts off nothing, whatever the window',
   async (chart) => {
-    const { method, owner, way, tells = [], from = 360, views = [] } = chart;
+    const { method, owner, matter, way, tells = [], from = 360, views = [] } = chart;
     await openSection(page, '工具');
     await page.getByText(method, { exact: true }).click();
     await button(page, START).waitFor();
     if (owner) await pick(page, owner);
+    if (matter) await enterMatter(page, matter);
     if (way) await choose(page, ...way);
     await button(page, START).click();
     await page.getByRole('tab', { name: '笔记' }).waitFor();
@@ -199,6 +206,10 @@ async function findFaults(firstLook: string[]) {
   for (const sought of firstLook)
     if (!texts.some(({ text, element, range }) => text.startsWith(sought) && !hiddenBy(element, range)))
       faults.push(`${sought} isn't in sight when the chart opens`);
+  const edge = chart.getBoundingClientRect().top;
+  for (const { text, element, range } of firstLook.length > 0 ? texts : [])
+    if (linesOf(element, range).some(({ top, bottom }) => top < edge - 1 && bottom > edge + 1))
+      faults.push(`${text} is cut through by the bar when the chart opens`);
   for (const [i, one] of texts.entries())
     for (const other of texts.slice(i + 1))
       if (one.element !== other.element && one.lines.some((a) => other.lines.some((b) => overlap(a, b))))
