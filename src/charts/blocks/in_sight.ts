@@ -6,6 +6,8 @@ import { scrollBehavior } from '../../app/ui/calm';
 const GLANCE = 160;
 /** Kept free above what is brought into sight. */
 const MARGIN = 8;
+/** Stands so far below some texts. */
+const UNDERLINE = 4;
 
 /** The page that an element scrolls with, and where nothing lies over it: below the bar, above a phone's floating tabs. */
 function clearPartAround(element: HTMLElement) {
@@ -40,7 +42,8 @@ function restOfLine(board: HTMLElement, page: HTMLElement, scrolled: number) {
   for (let text = texts.nextNode(); text; text = texts.nextNode()) {
     if (board.contains(text) || getComputedStyle(text.parentElement!).clipPath !== 'none') continue; // for ears only
     range.selectNodeContents(text);
-    for (const { top, bottom } of range.getClientRects()) if (top < edge) rest = Math.max(rest, bottom - edge);
+    for (const { top, bottom } of range.getClientRects())
+      if (top < edge) rest = Math.max(rest, bottom + UNDERLINE - edge);
   }
   return rest;
 }
