@@ -229,7 +229,7 @@ export class ChartFormState<C extends object> {
     const bringBack = this.dropLastQuestion();
     if (asked.isUsed) this.asked = presentTime();
     const isTimeTold = (asked.isChosen || !owner) && asked.time.minuteText !== this.time.minuteText;
-    const told = [bringBack && '已清除上一卦的事项', isTimeTold && '时间已改为现在'].filter(Boolean);
+    const told = [bringBack && '已清除上一卦的内容', isTimeTold && '时间已改为现在'].filter(Boolean);
     const run = () => {
       bringBack?.();
       if (isTimeTold) runInAction(() => (this.asked = { ...asked, isUsed: false }));
