@@ -225,6 +225,9 @@ test('a swipe to the right on the first tab of a phone goes nowhere', async () =
   await button(page, '排盘').click();
   await page.getByRole('tab', { name: '解读' }).click();
   await page.getByRole('heading', { name: '阴阳五行基础理论' }).click();
+  const strip = page.locator('[data-page]').first().locator('..');
+  await strip.evaluate((element) => element.scrollTo({ left: 300, behavior: 'instant' })); // as browsers do by themselves
+  await expect.poll(() => strip.evaluate(({ scrollLeft }) => scrollLeft)).toBe(0);
   await touch(page, 'touchStart', { x: 60, y: 500 });
   for (let x = 80; x <= 340; x += 20) {
     await touch(page, 'touchMove', { x, y: 500 });

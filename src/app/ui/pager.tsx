@@ -2,6 +2,9 @@ import { type ReactNode, useCallback, useLayoutEffect, useRef, useState } from '
 import { scrollBehavior } from './calm';
 import styles from './pager.module.css';
 
+/** In milliseconds without another step. */
+const AT_REST = 200;
+
 interface PagerProps {
   shown: number;
   /** The finger has turned to another page. */
@@ -44,8 +47,16 @@ export function Pager({ shown, onTurn, turnable, children }: PagerProps) {
     moveTo(scrollBehavior());
   }, [shown, moveTo]);
 
+  const rest = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useLayoutEffect(() => () => clearTimeout(rest.current), []);
+
   const follow = () => {
-    if (!byHand.current) return;
+    clearTimeout(rest.current);
+    // What browsers move themselves, as to show what was found or focused, would end on a page that isn't built.
+    if (!byHand.current) rest.current = setTimeout(() => byHand.current || moveTo('instant'), AT_REST);
+    else followHand();
+  };
+  const followHand = () => {
     const { scrollLeft, clientWidth } = strip.current!;
     const position = scrollLeft / clientWidth;
     const nearest = Math.round(position);
