@@ -60,10 +60,10 @@ test('a drawn strip chooses nothing, and a note and a post are there again after
   await page.type('命主姓名', '李明');
   await page.press(/^(开始分析|排盘)$/);
   await page.see(/^大运/);
-  await page.draw(/13岁/, -16);
-  expect(await page.isChosen(/13岁/)).toBe(false);
-  await page.press(/13岁/);
-  expect(await page.isChosen(/13岁/)).toBe(true);
+  await page.draw(/惊蛰/, -16);
+  expect(await page.isChosen(/惊蛰/)).toBe(false);
+  await page.press(/惊蛰/);
+  expect(await page.isChosen(/惊蛰/)).toBe(true);
   await page.press('笔记');
   await page.type('正文', '日主偏弱');
   await page.press('保存卦象');
