@@ -38,8 +38,8 @@ export function drawsInVain(): boolean {
 }
 
 /**
- * A JPEG of at most 1200 pixels' width, or the picture in its own size where nothing can be drawn. One at a time: each takes the
- * memory of the whole picture.
+ * A JPEG of at most 1200 pixels' width, or the picture in its own size where nothing can be drawn. One at a time: each
+ * takes the memory of the whole picture.
  */
 export function scaledPicture(file: Blob, size?: PictureSize): Promise<Blob> {
   if (drawsInVain()) return withoutNotes(file);
