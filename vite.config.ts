@@ -56,7 +56,7 @@ export default defineConfig({
     // A busy machine is slow, not wrong.
     testTimeout: 300_000,
     hookTimeout: 120_000,
-    expect: { poll: { timeout: 15_000 } },
+    expect: { poll: { timeout: 90_000 } },
     projects: testProjects.map((test) => ({ extends: true, test: { ...test, exclude: ['node_modules', 'dist'] } })),
   },
 });

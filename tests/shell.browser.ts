@@ -141,7 +141,7 @@ test('files that were given up to make room come back, so that the application s
     for (const name of await caches.keys()) await caches.delete(name);
   });
   await page.reload();
-  await expect.poll(keptFiles, { timeout: 90_000 }).toBe(all);
+  await expect.poll(keptFiles).toBe(all);
   await page.context().setOffline(true);
   await page.reload();
   await button(page, '同意').click();
@@ -165,7 +165,7 @@ test('an update drops the kept fonts and pictures of older versions, and only th
       const found = await Promise.all(files.map((file) => caches.match(file)));
       return files.filter((_, index) => found[index]);
     }, kept);
-  await expect.poll(left, { timeout: 90_000 }).toEqual([`/${font}`]); // all files of the version come first
+  await expect.poll(left).toEqual([`/${font}`]); // all files of the version come first
 });
 
 test('the keyboard goes into an opened page, back to where it was opened, and on from what is deleted', async () => {
