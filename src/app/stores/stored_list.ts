@@ -1,7 +1,8 @@
 import { type JsonObject, objectOf } from '../json';
 import { log } from '../log';
 import { storageFailureText } from './device_space';
-import { type PreferenceStore, preferences } from './preferences';
+import type { StoredValues } from './preference_storage';
+import { listOf, type PreferenceStore, preferences } from './preferences';
 import { recordJson } from './record_json';
 
 /** A stored text and what it reads as; a damaged text has no entry. */
@@ -51,7 +52,7 @@ export class StoredList<T extends { id: string }> {
   async change(next: (entries: T[]) => T[]): Promise<boolean> {
     this.failure = undefined;
     try {
-      await this.store.changeList(this.key, (texts) => this.changed(texts, next));
+      await this.store.changeTogether((values) => this.changeWithin(values, next));
       return true;
     } catch (error) {
       this.failure = error;
@@ -60,13 +61,18 @@ export class StoredList<T extends { id: string }> {
     }
   }
 
-  entriesIn = (texts: string[]) => this.reading(texts).entries;
+  /** Changes the entries in a step that changes other values, too. Yields the texts that are stored then. */
+  async changeWithin(values: StoredValues, next: (entries: T[]) => T[]): Promise<string[]> {
+    const before = this.reading(listOf(await values.get(this.key)));
+    const entries = next(before.entries);
+    const texts = entries === before.entries ? before.texts : this.textsOf(entries, before);
+    values.put(this.key, texts);
+    return texts;
+  }
 
-  /** The texts with other entries, damaged ones where they are. */
-  changed(texts: string[], next: (entries: T[]) => T[]): string[] {
-    const before = this.reading(texts);
-    const after = next(before.entries);
-    return after === before.entries ? texts : this.textsOf(after, before);
+  /** The entries as such a step finds them. */
+  async entriesAmong(values: StoredValues): Promise<T[]> {
+    return this.reading(listOf(await values.get(this.key))).entries;
   }
 
   /** Why the last change was not kept, where the user can do something about it. */
