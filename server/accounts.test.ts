@@ -62,6 +62,33 @@ test('a code signs in once, another is sent after a minute, and who guesses keep
   expect((await login(code)).code).toBe(12);
 });
 
+test('when an answer gets lost, the same attempt gets through again, and no other does with its code', async () => {
+  const [phone, next] = ['13800138023', '13800138024'];
+  const { access_token: token } = await backend.signIn(phone);
+  const codesOf = async (path: string, body: object, attempts: (string | undefined)[]) => {
+    const codes: number[] = [];
+    for (const attempt of attempts) codes.push((await backend.ask('POST', path, { ...body, attempt }, token)).code);
+    return codes;
+  };
+  await askForResetCode(phone);
+  const reset = { phone, sms_code: backend.codeFor(phone), ...passwords('xuanji') };
+  expect(await codesOf('/user/password/forgot/reset', reset, ['a', 'a', 'b', undefined])).toEqual([0, 0, 12, 12]);
+  const change = { old_password: 'xuanji', ...passwords('wenchang') };
+  expect(await codesOf('/user/password/reset', change, ['a', 'a'])).toEqual([0, 0]);
+
+  await backend.ask('POST', '/user/phone/rebind/send-origin-code', { origin_phone: phone }, token);
+  const rebind = { origin_phone: phone, origin_code: backend.codeFor(phone), target_phone: next };
+  await backend.ask('POST', '/user/phone/rebind/send-target-code', rebind, token);
+  const confirm = { target_phone: next, target_code: backend.codeFor(next) };
+  expect(await codesOf('/user/phone/rebind/confirm', confirm, ['a', 'a', 'b', undefined])).toEqual([0, 0, 12, 12]);
+
+  const register = { login_type: 'password', phone, password: 'Abcdefg1-' };
+  await backend.ask('POST', '/user/login', register);
+  const body = { ...register, code: backend.codeFor(phone), attempt: 'a' };
+  const atOnce = await Promise.all([1, 2].map(() => backend.ask('POST', '/user/login', body)));
+  expect(atOnce.map(({ code }) => code)).toEqual([0, 0]); // browsers send again by themselves
+});
+
 test('copies of the server that share a database know the codes and sessions of each other', async () => {
   const { dataFolder, databaseUrl } = backend;
   const copy = await startBackend({ dataFolder, databaseUrl, behindProxy: true });

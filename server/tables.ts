@@ -69,7 +69,7 @@ interface SmsCodeTable {
   number: number;
   hash: string;
   sent_at: number;
-  /** The browser that used it, as a hash. */
+  /** The browser that used it, as a hash, and behind that the hash of its attempt. */
   used_by: string | null;
 }
 

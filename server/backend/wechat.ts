@@ -39,8 +39,8 @@ export function wechatRoutes({ users, smsCodes, devices, visitors, settings }: B
     const { user } = await visitors.signedIn(c);
     const body = await readBody(c);
     const wechat = wechatUser(body);
-    const code = textOf(body, 'origin_code') ?? '';
-    await smsCodes.use(user.phone ?? '', code, await devices.askerOf(c, user), `wechat ${user.id}`);
+    const [code = '', attempt] = [textOf(body, 'origin_code'), textOf(body, 'attempt')];
+    await smsCodes.use(user.phone ?? '', code, await devices.askerOf(c, user), `wechat ${user.id}`, attempt);
     await users.setWechat(user.id, wechat);
     return success(c, undefined, '换绑成功');
   });

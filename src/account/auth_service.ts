@@ -2,6 +2,7 @@ import { type JsonObject, objectOf } from '../app/json';
 import type { ApiRequest } from '../app/net/api_request';
 import { ApiException, type ApiResponse } from '../app/net/api_response';
 import { callVariants, readEnvelope } from '../app/net/call_variants';
+import { randomName } from '../app/random_name';
 import { TokenStorage } from '../app/stores/token_storage';
 
 interface Credentials {
@@ -16,13 +17,15 @@ interface Credentials {
 export const AuthService = {
   /** Signs in and keeps the tokens of the new session. */
   async login(type: 'sms-code' | 'password' | 'wechat', phone: string, { code, password }: Credentials = {}) {
-    const body = {
+    const credentials = {
       login_type: type,
       phone: phone || undefined,
       [type === 'wechat' ? 'wechat_code' : 'code']: code,
       password,
     };
-    const reply = await callVariants('POST', '/user/login', { body, omitAuth: true });
+    const reply = await untilAnswered((attempt) =>
+      callVariants('POST', '/user/login', { body: { ...credentials, attempt }, omitAuth: true }),
+    );
     const response = readEnvelope(reply, objectOf, '登录');
     await keepTokens(response.data ?? {});
     return response;
@@ -57,9 +60,8 @@ export const AuthService = {
   async resetForgottenPassword(phone: string, smsCode: string, newPassword: string, confirmPassword: string) {
     if (!phone) throw new ApiException(400, '未能获取到手机号');
     if (!smsCode || !newPassword || !confirmPassword) throw new ApiException(400, '短信验证码与新密码均为必填');
-    return post('重置密码', '/user/password/forgot/reset', {
-      body: { phone, sms_code: smsCode, new_password: newPassword, confirm_password: confirmPassword },
-    });
+    const body = { phone, sms_code: smsCode, new_password: newPassword, confirm_password: confirmPassword };
+    return untilAnswered((attempt) => post('重置密码', '/user/password/forgot/reset', { body: { ...body, attempt } }));
   },
 
   sendPhoneRebindOriginCode: (originPhone: string) =>
@@ -71,8 +73,25 @@ export const AuthService = {
     }),
 
   confirmPhoneRebind: (targetPhone: string, targetCode: string) =>
-    post('确认换绑', '/user/phone/rebind/confirm', { body: { target_phone: targetPhone, target_code: targetCode } }),
+    untilAnswered((attempt) =>
+      post('确认换绑', '/user/phone/rebind/confirm', {
+        body: { target_phone: targetPhone, target_code: targetCode, attempt },
+      }),
+    ),
 };
+
+let attempt = '';
+
+/**
+ * Sends an SMS code, which counts only once. The attempt has a random name, and keeps it until there is an answer: so
+ * the server takes the code again when its answer got lost.
+ */
+export async function untilAnswered<Reply>(send: (attempt: string) => Promise<Reply>): Promise<Reply> {
+  attempt ||= randomName();
+  const reply = await send(attempt);
+  attempt = '';
+  return reply;
+}
 
 async function post(step: string, path: string, options: Pick<ApiRequest, 'body' | 'omitAuth'>) {
   return readEnvelope(await callVariants('POST', path, options), () => undefined, step) as ApiResponse<undefined>;

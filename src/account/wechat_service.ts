@@ -1,4 +1,5 @@
 import { callVariants, readEnvelope } from '../app/net/call_variants';
+import { untilAnswered } from './auth_service';
 
 const BIND_PATHS = ['/user/wechat/bind', '/wechat/bind', '/user/wechat/bind-account', '/wechat/bind-account'];
 const ORIGIN_PATHS = ['/user/wechat/rebind/send-origin-code', '/wechat/rebind/send-origin-code'];
@@ -23,7 +24,8 @@ export const WechatBindService = {
 
   confirmRebind(originCode: string, originPhone: string, code: string) {
     const body = { origin_code: originCode, origin_phone: originPhone || undefined, code, wechat_code: code };
-    return post('确认换绑', CONFIRM_PATHS.flatMap(belowApiToo), body);
+    const paths = CONFIRM_PATHS.flatMap(belowApiToo);
+    return untilAnswered((attempt) => post('确认换绑', paths, { ...body, attempt }));
   },
 };
 

@@ -1,4 +1,5 @@
 import { log } from '../log';
+import { randomName } from '../random_name';
 import { DeviceTable } from './device_table';
 
 const PREFIX = 'local:';
@@ -20,7 +21,7 @@ class LocalMedia {
   isLocal = (address: string) => address.startsWith(PREFIX);
 
   async add(file: Blob): Promise<string> {
-    const address = PREFIX + newName();
+    const address = PREFIX + randomName();
     await this.keep(address, file);
     return address;
   }
@@ -30,7 +31,7 @@ class LocalMedia {
    * before it closes the window.
    */
   addComing(file: Promise<Blob>): string {
-    const address = PREFIX + newName();
+    const address = PREFIX + randomName();
     const kept = file.then((made) => this.keep(address, made)).catch((error) => log.warn('文件没有处理成功', error));
     this.coming.set(address, kept);
     window.addEventListener('beforeunload', askFirst);
@@ -137,6 +138,3 @@ const askFirst = (event: Event) => event.preventDefault();
 export const localAddresses = (text: string) => text.match(/local:[\w-]+/g) ?? [];
 
 export const localMedia = new LocalMedia();
-
-/** Not `randomUUID`: browsers have it only where the address is secure, and a server at home seldom has one. */
-const newName = () => Array.from(crypto.getRandomValues(new Uint32Array(4)), (part) => part.toString(36)).join('');
