@@ -3,7 +3,7 @@ import { ToastService } from '../../app/ui/toast';
 import type { DivinationRecordBlock } from '../../documents/blocks';
 import { PostDocumentView } from '../../documents/document_view';
 import { loadNoteDocument } from '../../documents/load_note';
-import { openChartFromRecordCard, openChartRecord } from '../open_method';
+import { openChartFromRecordCard, openChartRecord } from '../open_record';
 import { ChartRecord } from '../records/chart_records';
 import { EmbeddedRecordCard } from '../records/record_cards';
 

@@ -10,7 +10,7 @@ import { ToastService } from '../../app/ui/toast';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { MethodEmblem } from '../method_emblem';
 import { methodNamed } from '../methods';
-import { openChartFromRecordCard, openChartRecord } from '../open_method';
+import { openChartFromRecordCard, openChartRecord } from '../open_record';
 import { chartRecords } from './chart_record_store';
 import type { ChartRecord } from './chart_records';
 import styles from './record_cards.module.css';
