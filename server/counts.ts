@@ -16,13 +16,13 @@ export class Counts {
 
   /** Counts a step, and refuses one too many. */
   async take(step: Step, who: Who, amount = 1, most: number = LIMITS[step].most) {
-    if (await this.fits(step, who, amount, most)) return;
+    if (await this.tryTake(step, who, amount, most)) return;
     const [code, text] = LIMITS[step].refusal;
     throw new Refusal(code, text);
   }
 
   /** Counts a step, or yields false for one too many, which isn't counted. */
-  async fits(step: Step, who: Who, amount = 1, most: number = LIMITS[step].most): Promise<boolean> {
+  async tryTake(step: Step, who: Who, amount = 1, most: number = LIMITS[step].most): Promise<boolean> {
     const until = this.now() + LIMITS[step].within;
     const isOver = this.isOver(step);
     const counted = await this.database

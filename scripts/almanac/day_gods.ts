@@ -8,6 +8,7 @@ import { readFileSync } from 'node:fs';
 
 export const stems = '甲乙丙丁戊己庚辛壬癸';
 export const branches = '子丑寅卯辰巳午未申酉戌亥';
+/** 建除, twelve officers who serve the days in turn. */
 export const officers = '建除满平定执破危成收开闭';
 
 export interface Day {

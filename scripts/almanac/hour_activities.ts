@@ -24,10 +24,11 @@ export function activitiesOfHour(hour: number, dayPillar: number): Activities {
   const [dayStem, dayBranch] = [dayPillar % 10, dayPillar % 12];
   const hourStem = ((dayStem % 5) * 2 + hour) % 10;
   const [day, branch] = [branches[dayBranch], branches[hour]];
-  const related = (name: string) => fallsOnBranch(name, day, branch);
+  /** Gods fall on the hours of a day as on the days of a month. */
+  const falls = (name: string) => fallsOnBranch(name, day, branch);
 
-  const bright = brightGods.some(related);
-  const helped = related('六合') || related('驿马') || helpers.some((places) => places[dayStem].includes(branch));
+  const bright = brightGods.some(falls);
+  const helped = falls('六合') || falls('驿马') || helpers.some((places) => places[dayStem].includes(branch));
   const fivefoldClash = stems[hourStem] === stems[(dayStem + 6) % 10]; // 五不遇
   const clash = (hour - dayBranch + 12) % 12 === 6;
   if (clash || (!bright && !helped && fivefoldClash)) return { favoured: [], avoided: [nothingSuits] };
@@ -36,7 +37,7 @@ export function activitiesOfHour(hour: number, dayPillar: number): Activities {
   const avoided = new Set(bright ? [] : ['赴任', '动土']);
   if (helped) add(favoured, ['祭祀', '求嗣', '求财', '出行']);
   if (hour === dayBranch) add(avoided, ['乘船', '造船']);
-  if (related('月刑') || related('月害') || fivefoldClash) add(avoided, ['赴任', '出行']);
+  if (falls('月刑') || falls('月害') || fivefoldClash) add(avoided, ['赴任', '出行']);
   if (voidRoad[dayStem].includes(branch)) add(avoided, ['祈福', '开光', '斋醮']);
   return {
     favoured: order.filter((activity) => favoured.has(activity) && !avoided.has(activity)),

@@ -1,7 +1,7 @@
 import { plainText } from '../../src/documents/blocks';
 import type { PostDocument } from '../../src/documents/post_document';
 
-/** What must be known of a sentence to tell whether it has to stand in a note. */
+/** What the practice remembers of a sentence, to tell whether it has to stand in the stored note. */
 interface Sentence {
   /** How often it was put in or taken out: when odd, it stands there. */
   turns: number;
@@ -51,7 +51,8 @@ export function rewritten(note: Note, before: Places, after: Places): Note {
     const [stood, stands] = [before, after].map((places) => places.has(word));
     const isTurned = stood !== stands;
     const isKnownSo = turns % 2 === Number(stands);
-    next.set(word, { ...known, turns: turns + (isTurned ? 1 + Number(isKnownSo) : 0), edits: [...known.edits, edits] });
+    const more = isKnownSo ? 2 : 1; // in any case more than an older copy has, so that this edit counts in `joined`
+    next.set(word, { ...known, turns: isTurned ? turns + more : turns, edits: [...known.edits, edits] });
   }
   return next;
 }

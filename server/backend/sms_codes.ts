@@ -58,8 +58,8 @@ export class SmsCodes {
   }
 
   /**
-   * Finds the right code, used or not, for steps that send it once more. After too many tries it only has a second one
-   * sent, which has to confirm it: `LIMITS` says why.
+   * Finds the right code, used or not, for steps that send it once more. After too many tries a right code is refused,
+   * and a second one goes out that has to confirm it: `LIMITS` says why.
    */
   async demandRight(phone: string, code: string, asker: Asker, purpose = 'login') {
     const key = keyOf(phone, purpose);
@@ -72,6 +72,7 @@ export class SmsCodes {
     if (!right) throw new Refusal(29, '验证码错误，请检查后重试');
     const { used_by } = earlier ?? {};
     if (earlier) await this.codes(earlier).set({ used_by }).execute(); // a right code earns another try
+    // The second of two right codes confirms the first. The newest one needs no other when it is sent once more.
     const isConfirmed = earlier && (earlier.number !== right.number || right === sent[0]);
     if (isWithinLimits || isConfirmed) return right;
     if (await this.mark(right, asker)) await this.sendNext(phone, purpose, sent[0]);
@@ -79,11 +80,11 @@ export class SmsCodes {
     throw new Refusal(...LIMITS.tryCode.refusal);
   }
 
-  /** Counts a try, and tells whether a right one may sign in. Of all tries only those count that might have. */
+  /** Counts a wrong try, and tells whether the limits leave room for a right one. */
   private async countTry(phone: string, { client }: Asker, isRight: boolean): Promise<boolean> {
     const who = { phone, client };
     for (const step of ['tryCode', 'tryCodeOfAnybody'] as const) {
-      const isOpen = isRight ? (await this.counts.left(step, who)) > 0 : await this.counts.fits(step, who);
+      const isOpen = isRight ? (await this.counts.left(step, who)) > 0 : await this.counts.tryTake(step, who);
       if (!isOpen) return false;
     }
     return true;
@@ -101,7 +102,7 @@ export class SmsCodes {
     return !!(await code.select('used_by').executeTakeFirst())?.used_by?.endsWith(hashOf(attempt));
   }
 
-  /** The code that an asker used before, which stands for one more try only: of many at once one gets it. */
+  /** The right code that an asker used before. It is taken away, so that of many tries at once only one has it. */
   private async takeEarlier(sent: SentCode[], asker: Asker): Promise<SentCode | undefined> {
     const earlier = sent.find(({ used_by }) => used_by?.startsWith(nameOf(asker)));
     if (!earlier) return undefined;

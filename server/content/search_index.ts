@@ -6,7 +6,10 @@ import { isOut } from './read_posts';
 /** Many frequent words that never stand together would have all posts read. */
 const MOST_WORDS = 8;
 
-/** Longer texts are found by their beginning only, as is what nobody wrote: the index takes each new pair in by itself. */
+/**
+ * Only the beginning of a longer text is found. The same holds for a text with more different pairs than anybody writes,
+ * since each of them costs the index time.
+ */
 const LONGEST_TEXT = 50_000;
 const MOST_DIFFERENT = 15_000;
 

@@ -9,12 +9,15 @@ export function clashText(pillar: Ganzhi) {
   return `(${pillar.stem.step(4).name}${branch.name})${branch.zodiac}`;
 }
 
-/** The direction of the 煞 of a day or an hour. */
+/** From where 煞, harm, threatens on a day or in an hour. */
 export function clashDirection(pillar: Ganzhi) {
   return '南东北西'[pillar.branch.index % 4];
 }
 
-/** To whom a day's pillar brings 禄, prosperity, and who brings it to the day: 寅命互禄 癸命进禄 for 甲子. */
+/**
+ * 禄 is the branch in which a stem prospers. A day is good for who was born under the 禄 of its stem, and for whose own
+ * stem has its 禄 in the day's branch: 寅命互禄 癸命进禄 for 甲子.
+ */
 export function salaryText({ stem, branch }: Ganzhi) {
   const givers = HeavenlyStem.all.filter((other) => other.prosperityBranch === branch);
   const given = `${stem.prosperityBranch}命互禄`;

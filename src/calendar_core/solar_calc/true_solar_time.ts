@@ -7,10 +7,7 @@ const CHINA_OFFSET_MINUTES = 480;
 /** Arcseconds by the power of ten thousand Julian years. */
 const OBLIQUITY = [84381.448, -4680.93, -1.55, 1999.25, -51.38, -249.67, -39.05, 7.12, 27.87, 5.79, 2.45];
 
-/**
- * What a sundial shows at a longitude (degrees, east positive) at an instant, which goes with it. Past midnight the date
- * moves, too.
- */
+/** What a sundial shows at a longitude (degrees, east positive). The result still knows what the clock showed then. */
 export function trueSolarTime(time: LocalDateTime, longitude: number) {
   const clock = time.byClock;
   return clock.plusSeconds(HALF_DAY_SECONDS - Math.floor(solarNoonMinutes(clock, longitude) * 60)).bySunAt(clock);

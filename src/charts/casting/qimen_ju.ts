@@ -42,7 +42,10 @@ export const yuanOfHours = (moment: LocalDateTime, term: SolarTerm) =>
 /** 拆补法: the term in force and the day's own 元. */
 export const juByChaiBu = (term: SolarTerm, day: Ganzhi) => juOfTerm(term, yuanOfDay(day));
 
-/** 置闰法: the day's own 元, with the next term on its first day and the last term while that has not caught up. */
+/**
+ * 置闰法: the day's own 元, which can be ahead of the terms or behind them. Its row is that of the next term on the first day
+ * of a 上元, that of the term in force while this has come to the same 元, and else that of the term before.
+ */
 export function juByZhiRun(moment: LocalDateTime): QimenJu {
   const term = SolarTerm.inForceAt(moment);
   const day = dayPillar(moment.date);

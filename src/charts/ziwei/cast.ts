@@ -8,7 +8,7 @@ import type { ZiweiEngineConfig } from './engine/config';
 import type { Astrolabe } from './engine/model';
 import { pillarsOf } from './engine/pillars';
 
-/** The charts 天, 地 and 人: 命宫 stands where it does at birth, in 身宫 or in 福德. */
+/** A birth has three charts: 天 begins with its life palace (命宫), 地 with its body palace and 人 with its palace 福德. */
 const BUILDERS = [buildAstrolabe, astrolabeFromBodyPalace, astrolabeFromSpiritPalace];
 
 /** A chart and what is shown with it. */
@@ -21,7 +21,7 @@ interface ZiweiCast {
   luck: LuckStart;
 }
 
-/** `time` is another moment than the birth when the user moved it, `root` tells 天 0, 地 1 and 人 2. */
+/** The user can turn the chart to another `time` than the birth. `root` is the place of the chart in `BUILDERS`. */
 export function castZiwei(
   owner: ChartOwner,
   config: ZiweiEngineConfig,

@@ -8,12 +8,14 @@ import { needWholeNumber } from '../../casting/request_checks';
 
 export interface MeihuaHexagramInfo {
   name: string;
-  /** The element of its palace. */
-  wuXing: string;
+  /** Its palace, a family of eight hexagrams (乾宫), and the element of that. */
   houses: string;
+  wuXing: string;
+  /** Its number in the 周易. */
   order: number;
   upper: string;
   lower: string;
+  /** The old text. */
   yaoCi: string;
   /** From the bottom line up. */
   yao: number[];

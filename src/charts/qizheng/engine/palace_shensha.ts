@@ -10,7 +10,7 @@ import { branchIndex } from './tables';
 
 /** 十二长生, the stages of an element's life from birth to conception. Short names have a blank, so that all are as wide. */
 const TWELVE_STAGES = ['长生', '沐浴', '冠带', '临官', '帝旺', '衰 ', '病 ', '死 ', '墓 ', '绝 ', '胎 ', '养 '];
-/** Where 长生 stands for the element of the year's 纳音. */
+/** Where 长生 stands, by the element of the year's nayin. */
 const STAGE_STARTS: Readonly<Record<string, string>> = { 金: '巳', 木: '亥', 火: '寅', 水: '申', 土: '申' };
 
 const idOf = new Map(qizhengShenshaItems.map(({ id, label }) => [label, id]));

@@ -8,50 +8,10 @@ export interface Size {
   zoom: number;
 }
 
-/** How far a text may outgrow its place in the wheel to be read, before it would touch its neighbours. */
-const MOST_GROWTH = 1.2;
-
 /**
- * The size of a text in units of the wheel. None is left out: where a ring is too small to be read, its texts show that there
- * is something to be enlarged.
+ * What is seen of a layer of the wheel at a size: balls side by side, and texts large enough to be read, as far as they have
+ * room. Those written first have it first; `TextStyle` says how each kind of text gives way.
  */
-function shownSize({ size, pixels, isSteady, yields }: Label, { side, zoom }: Size): number {
-  if (!pixels) return size;
-  const unit = side / WHEEL_SIZE;
-  const makesRoom = isSteady || yields;
-  const least = makesRoom ? pixels[0] : Math.min(pixels[0], MOST_GROWTH * size * unit);
-  return clamp(size * unit, least, pixels[1]) / unit / (isSteady ? zoom : 1);
-}
-
-const GAP_IN_RING = 5;
-
-function thinOut(labels: readonly Label[]) {
-  const ring: (Point & { width: number })[] = [];
-  return labels.filter(({ x, y, text, size, yields }) => {
-    if (!yields) return true;
-    const width = textWidth(text) * size;
-    const hasRoom = ring.every(
-      (other) => Math.hypot(other.x - x, other.y - y) > (width + other.width) / 2 + GAP_IN_RING,
-    );
-    if (hasRoom) ring.push({ x, y, width });
-    return hasRoom;
-  });
-}
-
-const GAP_IN_LINE = 0.4;
-
-const startOf = ({ x, after }: Label, size: Size): number =>
-  after ? startOf(after, size) + (after.text.length + GAP_IN_LINE) * shownSize(after, size) : x;
-
-const clamp = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most);
-
-/** Large enough to be read on a phone; the same at every zoom. */
-function ballRadius({ side, zoom }: Size) {
-  const unit = side / WHEEL_SIZE;
-  return clamp(14 * unit, 8.5, 13) / unit / zoom;
-}
-
-/** What is seen of a layer at a size: balls side by side, and the texts that have room, in the order of their writing. */
 export function fitLayer(layer: Layer, size: Size) {
   const radius = ballRadius(size);
   const balls = spreadBalls(layer.balls, radius);
@@ -72,6 +32,51 @@ export function fitLayer(layer: Layer, size: Size) {
   return { balls, radius, labels };
 }
 
+/** How far a text may outgrow its place in the wheel to be read, before it would touch its neighbours. */
+const MOST_GROWTH = 1.2;
+
+/**
+ * The size of a text in units of the wheel. None is left out: where a ring is too small to be read, its texts show that there
+ * is something to be enlarged.
+ */
+function shownSize({ size, pixels, isSteady, yields }: Label, { side, zoom }: Size): number {
+  if (!pixels) return size;
+  const unit = side / WHEEL_SIZE;
+  const makesRoom = isSteady || yields;
+  const least = makesRoom ? pixels[0] : Math.min(pixels[0], MOST_GROWTH * size * unit);
+  return clamp(size * unit, least, pixels[1]) / unit / (isSteady ? zoom : 1);
+}
+
+const GAP_IN_RING = 5;
+
+/** Leaves out texts that yield to a neighbour in their ring. */
+function thinOut(labels: readonly Label[]) {
+  const ring: (Point & { width: number })[] = [];
+  return labels.filter(({ x, y, text, size, yields }) => {
+    if (!yields) return true;
+    const width = textWidth(text) * size;
+    const hasRoom = ring.every(
+      (other) => Math.hypot(other.x - x, other.y - y) > (width + other.width) / 2 + GAP_IN_RING,
+    );
+    if (hasRoom) ring.push({ x, y, width });
+    return hasRoom;
+  });
+}
+
+const GAP_IN_LINE = 0.4;
+
+/** Where a text begins: behind the one before it in its line. */
+const startOf = ({ x, after }: Label, size: Size): number =>
+  after ? startOf(after, size) + (after.text.length + GAP_IN_LINE) * shownSize(after, size) : x;
+
+const clamp = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most);
+
+/** Large enough to be read on a phone; the same at every zoom. */
+function ballRadius({ side, zoom }: Size) {
+  const unit = side / WHEEL_SIZE;
+  return clamp(14 * unit, 8.5, 13) / unit / zoom;
+}
+
 interface Box extends Point {
   halfWidth: number;
   halfHeight: number;
@@ -82,6 +87,8 @@ export const textWidth = (text: string) =>
   [...text].reduce((sum, character) => sum + (character > '\u2e80' ? 1 : 0.58), 0);
 
 const AIR = 1.1;
+
+/** The upright box around a text, which may be turned itself. */
 const boxOf = ({ text, size, x, y, turn = 0 }: Label): Box => {
   const along = polar(turn, (size * AIR) / 2);
   const [across, down] = [Math.abs(along.x), Math.abs(along.y)];
@@ -93,6 +100,7 @@ const touches = (one: Box, other: Box) =>
   Math.abs(one.x - other.x) < one.halfWidth + other.halfWidth &&
   Math.abs(one.y - other.y) < one.halfHeight + other.halfHeight;
 
+/** Puts a text beside its place, not upon it. */
 function moveAside(label: Label): Label {
   if (label.beside === undefined) return label;
   const { halfWidth, halfHeight } = boxOf(label);

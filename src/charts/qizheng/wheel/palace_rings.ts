@@ -46,7 +46,7 @@ export function tintPalace({ pen, colours }: Wheel, ring: Span, { from, to }: Se
   pen.area(ring, [from + turn, to + turn], `${colours.line}2e`);
 }
 
-/** + beside the branches of the pillars, − beside the void ones. */
+/** 虚实: + beside the branches that the pillars of the birth have, − beside the void ones. */
 export function markFullAndVoid(wheel: Wheel, at: number, size = 20) {
   if (!wheel.shows('显示虚实')) return;
   const { shi, xu } = pillarShiXu(wheel.chart.birth.pillars);
@@ -61,7 +61,10 @@ export function markFullAndVoid(wheel: Wheel, at: number, size = 20) {
   mark(xu, '−', 0.36);
 }
 
-/** Mansion, lord and degree of 命度 or 身度, and which of the two it is. */
+/**
+ * The centre tells of the point of life (命度) or of the body (身度): its mansion with the planet that rules there, its
+ * degree, and which of the two points it is.
+ */
 export function drawCentre(wheel: Wheel, { size = 24, mark }: { size?: number; mark?: string } = {}) {
   const { chart, pen, colours, centresOnBody: isBody } = wheel;
   const point = isBody ? chart.body : chart.life;

@@ -66,9 +66,10 @@ function parseShanXiang(text: string) {
 const palaceOf = (mountain?: Mountain) => LUO_SHU.indexOf(mountain?.luoShu ?? 5);
 
 /**
- * The stars that a mountain brings. The period's star in its palace goes to the centre. The others rise from there if, in
- * the trigram of that star, the mountain with the same place (`yuanLong`) is yang, and fall if it is yin. 五 has no trigram:
- * there the mountain itself decides.
+ * The stars that a mountain brings. The period's star in its palace goes to the centre. Each star has a trigram with three
+ * mountains; the one at the same place in it (`yuanLong`) is the counterpart. If it is yang, the numbers rise from the centre,
+ * else they fall. 五 has no trigram: there the mountain itself decides. In a 替卦 chart, for a house that stands near the edge
+ * of its mountain, the counterpart puts another star into the centre.
  */
 function flyMountainStars(star: number, mountain: Mountain | undefined, usesReplacement: boolean) {
   const centre = usesReplacement ? (counterpartOf(star, mountain)?.replacement ?? star) : star;

@@ -3,18 +3,21 @@ import { fixIndex } from './palaces';
 import { at, type Placement, pick, placeNatalStars } from './place_stars';
 import { monthAndHourStars } from './stars';
 
-/** Rows that go by the triad of a branch are explained in `stars.ts`. Rows of three stand for the seasons from 寅 on. */
+/**
+ * 杂曜, the stars of the third rank: by fixed tables, in which palace each stands. A table of four goes by the triad of the
+ * year's branch, as in `stars.ts`.
+ */
 export function adjectiveStarsOf(frame: ChartFrame) {
   const { starYear, year, soul, body, month, hour, config } = frame;
   const stem = starYear.stem.index;
   const branch = starYear.branch.index;
   const triad = branch % 4;
-  const season = Math.floor(fixIndex(branch - 2) / 3);
+  const season = Math.floor(fixIndex(branch - 2) / 3); // spring begins with 寅
   const days = frame.day - 1;
   const { zuoFuMin, youBiMin, wenChangMin, wenQuMin } = monthAndHourStars(frame);
   const hongLuan = hongLuanOf(year.branch.index);
   const isZhongZhou = config.algorithm === 'zhongZhou';
-  const sufferingSwaps = isZhongZhou && branch % 2 !== (frame.gender === 'male' ? 0 : 1);
+  const areShangAndShiSwapped = isZhongZhou && branch % 2 !== (frame.gender === 'male' ? 0 : 1);
 
   return placeNatalStars(frame, [
     ['flower', { hongLuan, tianXi: hongLuan + 6, tianYao: at('丑') + month, xianChi: pick('酉午卯子', triad) }],
@@ -40,7 +43,7 @@ export function adjectiveStarsOf(frame: ChartFrame) {
         tianYue: pick('戌巳辰寅未卯亥未寅午戌寅', month),
         tianDe: at('酉') + branch,
         yueDe: at('巳') + branch,
-        tianKong: branch - 2 + 1,
+        tianKong: at('丑') + branch,
         xunKong: at(starYear.xunKong[branch % 2].name),
       },
     ],
@@ -56,8 +59,8 @@ export function adjectiveStarsOf(frame: ChartFrame) {
         yinSha: pick('寅子戌申午辰', month % 6),
         tianKu: at('午') - branch,
         tianXu: at('午') + branch,
-        tianShi: soul + (sufferingSwaps ? 5 : 7),
-        tianShang: soul + (sufferingSwaps ? 7 : 5),
+        tianShi: soul + (areShangAndShiSwapped ? 5 : 7),
+        tianShang: soul + (areShangAndShiSwapped ? 7 : 5),
       },
     ],
     ['helper', { nianJie: nianJieOf(branch) }],
@@ -78,7 +81,7 @@ const voidStars = (stem: number): Placement => [
 const zhongZhouStars = (stem: number, branch: number): Placement => [
   'adjective',
   {
-    longDe: branch - 2 + 7,
+    longDe: at('未') + branch,
     jieKong: pick(branch % 2 ? KONG_WANG : JIE_LU, stem),
     jieSha: pick('巳寅亥申', branch % 4),
     daHao: pick('未午酉申亥戌丑子卯寅巳辰', branch),

@@ -67,6 +67,8 @@ export function horoscopeAt(chart: Astrolabe, time: LocalDateTime): Horoscope {
     stars: horoscopeStarsOf(place.heavenlyStem, place.earthlyBranch, scope),
   });
 
+  // The year stands in the palace of its branch. From there the months are counted: back by the month of birth, on by the
+  // hour of birth, and on to the present month. Days and hours are counted on from it.
   const year = fixIndex(pillars.yearPillar.branch.index - 2);
   const birthHour = EarthlyBranch.named(rawDates.hourly[1]).index;
   const month = fixIndex(year - monthNumberOf(birth) + birthHour + monthNumberOf(lunar));

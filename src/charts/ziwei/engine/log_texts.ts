@@ -2,7 +2,7 @@ import type { Horoscope, HoroscopeItem } from './horoscope';
 import type { Astrolabe, ChineseDate, Decadal, Palace, Star } from './model';
 import { translateKey } from './names';
 
-// What diagnostic lines say of a chart and its parts.
+// A chart and its parts as text, for diagnostic lines while somebody works on the engine. No page shows them.
 
 const textOf = (key?: string | null) => (key ? translateKey(key) : 'null');
 const listOf = (items: readonly unknown[]) => `[${items.join(', ')}]`;
