@@ -31,8 +31,8 @@ export class Lanes {
 const AT_ONCE = 8;
 
 /**
- * In milliseconds. Who isn't done while the server has rested for so long waits for something else than its work, and
- * makes room. On a busy server that shows late: there the second time holds.
+ * In milliseconds. A request that only waits, for another host or a slow client, gives up its place to the next one. It is
+ * taken to wait when the server has rested for so long since it began; on a busy server, after the second time at the latest.
  */
 const [LONGEST_REST, LONGEST_TURN] = [30, 1000];
 

@@ -100,6 +100,7 @@ function lunarApsisPassage(perigee: boolean, t: number): { longitude: number; t:
 
 const moonLongitude = (t: number) => moonGeocentric(t, { latitude: 0, distance: 0 }).longitude;
 
+/** The node is seen only when the Moon passes it. In between it is interpolated from five passages around the time. */
 function trueNodeLongitude(ascending: boolean, ttDays: number): number {
   const samples: Sample[] = [];
   let time = ttDays / DAYS_PER_CENTURY - BACK_OFF;

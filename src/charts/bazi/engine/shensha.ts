@@ -24,13 +24,15 @@ function table(text: string): Table {
   return (key, value) => rows.some(([keys, values]) => keys.includes(key) && values.includes(value));
 }
 
-/** One value for each of the four groups of branches that act together, and for each season. */
+/** For tables with one value for each of four groups of branches: the triads, and the seasons. */
 const grouped = (groups: string[]) => (values: string) =>
   table(groups.map((group, i) => `${group}:${values[i]}`).join(' '));
 const triads = grouped(['申子辰', '寅午戌', '巳酉丑', '亥卯未']);
 const seasons = grouped(['寅卯辰', '巳午未', '申酉戌', '亥子丑']);
 
-/** By the stem of the day or of the year; by that of the day alone. */
+// Most rules look their shensha up in a table. Its key is a sign of the year, the month or the day, and its value must be
+// the branch of the pillar. `has` is made once, with the rule.
+
 const byStems =
   (text: string, has = table(text)): Rule =>
   ({ day, year, branch }) =>
@@ -39,7 +41,7 @@ const byDayStem =
   (text: string, has = table(text)): Rule =>
   ({ day, branch }) =>
     has(day[0], branch);
-/** By the branch of the month, for stem or branch of the pillar. */
+/** Here the value may also be the stem of the pillar. */
 const byMonth =
   (text: string, has = table(text)): Rule =>
   ({ month, pair }) =>
@@ -52,7 +54,7 @@ const byBothBranches =
   (has: Table): Rule =>
   ({ day, year, branch }) =>
     has(day[1], branch) || has(year[1], branch);
-/** By the branches of day and year, each for the other pillars only. */
+/** The branches of day and year mark the other pillars only, not their own. */
 const fromOthers =
   (has: Table): Rule =>
   ({ day, year, branch, place }) =>

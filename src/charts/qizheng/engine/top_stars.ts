@@ -4,8 +4,8 @@ import type { QizhengSettings } from './settings';
 import { BODIES, clockOf, palaceIndex } from './tables';
 
 /**
- * 顶星: a life moves through the palaces (`limits.ts`). A body is a top star while it stands as far into its palace as the
- * life has come in its own. They are given by their places in `BODIES`.
+ * 顶星: in the course of a life the limit runs through the palaces (`limits.ts`). A body is a top star while it stands as far
+ * into its palace as the limit has come in its own. Top stars are given by their places in `BODIES`.
  */
 export interface TopStarResult {
   /** Among the bodies at birth, and among those of the second moment, at which the life is looked at. */
@@ -27,7 +27,7 @@ interface TopStarRequest {
 export function computeTopStars(request: TopStarRequest): TopStarResult {
   const { settings, clock, system, bodies, secondBodies, limits } = request;
   const widths = system.palaceWidths;
-  /** `share` is the part of its palace that the life has run through, against the direction of the degrees. */
+  /** `share` is the part of its palace that the limit has run through, against the direction of the degrees. */
   const standingAt = (places: readonly MansionPalaceDegree[], share: number) =>
     BODIES.map((_, index) => index).filter((index) => {
       const width = widths[palaceIndex(places[index].palace)];
