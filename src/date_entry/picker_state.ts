@@ -1,11 +1,11 @@
 import { observe } from '../app/observe';
 import { Lifetime } from '../app/ui/lifetime';
-import { SolarDate, SolarMonth } from '../calendar_core/core/civil';
+import { LAST_DAY, LAST_YEAR, SolarDate, SolarMonth } from '../calendar_core/core/civil';
 import { EarthlyBranch, Ganzhi, HeavenlyStem } from '../calendar_core/core/cycle';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { LunarDate, type LunarMonth, LunarYear } from '../calendar_core/core/lunar';
 import { FourPillars } from '../calendar_core/core/pillars';
-import { closestTimeIndex, findSolarTimesForPillars, LAST_DAY, LAST_YEAR } from './pillar_times';
+import { closestTimeIndex, findSolarTimesForPillars } from './pillar_times';
 import { readTypedMoment, type TypedMoment } from './typed_entry';
 
 export const CALENDAR_MODES = ['solar', 'lunar', 'ganZhi'] as const;

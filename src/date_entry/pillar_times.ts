@@ -1,4 +1,4 @@
-import { SolarDate } from '../calendar_core/core/civil';
+import { LAST_DAY, LAST_YEAR, SolarDate } from '../calendar_core/core/civil';
 import { Ganzhi } from '../calendar_core/core/cycle';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { mod } from '../calendar_core/core/numbers';
@@ -6,9 +6,6 @@ import { dayPillar, FourPillars, hourPillar, type PillarRule } from '../calendar
 import { remember } from '../calendar_core/core/remember';
 import { SolarTerm } from '../calendar_core/core/solar_term';
 
-export const LAST_YEAR = 9999;
-/** The number of the last day that a calendar date can name. */
-export const LAST_DAY = SolarDate.of(LAST_YEAR, 12, 31).dayNumber;
 const SHORTEST_MONTH = 29;
 const LONGEST_MONTH = 32;
 const LI_CHUN = 3;

@@ -1,8 +1,7 @@
-import { SolarDate, SolarMonth } from '../calendar_core/core/civil';
+import { LAST_DAY, SolarDate, SolarMonth } from '../calendar_core/core/civil';
 import { BRANCHES, EarthlyBranch, STEMS } from '../calendar_core/core/cycle';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { LUNAR_DAY_NAMES, LUNAR_MONTH_NAMES, LunarDate, LunarYear } from '../calendar_core/core/lunar';
-import { LAST_DAY } from './pillar_times';
 import {
   type DoubleHour,
   readWrittenTime,

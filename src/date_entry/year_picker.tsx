@@ -2,9 +2,9 @@ import { type FormEvent, useRef, useState } from 'react';
 import { useClose } from '../app/shell/layers';
 import { Button } from '../app/ui/button';
 import { Icon } from '../app/ui/icon';
+import { LAST_YEAR } from '../calendar_core/core/civil';
 import styles from './picker.module.css';
 import { YEAR_ROWS } from './picker_state';
-import { LAST_YEAR } from './pillar_times';
 import { useFirstWheel, WheelColumn } from './wheel_column';
 
 export function YearPickerDialog({ initial }: { initial: number }) {

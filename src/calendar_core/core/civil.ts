@@ -4,6 +4,8 @@ import { mod } from './numbers';
 // Julian calendar up to 1582-10-04, Gregorian from 1582-10-15; the ten days between don't exist.
 // A "day number" is the Julian day at noon: 2451545 is 2000-01-01.
 
+/** Dates lie in the years 1 to 9999. */
+export const LAST_YEAR = 9999;
 const FIRST_GREGORIAN_DAY = 2299161;
 const MONTH_LENGTHS = [31, 28, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31];
 const WEEKDAYS = ['日', '一', '二', '三', '四', '五', '六'] as const;
@@ -47,11 +49,14 @@ export function civilOfDayNumber(dayNumber: number): CivilDay {
   return { year: month > 2 ? c - 4716 : c - 4715, month, day: b - d - Math.floor(e * 30.6001) };
 }
 
+/** The number of the last day that a date can name. */
+export const LAST_DAY = dayNumberOf(LAST_YEAR, 12, 31);
+
 /** 0 is Sunday. */
 const weekdayOfDayNumber = (dayNumber: number) => mod(dayNumber + 1, 7);
 
 function validateSolarYear(year: number) {
-  if (!(year >= 1 && year <= 9999)) throw new RangeError(`illegal solar year: ${year}`);
+  if (!(year >= 1 && year <= LAST_YEAR)) throw new RangeError(`illegal solar year: ${year}`);
 }
 
 function validateSolarMonth(year: number, month: number) {

@@ -1,4 +1,4 @@
-import { civilOfDayNumber, dayNumberOf, SolarDate } from './civil';
+import { civilOfDayNumber, dayNumberOf, LAST_YEAR, SolarDate } from './civil';
 import { CycleItem, indexOfName } from './cycle';
 import { LocalDateTime } from './local_date_time';
 import { termMoment } from './sun_moon';
@@ -94,7 +94,7 @@ export class SolarTerm extends CycleItem {
   /** Whether it lies in the years 1 to 9999, so that it has a date. */
   get isInRange() {
     const { year } = civilOfDayNumber(this.dayNumber);
-    return year >= 1 && year <= 9999;
+    return year >= 1 && year <= LAST_YEAR;
   }
 
   /** 节 open the months of the pillars, 中气 stand in their middle. */

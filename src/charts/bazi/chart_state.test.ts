@@ -39,6 +39,16 @@ test('the strips tell in which of their periods today lies', () => {
   expect(open('2024-05-06 08:30', '2026-01-10 12:00').present.decade).toBe(0);
 });
 
+test('the periods of a life end with the calendar', () => {
+  const state = open('9960-05-01 08:30', '2026-01-10 12:00');
+  const last = () => [state.decades.at(-1)!.startYear, state.years.at(-1)!.year, state.months.at(-1)!.term.name];
+  state.pickDecade(state.decadeStrip.length - 1);
+  state.pickYear(state.years.length - 1);
+  expect(last()).toEqual([9990, 9999, '小寒']);
+  state.pickMonth(state.months.length - 1);
+  expect(state.days.at(-1)!.date.text).toBe('9999年12月31日');
+});
+
 test('a chart left open overnight marks the new day', () => {
   vi.useFakeTimers();
   const state = open('1990-05-01 08:30', '2026-01-10 23:59');

@@ -50,12 +50,17 @@ function openBazhai(options = {}, question = {}, method = bazhaiMethod) {
   return state;
 }
 
-test.each(['0001-01-01 12:00', '9999-01-01 12:00'])(
-  'a birth of %s, whose chart needs days beyond the calendar, is refused with the reason',
-  async (birth) => {
+test.each([
+  [baziMethod, '0001-01-01 12:00', '男'],
+  [baziMethod, '9999-01-01 12:00', '男'],
+  [ziweiMethod, '0001-01-01 12:00', '女'],
+  [ziweiMethod, '9999-01-01 12:00', '男'],
+])(
+  '$title of a birth that needs days beyond the calendar is refused with the reason: %s %s',
+  async (method, birth, gender) => {
     const told = vi.spyOn(ToastService, 'error');
-    const owner = { name: '', gender: '男', birthTime: LocalDateTime.parse(birth) };
-    expect(await openChart(baziMethod, owner)).toBe(false);
+    const owner = { name: '', gender, birthTime: LocalDateTime.parse(birth) };
+    expect(await openChart(method, owner)).toBe(false);
     expect(told).toHaveBeenCalledWith('此时间超出可排盘的年代，请另选时间');
   },
 );

@@ -6,6 +6,7 @@ import { Lifetime } from '../../app/ui/lifetime';
 import { ToastService } from '../../app/ui/toast';
 import { dayNumberOf, SolarDate } from '../../calendar_core/core/civil';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { BEYOND_CALENDAR } from '../casting/casting_refusal';
 import type { ChartOwner } from '../forms/chart_owner';
 import type { SettingsStore } from '../frame/display_settings';
 import { computeQizhengChart } from './engine/compute';
@@ -99,7 +100,7 @@ export class QizhengChartState {
       return this.chart && undefined;
     } catch (error) {
       log.warn('排盘失败', error);
-      return error instanceof RangeError ? '此时间超出可排盘的年代，请另选时间' : String(error);
+      return error instanceof RangeError ? BEYOND_CALENDAR : String(error);
     }
   }
 

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { PreferenceStore } from '../../app/stores/preferences';
+import { ToastService } from '../../app/ui/toast';
 import type { Gender } from '../../calendar_core/core/cycle';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { DisplaySettings } from '../frame/display_settings';
@@ -35,6 +36,14 @@ test('a circle of the legend brings its layer with its neighbours and chooses fi
   const flying = openBoard('飞星').board;
   flying.focusLayer(2);
   expect([shown(flying), flying.path]).toEqual(['限年', [0, 0]]);
+});
+
+test('a step beyond the calendar leaves the chart as it is', () => {
+  const { board } = openBoard('三合', '9990-01-01 12:00', '女'); // a day earlier, luck would begin in 10000
+  const say = vi.spyOn(ToastService, 'info');
+  board.moveTime(-24);
+  expect([board.time.toString(), board.chart.solarDate]).toEqual(['9990-01-01 12:00', '9990-01-01']);
+  expect(say).toHaveBeenCalledOnce();
 });
 
 test('another moment, another 命宫 and another rule leave no choice behind; the way of drawing does', async () => {

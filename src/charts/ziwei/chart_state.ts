@@ -1,8 +1,10 @@
 import { compareStructural, computed, computedStruct, observableStruct } from 'mobx';
 import { minuteInChina } from '../../app/clock';
 import { observe } from '../../app/observe';
+import { ToastService } from '../../app/ui/toast';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { type ZoomKeeper, ZoomPlace } from '../blocks/board_zoom';
+import { BEYOND_CALENDAR } from '../casting/casting_refusal';
 import type { ChartOwner } from '../forms/chart_owner';
 import type { DisplaySettings } from '../frame/display_settings';
 import { castZiwei } from './cast';
@@ -57,6 +59,7 @@ export class ZiweiChartState {
   ) {
     const privacy = new Privacy();
     this.boards = DRAWINGS.map((drawing) => new ZiweiBoardState(owner, settings, drawing, privacy));
+    void this.boards[0].cast; // fails beyond the calendar, so that no page opens
   }
 }
 
@@ -173,9 +176,16 @@ export class ZiweiBoardState {
     return layer <= lastLayer && layer > lastLayer - LAYERS_AT_ONCE;
   }
 
-  /** 上日, 下日, 上时 and 下时 cast the chart for another moment. */
+  /** 上日, 下日, 上时 and 下时 cast the chart for another moment, as far as the calendar goes. */
   moveTime(hours: number) {
-    this.time = this.time.plusMinutes(60 * hours);
+    const before = this.time;
+    try {
+      this.time = before.plusMinutes(60 * hours);
+      void this.cast;
+    } catch {
+      this.time = before;
+      ToastService.info(BEYOND_CALENDAR);
+    }
   }
 
   turnRoot() {

@@ -1,3 +1,4 @@
+import { LAST_DAY, LAST_YEAR } from '../../../calendar_core/core/civil';
 import { Ganzhi } from '../../../calendar_core/core/cycle';
 import { jieInForceAt } from '../../../calendar_core/core/luck';
 import { LunarDate } from '../../../calendar_core/core/lunar';
@@ -14,12 +15,14 @@ function luckRow({ pillars }: BaziChart, pillar: Ganzhi): LuckRow {
   return { pillar, stemGod: dayStem.tenGodOf(pillar.stem), branchGod: tenGodOfBranch(dayStem, pillar.branch) };
 }
 
+// All periods end with the calendar.
+
 /** 大运 */
 export function decadeRows(chart: BaziChart): DecadeRow[] {
-  return Array.from({ length: DECADES }, (_, index) => {
-    const { pillar, startAge, startYear } = chart.luck.decade(index);
-    return { ...luckRow(chart, pillar), startAge, startYear };
-  });
+  const decades = Array.from({ length: DECADES }, (_, index) => chart.luck.decade(index));
+  return decades
+    .filter(({ startYear }) => startYear <= LAST_YEAR)
+    .map(({ pillar, startAge, startYear }) => ({ ...luckRow(chart, pillar), startAge, startYear }));
 }
 
 /** 流年 of a decade. */
@@ -34,7 +37,7 @@ export const childhoodYears = (chart: BaziChart): YearRow[] =>
   }));
 
 const yearRows = (chart: BaziChart, firstYear: number, firstAge: number, length: number): YearRow[] =>
-  Array.from({ length }, (_, i) => ({
+  Array.from({ length: Math.min(length, LAST_YEAR + 1 - firstYear) }, (_, i) => ({
     ...luckRow(chart, Ganzhi.ofYearNumber(firstYear + i)),
     year: firstYear + i,
     age: firstAge + i,
@@ -50,7 +53,8 @@ export function monthRows(chart: BaziChart, year: number): MonthRow[] {
 
 /** 流日 of a month, to the day before the next 节. */
 export function dayRows(chart: BaziChart, { term, date }: MonthRow): DayRow[] {
-  return Array.from({ length: term.step(2).dayNumber - term.dayNumber }, (_, i) => {
+  const nextMonth = Math.min(term.step(2).dayNumber, LAST_DAY + 1);
+  return Array.from({ length: nextMonth - term.dayNumber }, (_, i) => {
     const day = date.addDays(i);
     return { ...luckRow(chart, dayPillar(day)), lunarDay: LunarDate.ofSolarDate(day).dayName, date: day };
   });
