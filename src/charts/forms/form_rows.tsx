@@ -16,8 +16,9 @@ import {
 } from '../../date_entry/pick';
 import { type BirthRecord, birthRecords } from '../../people/birth_records';
 import { pickPerson } from '../../people/person_picker';
-import type { ChartFormState, DigitsOption, FormOption } from './chart_form_state';
+import type { ChartFormState } from './chart_form_state';
 import styles from './form_kit.module.css';
+import type { DigitsOption, FormOption } from './form_option';
 
 interface FormRowProps {
   label: string;

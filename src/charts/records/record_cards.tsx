@@ -85,8 +85,8 @@ interface EmbeddedRecordCardProps {
 export const EmbeddedRecordCard = observer(function EmbeddedRecordCard(props: EmbeddedRecordCardProps) {
   const { block, readOnly } = props;
   const { recordId = '', title, method = '', time = '', params = [] } = block;
-  const told = title && method && title !== '学习记录';
-  const record = told ? undefined : chartRecords.findById(recordId);
+  const tellsItself = title && method && title !== '学习记录'; // 学习记录 stands in place of a missing title
+  const record = tellsItself ? undefined : chartRecords.findById(recordId);
   const moment = LocalDateTime.tryParse(time);
   const face = record
     ? { ...faceOf(record), title: ownerName(record) || record.qiGuaShiXiang || '记录', savedTime: undefined }

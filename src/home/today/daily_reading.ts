@@ -79,7 +79,7 @@ export class DailyReading {
     if (key !== this.date || hexagram !== this.hexagram) return;
     runInAction(() => {
       this.suggestion = suggestion ?? USUAL_WORD;
-      if (!suggestion) this.date = '';
+      if (!suggestion) this.date = ''; // so that the next `load` asks again
     });
     if (known || !suggestion) return;
     void preferences.hold('daily_suggestion_last_date', key);

@@ -1,0 +1,34 @@
+interface OptionRow<C> {
+  key: keyof C & string;
+  label: string;
+  /** In the summary, where the label itself asks for a choice. */
+  summaryLabel?: string;
+  /** More lines of the summary, behind its own. */
+  summaryNotes?(choices: C): readonly string[];
+  shown?(choices: C): boolean;
+}
+
+/**
+ * One setting of a method as its input page offers it: one of several texts, a year (0 where it may stay unknown),
+ * digits to type, or a switch.
+ */
+export type FormOption<C> = OptionRow<C> &
+  (
+    | {
+        kind?: undefined;
+        options: readonly string[] | ((choices: C) => readonly string[]);
+        /** In a list of many. */
+        colourOf?(option: string): string | undefined;
+      }
+    | { kind: 'year'; unknown?: boolean }
+    | { kind: 'switch' }
+    | ({ kind: 'digits' } & DigitsOption)
+  );
+
+/** Digits are kept as they are typed, so that 0012 stays 0012. */
+export interface DigitsOption {
+  placeholder?: string;
+  longest?: number;
+  /** Offers a button that draws a number from 1 to this one. */
+  draw?: number;
+}
