@@ -143,7 +143,10 @@ export function uploadRoutes({ database, visitors, counts }: ContentParts) {
   return routes;
 }
 
-/** The texts of a form, whose file is taken while it comes in. */
+/**
+ * The texts of a form, whose file is taken while it comes in. Fails with what goes wrong first: the form has no file or is
+ * none, the line breaks, or `take` refuses the file.
+ */
 async function readForm(incoming: IncomingMessage, take: (file: Readable) => Promise<void>) {
   const texts: Record<string, string> = {};
   const form = formFor(incoming).on('field', (name, text: string) => {

@@ -89,7 +89,7 @@ function choicesFor({ drawing, stars, hasPeriods }: PalaceContents, type: number
 const isLesser = ({ star: { type }, period }: ShownStar) =>
   !period && (type === 'adjective' || type === 'flower' || type === 'helper');
 
-/** What stands on the bottom between two points of a palace's width. */
+/** What stands on the bottom between two points of a palace's width. Stars hang from the top, as far down as the piles let them. */
 interface Pile {
   from: number;
   to: number;
@@ -110,6 +110,7 @@ function pilesOf(
   const seal = hasSeal ? 2 * type + 5 : 0;
   const lines = (count: number) => count * (type + GAP);
   if (drawing === '飞星') return [{ from: 0, to: width, height: Math.max(lines(4), lines(2) + seal) }];
+  // In 三合 spirits and ages stand at the left, the names of the palace in the middle, its stem and branch at the right.
   const { ages, spirits, hasMore } = foot;
   const pillar = width - EDGE - type;
   const left = (spirits === 'column' ? 3 : 0) + (ages > 0 ? 2 : 0);

@@ -38,6 +38,8 @@ export function findTransmissions(day: Ganzhi, turn: number, harmMethod: Daliure
     branches: [first, first.step(turn), first.step(2 * turn)],
   });
 
+  // A clash is a lesson in which one branch overcomes the other: its upper one is the first transmission. Of several clashes
+  // those of the day's polarity count, and of these the most harmed.
   const thefts = distinct(lessons.filter(isTheft));
   const clashes = thefts.length ? thefts : distinct(lessons.filter(isAttack));
 
@@ -54,6 +56,7 @@ export function findTransmissions(day: Ganzhi, turn: number, harmMethod: Daliure
     return onwards('涉害', best.length === 1 ? best[0] : isYang ? overStem : overBranch);
   }
 
+  // Without such a clash it depends on how many different lessons there are, and on clashes with the day's stem from afar.
   const count = distinct(lessons).length;
   if (!clashes.length) {
     if (count === 2) {
