@@ -80,7 +80,7 @@ function readStar(row: string): MansionStar {
   };
 }
 
-/** AU a century, equator of J2000. */
+/** AU a century, equator of J2000. The last three terms of the series grow with the time. */
 function earthVelocity(t: number): RectangularPosition {
   const angles = [
     3.1761467 + 1021.3285546 * t,
@@ -107,10 +107,12 @@ function earthVelocity(t: number): RectangularPosition {
   return { x, y, z };
 }
 
+const OBLIQUITY_OF_J2000 = 0.4090926006005829;
+
 function sunEquatorialJ2000(t: number): SphericalPosition {
   const earth = earthHeliocentric(t, { longitude: 20, latitude: 20, distance: 20 });
   const sun = { ...earth, longitude: normalizeRadians(earth.longitude + Math.PI), latitude: -earth.latitude };
-  return rotateAboutEquinox(precessEclipticToJ2000(sun, t), 0.4090926006005829);
+  return rotateAboutEquinox(precessEclipticToJ2000(sun, t), OBLIQUITY_OF_J2000);
 }
 
 function applyLightDeflection(star: SphericalPosition, sun: SphericalPosition): SphericalPosition {

@@ -2,7 +2,10 @@ import { HeavenlyStem, HIDDEN_STEM_KINDS, type HiddenStem } from '../../../calen
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { jieInForceAt } from '../../../calendar_core/core/luck';
 
-/** For each month from 小寒 on: the stems in command one after the other, each with its days; the last one stays. */
+/**
+ * For each month from 小寒 on: the hidden stems of its branch (余气, 中气, 本气) in the order in which they command, with
+ * the days of each. The last one stays to the end of the month; "-" stands where a month has no 中气.
+ */
 const PHASES = [
   ...['癸9 辛3 己', '戊7 丙7 甲', '甲10 - 乙', '乙9 癸3 戊', '戊5 庚9 丙', '丙10 己9 丁'],
   ...['丁9 乙3 己', '戊10 壬3 庚', '庚10 - 辛', '辛9 丁3 戊', '戊7 甲5 壬', '壬10 - 癸'],

@@ -175,14 +175,16 @@ function guolaoSun({ previous, next }: SolarTermInfo, coordinateSystem: Coordina
   return widthOf(widths, 0, term) + (widths[term] * previous.days) / (previous.days + next.days);
 }
 
-export const palacePlace = ({ e, k, palaceWidths }: ChartSystem, longitude: number) =>
-  walkRing(palaceWidths, longitude + e + k);
+/** Where a longitude of the ephemeris lies on the ring of the palaces, in degrees from its start. */
+export const onPalaceRing = ({ e, k }: ChartSystem, longitude: number) => longitude + e + k;
+/** The same on the ring of the mansions. */
+export const onMansionRing = (system: ChartSystem, longitude: number) => onPalaceRing(system, longitude) + system.f;
 
-const mansionPlace = ({ e, f, k, mansionWidths }: ChartSystem, longitude: number) =>
-  walkRing(mansionWidths, longitude + e + k + f);
+export const palacePlace = (system: ChartSystem, longitude: number) =>
+  walkRing(system.palaceWidths, onPalaceRing(system, longitude));
 
 export function placeLongitude(system: ChartSystem, longitude: number): MansionPalaceDegree {
-  const mansion = mansionPlace(system, longitude);
+  const mansion = walkRing(system.mansionWidths, onMansionRing(system, longitude));
   const palace = palacePlace(system, longitude);
   return {
     mansion: MANSIONS[mansion.index],

@@ -2,7 +2,7 @@ import { mod } from '../../../calendar_core/core/numbers';
 import type { FourPillars } from '../../../calendar_core/core/pillars';
 import { chineseNumeral } from '../../../calendar_core/core/text';
 import type { RiseSetTexts } from '../../../calendar_core/ephemeris/rise_set';
-import { type ChartSystem, palacePlace } from './chart_system';
+import { type ChartSystem, onMansionRing, onPalaceRing, palacePlace } from './chart_system';
 import type { QizhengSettings } from './settings';
 import { clockOf, MANSIONS, mansionLord, PALACES, palaceIndex, type RingPlace, walkRing, widthOf } from './tables';
 
@@ -83,14 +83,15 @@ export const turnsByMinutes = ({ theme, heavenPlateRotation }: QizhengSettings) 
  * Where the heaven plate stands among the mansions when it turns by the minutes. By the rule of this theme the sun's
  * degree in its palace counts once more, and an hour is 15 degrees.
  */
-export function heavenPlateDegree({ base: [sun], clock, system: { e, f, k } }: BirthFacts) {
+export function heavenPlateDegree({ base: [sun], clock, system }: BirthFacts) {
   const { hour, minute } = clockOf(clock);
-  return sun + e + f + k + 240 + (mod(sun + e + k, 360) % 30) + mod((hour + minute / 60 + 1) * 15, 360);
+  const inPalace = mod(onPalaceRing(system, sun), 30);
+  return onMansionRing(system, sun) + 240 + inPalace + mod((hour + minute / 60 + 1) * 15, 360);
 }
 
 export function computeLifePalace(birth: BirthFacts, ascendant: number): LifePalaceInfo {
   const { settings, system, base } = birth;
-  const { e, f, k, palaceWidths } = system;
+  const { palaceWidths } = system;
   const method = settings.lifePalaceMethod;
   const sun = palacePlace(system, base[0]);
   const rising = palacePlace(system, ascendant);
@@ -106,7 +107,7 @@ export function computeLifePalace(birth: BirthFacts, ascendant: number): LifePal
     longitude = base[0] + widthOf(palaceWidths, sun.index, mod(rising.index - sun.index, 12));
   }
   const turns = turnsByMinutes(settings);
-  const point = pointAt(system, turns ? heavenPlateDegree(birth) : longitude + e + f + k);
+  const point = pointAt(system, turns ? heavenPlateDegree(birth) : onMansionRing(system, longitude));
   const heaven = turns ? { index: Math.floor(point.position / 30), degree: point.position % 30 } : life;
   return {
     ...point,
@@ -133,7 +134,7 @@ function stepsToLife({ settings, pillars, riseSet }: BirthFacts, start: number) 
 
 export function computeBodyPalace(birth: BirthFacts): BodyPalaceInfo {
   const { settings, system, pillars, riseSet, base } = birth;
-  const { e, f, k, palaceWidths } = system;
+  const { palaceWidths } = system;
   const moon = palacePlace(system, base[1]);
   const hour = pillars.hourPillar.branch.index;
   const goals = {
@@ -143,7 +144,7 @@ export function computeBodyPalace(birth: BirthFacts): BodyPalaceInfo {
     太阴起生时逆数至日落: branchOfClock(riseSet.apparent[SUNSET]),
   };
   const body = leadOn(palaceWidths, moon, mod(goals[settings.bodyPalaceMethod] - hour, 12));
-  const point = pointAt(system, base[1] + body.distance + e + f + k);
+  const point = pointAt(system, onMansionRing(system, base[1] + body.distance));
   return {
     ...point,
     dayOrNight: isDayBirth(birth) ? '昼' : '夜',
