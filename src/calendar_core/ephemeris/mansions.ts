@@ -22,6 +22,10 @@ const [XU, WEI, ZI, SHEN] = [25, 26, 6, 7];
 /** The chart systems that place the palaces by 虚. */
 const MIDDLE_OF_XU = 8;
 const SIXTH_DEGREE_OF_XU = 6;
+/** Both put 虚 in the middle of the palace 子, the eleventh. */
+const MIDDLE_OF_ZI = 315;
+/** The old degrees, of which the sun runs through one a day: 365.25 make a circle. */
+const SIX_OLD_DEGREES = (6 * 360) / 365.25;
 
 /** The stars at which the mansions begin. */
 export function mansionStarPlaces(ttDays: number): StarPlace[] {
@@ -50,10 +54,10 @@ export function mansionPlacementOf(coordinateSystem: number, chartSystem: number
   );
   let zeroPoint = 0;
   if (chartSystem === MIDDLE_OF_XU) {
-    zeroPoint = starts[XU] + (starts[WEI] - starts[XU]) / 2 - 315;
+    zeroPoint = starts[XU] + (starts[WEI] - starts[XU]) / 2 - MIDDLE_OF_ZI;
   } else if (chartSystem === SIXTH_DEGREE_OF_XU) {
     if (starts[ZI] > starts[SHEN]) [starts[ZI], starts[SHEN]] = [starts[SHEN], starts[ZI]];
-    zeroPoint = starts[XU] + 5.9137577002053385 - 315;
+    zeroPoint = starts[XU] + SIX_OLD_DEGREES - MIDDLE_OF_ZI;
   }
   const boundaries = alternative ? scaleToPalaces(starts, zeroPoint, obliquity) : starts;
   return { boundaries: boundaries.map(normalizeDegrees), zeroPoint: normalizeDegrees(zeroPoint) };

@@ -16,8 +16,9 @@ export interface LiuyaoHexagram {
   Lower: string;
   /** Its place in the palace: 本宫, 一世 to 五世, 游魂 or 归魂. */
   Type: string;
-  /** 卦身, a branch, and 世身, a line. */
+  /** 卦身, the branch reached by counting from the bottom line up to 世: from 子 if that is yang, from 午 if it is yin. */
   GuaShen: string;
+  /** 世身, the line that stands for the branch of 世: 初爻 for 子 and 午, 二爻 for 丑 and 未. */
   ShiShen: string;
   /** The old text: a judgement, then a sentence for each line. */
   YaoCi: string;
@@ -37,6 +38,7 @@ export interface LiuyaoLine {
   LiuQin: SixRelative;
   TianGan: string;
   DiZhi: string;
+  /** A lunar mansion, and the place where its animal is at home: 山. */
   XingXiu: string;
   XingGong: string;
   NaYin: string;
