@@ -173,6 +173,27 @@ describe('an open chart', () => {
     expect([anew.unsaved, anew.notes.note, years()]).toEqual([false, first.notes.note, [1991]]);
   });
 
+  test('that is cast anew is one with the equal chart that was saved before, here and where that one is open', async () => {
+    const save = async (question: object, note: string) => {
+      const chart = openBazhai({}, question);
+      chart.notes.edit(() => noteOf(note));
+      await chart.save();
+      return chart;
+    };
+    const elsewhere = await save({ year: 1991 }, '门在东南');
+    const { recordId } = await save({}, '灶在西');
+    const anew = openBazhai({ recordId, isCastAnew: true }, { year: 1991 });
+    const rewritten = anew.notes.note!.replace('"text":"灶在西"', '"text":"灶在西北"');
+    anew.notes.edit(() => rewritten);
+    await anew.save();
+    const [record, ...others] = await records.loadWithNotes();
+    expect(others).toEqual([]);
+    expect(record).toMatchObject({ id: recordId, paiPanParams: { year: 1991 } });
+    for (const note of ['门在东南', '灶在西北']) expect(record.notes).toContain(note);
+    await vi.waitFor(() => expect(elsewhere.notes.note).toBe(record.notes));
+    expect([elsewhere.unsaved, anew.unsaved]).toEqual([false, false]);
+  });
+
   test('is kept when the one that was saved first has been turned to another moment', async () => {
     const moments = [time.plusMinutes(60), time.plusMinutes(120)];
     for (const moment of moments) {
