@@ -1,5 +1,4 @@
-import { md5 } from '@noble/hashes/legacy.js';
-import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
+import { digestOf } from '../app/digest';
 import { isObject, type JsonObject, objectOf } from '../app/json';
 import { parseUrl } from '../app/platform/parse_url';
 import type { DivinationRecordBlock, PostBlock, TextAttributes } from './blocks';
@@ -68,7 +67,7 @@ const EMPTY_MARK = '\u200b';
 export function readBlocks(json: JsonObject): PostBlock[] {
   const type = textOf(json.type);
   const content = json.content === undefined ? {} : objectOf(json.content);
-  const id = textOf(json.id) || bytesToHex(md5(utf8ToBytes(JSON.stringify(content))));
+  const id = textOf(json.id) || digestOf(JSON.stringify(content));
   if (type === 'bulleted_list' || type === 'numbered_list') {
     const [first = {}, ...others] = listOf(content.items).map(objectOf);
     return [READERS[type](first, id), ...others.map((item, i) => READERS[type](item, `${id}.${i + 2}`))];

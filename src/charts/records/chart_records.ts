@@ -1,5 +1,4 @@
-import { md5 } from '@noble/hashes/legacy.js';
-import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
+import { digestOf } from '../../app/digest';
 import { isObject, type JsonObject, objectOf } from '../../app/json';
 import { FieldReader, recordJson, timeFields } from '../../app/stores/record_json';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
@@ -66,7 +65,7 @@ export class ChartRecord implements ChartRecordFields {
     // Written by hand: an object would list keys that look like numbers first.
     const json = `{${sorted.map(([key, value]) => recordJson({ [key]: value ?? null }).slice(1, -1)).join(',')}}`;
     const stamp = `${time.toIso().slice(0, 19)}.000`;
-    return bytesToHex(md5(utf8ToBytes(`${type.code}_${stamp}_${json}`)));
+    return digestOf(`${type.code}_${stamp}_${json}`);
   }
 
   static fromJson(json: JsonObject): ChartRecord {

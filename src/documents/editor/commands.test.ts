@@ -1,6 +1,6 @@
 import { EditorState, Selection, type Transaction } from 'prosemirror-state';
 import { expect, test } from 'vitest';
-import type { PostBlock } from '../blocks';
+import { type PostBlock, plainText } from '../blocks';
 import {
   backspace,
   breakBlock,
@@ -83,6 +83,20 @@ test.each([
   expect(textOf(state)).toBe(after);
   const ids = fromEditorDocument(state.doc).map(({ id }) => id);
   expect(new Set(ids).size).toBe(ids.length);
+});
+
+test.each([
+  ['before it', 'p:|一二', 'p: p:一二'],
+  ['within it', 'p:一|二', 'p:一 p:二'],
+])('a paragraph is the same on two devices after Enter %s on both', (_, before, after) => {
+  const [here, there] = [0, 1].map(() => {
+    let state = stateOf(before);
+    breakBlock(state, (transaction) => (state = state.apply(transaction)));
+    return fromEditorDocument(state.doc).filter((block) => plainText(block));
+  });
+  expect(here).toEqual(there);
+  expect(here.map(plainText)).toEqual(after.match(/[一二]+/g));
+  expect(here[0].id).toBe('0');
 });
 
 function insertBlocksOf(...blocks: PostBlock[]) {

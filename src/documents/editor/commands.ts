@@ -10,6 +10,7 @@ import {
 } from 'prosemirror-commands';
 import { Fragment, type Node, type NodeType } from 'prosemirror-model';
 import { type Command, type EditorState, Plugin, Selection, TextSelection, type Transaction } from 'prosemirror-state';
+import { digestOf } from '../../app/digest';
 import { emptyParagraph, newBlockId, type PostBlock } from '../blocks';
 import { toNode } from './convert';
 import { schema } from './schema';
@@ -224,14 +225,24 @@ export const setBlockAttribute =
     return tr.docChanged;
   };
 
-/** Blocks that were split or pasted get an id of their own. What is typed next keeps its style. */
+/**
+ * Blocks that were split or pasted get an id of their own. The same text gets the same one on each device, so that what
+ * was split on two of them is known to be one when their notes are joined: a text keeps its id where Enter puts an empty
+ * line before it, and the id of what is split off is made of its words.
+ */
 export const uniqueIds = new Plugin({
   appendTransaction(transactions, _before, { doc, tr, storedMarks }) {
     if (!transactions.some(({ docChanged }) => docChanged)) return null;
+    const idsOfTexts = new Set(doc.children.flatMap(({ attrs, content }) => (content.size ? attrs.id : [])));
     const taken = new Set<string>();
-    doc.forEach(({ attrs }, pos) => {
-      if (!attrs.id || taken.has(attrs.id)) tr.setNodeAttribute(pos, 'id', newBlockId());
-      taken.add(attrs.id);
+    doc.forEach((block, pos) => {
+      const { id } = block.attrs;
+      const isText = block.content.size > 0;
+      if (!id || taken.has(id) || (!isText && idsOfTexts.has(id))) {
+        const ofWords = digestOf(id + block.textContent);
+        tr.setNodeAttribute(pos, 'id', id && isText && !idsOfTexts.has(ofWords) ? ofWords : newBlockId());
+        idsOfTexts.add(ofWords);
+      } else taken.add(id);
     });
     return tr.docChanged ? tr.setStoredMarks(storedMarks) : null;
   },
