@@ -88,9 +88,6 @@ function keyOf({ shuShuType, qiGuaTime, guaZhu = '', qiGuaShiXiang, person, paiP
 
 const ruleOf = ({ rules }: ChartRecord) => String(rules?.[RULE] ?? FIRST_RULE);
 
-/** Somebody who has two names by now is two people to devices that cast the same chart for them. */
-const isKnownAlike = (person: Identity) => [...people.values()].filter((one) => one === personOf(person)).length === 1;
-
 /** Takes in what has opened: a new chart, a saved one, or what a closed window has left. */
 async function takeIn(window: Window, isNew = false) {
   const { device } = window;
@@ -188,8 +185,7 @@ const STEPS: Record<string, Step> = {
     const person = pick([undefined, ...birthRecords.loadAll()]);
     if (person) form.setOwner(person);
     form.setMatter(pick(['', '求财', '婚姻']));
-    if (moments.length && oneIn(4) && (!person || isKnownAlike(person)))
-      form.setTime(LocalDateTime.parse(pick(moments)));
+    if (moments.length && oneIn(4)) form.setTime(LocalDateTime.parse(pick(moments)));
     moments.push(form.time.toIso());
     const input = { ...form.choices, divineTime: form.time, guestInfo: person?.name, questionData: form.matter };
     return open(window, ({ openChart }) => openChart(qimenMethod, input, { person }));
@@ -198,7 +194,6 @@ const STEPS: Record<string, Step> = {
     const { birthRecords, ChartOwnerSection, baziMethod } = window.modules;
     const section = new ChartOwnerSection();
     const person = pick(birthRecords.loadAll());
-    if (!isKnownAlike(person)) return;
     section.pickPerson(person);
     section.set('selectMode', !oneIn(3)); // else typed in
     return open(window, async ({ openChart }) =>
