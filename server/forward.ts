@@ -40,7 +40,10 @@ export function forwarding(behindProxy?: boolean) {
     return below(host)(c);
   };
 
-  /** Feedback and reports. Their host may answer with a page of thanks; the page expects a code that says they have arrived. */
+  /**
+   * Feedback and reports, which come without a token. Their host may answer with a page of thanks; the form expects a code
+   * that says they have arrived.
+   */
   const feedback = (host: string) => async (c: Context) => {
     const reply = await below(host)(c);
     return reply.ok && !/\bjson\b/.test(reply.headers.get('content-type') ?? '') ? c.json({ code: 0 }) : reply;

@@ -1,4 +1,4 @@
-import { type ComponentType, createElement, type ReactElement, type ReactNode } from 'react';
+import { type ComponentType, createElement, type ReactElement } from 'react';
 import { AudioBlockPlayer } from './audio_block';
 import { DEFAULT_HIGHLIGHT, type DivinationRecordBlock, type PostBlock, type SpecialBlock } from './blocks';
 import { backgroundStyle } from './colour_text';
@@ -28,7 +28,7 @@ export function PostDocumentView({ document, padding = 0, recordCard }: PostDocu
   );
 }
 
-function BlockView({ block, recordCard }: { block: PostBlock; recordCard?: RecordCard }): ReactNode {
+function BlockView({ block, recordCard }: { block: PostBlock; recordCard?: RecordCard }): ReactElement {
   if (!('runs' in block)) return <SpecialBlockBody block={block} recordCard={recordCard} readOnly />;
   const text = <RunsText runs={block.runs} />;
   const textAlign =
@@ -52,7 +52,7 @@ function BlockView({ block, recordCard }: { block: PostBlock; recordCard?: Recor
       );
     case 'highlight':
       return <aside style={{ ...backgroundStyle(block.backgroundColor, DEFAULT_HIGHLIGHT), textAlign }}>{text}</aside>;
-    default:
+    case 'paragraph':
       return <p style={{ textAlign }}>{text}</p>;
   }
 }

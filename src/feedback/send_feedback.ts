@@ -9,7 +9,10 @@ interface Message {
   pictures: readonly Blob[];
 }
 
-/** `about` names what it is about. Throws with the reason when the operator's address has not taken it. */
+/**
+ * `about` names what it is about. Throws with the reason when the operator's address has not taken it. That address may
+ * belong to others, so it gets no token, and nobody is told who writes.
+ */
 export async function sendFeedback({ category, text, pictures }: Message, about: Record<string, string>) {
   const form = new FormData();
   for (const [name, value] of Object.entries(about)) form.set(name, value);

@@ -16,7 +16,14 @@ const person = (id: string, more = {}) =>
 
 test('a person is stored with clock time and coordinates as entered, and read back the same', async () => {
   const storage = new MemoryStorage();
-  const saved = person('a', { latitude: 30, longitude: 120.5 });
+  /** The compiler asks for every field that there is. */
+  const fields: Required<ConstructorParameters<typeof BirthRecord>[0]> = {
+    ...{ id: 'a', name: '甲', gender: '女', category: '家人', notes: '来访两次', birthDate: at('1990-04-15 02:30') },
+    ...{ provinceCode: '33', cityCode: '3301', districtCode: '330106', fullAddress: '浙江省 杭州市 西湖区' },
+    ...{ latitude: 30, longitude: 120.5, former: [{ name: '乙', gender: '女', birthDate: undefined }] },
+    ...{ createdAt: at('2024-05-01 10:00'), updatedAt: at('2024-05-02 11:00') },
+  };
+  const saved = new BirthRecord(fields);
   await new BirthRecordStore(await tab(storage)).save(saved);
   const [text] = (await storage.readAll()).get('user_characters_list') as string[];
   expect(text).toContain('"birthDate":"1990-04-15T02:30:00.000"');

@@ -37,12 +37,15 @@ export interface Identity {
   name: string;
   gender: string;
   birthDate?: LocalDateTime;
-  /** What was known of them before each correction, on the device that the chart comes from. */
+  /** In a saved chart: the `former` of the person, as the device that the chart comes from knew it. */
   earlier?: readonly Identity[];
 }
 
-/** What is known of a person. A new field goes into `fromJson` and `toJson`, too, and into `PersonFormState`. */
-interface BirthRecordFields extends BirthPlace, Identity {
+/**
+ * What is known of a person. A new field goes into `fromJson` and `toJson`, too; into the four places of `PersonFormState`
+ * that name `notes`, and the form that shows it; into `PersonInfoPage`; and into `personMatchesQuery`, if it is searched.
+ */
+interface BirthRecordFields extends BirthPlace, Omit<Identity, 'earlier'> {
   id: string;
   /** The name of the person's group. */
   category: string;
