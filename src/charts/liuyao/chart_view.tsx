@@ -29,7 +29,7 @@ export const LiuyaoChartView = observer(function LiuyaoChartView(props: ChartVie
           {termsFirst && terms}
         </>
       }
-      board={<LiuyaoBoard state={state} twoHidden={state.showsTwoHidden} />}
+      board={<LiuyaoBoard state={state} />}
       text={!termsFirst && terms}
       answer={<TextCard state={state} />}
     />

@@ -1,5 +1,9 @@
 import type { SettingsSpec } from '../frame/display_settings';
 
+/**
+ * What 内容设置 hides on the board is left out of the spoken lines (`board.tsx`) and of what the consultant is told
+ * (`ai_prompt.ts`), too: all of them ask `LiuyaoChartState`.
+ */
 export const LIUYAO_SETTINGS: SettingsSpec = [
   {
     title: '内容设置',
