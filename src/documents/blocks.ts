@@ -119,3 +119,5 @@ export const emptyParagraph = (): ParagraphBlock => ({ id: newBlockId(), kind: '
 export const plainText = (block: PostBlock) => ('runs' in block ? block.runs.map(({ text }) => text).join('') : '');
 
 export const hasVisibleText = (runs: TextAttributes[]) => runs.some(({ text }) => text.trim());
+
+export const isEmptyParagraph = (block: PostBlock) => block.kind === 'paragraph' && !hasVisibleText(block.runs);

@@ -1,6 +1,14 @@
 import { type JsonObject, objectOf } from '../app/json';
 import { log } from '../app/log';
-import { emptyParagraph, type HeadingBlock, hasVisibleText, isTextBlock, type PostBlock, plainText } from './blocks';
+import {
+  emptyParagraph,
+  type HeadingBlock,
+  hasVisibleText,
+  isEmptyParagraph,
+  isTextBlock,
+  type PostBlock,
+  plainText,
+} from './blocks';
 import { listOf, readBlocks } from './read_block';
 import { blockToJson } from './write_block';
 
@@ -68,7 +76,7 @@ export class PostDocument {
 }
 
 export function trimTrailingEmptyParagraphs(blocks: readonly PostBlock[]): readonly PostBlock[] {
-  const last = blocks.findLastIndex((block) => block.kind !== 'paragraph' || hasVisibleText(block.runs));
+  const last = blocks.findLastIndex((block) => !isEmptyParagraph(block));
   return blocks.slice(0, last + 1);
 }
 
