@@ -1,5 +1,6 @@
 import { type Context, Hono } from 'hono';
 import type { ContentfulStatusCode } from 'hono/utils/http-status';
+import { sql } from 'kysely';
 import { failureOf, limitBody, Refusal } from '../backend/reply';
 import { compressed } from '../compressed';
 import { longBodies } from '../long_bodies';
@@ -66,23 +67,27 @@ export function contentFiles({ database, visitors }: ContentParts) {
       .innerJoin('post_documents', 'post_id', 'id')
       .where('id', '=', c.req.param('id'))
       .where(isOut())
-      .select('content')
+      .select(contentBytes(database))
       .executeTakeFirst();
     if (!post) throw new Refusal(404, '内容不存在');
-    return c.body(post.content, 200, JSON_HEADERS);
+    return c.body(new Uint8Array(post.bytes), 200, JSON_HEADERS);
   });
   routes.get('/content/content/:type/:id/draft/content.json', async (c) => {
     const { user } = await visitors.signedIn(c);
     const { id, type } = c.req.param();
     const own = database.selectFrom('drafts').where('user_id', '=', user.id).where('type', 'in', typesOf(type));
-    const draft = await own.where('id', '=', id).select('content').executeTakeFirst();
+    const draft = await own.where('id', '=', id).select(contentBytes(database)).executeTakeFirst();
     if (!draft) throw new Refusal(404, '草稿不存在或已被删除');
-    return c.body(draft.content, 200, JSON_HEADERS);
+    return c.body(new Uint8Array(draft.bytes), 200, JSON_HEADERS);
   });
   routes.route('/', assetFiles(database));
   routes.onError(refuse);
   return routes;
 }
+
+/** A stored text as it is sent. To make a string of it would take fifty times as long, and everybody would wait. */
+const contentBytes = ({ kind }: ContentParts['database']) =>
+  (kind === 'sqlite' ? sql<Buffer>`CAST(content AS BLOB)` : sql<Buffer>`convert_to(content, 'UTF8')`).as('bytes');
 
 /** The types of drafts behind an address: a post that is being published has a hidden draft. */
 const typesOf = (type: string) => (type === 'post' ? [type, RESERVED] : [type]);

@@ -30,10 +30,9 @@ export class PostDocument {
   /** Throws when the text is no document. */
   static fromJsonText = (text: string) => PostDocument.fromJson(objectOf(JSON.parse(text)));
 
-  /** Fills in what is missing; throws when a value has the wrong kind. */
-  static fromJson(json: JsonObject): PostDocument {
-    const stored = listOf(json.blocks).filter((block) => typeof block === 'object' && block !== null);
-    const blocks = withUniqueIds(stored.flatMap((block) => readBlocks(block as JsonObject)));
+  /** Fills in what is missing; throws when a value has the wrong kind. Thousands of blocks can be read before, in parts. */
+  static fromJson(json: JsonObject, read = readList(json.blocks)): PostDocument {
+    const blocks = withUniqueIds(read);
     return new PostDocument(
       String(json.id ?? Date.now()),
       String(json.title ?? ''),
@@ -74,6 +73,10 @@ export class PostDocument {
     return former.length ? { ...document, former } : document;
   }
 }
+
+/** The blocks of a stored list, or of a part of one. */
+export const readList = (stored: unknown): PostBlock[] =>
+  listOf(stored).flatMap((block) => (typeof block === 'object' && block ? readBlocks(block as JsonObject) : []));
 
 export function trimTrailingEmptyParagraphs(blocks: readonly PostBlock[]): readonly PostBlock[] {
   const last = blocks.findLastIndex((block) => !isEmptyParagraph(block));
