@@ -170,7 +170,7 @@ const IN_THE_SKY = '星耀参数 神煞注解';
 
 /** The switches of a group that act now. */
 export function offeredSwitchesOf(field: SwitchField, { theme }: QizhengSettings): readonly QizhengToggleItem[] {
-  if (field !== 'displayItems') return SWITCHES[field][1];
+  if (field !== 'displayItems') return SWITCHES[field].items;
   return qizhengDisplayItems.filter(({ label }) =>
     theme === '星官政余' ? IN_THE_SKY.includes(label) : !LACKING[theme]?.includes(label),
   );

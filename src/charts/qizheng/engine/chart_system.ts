@@ -6,16 +6,16 @@ import type { QizhengSettings } from './settings';
 import { MANSIONS, PALACES, TERMS_FROM_EQUINOX, walkRing, widthOf } from './tables';
 
 /**
- * How degrees of the ephemeris fall on the rings of the twelve palaces and the 28 mansions. A longitude lies at
- * longitude + e + k on the ring of palaces, and f further on that of mansions.
+ * How degrees of the ephemeris fall on the rings of the twelve palaces and the 28 mansions: `onPalaceRing` and
+ * `onMansionRing` add the shifts.
  */
 export interface ChartSystem {
-  /** A shift of both rings that only 果老星宗 has. */
-  readonly e: number;
-  /** From the ring of the palaces to that of the mansions. */
-  readonly f: number;
   /** From the ephemeris to the ring of the palaces. */
-  readonly k: number;
+  readonly palaceShift: number;
+  /** What 果老星宗 adds to that, since it takes the place of the sun from old tables; 0 elsewhere. */
+  readonly sunShift: number;
+  /** From the ring of the palaces to that of the mansions. */
+  readonly mansionShift: number;
   /** Degrees of the palaces, 戌 to 亥. */
   readonly palaceWidths: readonly number[];
   /** Degrees of the mansions, 壁 to 室. */
@@ -94,7 +94,8 @@ export function computeChartSystem(surroundings: ChartSystemFacts): ChartSystem 
   const ownWidths = settings.customPalaceWidths.slice(0, 12);
   const isOwn = settings.chartSystem === '自定义盘' && settings.customPalaceSource !== '今制等宫';
   return {
-    ...offsets(surroundings),
+    sunShift: 0,
+    ...shiftsOf(surroundings),
     palaceWidths: isOwn && isRing(ownWidths) ? ownWidths : EQUAL_PALACES,
     mansionWidths: mansionWidths(settings, mansions.boundaries),
     boundaries: mansions.boundaries,
@@ -120,46 +121,50 @@ function mansionWidths(settings: QizhengSettings, starts: readonly number[]) {
 }
 
 /** Each system has figures of its own, which tradition gives and nothing here derives. */
-function offsets({ settings, moment, terms, sun, precession, mansions }: ChartSystemFacts) {
+function shiftsOf({ settings, moment, terms, sun, precession, mansions }: ChartSystemFacts) {
   const { year, month, day } = moment;
   const isEcliptic = settings.coordinateSystem === '黄道星距';
   const { boundaries, zeroPoint } = mansions;
   const firstStar = boundaries[0] > boundaries[27] ? boundaries[0] - 360 : boundaries[0];
   const sinceEpoch = (year + (month - 1) / 12 + day / 365.25 - 2000.2222) * -PRECESSION_A_YEAR;
-  const f = isEcliptic ? 10.6 : 10.0567;
+  const mansionShift = isEcliptic ? 10.6 : 10.0567;
   switch (settings.chartSystem) {
     case '果老星宗':
-      return { e: guolaoSun(terms, settings.coordinateSystem) - sun, f, k: isEcliptic ? -7.6 : -7.056 };
+      return {
+        sunShift: guolaoSun(terms, settings.coordinateSystem) - sun,
+        mansionShift,
+        palaceShift: isEcliptic ? -7.6 : -7.056,
+      };
     case '回归今宿':
-      return { e: 0, f: -firstStar, k: 0 };
+      return { mansionShift: -firstStar, palaceShift: 0 };
     case '回归古宿':
-      return { e: 0, f, k: 0 };
+      return { mansionShift, palaceShift: 0 };
     case '古宿岁差':
-      return { e: 0, f: isEcliptic ? sinceEpoch - 3.168 : -firstStar, k: 0 };
+      return { mansionShift: isEcliptic ? sinceEpoch - 3.168 : -firstStar, palaceShift: 0 };
     case '郑案恒星':
-      return { e: 0, f, k: sinceEpoch - (isEcliptic ? 13.768 : 13.765) };
+      return { mansionShift, palaceShift: sinceEpoch - (isEcliptic ? 13.768 : 13.765) };
     case '郑案今宿':
     case '玄枵虚中':
-      return { e: 0, f: zeroPoint - firstStar, k: -zeroPoint };
+      return { mansionShift: zeroPoint - firstStar, palaceShift: -zeroPoint };
     case '自定义盘':
-      return { e: 0, ...ownOffsets(settings, precession, firstStar) };
+      return ownShifts(settings, precession, firstStar);
     default:
-      return { e: 0, f, k: sinceEpoch - 13.765 };
+      return { mansionShift, palaceShift: sinceEpoch - 13.765 };
   }
 }
 
-function ownOffsets(settings: QizhengSettings, precession: number, firstStar: number) {
+function ownShifts(settings: QizhengSettings, precession: number, firstStar: number) {
   const { customPositioning, precessionCorrection } = settings;
   const [equinox, startOfBi] = settings.customPalaceWidths.slice(12);
   switch (customPositioning) {
     case '天文计算':
-      return { f: -firstStar, k: 0 };
+      return { mansionShift: -firstStar, palaceShift: 0 };
     case '春分日躔戌零':
-      return { f: -startOfBi, k: 0 };
+      return { mansionShift: -startOfBi, palaceShift: 0 };
     case '果老口诀校正':
-      return { f: -precession - startOfBi, k: (precessionCorrection ? precession : 0) + equinox };
+      return { mansionShift: -precession - startOfBi, palaceShift: (precessionCorrection ? precession : 0) + equinox };
     default:
-      return { f: (keepsToStars(settings) ? -precession : 0) - startOfBi, k: equinox };
+      return { mansionShift: (keepsToStars(settings) ? -precession : 0) - startOfBi, palaceShift: equinox };
   }
 }
 
@@ -176,9 +181,11 @@ function guolaoSun({ previous, next }: SolarTermInfo, coordinateSystem: Coordina
 }
 
 /** Where a longitude of the ephemeris lies on the ring of the palaces, in degrees from its start. */
-export const onPalaceRing = ({ e, k }: ChartSystem, longitude: number) => longitude + e + k;
+export const onPalaceRing = ({ sunShift, palaceShift }: ChartSystem, longitude: number) =>
+  longitude + sunShift + palaceShift;
 /** The same on the ring of the mansions. */
-export const onMansionRing = (system: ChartSystem, longitude: number) => onPalaceRing(system, longitude) + system.f;
+export const onMansionRing = (system: ChartSystem, longitude: number) =>
+  onPalaceRing(system, longitude) + system.mansionShift;
 
 export const palacePlace = (system: ChartSystem, longitude: number) =>
   walkRing(system.palaceWidths, onPalaceRing(system, longitude));
@@ -195,8 +202,8 @@ export function placeLongitude(system: ChartSystem, longitude: number): MansionP
 }
 
 /** Where each palace begins among the mansions: "戌奎03.1234". */
-export function palaceCuspTable({ f, palaceWidths, mansionWidths: widths }: ChartSystem): string[] {
-  let start = f;
+export function palaceCuspTable({ mansionShift, palaceWidths, mansionWidths: widths }: ChartSystem): string[] {
+  let start = mansionShift;
   return PALACES.map((palace, index) => {
     const { index: mansion, degree } = walkRing(widths, start);
     start += palaceWidths[index];

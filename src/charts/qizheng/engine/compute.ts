@@ -74,7 +74,7 @@ export function computeQizhengChart(requested: QizhengChartRequest): QizhengChar
       margin: settings.topStarOrb,
     }),
     topStars: computeTopStars({ settings, system, clock: sky.clock, bodies, secondBodies, limits }),
-    mountains: computeMountainArrival({ ...sky, settings, base, k: system.k }),
+    mountains: computeMountainArrival({ ...sky, settings, base, palaceShift: system.palaceShift }),
     ...(settings.theme === '壬遁七政' && platesOf(birth, settings)),
   };
 }

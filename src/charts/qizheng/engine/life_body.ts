@@ -80,8 +80,8 @@ export const turnsByMinutes = ({ theme, heavenPlateRotation }: QizhengSettings) 
   theme === '壬遁七政' && heavenPlateRotation === '天盘时分转动';
 
 /**
- * Where the heaven plate stands among the mansions when it turns by the minutes. By the rule of this theme the sun's
- * degree in its palace counts once more, and an hour is 15 degrees.
+ * Where the heaven plate stands among the mansions when it turns by the minutes. By the rule of this theme it begins 240
+ * degrees behind the sun, whose degree in its palace counts once more, and turns by 15 degrees an hour from 23:00 on.
  */
 export function heavenPlateDegree({ base: [sun], clock, system }: BirthFacts) {
   const { hour, minute } = clockOf(clock);
@@ -162,10 +162,11 @@ function leadOn(widths: readonly number[], from: RingPlace, steps: number) {
 }
 
 /** The point at a degree of the ring of mansions, counted from the start of 壁. */
-function pointAt({ f, k, mansionWidths }: ChartSystem, ringPosition: number) {
+function pointAt({ mansionShift, palaceShift, mansionWidths }: ChartSystem, ringPosition: number) {
   const { index, degree } = walkRing(mansionWidths, ringPosition);
   const mansion = MANSIONS[index];
-  return { mansion, mansionDegree: degree, lord: mansionLord(mansion), position: mod(ringPosition - f + k, 360) };
+  const position = mod(ringPosition - mansionShift + palaceShift, 360);
+  return { mansion, mansionDegree: degree, lord: mansionLord(mansion), position };
 }
 
 /** 三度, 十二度, 二十五 */

@@ -131,7 +131,7 @@ function limitPoint(
   const palacesToXu = mod(11 - lifeBranch, 12);
   const start = isRenDun && palacesToXu === 0 ? widths[0] + 330 : widthOf(widths, 0, palacesToXu);
 
-  const plate = turnsByMinutes(settings) ? heavenPlateDegree(facts) : start + system.f;
+  const plate = turnsByMinutes(settings) ? heavenPlateDegree(facts) : start + system.mansionShift;
   const mansion = walkRing(system.mansionWidths, plate - covered);
   return {
     limitDegree: 30 * current + skipped + spent * ((30 - skipped) / years[current]),

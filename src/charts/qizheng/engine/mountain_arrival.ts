@@ -38,13 +38,13 @@ interface MountainRequest {
   readonly clock: string;
   readonly terms: SolarTermInfo;
   readonly azimuths: AzimuthLists;
-  /** Degrees of the eleven bodies, and the chart's offset to its palaces. */
+  /** Degrees of the eleven bodies, and `palaceShift` of the chart system. */
   readonly base: readonly number[];
-  readonly k: number;
+  readonly palaceShift: number;
 }
 
 export function computeMountainArrival(request: MountainRequest): MountainArrival {
-  const { settings, azimuths, base, k } = request;
+  const { settings, azimuths, base, palaceShift } = request;
   const { compassMovingPlate: mode } = settings;
   const first = 7.5 - plateTurn(settings);
   const mountainAt = (direction: number): MountainDegree => {
@@ -57,7 +57,7 @@ export function computeMountainArrival(request: MountainRequest): MountainArriva
   if (mode === '相天动盘') {
     const direction = sunDirection(request);
     const mountains = base.map((longitude) => mountainAt(direction + base[0] - longitude));
-    return { dial: base[0] + direction + k, seat, values: base, mountains };
+    return { dial: base[0] + direction + palaceShift, seat, values: base, mountains };
   }
   const values = mode === '黄道动盘' ? base.map((longitude) => longitude + turn) : azimuthList(settings, azimuths);
   return { dial: 0, seat, values, mountains: values.map(mountainAt) };

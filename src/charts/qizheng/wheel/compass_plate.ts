@@ -104,7 +104,7 @@ function drawMountainBodies(wheel: Wheel) {
   drawBodies(wheel, {
     ...birthRing(wheel),
     bodies: mountains.values.map((longitude, i) => ({ ...birth.bodies[i], longitude })),
-    angleOf: (value) => layoutTurn + (isSkyDial ? 30 - system.k - value : 75 + value),
+    angleOf: (value) => layoutTurn + (isSkyDial ? 30 - system.palaceShift - value : 75 + value),
     at: 311,
     leader: [340, 329],
     gap: 8,

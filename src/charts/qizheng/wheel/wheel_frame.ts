@@ -1,5 +1,6 @@
 import { mod } from '../../../calendar_core/core/numbers';
 import type { QizhengChart } from '../engine/chart';
+import { onPalaceRing } from '../engine/chart_system';
 import { turnsByMinutes } from '../engine/life_body';
 import { branchAt, branchIndex, clockOf, MANSIONS, PALACES } from '../engine/tables';
 
@@ -41,19 +42,18 @@ export class WheelFrame {
 
   /** A body of the sky by its longitude. */
   body(longitude: number) {
-    const { k, e } = this.chart.system;
-    return 30 + this.layoutTurn - k - e - longitude;
+    return 30 + this.layoutTurn - onPalaceRing(this.chart.system, longitude);
   }
 
   /** A point that the chart gives in degrees of its own wheel, such as 命度. */
   point(degree: number) {
-    return 30 + this.layoutTurn + this.chart.system.k - degree;
+    return 30 + this.layoutTurn + this.chart.system.palaceShift - degree;
   }
 
   /** From 壁 on. */
   get mansions() {
-    const { f, mansionWidths } = this.chart.system;
-    return partsAgainstClock(30 + this.layoutTurn + f, mansionWidths).map((sector, i) => ({
+    const { mansionShift, mansionWidths } = this.chart.system;
+    return partsAgainstClock(30 + this.layoutTurn + mansionShift, mansionWidths).map((sector, i) => ({
       ...sector,
       name: MANSIONS[i],
     }));
@@ -85,7 +85,7 @@ export class WheelFrame {
     const { settings, birth, system } = this.chart;
     if (!turnsByMinutes(settings)) return this.turnToMao;
     const { hour, minute } = clockOf(birth.clock);
-    return birth.bodies[0].longitude + system.e + system.k + 45 + 15 * (hour + minute / 60);
+    return onPalaceRing(system, birth.bodies[0].longitude) + 45 + 15 * (hour + minute / 60);
   }
 
   /** The part in which a limit runs, from the first one on. */
