@@ -5,7 +5,10 @@ import { demandStrongPassword, hashPassword, newPasswordOf } from './passwords';
 import { phoneOf, Refusal, readBody, success, textOf } from './reply';
 import { demandOwnPhone, PHONE_TAKEN, type User } from './users';
 
-/** Passwords and phone numbers: what an account is signed in with. */
+/**
+ * Passwords and phone numbers: what an account is signed in with. Clients send a step once more when its answer got lost.
+ * It is known by its `attempt`, or by the new password.
+ */
 export function credentialRoutes(parts: BackendParts) {
   const { users, sessions, smsCodes, passwords, devices, visitors, counts, print, database } = parts;
   const routes = new Hono();

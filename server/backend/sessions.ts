@@ -22,7 +22,7 @@ export interface SignedIn {
  * or two tabs ask at once: it gets the same new tokens again. An older one is in strange hands and ends the session.
  */
 export class Sessions {
-  /** Finds a session by name and moment. Every request asks it, so it is made once. */
+  /** Finds a session. Every request asks it, so it is built once; `named` puts in the name and the moment. */
   private readonly search;
 
   constructor(

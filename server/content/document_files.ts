@@ -3,6 +3,7 @@ import type { Transaction } from 'kysely';
 import { type Body, Refusal } from '../backend/reply';
 import type { Database } from '../database';
 import type { Tables } from '../tables';
+import { hiding } from './stored_files';
 
 /** Drafts and posts share their ids: a post keeps that of its draft. */
 export async function ownsDocument(database: Pick<Database, 'selectFrom'>, userId: number, id: string) {
@@ -52,9 +53,8 @@ export async function noteShownFiles(
   }
   const left = before.map(({ path }) => path).filter((path) => !own.includes(path));
   if (!left.length) return;
-  await step
-    .updateTable('files')
-    .set(({ ref }) => ({ upload_key: ref('path'), until: 0 }))
+  await hiding(step)
+    .set({ until: 0 })
     .where('path', 'in', left)
     .where(({ not, exists, selectFrom }) =>
       not(exists(selectFrom('shown_files').whereRef('shown_files.path', '=', 'files.path').select('path'))),

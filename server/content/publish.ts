@@ -146,7 +146,7 @@ export async function storePost(
 }
 
 /** What the search finds a post by: its text and the name of its author. */
-const pairsOfPost = ({ nickname }: Author, { words }: Pick<StoredText, 'words'>) =>
+export const pairsOfPost = ({ nickname }: Pick<Author, 'nickname'>, { words }: Pick<StoredText, 'words'>) =>
   pairsOf([nickname, ...words].join('\n'));
 
 const textIn = (block: PostBlock) => plainText(block).trim();

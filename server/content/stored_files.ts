@@ -72,8 +72,12 @@ export async function readWhole(database: Database, path: string, size: number):
   return whole;
 }
 
-/** A file with an upload key is still awaited, and not served. Its own path is a key that nobody can send it by. */
-const hiding = (database: Database) => database.updateTable('files').set(({ ref }) => ({ upload_key: ref('path') }));
+/**
+ * Hides files: one with an upload key counts as not sent yet, and isn't served. Its path stands there, by which nobody can
+ * send it.
+ */
+export const hiding = (database: Pick<Database, 'updateTable'>) =>
+  database.updateTable('files').set(({ ref }) => ({ upload_key: ref('path') }));
 
 /** Hides files at once and removes them part by part. */
 export async function removeFiles(database: Database, paths: string[]) {
