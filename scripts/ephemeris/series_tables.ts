@@ -90,7 +90,8 @@ function write(name: string, rows: number[][][]) {
     .map((blocks) => `  [\n${blocks.map((block) => `    new Float64Array([${block.map(short)}]),\n`).join('')}  ],\n`)
     .join('');
   const file = join(import.meta.dirname, '../../src/calendar_core/data', `${name}.generated.ts`);
-  writeFileSync(file, `// Made by scripts/ephemeris/series_tables.ts.\nexport const ${name} = [\n${body}];\n`);
+  const head = '// Made by scripts/ephemeris/series_tables.ts. `core/series.ts` says what the numbers mean.';
+  writeFileSync(file, `${head}\nexport const ${name} = [\n${body}];\n`);
 }
 
 function short(value: number) {

@@ -72,8 +72,8 @@ test('the Buddhist calendar', () => {
     ...['释迦牟尼佛诞 犯者夺纪', '万神善会 犯者失瘼夭胎', '善恶童子降 犯者血死', '九殿平等王诞', '四天王巡行'],
   ]);
   expect(new BuddhistDay(at('2025-05-04')).isYanggongDay).toBe(true);
-  expect(new BuddhistDay(at('2025-01-28')).yearText).toBe('二五六八');
-  expect(new BuddhistDay(at('2025-01-29')).yearText).toBe('二五六九');
+  expect(new BuddhistDay(at('2025-01-28')).year).toBe(2568);
+  expect(new BuddhistDay(at('2025-01-29')).year).toBe(2569);
 
   // The 28th is a fast day in a month of 29 days only.
   expect(new BuddhistDay(at('2025-01-27')).isSixFastDay).toBe(true);

@@ -1,4 +1,3 @@
-import { chineseYearDigits } from '../core/text';
 import {
   taoistEightNodeTable,
   taoistFestivalRemarks,
@@ -21,10 +20,6 @@ export class DaoliDay {
 
   get year() {
     return this.date.year + 2697;
-  }
-
-  get yearText() {
-    return chineseYearDigits(this.year);
   }
 
   get text() {

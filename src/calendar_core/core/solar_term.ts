@@ -9,6 +9,8 @@ const TERM_STEP = YEAR_DAYS / 24;
 const SOLSTICE_OF_2000 = dayNumberOf(2000, 12, 21);
 const DAY_SECONDS = 86400;
 const HALF_SECOND = 0.5 / DAY_SECONDS;
+/** The 春分 from which `sun_moon.ts` numbers the terms through. */
+const TERM_0 = { year: 1999, index: 6 };
 
 export const SOLAR_TERMS = [
   ...['冬至', '小寒', '大寒', '立春', '雨水', '惊蛰', '春分', '清明', '谷雨', '立夏', '小满', '芒种'],
@@ -34,7 +36,7 @@ export class SolarTerm extends CycleItem {
     const { julianDay } = time;
     let number = termNumberNear(julianDay);
     while (termMoment(number) > julianDay + HALF_SECOND) number--;
-    return SolarTerm.of(1999, number + 6);
+    return SolarTerm.of(TERM_0.year, TERM_0.index + number);
   }
 
   /** The latest term whose day has come on a date. */
@@ -83,7 +85,7 @@ export class SolarTerm extends CycleItem {
 
   /** The moment at which the sun reaches the term, on a clock at UTC+8. */
   get julianDay() {
-    return termMoment((this.year - 1999) * 24 + this.index - 6);
+    return termMoment((this.year - TERM_0.year) * 24 + this.index - TERM_0.index);
   }
 
   /** The moment to the second. */

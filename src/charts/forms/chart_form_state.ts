@@ -160,6 +160,7 @@ export class ChartFormState<C extends object> {
     const { askedAt, owner } = this;
     const bringBack = this.clearLastQuestion();
     if (askedAt.isUsed) this.askedAt = presentTime();
+    // Whoever had chosen the time, or only forgotten the person, may want it back.
     const isTimeTold = (askedAt.isChosen || !owner) && askedAt.time.minuteText !== this.time.minuteText;
     const told = [bringBack && '已清除上一卦的内容', isTimeTold && '时间已改为现在'].filter(Boolean);
     const run = () => {

@@ -183,6 +183,7 @@ export function knowledgeArticleById(id: string): KnowledgeArticle {
   });
   const [topicName, color] = topic;
   const content = { topicId: `topic_00${index + 1}`, topicName, color };
+  // Below the heading and the first paragraph; the others keep their places.
   blocks.splice(2, 0, { id: `${blockId(1)}_topic`, type: 'topic', position: 2.5, content });
   return { id, title, blocks };
 }

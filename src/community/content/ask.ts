@@ -22,7 +22,7 @@ export async function ask(step: string, request: ApiRequest, texts: Texts = {}):
 /** Whether what was asked for doesn't exist, or not any more. */
 export const isGone = (error: unknown): error is ApiException => error instanceof ApiException && error.code === 404;
 
-/** The data of an answer that comes in an envelope. */
+/** The same for search and follows, whose answers have a code of their own with the data. */
 export async function askCommunity(step: string, request: ApiRequest): Promise<unknown> {
   const { status, body } = await ApiClient.shared.send(request);
   if (!isObject(body)) throw new ApiException(status, `${step}失败：服务返回异常`);

@@ -7,7 +7,7 @@ const ABOVE = 'above the first block';
 
 /**
  * Typing while a picture or card is selected takes nothing away: the text goes into a new paragraph below it. Above one
- * that stands first the caret has a place of its own, so that text can begin there, too. Holds whether it is there.
+ * that stands first the caret has a place of its own, so that text can begin there, too: the state tells whether it has.
  */
 export const besideSpecial: Plugin<boolean> = new Plugin<boolean>({
   state: {
