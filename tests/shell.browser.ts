@@ -184,6 +184,30 @@ test('the keyboard goes into an opened page, back to where it was opened, and on
   await page.waitForFunction(() => document.activeElement?.ariaLabel === '删除 甲');
 });
 
+/** Safari gives a pressed button the focus only when it has a `tabindex` of its own. */
+const focusAsSafari = () =>
+  addEventListener('mousedown', ({ target }) => {
+    const button = (target as Element).closest<HTMLElement>('button:not([tabindex])');
+    if (!button) return;
+    button.inert = true;
+    setTimeout(() => (button.inert = false));
+  });
+
+test('a dialog closes onto the button that opened it, or onto the page, and never onto 返回', async () => {
+  const page = await openSignedIn();
+  await page.evaluate(focusAsSafari);
+  await button(page, '工具').click();
+  await button(page, '六爻').click();
+  await button(page, /^分析事项/).click();
+  await page.getByRole('textbox', { name: '输入分析事项' }).press('Escape');
+  await page.waitForFunction(() => document.activeElement?.textContent.startsWith('分析事项'));
+  await button(page, '开始分析').click();
+  await button(page, '保存卦象').waitFor();
+  await page.goBack();
+  await button(page, '不保存').press('Escape');
+  await page.waitForFunction(() => document.activeElement?.matches('section'));
+});
+
 test('with a large system font nothing is cut off in bars, months and date pickers', async () => {
   const page = await openSignedIn({ width: 667, height: 331 });
   await page.addStyleTag({ content: 'html { font-size: 200% }' });

@@ -100,7 +100,7 @@ const Overlay = observer(function Overlay({ layer }: { layer: Layer }) {
           <Dialog.Popup
             ref={popup}
             initialFocus={() => focusedWithin(popup.current)}
-            finalFocus={() => !hasMovedOn(popup.current) && (opener() ?? true)}
+            finalFocus={() => !hasMovedOn(popup.current) && returnTo(opener())}
             className={isPage ? styles.overlayPage : styles[layer.kind]}
             data-transition={transition}
             aria-label={label ?? layer.title}
@@ -117,6 +117,16 @@ const Overlay = observer(function Overlay({ layer }: { layer: Layer }) {
 function hasMovedOn(popup: HTMLElement | null) {
   const { activeElement, body } = document;
   return activeElement !== null && activeElement !== body && popup?.contains(activeElement) === false;
+}
+
+/**
+ * A page had the focus as a whole when the browser's back button brought up a question. The library would give it to the
+ * first button of the page, 返回, which the next key would press.
+ */
+function returnTo(opener: HTMLElement | undefined) {
+  if (!opener || opener.tabIndex >= 0) return opener ?? true;
+  queueMicrotask(() => opener.focus({ preventScroll: true }));
+  return false;
 }
 
 /** A field that took the focus by itself keeps it; else the layer as a whole has it, and no button looks chosen. */

@@ -1,5 +1,10 @@
 import type { CSSProperties } from 'react';
 
+/** Filled, since the shortest of lines can hardly be seen. */
+const dots = (...centres: [x: number, y: number][]) => ({
+  fill: centres.map(([x, y]) => `M${x - 1.5} ${y}a1.5 1.5 0 1 0 3 0 1.5 1.5 0 1 0-3 0z`).join(''),
+});
+
 /**
  * The icons of the application, drawn on a 24 by 24 grid with lines of one weight. A text is the path of the lines;
  * an entry with `fill` is a filled shape.
@@ -38,7 +43,7 @@ const ICONS = {
   folder: 'M3.500 6h6l2 2.500h9V19h-17z',
   forward: 'M9 5l7 7-7 7',
   gender: 'M10 17a5 5 0 1 0 0-10 5 5 0 0 0 0 10zM13.700 8.300L19 4M15 4h4v4M10 17v4M7.500 19h5',
-  grip: 'M9 6.500h.01M15 6.500h.01M9 12h.01M15 12h.01M9 17.500h.01M15 17.500h.01',
+  grip: dots([9, 6.5], [15, 6.5], [9, 12], [15, 12], [9, 17.5], [15, 17.5]),
   hash: 'M9.800 4L7.800 20M16.200 4l-2 16M4.500 9h15.500M4 15h15.500',
   heart: 'M12 19.500S4 15 4 9.300A4.200 4.200 0 0 1 12 7.500a4.200 4.200 0 0 1 8 1.800C20 15 12 19.500 12 19.500z',
   horse:
@@ -57,9 +62,7 @@ const ICONS = {
   menu: 'M4 7h16M4 12h16M4 17h16',
   mail: 'M3.500 6h17v12.500h-17zM4 6.500l8 6.500 8-6.500',
   minus: 'M5 12h14',
-  more: {
-    fill: 'M4 12a1.500 1.500 0 1 0 3 0 1.500 1.500 0 1 0-3 0zM10.500 12a1.500 1.500 0 1 0 3 0 1.500 1.500 0 1 0-3 0zM17 12a1.500 1.500 0 1 0 3 0 1.500 1.500 0 1 0-3 0z',
-  },
+  more: dots([5.5, 12], [12, 12], [18.5, 12]),
   mountain: 'M2.500 19L9.500 6.500l3.700 6.600 2-3.100 6.300 9zM7.300 10.500l2.200 1.600 2.200-1.600',
   music:
     'M9 17.500V6l10-2v11.500M9 17.500a2.500 2.500 0 1 1-5 0 2.500 2.500 0 0 1 5 0zM19 15.500a2.500 2.500 0 1 1-5 0 2.500 2.500 0 0 1 5 0z',

@@ -8,6 +8,7 @@ const SEARCH = 'input[type="search"]';
  * as when a phone is turned.
  */
 export function keepFocus() {
+  addEventListener('mousedown', ({ target }) => letFocus(target as Element), true);
   let focused: Element | null = null;
   let heir = focusHeir(null);
   addEventListener('focusin', () => {
@@ -22,4 +23,13 @@ export function keepFocus() {
     if (document.activeElement === document.body) heir()?.focus({ preventScroll: true });
   };
   new MutationObserver(follow).observe(document.body, { childList: true, subtree: true });
+}
+
+/**
+ * Safari gives a pressed button the focus only when it has a `tabindex` of its own. Without the focus a dialog wouldn't
+ * know where it was opened, and would close onto the first button of the page: 返回, which the next key would press.
+ */
+function letFocus(pressed: Element) {
+  const button = pressed.closest<HTMLElement>('button, a[href]');
+  if (button && !button.hasAttribute('tabindex')) button.tabIndex = 0;
 }
