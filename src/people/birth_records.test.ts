@@ -3,6 +3,7 @@ import { MemoryStorage } from '../app/stores/preference_storage';
 import { PreferenceStore } from '../app/stores/preferences';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { BirthRecord, BirthRecordStore } from './birth_records';
+import { PersonFormState } from './person_form_state';
 
 async function tab(storage: MemoryStorage) {
   const store = new PreferenceStore();
@@ -14,7 +15,7 @@ const at = (text: string) => LocalDateTime.parse(text);
 const person = (id: string, more = {}) =>
   new BirthRecord({ id, name: id, gender: '女', category: '家人', birthDate: at('1990-04-15 02:30'), ...more });
 
-test('a person is stored with clock time and coordinates as entered, and read back the same', async () => {
+test('a person is stored with clock time and coordinates as entered, and the same when read back or saved by the form', async () => {
   const storage = new MemoryStorage();
   /** The compiler asks for every field that there is. */
   const fields: Required<ConstructorParameters<typeof BirthRecord>[0]> = {
@@ -28,7 +29,10 @@ test('a person is stored with clock time and coordinates as entered, and read ba
   const [text] = (await storage.readAll()).get('user_characters_list') as string[];
   expect(text).toContain('"birthDate":"1990-04-15T02:30:00.000"');
   expect(text).toContain('"latitude":30.0,"longitude":120.5');
-  expect(new BirthRecordStore(await tab(storage)).loadAll()).toEqual([saved]);
+  const store = new BirthRecordStore(await tab(storage));
+  expect(store.loadAll()).toEqual([saved]);
+  await new PersonFormState(saved, store).save();
+  expect(store.loadAll()).toEqual([{ ...saved, updatedAt: expect.anything() }]);
 });
 
 test('damaged texts keep their place through every change, and the rest is shown', async () => {
