@@ -107,7 +107,7 @@ function addComment(database: Database, userId: number, postId: string, body: Bo
   const [parentId, answeredId] = [integerIn(body, 'parent_cid') || null, integerIn(body, 'reply_to_cid') || null];
   const triedFor = integerIn(body, 'tried_for');
   return database.inTurnOf(userId, async (step) => {
-    // The comment above has to stand by itself, and the answer that is answered below it.
+    // An answer stands below a comment that is none itself. What it answers is that comment, or stands below it, too.
     for (const [id, root] of [
       [parentId, null],
       [answeredId, parentId],

@@ -32,6 +32,7 @@ export interface BoardColumn {
 
 /** An open 四柱八字 chart: which luck periods are chosen and how the board shows them. */
 export class BaziChartState {
+  /** Whether 胎元, 命宫 and 身宫 stand beside the pillars, in place of the luck periods. */
   showTaiMingShen = false;
   privacyMasked = false;
   /** On a narrow window the pillars stay while the rest scrolls. */
