@@ -148,7 +148,7 @@ test('a broken answer keeps its words until a whole one takes its place, and not
   await openRecords(page, CHARTS.slice(-1));
   await openConsultant(page, 'BaZhai');
   beginAnswer('先看宅');
-  await question(page).fill('先看什么？');
+  await page.keyboard.type('先看什么？'); // the field waits for it
   await page.keyboard.press('Enter');
   await answers(page).getByText('先看宅').waitFor();
   reply.write(Buffer.from('data: 宅').subarray(0, -1));
@@ -171,7 +171,8 @@ test('a broken answer keeps its words until a whole one takes its place, and not
   await page.getByText('AI 助手暂时无法使用，请稍后再试').waitFor();
 
   application.chat.answer = (_question, refused) => refused.writeHead(400).end('maximum context length');
-  await ask(page, '那么何时搬？');
+  await page.keyboard.type('那么何时搬？');
+  await page.keyboard.press('Enter');
   await page.getByText('对话太长，请开始新对话').waitFor();
   await page.getByRole('log').getByRole('button', { name: '开始新对话' }).click();
   expect(await question(page).inputValue()).toBe('那么何时搬？');

@@ -171,10 +171,15 @@ interface QuestionBarProps {
 
 const QuestionBar = observer(function QuestionBar({ state, sendsOnEnter }: QuestionBarProps) {
   const { text, attached, busy, canSend } = state;
+  const field = useRef<HTMLTextAreaElement>(null);
+  const send = () => {
+    void state.send();
+    if (hasKeyboard) field.current?.focus();
+  };
   const pressKey = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.shiftKey || choosesCharacters(event) || !sendsOnEnter) return;
     event.preventDefault();
-    void state.send();
+    send();
   };
   return (
     <div className={styles.bar}>
@@ -182,7 +187,9 @@ const QuestionBar = observer(function QuestionBar({ state, sendsOnEnter }: Quest
       <div className={styles.line}>
         <IconButton icon="taiji" size={28} label="选择记录" onClick={() => attachChart(state)} />
         <GrowingText
+          ref={field}
           className={styles.question}
+          autoFocus={hasKeyboard}
           value={text}
           placeholder="想说点什么呢..."
           aria-label="问题"
@@ -193,13 +200,7 @@ const QuestionBar = observer(function QuestionBar({ state, sendsOnEnter }: Quest
         {busy ? (
           <IconButton icon="stop" label="停止回答" className={styles.send} onClick={state.stop} />
         ) : (
-          <IconButton
-            icon="send"
-            label="发送"
-            className={styles.send}
-            disabled={!canSend}
-            onClick={() => state.send()}
-          />
+          <IconButton icon="send" label="发送" className={styles.send} disabled={!canSend} onClick={send} />
         )}
       </div>
     </div>
