@@ -370,7 +370,8 @@ test.skipIf(isInPostgres)(
 
     const left = await backend.ask('GET', '/content/uploads', undefined, token);
 
-    await backend.ask('DELETE', `/users/${user_profile.user_id}`, undefined, token);
+    const remove = async () => (await backend.ask('DELETE', `/users/${user_profile.user_id}`, undefined, token)).code;
+    expect([await remove(), await remove()]).toEqual([0, 0]); // also when the first answer got lost
     expect(traces.filter(isFound)).toEqual([]);
     expect((await profileOf(token)).code).toBe(4001);
 

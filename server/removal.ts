@@ -56,6 +56,13 @@ export async function removeUser(database: Database, id: number) {
   await Promise.race([removeTraces(database, id), pause(LONGEST_WAIT, undefined, { ref: false })]);
 }
 
+/** Whether nobody has this id any more, though something of theirs may still be there. */
+export async function isRemoved(database: Database, id: number): Promise<boolean> {
+  const users = database.selectFrom('users').where('id', '=', id).select('id');
+  const leaving = database.selectFrom('leaving_users').select('user_id');
+  return !(await users.where('id', 'not in', leaving).executeTakeFirst());
+}
+
 /** Goes on with users whose removal broke off. */
 export async function removeLeaving(database: Database) {
   const leaving = await database.selectFrom('leaving_users').select('user_id').execute();

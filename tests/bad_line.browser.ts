@@ -127,23 +127,37 @@ testInChromium(
   },
 );
 
-testInChromium('who signs in on a bad line gets in with the second try, though the first answer got lost', async () => {
-  const phone = '13700000009';
-  const page = await openWindow(SMALL_PHONE);
-  await page.goto(line.url);
-  await tap(page, '同意');
-  await page.getByLabel('手机号').fill(phone);
-  await page.getByLabel('已阅读并同意').check();
-  await tap(page, '获取验证码');
-  await page.getByText('验证码已发送，请注意查收').waitFor();
-  await page.getByLabel('验证码').fill(application.smsCode(phone));
-  line.spoil('answer lost', /POST .*login/);
-  await tap(page, '立即登录');
-  await page.getByText('网络异常，请检查网络后重试').waitFor();
-  line.spoil();
-  await tap(page, '立即登录');
-  await page.getByText('登录成功').waitFor();
-});
+testInChromium(
+  'who signs in or leaves for good on a bad line is done with the second try, whatever got lost',
+  async () => {
+    const phone = '13700000009';
+    const page = await openWindow(SMALL_PHONE);
+    await page.goto(line.url);
+    await tap(page, '同意');
+    await page.getByLabel('手机号').fill(phone);
+    await page.getByLabel('已阅读并同意').check();
+    await tap(page, '获取验证码');
+    await page.getByText('验证码已发送，请注意查收').waitFor();
+    await page.getByLabel('验证码').fill(application.smsCode(phone));
+    const loseAnswer = async (name: string, told: RegExp) => {
+      line.spoil('answer lost', /POST .*login|DELETE/);
+      await tap(page, name);
+      await page.getByText(told).waitFor();
+      line.spoil();
+    };
+    await loseAnswer('立即登录', /^网络异常，请检查网络后重试/);
+    await tap(page, '立即登录');
+    await page.getByText('登录成功').waitFor();
+
+    await page.getByText('会员').click();
+    await tap(page, '设置');
+    await tap(page, '注销账户');
+    await loseAnswer('确认注销', /^注销失败：网络异常/);
+    await tap(page, '注销账户');
+    await tap(page, '确认注销');
+    await page.getByText('账户已注销').waitFor();
+  },
+);
 
 testInChromium('a first picture that does not come has its place in the text, where a tap brings it', async () => {
   const writer = await openSignedIn();

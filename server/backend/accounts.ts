@@ -1,5 +1,5 @@
 import { type Context, Hono } from 'hono';
-import { removeUser } from '../removal';
+import { isRemoved, removeUser } from '../removal';
 import type { BackendParts } from './parts';
 import { demandStrongPassword, hashPassword } from './passwords';
 import { type Body, numberIn, phoneOf, Refusal, readBody, success, textOf } from './reply';
@@ -106,11 +106,13 @@ export function accountRoutes(parts: BackendParts) {
   });
 
   routes.delete('/users/:id', async (c) => {
+    const done = { code: 0, message: '账户已注销' };
+    if (await isRemoved(database, numberIn(c.req.param('id')))) return c.json(done); // sent again: the answer got lost
     const { id, phone } = (await visitors.signedIn(c)).user;
     if (c.req.param('id') !== String(id)) throw new Refusal(403, '没有权限执行此操作');
     await counts.handOver(id, `former ${phone}`);
     await removeUser(database, id);
-    return c.json({ code: 0, message: '账户已注销' });
+    return c.json(done);
   });
 
   return routes;
