@@ -1,6 +1,7 @@
 import { sql } from 'kysely';
 import { present } from './clock';
 import { indexRenamed } from './content/index_anew';
+import { bringingPostsBack } from './content/posts_ahead';
 import { removeOutdated } from './content/stored_files';
 import type { Database } from './database';
 import { CODES } from './limits';
@@ -24,6 +25,7 @@ const RUNNING_OUT = [
 export function clearLeftovers(database: Database): () => Promise<void> {
   const control = new AbortController();
   const { signal } = control;
+  const bringPostsBack = bringingPostsBack(database);
   let clearing = Promise.resolve();
   const timer = setInterval(() => {
     clearing = clearing.then(clear).catch((error) => log(`What has run out stays for now: ${reasonOf(error)}`));
@@ -31,6 +33,7 @@ export function clearLeftovers(database: Database): () => Promise<void> {
 
   async function clear() {
     await database.followClock();
+    await bringPostsBack();
     for (const [table, key, time, keptFor] of RUNNING_OUT) {
       await removeRows(database, table, key, sql`${sql.ref(time)} <= ${present() - keptFor}`, signal);
     }
