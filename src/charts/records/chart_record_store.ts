@@ -72,7 +72,7 @@ export class ChartRecordStore {
     const notes = await this.store.changeTogether((values) => values.startingWith(NOTE));
     const inList = new Map(this.list.entries.map((record) => [record.id, record.notes]));
     return this.loadAll().map((record) =>
-      withNote(record, wholeNote(textOf(notes.get(NOTE + record.id)), inList.get(record.id))),
+      withNote(record, joinNotes(textOf(notes.get(NOTE + record.id)), inList.get(record.id))),
     );
   }
 
@@ -111,7 +111,7 @@ export class ChartRecordStore {
   /** Deletes a chart that has become the same as another one, which takes over its note. */
   join(twinId: string, id: string): Promise<boolean> {
     return this.changeOne(id, async (values) => {
-      const noteOfTwin = wholeNote(await noteAmong(values, twinId), this.noteInList(twinId));
+      const noteOfTwin = joinNotes(await noteAmong(values, twinId), this.noteInList(twinId));
       values.put(NOTE + id, joinNotes(await noteAmong(values, id), noteOfTwin));
       await this.remove(values, [twinId]);
     });
@@ -206,7 +206,7 @@ export class ChartRecordStore {
         return withNote(record);
       }),
     );
-    for (const { id, notes } of moved) values.put(NOTE + id, wholeNote(await noteAmong(values, id), notes));
+    for (const { id, notes } of moved) values.put(NOTE + id, joinNotes(await noteAmong(values, id), notes));
   }
 
   private noteInList = (id: string) => this.list.entries.find((record) => record.id === id)?.notes;
@@ -219,9 +219,6 @@ async function removeNotesOfDeleted(values: StoredValues, charts: ChartRecord[])
 }
 
 const noteAmong = async (values: StoredValues, id: string) => textOf(await values.get(NOTE + id));
-
-/** The note from its own place, joined with the one that an older version has left in the list. */
-const wholeNote = (note?: string, inList?: string) => (note === undefined ? inList : joinNotes(note, inList));
 
 /** Recent charts replace their older selves in the list; new ones come before all others. */
 function withRecent(list: ChartRecord[], recent: ChartRecord[]): ChartRecord[] {
