@@ -178,6 +178,27 @@ test('a client who was renamed on one device is the same person on the other', a
   await birthRecords.delete('desktop');
 });
 
+test('a chart that was cast anew on one device joins the equal one of the other, both ways', async () => {
+  const cast = (id: string, hour: number, notes: string) => {
+    const birthTime = `1990-05-20T${hour}:00:00.000`;
+    const paiPanParams = { name: '张三', gender: '男', birthTime, useTrueSolarTime: false };
+    const qiGuaTime = LocalDateTime.parse(birthTime);
+    return new ChartRecord({ id, shuShuType: ShuShuType.siZhuBaZi, guaZhu: '张三', qiGuaTime, paiPanParams, notes });
+  };
+  const phone = [cast('phone', 12, '甲'), cast('desktop', 14, '乙')];
+  const desktop = [cast('desktop', 12, '乙')];
+  const joined = async (own: ChartRecord[], file: ChartRecord[]) => {
+    await store.change(() => own);
+    const records = file.map((record) => record.toJson());
+    for (let times = 0; times < 2; times++) await importChartRecords(JSON.stringify({ records }), 'merge', store);
+    return (await store.loadWithNotes()).map(
+      ({ qiGuaTime, notes }) => qiGuaTime.hour + notes!.match(/[甲乙]/g)!.join(''),
+    );
+  };
+  expect(await joined(desktop, phone)).toEqual(['12乙甲']);
+  expect(await joined(phone, desktop)).toEqual(['12甲乙', '14乙']);
+});
+
 test.each([
   ['求财', '问讼'],
   [undefined, undefined],
