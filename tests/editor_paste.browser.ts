@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { openSection } from './chart_form';
-import { DESKTOP, storePreferences, tap, testInChromium } from './harness';
+import { DESKTOP, storePreferences, tap, testInChromium, waitUntilKept } from './harness';
 import { openNoteOf, reopenNotes, textOf } from './note_steps';
 
 const PICTURE = Buffer.from(
@@ -170,6 +170,8 @@ testInChromium('a picture can be dragged elsewhere', async () => {
   const { page, shown, place } = await openNoteWithPicture();
   await shown.dragTo(textOf(page).getByText('甲').first(), { targetPosition: { x: 1, y: 1 } });
   await expect.poll(place).toBe(0);
+  await tap(page, '保存笔记');
+  await waitUntilKept(page, 'former'); // by which another device takes it from its old place
 });
 
 test('a picture outlives the tidying of another window while its note is unsaved; a missing one can be asked for again', async () => {

@@ -7,6 +7,7 @@ import {
   Slice,
 } from 'prosemirror-model';
 import { Plugin } from 'prosemirror-state';
+import { digestOf } from '../../app/digest';
 import { ToastService } from '../../app/ui/toast';
 import { emptyParagraph, newBlockId } from '../blocks';
 import { isList, keepsLines } from './commands';
@@ -70,6 +71,15 @@ function keepFirstItem(slice: Slice, { parent }: ResolvedPos): Slice {
   return isPart || !parent.content.size ? slice : new Slice(content, 0, openEnd);
 }
 
+/** What was dragged elsewhere counts as taken out and put in there, so that a copy on another device follows when both are joined. */
+function withOtherIds({ content, openStart, openEnd }: Slice): Slice {
+  const blocks = content.content.map((node) => {
+    const { id } = node.attrs;
+    return id ? node.type.create({ ...node.attrs, id: digestOf(id) }, node.content) : node;
+  });
+  return new Slice(Fragment.from(blocks), openStart, openEnd);
+}
+
 /** Whether a line break stands between paragraphs, not in one. */
 function isEmptyLine({ previousSibling: before, previousElementSibling: block }: Element): boolean {
   return Boolean(block?.matches(BLOCKS)) && (before === block || !before?.textContent?.trim());
@@ -128,7 +138,7 @@ export const clipboard = new Plugin({
     clipboardTextSerializer: ({ content }) => content.textBetween(0, content.size, '\n'), // a line for each block
     clipboardTextParser: fromPlainText,
     clipboardParser: pasteParser,
-    transformPasted: (slice, view) => keepFirstItem(slice, view.state.selection.$from),
+    transformPasted: (slice, view) => keepFirstItem(withOtherIds(slice), view.state.selection.$from),
     handlePaste: (_view, event) => tellOfPictures(event.clipboardData),
   },
 });
