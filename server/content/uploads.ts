@@ -165,6 +165,7 @@ async function readForm(incoming: IncomingMessage, take: (file: Readable) => Pro
       });
       take(stream).then(resolve, (error) => reject(error === fault ? reasonFor(error) : error));
     });
+    // Where there is a file, `take` says how it ended; here it only learns that the line broke.
     pipeline(incoming, form).then(
       () => file ?? reject(new Refusal(400, '没有收到文件')),
       (error) => (file ? file.destroy(error) : reject(reasonFor(error))),
