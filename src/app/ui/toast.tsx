@@ -53,6 +53,15 @@ class ToastHost {
     if (this.current?.id === id) this.current = { ...this.current, leaving: true };
   }
 
+  /** Takes away a message whose step would change nothing in sight any more. */
+  withdrawStep() {
+    if (this.current?.step) this.leave(this.current.id);
+  }
+
+  offers(step: ToastStep) {
+    return this.current?.step === step && !this.current.leaving;
+  }
+
   remove(id: number) {
     if (this.current?.id === id) this.current = undefined;
   }
@@ -70,7 +79,8 @@ export const ToastService = {
   warning: (message: string, step?: ToastStep) => host.show(message, { type: 'warning', step }),
   info: (message: string, step?: ToastStep) => host.show(message, { step }),
   /** Whether the message that offers a step still stands. */
-  offers: (step: ToastStep) => host.current?.step === step,
+  offers: host.offers,
+  withdrawStep: host.withdrawStep,
   error: (message: string, duration: 'short' | 'long' = 'long') => host.show(message, { type: 'error', duration }),
 };
 

@@ -141,6 +141,7 @@ export class ChartFormState<C extends object> {
   noteCharted() {
     this.askedAt = { ...this.askedAt, isUsed: true };
     this.charted = JSON.stringify(this.question);
+    ToastService.withdrawStep();
   }
 
   /** To be called whenever the user does something: the form may have been left for hours, or not be filled in yet. */

@@ -113,6 +113,7 @@ export class ChartOwnerSection {
   noteCharted() {
     this.charted = JSON.stringify(this.entry);
     this.isPlaceOfLast = true;
+    ToastService.withdrawStep();
   }
 
   get usesSolarTime() {
