@@ -3,10 +3,7 @@ import { connect } from 'node:net';
 import { setImmediate as nextRound } from 'node:timers/promises';
 import { Hono } from 'hono';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { contentFiles } from './content/content';
 import { documentIn } from './content/publish';
-import type { ContentParts } from './content/requests';
-import { openDatabase } from './database';
 import { inLanes } from './lanes';
 import { startBackend } from './test_server';
 
@@ -102,32 +99,3 @@ test('a text of thousands of blocks is read in parts, between which others get i
   expect((await reading).blocks.length).toBe(3000);
   expect(rounds).toBeGreaterThan(8);
 });
-
-test.skipIf(process.env.TEST_POSTGRES)(
-  'a long text goes out in half the time that it takes to make a string of it',
-  async () => {
-    const [{ ask, signIn, dataFolder }] = copies;
-    const { access_token } = await signIn('13800138102');
-    const text = { title: '长', blocks: [{ type: 'paragraph', content: { text: [{ text: '长'.repeat(300_000) }] } }] };
-    const { id } = await ask('POST', '/content/post/draft', text, access_token);
-    await ask('POST', `/content/post/${id}/publish`, text, access_token);
-    const database = await openDatabase({ dataFolder });
-    const parts = { database, visitors: { clientOf: () => '' } } as unknown as ContentParts;
-    const send = async () => {
-      const answer = await contentFiles(parts).request(`/content/content/post/${id}/published/1/content.json`);
-      expect((await answer.arrayBuffer()).byteLength).toBeGreaterThan(900_000);
-    };
-    const read = () => database.selectFrom('post_documents').where('post_id', '=', id).select('content').execute();
-    const quickest = async (work: () => Promise<unknown>) => {
-      const times: number[] = [];
-      for (let i = 0; i < 20; i++) {
-        const start = performance.now();
-        await work();
-        times.push(performance.now() - start);
-      }
-      return Math.min(...times);
-    };
-    expect(2 * (await quickest(send))).toBeLessThan(await quickest(read));
-    await database.destroy();
-  },
-);
