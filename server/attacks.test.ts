@@ -3,7 +3,10 @@ import { connect } from 'node:net';
 import { setImmediate as nextRound } from 'node:timers/promises';
 import { Hono } from 'hono';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { contentFiles } from './content/content';
 import { documentIn } from './content/publish';
+import type { ContentParts } from './content/requests';
+import { openDatabase } from './database';
 import { inLanes } from './lanes';
 import { startBackend } from './test_server';
 
@@ -98,4 +101,27 @@ test('a text of thousands of blocks is read in parts, between which others get i
   for (; !isRead; rounds++) await nextRound();
   expect((await reading).blocks.length).toBe(3000);
   expect(rounds).toBeGreaterThan(8);
+});
+
+test('a long text goes to its readers as bytes: to make a string of it keeps others waiting', async () => {
+  const [{ ask, signIn, dataFolder, databaseUrl }] = copies;
+  const { access_token } = await signIn('13800138102');
+  const text = { title: '长', blocks: [] };
+  const { id } = await ask('POST', '/content/post/draft', text, access_token);
+  await ask('POST', `/content/post/${id}/publish`, text, access_token);
+  const database = await openDatabase({ dataFolder, databaseUrl });
+  const values: unknown[] = [];
+  const watched = database.withPlugin({
+    transformQuery: ({ node }) => node,
+    async transformResult({ result }) {
+      values.push(...result.rows.flatMap(Object.values));
+      return result;
+    },
+  });
+  const parts = { database: Object.assign(watched, { kind: database.kind }), visitors: { clientOf: () => '' } };
+  const files = contentFiles(parts as unknown as ContentParts);
+  const answer = await files.request(`/content/content/post/${id}/published/1/content.json`);
+  expect(await answer.json()).toMatchObject({ title: '长' });
+  expect(values).toEqual([expect.any(Buffer)]);
+  await database.destroy();
 });
