@@ -11,11 +11,11 @@ export const compressed: MiddlewareHandler = async (c, next) => {
   await next();
   const { status, headers } = c.res;
   if (!headers.get('Content-Type')?.startsWith('application/json')) return;
-  c.header('Vary', 'Accept-Encoding');
+  headers.set('Vary', 'Accept-Encoding');
   if (!/\bgzip\b/.test(c.req.header('Accept-Encoding') ?? '')) return;
   const text = Buffer.from(await c.res.arrayBuffer());
   const isWorthIt = text.length >= WORTH_IT;
   const body = !isWorthIt ? text : text.length < QUICK ? gzipSync(text) : await pack(text);
+  if (isWorthIt) headers.set('Content-Encoding', 'gzip');
   c.res = new Response(new Uint8Array(body), { status, headers });
-  if (isWorthIt) c.header('Content-Encoding', 'gzip');
 };

@@ -31,7 +31,7 @@ export function contentRoutes(parts: ContentParts) {
   routes.use(compressed);
   routes.use(async (c, next) => {
     await next();
-    c.header('Cache-Control', 'no-store');
+    c.res.headers.set('Cache-Control', 'no-store');
   });
   routes.route('/', uploadRoutes(parts)); // before the limit: files are larger than documents
   routes.use(longBodies(async (c) => (await parts.visitors.signedIn(c)).user.id));
