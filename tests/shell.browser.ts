@@ -182,6 +182,10 @@ test('the keyboard goes into an opened page, back to where it was opened, and on
   await button(page, '删除 乙').press('Enter');
   await button(page, '删除').press('Enter');
   await page.waitForFunction(() => document.activeElement?.ariaLabel === '删除 甲');
+
+  await button(page, '社区').press('Enter');
+  await button(page, '发帖').press('Enter');
+  await page.waitForFunction(() => document.activeElement?.ariaLabel === '标题');
 });
 
 /** Safari gives a pressed button the focus only when it has a `tabindex` of its own. */

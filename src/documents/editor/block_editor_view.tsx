@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { type DragEvent, type KeyboardEvent, type MouseEvent, type Ref, useEffect, useRef } from 'react';
 import { createPortal } from 'react-dom';
+import { hasKeyboard } from '../../app/platform/has_keyboard';
 import { useKeyboardSpace } from '../../app/shell/keyboard_space';
 import { IconButton } from '../../app/ui/button';
 import { choosesCharacters } from '../../app/ui/chooses_characters';
@@ -16,6 +17,8 @@ interface BlockEditorViewProps {
   state: BlockEditorState;
   insertions?: Insertions;
   recordCard?: RecordCard;
+  /** Nothing is written yet: at a keyboard the title waits for it. */
+  isNew?: boolean;
 }
 
 /** Where a document is written: title and text, and below them the toolbar, which stays above the on-screen keyboard. */
@@ -23,6 +26,7 @@ export const BlockEditorView = observer(function BlockEditorView({
   state,
   insertions,
   recordCard,
+  isNew = false,
 }: BlockEditorViewProps) {
   const frame = useRef<HTMLDivElement>(null);
   const text = useRef<HTMLDivElement>(null);
@@ -48,7 +52,7 @@ export const BlockEditorView = observer(function BlockEditorView({
     <div ref={frame} className={styles.frame}>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: a larger target for the text field inside */}
       <div className={styles.page} onMouseDown={writeBelow} onDragOver={takeDropped} onDrop={takeDropped}>
-        <Title ref={title} state={state} />
+        <Title ref={title} state={state} autoFocus={isNew && hasKeyboard} />
         <div ref={text} className={`${documentStyles.document} ${styles.text}`} />
       </div>
       <SpecialBlocks state={state} recordCard={recordCard} />
@@ -57,10 +61,16 @@ export const BlockEditorView = observer(function BlockEditorView({
   );
 });
 
-const Title = observer(function Title({ state, ref }: { state: BlockEditorState; ref: Ref<HTMLTextAreaElement> }) {
+interface TitleProps {
+  state: BlockEditorState;
+  ref: Ref<HTMLTextAreaElement>;
+  autoFocus: boolean;
+}
+
+const Title = observer(function Title({ state, ...field }: TitleProps) {
   return (
     <GrowingText
-      ref={ref}
+      {...field}
       className={styles.title}
       aria-label="标题"
       placeholder="无标题"
