@@ -16,7 +16,8 @@ import { Device, leaveRealTime, type OpenChart, PageWindow, pass } from './windo
  *
  * - Each sentence that somebody wrote and nobody took out stands once in the note of its chart, on each device that knows
  *   of it; twice only where its paragraph was rewritten in two copies at once. What was taken out stays out.
- * - Each chart is there once, with its moment, client, question and rule.
+ * - Each chart is there once, with its moment, client, question and rule. The phone goes by another rule than the desktop: a
+ *   birth that has another chart by each has two with their notes.
  * - Once both devices have everything, another exchange changes nothing.
  *
  * `WEEKS=2000 SEED=1 npx vitest run --project unit scripts/practice` plays that many, from that one on. A week that breaks
@@ -38,6 +39,8 @@ interface Work {
 
 const RULE = 'bazi_zishi_mode';
 const FIRST_RULE = 'late';
+/** The hour whose births have another chart by each rule. */
+const RULED_HOUR = 23;
 const NOTHING: Note = new Map();
 
 /** What must hold of a device. */
@@ -81,12 +84,20 @@ const personOf = ({ name, birthDate }: Pick<Identity, 'name' | 'birthDate'>) =>
   people.get(`${name} ${birthDate?.year}`) ?? [...people].find(([key]) => key.startsWith(`${name} `))?.[1];
 
 /** Names a chart by all that must stay as it is. */
-function keyOf({ shuShuType, qiGuaTime, guaZhu = '', qiGuaShiXiang, person, paiPanParams }: ChartRecord) {
-  const owner = personOf({ name: guaZhu, birthDate: 'birthTime' in paiPanParams ? qiGuaTime : person?.birthDate });
-  return [shuShuType.label, qiGuaTime.secondText, owner, paiPanParams.gender, qiGuaShiXiang].filter(Boolean).join(' ');
+function keyOf(record: ChartRecord) {
+  const { shuShuType, qiGuaTime, guaZhu = '', qiGuaShiXiang, person, paiPanParams } = record;
+  const isBirth = 'birthTime' in paiPanParams;
+  const owner = personOf({ name: guaZhu, birthDate: isBirth ? qiGuaTime : person?.birthDate });
+  const rule = isBirth && qiGuaTime.hour === RULED_HOUR && ruleOf(record);
+  return [shuShuType.label, qiGuaTime.secondText, owner, paiPanParams.gender, qiGuaShiXiang, rule]
+    .filter(Boolean)
+    .join(' ');
 }
 
 const ruleOf = ({ rules }: ChartRecord) => String(rules?.[RULE] ?? FIRST_RULE);
+
+/** Of two charts of one birth by two rules, one without a note gives way to the other. */
+const mayBeMissing = (key: string, note: Note) => !note.size && /(early|late)$/.test(key);
 
 /** Takes in what has opened: a new chart, a saved one, or what a closed window has left. */
 async function takeIn(window: Window, isNew = false) {
@@ -208,7 +219,8 @@ const STEPS: Record<string, Step> = {
   async save(window, chart = pick(window.charts)) {
     if (!chart) return;
     const work = works.get(chart)!;
-    const isNoteAlone = work.isSaved && oneIn(2);
+    const isStored = window.modules.chartRecords.findById(chart.state.recordId ?? '') !== undefined;
+    const isNoteAlone = work.isSaved && oneIn(2) && isStored;
     story.push(`${window.name} saves ${isNoteAlone ? 'the note of ' : ''}${work.key}`);
     keep(window.device, work, isNoteAlone); // before the note shows what others have written
     await window.act(() => (isNoteAlone ? chart.state.notes.saveNote() : chart.state.save()));
@@ -256,6 +268,7 @@ const STEPS: Record<string, Step> = {
       await window.act(() => chart.state.settings.set(RULE, value));
     if (!work.isSaved) work.rule = rule;
     else if (rule !== work.rule) device.rules.set(work.key, work.rule);
+    work.key = keyOf(chart.state.tell()!.record);
     if (work.isRuleShared) device.rule = work.rule;
   },
 };
@@ -291,7 +304,9 @@ async function exchange(from: Window, to: Window, isOld = false) {
 async function check(window: Window): Promise<string> {
   const { saved, rules, name } = window.device;
   const records = await window.act(({ chartRecords }) => chartRecords.loadWithNotes());
-  const [keys, expected] = [records.map(keyOf), [...saved.keys()]].map((all) => all.sort().join('\n'));
+  const found = records.map(keyOf);
+  const awaited = [...saved].flatMap(([key, note]) => (found.includes(key) || !mayBeMissing(key, note) ? key : []));
+  const [keys, expected] = [found, awaited].map((all) => all.sort().join('\n'));
   if (keys !== expected) throw new Error(`Charts on the ${name}:\n${keys}\nnot\n${expected}`);
   for (const record of records) {
     const key = keyOf(record);
@@ -308,6 +323,7 @@ const CLIENTS = [
   ['王芳', '女', '1975-03-02 21:10'],
   ['李明', '男', '1988-08-08 06:00'],
   ['李亮', '男', '1988-08-08 06:00'],
+  ['赵云', '男', '1983-11-11 23:20'],
 ];
 
 /** Both devices begin with the same clients, typed into each. */
@@ -326,6 +342,9 @@ async function begin() {
     await window.close();
     await window.open();
   }
+  const [phone] = windows; // which goes by the other rule
+  await phone.act(({ preferences }) => preferences.hold(RULE, 'early'));
+  phone.device.rule = 'early';
   for (const [i, [name, gender, birth]] of CLIENTS.entries()) {
     people.set(`${name} ${birth.slice(0, 4)}`, `${i}`);
     for (const window of windows.filter((_, at) => at % 2))
@@ -398,6 +417,8 @@ async function play(choices: readonly Choice[]) {
     await exchange(desktop, phone);
     states.push(`${await check(phone)}\n${await check(desktop)}`);
   }
+  const [here, there] = states[0].split('\n').map((records) => JSON.parse(records).length);
+  if (here !== there) throw new Error(`There are ${here} charts on the phone, and ${there} on the desktop`);
   if (states[0] !== states[1]) throw new Error(`Another exchange has changed something:\n${states.join('\n')}`);
 }
 
