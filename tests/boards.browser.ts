@@ -143,6 +143,11 @@ test('a laptop shows all luck periods of 四柱八字, a phone begins with a who
     .locator('div')
     .evaluateAll((lists) => lists.map(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth));
   expect(hidden).toEqual([0, 0, 0]);
+  const hintFromMiddle = await page.getByText('请先选择流月').evaluate((hint) => {
+    const [text, strip] = [hint, hint.parentElement!].map((element) => element.getBoundingClientRect());
+    return Math.round((text.left + text.right - strip.left - strip.right) / 2);
+  });
+  expect(hintFromMiddle).toBe(0);
 
   await page.setViewportSize(PHONE);
   await page.getByRole('button', { name: '固定上方内容' }).waitFor();
