@@ -1,3 +1,6 @@
 import type { RecordSummary } from '../records/record_params';
 
-export const baziSummary: RecordSummary = (params) => [params.text('gender')];
+export const baziSummary: RecordSummary = (params) => [
+  params.text('gender'),
+  params.lastHour('bazi_zishi_mode', 'early', 'late'),
+];

@@ -428,3 +428,11 @@ test('a card tells that its time is that of the sun, whether it was taken so or 
   ]);
   expect(recordSummary(record(ShuShuType.siZhuBaZi, { useTrueSolarTime: true }, '', sunTime))).toEqual(['真太阳时']);
 });
+
+test('two charts of one birth in the last hour of a day are told apart on their cards', () => {
+  const birth = LocalDateTime.parse('1983-11-11 23:20');
+  const cards = [{}, { bazi_zishi_mode: 'early' }, undefined].map((rules) =>
+    recordSummary(record(ShuShuType.siZhuBaZi, { gender: '男' }, '赵云', birth).copyWith({ rules })),
+  );
+  expect(cards).toEqual([['男', '晚子时'], ['男', '早子时'], ['男']]);
+});

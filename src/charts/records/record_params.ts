@@ -59,4 +59,12 @@ export class RecordParams {
     const year = this.number(key) ?? 0;
     return year > 0 ? `${year}年` : undefined;
   }
+
+  /** How the last hour of a day was counted, for a birth in it: one birth can have a chart by each way. */
+  lastHour(rule: string, early: string, atFirst: string): string | undefined {
+    const { rules, paiPanParams } = this.record;
+    const isInIt = this.time('birthTime').hour === 23 && paiPanParams.useTrueSolarTime !== true;
+    if (!rules || !isInIt) return undefined;
+    return (rules[rule] ?? atFirst) === early ? '早子时' : '晚子时';
+  }
 }

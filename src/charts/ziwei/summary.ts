@@ -1,3 +1,7 @@
 import type { RecordSummary } from '../records/record_params';
 
-export const ziweiSummary: RecordSummary = (params) => [params.text('gender'), params.record.guaZhu];
+export const ziweiSummary: RecordSummary = (params) => [
+  params.text('gender'),
+  params.record.guaZhu,
+  params.lastHour('ziwei_late_zishi_mode', 'current', 'current'),
+];
