@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { storedChart } from '../scripts/trial/samples';
 import { eventOf, say, startStream } from '../server/sample_chat';
-import { application, button, DESKTOP, goBack, openSignedIn, PHONE, storePreferences } from './harness';
+import { application, button, DESKTOP, goBack, openSignedIn, PHONE, storePreferences, untilFocused } from './harness';
 
 const BIRTH = { name: '安', gender: '男', birthTime: '1990-05-01T08:30:00.000', latitude: 39.9, longitude: 116.4 };
 
@@ -148,7 +148,8 @@ test('a broken answer keeps its words until a whole one takes its place, and not
   await openRecords(page, CHARTS.slice(-1));
   await openConsultant(page, 'BaZhai');
   beginAnswer('先看宅');
-  await page.keyboard.type('先看什么？'); // the field waits for it
+  await untilFocused(question(page));
+  await page.keyboard.type('先看什么？');
   await page.keyboard.press('Enter');
   await answers(page).getByText('先看宅').waitFor();
   reply.write(Buffer.from('data: 宅').subarray(0, -1));
@@ -171,6 +172,7 @@ test('a broken answer keeps its words until a whole one takes its place, and not
   await page.getByText('AI 助手暂时无法使用，请稍后再试').waitFor();
 
   application.chat.answer = (_question, refused) => refused.writeHead(400).end('maximum context length');
+  await untilFocused(question(page));
   await page.keyboard.type('那么何时搬？');
   await page.keyboard.press('Enter');
   await page.getByText('对话太长，请开始新对话').waitFor();

@@ -105,7 +105,7 @@ test('a post that is gone says so, and what did not come is there when its secti
   const gone = { status: 404, json: { message: '内容不存在' } };
   await page.route(/\/content\/post\//, (route) => route.fulfill(gone));
   await button(page, '历史观看').click();
-  await button(page, '去留无意').click();
+  await page.getByRole('region', { name: '历史观看' }).getByRole('button', { name: '去留无意' }).click();
   await page.getByText('这篇帖子已经不在了').waitFor();
   expect(await button(page, '重试').count()).toBe(0);
 

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { openForm, saveAndReopen } from './chart_form';
 import { touch } from './hands';
-import { DESKTOP, openSignedIn, PHONE, tap } from './harness';
+import { DESKTOP, openSignedIn, PHONE, tap, untilFocused } from './harness';
 
 const wheel = (page: Page, name: string) => page.getByRole('listbox', { name, exact: true });
 const chosen = (page: Page, name: string) => wheel(page, name).locator('[aria-selected=true]').textContent();
@@ -71,7 +71,7 @@ test('the keyboard enters a birth from the year on, and digits that no month has
       await page.keyboard.press('Tab');
     }
   };
-  await expect.poll(() => wheel(page, '年').evaluate((year) => year === document.activeElement)).toBe(true);
+  await untilFocused(wheel(page, '年'));
   await type('2024 2 29 8 5 0');
   await wheel(page, '年').click();
   await type('2028 2 30 24'); // a leap year, too, but not those on the way to it

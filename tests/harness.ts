@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Application } from '../scripts/trial/application';
 import { DESKTOP, PHONE, readPreferences, Windows } from '../scripts/trial/windows';
@@ -38,8 +38,15 @@ export const openWindow: Windows['open'] = (...how) => windows.open(...how);
 export const openSignedIn: Windows['openSignedIn'] = (...how) => windows.openSignedIn(...how);
 
 export const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
-/** Taps the last button of a name: that of the page in front. */
-export const tap = (page: Page, name: string | RegExp) => button(page, name).last().click();
+/** Taps the last button of a name: that of the page in front, which may still be coming and then cover the first one found. */
+export async function tap(page: Page, name: string | RegExp) {
+  const inFront = button(page, name).last();
+  await inFront.click({ timeout: 15_000 }).catch(() => inFront.click());
+}
+
+/** What is typed goes to the field from then on. */
+export const untilFocused = (field: Locator) =>
+  expect.poll(() => field.evaluate((one) => one === document.activeElement)).toBe(true);
 
 /**
  * Goes back and waits until the page has slid out: so long its names stand there beside those of the page below. A page
