@@ -3,7 +3,17 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { storedChart } from '../scripts/trial/samples';
 import { eventOf, say, startStream } from '../server/sample_chat';
-import { application, button, DESKTOP, goBack, openSignedIn, PHONE, storePreferences, untilFocused } from './harness';
+import {
+  application,
+  button,
+  DESKTOP,
+  goBack,
+  inFirefox,
+  openSignedIn,
+  PHONE,
+  storePreferences,
+  untilFocused,
+} from './harness';
 
 const BIRTH = { name: '安', gender: '男', birthTime: '1990-05-01T08:30:00.000', latitude: 39.9, longitude: 116.4 };
 
@@ -148,8 +158,8 @@ test('a broken answer keeps its words until a whole one takes its place, and not
   await openRecords(page, CHARTS.slice(-1));
   await openConsultant(page, 'BaZhai');
   beginAnswer('先看宅');
-  await untilFocused(question(page));
-  await page.keyboard.type('先看什么？');
+  if (!inFirefox) await untilFocused(question(page)); // which seems to have no keyboard here
+  await question(page).fill('先看什么？');
   await page.keyboard.press('Enter');
   await answers(page).getByText('先看宅').waitFor();
   reply.write(Buffer.from('data: 宅').subarray(0, -1));
@@ -172,9 +182,8 @@ test('a broken answer keeps its words until a whole one takes its place, and not
   await page.getByText('AI 助手暂时无法使用，请稍后再试').waitFor();
 
   application.chat.answer = (_question, refused) => refused.writeHead(400).end('maximum context length');
-  await untilFocused(question(page));
-  await page.keyboard.type('那么何时搬？');
-  await page.keyboard.press('Enter');
+  if (!inFirefox) await untilFocused(question(page));
+  await ask(page, '那么何时搬？');
   await page.getByText('对话太长，请开始新对话').waitFor();
   await page.getByRole('log').getByRole('button', { name: '开始新对话' }).click();
   expect(await question(page).inputValue()).toBe('那么何时搬？');
