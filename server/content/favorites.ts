@@ -49,6 +49,7 @@ export function favoriteRoutes({ database, visitors }: ContentParts) {
       .where('post_id', '=', c.req.param('id'))
       .where('user_id', '=', user.id)
       .select('folder_id')
+      .orderBy('folder_id')
       .execute();
     return c.json({ is_favorited: kept.length > 0, folder_ids: kept.map(({ folder_id }) => String(folder_id)) });
   });
