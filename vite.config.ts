@@ -28,6 +28,11 @@ const testProjects = [
     name: 'webkit',
     include: ['tests/**/*.webkit.ts'],
   },
+  {
+    name: 'speed', // alone, after all others: beside them everything takes many times as long
+    include: ['tests/**/*.speed.ts'],
+    sequence: { groupOrder: 1 },
+  },
 ];
 
 /** What the server answers itself while Vite serves the application. */

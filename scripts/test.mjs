@@ -22,7 +22,7 @@ const leftOut = {
   ...otherBrowsers,
   postgres: process.env.POSTGRES ? undefined : 'PostgreSQL is not installed: the server is tested with SQLite only.',
 };
-const projects = ['unit', 'browser', ...Object.keys(leftOut).filter((name) => !leftOut[name])];
+const projects = ['unit', 'browser', 'speed', ...Object.keys(leftOut).filter((name) => !leftOut[name])];
 run('vitest', [
   'run',
   ...projects.flatMap((name) => ['--project', name]),

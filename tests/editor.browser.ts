@@ -135,37 +135,3 @@ test('a stored text that is no document is shown and kept until the user goes on
   await textOf(page).getByText('第一行').waitFor();
   expect(await page.getByRole('button', { name: '保存笔记' }).isDisabled()).toBe(true);
 });
-
-/** The page's own work for a character, in milliseconds. Time that passes would tell of other tests, too. */
-async function workOfTyping(count: number): Promise<number> {
-  const line = '命主为坎命，属东四命，宜居东四宅。卧房与灶位各有所宜，不可一概而论。';
-  const blocks = Array.from({ length: count }, (_, i) => ({
-    id: `b${i}`,
-    type: i % 10 ? 'paragraph' : 'heading',
-    content: { text: [{ text: `${i} ${line}` }, { text: '东南', styles: [{ type: 'bold' }] }] },
-  }));
-  const page = await openNoteOf(DESKTOP, JSON.stringify({ id: 'd', title: '', blocks }));
-  await textOf(page)
-    .getByText(`${count >> 1} 命主`)
-    .click();
-  const browser = await page.context().newCDPSession(page);
-  await browser.send('Performance.enable', { timeDomain: 'threadTicks' });
-  const workOf = async () => {
-    const { metrics } = await browser.send('Performance.getMetrics');
-    return 1000 * metrics.find(({ name }) => name === 'TaskDuration')!.value;
-  };
-  await page.keyboard.press('a');
-  const works: number[] = [];
-  for (const letters of ['abcde', 'fghij', 'klmno', 'pqrst']) {
-    const before = await workOf();
-    for (const letter of letters) await page.keyboard.press(letter);
-    works.push(((await workOf()) - before) / letters.length);
-  }
-  return Math.min(...works); // a crowded processor only adds to it
-}
-
-testInChromium('typing in 3000 blocks shows each character at once', async () => {
-  const [few, many] = [await workOfTyping(20), await workOfTyping(3000)];
-  console.log(`typing: ${few.toFixed(1)} ms of work for a character in 20 blocks, ${many.toFixed(1)} ms in 3000`);
-  expect(many).toBeLessThan(Math.max(100, 10 * few)); // on a crowded machine both take longer
-});
