@@ -55,7 +55,10 @@ export const findSaved = (record: ChartRecord, all: readonly ChartRecord[]): Cha
       isSameChart(saved, record),
   );
 
-/** The saved charts of the same birth that say something else, since they go by other rules. Most rules matter to few births. */
+/**
+ * The saved charts of the same birth that say something else, since they go by other rules. Most rules matter to few
+ * births.
+ */
 export async function savedByOtherRules(record: ChartRecord, all: readonly ChartRecord[]): Promise<ChartRecord[]> {
   const others: ChartRecord[] = [];
   for (const saved of all.filter((one) => findSaved(record, [one]))) {

@@ -71,7 +71,10 @@ function keepFirstItem(slice: Slice, { parent }: ResolvedPos): Slice {
   return isPart || !parent.content.size ? slice : new Slice(content, 0, openEnd);
 }
 
-/** What was dragged elsewhere counts as taken out and put in there, so that a copy on another device follows when both are joined. */
+/**
+ * What was dragged elsewhere counts as taken out and put in there, so that a copy on another device follows when both are
+ * joined.
+ */
 function withOtherIds({ content, openStart, openEnd }: Slice): Slice {
   const blocks = content.content.map((node) => {
     const { id } = node.attrs;
