@@ -5,6 +5,7 @@ import { mod } from '../calendar_core/core/numbers';
 import { WheelMotion } from './wheel_motion';
 
 interface WheelOptions {
+  label: string;
   count: number;
   text: (row: number) => string;
   spoken?: (row: number) => string;
