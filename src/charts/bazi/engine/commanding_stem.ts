@@ -1,6 +1,7 @@
 import { HeavenlyStem, HIDDEN_STEM_KINDS, type HiddenStem } from '../../../calendar_core/core/cycle';
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { jieInForceAt } from '../../../calendar_core/core/luck';
+import { periodDayText } from '../../../calendar_core/day/seasons';
 
 /**
  * For each month from 小寒 on: the hidden stems of its branch (余气, 中气, 本气) in the order in which they command, with
@@ -29,3 +30,7 @@ export function commandingStemAt(time: LocalDateTime): CommandingStem {
   });
   return { stem: HeavenlyStem.named(phases[phase][0]), kind: HIDDEN_STEM_KINDS[phase], day: days - begin };
 }
+
+/** 甲木第3天 */
+export const commandingStemText = ({ stem, day }: CommandingStem) =>
+  periodDayText({ name: stem.name + stem.element, day: day + 1 });
