@@ -34,6 +34,7 @@ const toRecord = <Request extends DaojiaRequest | JiangshiRequest>(
 export const daojiaMethod = chartMethod({
   kind: ShuShuType.daoJiaXiaoLiuRen,
   title: '小六壬',
+  notesTitle: '小六壬(道家)笔记',
   InputPage: DaojiaInputPage,
   cast: (request: RereadRequest<DaojiaRequest>) => castDaojiaXiaoliuren(request),
   createState: (request: RereadRequest<DaojiaRequest>, chart) => new DaojiaChartState(request, chart),
@@ -49,6 +50,7 @@ export const daojiaMethod = chartMethod({
 export const jiangshiMethod = chartMethod({
   kind: ShuShuType.jiangShiXiaoLiuRen,
   title: '小六壬',
+  notesTitle: '小六壬(江氏)笔记',
   InputPage: JiangshiInputPage,
   cast: (request: RereadRequest<JiangshiRequest>) => castJiangshiXiaoliuren(request),
   createState: (request: RereadRequest<JiangshiRequest>, chart) => new JiangshiChartState(request, chart),
