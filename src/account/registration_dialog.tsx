@@ -45,7 +45,7 @@ class RegistrationState {
     this.submitting = true;
     try {
       const { data } = await AuthService.login('password', this.phone, { password: this.password, code: this.code });
-      return data;
+      return data ?? {};
     } catch (error) {
       this.fail(error);
       return undefined;
