@@ -122,7 +122,7 @@ test('a file replaces the stored charts, takes an id once and says what it could
   const json = chart(9).toJson();
   const file = JSON.stringify({ records: [json, { ...json, notes: 'again' }, 'no record'] });
   const result = await importChartRecords(file, 'replace', store);
-  expect(result).toEqual({ success: true, imported: 1, skipped: 1, joined: 1, failed: 1, lostFiles: 0 });
+  expect(result).toEqual({ success: true, imported: 1, skipped: 1, joined: 0, failed: 1, lostFiles: 0 });
   expect(await store.loadWithNotes()).toEqual([chart(9, { notes: 'again', savedTime: store.loadAll()[0].savedTime })]);
 });
 
@@ -142,7 +142,8 @@ test('what was noted elsewhere joins the note of a stored chart, and nothing sta
     [['丙', '甲'], 1, '丙甲乙'],
     [['丙', '甲'], 0, '丙甲乙'],
   ] as const) {
-    expect(await importChartRecords(fileOf(...texts), 'merge', store)).toMatchObject({ imported: 0, joined });
+    const result = await importChartRecords(fileOf(...texts), 'merge', store);
+    expect(result).toMatchObject({ imported: 0, joined, skipped: 1 - joined });
     expect(written()).toBe(all);
   }
 });

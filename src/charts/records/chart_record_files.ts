@@ -85,7 +85,7 @@ export async function importChartRecords(
   });
   if (!kept) return failure(store.failureText('保存导入记录失败'));
   const lostFiles = isObject(files) ? await importMedia(records, file, files, media) : 0;
-  const skipped = records.length - result.imported;
+  const skipped = records.length - result.imported - result.joined;
   return { success: true, ...result, skipped, failed: entries.length - records.length, lostFiles };
 }
 
