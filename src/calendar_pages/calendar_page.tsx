@@ -101,7 +101,7 @@ const DayHeader = observer(function DayHeader({ moment, rule, onScale }: DayHead
           label="选择日期时间"
           size={22}
           onClick={async () => {
-            const picked = await pickDateTimeByCalendarSettings(time);
+            const picked = await pickDateTimeByCalendarSettings(time, 'almanac');
             if (picked) moment.show(picked);
           }}
         />

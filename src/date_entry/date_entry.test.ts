@@ -4,7 +4,7 @@ import { FourPillars } from '../calendar_core/core/pillars';
 import { trueSolarTime } from '../calendar_core/solar_calc/true_solar_time';
 import { type CalendarMode, DateTimePickerPanelState as Picker } from './picker_state';
 import { findSolarTimesForPillars } from './pillar_times';
-import { readTypedMoment, TYPED_FORM, YEAR_MISSING } from './typed_entry';
+import { readComingMoment, readTypedMoment, TYPED_FORM, YEAR_MISSING } from './typed_entry';
 import { WheelMotion } from './wheel_motion';
 
 const at = (text: string) => LocalDateTime.parse(text);
@@ -158,6 +158,8 @@ test.each([
   ['2025年4月10日正午', '2025-04-10 12:00:00'],
   ['2025年4月10日半夜两点', '2025-04-10 02:00:00'],
   ['2025年4月10日 15点', '2025-04-10 15:00:00'],
+  ['2025-04-30 24:00', '2025-05-01 00:00:30'],
+  ['2025年4月10日24点', '2025-04-11 00:00:00'],
   ['二〇二五年四月十日十五点三十五分', '2025-04-10 15:35:00'],
   ['一九九零年十二月二十五日早上七点整', '1990-12-25 07:00:00'],
   ['2025年4月10日巳时', '2025-04-10 10:00:00'],
@@ -275,6 +277,21 @@ test('a day beyond the end of its month is the last one, and the entry says so',
   expect(typed('2025年腊月三十')).toBe('2026-02-16 10:20:30');
 });
 
+test.each([
+  ['八月十五', '2027年9月15日'],
+  ['腊月廿三', '2027年1月30日'],
+  ['1月1日', '2027年1月1日'],
+  ['农历1月1日', '2027年2月6日'],
+  ['12.25', TYPED_FORM],
+  ['26-10-1', YEAR_MISSING],
+  ['甲辰年八月十五', YEAR_MISSING],
+])('on new year 2027, %s looked up in the almanac is %s', (text, expected) => {
+  vi.useFakeTimers({ now: new Date(2027, 0, 1, 9) });
+  const found = readComingMoment(text, 'solar');
+  expect(typeof found === 'string' ? found : found.date.text).toBe(expected);
+  vi.useRealTimers();
+});
+
 test('digits name a day of the calendar shown, unless the text names the other', () => {
   expect(typed('20250101', 'lunar')).toBe('2025-01-29 10:20:30');
   expect(typed('公历2025年1月1日', 'lunar')).toBe('2025-01-01 10:20:30');
@@ -303,6 +320,8 @@ test.each([
   ['00000101', '日期格式错误'],
   ['20251301', '日期格式错误'],
   ['2025041025', '小时范围 0-23'],
+  ['202504102430', '小时范围 0-23'],
+  ['9999-12-31 24:00', '日期格式错误'],
   ['202504101261', '分钟范围 0-59'],
   ['农历20250231', '农历2025年二月没有31日'],
   ['1990年闰4月15日', '农历1990年没有闰四月'],
