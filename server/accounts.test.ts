@@ -87,6 +87,12 @@ test('when an answer gets lost, the same attempt gets through again, and no othe
   const body = { ...register, code: backend.codeFor(phone), attempt: 'a' };
   const atOnce = await Promise.all([1, 2].map(() => backend.ask('POST', '/user/login', body)));
   expect(atOnce.map(({ code }) => code)).toEqual([0, 0]); // browsers send again by themselves
+
+  const login = { login_type: 'sms-code', phone: '13800138025' };
+  await backend.ask('POST', '/user/login', login);
+  const signIn = { ...login, code: backend.codeFor(login.phone), attempt: 'a' };
+  const answers = await Promise.all(Array.from({ length: 30 }, () => backend.ask('POST', '/user/login', signIn)));
+  expect(answers.filter(({ code }) => code !== 0)).toEqual([]);
 });
 
 test('copies of the server that share a database know the codes and sessions of each other', async () => {

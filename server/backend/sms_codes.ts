@@ -68,13 +68,13 @@ export class SmsCodes {
     const right = counting.find(({ hash }) => hash === hashOf(key, code));
     if (!right && !counting.some(({ used_by }) => used_by === null)) throw sent[0]?.used_by === null ? old() : used();
     const isWithinLimits = await this.countTry(phone, asker, !!right);
+    if (right && isWithinLimits) return right;
     const earlier = await this.takeEarlier(sent, asker);
     if (!right) throw new Refusal(29, '验证码错误，请检查后重试');
     const { used_by } = earlier ?? {};
     if (earlier) await this.codes(earlier).set({ used_by }).execute(); // a right code earns another try
     // The second of two right codes confirms the first. The newest one needs no other when it is sent once more.
-    const isConfirmed = earlier && (earlier.number !== right.number || right === sent[0]);
-    if (isWithinLimits || isConfirmed) return right;
+    if (earlier && (earlier.number !== right.number || right === sent[0])) return right;
     if (await this.mark(right, asker)) await this.sendNext(phone, purpose, sent[0]);
     else if (!earlier) throw used(); // else the answer that asks for the next one got lost
     throw new Refusal(...LIMITS.tryCode.refusal);
