@@ -298,6 +298,7 @@ test('no request reaches into the account of another, and none is answered witho
     ['POST', '/user/wechat/rebind/send-origin-code', { origin_phone: phone }, 403],
     ['POST', '/user/wechat/rebind/confirm', { ...codes, origin_phone: phone, wechat_code: 'test-x' }, 12],
     ['DELETE', `/users/${user_profile.user_id}`, {}, 403],
+    ['DELETE', '/users/999999', {}, 403], // whoever has no session doesn't learn which ids there are
     ['POST', '/user/password/forgot/reset', { ...codes, phone, ...passwords('Abcdefg1-') }, 12, 12],
     ['POST', '/user/login', { ...codes, phone, login_type: 'sms-code' }, 12, 12],
   ];

@@ -107,9 +107,13 @@ export function accountRoutes(parts: BackendParts) {
 
   routes.delete('/users/:id', async (c) => {
     const done = { code: 0, message: '账户已注销' };
-    if (await isRemoved(database, numberIn(c.req.param('id')))) return c.json(done); // sent again: the answer got lost
+    const request = { user: `${c.req.header('Authorization')} ${c.req.param('id')}` };
+    // Who sends it again, since the answer got lost, has no session any more. Nobody else learns which ids there are.
+    const isSentAgain = (await counts.left('deleteAccount', request)) === 0;
+    if (isSentAgain && (await isRemoved(database, numberIn(c.req.param('id'))))) return c.json(done);
     const { id, phone } = (await visitors.signedIn(c)).user;
     if (c.req.param('id') !== String(id)) throw new Refusal(403, '没有权限执行此操作');
+    await counts.tryTake('deleteAccount', request);
     await counts.handOver(id, `former ${phone}`);
     await removeUser(database, id);
     return c.json(done);
