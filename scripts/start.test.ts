@@ -20,6 +20,6 @@ test('npm start serves the built application, whatever NODE_ENV says, and the se
   npm.kill();
   await once(npm, 'exit');
   const isThere = () => fetch(url).then(Boolean, () => false);
-  await expect.poll(isThere, { timeout: 10_000 }).toBe(false);
+  await expect.poll(isThere).toBe(false);
   rmSync(folder, { recursive: true });
-}, 120_000);
+});

@@ -23,7 +23,7 @@ const METHODS: [method: string, board: string, way?: string][] = [
   ['紫微斗数', '命宫'],
   ['七政四余', '化曜'],
   ['玄空飞星', '中宫'],
-  ['小六壬', '大安'],
+  ['小六壬', '天宫'],
   ['八宅', '生气'],
 ];
 
@@ -45,7 +45,7 @@ test('a user signs in, opens every section and casts a chart by every method, on
     await page.press(method);
     if (way) await page.press(way);
     await page.press(/^(开始分析|排盘)$/);
-    await page.see(new RegExp(board));
+    await page.see(new RegExp(`^${board}`)); // the board itself, not a page that says the word somewhere
     await page.press('返回');
     await page.press('不保存');
     await page.press('返回');

@@ -44,7 +44,7 @@ test('what is written outlives its window, in one copy, and goes on in one other
   await settled();
   one.write('甲甲');
   document.dispatchEvent(new Event('visibilitychange')); // a phone puts the browser in the background
-  await vi.waitFor(() => expect(kept()).toEqual(['乙', '甲甲']));
+  await expect.poll(kept).toEqual(['乙', '甲甲']);
   const later = open();
   expect(await takeOver(later)).toBeUndefined(); // both are still being written
 

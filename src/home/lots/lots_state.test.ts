@@ -15,7 +15,7 @@ test('a lot falls from the set that is chosen when the shaking ends; a second ta
   expect([state.set.name, state.shaking, state.lot]).toEqual(['诸葛灵签', true, undefined]);
   await vi.advanceTimersByTimeAsync(1);
   vi.useRealTimers();
-  await vi.waitFor(() => expect(state.shaking).toBe(false));
+  await expect.poll(() => state.shaking).toBe(false);
   expect(await LOT_SETS[2].load()).toContainEqual(state.lot);
   state.switchSet(1);
   expect([state.set.name, state.lot]).toEqual(['吕祖灵签', undefined]);

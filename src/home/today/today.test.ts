@@ -1,10 +1,14 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { MemoryStorage } from '../../app/stores/preference_storage';
 import { preferences } from '../../app/stores/preferences';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { calendarLeafTexts } from './calendar_card';
 import { DailyReading, dailyScore, luckOfScore, suggestionIn } from './daily_reading';
 
-beforeEach(() => vi.stubGlobal('window', new EventTarget()));
+beforeEach(async () => {
+  vi.stubGlobal('window', new EventTarget());
+  await preferences.load(new MemoryStorage()); // what another test has drawn or asked for isn't known
+});
 afterEach(() => vi.unstubAllGlobals());
 
 test('the hexagram of the day stays for the day, and its lines are its own', () => {
@@ -40,9 +44,9 @@ test('a device that wakes before its network has the word for the day as soon as
   vi.stubGlobal('fetch', fetch);
   const daily = new DailyReading();
   const end = daily.follow();
-  await vi.waitFor(() => expect(daily.suggestion).toBe('保持积极心态，迎接新的一天'));
+  await expect.poll(() => daily.suggestion).toBe('保持积极心态，迎接新的一天');
   window.dispatchEvent(new Event('online'));
-  await vi.waitFor(() => expect(daily.suggestion).toBe('静心做事'));
+  await expect.poll(() => daily.suggestion).toBe('静心做事');
   end();
 });
 
