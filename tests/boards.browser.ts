@@ -148,6 +148,12 @@ test('a laptop shows all luck periods of 四柱八字, a phone begins with a who
     return Math.round((text.left + text.right - strip.left - strip.right) / 2);
   });
   expect(hintFromMiddle).toBe(0);
+  await page.setViewportSize({ width: 1024, height: 768 }); // where they scroll
+  const gaps = await page.getByText(/^20\d\d年$/).evaluateAll((years) => {
+    const boxes = years.map((year) => year.getBoundingClientRect());
+    return boxes.slice(1).map(({ left, top }, i) => (top === boxes[i].top ? left - boxes[i].right : Infinity));
+  });
+  expect(Math.min(...gaps)).toBeGreaterThan(6);
 
   await page.setViewportSize(PHONE);
   await page.getByRole('button', { name: '固定上方内容' }).waitFor();

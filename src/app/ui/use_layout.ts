@@ -16,6 +16,9 @@ export function useLayout(): Layout {
   return useSyncExternalStore(followWindow, currentLayout);
 }
 
+/** For what is measured: it is measured again when a tablet is turned, not when the browser's bars come and go. */
+export const useWindowWidth = () => useSyncExternalStore(followWindow, () => window.innerWidth);
+
 function followWindow(changed: () => void) {
   window.addEventListener('resize', changed);
   return () => window.removeEventListener('resize', changed);

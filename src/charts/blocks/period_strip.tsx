@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type ReactNode, useDeferredValue, useLayoutEffect, useRef } from 'react';
 import { useMouseScroll } from '../../app/ui/mouse_scroll';
+import { useWindowWidth } from '../../app/ui/use_layout';
 import styles from './period_strip.module.css';
 
 interface PeriodStripProps<Period> {
@@ -27,9 +28,10 @@ export function PeriodStrip<Period>(props: PeriodStripProps<Period>) {
   const first = Math.max(selected < 0 ? present : selected, 0);
   /** Where the Tab key stops. Moved in the same step, it would have the browser lay out the whole chart twice. */
   const stop = useDeferredValue(first);
+  const windowWidth = useWindowWidth();
   useMouseScroll(list);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: see `periods`; a strip that lies down or stands up begins anew
+  // biome-ignore lint/correctness/useExhaustiveDependencies: see `periods`; a strip with another room begins anew
   useLayoutEffect(() => {
     const element = list.current!;
     // After each change the browser lays the chart out anew, so a strip without a rest or without periods makes none.
@@ -47,7 +49,7 @@ export function PeriodStrip<Period>(props: PeriodStripProps<Period>) {
     setRest(startFrom(end) - end);
     element.scrollLeft = Math.min(startFrom(middle), startFrom(end));
     element.scrollTop = top;
-  }, [periods, upright]);
+  }, [periods, upright, windowWidth]);
 
   return (
     <section
