@@ -34,7 +34,15 @@ export const OwnerInputPage = observer(function OwnerInputPage(props: OwnerInput
       form={section}
       onStart={onStart}
       label={wide ? startLabel : '排盘'}
-      aside={wide ? <FormSummary lines={linesOf(section)} help={help} /> : <p className={styles.phoneHelp}>{help}</p>}
+      aside={
+        wide ? (
+          <FormSummary lines={linesOf(section)} help={help} />
+        ) : (
+          <Card>
+            <p className={styles.phoneHelp}>{help}</p>
+          </Card>
+        )
+      }
     >
       <Card title={wide && <FormTitle icon="person">命主信息</FormTitle>}>
         <ModeSwitch section={section} />
