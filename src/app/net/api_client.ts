@@ -6,7 +6,7 @@ import { TokenStorage } from '../stores/token_storage';
 import type { ApiReply, ApiRequest } from './api_request';
 import { ApiException, ApiResponse, SESSION_OVER } from './api_response';
 import { AuthInterceptor, RefreshTokenExpiredException } from './auth_interceptor';
-import { unlessBrokenOff, whicheverEnds } from './breaking_off';
+import { unlessBrokenOff, untilOneEnds } from './breaking_off';
 import { unreachable } from './error_text';
 import { traced } from './tracing';
 
@@ -59,16 +59,17 @@ export class ApiClient {
     return reply;
   }
 
-  private async exchange(request: ApiRequest, token?: string): Promise<ApiReply> {
+  private exchange(request: ApiRequest, token?: string): Promise<ApiReply> {
     const wait = AbortSignal.timeout(request.longestWait ?? LONGEST_WAIT);
-    const end = request.signal ? whicheverEnds(wait, request.signal) : wait;
-    try {
-      const reply = await this.fetch(request, end, token);
-      return { status: reply.status, body: await bodyOf(reply) };
-    } catch (error) {
-      if (wait.aborted) throw new Error('Request timed out', { cause: error });
-      return unreachable(error);
-    }
+    return untilOneEnds([wait, request.signal], async (end) => {
+      try {
+        const reply = await this.fetch(request, end, token);
+        return { status: reply.status, body: await bodyOf(reply) };
+      } catch (error) {
+        if (wait.aborted) throw new Error('Request timed out', { cause: error });
+        return unreachable(error);
+      }
+    });
   }
 
   private fetch(request: ApiRequest, signal: AbortSignal, token?: string): Promise<Response> {

@@ -1,12 +1,22 @@
-/** Ends as soon as one of the signals does. Browsers from before 2024 have no such signal of their own. */
-export function whicheverEnds(...signals: AbortSignal[]): AbortSignal {
+/**
+ * Takes a step with a signal that ends as soon as one of the given ones does. Browsers from before 2024 have no such signal
+ * of their own. Nothing is left behind: one of them may outlive hundreds of steps.
+ */
+export async function untilOneEnds<T>(
+  signals: readonly (AbortSignal | undefined)[],
+  step: (end: AbortSignal) => Promise<T>,
+): Promise<T> {
   const end = new AbortController();
   for (const signal of signals) {
-    const pass = () => end.abort(signal.reason);
-    if (signal.aborted) pass();
-    else signal.addEventListener('abort', pass, { signal: end.signal });
+    const pass = () => end.abort(signal?.reason);
+    if (signal?.aborted) pass();
+    else signal?.addEventListener('abort', pass, { signal: end.signal });
   }
-  return end.signal;
+  try {
+    return await step(end.signal);
+  } finally {
+    end.abort();
+  }
 }
 
 /** Waits no longer than the signal lets it; what was waited for may still go on. */

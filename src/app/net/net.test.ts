@@ -1,3 +1,4 @@
+import { getEventListeners } from 'node:events';
 import { createServer, type IncomingMessage } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -170,6 +171,13 @@ test.each<[string, Reply, string]>([
 ])('%s is told in Chinese', async (_, reply, text) => {
   answer = () => reply;
   expect(errorText(await UserService.getMyProfile().catch((error) => error))).toBe(text);
+});
+
+test('a signal that outlives its requests keeps nothing of them', async () => {
+  const { signal } = new AbortController();
+  answer = () => ({ body: { code: 0 } });
+  await ApiClient.shared.send({ method: 'GET', path: '/a', signal });
+  expect(getEventListeners(signal, 'abort')).toEqual([]);
 });
 
 test('a server that is away is told as a network fault', async () => {
