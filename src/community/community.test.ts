@@ -208,6 +208,23 @@ test('likes of replies lift a comment; all replies are counted', async () => {
   expect(state.count).toBe(4);
 });
 
+test('replies that a server sends among the comments stand once, below those that they answer', async () => {
+  const flat = [
+    comment(5),
+    comment(4, { parentId: 3 }),
+    comment(3),
+    comment(2, { replyCount: 1 }),
+    comment(1, { parentId: 99 }),
+  ];
+  vi.spyOn(ContentService, 'getComments').mockImplementation(async (_, { parent_cid }) =>
+    parent_cid ? [comment(5, { parentId: 2 })] : flat,
+  );
+  const state = new CommentsState('p');
+  await state.load();
+  const thread = state.shown.map(({ id, replies }) => [id, ...replies.map((reply) => reply.id)]);
+  expect([thread, state.count]).toEqual([[[3, 4], [2, 5], [1]], 5]);
+});
+
 test('a new comment is drawn however far below those stands that others like', async () => {
   const liked = Array.from({ length: 150 }, (_, i) => comment(i + 1, { likes: 1 }));
   vi.spyOn(ContentService, 'getComments').mockResolvedValue(liked);
