@@ -49,9 +49,9 @@ export const FollowService = {
   },
 };
 
-/** Lists name the followed user directly, or in an object of their own. */
+/** Lists name the followed user directly, or in an object of their own. `id` may be that of the entry. */
 function followedUser(entry: JsonObject): AuthorRef {
   const user = isObject(entry.followed) ? entry.followed : entry;
   const author = authorOfComment(user);
-  return { ...author, id: author.id || (textOf(entry.followedId) ?? '') };
+  return { ...author, id: textOf(user.userId) || textOf(entry.followedId) || author.id };
 }

@@ -12,11 +12,10 @@ export const foldersOfPost = observable.map<string, readonly string[]>();
 
 /** A post that the server tells of: the object that other lists show already, brought up to date. */
 export function readPost(json: JsonObject): PostRecord {
-  const told = PostRecord.fromJson(json);
-  return runInAction(() => {
-    deletedPosts.delete(told.id); // it may only have waited for another time
-    return Object.assign(knownPost(told), told);
-  });
+  const post = knownPost(PostRecord.fromJson(json));
+  post.take(json);
+  runInAction(() => deletedPosts.delete(post.id)); // it may only have waited for another time
+  return post;
 }
 
 /** The object that other lists show already, left as it is: the device may have kept the given one for long. */

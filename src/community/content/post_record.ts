@@ -2,7 +2,7 @@ import { assetUrl } from '../../app/asset_url';
 import { firstOf, isObject, type JsonObject } from '../../app/json';
 import { observe } from '../../app/observe';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { type AuthorRef, authorOfPost } from './author';
+import { type AuthorRef, authorOfPost, NAMELESS } from './author';
 import { countOf, flagOf, textOf } from './read';
 
 /**
@@ -33,17 +33,20 @@ export class PostRecord {
   }
 
   static fromJson(json: JsonObject): PostRecord {
+    const post = new PostRecord();
+    post.take(json);
+    return post;
+  }
+
+  /** Takes what a server tells of the post. What an answer leaves out stays as it was: many lists tell little. */
+  take(json: JsonObject) {
     const text = (...keys: string[]) => firstOf(json, keys, textOf);
-    const count = (...keys: string[]) => firstOf(json, keys, countOf) ?? 0;
-    const flag = (...keys: string[]) => firstOf(json, keys, flagOf) ?? false;
+    const count = (...keys: string[]) => firstOf(json, keys, countOf);
+    const flag = (...keys: string[]) => firstOf(json, keys, flagOf);
     const time = (...keys: string[]) => firstOf(json, keys, (value) => LocalDateTime.tryParse(String(value)));
-    const id = text('id', 'post_id', 'postId') ?? '';
-    return new PostRecord({
-      id,
-      title: text('title') ?? '',
-      cover: coverOf(json, id),
-      summary: text('summary', 'description', 'content'),
-      author: authorOfPost(json),
+    const told: Partial<PostRecord> = {
+      id: text('id', 'post_id', 'postId'),
+      title: text('title'),
       likes: count('likes', 'like_count', 'likeCount'),
       comments: count('comments', 'comment_count'),
       views: count('views', 'view_count', 'popularityCount'),
@@ -53,9 +56,14 @@ export class PostRecord {
       categoryId: text('category_id'),
       categoryName: text('category_name', 'category'),
       tags: tagsOf(json.tags),
-      publishedAt: time('published_at', 'publishedAt', 'publishTime'),
+      publishedAt: time('published_at', 'publishedAt', 'publishTime', 'published'),
       updatedAt: time('updated_at', 'updatedAt'),
-    });
+    };
+    Object.assign(this, Object.fromEntries(Object.entries(told).filter(([, value]) => value !== undefined)));
+    const [cover, summary] = [coverOf(json, this.id), text('summary', 'description', 'content')];
+    if (cover || summary) Object.assign(this, { cover, summary }); // a text alone says that there is no picture any more
+    const author = authorOfPost(json);
+    if (author.nickname !== NAMELESS || !this.author.id) this.author = author;
   }
 
   /** Whether its title or author holds a word that a list is searched by. */
@@ -111,7 +119,7 @@ function coverOf(json: JsonObject, id: string): string | undefined {
   return assetUrl(cover, cover?.startsWith('content/') ? '' : `content/content/post/${id}/assets/`);
 }
 
-function tagsOf(tags: unknown): string[] {
+function tagsOf(tags: unknown): string[] | undefined {
   if (typeof tags === 'string') return tags.split(',').filter(Boolean);
-  return Array.isArray(tags) ? tags.map(String) : [];
+  return Array.isArray(tags) ? tags.map(String) : undefined;
 }
