@@ -104,6 +104,14 @@ test('text from other programs keeps its lines, lists, tables and plain styles',
     '<ol><li>甲</li></ol><ul><li>乙</li></ul><p>丙</p><p>2. 丁</p>',
   );
   expect(await html('<blockquote><p>甲</p><p>乙</p></blockquote>')).toBe('<blockquote>甲<br>乙</blockquote>');
+  expect(
+    await html(
+      '<blockquote>甲<div><blockquote><p>乙</p></blockquote>丙</div><ul><li>丁</li></ul><p>戊</p><p>己</p></blockquote>庚',
+    ),
+  ).toBe(
+    '<blockquote>甲</blockquote><blockquote>乙</blockquote><blockquote>丙</blockquote><ul><li>丁</li></ul>' +
+      '<blockquote>戊<br>己</blockquote><p>庚</p>',
+  );
   expect(await html('<ul><li><h3>甲</h3>乙</li></ul><blockquote><blockquote>丙</blockquote></blockquote>')).toBe(
     '<h3>甲</h3><p>乙</p><blockquote>丙</blockquote>',
   );

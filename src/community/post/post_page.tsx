@@ -121,8 +121,10 @@ const AuthorHead = observer(function AuthorHead({ state }: { state: PostDetailPa
         </button>
         <small>
           {post.publishedAt && <time>{`${chinaClockNote()} ${post.publishedAt.minuteText}`.trim()}</time>}
-          <Icon name="flame" size={14} label="浏览" />
-          {formatCount(post.views)}
+          <span>
+            <Icon name="flame" size={14} label="浏览" />
+            {formatCount(post.views)}
+          </span>
         </small>
       </div>
       {canFollow && (

@@ -36,6 +36,9 @@ const pasteParser = new (class extends DOMParser {
     for (const item of pasted.querySelectorAll('p[style*="mso-list:"]')) writeAsListItem(item);
     for (const row of pasted.querySelectorAll('tr')) writeAsLine(row);
     for (const line of pasted.querySelectorAll('br')) if (isEmptyLine(line)) line.replaceWith(newParagraph(line));
+    for (const block of pasted.querySelectorAll(`blockquote blockquote, blockquote > :is(${BLOCKS}):not(p)`)) {
+      goOnAsQuote(block);
+    }
     for (const line of pasted.querySelectorAll('blockquote > p, li > p')) {
       if (line.nextElementSibling?.matches('p')) line.append(line.ownerDocument.createElement('br'));
       line.replaceWith(...line.childNodes);
@@ -86,6 +89,15 @@ function withOtherIds({ content, openStart, openEnd }: Slice): Slice {
 /** Whether a line break stands between paragraphs, not in one. */
 function isEmptyLine({ previousSibling: before, previousElementSibling: block }: Element): boolean {
   return Boolean(block?.matches(BLOCKS)) && (before === block || !before?.textContent?.trim());
+}
+
+/** A block within a quote ends it here. What follows is a quote of its own. */
+function goOnAsQuote(block: Element) {
+  const quote = block.parentElement!.closest('blockquote')!;
+  const rest = quote.ownerDocument.createRange();
+  rest.setStartAfter(block);
+  rest.setEndAfter(quote);
+  quote.after(rest.extractContents());
 }
 
 const newParagraph = ({ ownerDocument }: Element) => ownerDocument.createElement('p');
