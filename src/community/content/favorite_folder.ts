@@ -27,8 +27,14 @@ export function readFolders(body: unknown): FavoriteFolder[] {
   return Array.isArray(list) ? list.filter(isObject).map(readFolder) : [];
 }
 
-/** In which folders of the user a post lies. */
-export function readFolderIds(body: unknown): string[] {
+/** How the user keeps a post. */
+export interface FavoriteStatus {
+  isFavorited: boolean;
+  /** The folders that hold it; some servers name none. */
+  folderIds: string[];
+}
+
+export function readFavoriteStatus(body: unknown): FavoriteStatus {
   const data = isObject(body) && isObject(body.data) ? body.data : body;
   const status = isObject(data) && isObject(data.status) ? data.status : data;
   if (!isObject(status)) throw new TypeError('获取收藏状态失败: 返回数据格式错误');
@@ -36,5 +42,6 @@ export function readFolderIds(body: unknown): string[] {
   const ids = (Array.isArray(sent) ? sent : [sent]).map((folder) =>
     isObject(folder) ? firstOf(folder, ['folder_id', 'folderId', 'id'], textOf) : textOf(folder),
   );
-  return ids.filter((id): id is string => !!id && id !== 'null');
+  const folderIds = ids.filter((id): id is string => !!id && id !== 'null');
+  return { isFavorited: firstOf(status, ['is_favorited', 'favorited'], flagOf) ?? folderIds.length > 0, folderIds };
 }

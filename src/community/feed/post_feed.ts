@@ -53,9 +53,10 @@ export class PostFeed {
     return this.hasMore ? this.first.value!.total - this.loaded.filter(isDeleted).length : this.posts.length;
   }
 
+  /** Not every server goes on where a page ended: one that sends the same page again has no other. */
   get hasMore(): boolean {
-    const last = this.pages.at(-1);
-    return Boolean(last?.hasMore && last.posts.length);
+    const [before, last] = [this.pages.at(-2), this.pages.at(-1)];
+    return Boolean(last?.hasMore && last.posts.length && last.posts[0] !== before?.posts[0]);
   }
 
   get loadingMore(): boolean {

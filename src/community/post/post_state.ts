@@ -104,20 +104,22 @@ export class PostDetailPageState {
   private async leaveFolder() {
     const { post } = this;
     await this.loadFolders(); // without the name of one the server would take the post out of all
+    if (!post.isFavorited) return; // it was taken out on another device
     const folder = this.folderIds.find((id) => id === this.folderId) ?? this.folderIds[0];
-    if (!folder) return; // it was taken out on another device
     await ContentService.unfavoritePost(post.id, folder);
     await this.loadFolders();
-    if (post.isFavorited) return ToastService.info('已移出此收藏夹，其他收藏夹中仍有收藏');
+    const isElsewhere = this.folderIds.length > 0 && !this.folderIds.includes(folder);
+    if (isElsewhere) return ToastService.info('已移出此收藏夹，其他收藏夹中仍有收藏');
+    if (post.isFavorited) return ToastService.error('取消收藏状态同步失败，请稍后重试');
     runInAction(() => (post.favorites = Math.max(0, post.favorites - 1)));
     ToastService.info('取消收藏');
   }
 
   private async loadFolders() {
-    const folderIds = await ContentService.getFolderIds(this.post.id);
+    const { isFavorited, folderIds } = await ContentService.getFavoriteStatus(this.post.id);
     runInAction(() => {
       this.folderIds = folderIds;
-      this.post.isFavorited = folderIds.length > 0;
+      this.post.isFavorited = isFavorited;
     });
   }
 
