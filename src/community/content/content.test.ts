@@ -61,7 +61,10 @@ test('lists are read in all their shapes', () => {
   expect(readCategories(tree).map(({ isActive }) => isActive)).toEqual([true, false]);
   const status = { favorited: true, folders: [{ folderId: 3 }, { id: '' }, 'null', 5] };
   expect(readFavoriteStatus({ data: { status } })).toEqual({ isFavorited: true, folderIds: ['3', '5'] });
-  expect(readDrafts(['content/note/42/draft/content.json', 1])).toMatchObject([{ type: 'note', id: '42' }]);
+  expect(readDrafts(['content/note/42/draft/content.json', 1, { id: 7 }])).toMatchObject([
+    { type: 'note', id: '42' },
+    { type: 'post', id: '7' },
+  ]);
   expect([assetUrl(''), assetUrl('/private/a.jpg'), assetUrl('https://a/b')]).toEqual([
     undefined,
     undefined,

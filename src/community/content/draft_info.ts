@@ -26,7 +26,8 @@ export function readDrafts(body: unknown): DraftInfo[] {
 
 function readDraft(json: JsonObject): DraftInfo {
   const named = [textOf(json.type), textOf(json.id)];
-  const [type, id = ''] = named.every(Boolean) ? named : namesIn(textOf(json.path ?? json.draft_path) ?? '');
+  const inPath = namesIn(textOf(json.path ?? json.draft_path) ?? '');
+  const [type, id = ''] = named.every(Boolean) || !inPath.length ? named : inPath;
   return {
     type: DOCUMENT_TYPES.find((known) => known === type) ?? 'post',
     id,
