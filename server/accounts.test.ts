@@ -2,9 +2,18 @@ import { randomBytes } from 'node:crypto';
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import sharp from 'sharp';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { wechatUserOf } from './backend/wechat';
-import { startBackend } from './test_server';
+import { headOfPng, startBackend } from './test_server';
+
+/** Passwords are kept in a way that takes a quarter of a second, so that nobody guesses many. Here it takes less. */
+vi.mock('node:crypto', async (load) => {
+  const crypto = await load<typeof import('node:crypto')>();
+  type Arguments = Parameters<typeof crypto.scrypt>;
+  const scrypt = (...[password, salt, length, options, done]: Arguments) =>
+    crypto.scrypt(password, salt, length, { ...options, N: 1024 }, done);
+  return { ...crypto, scrypt };
+});
 
 let backend: Awaited<ReturnType<typeof startBackend>>;
 beforeAll(async () => {
@@ -324,10 +333,10 @@ test('a picture of a user is made small, replaces the one before, and is refused
   expect((await upload('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>')).code).toBe(400);
   expect((await upload(new Uint8Array(950_000))).code).toBe(413);
   expect((await upload((await pictureOf(300, 300).png().toBuffer()).subarray(0, 300))).msg).toContain('已损坏');
-  expect((await upload(await pictureOf(14_000, 3000).png().toBuffer())).msg).toContain('14000×3000');
+  expect((await upload(await headOfPng(14_000, 3000))).msg).toContain('14000×3000');
   const row = randomBytes(256);
-  const sand = Buffer.alloc(100 << 16).map((_, i) => (row[(i + 5 * (i >> 8) + 37 * (i >> 16)) & 255] & 1) * 255);
-  const raw = { width: 256, height: 25_600, channels: 1, pageHeight: 256 } as const;
+  const sand = Buffer.alloc(30 << 16).map((_, i) => (row[(i + 5 * (i >> 8) + 37 * (i >> 16)) & 255] & 1) * 255);
+  const raw = { width: 256, height: 30 * 256, channels: 1, pageHeight: 256 } as const;
   const drifting = await sharp(sand, { raw }).gif({ colours: 2, dither: 0, effort: 1 }).toBuffer();
   expect((await upload(drifting)).msg).toContain('动图过大');
   const load = async (content: Buffer) => fetch(`${backend.url}/files/user/${(await upload(content)).data.object_key}`);

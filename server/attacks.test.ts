@@ -119,7 +119,7 @@ test('a network has few requests worked on at once, also where the server takes 
   let [inside, most] = [0, 0];
   let last = Promise.resolve();
   async function work() {
-    pbkdf2Sync('', '', 50_000, 64, 'sha512');
+    pbkdf2Sync('', '', 20_000, 64, 'sha512');
     for (let round = 0; round < 3; round++) await nextRound();
   }
   const application = new Hono();

@@ -2,7 +2,9 @@ import { randomUUID } from 'node:crypto';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { crc32 } from 'node:zlib';
 import pg from 'pg';
+import sharp from 'sharp';
 import { startServer } from './serving';
 import type { Settings } from './settings';
 
@@ -61,4 +63,15 @@ export async function startBackend(settings: Partial<Settings> = {}) {
       rmSync(dataFolder, { recursive: true });
     },
   };
+}
+
+/** A small picture whose head tells another size: to draw a large one takes seconds. */
+export async function headOfPng(width: number, height: number): Promise<Buffer> {
+  const png = await sharp({ create: { width: 1, height: 1, channels: 3, background: 'red' } })
+    .png()
+    .toBuffer();
+  png.writeUInt32BE(width, 16);
+  png.writeUInt32BE(height, 20);
+  png.writeUInt32BE(crc32(png.subarray(12, 29)), 29);
+  return png;
 }
