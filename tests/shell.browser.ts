@@ -169,7 +169,7 @@ test('an update drops the kept fonts and pictures of older versions, and only th
 });
 
 test('the keyboard goes into an opened page, back to where it was opened, and on from what is deleted', async () => {
-  const people = ['甲', '乙'].map((name) => storedPerson(name, '1990-05-03T08:00:00.000'));
+  const people = ['甲', '乙', '丙'].map((name) => storedPerson(name, '1990-05-03T08:00:00.000'));
   const page = await openSignedIn(DESKTOP, undefined, { user_characters_list: people });
   const focused = (name: string) => page.waitForFunction((text) => document.activeElement?.textContent === text, name);
   await page.getByRole('button', { name: '我的', exact: true }).click();
@@ -180,6 +180,9 @@ test('the keyboard goes into an opened page, back to where it was opened, and on
   await focused('我的命库');
   await page.keyboard.press('Enter');
   await button(page, '删除 乙').press('Enter');
+  await button(page, '删除').press('Enter');
+  await page.waitForFunction(() => document.activeElement?.closest('li')?.textContent.includes('丙')); // from the next row
+  await button(page, '删除 丙').press('Enter');
   await button(page, '删除').press('Enter');
   await page.waitForFunction(() => document.activeElement?.ariaLabel === '删除 甲');
 

@@ -39,34 +39,35 @@ export function VirtualList<T>(props: VirtualListProps<T>) {
     gap,
   });
 
+  const rows = virtual.getVirtualItems();
+  const [from, to] = [columns * (rows[0]?.index ?? 0), columns * ((rows.at(-1)?.index ?? -1) + 1)];
+
+  // All in one list: an item that moves to another row, since one before it was deleted, keeps its element and the focus.
   return (
     <div ref={list} style={{ position: 'relative', height: virtual.getTotalSize() }}>
-      {virtual.getVirtualItems().map(({ key, index: row, start }) => (
-        <ul
-          key={key}
-          ref={virtual.measureElement}
-          data-index={row}
-          style={{
-            position: 'absolute',
-            insetInline: 0,
-            top: start - place.top,
-            display: 'grid',
-            gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))`,
-            gap,
-          }}
-        >
-          {items.slice(row * columns, (row + 1) * columns).map((item, column) => (
-            <li
-              key={keyOf(item)}
-              aria-posinset={row * columns + column + 1}
-              aria-setsize={items.length}
-              style={{ display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)' }}
-            >
-              {children(item)}
-            </li>
-          ))}
-        </ul>
-      ))}
+      <ul
+        style={{
+          position: 'absolute',
+          insetInline: 0,
+          top: (rows[0]?.start ?? 0) - place.top,
+          display: 'grid',
+          gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))`,
+          gap,
+        }}
+      >
+        {items.slice(from, to).map((item, i) => (
+          <li
+            key={`${columns} ${keyOf(item)}`}
+            ref={i % columns ? undefined : virtual.measureElement} // as high as its row
+            data-index={(from + i - (i % columns)) / columns}
+            aria-posinset={from + i + 1}
+            aria-setsize={items.length}
+            style={{ display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)' }}
+          >
+            {children(item)}
+          </li>
+        ))}
+      </ul>
     </div>
   );
 }
