@@ -66,10 +66,10 @@ function ImportModeDialog() {
   const close = useClose();
   return (
     <DialogCard title="选择导入模式" closable>
-      <p className={styles.text}>请选择如何处理导入的记录。命库人物不在文件中，需另行添加</p>
+      <p className={styles.text}>请选择如何处理导入的记录。文件中没有命库人物</p>
       <button type="button" className={styles.mode} onClick={() => close('merge')}>
         合并模式
-        <small>保留现有记录，添加文件中的其他记录（包括在此删除过的）和新笔记</small>
+        <small>保留现有记录，添加新记录和新笔记；文件中曾在此删除的记录也会恢复</small>
       </button>
       <button type="button" className={styles.mode} data-danger onClick={() => close('replace')}>
         覆盖模式
