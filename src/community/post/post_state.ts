@@ -41,7 +41,8 @@ export class PostDetailPageState {
     void this.comments.start(this.life);
     this.meta = this.loadBeside('信息', this.loadMeta);
     void this.loadBeside('收藏', this.loadFolders);
-    if (this.canFollow) void this.followed.load();
+    const askWhetherFollowed = () => this.canFollow && void this.followed.load(); // some lists don't name the author
+    this.life.own(reaction(() => this.canFollow, askWhetherFollowed, { fireImmediately: true }));
     this.life.own(reaction(() => followChanges.get(), this.followed.renew));
   }
 
