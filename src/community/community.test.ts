@@ -1,5 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { ApiClient } from '../app/net/api_client';
+import { ownKey } from '../app/stores/own_preferences';
+import { preferences } from '../app/stores/preferences';
 import { relativeTime } from '../app/ui/relative_time';
 import { ToastService } from '../app/ui/toast';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
@@ -440,4 +442,6 @@ test('a post seen again moves to the front and keeps its picture; the 101st drop
   expect(entries.length).toBe(100);
   expect(entries[1].post).toMatchObject({ title: '新', cover: '/files/a.webp' });
   expect(entries.some(({ id }) => id === '1')).toBe(false);
+  await preferences.hold(ownKey('post_history'), ['{"id":"1","title":"旧"}', '{"title":"没有编号"}']); // without their times
+  expect(postHistory.entries.map(({ id }) => id)).toEqual(['1']);
 });
