@@ -159,7 +159,8 @@ test('a message that offers to save a chart goes with the chart', async () => {
   await page.getByText('请先保存卦象，才能保存笔记').waitFor();
   await page.getByRole('tab', { name: '排盘' }).click();
   await goBack(page, '不保存');
-  await page.locator('[data-leaving]', { hasText: '请先保存卦象' }).waitFor({ timeout: 3000 });
+  const standing = page.locator('[role="status"] > :not([data-leaving])', { hasText: '请先保存卦象' });
+  await expect.poll(() => standing.count(), { timeout: 3000 }).toBe(0); // by itself it would stand for eight seconds
 });
 
 test('signing out says that an unsaved chart would be lost where the device has no room for it', async () => {

@@ -17,6 +17,8 @@ import { changeSettings, changeSwitches, restoreSettings, storedSettings } from 
 
 const at = LocalDateTime.parse;
 
+vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-05-01T08:00:00+08:00') });
+
 test.each<[string, DialUnit, string]>([
   ['2023-01-31 08:05:37', 'month', '2023-03-03 08:05:00'],
   ['2023-01-31 08:05:37', 'day', '2023-02-01 08:05:37'],
@@ -34,7 +36,7 @@ test('流年 begins now, never before the birth, and ends with another birth', (
   const birthTime = at('1990-05-20 12:00');
   const state = new QizhengChartState({ name: '', gender: '男', birthTime, useTrueSolarTime: false });
   state.showFlow();
-  expect([state.flow, state.secondMoment.year >= 2026]).toEqual([true, true]);
+  expect([state.flow, state.secondMoment]).toEqual([true, at('2026-05-01 08:00')]);
   state.setFlow(at('1995-01-01'));
   state.turnDial('year', -10);
   expect(state.secondMoment).toEqual(at('1995-01-01'));
