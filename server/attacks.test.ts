@@ -77,6 +77,26 @@ Authorization: Bearer ${access_token}\r\n\r\n`,
   flood.destroy();
 });
 
+test('who never ends the files that he sends has four of them in the memory of the server', async () => {
+  const [{ url, signIn, ask, dataFolder, databaseUrl }] = copies;
+  const { access_token } = await signIn('13800138103');
+  const { id } = await ask('POST', '/content/post/draft', { title: '', blocks: [] }, access_token);
+  const bytesLeft = async () => (await ask('GET', '/content/uploads', undefined, access_token)).bytes_left;
+  const before = await bytesLeft();
+  const begun = `POST /api/content/post/${id}/assets HTTP/1.1\r\nHost: x\r\nAuthorization: Bearer ${access_token}\r
+Content-Type: multipart/form-data; boundary=x\r\nContent-Length: 60000\r\n\r
+--x\r\nContent-Disposition: form-data; name="file"; filename="a"\r\n\r\nabc`;
+  const senders = Array.from({ length: 12 }, () => connect(Number(new URL(url).port), 'localhost'));
+  for (const sender of senders) sender.write(begun);
+  await expect.poll(bytesLeft).toBe(before - 12 * 60_000);
+  const database = await openDatabase({ dataFolder, databaseUrl });
+  const files = database.selectFrom('files').where('document_id', '=', id).select('path');
+  await expect.poll(async () => (await files.execute()).length).toBe(4);
+  for (const sender of senders) sender.destroy();
+  await expect.poll(async () => (await files.execute()).length).toBe(0);
+  await database.destroy();
+});
+
 const bytes = (text: string) => Buffer.from(text, 'latin1');
 const redPicture = () => sharp({ create: { width: 64, height: 64, channels: 3, background: 'red' } });
 

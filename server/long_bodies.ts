@@ -1,23 +1,29 @@
+import type { IncomingMessage } from 'node:http';
 import type { HttpBindings } from '@hono/node-server';
 import type { Context, MiddlewareHandler } from 'hono';
 import { Lanes } from './lanes';
 
 const LONG = 50_000;
 const AT_ONCE = 4;
-const LONGEST_SILENCE = 30_000;
+const LONGEST_SILENCE = 60_000;
 
 /** Lets few long bodies in at once from each sender: they take memory, and the processor while they arrive. */
+export function fewBodies() {
+  const lanes = new Lanes(AT_ONCE);
+  return async (incoming: IncomingMessage, sender: string | number, take: () => Promise<void>) => {
+    const leave = await lanes.enter(String(sender));
+    incoming.setTimeout(LONGEST_SILENCE); // a line that broke may say nothing, and others would wait for it
+    incoming.once('close', () => incoming.setTimeout(0));
+    await take().finally(leave);
+  };
+}
+
 export function longBodies(
   senderOf: (c: Context) => string | Promise<number>,
 ): MiddlewareHandler<{ Bindings: HttpBindings }> {
-  const lanes = new Lanes(AT_ONCE);
+  const inTurn = fewBodies();
   return async (c, next) => {
     const isLong = Number(c.req.header('Content-Length')) > LONG || c.req.header('Transfer-Encoding');
-    if (!isLong) return next();
-    const leave = await lanes.enter(String(await senderOf(c)));
-    const { incoming } = c.env;
-    incoming.setTimeout(LONGEST_SILENCE); // a line that broke may say nothing, and others would wait for it
-    incoming.once('close', () => incoming.setTimeout(0));
-    await next().finally(leave);
+    return isLong ? inTurn(c.env.incoming, await senderOf(c), next) : next();
   };
 }
