@@ -66,7 +66,11 @@ function ImportModeDialog() {
   const close = useClose();
   return (
     <DialogCard title="选择导入模式" closable>
-      <p className={styles.text}>请选择如何处理导入的记录。文件中没有命库人物</p>
+      <p className={styles.text}>
+        请选择如何处理导入的记录
+        <br />
+        文件中没有命库人物
+      </p>
       <button type="button" className={styles.mode} onClick={() => close('merge')}>
         合并模式
         <small>保留现有记录，添加新记录和新笔记；文件中曾在此删除的记录也会恢复</small>
