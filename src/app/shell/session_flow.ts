@@ -18,8 +18,8 @@ export async function completeLogin(data: JsonObject | undefined, text: string, 
   pages.entry = section;
   let isKept: boolean;
   try {
-    const profile = await profileOfLogin(data);
-    if (!TokenStorage.accessToken || !profile?.userId) throw new ApiException(24, '登录失败，请重试');
+    const profile = TokenStorage.accessToken ? await profileOfLogin(data) : undefined;
+    if (!profile?.userId) throw new ApiException(24, '登录失败，请重试');
     isKept = await session.setUser(profile);
   } catch (error) {
     await session.logout();
