@@ -1,9 +1,13 @@
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vitest/config';
+import { BaseSequencer, type TestSpecification } from 'vitest/node';
 import { compressedFiles } from './scripts/compressed_files.ts';
 import { firstLook } from './scripts/first_look.ts';
 import { hiddenScrollbars, OLDEST_BROWSERS } from './scripts/oldest_browsers.ts';
 import { serviceWorker } from './scripts/service_worker.ts';
+
+/** Test files that share a process, and so a browser: starting one takes longer than most tests. */
+const IN_WINDOWS = { setupFiles: 'tests/setup.ts', isolate: false };
 
 const testProjects = [
   {
@@ -18,11 +22,13 @@ const testProjects = [
   {
     name: 'browser',
     include: ['tests/**/*.browser.ts'],
+    ...IN_WINDOWS,
   },
   {
     name: 'firefox', // the main ways through the application, and what browsers do each in their own way
     include: ['tests/{sign_in,charts,ai,calendar,posts,editor,people}.browser.ts'],
     env: { BROWSER: 'Firefox' },
+    ...IN_WINDOWS,
   },
   {
     name: 'webkit',
@@ -31,9 +37,19 @@ const testProjects = [
   {
     name: 'speed', // alone, after all others: beside them everything takes many times as long
     include: ['tests/**/*.speed.ts'],
+    ...IN_WINDOWS,
     sequence: { groupOrder: 1 },
   },
 ];
+
+/** The tests that take longest begin, and those that can share a browser follow one another. */
+class LongestFirst extends BaseSequencer {
+  override async sort(files: TestSpecification[]) {
+    const places = ['firefox', 'browser', 'webkit', 'postgres', 'unit'];
+    const placeOf = ({ project }: TestSpecification) => places.indexOf(project.name);
+    return (await super.sort(files)).sort((one, other) => placeOf(one) - placeOf(other));
+  }
+}
 
 /** What the server answers itself while Vite serves the application. */
 const OWN_PATHS = '/api /security /upload /community /files /update /ai /feedback /product'.split(' ');
@@ -58,6 +74,7 @@ export default defineConfig({
   server: { proxy: Object.fromEntries(OWN_PATHS.map((path) => [path, ownServer])) },
   test: {
     silent: 'passed-only',
+    sequence: { sequencer: LongestFirst },
     // A busy machine is slow, not wrong.
     testTimeout: 300_000,
     hookTimeout: 120_000,

@@ -1,7 +1,7 @@
 import type { Locator, Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { Application } from '../scripts/trial/application';
-import { DESKTOP, PHONE, readPreferences, Windows } from '../scripts/trial/windows';
+import { expect, test } from 'vitest';
+import { type Application, startApplication } from '../scripts/trial/application';
+import { BROWSERS, DESKTOP, PHONE, readPreferences, Windows } from '../scripts/trial/windows';
 
 export { DESKTOP, PHONE, readPreferences, storePreferences } from '../scripts/trial/windows';
 
@@ -24,15 +24,22 @@ export const testInBothForms = (name: string, steps: (size: Size, form: 'phone' 
 /** For tests whose steps only Chromium's own protocol can take. */
 export const testInChromium = test.skipIf(inFirefox);
 
-/** The server and the browser of a test file: they start before its first test and stop after its last. */
+/** Windows that keep the application for starts without a network, as those of users do: that takes longer than most tests. */
+export const KEEPING_FILES = { serviceWorkers: 'allow' } as const;
+
+/** One browser serves all test files that a process runs, and ends with it. */
+const browser = BROWSERS[inFirefox ? 'Firefox' : 'Chromium']();
+/** The server of a test file. */
 export let application: Application;
 let windows: Windows;
 
-beforeAll(async () => {
-  windows = await Windows.start(inFirefox ? 'Firefox' : 'Chromium');
-  application = windows.application;
-});
-afterAll(() => windows.stop());
+export async function startFile() {
+  application = await startApplication();
+  windows = new Windows(application, await browser, { serviceWorkers: 'block' });
+}
+
+export const endTest = () => windows.closeAll();
+export const endFile = () => application.stop();
 
 export const openWindow: Windows['open'] = (...how) => windows.open(...how);
 export const openSignedIn: Windows['openSignedIn'] = (...how) => windows.openSignedIn(...how);

@@ -15,9 +15,8 @@ export async function readChart(page: Page) {
 export async function saveAndLeave(page: Page) {
   await button(page, '保存卦象').click();
   const saved = page.getByText('卦象保存成功');
-  await saved.waitFor();
+  await saved.evaluate((message) => message.setAttribute('hidden', '')); // the next one says the same
   await goBack(page);
-  await saved.waitFor({ state: 'hidden' });
 }
 
 /** Leaves the form and reads the saved charts about these matters, each opened from the list of records. */

@@ -1,6 +1,3 @@
-import { readdirSync } from 'node:fs';
-import { createServer, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { expect, test } from 'vitest';
 import { storedPerson } from '../scripts/trial/samples';
 import { application, button, DESKTOP, openSignedIn, openWindow, PHONE } from './harness';
@@ -93,81 +90,6 @@ test('back closes the page, then returns to the first tab, then warns, then leav
   expect(page.url()).toBe('about:blank');
 });
 
-const FOREIGN_PAGE = '<!doctype html><html><script src="/assets/portal.js"></script>请登录无线网络</html>';
-
-/** What a network or a proxy does in place of our host; silent, unless it stands here. */
-const FAULTS: Record<string, (reply: ServerResponse) => unknown> = {
-  'at fault': (reply) => reply.writeHead(502).end(),
-  'behind a sign-in page': (reply) => reply.writeHead(200, { 'Content-Type': 'text/html' }).end(FOREIGN_PAGE),
-  'behind a way to a sign-in page': (reply) => reply.writeHead(302, { Location: '/portal.html' }).end(),
-};
-
-test.each(['away', 'silent', ...Object.keys(FAULTS)])('the application starts while its host is %s', async (state) => {
-  let host = 'well';
-  let isBroken = true;
-  const gateway = createServer(async ({ url }, reply) => {
-    // The first time, its files come in part or from somebody else.
-    if (url!.startsWith('/assets/') && isBroken && reply.req.headers['sec-fetch-dest'] === 'empty') {
-      isBroken = false;
-      return reply.writeHead(200, { 'Cache-Control': 'max-age=3600' }).end(FOREIGN_PAGE);
-    }
-    if (host !== 'well') return FAULTS[host]?.(reply);
-    const answer = await fetch(application.url + url);
-    reply.writeHead(answer.status, { 'Content-Type': answer.headers.get('content-type') ?? '' });
-    reply.end(Buffer.from(await answer.arrayBuffer()));
-  }).listen(0);
-  const page = await openWindow(PHONE);
-  await page.goto(`http://localhost:${(gateway.address() as AddressInfo).port}`);
-  await page.evaluate(() => navigator.serviceWorker.ready);
-  host = state;
-  await page.context().setOffline(state === 'away');
-  await page.reload({ waitUntil: 'commit' });
-  await button(page, '同意').click();
-  await page.getByText('欢迎登录Lumivar').waitFor();
-  gateway.close();
-  gateway.closeAllConnections();
-});
-
-test('files that were given up to make room come back, so that the application starts without a network again', async () => {
-  const page = await openWindow(PHONE);
-  const keptFiles = () =>
-    page.evaluate(async () => {
-      const caught = await Promise.all((await caches.keys()).map(async (name) => (await caches.open(name)).keys()));
-      return caught.flat().filter(({ url }) => !url.endsWith('woff2')).length;
-    });
-  await page.evaluate(() => navigator.serviceWorker.ready);
-  const all = await keptFiles();
-  await page.evaluate(async () => {
-    for (const name of await caches.keys()) await caches.delete(name);
-  });
-  await page.reload();
-  await expect.poll(keptFiles).toBe(all);
-  await page.context().setOffline(true);
-  await page.reload();
-  await button(page, '同意').click();
-  await page.getByText('欢迎登录Lumivar').waitFor();
-});
-
-test('an update drops the kept fonts and pictures of older versions, and only those', async () => {
-  const page = await openWindow(PHONE, '/icons/app-192.png');
-  const font = readdirSync(process.env.WEB_FOLDER ?? 'dist/web', { recursive: true }).find((name) =>
-    /woff2$/.test(`${name}`),
-  );
-  const kept = [`/${font}`, '/assets/older.woff2'];
-  await page.evaluate(async ([ours, older]) => {
-    const used = await caches.open('used');
-    await used.add(ours);
-    await used.put(older, new Response('a font'));
-  }, kept);
-  await page.goto(application.url);
-  const left = () =>
-    page.evaluate(async (files) => {
-      const found = await Promise.all(files.map((file) => caches.match(file)));
-      return files.filter((_, index) => found[index]);
-    }, kept);
-  await expect.poll(left).toEqual([`/${font}`]); // all files of the version come first
-});
-
 test('the keyboard goes into an opened page, back to where it was opened, and on from what is deleted', async () => {
   const people = ['甲', '乙', '丙'].map((name) => storedPerson(name, '1990-05-03T08:00:00.000'));
   const page = await openSignedIn(DESKTOP, undefined, { user_characters_list: people });
@@ -250,7 +172,6 @@ test('the Tab key stops at a list that only scrolls, in every browser', async ()
 
 test('a section whose code did not come says so, comes when it is opened again, and the others go on meanwhile', async () => {
   const page = await openSignedIn(PHONE);
-  await page.evaluate(async () => (await navigator.serviceWorker.ready).unregister());
   await page.route(/assets\/tools_page/, (route) => route.abort());
   await page.reload();
   await page.getByRole('button', { name: '工具', exact: true }).click();
@@ -272,7 +193,6 @@ test('a section whose code did not come says so, comes when it is opened again, 
 
 test('a page whose code an update has removed leads to the new version', async () => {
   const page = await openSignedIn(PHONE);
-  await page.evaluate(async () => (await navigator.serviceWorker.ready).unregister());
   await page.route(/assets\/tools_page/, (route) => route.fulfill({ status: 404 }));
   await page.reload();
   await page.route(`${application.url}/`, async (route) => {

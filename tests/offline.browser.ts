@@ -1,0 +1,80 @@
+import { readdirSync } from 'node:fs';
+import { createServer, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { expect, test } from 'vitest';
+import { application, button, KEEPING_FILES, openWindow, PHONE } from './harness';
+
+const FOREIGN_PAGE = '<!doctype html><html><script src="/assets/portal.js"></script>请登录无线网络</html>';
+
+/** What a network or a proxy does in place of our host; silent, unless it stands here. */
+const FAULTS: Record<string, (reply: ServerResponse) => unknown> = {
+  'at fault': (reply) => reply.writeHead(502).end(),
+  'behind a sign-in page': (reply) => reply.writeHead(200, { 'Content-Type': 'text/html' }).end(FOREIGN_PAGE),
+  'behind a way to a sign-in page': (reply) => reply.writeHead(302, { Location: '/portal.html' }).end(),
+};
+
+test.each(['away', 'silent', ...Object.keys(FAULTS)])('the application starts while its host is %s', async (state) => {
+  let host = 'well';
+  let isBroken = true;
+  const gateway = createServer(async ({ url }, reply) => {
+    // The first time, its files come in part or from somebody else.
+    if (url!.startsWith('/assets/') && isBroken && reply.req.headers['sec-fetch-dest'] === 'empty') {
+      isBroken = false;
+      return reply.writeHead(200, { 'Cache-Control': 'max-age=3600' }).end(FOREIGN_PAGE);
+    }
+    if (host !== 'well') return FAULTS[host]?.(reply);
+    const answer = await fetch(application.url + url);
+    reply.writeHead(answer.status, { 'Content-Type': answer.headers.get('content-type') ?? '' });
+    reply.end(Buffer.from(await answer.arrayBuffer()));
+  }).listen(0);
+  const page = await openWindow(PHONE, '/', KEEPING_FILES);
+  await page.goto(`http://localhost:${(gateway.address() as AddressInfo).port}`);
+  await page.evaluate(() => navigator.serviceWorker.ready);
+  host = state;
+  await page.context().setOffline(state === 'away');
+  await page.reload({ waitUntil: 'commit' });
+  await button(page, '同意').click();
+  await page.getByText('欢迎登录Lumivar').waitFor();
+  gateway.close();
+  gateway.closeAllConnections();
+});
+
+test('files that were given up to make room come back, so that the application starts without a network again', async () => {
+  const page = await openWindow(PHONE, '/', KEEPING_FILES);
+  const keptFiles = () =>
+    page.evaluate(async () => {
+      const caught = await Promise.all((await caches.keys()).map(async (name) => (await caches.open(name)).keys()));
+      return caught.flat().filter(({ url }) => !url.endsWith('woff2')).length;
+    });
+  await page.evaluate(() => navigator.serviceWorker.ready);
+  const all = await keptFiles();
+  await page.evaluate(async () => {
+    for (const name of await caches.keys()) await caches.delete(name);
+  });
+  await page.reload();
+  await expect.poll(keptFiles).toBe(all);
+  await page.context().setOffline(true);
+  await page.reload();
+  await button(page, '同意').click();
+  await page.getByText('欢迎登录Lumivar').waitFor();
+});
+
+test('an update drops the kept fonts and pictures of older versions, and only those', async () => {
+  const page = await openWindow(PHONE, '/icons/app-192.png', KEEPING_FILES);
+  const font = readdirSync(process.env.WEB_FOLDER ?? 'dist/web', { recursive: true }).find((name) =>
+    /woff2$/.test(`${name}`),
+  );
+  const kept = [`/${font}`, '/assets/older.woff2'];
+  await page.evaluate(async ([ours, older]) => {
+    const used = await caches.open('used');
+    await used.add(ours);
+    await used.put(older, new Response('a font'));
+  }, kept);
+  await page.goto(application.url);
+  const left = () =>
+    page.evaluate(async (files) => {
+      const found = await Promise.all(files.map((file) => caches.match(file)));
+      return files.filter((_, index) => found[index]);
+    }, kept);
+  await expect.poll(left).toEqual([`/${font}`]); // all files of the version come first
+});
