@@ -65,7 +65,8 @@ async function lookAt(sent: Buffer) {
   const picture = withoutTexts(sent);
   const { autoOrient, pages: frames = 1, isProgressive, format } = await sharp(picture).metadata().catch(refuseDamaged);
   if (frames > MOST_FRAMES) throw new Refusal(400, `动图有 ${frames} 帧，最多 ${MOST_FRAMES} 帧`);
-  const most = isProgressive || format === 'gif' ? MOST_POINTS_AT_ONCE : MOST_POINTS;
+  const isStillGif = format === 'gif' && frames === 1;
+  const most = isProgressive || isStillGif ? MOST_POINTS_AT_ONCE : MOST_POINTS;
   return { picture, ...autoOrient, frames, most };
 }
 
