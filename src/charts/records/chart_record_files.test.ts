@@ -349,6 +349,13 @@ test('an exported chart brings its rules, or those by which its device shows it'
   expect(store.loadAll().map((record) => record.rules)).toEqual([rules, {}]);
 });
 
+test('two births without a name that were saved in the same moment stay two', async () => {
+  const savedTime = LocalDateTime.parse('2024-05-02 09:00');
+  const [phone, desktop] = [await libraryWith(chart(1, { savedTime })), await libraryWith(chart(2, { savedTime }))];
+  await carry(phone, desktop);
+  expect(desktop.loadAll()).toHaveLength(2);
+});
+
 test('a parameter named "__proto__" stays plain data', async () => {
   const json = JSON.stringify(chart(9).toJson()).replace('"year":9', '"__proto__":{"hacked":true}');
   await importChartRecords(`{"records":[${json}]}`, 'merge', store);
