@@ -11,9 +11,11 @@ const LONGEST_SILENCE = 60_000;
 export function fewBodies() {
   const lanes = new Lanes(AT_ONCE);
   return async (incoming: IncomingMessage, sender: string | number, take: () => Promise<void>) => {
+    const { socket } = incoming; // gone once the body breaks off
     const leave = await lanes.enter(String(sender));
-    incoming.setTimeout(LONGEST_SILENCE); // a line that broke may say nothing, and others would wait for it
-    incoming.once('close', () => incoming.setTimeout(0));
+    socket.setTimeout(LONGEST_SILENCE); // a line that broke may say nothing, and others would wait for it
+    // An answer that was given before sets how long the line may rest until its next request.
+    incoming.once('close', () => socket.timeout === LONGEST_SILENCE && socket.setTimeout(0));
     await take().finally(leave);
   };
 }
