@@ -45,8 +45,9 @@ const testProjects = [
 /** The tests that take longest begin, and those that can share a browser follow one another. */
 class LongestFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]) {
-    const places = ['firefox', 'browser', 'webkit', 'postgres', 'unit'];
-    const placeOf = ({ project }: TestSpecification) => places.indexOf(project.name);
+    const order = [/^firefox/, /^browser .*(boards|bad_line|offline)/, /^browser/, /^webkit/, /^postgres/, /^unit/];
+    const placeOf = ({ project, moduleId }: TestSpecification) =>
+      order.findIndex((names) => names.test(`${project.name} ${moduleId}`));
     return (await super.sort(files)).sort((one, other) => placeOf(one) - placeOf(other));
   }
 }
