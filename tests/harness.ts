@@ -24,7 +24,7 @@ export const testInBothForms = (name: string, steps: (size: Size, form: 'phone' 
 /** For tests whose steps only Chromium's own protocol can take. */
 export const testInChromium = test.skipIf(inFirefox);
 
-/** Windows that keep the application for starts without a network, as those of users do: that takes longer than most tests. */
+/** For windows that keep the application for starts without a network, as those of users do. */
 export const KEEPING_FILES = { serviceWorkers: 'allow' } as const;
 
 /** One browser serves all test files that a process runs, and ends with it. */
@@ -35,7 +35,7 @@ let windows: Windows;
 
 export async function startFile() {
   application = await startApplication();
-  windows = new Windows(application, await browser, { serviceWorkers: 'block' });
+  windows = new Windows(application, await browser, true);
 }
 
 export const endTest = () => windows.closeAll();
