@@ -178,7 +178,7 @@ const completed = new Set<string>();
 
 /**
  * Some servers' lists tell neither the picture nor the text of a post. Its document has both, and comes later. Where a
- * server tells, nothing else is shown: a document may name a picture of any size, on a host of its author's.
+ * server tells, nothing else is shown: a document may name a picture of any size.
  */
 function readCompleted(json: JsonObject): PostList {
   const list = readPostList(json);
