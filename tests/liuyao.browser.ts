@@ -35,17 +35,17 @@ testInBothForms('六爻 is cast in every way, read, saved and opened again', asy
     return chart;
   };
   const charts = [
+    await cast('摇卦', throwCoins),
     await cast('指定', markLines),
     await cast('时间'),
     await cast('数字', () => page.getByLabel('数字输入').fill('0012')),
-    await cast('摇卦', throwCoins),
   ];
-  expect(charts.slice(0, 3)).toEqual([
-    '乾为天 离为火 指定起卦',
-    '泽火革 泽山咸 农历起卦',
-    '天泽履 兑为泽 数字起卦(0012)',
-  ]);
-  expect(charts[3]).toContain('在线摇卦');
-  const matters = ['指定', '时间', '数字', '摇卦'].map((way) => `以${way}问事`);
+  await choose(page, '起卦方式', '摇卦'); // where the coins of the first question still lie
+  await button(page, '开始分析').click();
+  await page.getByText('沿用上一卦吗？').waitFor();
+  await page.getByRole('dialog').getByRole('button', { name: '返回' }).click();
+  expect(charts.slice(1)).toEqual(['乾为天 离为火 指定起卦', '泽火革 泽山咸 农历起卦', '天泽履 兑为泽 数字起卦(0012)']);
+  expect(charts[0]).toContain('在线摇卦');
+  const matters = ['摇卦', '指定', '时间', '数字'].map((way) => `以${way}问事`);
   expect(await reopenCharts(page, matters)).toEqual(charts);
 });
