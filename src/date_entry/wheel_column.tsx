@@ -49,6 +49,10 @@ export function WheelColumn(props: WheelColumnProps) {
   useEffect(() => view.attach(element.current!), [view]);
   useLayoutEffect(() => view.follow(element.current!, row));
 
+  const endTyping = () => {
+    keys.endNumber();
+    view.flush();
+  };
   const arrow = (icon: 'up' | 'down', step: number) => (
     <button
       type="button"
@@ -74,10 +78,8 @@ export function WheelColumn(props: WheelColumnProps) {
         aria-label={label}
         tabIndex={0}
         onKeyDown={(event) => keys.press(event)}
-        onBlur={() => {
-          keys.endNumber();
-          view.flush();
-        }}
+        onBlur={endTyping}
+        onPaste={endTyping} // else the digits typed before would change the date that is pasted
         onPointerDown={(event) => {
           keys.endNumber();
           view.press(event.nativeEvent);
