@@ -96,12 +96,15 @@ export async function pick(page: Page, name: string) {
 
 /** Runs in the page. */
 export async function dress({ inOurOwnFonts, isSpaced }: { inOurOwnFonts: boolean; isSpaced: boolean }) {
+  const { dataset } = document.documentElement;
+  const dressed = `${inOurOwnFonts} ${isSpaced}`;
+  if (dataset.dressed === dressed) return;
+  dataset.dressed = dressed;
   const spacing = new CSSStyleSheet();
   const rules = 'line-height: 1.5 !important; letter-spacing: 0.12em !important; word-spacing: 0.16em !important';
   if (isSpaced) spacing.replaceSync(`* { ${rules} } p { margin-bottom: 2em !important }`);
   const [messages] = document.adoptedStyleSheets; // which fade slowly in tests
   document.adoptedStyleSheets = [messages, spacing];
-  const { dataset } = document.documentElement;
   dataset.usualFonts ??= dataset.fonts ?? '';
   dataset.fonts = inOurOwnFonts ? 'own' : dataset.usualFonts;
   void document.body.clientWidth; // asks for them
