@@ -24,9 +24,6 @@ export const testInBothForms = (name: string, steps: (size: Size, form: 'phone' 
 /** For tests whose steps only Chromium's own protocol can take. */
 export const testInChromium = test.skipIf(inFirefox);
 
-/** For windows that keep the application for starts without a network, as those of users do. */
-export const KEEPING_FILES = { serviceWorkers: 'allow' } as const;
-
 /** One browser serves all test files that a process runs, and ends with it. */
 const browser = BROWSERS[inFirefox ? 'Firefox' : 'Chromium']();
 /** The server of a test file. */
