@@ -109,6 +109,9 @@ export const BROWSERS = {
       executablePath: findBrowser('Firefox'),
       firefoxUserPrefs: {
         'dom.w3c_touch_events.enabled': 1,
+        // Else it asks whether data may stay, above a page that is tapped meanwhile.
+        'dom.storageManager.prompt.testing': true,
+        'dom.storageManager.prompt.testing.allow': true,
         // It draws without a graphics card, and gets processes ready that nobody needs.
         'layout.frame_rate': 30,
         'dom.ipc.processPrelaunch.enabled': false,
@@ -144,7 +147,7 @@ function forgetNewer() {
 /** Short messages are gone before a busy machine has looked for them. */
 function fadeMessagesSlowly() {
   const sheet = new CSSStyleSheet();
-  sheet.replaceSync('[role="status"] [data-leaving] { animation-duration: 5s }');
+  sheet.replaceSync('[role="status"] [data-leaving] { animation-duration: 5s !important }');
   document.adoptedStyleSheets.push(sheet);
 }
 
