@@ -27,6 +27,7 @@ run('vitest', [
   'run',
   ...projects.flatMap((name) => ['--project', name]),
   '--reporter=default',
+  '--reporter=./scripts/name_hanging.ts',
   '--reporter=json',
   `--outputFile=${report}`,
 ]);
