@@ -1,6 +1,6 @@
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vitest/config';
-import { BaseSequencer, type TestSpecification } from 'vitest/node';
+import { BaseSequencer } from 'vitest/node';
 import { compressedFiles } from './scripts/compressed_files.ts';
 import { firstLook } from './scripts/first_look.ts';
 import { hiddenScrollbars, OLDEST_BROWSERS } from './scripts/oldest_browsers.ts';
@@ -42,11 +42,13 @@ const testProjects = [
   },
 ];
 
+type TestFiles = Parameters<BaseSequencer['sort']>[0];
+
 /** The tests that take longest begin, and those that can share a browser follow one another. */
 class LongestFirst extends BaseSequencer {
-  override async sort(files: TestSpecification[]) {
+  override async sort(files: TestFiles) {
     const order = [/^firefox/, /^browser .*(boards|bad_line|offline)/, /^browser/, /^webkit/, /^postgres/, /^unit/];
-    const placeOf = ({ project, moduleId }: TestSpecification) =>
+    const placeOf = ({ project, moduleId }: TestFiles[number]) =>
       order.findIndex((names) => names.test(`${project.name} ${moduleId}`));
     return (await super.sort(files)).sort((one, other) => placeOf(one) - placeOf(other));
   }
