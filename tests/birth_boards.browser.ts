@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { dress, openForm, pick, START, tap, testBoards } from './board_checks';
+import { dress, openFormOf, pick, START, tap, testBoards } from './board_checks';
 import { button, PHONE } from './harness';
 
 testBoards([
@@ -31,7 +31,7 @@ testBoards([
 ]);
 
 test('a laptop shows all luck periods of 四柱八字, a phone begins with a whole one also at their end', async () => {
-  const page = await openForm('四柱八字');
+  const page = await openFormOf('四柱八字');
   await pick(page, '乙女士');
   await button(page, START).click();
   await page.getByRole('region', { name: '流月' }).waitFor();

@@ -33,7 +33,7 @@ export const START = /^(排盘|开始分析|开始排盘)$/;
 
 export const tap = (page: Page, name: string | RegExp) => button(page, name).first().click();
 
-export interface Chart {
+interface Chart {
   method: string;
   /** What whoever opens the chart looks for first: it stands in sight, with nothing over it. */
   tells?: string[];
@@ -53,7 +53,7 @@ export const testBoards = (charts: Chart[]) =>
     '$method opens with its answer in sight, and covers and cuts off nothing, whatever the window',
     async (chart) => {
       const { method, owner, matter, way, tells = [], from = 360, views = [] } = chart;
-      const page = await openForm(method);
+      const page = await openFormOf(method);
       if (owner) await pick(page, owner);
       if (matter) await enterMatter(page, matter);
       if (way) await choose(page, ...way);
@@ -78,7 +78,8 @@ export const testBoards = (charts: Chart[]) =>
     },
   );
 
-export async function openForm(method: string) {
+/** Opens a method in a window of its own, with people and settings that fill its chart. */
+export async function openFormOf(method: string) {
   const page = await openSignedIn(DESKTOP, undefined, { user_characters_list: PEOPLE, ...SETTINGS });
   await page.clock.setFixedTime(new Date('2024-12-26T12:00:00+08:00'));
   await openSection(page, '工具');
