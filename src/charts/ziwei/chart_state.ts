@@ -37,7 +37,7 @@ const LAST_LAYER = LAYERS.length - 1;
 const LAYERS_AT_ONCE = 3;
 
 /** 隐 holds for the open chart: what one drawing hides, the next one doesn't show. */
-export class Privacy {
+class Privacy {
   masked = false;
 
   constructor() {
