@@ -13,6 +13,9 @@ export function eventsOf(text: string): string {
   return `data: ${JSON.stringify(event)}\n\ndata: [DONE]\n\n`;
 }
 
+/** Far longer than a whole answer in one line. */
+const LONGEST_LINE = 10_000_000;
+
 /**
  * Passes an answer on as it comes. When nobody reads on, it ends at the service, too, even while that is silent. `hear`
  * is called for each sign of the service, and `breakOff` once if the answer ends without words or in the middle.
@@ -33,7 +36,10 @@ export function relayAnswer(
     const { done, value, failure } = await read();
     if (value) hear();
     const piece = Buffer.from(inOurWords(lines.read(value)));
-    return done || piece.length ? { done, piece, failure } : next();
+    if (done || piece.length) return { done, piece, failure };
+    if (lines.rest.length < LONGEST_LINE) return next();
+    await reader.cancel();
+    return { done: true, piece, failure: 'a line has no end' };
   };
   return new ReadableStream<Uint8Array>({
     async pull(control) {
@@ -64,7 +70,8 @@ const BROKEN = Buffer.from(`\n\n${eventOfFault(FAULT)}`);
 /** Cuts a stream behind the ends of its lines. */
 class WholeLines {
   private readonly decoder = new TextDecoder();
-  private rest = '';
+  /** The line that isn't whole yet. */
+  rest = '';
 
   /** The lines that are whole by now; without bytes, what is left at the end. */
   read(bytes?: Uint8Array): string {

@@ -190,6 +190,7 @@ test('every user has a limit of their own, which only answered questions use up'
   expect(await listen(eventOf('半'))).toBe('半');
   expect(await listen(eventOf('半'), endOf('insufficient_system_resource'))).toBe('半');
   await expect(listen(eventOf('半'), 'data: {"error":{"message":"overloaded"}}\n\n')).rejects.toThrow('AI 服务正忙');
+  await expect(listen('data: ', 'endless'.repeat(2_000_000))).rejects.toThrow('AI 服务出错');
 
   const clock = vi.spyOn(performance, 'now');
   for (const begin of [() => {}, startStream]) {
