@@ -34,6 +34,9 @@ export const faultIn = (refusal: string): string =>
 const THOUGHTS = /^\s*(<think>.*?(<\/think>\s*|$))?/s;
 export const withoutThoughts = (answer: string) => answer.replace(THOUGHTS, '');
 
+/** Leaves of thoughts that go on only what may begin their end: to look through all of them at each word takes minutes. */
+const shortened = (thoughts: string) => thoughts.replace(/^(\s*<think>).*(.{7}\S\s*)$/s, '$1$2');
+
 /** Reads the stream in which a chat-completion service answers, however it is cut. */
 export class AnswerReader {
   /** The service has said that it is done; a `fault` tells what is missing. */
@@ -89,8 +92,8 @@ export class AnswerReader {
     if (this.opening === undefined) return words;
     this.opening += words;
     const answer = withoutThoughts(this.opening);
-    if ('<think>'.startsWith(answer)) return ''; // or the first signs of it
-    this.opening = undefined;
-    return answer;
+    const isOpen = '<think>'.startsWith(answer); // or the first signs of it
+    this.opening = isOpen ? shortened(this.opening) : undefined;
+    return isOpen ? '' : answer;
   }
 }

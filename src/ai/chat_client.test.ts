@@ -57,7 +57,7 @@ test.each([
   ],
   [
     'an answer behind the thoughts that led to it',
-    `${event('\n<think>')}${event('先看宅\n</think>\n')}${event('\n宜静\u2028')}data: [DONE]`,
+    `${event('\n<think>')}${event('先看宅，再看坐向，后看来路\n</think>\n')}${event('\n宜静\u2028')}data: [DONE]`,
     '宜静\u2028',
   ],
   [
