@@ -5,9 +5,11 @@ import { crc32, deflateSync } from 'node:zlib';
 import { Hono } from 'hono';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { PostDocument } from '../src/documents/post_document';
 import { contentFiles } from './content/content';
-import { documentIn } from './content/publish';
+import { documentIn, storedText, storePost } from './content/publish';
 import type { ContentParts } from './content/requests';
+import { findPosts } from './content/search_index';
 import { openDatabase } from './database';
 import { inLanes } from './lanes';
 import { withoutTexts } from './picture_parts';
@@ -181,6 +183,22 @@ test('a text of thousands of blocks is read in parts, between which others get i
   expect((await reading).blocks.length).toBe(3000);
   expect(rounds).toBeGreaterThan(8);
 });
+
+test('a search takes no longer among texts that repeat two signs thousands of times', async () => {
+  const { dataFolder, databaseUrl } = copies[0];
+  const database = await openDatabase({ dataFolder, databaseUrl });
+  const author = { id: 0, nickname: '' };
+  const runs = [{ text: '的是'.repeat(25_000) }];
+  const text = storedText('', new PostDocument('', '', [{ id: '', kind: 'paragraph', runs }]));
+  for (let i = 0; i < 50; i++) {
+    const publication = { id: `repeating ${i}` };
+    await database.transaction().execute((step) => storePost(step, database.kind, author, publication, text));
+  }
+  const start = performance.now();
+  expect((await findPosts(database, '的是'.repeat(50), 50)).length).toBe(50);
+  expect(performance.now() - start).toBeLessThan(200);
+  await database.destroy();
+}, 20_000);
 
 test('a long text goes to its readers as bytes: to make a string of it keeps others waiting', async () => {
   const [{ ask, signIn, dataFolder, databaseUrl }] = copies;

@@ -5,8 +5,6 @@ import { pageOf, publishedPosts, readPosts } from './read_posts';
 import { type ContentParts, countIn } from './requests';
 import { findPosts } from './search_index';
 
-const LONGEST_KEYWORD = 100;
-
 /** Posts by the words in them, and by their author. */
 export function searchRoutes({ database, visitors }: ContentParts) {
   const routes = new Hono();
@@ -14,8 +12,7 @@ export function searchRoutes({ database, visitors }: ContentParts) {
   routes.get('/posts/search', async (c) => {
     const { user } = await visitors.signedIn(c);
     const [page, size] = [countIn(c, 'page', 0, 20), countIn(c, 'size', 20, 50) || 20];
-    const keyword = (c.req.query('keyword') ?? '').slice(0, LONGEST_KEYWORD);
-    const found = await findPosts(database, keyword, (page + 1) * size + 1);
+    const found = await findPosts(database, c.req.query('keyword') ?? '', (page + 1) * size + 1);
     const shown = found.slice(page * size, (page + 1) * size);
     const posts = publishedPosts(database).where('number', 'in', shown);
     // The search sorts by number, which a post gets when it is written; it may have come out much later.

@@ -6,12 +6,16 @@ import { isOut } from './read_posts';
 /** Many frequent words that never stand together would have all posts read. */
 const MOST_WORDS = 8;
 
+/** In signs. For each of them, all places of a pair are looked at in every text that has all pairs. */
+const LONGEST_SEARCH = 30;
+
 /**
  * Only the beginning of a longer text is found. The same holds for a text with more different pairs than anybody writes,
- * since each of them costs the index time.
+ * since each of them costs the index time, and for one that repeats a pair more often, which costs every search time.
  */
 const LONGEST_TEXT = 50_000;
 const MOST_DIFFERENT = 15_000;
+const MOST_REPEATED = 1000;
 
 /** PostgreSQL keeps no places in a text beyond this one, so those of a longer text begin anew. */
 const LAST_PLACE = 16_000;
@@ -24,13 +28,15 @@ export function pairsOf(text: string): string[] {
   const start = text.slice(0, LONGEST_TEXT).normalize('NFKC').slice(0, LONGEST_TEXT); // some signs stand for many
   const words = wordsOf(start).join(' ');
   const codes = codesOf(words); // of all at once, since others wait meanwhile
-  const [pairs, different] = [[] as string[], new Set<string>()];
-  for (let i = 0; i < words.length && different.size < MOST_DIFFERENT; i++) {
+  const [pairs, counts] = [[] as string[], new Map<string, number>()];
+  for (let i = 0; i < words.length && counts.size < MOST_DIFFERENT; i++) {
     if (words[i] === ' ') continue;
     const isLast = i + 1 === words.length || words[i + 1] === ' ';
     const pair = codes.slice(4 * i, 4 * i + (isLast ? 4 : 8));
+    const count = (counts.get(pair) ?? 0) + 1;
+    if (count > MOST_REPEATED && !isLast) break;
     pairs.push(pair);
-    different.add(pair);
+    counts.set(pair, count);
   }
   return pairs;
 }
@@ -47,7 +53,7 @@ export async function indexPost(step: Transaction<Tables>, kind: Database['kind'
 
 /** The numbers of the newest posts that hold every word of a search, newest first. Of endless searches the first words count. */
 export async function findPosts(database: Database, keyword: string, most: number): Promise<number[]> {
-  const words = wordsOf(keyword).slice(0, MOST_WORDS);
+  const words = wordsOf(wordsOf(keyword).join(' ').slice(0, LONGEST_SEARCH)).slice(0, MOST_WORDS);
   if (!words.length) return [];
   const numbersIn = async (query: RawBuilder<{ number: number }>) =>
     (await query.execute(database)).rows.map(({ number }) => number);
