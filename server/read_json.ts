@@ -1,8 +1,9 @@
+const MOST_VALUES = 100_000;
 const MOST_LISTS = 50_000;
 const DEEPEST = 100;
 const MOST_NAMES = 5000;
 
-const [QUOTE, BACKSLASH, COLON] = [0x22, 0x5c, 0x3a];
+const [QUOTE, BACKSLASH, COLON, COMMA] = [0x22, 0x5c, 0x3a, 0x2c];
 const BLANKS = [0x20, 0x0a, 0x0d, 0x09];
 const OPENING = [0x5b, 0x7b]; // [ {
 const CLOSING = [0x5d, 0x7d];
@@ -18,7 +19,7 @@ export function readJson(json: string): unknown {
 }
 
 function isSimple(json: string): boolean {
-  let [lists, depth] = [0, 0];
+  let [values, lists, depth] = [0, 0, 0];
   const names = new Set<string>();
   for (let i = 0; i < json.length; i++) {
     const sign = json.charCodeAt(i);
@@ -29,6 +30,7 @@ function isSimple(json: string): boolean {
     } else if (OPENING.includes(sign)) {
       if (++lists > MOST_LISTS || ++depth > DEEPEST) return false;
     } else if (CLOSING.includes(sign)) depth--;
+    else if (sign === COMMA && ++values > MOST_VALUES) return false;
   }
   return true;
 }
