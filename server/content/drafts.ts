@@ -125,7 +125,9 @@ function saveDraft(database: Database, userId: number, writtenAs: string, body: 
     await step
       .insertInto('drafts')
       .values({ id, user_id: userId, ...row })
-      .onConflict((stored) => stored.column('id').doUpdateSet(row))
+      .onConflict((stored) =>
+        stored.column('id').doUpdateSet(({ ref }) => ({ ...row, content: ref('excluded.content') })),
+      )
       .execute();
     return id;
   });

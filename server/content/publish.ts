@@ -134,7 +134,8 @@ export async function storePost(
   await step
     .insertInto('post_documents')
     .values({ post_id: id, content })
-    .onConflict((stored) => stored.column('post_id').doUpdateSet({ content }))
+    // A long text is handed to the database once: that takes longer than to store it.
+    .onConflict((stored) => stored.column('post_id').doUpdateSet(({ ref }) => ({ content: ref('excluded.content') })))
     .execute();
   await indexPost(step, kind, number, pairs);
   return { version: String(row.version), published_at: new Date(row.published_at).toISOString() };

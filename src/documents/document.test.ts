@@ -92,6 +92,9 @@ test('headings are listed with anchors that count them', () => {
   const { navigation } = new PostDocument('', '', [...blocks, heading('d', '')]).toJson();
   const anchors = ['#part-one-1', '#第二章-总结-2', '#五行金木水火土-3', '#-4'];
   expect(navigation.map(({ anchor }) => anchor)).toEqual(anchors);
+
+  const book = new PostDocument('', '', [heading('a', '文'.repeat(100_000))]);
+  expect(JSON.stringify(book.toJson()).length).toBeLessThan(101_000);
 });
 
 const read = (...blocks: unknown[]) => PostDocument.fromJson({ blocks }).blocks;

@@ -1,14 +1,6 @@
 import { type JsonObject, objectOf } from '../app/json';
 import { log } from '../app/log';
-import {
-  emptyParagraph,
-  type HeadingBlock,
-  hasVisibleText,
-  isEmptyParagraph,
-  isTextBlock,
-  type PostBlock,
-  plainText,
-} from './blocks';
+import { emptyParagraph, hasVisibleText, isEmptyParagraph, isTextBlock, type PostBlock, plainText } from './blocks';
 import { listOf, readBlocks } from './read_block';
 import { blockToJson } from './write_block';
 
@@ -64,8 +56,9 @@ export class PostDocument {
     const blocks = trimTrailingEmptyParagraphs(this.blocks).map((block, position) => {
       const json = { ...blockToJson(block, position), createdAt: now, updatedAt: now };
       if (block.kind !== 'heading') return json;
-      const anchor = anchorOf(block, navigation.length + 1);
-      navigation.push({ id: block.id, level: block.level, text: plainText(block), anchor, children: [] });
+      const text = plainText(block).slice(0, LONGEST_NAME);
+      const anchor = anchorOf(text, navigation.length + 1);
+      navigation.push({ id: block.id, level: block.level, text, anchor, children: [] });
       return { ...json, content: { ...json.content, anchor } };
     });
     const { id, title, former } = this;
@@ -83,10 +76,11 @@ export function trimTrailingEmptyParagraphs(blocks: readonly PostBlock[]): reado
   return blocks.slice(0, last + 1);
 }
 
-function anchorOf(heading: HeadingBlock, count: number): string {
-  const kept = plainText(heading)
-    .toLowerCase()
-    .replace(/[^\w\u4e00-\u9fa5\s-]/g, '');
+/** A heading is told three times more, and a whole text that is written as headings would become four times as long. */
+const LONGEST_NAME = 50;
+
+function anchorOf(name: string, count: number): string {
+  const kept = name.toLowerCase().replace(/[^\w\u4e00-\u9fa5\s-]/g, '');
   return `#${kept.replace(/\s+/g, '-')}-${count}`;
 }
 
