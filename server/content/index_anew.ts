@@ -3,7 +3,7 @@ import type { Transaction } from 'kysely';
 import { PostDocument } from '../../src/documents/post_document';
 import type { Database } from '../database';
 import type { Tables } from '../tables';
-import { pairsOfPost, storedText } from './publish';
+import { pairsOfPost, wordsIn } from './publish';
 import { indexPost } from './search_index';
 
 /** Lets the posts of people who have a new name be found by it, one post at a time. */
@@ -43,6 +43,6 @@ export interface StoredPost {
 }
 
 export async function indexStored(step: Transaction<Tables>, kind: Database['kind'], post: StoredPost) {
-  const text = storedText('', PostDocument.fromStored(JSON.parse(post.content)));
-  await indexPost(step, kind, post.number, pairsOfPost(post, text));
+  const words = wordsIn(PostDocument.fromStored(JSON.parse(post.content)));
+  await indexPost(step, kind, post.number, pairsOfPost(post, { words }));
 }

@@ -95,15 +95,20 @@ type StoredText = ReturnType<typeof storedText>;
 /** What is kept of a document: as a whole, for the lists, and for the search. */
 export function storedText(id: string, document: PostDocument, revision?: string) {
   const { title, blocks } = document;
-  const topics = topicsOf(blocks);
   return {
     content: JSON.stringify({ ...document.toJson(), id, revision }),
     title: titleForLists(title),
     summary: excerptOf(blocks.filter(textIn)),
-    topics: JSON.stringify(topics),
-    words: [title, ...topics, ...blocks.map(textIn).filter(Boolean)],
+    topics: JSON.stringify(topicsOf(blocks)),
+    words: wordsIn(document),
   };
 }
+
+export const wordsIn = ({ title, blocks }: PostDocument) => [
+  title,
+  ...topicsOf(blocks),
+  ...blocks.map(textIn).filter(Boolean),
+];
 
 export async function storePost(
   step: Transaction<Tables>,
