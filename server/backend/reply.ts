@@ -61,11 +61,9 @@ export function failureOf(c: Context, error: Error & { code?: unknown }) {
 
 export type Body = Record<string, unknown>;
 
-const LONG = 50_000;
-
 export async function readBody(c: Context): Promise<Body> {
   const bytes = await c.req.arrayBuffer();
-  if (bytes.byteLength > LONG) await letOthersIn(c.req.header('Authorization') ?? '');
+  await letOthersIn(c.req.header('Authorization') ?? '', bytes.byteLength);
   const body = readJson(new TextDecoder().decode(bytes));
   if (!isObject(body)) throw new Refusal(400, '请求格式不正确');
   return body;
