@@ -164,11 +164,9 @@ async function readForm(incoming: IncomingMessage, take: (file: Readable) => Pro
     let file: Readable | undefined;
     form.on('file', (_name, stream) => {
       file = stream;
-      let fault: Error | undefined; // of the stream itself, which `take` hands on with its own
-      stream.on('error', (error) => {
-        fault = error;
-      });
-      take(stream).then(resolve, (error) => reject(error === fault ? reasonFor(error) : error));
+      const faults = new Set<Error>(); // of the stream itself, one of which `take` hands on like its own
+      stream.on('error', (error) => faults.add(error));
+      take(stream).then(resolve, (error) => reject(faults.has(error) ? reasonFor(error) : error));
     });
     // Where there is a file, `take` says how it ended; here it only learns that the line broke.
     pipeline(incoming, form).then(
