@@ -10,6 +10,7 @@ import { contentFiles } from './content/content';
 import { documentIn, storedText, storePost } from './content/publish';
 import type { ContentParts } from './content/requests';
 import { findPosts } from './content/search_index';
+import { writeParts } from './content/stored_files';
 import { openDatabase } from './database';
 import { inLanes } from './lanes';
 import { withoutTexts } from './picture_parts';
@@ -98,6 +99,18 @@ Content-Type: multipart/form-data; boundary=x\r\nContent-Length: 60000\r\n\r
   await expect.poll(async () => (await files.execute()).length).toBe(0);
   await database.destroy();
 });
+
+test('a file that arrives in single bytes takes no longer than others', async () => {
+  const { dataFolder, databaseUrl } = copies[0];
+  const database = await openDatabase({ dataFolder, databaseUrl });
+  const file = { path: 'bytes', document_id: '', user_id: 0, type: '', size: 0 };
+  await database.insertInto('files').values(file).execute();
+  const pieces = Array.from({ length: 150_000 }, () => bytes('a'));
+  const start = performance.now();
+  expect(await writeParts(database, file.path, pieces)).toBe(pieces.length);
+  expect(performance.now() - start).toBeLessThan(2000);
+  await database.destroy();
+}, 20_000);
 
 const bytes = (text: string) => Buffer.from(text, 'latin1');
 const redPicture = () => sharp({ create: { width: 64, height: 64, channels: 3, background: 'red' } });
