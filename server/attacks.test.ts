@@ -70,14 +70,33 @@ test('who sends a thousand requests at once waits for himself, from however many
 Authorization: Bearer ${access_token}\r\n\r\n`,
   );
   let answered = 0;
-  const flood = connect(Number(new URL(url).port), 'localhost', () => flood.write(requests.join('')));
-  flood.on('data', (answers) => {
-    answered += answers.toString().split('HTTP/1.1 200').length - 1;
-  });
+  const floods = Array.from({ length: 10 }, () => connect(Number(new URL(url).port), 'localhost'));
+  for (const [i, flood] of floods.entries()) {
+    flood.write(requests.slice(100 * i, 100 * i + 100).join(''));
+    flood.on('data', (answers) => {
+      answered += answers.toString().split('HTTP/1.1 200').length - 1;
+    });
+  }
   await expect.poll(() => answered, { interval: 1, timeout: 200_000 }).toBeGreaterThan(0);
   expect((await ask('GET', '/user/profile', undefined, access_token)).code).toBe(0);
   expect(answered).toBeLessThan(900);
-  flood.destroy();
+  for (const flood of floods) flood.destroy();
+});
+
+test.each([
+  ['requests', 'GET /ai HTTP/1.0\r\nConnection: keep-alive\r\nHost: x\r\n\r\n'.repeat(20_000)],
+  [
+    'pieces of a body',
+    `POST /ai HTTP/1.1\r\nHost: x\r\nTransfer-Encoding: chunked\r\n\r\n${'1\r\na\r\n'.repeat(20_000)}`,
+  ],
+])('a connection that sends thousands of %s at once is ended', async (_, flood) => {
+  const sender = connect(Number(new URL(copies[0].url).port), 'localhost', () => sender.write(flood));
+  let answers = '';
+  sender.on('data', (answer) => {
+    answers += answer;
+  });
+  await new Promise((ended) => sender.on('error', () => {}).on('close', ended));
+  expect(answers).toBe('');
 });
 
 test('who never ends the files that he sends has four of them in the memory of the server', async () => {

@@ -43,6 +43,7 @@ test('serves the application with a strict policy, compressed, and its page for 
   for (const path of ['assets/gone.js', 'robots.txt', 'icons/gone.png', '..%2fdata%2flumivar.db']) {
     expect([path, (await fetch(`${server.url}/${path}`)).status]).toEqual([path, 404]);
   }
+  expect((await fetch(`${server.url}/${'%ff/'.repeat(1000)}`)).status).toBe(400);
   const beyond = { Range: 'bytes=9999-', 'Accept-Encoding': 'identity' };
   expect((await fetch(`${server.url}/assets/app-1a2b.js`, { headers: beyond })).status).toBe(416);
 });

@@ -120,7 +120,8 @@ export function shopRoutes() {
 export function productPage() {
   const routes = new Hono();
   routes.get('/product', (c) => {
-    const product = PRODUCTS.find(({ id }) => id === c.req.query('id'));
+    const wanted = c.req.query('id');
+    const product = PRODUCTS.find(({ id }) => id === wanted);
     if (!product) return c.text('没有这个商品', 404);
     c.header(
       'Content-Security-Policy',
