@@ -120,6 +120,14 @@ test('a post that is gone says so, and what did not come is there when its secti
   await button(page, '去留无意').waitFor();
 });
 
+test('a whole book within one paragraph can be published and read to its end', async () => {
+  const page = await openSignedIn(PHONE);
+  await publish(page, '长篇', `${'Evaṃ me sutaṃ. 如是我闻。'.repeat(3000)}完`);
+  await button(page, '社区').click();
+  await button(page, '长篇').click();
+  await page.getByText(/完$/).waitFor();
+});
+
 test('the page leads to a new comment, however far below those stands that others like', async () => {
   const page = await openSignedIn(PHONE);
   await publish(page, '百家争鸣', '各抒己见');

@@ -134,6 +134,26 @@ test.each<[string, unknown, object[]]>([
   expect(read(stored)).toMatchObject(blocks);
 });
 
+test.each([
+  ['sentences', 'Evaṃ me sutaṃ. 如是我闻。 ', /^(Eva|如是)/],
+  ['words', '甲é ', /^甲é/],
+  ['letters', '𠀀𠀁𠀂', /^\p{Script=Han}/u],
+])('a paragraph of a whole book is read as several, each of whole %s', (_name, words, beginning) => {
+  const text = words.repeat(9000);
+  const paragraph = {
+    id: 'a',
+    type: 'paragraph',
+    content: { text: [{ text: text.slice(0, 9) }, { text: text.slice(9) }] },
+  };
+  const blocks = read(paragraph);
+  expect(blocks.map(plainText).join('')).toBe(text);
+  for (const block of blocks) {
+    expect(plainText(block).length).toBeLessThanOrEqual(10_000);
+    expect(plainText(block)).toMatch(beginning);
+  }
+  expect(PostDocument.fromJson(new PostDocument('', '', blocks).toJson()).blocks).toEqual(blocks);
+});
+
 test('what older documents know of a chart stays when they are saved again', () => {
   const older = {
     type: 'record',

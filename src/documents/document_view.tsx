@@ -1,6 +1,6 @@
-import { type ComponentType, createElement, type ReactElement } from 'react';
+import { type ComponentType, createElement, memo, type ReactElement, useEffect, useState } from 'react';
 import { AudioBlockPlayer } from './audio_block';
-import { DEFAULT_HIGHLIGHT, type DivinationRecordBlock, type PostBlock, type SpecialBlock } from './blocks';
+import { DEFAULT_HIGHLIGHT, type DivinationRecordBlock, type PostBlock, plainText, type SpecialBlock } from './blocks';
 import { backgroundStyle } from './colour_text';
 import styles from './document.module.css';
 import { ImageBlockView } from './image_block';
@@ -21,14 +21,31 @@ interface PostDocumentViewProps {
 export function PostDocumentView({ document, padding = 0, recordCard }: PostDocumentViewProps) {
   return (
     <div className={styles.document} style={{ padding }}>
-      {document.blocks.map((block) => (
+      {useComing(document.blocks).map((block) => (
         <BlockView key={block.id} block={block} recordCard={recordCard} />
       ))}
     </div>
   );
 }
 
-function BlockView({ block, recordCard }: { block: PostBlock; recordCard?: RecordCard }): ReactElement {
+const LETTERS_AT_ONCE = 10_000;
+const BLOCKS_AT_ONCE = 300;
+
+/** The blocks that are there by now. A long text comes in parts, from the top: all of it would hold the window up. */
+function useComing(blocks: readonly PostBlock[]): readonly PostBlock[] {
+  const [start, setStart] = useState(0);
+  let end = start;
+  for (let letters = 0; end < blocks.length && end < start + BLOCKS_AT_ONCE && letters < LETTERS_AT_ONCE; end++)
+    letters += plainText(blocks[end]).length;
+  useEffect(() => {
+    if (end >= blocks.length) return;
+    const timer = setTimeout(() => setStart(end));
+    return () => clearTimeout(timer);
+  }, [end, blocks.length]);
+  return blocks.slice(0, end);
+}
+
+const BlockView = memo(function BlockView({ block, recordCard }: { block: PostBlock; recordCard?: RecordCard }) {
   if (!('runs' in block)) return <SpecialBlockBody block={block} recordCard={recordCard} readOnly />;
   const text = <RunsText runs={block.runs} />;
   const textAlign =
@@ -55,7 +72,7 @@ function BlockView({ block, recordCard }: { block: PostBlock; recordCard?: Recor
     case 'paragraph':
       return <p style={{ textAlign }}>{text}</p>;
   }
-}
+});
 
 interface SpecialBlockProps {
   block: SpecialBlock;

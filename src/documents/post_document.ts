@@ -1,6 +1,7 @@
 import { type JsonObject, objectOf } from '../app/json';
 import { log } from '../app/log';
 import { emptyParagraph, hasVisibleText, isEmptyParagraph, isTextBlock, type PostBlock, plainText } from './blocks';
+import { inParagraphs } from './long_paragraph';
 import { listOf, readBlocks } from './read_block';
 import { blockToJson } from './write_block';
 
@@ -69,7 +70,9 @@ export class PostDocument {
 
 /** The blocks of a stored list, or of a part of one. */
 export const readList = (stored: unknown): PostBlock[] =>
-  listOf(stored).flatMap((block) => (typeof block === 'object' && block ? readBlocks(block as JsonObject) : []));
+  listOf(stored)
+    .flatMap((block) => (typeof block === 'object' && block ? readBlocks(block as JsonObject) : []))
+    .flatMap(inParagraphs);
 
 export function trimTrailingEmptyParagraphs(blocks: readonly PostBlock[]): readonly PostBlock[] {
   const last = blocks.findLastIndex((block) => !isEmptyParagraph(block));

@@ -23,7 +23,7 @@ const READERS: Record<string, Reader> = {
     id,
     kind: 'image',
     url: textOf(content.url),
-    alt: textOf(content.alt),
+    alt: nameOf(content.alt),
     width: numberOf(content.width),
     height: numberOf(content.height),
     align: optionalText(content.align) ?? 'left',
@@ -33,7 +33,7 @@ const READERS: Record<string, Reader> = {
     kind: 'audio',
     url: textOf(content.url),
     duration: numberOf(content.duration),
-    caption: optionalText(objectIn(listOf(content.caption)[0])?.text),
+    caption: optionalText(objectIn(listOf(content.caption)[0])?.text)?.slice(0, LONGEST_NAME),
   }),
   divination_record: readRecord,
   record: (content, id) => ({
@@ -41,10 +41,10 @@ const READERS: Record<string, Reader> = {
     kind: 'divinationRecord',
     recordId: textOf(content.id),
     embedMode: content.savedGuaXiang ? 'full' : 'reference',
-    title: textOf(content.title),
-    shushu: textOf(content.tool),
-    divinationDatetime: textOf(content.dateTime),
-    divinationParams: listOf(content.parameters).map(textOf),
+    title: nameOf(content.title),
+    shushu: nameOf(content.tool),
+    divinationDatetime: nameOf(content.dateTime),
+    divinationParams: namesOf(content.parameters),
     resultData: objectIn(content.savedGuaXiang),
   }),
   link_card: recordBlockFromLinkCard,
@@ -52,7 +52,7 @@ const READERS: Record<string, Reader> = {
     id,
     kind: 'topic',
     topicId: textOf(content.topicId),
-    topicName: textOf(content.topicName),
+    topicName: nameOf(content.topicName),
     colour: textOf(content.color) || undefined,
   }),
 };
@@ -86,9 +86,9 @@ function lonelyTag(text: unknown, id: string): PostBlock | undefined {
   const run = others.length ? undefined : objectIn(only);
   if (!run) return undefined;
   const [topic, mention] = [objectIn(run.topic), objectIn(run.mention)];
-  const [topicId, topicName] = [textOf(topic?.topicId), textOf(topic?.topicName)];
+  const [topicId, topicName] = [textOf(topic?.topicId), nameOf(topic?.topicName)];
   if (topicId && topicName) return { id, kind: 'topic', topicId, topicName, colour: stylesOf(run).get('color') };
-  const [userId, nickname] = [textOf(mention?.userId), textOf(mention?.nickname)];
+  const [userId, nickname] = [textOf(mention?.userId), nameOf(mention?.nickname)];
   return userId && nickname ? { id, kind: 'mention', userId, nickname } : undefined;
 }
 
@@ -99,16 +99,20 @@ function readRecord(content: JsonObject, id: string): DivinationRecordBlock {
     kind: 'divinationRecord',
     recordId: textOf(content.recordId),
     embedMode: optionalText(content.embedMode) ?? 'reference',
-    title: textOf(data?.title) || '学习记录',
-    shushu: textOf(data?.shushu ?? data?.tool),
-    divinationDatetime: textOf(data?.divinationDatetime),
-    divinationParams: listOf(data?.divinationParams).map(textOf),
+    title: nameOf(data?.title) || '学习记录',
+    shushu: nameOf(data?.shushu ?? data?.tool),
+    divinationDatetime: nameOf(data?.divinationDatetime),
+    divinationParams: namesOf(data?.divinationParams),
     resultData: objectIn(data?.resultData),
   };
 }
 
 /** A piece of text has up to seven. Each costs some work, and a hostile text may have hundreds of thousands. */
 const MOST_STYLES = 20;
+
+/** What a card says of a chart, a file or a topic. Readers see a line or two, and endless ones held them up for minutes. */
+const LONGEST_NAME = 1000;
+const MOST_NAMES = 20;
 
 /** Older documents point at a saved chart with a card that holds a link. */
 function recordBlockFromLinkCard(content: JsonObject, id: string): DivinationRecordBlock {
@@ -129,8 +133,8 @@ function recordBlockFromLinkCard(content: JsonObject, id: string): DivinationRec
     ...block,
     recordId: url.searchParams.get('id') ?? '',
     shushu: url.searchParams.get('tool') ?? '',
-    title: textOf(content.title),
-    divinationDatetime: time.trim(),
+    title: nameOf(content.title),
+    divinationDatetime: nameOf(time.trim()),
   };
 }
 
@@ -178,6 +182,8 @@ function stylesOf(run?: JsonObject): Map<unknown, string | undefined> {
 const levelOf = (level: unknown) => Math.min(6, Math.max(1, Math.trunc(numberOf(level) ?? 1)));
 
 const textOf = (value: unknown) => (value === undefined || value === null ? '' : String(value));
+const nameOf = (value: unknown) => textOf(value).slice(0, LONGEST_NAME);
+const namesOf = (values: unknown) => listOf(values).slice(0, MOST_NAMES).map(nameOf);
 const optionalText = (value: unknown) => (typeof value === 'string' ? value : undefined);
 const objectIn = (value: unknown) => (isObject(value) ? value : undefined);
 
