@@ -453,7 +453,7 @@ test('without a session nothing is read or written, and hostile documents are re
     [manyItems, '内容有 40000 段，最多 3000 段'],
     [{ blocks: Array(501).fill({ type: 'image', content: { url: '/a' } }) }, '内容有 501 个图片和音频'],
     [{ a: Array(200_000).fill([]) }, '请求格式不正确'],
-    [{ a: Array(200_000).fill(1) }, '请求格式不正确'],
+    [{ a: Array(300_000).fill(1) }, '请求格式不正确'],
     [Object.fromEntries(Array.from({ length: 10_000 }, (_, i) => [`name ${i}`, i])), '请求格式不正确'],
     ['{', '请求格式不正确'],
   ];
