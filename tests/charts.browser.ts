@@ -46,6 +46,10 @@ test.each(FORMS)('a chart is cast, read, annotated, saved, opened again and dele
   await button(page, '保存卦象').click();
   await page.getByText('八字保存成功').waitFor();
   await goBack(page);
+  await page.getByLabel('命主姓名').fill('王芳'); // without a birth of her own
+  await button(page, /^(排盘|开始分析)$/).click();
+  const question = page.getByRole('dialog', { name: '沿用上一位的出生时间吗？' });
+  await question.getByRole('button', { name: '返回' }).click();
   await goBack(page);
   await openSection(page, '我的');
   await page.getByText('学习记录').click();

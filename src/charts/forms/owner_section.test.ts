@@ -114,3 +114,43 @@ test('a client of the library who is typed with another hour is corrected or som
   expect(await chart(16, 1)).toEqual([16, 15, 16]);
   expect(birthRecords.loadAll().map((one) => birthRecords.labelOf(one))).toContain('沈月（1988-03-04 16:00）');
 });
+
+test.each([
+  ['王方', '王芳', false], // written with another character of the same sound
+  ['芳', '王芳', false],
+  ['王芳', '王芳女士', false],
+  ['', '李明', false],
+  ['王芳', '', false],
+  ['王芳', '李明', true],
+  ['王芳', '王强', true],
+  ['李建国', '李明', true],
+  ['Anna', 'Mary', true],
+])(
+  '%j charted and %j typed over it counts as somebody else who may have another birth: %s',
+  (before, name, isOther) => {
+    const section = new ChartOwnerSection();
+    section.set('name', before);
+    section.noteCharted();
+    section.set('name', name);
+    expect(section.formerOwner).toBe(isOther ? before : undefined);
+  },
+);
+
+test('a time of birth belongs to whoever it was entered for, before or after the name', () => {
+  const section = new ChartOwnerSection();
+  const type = (date: string) => section.set('birthTime', LocalDateTime.parse(`${date} 09:00`));
+  type('1990-05-01');
+  section.set('name', '周兰');
+  section.noteCharted();
+  type('1963-05-02');
+  type('1963-05-03');
+  section.set('name', '孙梅');
+  expect(section.formerOwner).toBeUndefined();
+  type('1963-05-04');
+  section.set('name', '钱丽'); // who calls in the middle of it
+  const next = new ChartOwnerSection();
+  next.goOn(JSON.parse(JSON.stringify(section.entered)));
+  expect(next.formerOwner).toBe('孙梅');
+  next.set('birthTime', next.birthTime);
+  expect(next.formerOwner).toBeUndefined();
+});

@@ -15,7 +15,7 @@ import {
 import { UNNAMED } from '../records/record_params';
 import { type ChartOwner, genderOf, ownerOfPerson } from './chart_owner';
 import { isSameDay, TypedIntoLibrary } from './typed_into_library';
-import { isTypedOver } from './typed_over';
+import { isOtherName, isTypedOver } from './typed_over';
 
 /** A person typed into the form, as the device keeps them. */
 interface TypedPerson extends JsonObject {
@@ -23,6 +23,7 @@ interface TypedPerson extends JsonObject {
   gender: Gender;
   place: BirthPlace;
   isPlaceOfLast?: boolean;
+  nameAtBirthTime?: string;
 }
 
 /** Asks who of those whom the library has with another birth is meant; yields nothing when the user goes back. */
@@ -36,11 +37,13 @@ export class ChartOwnerSection {
 
   /** Whether the user has typed somebody, who isn't just the picked person shown here. */
   private isTyped = false;
-  /** The typed person who was last charted, as text. */
-  private charted = '';
+  /** The person who stood here last: charted, or picked. */
+  private last?: TypedPerson;
   name = '';
   gender: Gender = '男';
   birthTime = LocalDateTime.thisMinute();
+  /** For whom the time of birth was entered; empty until they are named. */
+  private nameAtBirthTime = '';
   place: BirthPlace = {};
   /** The place came with whoever was charted, picked or typed last. It goes once another day of birth is entered. */
   private isPlaceOfLast = false;
@@ -65,7 +68,7 @@ export class ChartOwnerSection {
       this.gender = genderOf(person.gender);
       this.birthTime = person.birthDate ?? this.birthTime;
       this.place = placeOf(person);
-      this.isPlaceOfLast = true;
+      this.noteLast();
     }
     this.picked = person;
   }
@@ -77,9 +80,20 @@ export class ChartOwnerSection {
       this.library.beginAnother();
     }
     if (field === 'place') this.isPlaceOfLast = false;
-    if (field === 'birthTime' && !isSameDay(this.birthTime, value as LocalDateTime)) this.dropPlaceOfLast();
+    if (field === 'birthTime') {
+      const isOther = !isSameDay(this.birthTime, value as LocalDateTime);
+      if (isOther) this.dropPlaceOfLast();
+      // Whoever begins with the birth of the next person still reads the name of the last one.
+      this.nameAtBirthTime = isOther && this.name === this.last?.name ? '' : this.name;
+    }
     this[field] = value;
     this.isTyped = !isTakenOut && (this.isTyped || ['name', 'gender', 'birthTime'].includes(field));
+  }
+
+  /** Whose time of birth still stands here, though somebody else has been named since. */
+  get formerOwner(): string | undefined {
+    const { selectMode, nameAtBirthTime, name } = this;
+    return !selectMode && isOtherName(nameAtBirthTime.trim(), name.trim()) ? nameAtBirthTime : undefined;
   }
 
   private dropPlaceOfLast() {
@@ -97,8 +111,9 @@ export class ChartOwnerSection {
 
   /** The person typed in. One of the library isn't lost. */
   get entered(): TypedPerson | undefined {
-    const { isTyped, entry, charted, isPlaceOfLast } = this;
-    return isTyped && JSON.stringify(entry) !== charted ? { ...entry, isPlaceOfLast } : undefined;
+    const { isTyped, entry, last, isPlaceOfLast, nameAtBirthTime } = this;
+    const isNew = isTyped && JSON.stringify(entry) !== JSON.stringify(last);
+    return isNew ? { ...entry, isPlaceOfLast, nameAtBirthTime } : undefined;
   }
 
   goOn(entry: TypedPerson) {
@@ -108,12 +123,18 @@ export class ChartOwnerSection {
     this.birthTime = new FieldReader(entry).time('birthTime');
     this.place = entry.place;
     this.isPlaceOfLast = entry.isPlaceOfLast === true;
+    this.nameAtBirthTime = entry.nameAtBirthTime ?? '';
   }
 
   noteCharted() {
-    this.charted = JSON.stringify(this.entry);
-    this.isPlaceOfLast = true;
+    if (!this.selectMode) this.noteLast();
     ToastService.withdrawStep();
+  }
+
+  private noteLast() {
+    this.last = this.entry;
+    this.isPlaceOfLast = true;
+    this.nameAtBirthTime = this.name;
   }
 
   get usesSolarTime() {
