@@ -48,10 +48,10 @@ export async function documentIn(body: Body, userId: number): Promise<PostDocume
 const BLOCKS_AT_ONCE = 300;
 
 async function readInParts(stored: unknown, userId: number): Promise<PostBlock[]> {
-  const blocks: PostBlock[] = [];
-  for (let left = listOf(stored); left.length; left = left.slice(BLOCKS_AT_ONCE)) {
+  const [blocks, list] = [[] as PostBlock[], listOf(stored)];
+  for (let start = 0; start < list.length; start += BLOCKS_AT_ONCE) {
     await letOthersIn(userId);
-    blocks.push(...readList(left.slice(0, BLOCKS_AT_ONCE)));
+    blocks.push(...readList(list.slice(start, start + BLOCKS_AT_ONCE)));
   }
   return blocks;
 }
