@@ -40,5 +40,5 @@ function isName(json: string, behind: number): boolean {
   return json.charCodeAt(behind) === COLON;
 }
 
-/** PostgreSQL keeps no text with the sign 0, which no text needs. */
-const withoutZeros = (json: string) => json.replace(/\\u0000|(\\.)/gs, '$1');
+/** PostgreSQL keeps no text with the sign 0, which no text needs. Pairs of backslashes before it belong to the text. */
+const withoutZeros = (json: string) => json.replace(/(?<!\\)((?:\\\\)*)\\u0000/g, '$1');

@@ -1,0 +1,10 @@
+import { expect, test } from 'vitest';
+import { readJson } from './read_json';
+
+test.each([
+  ['a\\u0000\\u0000b', 'ab'],
+  ['\\\\u0000', '\\u0000'],
+  ['\\\\\\u0000\\n', '\\\n'],
+])('%s is read without the sign 0', (written, text) => {
+  expect(readJson(`["${written}"]`)).toEqual([text]);
+});
