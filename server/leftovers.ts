@@ -6,7 +6,7 @@ import { removeOutdated } from './content/stored_files';
 import type { Database } from './database';
 import { CODES } from './limits';
 import { log, reasonOf } from './log';
-import { removeLeaving } from './removal';
+import { removeComments, removeLeaving } from './removal';
 import { removeRows } from './remove_rows';
 
 const MINUTE = 60_000;
@@ -18,8 +18,9 @@ const RUNNING_OUT = [
   ['devices', 'key', 'until', 0],
   ['counts', 'key', 'until', 0],
   ['sms_codes', 'sent_at', 'sent_at', CODES.within],
-  ['comments', 'id', 'deleted_at', 30 * 24 * 60 * MINUTE],
 ] as const;
+
+const DELETED_COMMENTS_KEPT = 30 * 24 * 60 * MINUTE;
 
 /** Removes what has run out, a little at a time, so that nobody waits for it. Gives a way to stop. */
 export function clearLeftovers(database: Database): () => Promise<void> {
@@ -37,6 +38,7 @@ export function clearLeftovers(database: Database): () => Promise<void> {
     for (const [table, key, time, keptFor] of RUNNING_OUT) {
       await removeRows(database, table, key, sql`${sql.ref(time)} <= ${present() - keptFor}`, signal);
     }
+    await removeComments(database, sql`deleted_at <= ${present() - DELETED_COMMENTS_KEPT}`, signal);
     while (!signal.aborted && (await removeOutdated(database)));
     await indexRenamed(database, signal);
     if (!signal.aborted) await removeLeaving(database);

@@ -31,14 +31,14 @@ export async function emptyPost(database: Database, id: string) {
 }
 
 /** Removes comments after their answers and likes, which would else go with them in one step. */
-async function removeComments(database: Database, which: RawBuilder<boolean>) {
-  for (;;) {
+export async function removeComments(database: Database, which: RawBuilder<boolean>, signal?: AbortSignal) {
+  while (!signal?.aborted) {
     const some = await sql<{ id: number }>`SELECT id FROM comments WHERE ${which} LIMIT ${AT_ONCE}`.execute(database);
     if (!some.rows.length) return;
     const ids = sql.join(some.rows.map(({ id }) => id));
-    await removeComments(database, sql`parent_id IN (${ids})`);
-    await removeRows(database, 'comment_likes', 'user_id', sql`comment_id IN (${ids})`);
-    await removeRows(database, 'comments', 'id', sql`id IN (${ids})`);
+    await removeComments(database, sql`parent_id IN (${ids})`, signal);
+    await removeRows(database, 'comment_likes', 'user_id', sql`comment_id IN (${ids})`, signal);
+    await removeRows(database, 'comments', 'id', sql`id IN (${ids})`, signal);
   }
 }
 
