@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { chooseCharacters, compose, composeLetters } from './hands';
-import { DESKTOP, PHONE, tap, testInBothForms, testInChromium } from './harness';
+import { DESKTOP, PHONE, tap, testInBothForms, testInChromium, untilFocused } from './harness';
 import { openNoteOf, reopenNotes, textOf } from './note_steps';
 
 testInBothForms('Chinese text is composed, styled, undone and saved with an embedded chart', async (size) => {
@@ -110,6 +110,23 @@ test('the toolbar stands above the on-screen keyboard of a phone', async () => {
   });
   const bar = page.getByRole('toolbar', { name: '格式' });
   await expect.poll(() => bar.evaluate((element) => element.getBoundingClientRect().bottom)).toBeCloseTo(500, 0);
+});
+
+test('a sheet that closes leaves the caret in its place, however busy the phone is', async () => {
+  const page = await openNoteOf(PHONE);
+  const text = textOf(page);
+  await text.click();
+  await page.keyboard.type('甲');
+  await text.evaluate((element) =>
+    element.addEventListener('focus', () => {
+      for (const end = performance.now() + 300; performance.now() < end; );
+    }),
+  );
+  await tap(page, '添加块');
+  await tap(page, '关闭');
+  await untilFocused(text);
+  await page.keyboard.type('乙');
+  await expect.poll(() => text.textContent()).toBe('甲乙');
 });
 
 test('a click into the note that still glides in leaves it in its place', async () => {

@@ -31,15 +31,17 @@ export function followSession() {
 export const RootView = observer(function RootView({ rootPages, loginPage, searchPage }: RootViewProps) {
   useEffect(followKeyboard, []);
   useEffect(followTabKey, []);
+  // Safari would type into a text behind a dialog: there the caret takes the letters, wherever the focus is.
+  const isCovered = pages.openOverlays.length > 0;
   return (
     <>
       {pages.owner && (
-        <div key={pages.owner} inert={pages.isGuest} style={{ display: 'contents' }}>
+        <div key={pages.owner} inert={pages.isGuest || isCovered} style={{ display: 'contents' }}>
           <MainShell rootPages={rootPages} searchPage={searchPage} />
         </div>
       )}
       {pages.isGuest && (
-        <div className={layers.login}>
+        <div className={layers.login} inert={isCovered}>
           <div inert={pages.openPages.length > 0} style={{ display: 'contents' }}>
             <PageBoundary>{loginPage}</PageBoundary>
           </div>
