@@ -124,6 +124,13 @@ test('text from other programs keeps its lines, lists, tables and plain styles',
   expect(await html('<ul><li><h3>甲</h3>乙</li></ul><blockquote><blockquote>丙</blockquote></blockquote>')).toBe(
     '<h3>甲</h3><p>乙</p><blockquote>丙</blockquote>',
   );
+  expect(await html('<ul><li><span><p>甲</p></span><span><p>乙</p></span></li></ul><section>丙\n丁</section>')).toBe(
+    '<ul><li>甲<br>乙</li></ul><p>丙丁</p>',
+  );
+  expect(await html('<ol><li>甲<ul><li>乙</li></ul>丙</li></ol><br class="Apple-interchange-newline">')).toBe(
+    '<ol><li>甲</li></ol><ul><li>乙</li></ul><p>丙</p>',
+  );
+  expect(await html('<pre>a  b\nc\n</pre>')).toBe('<p>a  b<br>c</p>');
   expect(await pasted({ 'text/plain': '甲\r\n乙\r\n\r\n丙\r\n' })).toBe('<p>甲</p><p>乙</p><p></p><p>丙</p>');
   expect(await clipboardEvent(page, 'copy')).toBe('甲\n乙\n\n丙');
   await page.keyboard.press('Control+End');

@@ -1,0 +1,200 @@
+// Pages, mails and office programs put elements within elements on the clipboard. Each is one of three kinds: a block says
+// what its lines are, a line only stands by itself, and all others are styles of the signs in them.
+
+const BLOCKS = 'h1, h2, h3, h4, h5, h6, blockquote, aside, li, p[style*="mso-list:"]';
+const LINES = `address, article, body, caption, center, dd, details, div, dl, dt, fieldset, figcaption, figure, footer, form,
+  header, html, main, nav, ol, p, pre, section, summary, table, tbody, td, tfoot, th, thead, tr, ul,
+  [style*="display: block"], [style*="display:block"]`;
+const TAKEN_WHOLE = 'hr, [data-block]';
+/** The number or bullet that word processors write before an item. */
+const MARKER = '[style*="mso-list:Ignore" i]';
+const UNSEEN = `head, noscript, object, script, style, template, title, br.Apple-interchange-newline, ${MARKER}`;
+
+/** No blank stands between Chinese signs where the source of a page begins a new line. */
+const BREAK_IN_SOURCE = /([\u3000-\u9fff\uff00-\uffef])[ \t]*\r?\n[ \t]*(?=[\u3000-\u9fff\uff00-\uffef])/g;
+
+/** A pasted text as a flat row of blocks, as ours are. */
+export function flatText(pasted: Node): DocumentFragment {
+  const text = new FlatText(pasted.ownerDocument!);
+  text.read(pasted, { styles: [], keepsBlanks: false });
+  text.endLine();
+  text.endBlock();
+  return text.row;
+}
+
+/** What the signs in an element have in common. */
+interface Place {
+  block?: Block;
+  styles: readonly Element[];
+  keepsBlanks: boolean;
+  /** All cells in a row of a table share a line. */
+  isRow?: boolean;
+}
+
+interface Block {
+  element: Element;
+  /** An item has one sign: what stands behind a list or heading within it is a paragraph. */
+  isOver?: boolean;
+}
+
+class FlatText {
+  readonly row: DocumentFragment;
+  /** Where lines go: what it was pasted as, unless it is a paragraph, and what it is now. */
+  private open?: { block?: Element; element: Element };
+  /** How many blank lines follow the last signs in it. */
+  private blank = 0;
+  private line?: { block?: Element; content: Node[] };
+  /** How many have ended. */
+  private lines = 0;
+  /** Whether the line only follows a line break. */
+  private goesOn = false;
+  /** Comes before the next signs: the number of an item, or the gap between two cells. */
+  private lead = '';
+
+  private readonly blanksKept: Element;
+
+  constructor(private readonly document: Document) {
+    this.row = document.createDocumentFragment();
+    const span = document.createElement('span');
+    span.style.whiteSpace = 'pre';
+    this.blanksKept = span;
+  }
+
+  read(parent: Node, place: Place) {
+    for (const child of parent.childNodes) {
+      if (child instanceof Text) this.readText(child.data, place);
+      else if (child instanceof Element && !child.matches(UNSEEN)) this.readElement(child, place);
+    }
+  }
+
+  private readElement(element: Element, around: Place) {
+    if (element.matches('br')) return this.breakLine(around);
+    const place = { ...around, keepsBlanks: keepsBlanks(element) ?? around.keepsBlanks };
+    const isStyle = !element.matches(`${BLOCKS}, ${LINES}, ${TAKEN_WHOLE}`);
+    if (isStyle) return this.read(element, { ...place, styles: [...place.styles, element] });
+    if (place.isRow) return this.read(element, place);
+    this.endLine();
+    const before = this.lines;
+    if (element.matches(TAKEN_WHOLE)) this.takeWhole(element);
+    else if (element instanceof HTMLTableRowElement && !laysOutTexts(element)) this.readCells(element, place);
+    else if (element.matches(BLOCKS)) this.readBlock(element, place);
+    else this.read(element, place);
+    this.endLine();
+    if (element.matches('p') && this.lines === before) this.putLine(place.block?.element, []);
+  }
+
+  private takeWhole(element: Element) {
+    this.endBlock();
+    this.row.append(element.cloneNode());
+  }
+
+  private readBlock(element: Element, place: Place) {
+    if (place.block?.element.matches('li')) place.block.isOver = true;
+    const list = element.parentElement;
+    if (!(list instanceof HTMLOListElement && goesOnElsewhere(list)))
+      return this.read(element, { ...place, block: { element } });
+    this.lead = `${list.start++}. `;
+    this.read(element, place);
+    this.lead = '';
+  }
+
+  private readCells(row: HTMLTableRowElement, place: Place) {
+    for (const [i, cell] of [...row.cells].entries()) {
+      if (i) this.lead += '\u3000';
+      this.read(cell, { ...place, isRow: true });
+    }
+    this.lead = '';
+  }
+
+  private readText(text: string, place: Place) {
+    const isBetweenLines = !this.line && !this.goesOn && !/[^ \t\r\n\f]/.test(text);
+    if (isBetweenLines) return;
+    const lines = place.keepsBlanks ? text.split(/\r?\n/) : [text.replace(BREAK_IN_SOURCE, '$1')];
+    for (const [i, line] of lines.entries()) {
+      if (i) this.breakLine(place);
+      this.write(line, place);
+    }
+  }
+
+  private write(text: string, place: Place) {
+    const signs = this.line || place.keepsBlanks ? text : text.replace(/^[ \t\r\n\f]+/, '');
+    if (!signs) return;
+    this.line ??= lineIn(place);
+    if (this.lead) this.line.content.push(this.document.createTextNode(this.lead));
+    this.lead = '';
+    const styles = place.keepsBlanks ? [...place.styles, this.blanksKept] : place.styles;
+    const styled = styles.reduceRight<Node>((inner, style) => {
+      const around = style.cloneNode();
+      around.appendChild(inner);
+      return around;
+    }, this.document.createTextNode(signs));
+    this.line.content.push(styled);
+  }
+
+  private breakLine(place: Place) {
+    this.line ??= lineIn(place);
+    this.endLine();
+    this.goesOn = true;
+  }
+
+  endLine() {
+    if (this.line) {
+      const { block, content } = this.line;
+      this.putLine(block, content.some(({ textContent }) => textContent!.trim()) ? content : []);
+    }
+    this.line = undefined;
+    this.goesOn = false;
+  }
+
+  private putLine(block: Element | undefined, content: readonly Node[]) {
+    this.lines++;
+    const isPart = this.open && this.open.block === block && (block || this.goesOn);
+    if (isPart && !content.length) return void this.blank++;
+    if (isPart) for (; this.blank >= 0; this.blank--) this.open!.element.append(this.document.createElement('br'));
+    else this.endBlock();
+    this.blank = 0;
+    if (block && !content.length) return;
+    this.open ??= { block, element: this.newBlock(block) };
+    for (const node of content) this.open.element.append(node);
+  }
+
+  /** Blank lines at its end are lost, unless it is a paragraph. */
+  endBlock() {
+    if (!this.open?.block) for (; this.blank; this.blank--) this.newBlock();
+    this.open = undefined;
+    this.blank = 0;
+  }
+
+  private newBlock(pasted?: Element): Element {
+    const isItem = pasted?.matches('li, p');
+    const block =
+      isItem || !pasted ? this.document.createElement(isItem ? 'li' : 'p') : (pasted.cloneNode() as Element);
+    if (isItem) this.row.appendChild(this.document.createElement(listOf(pasted!))).append(block);
+    else this.row.append(block);
+    return block;
+  }
+}
+
+const lineIn = ({ block }: Place) => ({ block: block?.isOver ? undefined : block?.element, content: [] });
+
+/** Whether an element says that its blanks and line breaks count, or that they don't. */
+function keepsBlanks(element: Element): boolean | undefined {
+  const [, way] = /white-space(?:-collapse)?:\s*(\w+)/.exec(element.getAttribute('style') ?? '') ?? [];
+  return way ? /^(pre|break)/.test(way) : element.matches('pre') || undefined;
+}
+
+/** Mails and pages use tables to lay out whole texts, too. */
+const laysOutTexts = (row: Element) => row.querySelector(`table, ${BLOCKS}, :is(p, div) ~ :is(p, div)`) !== null;
+
+/** A list that goes on behind a paragraph would begin anew here: its numbers become text. */
+const goesOnElsewhere = (list: HTMLOListElement) => list.start > 1 && !list.previousElementSibling?.matches('ol, ul');
+
+/** A number, or a letter with its dot or bracket. A letter by itself is a bullet: some fonts draw one in its place. */
+const NUMBERING = /[\p{N}一二三四五六七八九十]|\p{L}[^\p{L}\s]/u;
+
+function listOf(item: Element): 'ol' | 'ul' {
+  const isNumbered = item.matches('p')
+    ? NUMBERING.test(item.querySelector(MARKER)?.textContent ?? '')
+    : item.matches('ol > *');
+  return isNumbered ? 'ol' : 'ul';
+}
