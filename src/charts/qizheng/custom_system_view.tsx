@@ -116,6 +116,7 @@ function MansionWidths({ settings: { customMansionWidths: widths, customMansionS
         names={MANSIONS}
         values={widths}
         order={MANSIONS_AS_READ}
+        inCircle
         onChange={editable && ((values) => change({ customMansionWidths: values }))}
       />
     </section>
@@ -137,6 +138,7 @@ function PalaceWidths({ settings }: EditorProps) {
         names={PALACES}
         values={widths}
         order={PALACES_AS_READ}
+        inCircle
         onChange={editable && ((values) => change({ customPalaceWidths: values }))}
       />
     </section>
@@ -162,10 +164,11 @@ interface DegreeFieldsProps {
   values: readonly number[];
   /** The indices in the order in which they are read. */
   order: readonly number[];
+  inCircle?: boolean;
   onChange: false | ((values: number[]) => void);
 }
 
-const DegreeFields = ({ names, values, order, onChange }: DegreeFieldsProps) => (
+const DegreeFields = ({ names, values, order, inCircle, onChange }: DegreeFieldsProps) => (
   <div className={styles.degrees}>
     {order.map((index) => (
       <span key={index}>
@@ -173,6 +176,7 @@ const DegreeFields = ({ names, values, order, onChange }: DegreeFieldsProps) => 
         <DegreeField
           label={names[index]}
           value={values[index]}
+          inCircle={inCircle}
           onChange={onChange ? (degrees) => onChange(values.with(index, degrees)) : undefined}
         />
       </span>
@@ -205,6 +209,7 @@ function AnchorField({ label, anchor, settings, editable }: AnchorFieldProps) {
       <DegreeField
         label={`${label}度数`}
         value={place.degree}
+        inCircle
         onChange={
           editable
             ? (degree) => change(moveAnchor(anchor, { mansion: typedFrom.current, degree }, settings))

@@ -121,7 +121,6 @@ function SettingView({ row, settings }: { row: SettingRow; settings: QizhengSett
   return (
     <LabelledRow label={label}>
       <DegreeField
-        isAlone
         label={label}
         value={value as number}
         onChange={fixed?.(settings) ? undefined : (degrees) => change({ [field]: degrees })}
