@@ -1,3 +1,4 @@
+import type { JsonObject } from '../../app/json';
 import { log } from '../../app/log';
 import { ToastService } from '../../app/ui/toast';
 import type { DivinationRecordBlock } from '../../documents/blocks';
@@ -18,7 +19,7 @@ export function PostRecordCard({ block }: { block: DivinationRecordBlock }) {
   const open = () => {
     if (!resultData) return openChartFromRecordCard({ method: method ?? '', params, readOnly: true });
     try {
-      const record = ChartRecord.fromJson(resultData);
+      const record = ChartRecord.fromJson(withinReason(resultData));
       return openChartRecord(record.copyWith({ rules: record.rules ?? {} }), { readOnly: true });
     } catch (error) {
       log.warn('帖子中的排盘无法读取', error);
@@ -27,6 +28,14 @@ export function PostRecordCard({ block }: { block: DivinationRecordBlock }) {
   };
   return <EmbeddedRecordCard block={{ title: title || '记录', method, time, params }} onOpen={open} />;
 }
+
+/** In letters. No text of a chart has as many; endless ones, sent in malice, held the window up for minutes. */
+const LONGEST_TEXT = 10_000;
+
+const withinReason = (chart: JsonObject): JsonObject =>
+  JSON.parse(JSON.stringify(chart), (_key, value) =>
+    typeof value === 'string' ? value.slice(0, LONGEST_TEXT) : value,
+  );
 
 export function NoteRecordCard({ block, readOnly }: { block: DivinationRecordBlock; readOnly: boolean }) {
   const { recordId, title, shushu: method, divinationDatetime: time, divinationParams: params } = block;
