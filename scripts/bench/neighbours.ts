@@ -162,16 +162,22 @@ async function readOften(path: string) {
   await many(1000, async () => (await fetch(url + path, { headers })).arrayBuffer());
 }
 
+/** Sends a text on a connection of its own until something comes back or the server ends it. */
+const send = (text: string) =>
+  new Promise<void>((done) => {
+    const socket = connect(Number(new URL(url).port), 'localhost', () => socket.write(text));
+    socket.once('data', () => socket.destroy()).on('error', () => {});
+    socket.once('close', () => done());
+  });
+
+const requestFor = (path: string) => `GET ${path} HTTP/1.1\r\nHost: localhost\r\nX-Forwarded-For: 198.51.100.5\r\n\r\n`;
+
 /** A thousand connections, as a server in front opens them for one stranger. */
 async function readAtOnce(path: string) {
-  const request = `GET ${path} HTTP/1.1\r\nHost: localhost\r\nX-Forwarded-For: 198.51.100.5\r\n\r\n`;
-  const read = () =>
-    new Promise<void>((done) => {
-      const socket = connect(Number(new URL(url).port), 'localhost', () => socket.write(request));
-      socket.once('data', () => socket.destroy()).once('close', () => done());
-    });
-  await Promise.all(Array.from({ length: 1000 }, read));
+  await Promise.all(Array.from({ length: 1000 }, () => send(requestFor(path))));
 }
+
+const BODY_IN_PIECES = 'POST / HTTP/1.1\r\nHost: localhost\r\nTransfer-Encoding: chunked\r\n\r\n';
 
 function sendAvatar() {
   const form = new FormData();
@@ -229,6 +235,9 @@ const attacks: [name: string, work: () => Promise<unknown>][] = [
   ['it is read on 1,000 connections at once', () => readAtOnce(textOfPost)],
   ['the feed is read 1,000 times', () => readOften('/api/content/posts?limit=50')],
   ['a picture of a user is sent 200 times', () => many(200, sendAvatar)],
+  ['one connection brings 50,000 requests', () => send(requestFor('/').repeat(50_000))],
+  ['a body comes in a million pieces', () => send(BODY_IN_PIECES + '1\r\na\r\n'.repeat(1_000_000))],
+  ['100 addresses hold thousands of broken signs', () => many(100, () => send(requestFor(`/${'%ff/'.repeat(3800)}`)))],
 ];
 
 export async function report() {
