@@ -96,10 +96,11 @@ function joinCopies(charts: readonly ChartRecord[], others: readonly ChartRecord
   const copyOf = copyAmong(others, groupOf);
   const joined = new Map<unknown, ChartRecord>();
   for (const one of charts) {
-    const known = joined.get(groupOf(one));
     const other = copyOf(one);
-    const kept = known && !(other && isSame(one, other)) ? known : one;
-    joined.set(groupOf(one), known ? kept.copyWith({ notes: joinNotes(known.notes, one.notes) }) : one);
+    const group = other ? groupOf(one) : one;
+    const known = joined.get(group);
+    const chart = known && other && !isSame(one, other) ? known : one;
+    joined.set(group, known ? chart.copyWith({ notes: joinNotes(known.notes, one.notes) }) : one);
   }
   return [...joined.values()];
 }
