@@ -25,6 +25,8 @@ test('a picked person stands in the form to be typed into, and is charted as the
   await birthRecords.update('1', born('1975-03-04 12:00'));
   expect(section.pickedPerson?.birthDate?.year).toBe(1975);
   expect((await section.confirmOwner())?.birthTime.year).toBe(1975);
+  section.pickPerson(new BirthRecord({ id: '2', name: '李亮', gender: '男', category: '家人' }));
+  expect(section.birthTime.year).toBe(LocalDateTime.now().year); // not that of the one before
 });
 
 test('a typed person is stored once, also when their place is chosen later', async () => {

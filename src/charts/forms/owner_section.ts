@@ -66,7 +66,7 @@ export class ChartOwnerSection {
     if (!this.isTyped) {
       this.name = person.name;
       this.gender = genderOf(person.gender);
-      this.birthTime = person.birthDate ?? this.birthTime;
+      this.birthTime = person.birthDate ?? LocalDateTime.thisMinute();
       this.place = placeOf(person);
       this.noteLast();
     }
