@@ -131,6 +131,9 @@ test('text from other programs keeps its lines, lists, tables and plain styles',
     '<ol><li>甲</li></ol><ul><li>乙</li></ul><p>丙</p>',
   );
   expect(await html('<pre>a  b\nc\n</pre>')).toBe('<p>a  b<br>c</p>');
+  await html('<blockquote>甲</blockquote>');
+  await page.keyboard.press('ArrowRight');
+  expect(await html('<p>乙</p><p>丙</p>')).toBe('<blockquote>甲乙<br>丙</blockquote>');
   expect(await pasted({ 'text/plain': '甲\r\n乙\r\n\r\n丙\r\n' })).toBe('<p>甲</p><p>乙</p><p></p><p>丙</p>');
   expect(await clipboardEvent(page, 'copy')).toBe('甲\n乙\n\n丙');
   await page.keyboard.press('Control+End');

@@ -2,24 +2,31 @@ import { DOMParser, Fragment, type ParseOptions, type ResolvedPos, Slice } from 
 import { Plugin } from 'prosemirror-state';
 import { digestOf } from '../../app/digest';
 import { ToastService } from '../../app/ui/toast';
-import { emptyParagraph, newBlockId } from '../blocks';
+import { newBlockId } from '../blocks';
 import { isList, keepsLines } from './commands';
-import { toNode } from './convert';
 import { flatText } from './flat_text';
 import { schema } from './schema';
 
-/** Pasted lines stay inside a quote or a highlighted box, go on with a list, and are paragraphs elsewhere. */
 function fromPlainText(text: string, place: ResolvedPos): Slice {
-  const { type } = place.parent;
-  const contentOf = (line: string) => {
-    const { children } = toNode({ ...emptyParagraph(), runs: [{ text: line }] });
-    return children.map((node) => node.mark(place.marks()));
-  };
   const lines = text.replace(/\r\n?/g, '\n').replace(/\n+$/, '');
-  if (keepsLines(type)) return new Slice(Fragment.from(contentOf(lines)), 0, 0);
-  const blockType = isList(type) ? type : schema.nodes.paragraph;
-  const blocks = lines.split('\n').map((line) => blockType.create(null, contentOf(line)));
+  const blocks = lines.split('\n').map((line) => {
+    const signs = line ? [schema.text(line, place.marks())] : [];
+    return schema.nodes.paragraph.create(null, signs);
+  });
   return new Slice(Fragment.from(blocks), 1, 1);
+}
+
+/** Pasted paragraphs stay inside a quote or a highlighted box, and go on with a list. */
+function inPlace(slice: Slice, { parent: { type } }: ResolvedPos): Slice {
+  const blocks = slice.content.content;
+  if (blocks.some((block) => block.type !== schema.nodes.paragraph)) return slice;
+  if (isList(type)) {
+    const items = blocks.map(({ attrs, content }) => type.create({ id: attrs.id }, content));
+    return new Slice(Fragment.from(items), 1, 1);
+  }
+  if (!keepsLines(type)) return slice;
+  const lines = blocks.flatMap(({ children }, i) => (i ? [schema.nodes.lineBreak.create(), ...children] : children));
+  return new Slice(Fragment.from(lines), 0, 0);
 }
 
 /** Reads pasted HTML, after laying it out as a text of ours. */
@@ -72,7 +79,10 @@ export const clipboard = new Plugin({
     clipboardTextSerializer: ({ content }) => content.textBetween(0, content.size, '\n'), // a line for each block
     clipboardTextParser: fromPlainText,
     clipboardParser: pasteParser,
-    transformPasted: (slice, view) => keepFirstItem(withOtherIds(slice), view.state.selection.$from),
+    transformPasted(slice, { state }) {
+      const { $from } = state.selection;
+      return keepFirstItem(withOtherIds(inPlace(slice, $from)), $from);
+    },
     handlePaste: (_view, event) => tellOfPictures(event.clipboardData),
   },
 });
