@@ -2,7 +2,7 @@ import type { IncomingMessage, Server, ServerResponse } from 'node:http';
 import type { Socket } from 'node:net';
 
 /** Browsers send the next request on a connection when the last one is answered. */
-const MOST_AHEAD = 100;
+const MOST_WAITING = 100;
 
 /** Who doesn't know how long a body becomes sends it in pieces, but not in thousands of a few bytes each. */
 const [MANY_PIECES, SHORT] = [5000, 100];
@@ -12,14 +12,18 @@ const [MANY_PIECES, SHORT] = [5000, 100];
  * thousands of requests, or of pieces of a body, which would keep others waiting for seconds.
  */
 export function endFloods(server: Server) {
-  const ahead = new WeakMap<Socket, number>();
+  const waiting = new WeakMap<Socket, number>();
+  const count = (socket: Socket, more: number) => {
+    const sum = (waiting.get(socket) ?? 0) + more;
+    waiting.set(socket, sum);
+    return sum;
+  };
   server.on('request', (incoming: IncomingMessage, outgoing: ServerResponse) => {
     const { socket, headers } = incoming;
     if (headers['transfer-encoding']) countPieces(incoming);
     if (outgoing.socket) return; // all before it are answered
-    const count = (ahead.get(socket) ?? 0) + 1;
-    ahead.set(socket, count);
-    if (count > MOST_AHEAD) socket.destroy();
+    outgoing.once('close', () => count(socket, -1));
+    if (count(socket, 1) > MOST_WAITING) socket.destroy();
   });
 }
 
