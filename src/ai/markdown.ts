@@ -20,9 +20,12 @@ const isFence = (line: string) => line.trim().startsWith('```');
 const isRow = (line: string) => line.trimStart().startsWith('|');
 const isItem = (line: string) => LIST_ITEM.test(line);
 
-/** Whether a text has blocks to show; marks within its lines alone don't count. */
+/**
+ * Whether a text has blocks to show; marks within its lines alone don't count. No sign of a list is looked for beyond its
+ * own line: some models end in thousands of empty ones.
+ */
 export const looksLikeMarkdown = (text: string) =>
-  /\n\||^\s*\||```|(^|\n)### |(^|\n)\s*(-|\d+\.)\s|\n---\n|^\s*---\s*$/.test(text);
+  /\n\||^\s*\||```|(^|\n)### |(^|\n)[^\S\n]*(-|\d+\.)\s|\n---\n|^\s*---\s*$/.test(text);
 
 /** Reads line by line, and every line on its own: what fits nothing else is a paragraph. */
 export function readBlocks(text: string): Block[] {
