@@ -99,8 +99,8 @@ async function upload(file: Buffer): Promise<{ url: string }> {
 
 function publishLongText() {
   const blocks = Array.from({ length: 3000 }, (_, i) => ({
-    type: 'paragraph',
-    content: { text: [{ text: `第${i}段` }] },
+    type: 'heading', // is told three times more than a paragraph
+    content: { level: 1, text: [{ text: `第${i}段`.repeat(15) }] },
   }));
   return ask('POST', `/api/content/post/${id}/publish`, { title: '长文', blocks }, own);
 }
@@ -210,7 +210,7 @@ export const measures: Measure[] = [{ name: 'a profile, read by fifty at once', 
 /** What one user, or one site, can do to all others. */
 const attacks: [name: string, work: () => Promise<unknown>][] = [
   ['nothing happens', () => pause(500)],
-  ['a text of 3,000 blocks is published', publishLongText],
+  ['a text of 3,000 headings is published', publishLongText],
   ['an account is deleted', deleteAccount],
   ['one address tries 100 passwords', () => many(100, () => signInWith('13000000001', 'a guess', '198.51.100.1'))],
   [
