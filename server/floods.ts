@@ -1,5 +1,9 @@
-import type { IncomingMessage, Server, ServerResponse } from 'node:http';
+import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Socket } from 'node:net';
+import type { HttpBindings } from '@hono/node-server';
+
+// Node reads up to two megabytes of one connection before it turns to the next: tens of thousands of requests, or of pieces
+// of a body, which would keep others waiting for seconds. Connections that bring so many are ended.
 
 /** Browsers send the next request on a connection when the last one is answered. */
 const MOST_WAITING = 100;
@@ -7,24 +11,23 @@ const MOST_WAITING = 100;
 /** Who doesn't know how long a body becomes sends it in pieces, but not in thousands of a few bytes each. */
 const [MANY_PIECES, SHORT] = [5000, 100];
 
+const [last, waiting] = [new WeakMap<Socket, ServerResponse>(), new WeakMap<Socket, number>()];
+
 /**
- * Ends connections that send what nobody sends. Node reads up to two megabytes of one before it turns to the next: tens of
- * thousands of requests, or of pieces of a body, which would keep others waiting for seconds.
+ * To be awaited as a request arrives. The next on its connection waits until it is answered, else somebody who reads no
+ * answer could fill the memory with thousands.
  */
-export function endFloods(server: Server) {
-  const waiting = new WeakMap<Socket, number>();
-  const count = (socket: Socket, more: number) => {
-    const sum = (waiting.get(socket) ?? 0) + more;
-    waiting.set(socket, sum);
-    return sum;
-  };
-  server.on('request', (incoming: IncomingMessage, outgoing: ServerResponse) => {
-    const { socket, headers } = incoming;
-    if (headers['transfer-encoding']) countPieces(incoming);
-    if (outgoing.socket) return; // all before it are answered
-    outgoing.once('close', () => count(socket, -1));
-    if (count(socket, 1) > MOST_WAITING) socket.destroy();
-  });
+export async function takeTurn({ incoming, outgoing }: HttpBindings) {
+  const { socket, headers } = incoming;
+  if (headers['transfer-encoding']) countPieces(incoming);
+  const before = last.get(socket);
+  last.set(socket, outgoing);
+  if (outgoing.socket || !before) return; // all others are answered
+  const count = (waiting.get(socket) ?? 0) + 1;
+  waiting.set(socket, count);
+  if (count > MOST_WAITING) socket.destroy();
+  await new Promise((answered) => before.once('close', answered));
+  waiting.set(socket, waiting.get(socket)! - 1);
 }
 
 /** Counts them as they come in: whoever listened to the body would take it from the one who reads it. */

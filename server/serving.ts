@@ -1,10 +1,9 @@
-import type { Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { createAdaptorServer, type ServerType } from '@hono/node-server';
+import { createAdaptorServer, type HttpBindings, type ServerType } from '@hono/node-server';
 import { createApplication } from './application';
 import { publishFirstPosts } from './content/first_posts';
 import { openDatabase } from './database';
-import { endFloods } from './floods';
+import { takeTurn } from './floods';
 import { clearLeftovers } from './leftovers';
 import { type Settings, StartProblem } from './settings';
 import { noteConnection } from './turns';
@@ -23,14 +22,13 @@ const MOST_ARRIVING = 4000;
 export async function startServer(settings: Settings, print: (line: string) => void): Promise<RunningServer> {
   const server = createAdaptorServer({
     fetch: async (request, env) => {
-      if (env.incoming.socket.destroyed) return new Response(); // the rest of a flood
+      await takeTurn(env as HttpBindings);
       if (isGarbled(request.url)) return new Response(null, { status: 400 });
       return (await opening).application.fetch(request, env);
     },
     serverOptions: { requestTimeout: LONGEST_REQUEST, keepAliveTimeout: LONGEST_PAUSE },
   });
   server.on('connection', noteConnection);
-  endFloods(server as Server);
   // First of all, since a server that runs already has the database, too. Who asks in a restart only waits a moment.
   await listen(server, settings.port);
   const close = () =>
