@@ -15,7 +15,7 @@ import { type BodyProps, DateWheels, NO_TIME, PillarWheels, PossibleTimes, type 
 import { CALENDAR_MODES, type CalendarMode, DateTimePickerPanelState, type Occasion } from './picker_state';
 import { SheetHandle } from './sheet_handle';
 import { TYPED_FORM, type TypedMoment } from './typed_entry';
-import { useFirstWheel } from './wheel_column';
+import { focusFirstWheel, useFirstWheel } from './wheel_column';
 
 interface PickerProps {
   initial: LocalDateTime;
@@ -176,10 +176,9 @@ function useKeyboard(wheels: RefObject<HTMLFormElement | null>, state: DateTimeP
   useEffect(() => {
     const paste = ({ target, clipboardData }: ClipboardEvent) => {
       if (target instanceof HTMLInputElement) return;
-      const wheel = wheels.current!.querySelector<HTMLElement>(':focus');
-      wheel?.blur(); // it takes what was typed before
+      (document.activeElement as HTMLElement).blur(); // a wheel takes what was typed before
       enterTyped(state, state.read(clipboardData!.getData('text')), JUMPED);
-      wheel?.focus({ preventScroll: true });
+      focusFirstWheel(wheels.current!); // where Enter confirms
     };
     return new Lifetime().listen(window, 'paste', paste); // Firefox tells the page of it, not the wheel
   }, [wheels, state]);

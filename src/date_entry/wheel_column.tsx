@@ -94,7 +94,8 @@ export function WheelColumn(props: WheelColumnProps) {
 /** Numbers can be typed as soon as the picker is open, and again when it shows another calendar. */
 export function useFirstWheel(picker: RefObject<HTMLElement | null>, calendar?: string) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the wheels change with the calendar
-  useLayoutEffect(() => {
-    picker.current!.querySelector<HTMLElement>('[role="listbox"]')!.focus({ preventScroll: true });
-  }, [picker, calendar]);
+  useLayoutEffect(() => focusFirstWheel(picker.current!), [picker, calendar]);
 }
+
+export const focusFirstWheel = (picker: HTMLElement) =>
+  picker.querySelector<HTMLElement>('[role="listbox"]')!.focus({ preventScroll: true });
