@@ -260,6 +260,7 @@ test('a new password signs out the other devices of its account, and only those'
   expect((await set(passwords('Wenchang9'))).code).toBe(23);
   expect((await set({ ...passwords('Abcdefg1-'), confirm_password: 'Abcdefg1' })).code).toBe(400);
   expect((await set(passwords('Abcdefg1-'))).code).toBe(0);
+  expect((await set(passwords('Abcdefg1-'))).code).toBe(0); // its answer got lost
   expect((await set(passwords('Abcdefg1_'))).code).toBe(403);
 
   const other = (await backend.ask('POST', '/user/login', { login_type: 'password', phone, password: 'Abcdefg1-' }))

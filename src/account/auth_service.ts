@@ -24,7 +24,7 @@ export const AuthService = {
       password,
     };
     const reply = await untilAnswered((attempt) =>
-      callVariants('POST', '/user/login', { body: { ...credentials, attempt }, omitAuth: true }),
+      callVariants('POST', '/user/login', { body: { ...credentials, attempt }, omitAuth: true, mayRepeat: true }),
     );
     const response = readEnvelope(reply, objectOf, '登录');
     await keepTokens(response.data ?? {});
@@ -94,7 +94,11 @@ export async function untilAnswered<Reply>(send: (attempt: string) => Promise<Re
 }
 
 async function post(step: string, path: string, options: Pick<ApiRequest, 'body' | 'omitAuth'>) {
-  return readEnvelope(await callVariants('POST', path, options), () => undefined, step) as ApiResponse<undefined>;
+  return readEnvelope(
+    await callVariants('POST', path, { ...options, mayRepeat: true }),
+    () => undefined,
+    step,
+  ) as ApiResponse<undefined>;
 }
 
 /** The tokens stand in the data of the reply, or in an object "token" of it. */

@@ -30,4 +30,4 @@ export const WechatBindService = {
 };
 
 const post = async (step: string, paths: string[], body: object) =>
-  readEnvelope(await callVariants('POST', paths, { body }), () => undefined, step);
+  readEnvelope(await callVariants('POST', paths, { body, mayRepeat: true }), () => undefined, step);

@@ -1,4 +1,5 @@
 import { log } from '../app/log';
+import { acrossNetworks } from '../app/net/across_networks';
 import { Loaded } from '../app/net/loaded';
 import { observe } from '../app/observe';
 import tableUrl from './data/regions.json?url';
@@ -33,7 +34,7 @@ const NO_CITY = '直辖县级行政区划';
 /** Fetched when a place is picked for the first time. */
 const regionTable = new Loaded<RegionTable>(async () => {
   try {
-    const reply = await fetch(tableUrl);
+    const reply = await acrossNetworks(() => fetch(tableUrl));
     if (!reply.ok) throw new Error(`status ${reply.status}`);
     return await reply.json();
   } catch (error) {

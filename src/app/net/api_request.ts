@@ -15,6 +15,11 @@ export interface ApiRequest {
   outsideApi?: boolean;
   /** How many milliseconds the answer may take, where more than usual is sent. */
   longestWait?: number;
+  /**
+   * For a POST that does no harm when it comes twice: it is sent again when the line breaks, as all other methods are.
+   * Nobody would tell whether the first one has arrived.
+   */
+  mayRepeat?: boolean;
   /** Lets the user break it off. */
   signal?: AbortSignal;
 }

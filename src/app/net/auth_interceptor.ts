@@ -52,7 +52,7 @@ export class AuthInterceptor {
   }
 
   private async askForTokens(refreshToken: string): Promise<ApiReply> {
-    const request = { method: 'POST', body: { refresh_token: refreshToken }, omitAuth: true } as const;
+    const request = { method: 'POST', body: { refresh_token: refreshToken }, omitAuth: true, mayRepeat: true } as const;
     const reply = await this.exchange({ ...request, path: '/security/token/refresh' });
     const noRoute = isObject(reply.body) && String(reply.body.message ?? '').includes('no Route matched');
     if (reply.status !== 404 && !noRoute) return reply;

@@ -39,7 +39,7 @@ export const UserService = {
   async uploadAvatar(image: Blob, fileName: string) {
     const body = new FormData();
     body.append('avatar', image, fileName);
-    return readEnvelope(await callVariants('POST', '/user/avatar', { body }), objectOf);
+    return readEnvelope(await callVariants('POST', '/user/avatar', { body, mayRepeat: true }), objectOf);
   },
 
   async deleteAccount(userId: string) {

@@ -74,9 +74,10 @@ export async function signOut(text = '已退出登录') {
 /** Tells the server of the sessions that were left on this device. */
 export async function endLeftSessions() {
   for (const tokens of TokenStorage.left) {
+    const request = { method: 'POST', path: '/security/token/revoke', mayRepeat: true } as const;
     const body = { refresh_token: tokens.refreshToken };
     try {
-      await ApiClient.shared.send({ method: 'POST', path: '/security/token/revoke', body, token: tokens.accessToken });
+      await ApiClient.shared.send({ ...request, body, token: tokens.accessToken });
       await TokenStorage.removeLeft(tokens);
     } catch (error) {
       log.warn('❌ Token 未能注销', error);

@@ -13,6 +13,7 @@ const request = (method: ApiRequest['method'], path: string, query?: ApiRequest[
   base: config.communityBase,
   path,
   query,
+  mayRepeat: true,
 });
 
 /** Changes with every follow and unfollow; what rests on whom the user follows is then loaded anew. */

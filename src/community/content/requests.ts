@@ -13,6 +13,11 @@ export const postRequest = (path: string, body?: object): ApiRequest => ({
   path: `/content${path}`,
   body,
 });
+/** Says how something is to be, such as liked: twice the same. */
+export const stateRequest = (path: string, body?: object): ApiRequest => ({
+  ...postRequest(path, body),
+  mayRepeat: true,
+});
 export const deleteRequest = (path: string): ApiRequest => ({ method: 'DELETE', path: `/content${path}` });
 export const fileRequest = (path: string): ApiRequest => ({
   method: 'GET',

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { startBackend } from '../../../server/test_server';
 import { config } from '../../app/config';
+import { WAITS } from '../../app/net/across_networks';
 import { ApiException } from '../../app/net/api_response';
 import { localMedia } from '../../app/stores/local_media';
 import { preferences } from '../../app/stores/preferences';
@@ -36,6 +37,7 @@ let cached: Blob | undefined;
 
 beforeAll(async () => {
   backend = await startBackend();
+  WAITS.fill(0); // there is no network to wait for
   config.apiBase = `${backend.url}/api`;
   config.assetBase = `${backend.url}/files`;
   vi.stubGlobal('navigator', {});

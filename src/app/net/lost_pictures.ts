@@ -1,0 +1,23 @@
+import { WAITS } from './across_networks';
+
+/** How often pictures were asked for again, and at which address. */
+const asked = new WeakMap<HTMLImageElement, { address: string; times: number }>();
+
+/** Asks again for pictures that a change of the network has ended, before their places show that they are missing. */
+export function followPictures() {
+  window.addEventListener('error', askAgain, true);
+}
+
+function askAgain(event: Event) {
+  const { target: picture } = event;
+  if (!(picture instanceof HTMLImageElement) || !/^http/.test(picture.src)) return;
+  const address = picture.src;
+  const known = asked.get(picture);
+  const times = known?.address === address ? known.times : 0;
+  if (times === WAITS.length) return;
+  event.stopPropagation();
+  asked.set(picture, { address, times: times + 1 });
+  setTimeout(() => {
+    if (picture.src === address) picture.src = address; // loads it anew
+  }, WAITS[times]);
+}
