@@ -81,6 +81,13 @@ describe('four pillars', () => {
     expect(picker.moment?.minuteText).toBe('1984-02-05 08:00');
   });
 
+  test('a date that is pasted turns them, and keeps the hour that they had', () => {
+    const picker = open('1984-02-05 08:00', 'ganZhi');
+    picker.choosePillar(3, picker.pillars[3].step(1));
+    picker.applyTyped({ date: at('1990-05-03 00:00').date });
+    expect(picker.moment?.minuteText).toBe('1990-05-03 10:00');
+  });
+
   test.each([
     ['birth', '1990-03-22 08:00'],
     ['chart', '2050-03-07 08:00'],
