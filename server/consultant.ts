@@ -12,6 +12,7 @@ import type { ChatService } from './settings';
 import { letOthersIn } from './turns';
 
 const LONGEST_BODY = 1_000_000; // a long conversation with a chart
+const MOST_VALUES = 10_000; // each thing said has two, and a day of talking some hundreds
 const SUCCESS = [0, 1, 200, 201];
 
 /** What of a question reaches the service; model and key are ours. */
@@ -48,7 +49,7 @@ export function consultant(service: ChatService | undefined, askForProfile: AskF
 
   routes.post('/chat/completions', demandSignedIn, fewAtOnce, limitBody(LONGEST_BODY, TOO_LONG), async (c) => {
     if (!service) throw new Refusal(503, 'AI 助手暂未开通');
-    const question = questionIn(await readBody(c));
+    const question = questionIn(await readBody(c, MOST_VALUES));
     const who = { user: c.get('user') };
     const isShort = isLengthUpTo(SHORT_ANSWER, question.max_tokens);
     const step = isShort ? 'askForWord' : 'askConsultant';

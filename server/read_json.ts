@@ -9,8 +9,10 @@ const OPENING = [0x5b, 0x7b]; // [ {
 const CLOSING = [0x5d, 0x7d];
 
 /** The value of a JSON text; undefined when it is none, or one that nobody wrote: reading it would keep others waiting. */
-export function readJson(json: string): unknown {
-  if (!isSimple(json)) return undefined;
+export const readJson = (json: string) => (isSimple(json) ? parseJson(json) : undefined);
+
+/** For texts that are known to be simple. */
+export function parseJson(json: string): unknown {
   try {
     return JSON.parse(json.includes('\\u0000') ? withoutZeros(json) : json);
   } catch {
@@ -18,7 +20,8 @@ export function readJson(json: string): unknown {
   }
 }
 
-function isSimple(json: string): boolean {
+/** Whether a text can be read in a moment. */
+export function isSimple(json: string, mostValues = MOST_VALUES): boolean {
   let [values, lists, depth] = [0, 0, 0];
   const names = new Set<string>();
   for (let i = 0; i < json.length; i++) {
@@ -30,7 +33,7 @@ function isSimple(json: string): boolean {
     } else if (OPENING.includes(sign)) {
       if (++lists > MOST_LISTS || ++depth > DEEPEST) return false;
     } else if (CLOSING.includes(sign)) depth--;
-    else if (sign === COMMA && ++values > MOST_VALUES) return false;
+    else if (sign === COMMA && ++values > mostValues) return false;
   }
   return true;
 }

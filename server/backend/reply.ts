@@ -3,7 +3,7 @@ import { bodyLimit } from 'hono/body-limit';
 import { routePath } from 'hono/route';
 import { isObject } from '../../src/app/json';
 import { log, reasonOf } from '../log';
-import { readJson } from '../read_json';
+import { isSimple, parseJson } from '../read_json';
 import { letOthersIn } from '../turns';
 
 /**
@@ -53,10 +53,16 @@ export function failureOf(c: Context, error: Error & { code?: unknown }) {
 
 export type Body = Record<string, unknown>;
 
-export async function readBody(c: Context): Promise<Body> {
+/** The JSON of a request, which may hold so many values. Where it is long, others get in between the steps. */
+export async function readBody(c: Context, mostValues?: number): Promise<Body> {
   const bytes = await c.req.arrayBuffer();
-  await letOthersIn(c.req.header('Authorization') ?? '', bytes.byteLength);
-  const body = readJson(new TextDecoder().decode(bytes));
+  const pause = () => letOthersIn(c.req.header('Authorization') ?? '', bytes.byteLength);
+  await pause();
+  const json = new TextDecoder().decode(bytes);
+  const isReadable = isSimple(json, mostValues);
+  await pause();
+  const body = isReadable && parseJson(json);
+  await pause();
   if (!isObject(body)) throw new Refusal(400, '请求格式不正确');
   return body;
 }
