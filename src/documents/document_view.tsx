@@ -39,8 +39,8 @@ function useComing(blocks: readonly PostBlock[]): readonly PostBlock[] {
     letters += plainText(blocks[end]).length;
   useEffect(() => {
     if (end >= blocks.length) return;
-    const timer = setTimeout(() => setStart(end));
-    return () => clearTimeout(timer);
+    const frame = requestAnimationFrame(() => setStart(end)); // several parts within a frame would be laid out as one
+    return () => cancelAnimationFrame(frame);
   }, [end, blocks.length]);
   return blocks.slice(0, end);
 }
