@@ -1,7 +1,9 @@
 const MOST_VALUES = 200_000;
 const MOST_LISTS = 50_000;
 const DEEPEST = 100;
-const MOST_NAMES = 5000;
+
+/** Objects are of one kind up to where their names differ. The first of a kind takes far longer to read than the others. */
+const MOST_KINDS = 5000;
 
 const [QUOTE, BACKSLASH, COLON, COMMA] = [0x22, 0x5c, 0x3a, 0x2c];
 const BLANKS = [0x20, 0x0a, 0x0d, 0x09];
@@ -22,20 +24,30 @@ export function parseJson(json: string): unknown {
 
 /** Whether a text can be read in a moment. */
 export function isSimple(json: string, mostValues = MOST_VALUES): boolean {
-  let [values, lists, depth] = [0, 0, 0];
-  const names = new Set<string>();
+  let [values, lists, kind] = [0, 0, 0];
+  const outer: number[] = [];
+  const [names, kinds] = [new Map<string, number>(), new Map<number, number>()];
   for (let i = 0; i < json.length; i++) {
     const sign = json.charCodeAt(i);
     if (sign === QUOTE) {
       const start = i;
       for (i++; i < json.length && json.charCodeAt(i) !== QUOTE; i++) if (json.charCodeAt(i) === BACKSLASH) i++;
-      if (isName(json, i + 1) && names.add(json.slice(start, i)).size > MOST_NAMES) return false;
+      if (!isName(json, i + 1)) continue;
+      kind = numberOf(kind * MOST_KINDS + numberOf(json.slice(start, i), names), kinds);
+      if (kind >= MOST_KINDS) return false;
     } else if (OPENING.includes(sign)) {
-      if (++lists > MOST_LISTS || ++depth > DEEPEST) return false;
-    } else if (CLOSING.includes(sign)) depth--;
+      if (++lists > MOST_LISTS || outer.push(kind) > DEEPEST) return false;
+      kind = 0;
+    } else if (CLOSING.includes(sign)) kind = outer.pop() ?? 0;
     else if (sign === COMMA && ++values > mostValues) return false;
   }
   return true;
+}
+
+function numberOf<Key>(key: Key, known: Map<Key, number>): number {
+  const number = known.get(key) ?? known.size + 1;
+  known.set(key, number);
+  return number;
 }
 
 function isName(json: string, behind: number): boolean {
