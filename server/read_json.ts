@@ -3,7 +3,7 @@ const MOST_LISTS = 50_000;
 const DEEPEST = 100;
 
 /** Objects are of one kind up to where their names differ. The first of a kind takes far longer to read than the others. */
-const MOST_KINDS = 5000;
+const MOST_KINDS = 3000;
 
 const [QUOTE, BACKSLASH, COLON, COMMA] = [0x22, 0x5c, 0x3a, 0x2c];
 const BLANKS = [0x20, 0x0a, 0x0d, 0x09];
