@@ -32,11 +32,12 @@ export async function beginVisit(openAgreement: OpenAgreement) {
     if (ahead) await pressOn(ahead);
     // Who goes by keyboard comes there from the terms.
     if (hasKeyboard) document.querySelector<HTMLElement>('#root input')?.focus();
-    await openDialog(<PrivacyConsentDialog openAgreement={openAgreement} onAgree={noteConsent} />, {
+    await openDialog(<PrivacyConsentDialog openAgreement={openAgreement} />, {
       label: '隐私保护提示',
       dismissible: false,
       transition: ahead ? 'none' : 'zoom',
     });
+    await noteConsent();
   }
   keepForStart(AGREED, 'yes');
   await adviseInstalling();

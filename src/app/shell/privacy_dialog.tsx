@@ -39,22 +39,12 @@ function followTerms(text: HTMLElement) {
   now.buttons[before.buttons.findIndex(({ ariaBusy }) => ariaBusy)]?.click();
 }
 
-interface PrivacyConsentDialogProps {
-  openAgreement: OpenAgreement;
-  onAgree: () => Promise<void>;
-}
-
 /** Can only be left by agreeing, or by leaving the application. */
-export function PrivacyConsentDialog({ openAgreement, onAgree }: PrivacyConsentDialogProps) {
+export function PrivacyConsentDialog({ openAgreement }: { openAgreement: OpenAgreement }) {
   const close = useClose();
   const [refused, setRefused] = useState(false);
   const text = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => followTerms(text.current!), []);
-
-  const agree = async () => {
-    await onAgree();
-    close();
-  };
 
   if (refused) {
     return (
@@ -75,7 +65,7 @@ export function PrivacyConsentDialog({ openAgreement, onAgree }: PrivacyConsentD
       buttons={
         <>
           <Button onClick={() => setRefused(true)}>不同意并退出</Button>
-          <Button kind="primary" onClick={agree}>
+          <Button kind="primary" onClick={() => close()}>
             同意
           </Button>
         </>

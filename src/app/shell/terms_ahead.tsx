@@ -7,7 +7,7 @@ export const termsAhead = (
     <div className={layers.backdrop} />
     <div className={layers.viewport}>
       <div className={layers.dialog} role="dialog" tabIndex={-1} aria-label="隐私保护提示">
-        <PrivacyConsentDialog openAgreement={() => {}} onAgree={async () => {}} />
+        <PrivacyConsentDialog openAgreement={() => {}} />
       </div>
     </div>
   </div>
