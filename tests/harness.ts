@@ -1,5 +1,5 @@
 import type { Locator, Page } from 'playwright-core';
-import { expect, test } from 'vitest';
+import { expect, type TestContext, test } from 'vitest';
 import { type Application, startApplication } from '../scripts/trial/application';
 import { BROWSERS, DESKTOP, PHONE, readPreferences, Windows } from '../scripts/trial/windows';
 
@@ -35,8 +35,26 @@ export async function startFile() {
   windows = new Windows(application, await browser, true);
 }
 
-export const endTest = () => windows.closeAll();
+export async function endTest({ task }: TestContext) {
+  if (task.result?.state === 'fail') await Promise.all(windows.pages.map((page) => tellWhatIsLeft(page, task.id)));
+  await windows.closeAll();
+}
+
 export const endFile = () => application.stop();
+
+/** What a failed test has left in a window: one that fails now and then gives no second chance to look. */
+async function tellWhatIsLeft(page: Page, test: string) {
+  const picture = `screenshots/${test}-${windows.pages.indexOf(page)}.png`;
+  const left = [
+    page.locator('body').ariaSnapshot({ timeout: 20_000 }),
+    page.consoleMessages().then((messages) => messages.map((message) => message.text())),
+    page.pageErrors(),
+    page.requests().then((all) => all.filter((one) => !one.existingResponse()).map((one) => one.url())),
+    page.screenshot({ path: picture, timeout: 20_000 }).then(() => picture),
+  ];
+  const parts = await Promise.allSettled<unknown>(left);
+  console.log(page.url(), ...parts.flatMap((part) => ['\n', part.status === 'fulfilled' ? part.value : part.reason]));
+}
 
 export const openWindow: Windows['open'] = (...how) => windows.open(...how);
 export const openSignedIn: Windows['openSignedIn'] = (...how) => windows.openSignedIn(...how);

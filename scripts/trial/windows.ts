@@ -24,6 +24,10 @@ export class Windows {
     return new Windows(...(await Promise.all([startApplication(), BROWSERS.Chromium()])));
   }
 
+  get pages(): Page[] {
+    return this.opened.flatMap((context) => context.pages());
+  }
+
   /** Closes all windows that are open. */
   async closeAll() {
     await Promise.all(this.opened.splice(0).map((context) => context.close()));
