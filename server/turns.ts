@@ -69,7 +69,8 @@ export class Turns {
   }
 }
 
-const longTexts = new Turns(1);
+/** What arrives is taken up between two rounds; the first may end right after the step before. */
+const longTexts = new Turns(1, () => nextRound().then(allConnected));
 
 /** In bytes or letters. A step with less is quick. */
 const LONG = 50_000;
