@@ -32,7 +32,11 @@ export async function composeLetters(page: Page, text: string) {
 /** Puts the chosen characters in the place of the letters. */
 export async function chooseCharacters(page: Page, text: string) {
   if (isChromium(page)) await (await protocolOf(page)).send('Input.insertText', { text });
-  else await inFirefoxItself(page, chooseInFirefox, text);
+  else {
+    await page.evaluate(noteEndOfComposing);
+    await inFirefoxItself(page, chooseInFirefox, text);
+    await page.waitForFunction(() => document.documentElement.dataset.composed); // the next key would come first
+  }
 }
 
 /** Types as an input method does: the letters stand in the text until the characters are chosen. */
@@ -127,6 +131,13 @@ function composeInFirefox(tab: FirefoxTab, text: string) {
   view.method.appendClauseToPendingComposition(text.length, view.method.ATTR_RAW_CLAUSE);
   view.method.setCaretInPendingComposition(text.length);
   view.method.flushPendingComposition();
+}
+
+/** Runs in the page. */
+function noteEndOfComposing() {
+  const { dataset } = document.documentElement;
+  delete dataset.composed;
+  addEventListener('compositionend', () => (dataset.composed = 'yes'), { once: true });
 }
 
 const chooseInFirefox = (tab: FirefoxTab, text: string) =>
