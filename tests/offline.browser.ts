@@ -26,12 +26,17 @@ const FAULTS: Record<string, (reply: ServerResponse) => unknown> = {
 
 test.each(['away', 'silent', ...Object.keys(FAULTS)])('the application starts while its host is %s', async (state) => {
   let host = 'well';
-  let isBroken = true;
+  // One of its files comes from somebody else at first, and the next one not at all.
+  const faults = [
+    (reply: ServerResponse) => reply.writeHead(200, { 'Cache-Control': 'max-age=3600' }).end(FOREIGN_PAGE),
+    (reply: ServerResponse) => reply.writeHead(302, { Location: 'http://localhost:1' }).end(),
+  ];
+  let spoilt: string | undefined;
   const gateway = createServer(async ({ url }, reply) => {
-    // The first time, its files come in part or from somebody else.
-    if (url!.startsWith('/assets/') && isBroken && reply.req.headers['sec-fetch-dest'] === 'empty') {
-      isBroken = false;
-      return reply.writeHead(200, { 'Cache-Control': 'max-age=3600' }).end(FOREIGN_PAGE);
+    if (url!.startsWith('/assets/') && url !== spoilt && reply.req.headers['sec-fetch-dest'] === 'empty') {
+      const spoil = faults.shift();
+      if (spoil) spoilt = url;
+      if (spoil) return spoil(reply);
     }
     if (host !== 'well') return FAULTS[host]?.(reply);
     const answer = await fetch(application.url + url);

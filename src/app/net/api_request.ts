@@ -16,8 +16,8 @@ export interface ApiRequest {
   /** How many milliseconds the answer may take, where more than usual is sent. */
   longestWait?: number;
   /**
-   * For a POST that does no harm when it comes twice: it is sent again when the line breaks, as all other methods are.
-   * Nobody would tell whether the first one has arrived.
+   * For a POST that does the same when it comes twice. It is sent again when the line breaks, as all other methods are,
+   * and the first one may have arrived.
    */
   mayRepeat?: boolean;
   /** Lets the user break it off. */
