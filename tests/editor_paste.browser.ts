@@ -131,6 +131,12 @@ test('text from other programs keeps its lines, lists, tables and plain styles',
     '<ol><li>甲</li></ol><ul><li>乙</li></ul><p>丙</p>',
   );
   expect(await html('<pre>a  b\nc\n</pre>')).toBe('<p>a  b<br>c</p>');
+  const fromEditorLikeOurs = '<ul data-pm-slice="3 3 []"><li><p>甲</p><ul><li><p>乙</p></li></ul></li></ul>';
+  expect(await html(fromEditorLikeOurs)).toBe('<ul><li>甲</li></ul><ul><li>乙</li></ul>');
+  await page.keyboard.press('ArrowRight');
+  expect(await pasted({ 'text/plain': '丙\n丁' })).toBe(
+    '<ul><li>甲</li></ul><ul><li>乙丙</li></ul><ul><li>丁</li></ul>',
+  );
   await html('<blockquote>甲</blockquote>');
   await page.keyboard.press('ArrowRight');
   expect(await html('<p>乙</p><p>丙</p>')).toBe('<blockquote>甲乙<br>丙</blockquote>');
