@@ -152,6 +152,7 @@ test.each([
     expect(plainText(block)).toMatch(beginning);
   }
   expect(PostDocument.fromJson(new PostDocument('', '', blocks).toJson()).blocks).toEqual(blocks);
+  expect(textsOf(noteWith(text))).toEqual([text]); // another device knows the paragraph of a note as a whole
 });
 
 test('what older documents know of a chart stays when they are saved again', () => {

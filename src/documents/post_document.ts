@@ -20,8 +20,11 @@ export class PostDocument {
 
   static empty = () => new PostDocument(`${Date.now()}`, '', [emptyParagraph()]);
 
-  /** Throws when the text is no document. */
-  static fromJsonText = (text: string) => PostDocument.fromJson(objectOf(JSON.parse(text)));
+  /** A note, whose paragraphs stay as long as they are: copies of it are joined by them. Throws when the text is no document. */
+  static fromJsonText(text: string): PostDocument {
+    const json = objectOf(JSON.parse(text));
+    return PostDocument.fromJson(json, readAsWritten(json.blocks));
+  }
 
   /** Fills in what is missing; throws when a value has the wrong kind. Thousands of blocks can be read before, in parts. */
   static fromJson(json: JsonObject, read = readList(json.blocks)): PostDocument {
@@ -69,10 +72,10 @@ export class PostDocument {
 }
 
 /** The blocks of a stored list, or of a part of one. */
-export const readList = (stored: unknown): PostBlock[] =>
-  listOf(stored)
-    .flatMap((block) => (typeof block === 'object' && block ? readBlocks(block as JsonObject) : []))
-    .flatMap(inParagraphs);
+export const readList = (stored: unknown): PostBlock[] => readAsWritten(stored).flatMap(inParagraphs);
+
+const readAsWritten = (stored: unknown): PostBlock[] =>
+  listOf(stored).flatMap((block) => (typeof block === 'object' && block ? readBlocks(block as JsonObject) : []));
 
 export function trimTrailingEmptyParagraphs(blocks: readonly PostBlock[]): readonly PostBlock[] {
   const last = blocks.findLastIndex((block) => !isEmptyParagraph(block));
