@@ -348,6 +348,16 @@ test.each([
   },
 );
 
+test('a birth with a name stays, whatever rules another device has cast it by without one', async () => {
+  const rules = { bazi_zishi_mode: 'early' };
+  const named = bornAt(23, { savedTime: LocalDateTime.of(2024, 5, 1) });
+  const unnamed = bornAt(23, { guaZhu: undefined, rules, savedTime: LocalDateTime.of(2024, 5, 2) });
+  const [phone, desktop] = [await libraryWith(named), await libraryWith(unnamed)];
+  await carry(phone, desktop);
+  await carry(desktop, phone);
+  for (const device of [phone, desktop]) expect(device.loadAll().map(({ guaZhu }) => guaZhu)).toContain('张三');
+});
+
 test('a chart whose rules are changed on one device stays one, and goes by those that its note tells of', async () => {
   const birth = LocalDateTime.parse('1990-05-20 23:20');
   const paiPanParams = { gender: '男', birthTime: birth.toIso(), useTrueSolarTime: false };
