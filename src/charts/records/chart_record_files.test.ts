@@ -358,6 +358,18 @@ test('a birth with a name stays, whatever rules another device has cast it by wi
   for (const device of [phone, desktop]) expect(device.loadAll().map(({ guaZhu }) => guaZhu)).toContain('张三');
 });
 
+test('the note of a birth without a name goes to the same one of twins on each device', async () => {
+  const twins = [bornAt(8, { id: 'one' }), bornAt(8, { id: 'other', guaZhu: '张四' })];
+  const [phone, desktop] = [
+    await libraryWith(...twins),
+    await libraryWith(bornAt(8, { guaZhu: undefined, notes: '甲' })),
+  ];
+  await carry(desktop, phone);
+  await carry(phone, desktop);
+  for (const device of [phone, desktop])
+    expect((await device.loadWithNotes()).filter(({ notes }) => notes)).toMatchObject([{ guaZhu: '张三' }]);
+});
+
 test('a chart whose rules are changed on one device stays one, and goes by those that its note tells of', async () => {
   const birth = LocalDateTime.parse('1990-05-20 23:20');
   const paiPanParams = { gender: '男', birthTime: birth.toIso(), useTrueSolarTime: false };
