@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { storedPerson } from '../scripts/trial/samples';
-import { application, button, DESKTOP, openSignedIn, openWindow, PHONE } from './harness';
+import { application, button, DESKTOP, openSignedIn, openWindow, PHONE, tap } from './harness';
 
 test('who refuses the privacy terms leaves nothing behind and may look again', async () => {
   const page = await openWindow(DESKTOP);
@@ -111,6 +111,9 @@ test('the keyboard goes into an opened page, back to where it was opened, and on
   await button(page, '社区').press('Enter');
   await button(page, '发帖').press('Enter');
   await page.waitForFunction(() => document.activeElement?.ariaLabel === '标题');
+  await page.keyboard.press('Enter');
+  for (const name of ['添加块', '排盘记录', '返回']) await tap(page, name); // a sheet that closes with the first choice
+  await page.waitForFunction(() => document.activeElement?.ariaLabel === '正文');
 });
 
 /** Safari gives a pressed button the focus only when it has a `tabindex` of its own. */

@@ -34,6 +34,8 @@ export class Layer {
   title: PageOptions['title'];
   /** What is asked before it closes: what its opener has said, or its view since. */
   onBack: PageOptions['onBack'];
+  /** Gives the element that gets the focus when it ends. */
+  opener?: () => HTMLElement | undefined;
 
   constructor(
     readonly id: number,
@@ -48,7 +50,7 @@ export class Layer {
   ) {
     this.title = options.title;
     this.onBack = options.onBack;
-    observe(this);
+    observe(this, { opener: false });
   }
 }
 
