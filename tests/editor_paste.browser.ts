@@ -197,6 +197,8 @@ test('a picture that an older note holds itself can be cut and pasted elsewhere'
   await page.keyboard.press('Control+End');
   await page.keyboard.press('Control+v');
   await expect.poll(place).toBe(2);
+  await clipboardEvent(page, 'paste', { 'text/plain': '乙' });
+  expect(await place()).toBe(2); // though it was still selected
 });
 
 testInChromium('a picture can be dragged elsewhere', async () => {

@@ -6,8 +6,9 @@ import { schema } from './schema';
 const ABOVE = 'above the first block';
 
 /**
- * Typing while a picture or card is selected takes nothing away: the text goes into a new paragraph below it. Above one
- * that stands first the caret has a place of its own, so that text can begin there, too: the state tells whether it has.
+ * Typing and pasting while a picture or card is selected take nothing away: the text goes into a new paragraph below it.
+ * Above one that stands first the caret has a place of its own, so that text can begin there, too: the state tells whether
+ * it has.
  */
 export const besideSpecial: Plugin<boolean> = new Plugin<boolean>({
   state: {
@@ -22,7 +23,7 @@ export const besideSpecial: Plugin<boolean> = new Plugin<boolean>({
       return event.key === 'Backspace' && isAboveFirst(view.state); // nothing stands before it
     },
     handlePaste(view) {
-      if (isAboveFirst(view.state)) makeRoom(view.state, view.dispatch);
+      makeRoom(view.state, view.dispatch);
       return false;
     },
     handleDOMEvents: { compositionstart: makeRoomForComposedText, beforeinput: takeTextWithoutKeys },
