@@ -1,7 +1,7 @@
 import { runInAction } from 'mobx';
 import type { JsonObject } from '../app/json';
 import { log } from '../app/log';
-import { acrossNetworks } from '../app/net/across_networks';
+import { acrossNetworks, isLineLost } from '../app/net/across_networks';
 import { ApiException, SESSION_OVER } from '../app/net/api_response';
 import { containsChinese } from '../app/net/error_text';
 import { observe } from '../app/observe';
@@ -177,15 +177,16 @@ export class AiChatPageState {
     const turns = conversation.unansweredTurns;
     let answer: ChatMessage | undefined;
     const hear = async () => {
-      answer = undefined; // a new one takes the place of one whose line broke
       for await (const piece of askConsultant(turns, asking.signal)) {
         if (answer) answer.add(piece);
         else answer = this.hearFirst(conversation, piece);
       }
       if (!answer) throw new Error('The answer is empty');
     };
+    // What has come of an answer stays to be read: another one would begin anew, in other words.
+    const mayAskAgain = (error: unknown) => !answer && isLineLost(error);
     try {
-      await acrossNetworks(hear);
+      await acrossNetworks(hear, mayAskAgain, asking.signal);
     } catch (error) {
       const isStopped = asking.signal.aborted;
       if (!isStopped) log.warn('API调用出错', error);

@@ -1,7 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { WAITS } from '../app/net/across_networks';
 import { ApiClient } from '../app/net/api_client';
 import { ownKey } from '../app/stores/own_preferences';
 import { preferences } from '../app/stores/preferences';
+import { session } from '../app/stores/session_store';
 import { relativeTime } from '../app/ui/relative_time';
 import { ToastService } from '../app/ui/toast';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
@@ -346,6 +348,21 @@ test('a comment that could not be sent stays in its field, and says when it was 
   await state.send();
   const tries = create.mock.calls.map(([, , { firstTry = 0 } = {}]) => firstTry >= begun);
   expect(tries).toEqual([false, true, false]);
+});
+
+test.each([
+  ['is there stands once', 10, 1],
+  ['is not there is sent again, though the same was said before', 5, 2],
+])('a comment whose answer got lost and that %s', async (_, foundId, times) => {
+  const state = await thread();
+  WAITS.fill(0);
+  const lost = new Error('Network unreachable', { cause: new TypeError() });
+  const create = vi.spyOn(ContentService, 'createComment').mockRejectedValueOnce(lost).mockResolvedValue(comment(10));
+  vi.spyOn(ContentService, 'getComments').mockResolvedValue([comment(foundId, { content: '同意' })]);
+  await session.setUser({ userId: '7', phone: '' });
+  state.setText('同意');
+  expect([await state.send(), create.mock.calls.length, state.written?.id]).toEqual([true, times, 10]);
+  await session.logout();
 });
 
 test('a like counts when the server has it, and two taps count once', async () => {

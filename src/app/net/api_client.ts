@@ -71,7 +71,7 @@ export class ApiClient {
         return tries > 1 && saysDone(request, reply) ? DONE : reply;
       };
       try {
-        return await (request.method === 'POST' && !request.mayRepeat ? ask() : acrossNetworks(ask));
+        return await ((request.mayRepeat ?? request.method !== 'POST') ? acrossNetworks(ask) : ask());
       } catch (error) {
         if (wait.aborted) throw new Error('Request timed out', { cause: error });
         return unreachable(error);
@@ -108,7 +108,7 @@ const CODE_SENT_JUST_NOW = 10;
 
 /** Whether the server has taken a step already, whose answer got lost: nothing is left to delete, or to send. */
 const saysDone = ({ method }: ApiRequest, { status, body }: ApiReply) =>
-  (method === 'DELETE' && status === 404) || (isObject(body) && body.code === CODE_SENT_JUST_NOW);
+  isObject(body) && (method === 'DELETE' ? status === 404 : body.code === CODE_SENT_JUST_NOW);
 
 const isJson = ({ headers }: Response) => /\bjson\b/.test(headers.get('Content-Type') ?? '');
 

@@ -16,8 +16,8 @@ export interface ApiRequest {
   /** How many milliseconds the answer may take, where more than usual is sent. */
   longestWait?: number;
   /**
-   * For a POST that does the same when it comes twice. It is sent again when the line breaks, as all other methods are,
-   * and the first one may have arrived.
+   * Whether it is sent again when the line breaks, though the first one may have arrived: all but a POST, unless this says
+   * otherwise. Only for what does the same when it comes twice.
    */
   mayRepeat?: boolean;
   /** Lets the user break it off. */

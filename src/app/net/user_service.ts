@@ -48,6 +48,7 @@ export const UserService = {
       method: 'DELETE',
       path: `/users/${encodeURIComponent(userId)}`,
       base: config.communityBase,
+      mayRepeat: false, // it would take a server that knows no such request for one that has done it
     });
     if (status === 204) return;
     if (status !== 200 || !isObject(body)) throw new ApiException(status, '注销请求失败');
