@@ -48,7 +48,7 @@ function fetching<T>(load: () => Promise<T>): () => Promise<T> {
   let hasFailed = false;
   return async () => {
     try {
-      return await acrossNetworks(load, () => true); // a lost style sheet doesn't tell why
+      return await acrossNetworks(load, mayYetCome);
     } catch (error) {
       log.warn('应用的一部分没有加载', error);
       const reason = await whyMissing(hasFailed);
@@ -57,6 +57,9 @@ function fetching<T>(load: () => Promise<T>): () => Promise<T> {
     }
   };
 }
+
+/** A lost style sheet doesn't tell why. What the server has no longer, after an update, is told by `lateFiles`. */
+const mayYetCome = (error: unknown) => !(error instanceof Error && error.message.startsWith('404'));
 
 /** Asks the server whether it is there, and whether it has another version by now. */
 async function whyMissing(wasAskedBefore: boolean): Promise<string> {
