@@ -180,6 +180,13 @@ test('a signal that outlives its requests keeps nothing of them', async () => {
   expect(getEventListeners(signal, 'abort')).toEqual([]);
 });
 
+test('an account is not told as deleted by a server that knows no such request, also where the line broke first', async () => {
+  const unknown = Response.json({ message: 'no Route matched' }, { status: 404 });
+  const fetch = vi.spyOn(globalThis, 'fetch').mockRejectedValueOnce(new TypeError()).mockResolvedValue(unknown);
+  await expect(UserService.deleteAccount('7')).rejects.toThrow();
+  fetch.mockRestore();
+});
+
 test('a server that is away is told as a network fault', async () => {
   const request = { method: 'GET', path: '/a', base: 'http://localhost:1' } as const;
   expect(errorText(await ApiClient.shared.send(request).catch((error) => error))).toBe('网络异常，请检查网络后重试');
