@@ -86,6 +86,10 @@ const Overlay = observer(function Overlay({ layer }: { layer: Layer }) {
   useEffect(() => {
     if (layer.closing) pages.remove(layer.id); // closed before it was ever shown: nothing has to leave the screen
   }, [layer]);
+  useEffect(() => {
+    // The library does it, too, but in Firefox only when the dialog has faded: what is typed until then would be lost.
+    if (layer.closing && !hasMovedOn(popup.current)) opener()?.focus({ preventScroll: true });
+  }, [layer.closing, opener]);
   return (
     <Dialog.Root
       open={pages.openOverlays.includes(layer)}

@@ -122,7 +122,7 @@ export class Pages {
     const layer = this.layers.find((one) => one.id === id);
     if (!layer || layer.closing) return;
     layer.closing = true;
-    layer.finish(value);
+    queueMicrotask(() => layer.finish(value)); // by then nothing is covered by it, and what comes next can take the focus
     if (layer.isGuest !== this.isGuest) this.remove(id); // not in sight, so it can't leave the screen
   }
 
