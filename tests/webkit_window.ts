@@ -36,8 +36,13 @@ export class WebKitWindow {
     for (const program of this.programs) program.kill();
   }
 
+  /** Opens a page. One that is opened anew first goes back to its first step, and what is pressed meanwhile can be lost. */
   async goTo(url: string) {
     await send('POST', `${this.session}/url`, { url });
+    const search = { script: 'return !(history.state?.step > 1)', args: [] };
+    await until(async () => {
+      if (!(await send('POST', `${this.session}/execute/sync`, search))) throw new Error('It is still on its way back');
+    });
   }
 
   async resize(size: { width: number; height: number }) {
