@@ -28,10 +28,10 @@ export function sizeProblem(blocks: readonly PostBlock[]): string | undefined {
   );
 }
 
-export const countProblem = (blocks: number) =>
+const countProblem = (blocks: number) =>
   blocks > MOST_BLOCKS ? `内容有 ${blocks} 段，最多 ${MOST_BLOCKS} 段，请分成几篇` : undefined;
 
-export const runsProblem = (runs: number) =>
+const runsProblem = (runs: number) =>
   runs > MOST_RUNS ? `内容有 ${runs} 处不同的格式，最多 ${MOST_RUNS} 处，请减少格式或分成几篇` : undefined;
 
 export const filesProblem = (files: number) =>
