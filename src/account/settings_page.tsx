@@ -75,13 +75,13 @@ export const AccountSettingsPage = observer(function AccountSettingsPage() {
               <Row label="手机号" value={(wide ? maskPhone(phone ?? '') : phone) || UNSET} onClick={changePhone} />
               <Row label="微信" value={profile?.wechatBound ? '已绑定' : '未绑定'} onClick={openWechatBinding} />
               <Row label="密码" value="重置密码" onClick={openResetPassword} />
-              <Row label="注销账户" onClick={deleteAccount} danger />
             </Card>
           </Section>
-          <Section title="协议">
+          <Section title="其他操作">
             <Card flush>
               <Row label="用户协议" onClick={() => openAgreement('用户协议')} />
               <Row label="隐私政策" onClick={() => openAgreement('隐私政策')} />
+              <Row label="注销账户" onClick={deleteAccount} danger />
             </Card>
           </Section>
           <LogoutButton />
