@@ -229,7 +229,7 @@ function withRecent(list: ChartRecord[], recent: ChartRecord[]): ChartRecord[] {
   return [...changed.values(), ...known];
 }
 
-export const withNote = (record: ChartRecord, notes?: string) =>
+const withNote = (record: ChartRecord, notes?: string) =>
   notes === record.notes ? record : record.copyWith({ notes });
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : undefined);
