@@ -1,7 +1,6 @@
 import { sql } from 'kysely';
 import { present } from './clock';
 import { indexRenamed } from './content/index_anew';
-import { bringingPostsBack } from './content/posts_ahead';
 import { removeOutdated } from './content/stored_files';
 import type { Database } from './database';
 import { CODES } from './limits';
@@ -26,7 +25,6 @@ const DELETED_COMMENTS_KEPT = 30 * 24 * 60 * MINUTE;
 export function clearLeftovers(database: Database): () => Promise<void> {
   const control = new AbortController();
   const { signal } = control;
-  const bringPostsBack = bringingPostsBack(database);
   let clearing = Promise.resolve();
   const timer = setInterval(() => {
     clearing = clearing.then(clear).catch((error) => log(`What has run out stays for now: ${reasonOf(error)}`));
@@ -34,7 +32,6 @@ export function clearLeftovers(database: Database): () => Promise<void> {
 
   async function clear() {
     await database.followClock();
-    await bringPostsBack();
     for (const [table, key, time, keptFor] of RUNNING_OUT) {
       await removeRows(database, table, key, sql`${sql.ref(time)} <= ${present() - keptFor}`, signal);
     }
