@@ -118,7 +118,7 @@ test('a client of the library who is typed with another hour is corrected or som
 });
 
 test.each([
-  ['王方', '王芳', false], // written with another character of the same sound
+  ['李明', '李梅', true],
   ['芳', '王芳', false],
   ['王芳', '王芳女士', false],
   ['', '李明', false],
