@@ -11,8 +11,6 @@ import { followRoutes } from './content/follows';
 import { notificationRoutes } from './content/notifications';
 import { searchRoutes } from './content/search';
 
-const LONGEST_BODY = 64_000;
-
 /**
  * Stands in for the back end. Every refusal is a reply with status 200 and a code of its own: clients take 404 for a
  * missing path, and 500 for a network fault.
@@ -21,8 +19,7 @@ export function ownBackend(parts: BackendParts) {
   const routes = new Hono();
   routes.route('/', avatarRoutes(parts)); // before the limit: pictures and documents are larger than all else
   routes.route('/content', contentRoutes(parts));
-  const limit = limitBody(LONGEST_BODY);
-  routes.use((c, next) => (c.req.method === 'GET' ? next() : limit(c, next)));
+  routes.use(limitBody());
   const accounts = [accountRoutes, credentialRoutes, wechatRoutes, shopRoutes];
   for (const routesOf of [...accounts, searchRoutes, followRoutes, notificationRoutes])
     routes.route('/', routesOf(parts));

@@ -1,4 +1,4 @@
-import type { Context } from 'hono';
+import type { Context, MiddlewareHandler } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
 import { routePath } from 'hono/route';
 import { isObject } from '../../src/app/json';
@@ -19,14 +19,19 @@ export class Refusal extends Error {
   }
 }
 
+/** Enough for all that isn't a text, a file or a talk. */
+const LONGEST_BODY = 64_000;
+
 /** Refuses a request with a body of more than so many bytes. */
-export const limitBody = (maxSize: number, message = '提交的内容过大') =>
-  bodyLimit({
+export function limitBody(maxSize = LONGEST_BODY, message = '提交的内容过大'): MiddlewareHandler {
+  const limit = bodyLimit({
     maxSize,
     onError: () => {
       throw new Refusal(413, message);
     },
   });
+  return (c, next) => (c.req.method === 'GET' ? next() : limit(c, next)); // to look for a body takes time
+}
 
 const PRIVATE = { 'Cache-Control': 'no-store' };
 

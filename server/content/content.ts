@@ -37,17 +37,10 @@ export function contentRoutes(parts: ContentParts) {
   routes.route('/', uploadRoutes(parts)); // before the limit: files are larger than documents
   routes.use(longBodies(async (c) => (await parts.visitors.signedIn(c)).user.id));
   routes.use(limitBody(LONGEST_DOCUMENT, '内容过长，请分成几篇'));
-  for (const routesOf of [
-    postRoutes,
-    categoryRoutes,
-    commentRoutes,
-    likeRoutes,
-    favoriteRoutes,
-    folderRoutes,
-    draftRoutes,
-  ]) {
+  routes.route('/', draftRoutes(parts));
+  routes.use(limitBody());
+  for (const routesOf of [postRoutes, categoryRoutes, commentRoutes, likeRoutes, favoriteRoutes, folderRoutes])
     routes.route('/', routesOf(parts));
-  }
   routes.all('*', (c) => refuse(new Refusal(404, '暂不支持此操作'), c));
   routes.onError(refuse);
   return routes;
