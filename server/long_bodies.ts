@@ -2,8 +2,8 @@ import type { IncomingMessage } from 'node:http';
 import type { HttpBindings } from '@hono/node-server';
 import type { Context, MiddlewareHandler } from 'hono';
 import { Lanes } from './lanes';
+import { LONG } from './turns';
 
-const LONG = 50_000;
 const AT_ONCE = 4;
 const LONGEST_SILENCE = 60_000;
 
