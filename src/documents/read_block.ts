@@ -1,6 +1,7 @@
 import { digestOf } from '../app/digest';
 import { isObject, type JsonObject, objectOf } from '../app/json';
 import { parseUrl } from '../app/platform/parse_url';
+import { firstCharacters } from '../app/ui/shortened';
 import type { DivinationRecordBlock, PostBlock, TextAttributes } from './blocks';
 import { normalizeColour } from './colour_text';
 
@@ -33,7 +34,7 @@ const READERS: Record<string, Reader> = {
     kind: 'audio',
     url: textOf(content.url),
     duration: numberOf(content.duration),
-    caption: optionalText(objectIn(listOf(content.caption)[0])?.text)?.slice(0, LONGEST_NAME),
+    caption: nameOf(objectIn(listOf(content.caption)[0])?.text),
   }),
   divination_record: readRecord,
   record: (content, id) => ({
@@ -182,7 +183,7 @@ function stylesOf(run?: JsonObject): Map<unknown, string | undefined> {
 const levelOf = (level: unknown) => Math.min(6, Math.max(1, Math.trunc(numberOf(level) ?? 1)));
 
 const textOf = (value: unknown) => (value === undefined || value === null ? '' : String(value));
-const nameOf = (value: unknown) => textOf(value).slice(0, LONGEST_NAME);
+const nameOf = (value: unknown) => firstCharacters(textOf(value), LONGEST_NAME);
 const namesOf = (values: unknown) => listOf(values).slice(0, MOST_NAMES).map(nameOf);
 const optionalText = (value: unknown) => (typeof value === 'string' ? value : undefined);
 const objectIn = (value: unknown) => (isObject(value) ? value : undefined);
