@@ -225,6 +225,7 @@ test.each<[string, ChartParams]>([
       expect(text).toMatch(/乙巳.{0,4}戊寅/);
       expect(text).toContain('20:06');
       expect(text).toContain('（真太阳时，北京时间 2025年02月03日 22:30:00）');
+      expect(text).not.toMatch(/null|未设置/); // nobody was named, and no place
     }
   },
 );
