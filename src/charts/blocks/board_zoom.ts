@@ -24,7 +24,7 @@ export class ZoomPlace {
   ) {}
 
   get isZoomed() {
-    return this.scale > 1.01;
+    return this.scale > 1;
   }
 
   /** The place at which the point of the board that lay under `from` lies under `to`, at another size. */
@@ -178,6 +178,7 @@ export class BoardZoom {
   }
 
   private layOut() {
+    if (this.keeper.place.scale * NEARLY < 1) this.keeper.place = new ZoomPlace();
     const { place } = this.keeper;
     const { style, dataset } = this.sheet;
     this.stopWaiting();
