@@ -58,6 +58,7 @@ async function loadModules() {
     ...(await import('../../src/charts/records/chart_record_store')),
     ...(await import('../../src/charts/records/chart_records')),
     ...(await import('../../src/charts/records/shu_shu_type')),
+    ...(await import('../../src/charts/records/whose_chart')),
     ...(await import('../../src/documents/editor/block_editor_state')),
     ...(await import('../../src/documents/editor/shortcuts')),
     ...(await import('../../src/people/birth_records')),
