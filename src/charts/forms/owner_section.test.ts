@@ -70,9 +70,10 @@ test('whoever is typed over somebody else has no place of birth until one is cho
   expect(section.place).toEqual({});
 
   section.set('place', beijing);
+  for (const name of ['zhou', '周兰']) section.set('name', name); // as it is spelt
   type('1990-05-02 09:00'); // of the same person, who isn't charted yet
   expect(section.place).toEqual(beijing);
-  section.set('name', '周兰');
+  section.set('place', beijing);
   section.set('name', '孙梅'); // who calls in the middle of it
   type('1963-05-02 09:00');
   expect(section.place).toEqual({});
