@@ -79,7 +79,7 @@ export function WheelColumn(props: WheelColumnProps) {
         onKeyDown={(event) => keys.press(event)}
         onBlur={keys.end}
         onPointerDown={(event) => {
-          keys.endNumber();
+          keys.begin();
           view.press(event.nativeEvent);
         }}
         onPointerMove={(event) => view.move(event.nativeEvent)}
