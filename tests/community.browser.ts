@@ -79,7 +79,7 @@ testInBothForms('two people meet over a post', async (size, form) => {
   await button(reader, '其他').click();
   await reader.getByRole('textbox', { name: '举报内容' }).fill('答非所问');
   await button(reader, '提交举报').click();
-  await reader.getByText(/^举报没有发送/).waitFor();
+  await reader.getByText(/^没有发送/).waitFor();
   await goBack(reader);
   await goBack(reader);
 

@@ -73,7 +73,7 @@ test('feedback that nobody receives stays in its form', async () => {
   await button(page, '其他').click();
   await page.getByRole('textbox', { name: '反馈内容' }).fill('写得很好');
   await button(page, '提交反馈').click();
-  await page.getByText(/^反馈没有发送/).waitFor();
+  await page.getByText(/^没有发送/).waitFor();
   expect(await page.getByRole('textbox', { name: '反馈内容' }).inputValue()).toBe('写得很好');
 });
 

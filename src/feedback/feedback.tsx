@@ -15,7 +15,6 @@ const TEXTS: CategoryFormTexts = {
   withoutCategory: '请选择反馈类型',
   withoutContent: '请填写反馈内容',
   thanks: '反馈已提交，感谢您的意见！',
-  notSent: '反馈没有发送',
 };
 
 const CATEGORIES: FormCategory[] = [

@@ -22,7 +22,6 @@ const TEXTS: CategoryFormTexts = {
   withoutCategory: '请选择举报类型',
   withoutContent: '请填写举报内容',
   thanks: '举报已提交，我们将尽快处理！',
-  notSent: '举报没有发送',
 };
 
 const CATEGORIES: FormCategory[] = [

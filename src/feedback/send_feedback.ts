@@ -2,6 +2,7 @@ import { config } from '../app/config';
 import { isObject } from '../app/json';
 import { ApiClient } from '../app/net/api_client';
 import { ApiResponse } from '../app/net/api_response';
+import { errorText } from '../app/net/error_text';
 
 interface Message {
   category: string;
@@ -10,8 +11,8 @@ interface Message {
 }
 
 /**
- * `about` names what it is about. Throws with the reason when the operator's address has not taken it. That address may
- * belong to others, so it gets no token, and nobody is told who writes.
+ * `about` names what it is about. Throws with the reason when the operator's address has not taken it; where the line broke,
+ * nobody knows that. The address may belong to others, so it gets no token, and nobody is told who writes.
  */
 export async function sendFeedback({ category, text, pictures }: Message, about: Record<string, string>) {
   const form = new FormData();
@@ -22,5 +23,6 @@ export async function sendFeedback({ category, text, pictures }: Message, about:
   const request = { method: 'POST', base: config.feedbackBase, path: '', body: form, omitAuth: true } as const;
   const { status, body } = await ApiClient.shared.send(request);
   const reply = isObject(body) && 'code' in body ? ApiResponse.fromJson(body, () => undefined) : undefined;
-  if (status >= 300 || (reply && !reply.isSuccess)) throw new Error(reply?.message || `服务器拒绝了请求（${status}）`);
+  if (status < 300 && (!reply || reply.isSuccess)) return;
+  throw new Error(`没有发送：${errorText(reply?.message || `服务器拒绝了请求（${status}）`)}`);
 }
