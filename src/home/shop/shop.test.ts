@@ -1,6 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { WAITS } from '../../app/net/across_networks';
 import { Loaded } from '../../app/net/loaded';
 import { courseTagFromTitle, fetchProductsByCategory, priceText, readProduct } from './shop';
+
+WAITS.fill(0); // there is no network to wait for
 
 afterEach(() => vi.unstubAllGlobals());
 

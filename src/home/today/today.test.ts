@@ -1,9 +1,12 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { WAITS } from '../../app/net/across_networks';
 import { MemoryStorage } from '../../app/stores/preference_storage';
 import { preferences } from '../../app/stores/preferences';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { calendarLeafTexts } from './calendar_card';
 import { DailyReading, dailyScore, luckOfScore, suggestionIn } from './daily_reading';
+
+WAITS.fill(0); // there is no network to wait for
 
 beforeEach(async () => {
   vi.stubGlobal('window', new EventTarget());
