@@ -170,6 +170,8 @@ testInChromium(
 testInChromium('whoever changes the network goes on without a tap, and nothing is done twice', async () => {
   const phone = '13700000010';
   const page = await openWindow(SMALL_PHONE);
+  // The machine itself may have no network, and would wait for none.
+  await page.addInitScript(() => Object.defineProperty(navigator, 'onLine', { get: () => true }));
   line.spoil('answer lost', / \/\w/, true); // all that is asked for, though each only once
   await page.goto(line.url);
   await tap(page, '同意');

@@ -1,4 +1,4 @@
-import { WAITS } from './across_networks';
+import { isOffline, WAITS } from './across_networks';
 
 /** How often pictures were asked for again, and at which address. */
 const asked = new WeakMap<HTMLImageElement, { address: string; times: number }>();
@@ -17,7 +17,7 @@ function askAgain(event: Event) {
   const address = picture.src;
   const known = asked.get(picture);
   const times = known?.address === address ? known.times : 0;
-  if (times === WAITS.length) return;
+  if (times === WAITS.length || isOffline()) return;
   event.stopPropagation();
   asked.set(picture, { address, times: times + 1 });
   setTimeout(() => {
