@@ -87,5 +87,6 @@ export const clipboard = new Plugin({
       return inPlace(keepFirstItem(withOtherIds(slice), $from), $from);
     },
     handlePaste: (_view, event) => tellOfPictures(event.clipboardData),
+    handleDrop: (_view, event) => tellOfPictures(event.dataTransfer),
   },
 });
