@@ -11,6 +11,7 @@ import { unlessBrokenOff, untilOneEnds } from './breaking_off';
 import { unreachable } from './error_text';
 import { traced } from './tracing';
 
+/** Without a sign of the server: a long text may take minutes on a slow line. */
 const LONGEST_WAIT = 45_000;
 
 /**
@@ -61,20 +62,28 @@ export class ApiClient {
   }
 
   private exchange(request: ApiRequest, token?: string): Promise<ApiReply> {
-    const wait = AbortSignal.timeout(request.longestWait ?? LONGEST_WAIT);
-    return untilOneEnds([wait, request.signal], async (end) => {
+    const silence = new AbortController();
+    let timer: ReturnType<typeof setTimeout>;
+    const waitOn = () => {
+      clearTimeout(timer);
+      timer = setTimeout(() => silence.abort(), request.longestWait ?? LONGEST_WAIT);
+    };
+    return untilOneEnds([silence.signal, request.signal], async (end) => {
       let tries = 0;
+      waitOn();
       const ask = async () => {
         tries++;
         const answer = await this.fetch(request, end, token);
-        const reply = { status: answer.status, body: await bodyOf(answer) };
+        const reply = { status: answer.status, body: await bodyOf(answer, waitOn) };
         return tries > 1 && saysDone(request, reply) ? DONE : reply;
       };
       try {
         return await ((request.mayRepeat ?? request.method !== 'POST') ? acrossNetworks(ask) : ask());
       } catch (error) {
-        if (wait.aborted) throw new Error('Request timed out', { cause: error });
+        if (silence.signal.aborted) throw new Error('Request timed out', { cause: error });
         return unreachable(error);
+      } finally {
+        clearTimeout(timer);
       }
     });
   }
@@ -130,10 +139,16 @@ function demandBelow500(reply: ApiReply): ApiReply {
 
 /**
  * The JSON of a reply. A refusal may be a bare text; a success that is none comes from somebody else, such as a network
- * that asks for a sign-in: nothing was done.
+ * that asks for a sign-in: nothing was done. `tellPiece` hears of each piece that comes in.
  */
-async function bodyOf(reply: Response): Promise<unknown> {
-  const text = await reply.text();
+async function bodyOf(reply: Response, tellPiece = () => {}): Promise<unknown> {
+  const pieces = new TransformStream({
+    transform(piece, out) {
+      tellPiece();
+      out.enqueue(piece);
+    },
+  });
+  const text = await new Response(reply.body?.pipeThrough(pieces)).text();
   try {
     return text ? parse(text) : undefined;
   } catch (error) {
