@@ -194,6 +194,16 @@ describe('an open chart', () => {
     expect([anew.unsaved, anew.notes.note, years()]).toEqual([false, first.notes.note, [1991]]);
   });
 
+  test('that is only saved again keeps what another window, or an import, has corrected since it was opened', async () => {
+    const here = openBazhai();
+    await here.save();
+    await openBazhai({ recordId: here.recordId, isCastAnew: true }, { year: 1991 }).save();
+    here.notes.edit(() => noteOf('门在东南'));
+    await here.save();
+    const [record] = await records.loadWithNotes();
+    expect(record).toMatchObject({ paiPanParams: { year: 1991 }, notes: expect.stringContaining('门在东南') });
+  });
+
   test('that is cast anew is one with the equal chart that was saved before, here and where that one is open', async () => {
     const save = async (question: object, note: string) => {
       const chart = openBazhai({}, question);
@@ -220,7 +230,7 @@ describe('an open chart', () => {
     for (const moment of moments) {
       const saved = openBazhai();
       await saved.save();
-      const turned = openBazhai({ recordId: saved.recordId }, { time: moment });
+      const turned = openBazhai({ recordId: saved.recordId, isCastAnew: true }, { time: moment });
       await turned.save();
     }
     for (let i = 0; i < 2; i++) await openBazhai().save();
