@@ -256,7 +256,7 @@ test('a text of thousands of blocks is read in parts, between which others get i
   expect(rounds).toBeGreaterThan(8);
 });
 
-test('a search takes no longer among texts that repeat two signs thousands of times', async () => {
+test('a search takes no longer among texts that repeat two characters thousands of times', async () => {
   const { dataFolder, databaseUrl } = copies[0];
   const database = await openDatabase({ dataFolder, databaseUrl });
   const author = { id: 0, nickname: '' };

@@ -75,7 +75,7 @@ test('pages neither repeat nor miss a post while others are published and delete
   expect([third.has_more, third.next_cursor]).toEqual([false, null]);
 });
 
-test('a search finds any piece of a text, whatever signs it has, and only posts with all its words', async () => {
+test('a search finds any piece of a text, whatever characters it has, and only posts with all its words', async () => {
   const both = ['命理与璇玑', '璇玑命理入门'];
   await post(anna, both[1], '先看月令，再论 100% 的把握');
   await post(anna, both[0], 'ＡＢＣ abc 𠮷日');

@@ -20,14 +20,14 @@ export async function readLargeJson(file: Blob): Promise<unknown> {
   for (let pieceStart = 0; pieceStart < file.size; pieceStart += PIECE) {
     const piece = new Uint8Array(await file.slice(pieceStart, pieceStart + PIECE).arrayBuffer());
     for (let i = 0; i < piece.length; i++) {
-      const sign = piece[i];
+      const code = piece[i];
       if (textStart === undefined) {
-        if (sign === QUOTE) textStart = pieceStart + i;
-        else if (OPENING.includes(sign)) depth++;
-        else if (CLOSING.includes(sign)) depth--;
+        if (code === QUOTE) textStart = pieceStart + i;
+        else if (OPENING.includes(code)) depth++;
+        else if (CLOSING.includes(code)) depth--;
       } else if (isEscaped) isEscaped = false;
-      else if (sign === BACKSLASH) isEscaped = true;
-      else if (sign === QUOTE) {
+      else if (code === BACKSLASH) isEscaped = true;
+      else if (code === QUOTE) {
         const text: TextInFile = [textStart, pieceStart + i + 1];
         textStart = undefined;
         if (depth !== 2 || text[1] - text[0] < LONG_TEXT) continue;
@@ -44,6 +44,6 @@ export async function textIn(file: Blob, value: unknown): Promise<string> {
   return String(Array.isArray(value) ? JSON.parse(await file.slice(...(value as TextInFile)).text()) : value);
 }
 
-function codesOf(signs: string) {
-  return Array.from(signs, (sign) => sign.charCodeAt(0));
+function codesOf(characters: string) {
+  return Array.from(characters, (one) => one.charCodeAt(0));
 }

@@ -28,15 +28,15 @@ export function PostDocumentView({ document, padding = 0, recordCard }: PostDocu
   );
 }
 
-const LETTERS_AT_ONCE = 10_000;
+const LENGTH_AT_ONCE = 10_000;
 const BLOCKS_AT_ONCE = 300;
 
 /** The blocks that are there by now. A long text comes in parts, from the top: all of it would hold the window up. */
 function useComing(blocks: readonly PostBlock[]): readonly PostBlock[] {
   const [start, setStart] = useState(0);
   let end = start;
-  for (let letters = 0; end < blocks.length && end < start + BLOCKS_AT_ONCE && letters < LETTERS_AT_ONCE; end++)
-    letters += plainText(blocks[end]).length;
+  for (let length = 0; end < blocks.length && end < start + BLOCKS_AT_ONCE && length < LENGTH_AT_ONCE; end++)
+    length += plainText(blocks[end]).length;
   useEffect(() => {
     if (end >= blocks.length) return;
     const frame = requestAnimationFrame(() => setStart(end)); // several parts within a frame would be laid out as one

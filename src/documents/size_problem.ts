@@ -12,8 +12,8 @@ const LONGEST_WORD = 1000;
 export const LONGEST_TITLE = 200;
 
 export function titleProblem(title: string): string | undefined {
-  const signs = [...title.trim()].length;
-  return signs > LONGEST_TITLE ? `标题有 ${signs} 字，最多 ${LONGEST_TITLE} 字，请缩短` : undefined;
+  const { length } = [...title.trim()];
+  return length > LONGEST_TITLE ? `标题有 ${length} 字，最多 ${LONGEST_TITLE} 字，请缩短` : undefined;
 }
 
 /** Why a text is too much to be published. */

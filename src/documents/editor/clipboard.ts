@@ -10,8 +10,8 @@ import { schema } from './schema';
 function fromPlainText(text: string, place: ResolvedPos): Slice {
   const lines = text.replace(/\r\n?/g, '\n').replace(/\n+$/, '');
   const blocks = lines.split('\n').map((line) => {
-    const signs = line ? [schema.text(line, place.marks())] : [];
-    return schema.nodes.paragraph.create(null, signs);
+    const content = line ? [schema.text(line, place.marks())] : [];
+    return schema.nodes.paragraph.create(null, content);
   });
   return new Slice(Fragment.from(blocks), 1, 1);
 }

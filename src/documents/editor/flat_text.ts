@@ -117,8 +117,8 @@ class FlatText {
   }
 
   private write(text: string, place: Place) {
-    const signs = this.line || place.keepsBlanks ? text : text.replace(/^[ \t\r\n\f]+/, '');
-    if (!signs) return;
+    const written = this.line || place.keepsBlanks ? text : text.replace(/^[ \t\r\n\f]+/, '');
+    if (!written) return;
     this.line ??= lineIn(place);
     if (this.lead) this.line.content.push(this.document.createTextNode(this.lead));
     this.lead = '';
@@ -127,7 +127,7 @@ class FlatText {
       const around = style.cloneNode();
       around.appendChild(inner);
       return around;
-    }, this.document.createTextNode(signs));
+    }, this.document.createTextNode(written));
     this.line.content.push(styled);
   }
 
