@@ -1,8 +1,10 @@
 import { confirmDialog } from '../app/shell/dialogs';
+import { LocalDateTime } from '../calendar_core/core/local_date_time';
 
-/** Asks about a year that may not be typed to its end: 198. A year of 0 is unknown. */
+/** Asks about a year in which digits may be wrong or missing: 198, 2985, 8507. A year of 0 is unknown. */
 export async function areYearsMeant(...years: number[]): Promise<boolean> {
-  const doubtful = years.find((year) => year > 0 && year < 1000);
+  const latest = LocalDateTime.now().year + 100;
+  const doubtful = years.find((year) => year > 0 && (year < 1000 || year > latest));
   if (!doubtful) return true;
-  return confirmDialog({ title: `年份是公元${doubtful}年吗？`, text: '年份可能没有写完', yes: '是', no: '修改' });
+  return confirmDialog({ title: `年份是公元${doubtful}年吗？`, text: '年份可能没有写对', yes: '是', no: '修改' });
 }
