@@ -73,7 +73,9 @@ export const DateTimePickerPanel = observer(function DateTimePickerPanel({
       <div className={styles.body}>
         <PickerBody state={state} look={wheels} />
       </div>
-      {state.mode !== 'ganZhi' && <p className={styles.keys}>可键入数字或粘贴日期，Tab 换到下一项，回车确定</p>}
+      {state.mode !== 'ganZhi' && (
+        <p className={styles.keys}>可键入数字或粘贴日期，退格更正，Tab 换到下一项，回车确定</p>
+      )}
       <footer className={styles.buttons}>
         <Button kind="primary" type="submit">
           确定
