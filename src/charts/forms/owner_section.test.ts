@@ -139,7 +139,7 @@ test.each([
   },
 );
 
-test('a time of birth belongs to whoever it was entered for, before or after the name', () => {
+test('a day of birth belongs to whoever it was entered for, before or after the name, until it is said to be meant', () => {
   const section = new ChartOwnerSection();
   const type = (date: string) => section.set('birthTime', LocalDateTime.parse(`${date} 09:00`));
   type('1990-05-01');
@@ -154,6 +154,8 @@ test('a time of birth belongs to whoever it was entered for, before or after the
   const next = new ChartOwnerSection();
   next.goOn(JSON.parse(JSON.stringify(section.entered)));
   expect(next.formerOwner).toBe('孙梅');
-  next.set('birthTime', next.birthTime);
+  next.set('birthTime', next.birthTime.plusMinutes(10)); // who only calls to correct the minute, or is a twin
+  expect(next.formerOwner).toBe('孙梅');
+  next.takeOverBirth();
   expect(next.formerOwner).toBeUndefined();
 });

@@ -41,7 +41,7 @@ export class ChartOwnerSection {
   name = '';
   gender: Gender = '男';
   birthTime = LocalDateTime.thisMinute();
-  /** For whom the time of birth was entered; empty until they are named. */
+  /** For whom the day of birth was entered; empty until they are named. */
   private nameAtBirthTime = '';
   place: BirthPlace = {};
   /** The same of the place; nothing while it is that of the person who stood here last. */
@@ -76,10 +76,9 @@ export class ChartOwnerSection {
     const isTakenOut = field === 'name' && !value && this.name;
     if (field === 'name') this.library.beginAnother();
     if (field === 'place') this.nameAtPlace = this.nameOfNext;
-    if (field === 'birthTime') {
-      const isOther = !isSameDay(this.birthTime, value as LocalDateTime);
-      if (isOther) this.dropPlaceOfFormer();
-      this.nameAtBirthTime = isOther ? this.nameOfNext : this.name;
+    if (field === 'birthTime' && !isSameDay(this.birthTime, value as LocalDateTime)) {
+      this.dropPlaceOfFormer();
+      this.nameAtBirthTime = this.nameOfNext;
     }
     this[field] = value;
     this.isTyped = !isTakenOut && (this.isTyped || ['name', 'gender', 'birthTime'].includes(field));
@@ -90,10 +89,15 @@ export class ChartOwnerSection {
     return this.name === this.last?.name ? '' : this.name;
   }
 
-  /** Whose time of birth still stands here, though somebody else has been named since. */
+  /** Whose day of birth still stands here, maybe with another hour, though somebody else has been named since. */
   get formerOwner(): string | undefined {
     const { selectMode, nameAtBirthTime, name } = this;
     return !selectMode && isOtherName(nameAtBirthTime, name) ? nameAtBirthTime : undefined;
+  }
+
+  /** The day is meant for whoever is named now. */
+  takeOverBirth() {
+    this.nameAtBirthTime = this.name;
   }
 
   /** Another day of birth is that of another person, who was hardly born in the same place. */
