@@ -14,7 +14,7 @@ const WHOLE_PAUSE_MS = 800;
  * Turns a wheel by steps and by typed numbers, and hands on to the next one what belongs there.
  *
  * After a pause, a digit goes on to the next wheel where typing has led from one to the other, or a whole year stands:
- * somebody has asked for the rest. In a wheel that was chosen by hand it begins the number anew, which was wrong.
+ * somebody has asked for the rest. In a wheel that was chosen by hand the number was wrong, and the digit begins it anew.
  */
 export class WheelKeys {
   /** The number under way, the row from which it began, until when it may grow, and whether the next wheel follows then. */
