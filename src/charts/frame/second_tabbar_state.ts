@@ -242,7 +242,7 @@ export class SecondTabbarState {
   /** Keeps the chart alone, and says what became of others of the same birth. */
   private async storeChart(draft: ChartRecord): Promise<boolean> {
     const { records, texts } = this;
-    const saved = this.asStored(draft) ?? (await saveChart(records, draft, this.recordId));
+    const saved = await saveChart(records, this.withNewer(draft), this.recordId);
     if (!saved) {
       ToastService.error(records.failureText(texts.failed));
       return false;
@@ -257,15 +257,12 @@ export class SecondTabbarState {
     return true;
   }
 
-  /**
-   * A chart that nobody has changed in this window stays as it is stored: an import may have corrected it meanwhile. Its rules
-   * are stored as soon as they change.
-   */
-  private asStored(draft: ChartRecord): SavedChart | undefined {
+  /** A chart that nobody has changed in this window stays as it is stored: an import may have corrected it meanwhile. */
+  private withNewer(draft: ChartRecord): ChartRecord {
     const { known } = this;
     const isUnchanged = known instanceof ChartRecord && known.copyWith({ rules: draft.rules }).sameContent(draft);
-    const record = isUnchanged && this.isSaved && this.records.findById(this.recordId!);
-    return record ? { record, isAsBefore: true, isJoined: false, isBesideNoted: false } : undefined;
+    const stored = isUnchanged ? this.records.findById(this.recordId ?? '') : undefined;
+    return stored ? stored.copyWith({ rules: stored.rules ?? draft.rules }) : draft;
   }
 
   /** What the user may not expect of a chart that was saved. */
