@@ -27,7 +27,7 @@ const testProjects = [
   },
   {
     name: 'firefox', // the main ways through the application, and what browsers do each in their own way
-    include: ['tests/{sign_in,charts,ai,calendar,posts,editor,people}.browser.ts'],
+    include: ['tests/{sign_in,charts,ai,calendar,posts,editor,people,bad_line}.browser.ts'],
     env: { BROWSER: 'Firefox' },
     ...IN_WINDOWS,
   },

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import sharp from 'sharp';
-import { afterAll, afterEach, beforeAll, expect } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { storedChart } from '../scripts/trial/samples';
 import { type BadLine, type Fault, openBadLine } from './bad_line';
 import {
@@ -29,6 +29,9 @@ afterAll(() => line.close());
 /** So long that it goes up by itself. */
 const LONG_RECORDING = Buffer.concat([RECORDING, Buffer.alloc(6 * 1024 * 1024)]);
 
+/** The machine itself may have no network, and would wait for none. */
+const beOnline = () => Object.defineProperty(navigator, 'onLine', { get: () => true });
+
 /** A user whose requests go over the bad line. */
 async function openOverLine(): Promise<Page> {
   const chart = storedChart('新居');
@@ -36,6 +39,7 @@ async function openOverLine(): Promise<Page> {
   const kept = await readPreferences(elsewhere);
   await elsewhere.close();
   const page = await openWindow(SMALL_PHONE);
+  await page.addInitScript(beOnline);
   await page.goto(`${line.url}/icons/app-192.png`);
   await storePreferences(page, kept);
   await page.goto(line.url);
@@ -73,6 +77,14 @@ const shownIn = (text: ReturnType<typeof textOf>) =>
       .map((one) => one.getAttribute('aria-label')?.replace('查看图片 ', '') ?? one.textContent)
       .filter(Boolean),
   );
+
+test('posts come, also where the line broke in the middle of them', async () => {
+  const page = await openOverLine();
+  line.spoil('answer lost', /GET .*posts/, true);
+  await tap(page, '社区');
+  await page.getByText('六爻占卜详解').waitFor();
+  expect(line.spoilt).toBeGreaterThan(0);
+});
 
 testInChromium(
   'a long post goes out whole from a slow phone on a broken line, with photos chosen just before',
@@ -170,8 +182,7 @@ testInChromium(
 testInChromium('whoever changes the network goes on without a tap, and nothing is done twice', async () => {
   const phone = '13700000010';
   const page = await openWindow(SMALL_PHONE);
-  // The machine itself may have no network, and would wait for none.
-  await page.addInitScript(() => Object.defineProperty(navigator, 'onLine', { get: () => true }));
+  await page.addInitScript(beOnline);
   line.spoil('answer lost', / \/\w/, true); // all that is asked for, though each only once
   await page.goto(line.url);
   await tap(page, '同意');

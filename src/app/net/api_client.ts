@@ -139,22 +139,28 @@ function demandBelow500(reply: ApiReply): ApiReply {
 
 /**
  * The JSON of a reply. A refusal may be a bare text; a success that is none comes from somebody else, such as a network
- * that asks for a sign-in: nothing was done. `tellPiece` hears of each piece that comes in.
+ * that asks for a sign-in: nothing was done.
  */
-async function bodyOf(reply: Response, tellPiece = () => {}): Promise<unknown> {
-  const pieces = new TransformStream({
-    transform(piece, out) {
-      tellPiece();
-      out.enqueue(piece);
-    },
-  });
-  const text = await new Response(reply.body?.pipeThrough(pieces)).text();
+async function bodyOf(reply: Response, tellPiece?: () => void): Promise<unknown> {
+  const text = await textOf(reply, tellPiece);
   try {
     return text ? parse(text) : undefined;
   } catch (error) {
     if (reply.ok) throw error;
     return text;
   }
+}
+
+/** Tells of each piece that comes in. Of a stream that is piped on, browsers don't say that its line broke. */
+async function textOf({ body }: Response, tellPiece?: () => void): Promise<string> {
+  const reader = body?.getReader();
+  const decoder = new TextDecoder();
+  let text = '';
+  for (let piece = await reader?.read(); piece?.value; piece = await reader?.read()) {
+    tellPiece?.();
+    text += decoder.decode(piece.value, { stream: true });
+  }
+  return text;
 }
 
 /** Whole numbers too long for a number stay texts. */
