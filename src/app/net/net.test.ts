@@ -225,17 +225,21 @@ test.each([
 });
 
 test('an answer may take long while more of it comes', async () => {
-  const slow = createServer(async (_, response) => {
-    for (const piece of ['"w', 'ho', 'le', '"']) {
-      response.write(piece);
-      await new Promise((resolve) => setTimeout(resolve, 400));
-    }
-    response.end();
-  }).listen(0);
-  const base = `http://localhost:${(slow.address() as AddressInfo).port}`;
-  const reply = await ApiClient.shared.send({ method: 'GET', path: '/a', base, longestWait: 1000 });
-  expect(reply.body).toBe('whole');
-  slow.close();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const { readable, writable } = new TextEncoderStream();
+  const fetch = vi.spyOn(globalThis, 'fetch').mockImplementation(async (_, details) => {
+    return new Response(readable.pipeThrough(new TransformStream(), { signal: details!.signal! }));
+  });
+  const reply = ApiClient.shared.send({ method: 'GET', path: '/a' });
+  const answer = writable.getWriter();
+  for (const piece of ['"w', 'ho', 'le"']) {
+    await vi.advanceTimersByTimeAsync(30_000);
+    await answer.write(piece);
+  }
+  await answer.close();
+  expect(await reply).toEqual({ status: 200, body: 'whole' });
+  fetch.mockRestore();
+  vi.useRealTimers();
 });
 
 test('a server that is away is told as a network fault', async () => {
