@@ -204,6 +204,23 @@ describe('an open chart', () => {
     expect(record).toMatchObject({ paiPanParams: { year: 1991 }, notes: expect.stringContaining('门在东南') });
   });
 
+  test('that stands beside an equal one since an import is one with it when it is saved again, and keeps its rules', async () => {
+    await openBazhai().save();
+    await records.save(records.loadAll()[0].copyWith({ id: 'imported', rules: undefined }));
+    await openBazhai({ recordId: 'imported' }).save();
+    expect(records.loadAll()).toMatchObject([{ id: 'imported', rules: {} }]);
+  });
+
+  test('is saved by the rule that was chosen just before', async () => {
+    const owner = { name: '李明', gender: '男', birthTime: time };
+    const chart = new SecondTabbarState(ziweiMethod, owner, owner, {}, records);
+    chart.start();
+    await chart.save();
+    chart.settings.set(RULE, 'next');
+    await chart.save();
+    expect(records.loadAll()).toMatchObject([{ rules: { [RULE]: 'next' } }]);
+  });
+
   test('that is cast anew is one with the equal chart that was saved before, here and where that one is open', async () => {
     const save = async (question: object, note: string) => {
       const chart = openBazhai({}, question);

@@ -242,7 +242,7 @@ export class SecondTabbarState {
   /** Keeps the chart alone, and says what became of others of the same birth. */
   private async storeChart(draft: ChartRecord): Promise<boolean> {
     const { records, texts } = this;
-    const saved = await saveChart(records, this.withNewer(draft), this.recordId);
+    const saved = await saveChart(records, this.versionToSave(draft), this.recordId);
     if (!saved) {
       ToastService.error(records.failureText(texts.failed));
       return false;
@@ -257,12 +257,14 @@ export class SecondTabbarState {
     return true;
   }
 
-  /** A chart that nobody has changed in this window stays as it is stored: an import may have corrected it meanwhile. */
-  private withNewer(draft: ChartRecord): ChartRecord {
+  /** What nobody has changed in this window stays as it is stored: an import may have corrected it meanwhile. */
+  private versionToSave(draft: ChartRecord): ChartRecord {
     const { known } = this;
-    const isUnchanged = known instanceof ChartRecord && known.copyWith({ rules: draft.rules }).sameContent(draft);
-    const stored = isUnchanged ? this.records.findById(this.recordId ?? '') : undefined;
-    return stored ? stored.copyWith({ rules: stored.rules ?? draft.rules }) : draft;
+    const stored = this.records.findById(this.recordId ?? '');
+    if (!stored || !(known instanceof ChartRecord)) return draft;
+    const rules = compareStructural(known.rules, draft.rules) ? stored.rules : undefined;
+    const chart = known.copyWith({ rules: draft.rules }).sameContent(draft) ? stored : draft;
+    return chart.copyWith({ rules: rules ?? draft.rules });
   }
 
   /** What the user may not expect of a chart that was saved. */
