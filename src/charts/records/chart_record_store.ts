@@ -83,9 +83,9 @@ export class ChartRecordStore {
     const isKept = await this.changeOne(id, async (values) => {
       const known = this.findById(id);
       const stored = known && withNote(known, await noteAmong(values, id));
-      isDuplicate = stored?.sameContent(record) === true;
-      if (isDuplicate) return;
       const next = stored ? withOldNotes(record, stored) : record;
+      isDuplicate = stored?.sameContent(next) === true;
+      if (isDuplicate) return;
       await this.recent.changeWithin(values, (recent) => withRecent(recent, [withNote(next)]));
       values.put(NOTE + id, next.notes);
     });
