@@ -13,7 +13,7 @@ export interface ApiRequest {
   token?: string;
   /** Leaves out the "/api" at the end of the base. */
   outsideApi?: boolean;
-  /** How many milliseconds the answer may take, where more than usual is sent. */
+  /** For how many milliseconds nothing may come from the server, where the usual time does not fit. */
   longestWait?: number;
   /**
    * Whether it is sent again when the line breaks, though the first one may have arrived: all but a POST, unless this says
