@@ -7,7 +7,7 @@ import { acrossNetworks } from './across_networks';
 import type { ApiReply, ApiRequest } from './api_request';
 import { ApiException, ApiResponse, SESSION_OVER } from './api_response';
 import { AuthInterceptor, RefreshTokenExpiredException } from './auth_interceptor';
-import { unlessBrokenOff, untilOneEnds } from './breaking_off';
+import { SilenceWatch, unlessBrokenOff, untilOneEnds } from './breaking_off';
 import { unreachable } from './error_text';
 import { traced } from './tracing';
 
@@ -62,19 +62,13 @@ export class ApiClient {
   }
 
   private exchange(request: ApiRequest, token?: string): Promise<ApiReply> {
-    const silence = new AbortController();
-    let timer: ReturnType<typeof setTimeout>;
-    const waitOn = () => {
-      clearTimeout(timer);
-      timer = setTimeout(() => silence.abort(), request.longestWait ?? LONGEST_WAIT);
-    };
+    const silence = new SilenceWatch(request.longestWait ?? LONGEST_WAIT);
     return untilOneEnds([silence.signal, request.signal], async (end) => {
       let tries = 0;
-      waitOn();
       const ask = async () => {
         tries++;
         const answer = await this.fetch(request, end, token);
-        const reply = { status: answer.status, body: await bodyOf(answer, waitOn) };
+        const reply = { status: answer.status, body: await bodyOf(answer, silence) };
         return tries > 1 && saysDone(request, reply) ? DONE : reply;
       };
       try {
@@ -83,7 +77,7 @@ export class ApiClient {
         if (silence.signal.aborted) throw new Error('Request timed out', { cause: error });
         return unreachable(error);
       } finally {
-        clearTimeout(timer);
+        silence.end();
       }
     });
   }
@@ -141,8 +135,8 @@ function demandBelow500(reply: ApiReply): ApiReply {
  * The JSON of a reply. A refusal may be a bare text; a success that is none comes from somebody else, such as a network
  * that asks for a sign-in: nothing was done.
  */
-async function bodyOf(reply: Response, tellPiece?: () => void): Promise<unknown> {
-  const text = await textOf(reply, tellPiece);
+async function bodyOf(reply: Response, silence?: SilenceWatch): Promise<unknown> {
+  const text = await textOf(reply, silence);
   try {
     return text ? parse(text) : undefined;
   } catch (error) {
@@ -151,13 +145,13 @@ async function bodyOf(reply: Response, tellPiece?: () => void): Promise<unknown>
   }
 }
 
-/** Tells of each piece that comes in. Of a stream that is piped on, browsers don't say that its line broke. */
-async function textOf({ body }: Response, tellPiece?: () => void): Promise<string> {
+/** Reads piece by piece: each one ends the silence. Of a stream that is piped on, browsers don't say that its line broke. */
+async function textOf({ body }: Response, silence?: SilenceWatch): Promise<string> {
   const reader = body?.getReader();
   const decoder = new TextDecoder();
   let text = '';
   for (let piece = await reader?.read(); piece?.value; piece = await reader?.read()) {
-    tellPiece?.();
+    silence?.restart();
     text += decoder.decode(piece.value, { stream: true });
   }
   return text;

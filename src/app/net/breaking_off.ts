@@ -29,3 +29,34 @@ export function unlessBrokenOff<T>(work: Promise<T>, signal?: AbortSignal): Prom
     work.then(resolve, reject).finally(() => signal.removeEventListener('abort', stop));
   });
 }
+
+/** Ends a request from which nothing has come for so many milliseconds. */
+export class SilenceWatch {
+  private readonly control = new AbortController();
+  private timer?: ReturnType<typeof setTimeout>;
+
+  constructor(
+    private readonly longest: number,
+    private readonly reason?: Error,
+  ) {
+    this.restart();
+  }
+
+  get signal() {
+    return this.control.signal;
+  }
+
+  /** To be called whenever something comes. */
+  restart() {
+    clearTimeout(this.timer);
+    this.timer = setTimeout(() => this.breakOff(this.reason), this.longest);
+  }
+
+  breakOff(reason?: Error) {
+    this.control.abort(reason);
+  }
+
+  end() {
+    clearTimeout(this.timer);
+  }
+}
