@@ -44,6 +44,7 @@ async function loadModules() {
   const modules = {
     ...(await import('../../src/app/shell/pages')),
     ...(await import('../../src/app/stores/preferences')),
+    ...(await import('../../src/app/ui/toast')),
     ...(await import('../../src/calendar_core/core/local_date_time')),
     ...(await import('../../src/charts/bazi/method')),
     ...(await import('../../src/charts/forms/chart_form_state')),
