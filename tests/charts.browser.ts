@@ -48,7 +48,7 @@ test.each(FORMS)('a chart is cast, read, annotated, saved, opened again and dele
   await goBack(page);
   await page.getByLabel('命主姓名').fill('王芳'); // without a birth of her own
   await button(page, /^(排盘|开始分析)$/).click();
-  const question = page.getByRole('dialog', { name: '沿用上一位的出生时间吗？' });
+  const question = page.getByRole('dialog', { name: '沿用上一位的出生资料吗？' });
   await question.getByRole('button', { name: '返回' }).click();
   await goBack(page);
   await openSection(page, '我的');
