@@ -1,7 +1,7 @@
 import { assetUrl } from '../../app/asset_url';
 import { isObject, type JsonObject, objectOf } from '../../app/json';
 import { acrossNetworks } from '../../app/net/across_networks';
-import { ApiClient } from '../../app/net/api_client';
+import { ApiClient, LONGEST_UPLOAD } from '../../app/net/api_client';
 import { ApiException } from '../../app/net/api_response';
 import { unlessBrokenOff, untilOneEnds } from '../../app/net/breaking_off';
 import { unreachable } from '../../app/net/error_text';
@@ -15,7 +15,6 @@ const MEGABYTE = 1024 * 1024;
 /** From here on a file goes up by itself, not in a form. */
 const LARGE_FILE = 5 * MEGABYTE;
 const LARGEST_FILE = 20 * MEGABYTE;
-const LONGEST_UPLOAD = 10 * 60_000;
 
 const TOO_LARGE = '文件过大，请选择小于20MB的文件';
 
@@ -111,8 +110,7 @@ export class WritingService {
   private async uploadInForm(file: Blob, path: string, placeholder: string) {
     const body = formOf({ placeholder });
     body.append('file', file, placeholder);
-    const request = { method: 'POST', path, body, longestWait: LONGEST_UPLOAD } as const;
-    return addressIn(await this.ask('上传', request, { 400: TOLD, 413: TOO_LARGE, 429: TOLD }));
+    return addressIn(await this.ask('上传', { method: 'POST', path, body }, { 400: TOLD, 413: TOO_LARGE, 429: TOLD }));
   }
 
   private async uploadAlone(file: Blob, path: string, placeholder: string) {
