@@ -39,12 +39,13 @@ export class SpecialBlockView implements NodeView {
   }
 
   /**
-   * Buttons inside the block work by themselves; WebKit also tells them that the chosen block is cut or copied. A tap on
-   * a chart opens it and selects it, too.
+   * Buttons inside the block work by themselves, but what is dropped on them is for the text; WebKit also tells them that
+   * the chosen block is cut or copied. A tap on a chart opens it and selects it, too.
    */
   stopEvent(event: Event) {
     const isChart = this.node.attrs.block.kind === 'divinationRecord';
-    if (event instanceof ClipboardEvent || (isChart && event instanceof MouseEvent)) return false;
+    if (event instanceof ClipboardEvent || event instanceof DragEvent) return false;
+    if (isChart && event instanceof MouseEvent) return false;
     return event.target instanceof Element && event.target.closest('button, a, input') !== null;
   }
 
