@@ -5,20 +5,20 @@ import { fileURLToPath, pathToFileURL } from 'node:url';
 import { gzipSync } from 'node:zlib';
 
 /** Something to time. `run` is warmed up first; where the very first call matters, put it first in its file. */
-export interface Measure {
+export interface Benchmark {
   name: string;
   /** What it should take, as shown beside the result. */
-  aim: string;
+  target: string;
   run?: () => unknown;
   /** How often it runs; by default as often as fits into half a second. */
-  times?: number;
+  iterations?: number;
   /** Measures by itself, and gives milliseconds. */
-  figure?: () => Promise<number>;
+  measure?: () => Promise<number>;
 }
 
 /** What a file in `bench/` offers. */
-interface Measured {
-  measures?: Measure[];
+interface BenchmarkFile {
+  benchmarks?: Benchmark[];
   /** Prints a table of its own. */
   report?(): Promise<void>;
 }
@@ -28,12 +28,12 @@ const folder = join(dirname(script), 'bench');
 const [, , only] = process.argv;
 
 if (only) {
-  await measureFile(only);
+  await runFile(only);
   process.exit(); // what was measured may still be running
-} else measureAll();
+} else runAll();
 
 /** Each file in a process of its own, so that none warms up another. */
-function measureAll() {
+function runAll() {
   for (const file of readdirSync(folder).sort()) {
     const { status } = spawnSync(process.execPath, [...process.execArgv, script, file], { stdio: 'inherit' });
     if (status !== 0) process.exitCode = 1;
@@ -44,18 +44,18 @@ function measureAll() {
   }
 }
 
-async function measureFile(file: string) {
-  const { measures = [], report } = (await import(pathToFileURL(join(folder, file)).href)) as Measured;
+async function runFile(file: string) {
+  const { benchmarks = [], report } = (await import(pathToFileURL(join(folder, file)).href)) as BenchmarkFile;
   console.log(`\n${basename(file, '.ts')}`);
-  for (const measure of measures) print(measure.name, duration(await time(measure)), measure.aim);
+  for (const measure of benchmarks) print(measure.name, duration(await time(measure)), measure.target);
   await report?.();
 }
 
-async function time({ run = () => {}, times, figure }: Measure): Promise<number> {
-  if (figure) return figure();
-  if (times === 1) return await elapsed(run, 1);
+async function time({ run = () => {}, iterations, measure }: Benchmark): Promise<number> {
+  if (measure) return measure();
+  if (iterations === 1) return await elapsed(run, 1);
   const once = Math.max((await elapsed(run, 3)) / 3, 1e-4);
-  const count = times ?? Math.min(100_000, Math.max(5, Math.ceil(250 / once)));
+  const count = iterations ?? Math.min(100_000, Math.max(5, Math.ceil(250 / once)));
   await elapsed(run, count);
   return (await elapsed(run, count)) / count;
 }
@@ -80,6 +80,6 @@ function duration(ms: number): string {
   return ms < 0.1 ? `${(ms * 1000).toFixed(1)} µs` : `${ms.toFixed(ms < 10 ? 2 : 0)} ms`;
 }
 
-function print(name: string, result: string, aim: string) {
-  console.log(`  ${name.padEnd(56)} ${result.padStart(10)}   aim ${aim}`);
+function print(name: string, result: string, target: string) {
+  console.log(`  ${name.padEnd(56)} ${result.padStart(10)}   aim ${target}`);
 }

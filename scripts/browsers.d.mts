@@ -1,4 +1,4 @@
 type Name = 'Chromium' | 'Firefox' | 'WebKit';
 
 export function findBrowser(name: Name): string | undefined;
-export function provideBrowser(name: Name): string | undefined;
+export function ensureBrowser(name: Name): string | undefined;

@@ -17,7 +17,7 @@ const BROWSERS = {
 export const findBrowser = (name) => process.env[name.toUpperCase()] ?? findProgram(BROWSERS[name][0]);
 
 /** Installs the best browser of a name where we may. Gives back what to do where there is none. */
-export function provideBrowser(name) {
+export function ensureBrowser(name) {
   const [[best], packages, companion] = BROWSERS[name];
   const isThere = (program) => program && (!companion || findProgram([companion]));
   if (!isThere(process.env[name.toUpperCase()] ?? findProgram([best])))

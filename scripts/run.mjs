@@ -5,8 +5,8 @@ const [script] = process.argv.splice(2, 1);
 installPackages();
 process.chdir(root);
 await import('tsx'); // from here on TypeScript can be read
-const { StartProblem } = await import('../server/settings.ts');
+const { StartupError } = await import('../server/settings.ts');
 await import(`./${script}.ts`).catch((error) => {
-  console.error(error instanceof StartProblem ? error.message : error);
+  console.error(error instanceof StartupError ? error.message : error);
   process.exit(1);
 });

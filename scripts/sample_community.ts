@@ -1,20 +1,20 @@
-import { indexPost, pairsOf } from '../server/content/search_index';
+import { bigramsOf, indexPost } from '../server/content/search_index';
 import type { Database } from '../server/database';
 import { LocalDateTime } from '../src/calendar_core/core/local_date_time';
-import { ChartRecord } from '../src/charts/records/chart_records';
+import { ChartRecord } from '../src/charts/records/chart_record';
 import { ShuShuType } from '../src/charts/records/shu_shu_type';
-import { ownCategories } from '../src/community/content/category';
+import { builtInCategories } from '../src/community/content/category';
 import type { PostBlock } from '../src/documents/blocks';
 import { PostDocument } from '../src/documents/post_document';
 
-export interface Size {
+export interface CommunitySize {
   people: number;
   posts: number;
   comments: number;
   likes: number;
 }
 
-const ROWS_AT_ONCE = 500;
+const BATCH_SIZE = 500;
 const HOUR = 3_600_000;
 const FIRST_PHONE = 13_000_000_000;
 
@@ -26,18 +26,18 @@ const ANSWERS = '同意，月令最要紧 学到了 请问时辰准吗 我断的
 /** Fills a community with people, posts, comments and likes that say themselves that they are samples. */
 export async function addSamples(
   database: Database,
-  size: Size,
-  pictureOf?: (index: number) => Promise<string | undefined>,
+  size: CommunitySize,
+  imageOf?: (index: number) => Promise<string | undefined>,
 ) {
-  const sampler: Sampler = { database, start: Date.now(), ...chance() };
+  const sampler: Sampler = { database, start: Date.now(), ...seededRandom() };
   const authors = await addPeople(sampler, size.people);
-  const posts = await addPosts(sampler, size.posts, authors, pictureOf);
+  const posts = await addPosts(sampler, size.posts, authors, imageOf);
   await addComments(sampler, size.comments, authors, posts);
   await addLikes(sampler, size.likes, authors, posts);
   return { phone: String(FIRST_PHONE), userId: authors[0] };
 }
 
-interface Sampler extends ReturnType<typeof chance> {
+interface Sampler extends ReturnType<typeof seededRandom> {
   database: Database;
   /** What is made seems to have been written in the time before. */
   start: number;
@@ -45,7 +45,7 @@ interface Sampler extends ReturnType<typeof chance> {
 
 async function addPeople({ database, start }: Sampler, count: number) {
   const timeText = new Date(start).toISOString();
-  const people = await added(
+  const people = await insertInBatches(
     count,
     async (index) => ({
       phone: String(FIRST_PHONE + index),
@@ -62,14 +62,14 @@ async function addPosts(
   sampler: Sampler,
   count: number,
   authors: readonly number[],
-  pictureOf?: (index: number) => Promise<string | undefined>,
+  imageOf?: (index: number) => Promise<string | undefined>,
 ) {
   const { database, start, numberBelow, pick } = sampler;
   const written: WrittenPost[] = [];
-  const posts = await added(
+  const posts = await insertInBatches(
     count,
     async (index) => {
-      const cover = (await pictureOf?.(index)) ?? '';
+      const cover = (await imageOf?.(index)) ?? '';
       const post = writePost(sampler, index, cover);
       written.push(post);
       const published_at = start - (count - index) * (HOUR / 10);
@@ -80,7 +80,7 @@ async function addPosts(
         summary: post.lines.join('\n'),
         cover,
         topics: JSON.stringify([post.topic]),
-        category_id: pick(ownCategories).id,
+        category_id: pick(builtInCategories).id,
         views: numberBelow(authors.length),
         version: 1,
         published_at,
@@ -89,14 +89,14 @@ async function addPosts(
     },
     (rows) => database.insertInto('posts').values(rows).returning(['id', 'number']).execute(),
   );
-  await added(
+  await insertInBatches(
     count,
     async (i) => ({ post_id: posts[i].id, content: JSON.stringify(written[i].document.toJson()) }),
     (rows) => database.insertInto('post_documents').values(rows).returning('post_id').execute(),
   );
-  await database.transaction().execute(async (step) => {
+  await database.transaction().execute(async (trx) => {
     for (const [i, { document, topic, lines }] of written.entries())
-      await indexPost(step, database.kind, posts[i].number, pairsOf([document.title, topic, ...lines].join('\n')));
+      await indexPost(trx, database.kind, posts[i].number, bigramsOf([document.title, topic, ...lines].join('\n')));
   });
   return posts.map(({ id }) => id);
 }
@@ -108,7 +108,7 @@ interface WrittenPost {
 }
 
 /** A post of two paragraphs; every fifth shows a chart. */
-function writePost({ pick }: Sampler, index: number, picture: string): WrittenPost {
+function writePost({ pick }: Sampler, index: number, image: string): WrittenPost {
   const [subject, topic] = [pick(SUBJECTS), pick(SUBJECTS)];
   const lines = [
     `这是一篇示例帖子，讲${subject}。${pick(VIEWS)}。`,
@@ -116,7 +116,7 @@ function writePost({ pick }: Sampler, index: number, picture: string): WrittenPo
   ];
   const blocks: PostBlock[] = lines.map((text, place) => ({ id: `${place}`, kind: 'paragraph', runs: [{ text }] }));
   if (index % 5 === 1) blocks.push(chartBlock(index));
-  if (picture) blocks.push({ id: 'picture', kind: 'image', url: picture });
+  if (image) blocks.push({ id: 'picture', kind: 'image', url: image });
   const title = `示例 ${index + 1}：${subject}，${pick(QUESTIONS)}`;
   return { document: new PostDocument(`sample-${index}`, title, blocks), topic, lines };
 }
@@ -125,7 +125,7 @@ function writePost({ pick }: Sampler, index: number, picture: string): WrittenPo
 async function addComments(sampler: Sampler, count: number, authors: readonly number[], posts: readonly string[]) {
   const { database, start, numberBelow, pick } = sampler;
   const roots: { id: number; post_id: string }[] = [];
-  await added(
+  await insertInBatches(
     count,
     async () => {
       const root = roots.length && pick([true, false, false]) ? pick(roots) : undefined;
@@ -147,7 +147,7 @@ async function addComments(sampler: Sampler, count: number, authors: readonly nu
 }
 
 const addLikes = (sampler: Sampler, count: number, authors: readonly number[], posts: readonly string[]) =>
-  added(
+  insertInBatches(
     count,
     async () => ({ post_id: sampler.pick(posts), user_id: sampler.pick(authors), created_at: sampler.start }),
     (rows) =>
@@ -180,22 +180,22 @@ function chartBlock(index: number): PostBlock {
 }
 
 /** Adds rows in lots, and gives what the database tells of them. */
-async function added<Row, Told>(
+async function insertInBatches<Row, Told>(
   count: number,
   rowOf: (index: number) => Promise<Row>,
   insert: (rows: Row[]) => Promise<Told[]>,
 ): Promise<Told[]> {
   const told: Told[] = [];
-  for (let first = 0; first < count; first += ROWS_AT_ONCE) {
+  for (let first = 0; first < count; first += BATCH_SIZE) {
     const rows: Row[] = [];
-    for (let i = first; i < Math.min(count, first + ROWS_AT_ONCE); i++) rows.push(await rowOf(i));
+    for (let i = first; i < Math.min(count, first + BATCH_SIZE); i++) rows.push(await rowOf(i));
     for (const answer of await insert(rows)) told.push(answer);
   }
   return told;
 }
 
 /** What it gives is the same each time. */
-function chance() {
+function seededRandom() {
   let state = 7;
   const numberBelow = (limit: number) => {
     state = (state * 1_103_515_245 + 12_345) % 2_147_483_648;

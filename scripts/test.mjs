@@ -1,16 +1,16 @@
 import { readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { provideBrowser } from './browsers.mjs';
+import { ensureBrowser } from './browsers.mjs';
 import { startPostgres } from './postgres.mjs';
 import { buildApplication, installPackages, root, run } from './setup.mjs';
 
 installPackages();
-const missing = provideBrowser('Chromium');
+const missing = ensureBrowser('Chromium');
 if (missing) {
   console.error(missing);
   process.exit(1);
 }
-const otherBrowsers = { firefox: provideBrowser('Firefox'), webkit: provideBrowser('WebKit') };
+const otherBrowsers = { firefox: ensureBrowser('Firefox'), webkit: ensureBrowser('WebKit') };
 run('biome', ['check', '.']);
 run('tsc', ['--noEmit']);
 buildApplication();
@@ -27,7 +27,7 @@ run('vitest', [
   'run',
   ...projects.flatMap((name) => ['--project', name]),
   '--reporter=default',
-  '--reporter=./scripts/name_hanging.ts',
+  '--reporter=./scripts/hanging_test_reporter.ts',
   '--reporter=json',
   `--outputFile=${report}`,
 ]);

@@ -69,12 +69,12 @@ interface Box {
   round: number;
 }
 
-function touching(pen: Pen, side: number): string[] {
+function findOverlaps(pen: Pen, side: number): string[] {
   const view = { side, zoom: 1 };
   const boxes = pen.layers.flatMap((layer) => fitLayer(layer, view).labels.map(boxOf));
   const pairs: string[] = [];
   for (const [i, one] of boxes.entries()) {
-    for (const other of boxes.slice(i + 1)) if (touch(one, other)) pairs.push(nameOf(one, other));
+    for (const other of boxes.slice(i + 1)) if (overlap(one, other)) pairs.push(nameOf(one, other));
   }
   return pairs;
 }
@@ -114,7 +114,7 @@ const isCharacter = ({ label }: Box) => label.text.length <= 2 && label.turn ===
 const roundness = 0.89;
 
 /** Two boxes are apart if a side of one of them parts them. Upright characters leave the corners of their boxes free. */
-function touch(one: Box, other: Box) {
+function overlap(one: Box, other: Box) {
   const [x, y] = [Math.abs(one.label.x - other.label.x), Math.abs(one.label.y - other.label.y)];
   if (Math.hypot(x, y) > one.reach + other.reach) return false;
   if (isCharacter(one) && isCharacter(other) && x + y > roundness * (one.round + other.round)) return false;
@@ -129,12 +129,12 @@ function touch(one: Box, other: Box) {
 }
 
 /** The touching pairs of random charts of a theme, with how often each was found. */
-export function touchingLabels(theme: Theme, charts: number) {
+export function overlappingLabels(theme: Theme, charts: number) {
   const found = new Map<string, number>();
   for (let chart = 0; chart < charts; chart++) {
     const pen = drawRandom(theme, chart % 2 === 1);
     for (const side of SIDES) {
-      for (const pair of touching(pen, side)) found.set(`${side} ${pair}`, (found.get(`${side} ${pair}`) ?? 0) + 1);
+      for (const pair of findOverlaps(pen, side)) found.set(`${side} ${pair}`, (found.get(`${side} ${pair}`) ?? 0) + 1);
     }
   }
   return found;
@@ -143,7 +143,7 @@ export function touchingLabels(theme: Theme, charts: number) {
 if (process.argv[1] === fileURLToPath(import.meta.url)) {
   const [charts = '200', only] = process.argv.slice(2);
   for (const theme of only ? [only as Theme] : THEMES) {
-    const found = [...touchingLabels(theme, Number(charts))].sort((a, b) => b[1] - a[1]);
+    const found = [...overlappingLabels(theme, Number(charts))].sort((a, b) => b[1] - a[1]);
     const total = found.reduce((sum, [, times]) => sum + times, 0);
     console.log(`${theme}: ${total} touching pairs in ${charts} charts`);
     for (const [pair, times] of found.slice(0, 25)) console.log(`  ${times} × ${pair}`);

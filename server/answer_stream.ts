@@ -1,74 +1,74 @@
-import { AnswerReader, FAULT, faultIn } from '../src/ai/answer_reader';
+import { CompletionStreamDecoder, classifyServiceError, SERVICE_ERROR } from '../src/ai/completion_stream';
 import { isObject } from '../src/app/json';
-import { reasonOf } from './log';
-import { readJson } from './read_json';
+import { describeError } from './log';
+import { safeParseJson } from './safe_json';
 
-// The streams of events in which the consultant answers (`consultant.ts`).
+// The streams of events in which the consultant answers (`chat_proxy.ts`).
 
 /** A whole answer as the stream that it would have been: some services send one, whatever they are asked for. */
-export function eventsOf(text: string): string {
-  const answer = readJson(text);
+export function toEventStream(text: string): string {
+  const answer = safeParseJson(text);
   const choices = isObject(answer) && Array.isArray(answer.choices) ? answer.choices : [];
   const event = { choices: choices.map(({ message, ...choice }) => ({ ...choice, delta: message })) };
   return `data: ${JSON.stringify(event)}\n\ndata: [DONE]\n\n`;
 }
 
 /** Far longer than a whole answer in one line. */
-const LONGEST_LINE = 10_000_000;
+const MAX_LINE_LENGTH = 10_000_000;
 
 /**
- * Passes an answer on as it comes. When nobody reads on, it ends at the service, too, even while that is silent. `hear`
- * is called for each sign of the service, and `breakOff` once if the answer ends without words or in the middle.
+ * Passes an answer on as it comes. When nobody reads on, it ends at the service, too, even while that is silent. `onActivity`
+ * is called for each sign of the service, and `onIncomplete` once if the answer ends without words or in the middle.
  */
 export function relayAnswer(
   bytes: ReadableStream<Uint8Array>,
-  hear: () => void,
-  breakOff: (reason: string, isLeft?: boolean) => Promise<unknown>,
+  onActivity: () => void,
+  onIncomplete: (reason: string, isAborted?: boolean) => Promise<unknown>,
 ) {
   const reader = bytes.getReader();
-  const lines = new WholeLines();
-  const answer = new AnswerReader();
+  const lines = new LineBuffer();
+  const answer = new CompletionStreamDecoder();
   let [hasWords, isOver] = [false, false];
   const read = async (): Promise<{ done: boolean; value?: Uint8Array; failure?: string }> =>
-    reader.read().catch((error) => ({ done: true, failure: reasonOf(error) }));
+    reader.read().catch((error) => ({ done: true, failure: describeError(error) }));
   /** What came next, as soon as a line of it is whole. */
   const next = async (): Promise<{ done: boolean; piece: Buffer; failure?: string }> => {
     const { done, value, failure } = await read();
-    if (value) hear();
-    const piece = Buffer.from(inOurWords(lines.read(value)));
+    if (value) onActivity();
+    const piece = Buffer.from(replaceServiceErrors(lines.read(value)));
     if (done || piece.length) return { done, piece, failure };
-    if (lines.rest.length < LONGEST_LINE) return next();
+    if (lines.rest.length < MAX_LINE_LENGTH) return next();
     await reader.cancel();
     return { done: true, piece, failure: 'a line has no end' };
   };
   return new ReadableStream<Uint8Array>({
     async pull(control) {
       const { done, piece, failure } = await next();
-      hasWords = !!(answer.read(piece) + (done ? answer.read() : '')).trim() || hasWords;
+      hasWords = !!(answer.decode(piece) + (done ? answer.decode() : '')).trim() || hasWords;
       // What follows the end or a fault is still passed on, but no longer judged.
-      if (!isOver && (done || answer.hasEnded || answer.fault)) {
+      if (!isOver && (done || answer.isDone || answer.error)) {
         isOver = true;
-        if (!answer.hasEnded || !hasWords)
-          await breakOff(failure ?? answer.fault ?? (hasWords ? 'no end' : 'no words'));
+        if (!answer.isDone || !hasWords)
+          await onIncomplete(failure ?? answer.error ?? (hasWords ? 'no end' : 'no words'));
       }
       if (piece.length) control.enqueue(piece);
-      if (failure) control.enqueue(BROKEN);
+      if (failure) control.enqueue(CONNECTION_LOST_EVENT);
       if (done) control.close();
     },
     async cancel(reason) {
       const wasOver = isOver;
       isOver = true;
       await reader.cancel(reason).catch(() => {});
-      if (!wasOver) await breakOff('nobody waits any longer', true);
+      if (!wasOver) await onIncomplete('nobody waits any longer', true);
     },
   });
 }
 
-const eventOfFault = (message: string) => `data: ${JSON.stringify({ error: { message } })}\n\n`;
-const BROKEN = Buffer.from(`\n\n${eventOfFault(FAULT)}`);
+const errorEvent = (message: string) => `data: ${JSON.stringify({ error: { message } })}\n\n`;
+const CONNECTION_LOST_EVENT = Buffer.from(`\n\n${errorEvent(SERVICE_ERROR)}`);
 
 /** Cuts a stream behind the ends of its lines. */
-class WholeLines {
+class LineBuffer {
   private readonly decoder = new TextDecoder();
   /** The line that isn't whole yet. */
   rest = '';
@@ -88,8 +88,8 @@ class WholeLines {
 }
 
 /** What the service says of a fault is about our account there, and in its own language. */
-const inOurWords = (lines: string) =>
+const replaceServiceErrors = (lines: string) =>
   lines.replace(/^(?:data: ?)?(\{[^\r\n]*"error"[^\r\n]*)/gm, (line, json) => {
-    const event = readJson(json);
-    return isObject(event) && event.error ? eventOfFault(faultIn(JSON.stringify(event.error))) : line;
+    const event = safeParseJson(json);
+    return isObject(event) && event.error ? errorEvent(classifyServiceError(JSON.stringify(event.error))) : line;
   });

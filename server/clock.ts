@@ -6,10 +6,10 @@ let origin: number | undefined;
  * that one on a machine whose clock is wrong, or is put right, neither ends sessions nor opens limits. What only lasts a
  * while is measured by `performance.now`, which nobody sets.
  */
-export const present = () => (origin === undefined ? Date.now() : Math.floor(origin + performance.now()));
+export const now = () => (origin === undefined ? Date.now() : Math.floor(origin + performance.now()));
 
-export const presentText = () => new Date(present()).toISOString();
+export const nowIso = () => new Date(now()).toISOString();
 
-export function setPresent(time: number) {
+export function setClock(time: number) {
   origin = time - performance.now();
 }

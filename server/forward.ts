@@ -1,12 +1,12 @@
 import type { HttpBindings } from '@hono/node-server';
 import type { Context } from 'hono';
 import { proxy } from 'hono/proxy';
-import { addressOf } from './backend/visitors';
-import { log, reasonOf } from './log';
-import { streamOf } from './stream_of';
+import { remoteAddressOf } from './backend/authentication';
+import { describeError, log } from './log';
+import { toReadableStream } from './readable_stream';
 
 /** Ways to pass requests on to other hosts, which learn whom each comes from: their limits count by it. */
-export function forwarding(behindProxy?: boolean) {
+export function createForwarder(behindProxy?: boolean) {
   async function forward(c: Context, host: string, path: string) {
     try {
       const reply = await proxy(host + path + new URL(c.req.url).search, {
@@ -16,15 +16,15 @@ export function forwarding(behindProxy?: boolean) {
           ...c.req.header(),
           host: undefined,
           cookie: undefined,
-          'x-forwarded-for': addressOf(c, behindProxy),
+          'x-forwarded-for': remoteAddressOf(c, behindProxy),
         },
       });
       reply.headers.delete('set-cookie');
       // A page or picture that a user uploaded there must not run as if it were part of the application.
       reply.headers.set('content-security-policy', 'sandbox');
-      return new Response(reply.body && streamOf(passedOn(c, host, reply.body)), reply);
+      return new Response(reply.body && toReadableStream(relayBody(c, host, reply.body)), reply);
     } catch (error) {
-      if (!c.req.raw.signal.aborted) log(`${host} does not answer: ${reasonOf(error)}`);
+      if (!c.req.raw.signal.aborted) log(`${host} does not answer: ${describeError(error)}`);
       return c.json({ code: 502, msg: '网络异常，请稍后重试' }, 502);
     }
   }
@@ -53,11 +53,11 @@ export function forwarding(behindProxy?: boolean) {
 }
 
 /** A reply as it comes. Where it breaks off, so does ours, and the log has a line of it. */
-async function* passedOn(c: Context<{ Bindings: HttpBindings }>, host: string, body: ReadableStream<Uint8Array>) {
+async function* relayBody(c: Context<{ Bindings: HttpBindings }>, host: string, body: ReadableStream<Uint8Array>) {
   try {
     for await (const piece of body) yield piece as Uint8Array<ArrayBuffer>;
   } catch (error) {
-    if (!c.req.raw.signal.aborted) log(`${host} breaks its reply off: ${reasonOf(error)}`);
+    if (!c.req.raw.signal.aborted) log(`${host} breaks its reply off: ${describeError(error)}`);
     c.env.outgoing.destroy();
   }
 }

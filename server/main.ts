@@ -1,6 +1,6 @@
 import { log } from './log';
-import { startServer } from './serving';
-import { readSettings, StartProblem } from './settings';
+import { startServer } from './server';
+import { readSettings, StartupError } from './settings';
 
 try {
   const settings = readSettings(process.env);
@@ -14,6 +14,6 @@ try {
     process.on(signal, () => (stopping ??= server.stop().finally(() => process.exit(0))));
   }
 } catch (error) {
-  console.error(error instanceof StartProblem ? error.message : error);
+  console.error(error instanceof StartupError ? error.message : error);
   process.exit(1);
 }

@@ -258,7 +258,7 @@ const migrations: Migration[] = [
 ];
 
 /** Tables that older servers don't mind, so that the way back to those needs no back-up. */
-const ADDITIONS = `CREATE TABLE IF NOT EXISTS devices (
+const OPTIONAL_TABLES = `CREATE TABLE IF NOT EXISTS devices (
     key TEXT PRIMARY KEY,
     user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
     until INTEGER NOT NULL
@@ -266,36 +266,37 @@ const ADDITIONS = `CREATE TABLE IF NOT EXISTS devices (
   CREATE INDEX IF NOT EXISTS devices_of_user ON devices (user_id, until);
   CREATE INDEX IF NOT EXISTS devices_by_end ON devices (until);`;
 
-const NEWER = 'it was written by a newer version of this server, which you can start, or put a back-up in its place';
+const NEWER_VERSION =
+  'it was written by a newer version of this server, which you can start, or put a back-up in its place';
 
 export function migrateSqlite(file: Sqlite) {
-  const step = file.transaction(() => {
+  const migrate = file.transaction(() => {
     const done = file.pragma('user_version', { simple: true }) as number;
-    if (done > migrations.length) throw new Error(NEWER);
+    if (done > migrations.length) throw new Error(NEWER_VERSION);
     for (const migration of migrations.slice(done)) {
       file.exec(typeof migration === 'string' ? migration : migration.sqlite);
     }
-    file.exec(ADDITIONS);
+    file.exec(OPTIONAL_TABLES);
     file.pragma(`user_version = ${migrations.length}`);
   });
-  step.immediate(); // another server may be starting on the same folder
+  migrate.immediate(); // another server may be starting on the same folder
 }
 
-const ANY_NUMBER = 5_868_482; // of the lock that lets one server migrate at a time
+const MIGRATION_LOCK_ID = 5_868_482; // of the lock that lets one server migrate at a time
 
 export async function migratePostgres(url: string) {
   const client = new Client(url);
   try {
     await client.connect();
-    await client.query(`BEGIN; SELECT pg_advisory_xact_lock(${ANY_NUMBER})`);
+    await client.query(`BEGIN; SELECT pg_advisory_xact_lock(${MIGRATION_LOCK_ID})`);
     await client.query('CREATE TABLE IF NOT EXISTS migrations (done INTEGER NOT NULL)');
     const { rows } = await client.query<{ done: number }>('SELECT done FROM migrations');
     const done = rows[0]?.done ?? 0;
-    if (done > migrations.length) throw new Error(NEWER);
+    if (done > migrations.length) throw new Error(NEWER_VERSION);
     for (const migration of migrations.slice(done)) {
-      await client.query(typeof migration === 'string' ? inPostgresWords(migration) : migration.postgres);
+      await client.query(typeof migration === 'string' ? toPostgres(migration) : migration.postgres);
     }
-    await client.query(inPostgresWords(ADDITIONS));
+    await client.query(toPostgres(OPTIONAL_TABLES));
     await client.query(`DELETE FROM migrations; INSERT INTO migrations VALUES (${migrations.length}); COMMIT`);
   } catch (error) {
     await client.query('ROLLBACK').catch(() => {}); // the first error tells more
@@ -305,7 +306,7 @@ export async function migratePostgres(url: string) {
   }
 }
 
-const inPostgresWords = (sql: string) =>
+const toPostgres = (sql: string) =>
   sql
     .replace(
       /INTEGER PRIMARY KEY( AUTOINCREMENT)?(?! REFERENCES)/g,

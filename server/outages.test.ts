@@ -8,15 +8,15 @@ import sharp from 'sharp';
 import { expect, test, vi } from 'vitest';
 import { copyToPostgres } from '../scripts/copy_to_postgres';
 import { startPostgres } from '../scripts/postgres.mjs';
-import { present } from './clock';
+import { now } from './clock';
 import { openDatabase } from './database';
-import { freshDatabase, startBackend } from './test_server';
+import { createTestDatabase, startTestBackend } from './test_server';
 
 const usesPostgres = Boolean(process.env.TEST_POSTGRES);
 
 test.runIf(usesPostgres)('the server outlives a restart of PostgreSQL and keeps what it said was stored', async () => {
   const postgres = (await startPostgres())!;
-  const backend = await startBackend({ databaseUrl: postgres.url });
+  const backend = await startTestBackend({ databaseUrl: postgres.url });
   const { access_token } = await backend.signIn('13800000001');
   const save = (draft: object) => backend.ask('POST', '/content/post/draft', draft, access_token);
 
@@ -48,12 +48,15 @@ test.runIf(usesPostgres)('the server outlives a restart of PostgreSQL and keeps 
 });
 
 test.runIf(usesPostgres)('whoever saves much at once leaves connections to others', async () => {
-  const database = await openDatabase({ dataFolder: '', databaseUrl: await freshDatabase(process.env.TEST_POSTGRES) });
+  const database = await openDatabase({
+    dataFolder: '',
+    databaseUrl: await createTestDatabase(process.env.TEST_POSTGRES),
+  });
   let end = () => {};
   const isOver = new Promise<void>((resolve) => {
     end = resolve;
   });
-  const steps = Array.from({ length: 30 }, () => database.inTurnOf(1, () => isOver));
+  const steps = Array.from({ length: 30 }, () => database.userTransaction(1, () => isOver));
   expect(await database.selectFrom('users').select('id').execute()).toEqual([]);
   end();
   await Promise.all(steps);
@@ -63,10 +66,13 @@ test.runIf(usesPostgres)('whoever saves much at once leaves connections to other
 test.runIf(usesPostgres)('a copy of the server whose clock is wrong goes by that of the database', async () => {
   const right = Date.now;
   const wrong = vi.spyOn(Date, 'now').mockImplementation(() => right() + 5 * 3_600_000);
-  const database = await openDatabase({ dataFolder: '', databaseUrl: await freshDatabase(process.env.TEST_POSTGRES) });
-  expect(Math.abs(present() - right())).toBeLessThan(60_000);
+  const database = await openDatabase({
+    dataFolder: '',
+    databaseUrl: await createTestDatabase(process.env.TEST_POSTGRES),
+  });
+  expect(Math.abs(now() - right())).toBeLessThan(60_000);
   wrong.mockRestore(); // somebody puts it right
-  expect(Math.abs(present() - right())).toBeLessThan(60_000);
+  expect(Math.abs(now() - right())).toBeLessThan(60_000);
   await database.destroy();
 });
 
@@ -81,7 +87,7 @@ test.skipIf(usesPostgres)(
       rmSync(folder, { recursive: true });
       skip('only who may mount a small disk can fill one');
     }
-    const backend = await startBackend({ dataFolder: folder });
+    const backend = await startTestBackend({ dataFolder: folder });
     let session = await backend.signIn('13800000001');
     const ask = (method: string, path: string, body?: object) => backend.ask(method, path, body, session.access_token);
     const save = () => ask('POST', '/content/post/draft', { title: '草稿', text: '字'.repeat(100_000) });
@@ -111,10 +117,10 @@ test.skipIf(usesPostgres)(
 );
 
 test.skipIf(usesPostgres)('a back-up starts, a damaged copy is refused', async () => {
-  const backend = await startBackend();
+  const backend = await startTestBackend();
   const folder = mkdtempSync(join(tmpdir(), 'lumivar-'));
   const [original, copy] = [backend.dataFolder, folder].map((place) => join(place, 'lumivar.db'));
-  const start = async () => (await startBackend({ dataFolder: folder })).stop();
+  const start = async () => (await startTestBackend({ dataFolder: folder })).stop();
 
   copyFileSync(original, copy); // without what still stands in its log
   await expect(start()).rejects.toThrow('damaged: it was copied without');
@@ -134,7 +140,7 @@ test.skipIf(usesPostgres)('a back-up starts, a damaged copy is refused', async (
 });
 
 test.runIf(usesPostgres)('a server moves to PostgreSQL with its people, posts and pictures', async () => {
-  const before = await startBackend({ databaseUrl: undefined });
+  const before = await startTestBackend({ databaseUrl: undefined });
   const { access_token, user_profile } = await before.signIn('13800000001');
   const ask = (method: string, path: string, body?: unknown) => before.ask(method, path, body, access_token);
   const { id } = await ask('POST', '/content/post/draft', { title: '搬家', blocks: [] });
@@ -145,9 +151,9 @@ test.runIf(usesPostgres)('a server moves to PostgreSQL with its people, posts an
   const blocks = [{ id: '1', type: 'image', position: 0, content: { url } }];
   expect(await ask('POST', `/content/post/${id}/publish`, { title: '搬家', blocks })).toHaveProperty('version');
 
-  const databaseUrl = await freshDatabase(process.env.TEST_POSTGRES);
+  const databaseUrl = await createTestDatabase(process.env.TEST_POSTGRES);
   await copyToPostgres(before.dataFolder, databaseUrl!);
-  const after = await startBackend({ databaseUrl });
+  const after = await startTestBackend({ databaseUrl });
   const { posts } = (await after.ask('GET', '/posts/search?keyword=搬家', undefined, access_token)).data;
   expect(posts).toMatchObject([{ id, author: { id: user_profile.user_id } }]);
   const [old, copy] = await Promise.all([before, after].map((server) => fetch(server.url + url)));

@@ -1,16 +1,16 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { type RawBuilder, sql } from 'kysely';
-import { coolComments } from './content/comment_heat';
-import { removeFiles } from './content/stored_files';
+import { BATCH_SIZE, deleteInBatches } from './batched_writes';
+import { withdrawLikesAndReplies } from './content/comment_score';
+import { removeFiles } from './content/file_storage';
 import type { Database } from './database';
-import { log, reasonOf } from './log';
-import { AT_ONCE, removeRows } from './remove_rows';
+import { describeError, log } from './log';
 
-const LONGEST_WAIT = 10_000;
-const PAGES_AT_ONCE = 20;
+const MAX_WAIT_MS = 10_000;
+const PAGES_PER_MERGE = 20;
 
 /** What refers to a user, and to a post: tables, their column that names it, and one that tells the rows apart. */
-const OF_USER = [
+const USER_REFERENCES = [
   ['notifications', 'sender_id', 'id'],
   ['notifications', 'user_id', 'id'],
   ['follows', 'follower_id', 'followed_id'],
@@ -18,27 +18,30 @@ const OF_USER = [
   ['favorites', 'user_id', 'post_id'],
   ['post_likes', 'user_id', 'post_id'],
 ] as const;
-const OF_POST = [
+const POST_REFERENCES = [
   ['notifications', 'post_id', 'id'],
   ['favorites', 'post_id', 'user_id'],
   ['post_likes', 'post_id', 'user_id'],
 ] as const;
 
 /** Removes what others did with a post: of a famous one that is much, and in one step everybody would wait. */
-export async function emptyPost(database: Database, id: string) {
-  for (const [table, column, key] of OF_POST) await removeRows(database, table, key, sql`${sql.ref(column)} = ${id}`);
-  await removeComments(database, sql`post_id = ${id}`);
+export async function removePostInteractions(database: Database, id: string) {
+  for (const [table, column, key] of POST_REFERENCES)
+    await deleteInBatches(database, table, key, sql`${sql.ref(column)} = ${id}`);
+  await purgeComments(database, sql`post_id = ${id}`);
 }
 
 /** Removes comments after their answers and likes, which would else go with them in one step. */
-export async function removeComments(database: Database, which: RawBuilder<boolean>, signal?: AbortSignal) {
+export async function purgeComments(database: Database, condition: RawBuilder<boolean>, signal?: AbortSignal) {
   while (!signal?.aborted) {
-    const some = await sql<{ id: number }>`SELECT id FROM comments WHERE ${which} LIMIT ${AT_ONCE}`.execute(database);
+    const some = await sql<{ id: number }>`SELECT id FROM comments WHERE ${condition} LIMIT ${BATCH_SIZE}`.execute(
+      database,
+    );
     if (!some.rows.length) return;
     const ids = sql.join(some.rows.map(({ id }) => id));
-    await removeComments(database, sql`parent_id IN (${ids})`, signal);
-    await removeRows(database, 'comment_likes', 'user_id', sql`comment_id IN (${ids})`, signal);
-    await removeRows(database, 'comments', 'id', sql`id IN (${ids})`, signal);
+    await purgeComments(database, sql`parent_id IN (${ids})`, signal);
+    await deleteInBatches(database, 'comment_likes', 'user_id', sql`comment_id IN (${ids})`, signal);
+    await deleteInBatches(database, 'comments', 'id', sql`id IN (${ids})`, signal);
   }
 }
 
@@ -47,49 +50,50 @@ export async function removeComments(database: Database, which: RawBuilder<boole
  * this ends unless it is very much.
  */
 export async function removeUser(database: Database, id: number) {
-  await database.transaction().execute(async (step) => {
-    const rows = step.insertInto('leaving_users').values({ user_id: id });
+  await database.transaction().execute(async (trx) => {
+    const rows = trx.insertInto('leaving_users').values({ user_id: id });
     await rows.onConflict((known) => known.doNothing()).execute();
-    await step.updateTable('users').set({ phone: null, wechat: null, password: null }).where('id', '=', id).execute();
+    await trx.updateTable('users').set({ phone: null, wechat: null, password: null }).where('id', '=', id).execute();
   });
-  await removeRows(database, 'sessions', 'id', sql`user_id = ${id}`);
-  await Promise.race([removeTraces(database, id), pause(LONGEST_WAIT, undefined, { ref: false })]);
+  await deleteInBatches(database, 'sessions', 'id', sql`user_id = ${id}`);
+  await Promise.race([removeUserData(database, id), pause(MAX_WAIT_MS, undefined, { ref: false })]);
 }
 
 /** Whether nobody has this id any more, though something of theirs may still be there. */
-export async function isRemoved(database: Database, id: number): Promise<boolean> {
+export async function isUserRemoved(database: Database, id: number): Promise<boolean> {
   const users = database.selectFrom('users').where('id', '=', id).select('id');
   const leaving = database.selectFrom('leaving_users').select('user_id');
   return !(await users.where('id', 'not in', leaving).executeTakeFirst());
 }
 
 /** Goes on with users whose removal broke off. */
-export async function removeLeaving(database: Database) {
+export async function resumeUserRemovals(database: Database) {
   const leaving = await database.selectFrom('leaving_users').select('user_id').execute();
-  for (const { user_id } of leaving) await removeTraces(database, user_id);
+  for (const { user_id } of leaving) await removeUserData(database, user_id);
 }
 
-async function removeTraces(database: Database, id: number) {
+async function removeUserData(database: Database, id: number) {
   try {
     const posts = database.selectFrom('posts').where('author_id', '=', id).select('id').limit(1);
     for (let post = await posts.executeTakeFirst(); post; post = await posts.executeTakeFirst()) {
-      await emptyPost(database, post.id);
+      await removePostInteractions(database, post.id);
       await database.deleteFrom('posts').where('id', '=', post.id).execute();
     }
-    for (const [table, column, key] of OF_USER) await removeRows(database, table, key, sql`${sql.ref(column)} = ${id}`);
-    await coolComments(database, id);
-    await removeComments(database, sql`user_id = ${id}`);
+    for (const [table, column, key] of USER_REFERENCES)
+      await deleteInBatches(database, table, key, sql`${sql.ref(column)} = ${id}`);
+    await withdrawLikesAndReplies(database, id);
+    await purgeComments(database, sql`user_id = ${id}`);
     const drafts = await database.selectFrom('drafts').where('user_id', '=', id).select('id').execute();
-    for (const draft of drafts) await removeRows(database, 'drafts', 'id', sql`id = ${draft.id}`); // each can be large
+    for (const draft of drafts) await deleteInBatches(database, 'drafts', 'id', sql`id = ${draft.id}`); // each can be large
     const files = database.selectFrom('files').where('user_id', '=', id).select('path').limit(1);
     for (let file = await files.executeTakeFirst(); file; file = await files.executeTakeFirst()) {
       await removeFiles(database, [file.path]);
     }
-    if (database.kind === 'sqlite') await forgetWords(database);
+    if (database.kind === 'sqlite') await purgeSearchIndex(database);
     await database.deleteFrom('users').where('id', '=', id).execute();
-    await database.forget();
+    await database.purgeDeleted();
   } catch (error) {
-    log(`A deleted account has left something, which goes later: ${reasonOf(error)}`);
+    log(`A deleted account has left something, which goes later: ${describeError(error)}`);
   }
 }
 
@@ -97,12 +101,12 @@ async function removeTraces(database: Database, id: number) {
  * The index of words only marks what is deleted, until it is written anew: here a few pages at a time. A negative number
  * of pages begins that, a positive one goes on, and less than two changes mean that nothing is left.
  */
-async function forgetWords(database: Database) {
+async function purgeSearchIndex(database: Database) {
   const countChanges = async () => {
     const { rows } = await sql<{ count: number }>`SELECT total_changes() AS count`.execute(database);
     return rows[0].count;
   };
-  for (let pages = -PAGES_AT_ONCE; ; pages = PAGES_AT_ONCE) {
+  for (let pages = -PAGES_PER_MERGE; ; pages = PAGES_PER_MERGE) {
     const before = await countChanges();
     await sql`INSERT INTO post_words (post_words, rank) VALUES ('merge', ${pages})`.execute(database);
     if ((await countChanges()) - before < 2) return;

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type RunningServer, startServer } from './serving';
+import { type RunningServer, startServer } from './server';
 import { readSettings } from './settings';
 
 const folder = mkdtempSync(join(tmpdir(), 'lumivar-'));

@@ -34,7 +34,7 @@ export interface ChatService {
 }
 
 /** What stops the start and the person who starts the server can mend. Shown without a stack. */
-export class StartProblem extends Error {}
+export class StartupError extends Error {}
 
 export function readSettings(environment: NodeJS.ProcessEnv): Settings {
   return {
@@ -59,7 +59,7 @@ function chatOf(environment: NodeJS.ProcessEnv): ChatService | undefined {
   const host = hostOf(environment, 'CHAT_HOST');
   if (!host) return undefined;
   const questionsPerHour = Number(environment.CHAT_QUESTIONS || 60);
-  if (!(questionsPerHour > 0)) throw new StartProblem('CHAT_QUESTIONS must be a number above 0.');
+  if (!(questionsPerHour > 0)) throw new StartupError('CHAT_QUESTIONS must be a number above 0.');
   return { host, key: environment.CHAT_KEY, model: environment.CHAT_MODEL || 'deepseek-chat', questionsPerHour };
 }
 
@@ -67,13 +67,13 @@ function portOf(text = ''): number {
   if (!text) return 8080;
   const port = Number(text);
   if (Number.isInteger(port) && port >= 0 && port <= 65535) return port;
-  throw new StartProblem(`PORT must be a number from 0 to 65535, not "${text}".`);
+  throw new StartupError(`PORT must be a number from 0 to 65535, not "${text}".`);
 }
 
 function isOn(environment: NodeJS.ProcessEnv, name: string): boolean {
   const text = environment[name] || '0';
   if (text === '0' || text === '1') return text === '1';
-  throw new StartProblem(`${name} must be 1 or 0, not "${text}".`);
+  throw new StartupError(`${name} must be 1 or 0, not "${text}".`);
 }
 
 /** The address of a host, without a slash at its end. A name without a scheme means https. */
@@ -85,6 +85,6 @@ function hostOf(environment: NodeJS.ProcessEnv, name: string): string | undefine
     if (!/^https?:$/.test(address.protocol)) throw new Error('another protocol');
     return address.origin + address.pathname.replace(/\/+$/, '');
   } catch {
-    throw new StartProblem(`${name} must be an address like https://api.example.com, not "${text}".`);
+    throw new StartupError(`${name} must be an address like https://api.example.com, not "${text}".`);
   }
 }

@@ -5,11 +5,11 @@ import { join } from 'node:path';
 import { crc32 } from 'node:zlib';
 import pg from 'pg';
 import sharp from 'sharp';
-import { startServer } from './serving';
+import { startServer } from './server';
 import type { Settings } from './settings';
 
 /** A new database beside the one that an address of PostgreSQL names. */
-export async function freshDatabase(url?: string): Promise<string | undefined> {
+export async function createTestDatabase(url?: string): Promise<string | undefined> {
   if (!url) return undefined;
   const name = `test_${randomUUID().replaceAll('-', '')}`;
   const client = new pg.Client({ connectionString: url });
@@ -20,10 +20,10 @@ export async function freshDatabase(url?: string): Promise<string | undefined> {
 }
 
 /** A server of its own with an empty data folder, and what a client of its back end does. */
-export async function startBackend(settings: Partial<Settings> = {}) {
+export async function startTestBackend(settings: Partial<Settings> = {}) {
   const dataFolder = mkdtempSync(join(tmpdir(), 'lumivar-'));
   const printed: string[] = [];
-  const databaseUrl = await freshDatabase(process.env.TEST_POSTGRES);
+  const databaseUrl = await createTestDatabase(process.env.TEST_POSTGRES);
   const server = await startServer(
     { port: 0, dataFolder, databaseUrl, webFolder: 'none', hosts: {}, ...settings },
     (line) => printed.push(line),
@@ -66,7 +66,7 @@ export async function startBackend(settings: Partial<Settings> = {}) {
 }
 
 /** A small picture whose head tells another size: to draw a large one takes seconds. */
-export async function headOfPng(width: number, height: number): Promise<Buffer> {
+export async function pngClaimingSize(width: number, height: number): Promise<Buffer> {
   const png = await sharp({ create: { width: 1, height: 1, channels: 3, background: 'red' } })
     .png()
     .toBuffer();

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { application, button, DESKTOP, openSignedIn, openWindow, PHONE, testInBothForms } from './harness';
+import { application, button, DESKTOP, openSignedIn, openWindow, PHONE, testOnPhoneAndDesktop } from './harness';
 
 const row = (page: Page, label: string) => page.getByRole('button', { name: new RegExp(`^${label}`) });
 
@@ -17,7 +17,7 @@ async function openSettings(size: typeof PHONE, phone?: string) {
   return page;
 }
 
-testInBothForms('a user changes the profile and its picture', async (size) => {
+testOnPhoneAndDesktop('a user changes the profile and its picture', async (size) => {
   const page = await openSettings(size);
   await row(page, '昵称').click();
   await page.getByRole('textbox', { name: '昵称' }).fill('潇湘妃子');
@@ -44,51 +44,54 @@ testInBothForms('a user changes the profile and its picture', async (size) => {
   );
 });
 
-testInBothForms('a user moves to another number, sets a password, and deletes the account', async (size, form) => {
-  const [phone, next] = form === 'phone' ? ['13700000001', '13700000002'] : ['13700000003', '13700000004'];
-  const page = await openSettings(size, phone);
-  await row(page, '手机号').click();
-  await button(page, '发送验证码').click();
-  await page.getByText('验证码已发送到原手机号').waitFor();
-  await page.getByLabel('原机验证码').fill(application.smsCode(phone));
-  await page.getByLabel('新手机号').fill(next);
-  await button(page, '发送新机验证码').click();
-  await page.getByText('验证码已发送到新手机号').waitFor();
-  await page.getByLabel('新机验证码').fill('000000');
-  await button(page, '确认换绑').click();
-  await page.getByText('验证码错误，请检查后重试').waitFor();
-  await page.getByLabel('新机验证码').fill(application.smsCode(next));
-  await button(page, '确认换绑').click();
-  await page.getByText('手机号换绑成功').waitFor();
+testOnPhoneAndDesktop(
+  'a user moves to another number, sets a password, and deletes the account',
+  async (size, form) => {
+    const [phone, next] = form === 'phone' ? ['13700000001', '13700000002'] : ['13700000003', '13700000004'];
+    const page = await openSettings(size, phone);
+    await row(page, '手机号').click();
+    await button(page, '发送验证码').click();
+    await page.getByText('验证码已发送到原手机号').waitFor();
+    await page.getByLabel('原机验证码').fill(application.smsCode(phone));
+    await page.getByLabel('新手机号').fill(next);
+    await button(page, '发送新机验证码').click();
+    await page.getByText('验证码已发送到新手机号').waitFor();
+    await page.getByLabel('新机验证码').fill('000000');
+    await button(page, '确认换绑').click();
+    await page.getByText('验证码错误，请检查后重试').waitFor();
+    await page.getByLabel('新机验证码').fill(application.smsCode(next));
+    await button(page, '确认换绑').click();
+    await page.getByText('手机号换绑成功').waitFor();
 
-  await row(page, '密码').click();
-  await button(page, '更改密码').click();
-  await page.getByText('您还没有密码，请用验证码设置').waitFor();
-  await setPassword(page, next, '重置密码');
-  await page.getByText('密码重置成功').waitFor();
-  await expect.poll(() => page.getByLabel('确认新密码').count()).toBe(0);
-  await row(page, '密码').click();
-  await button(page, '更改密码').first().click();
-  await page.getByLabel('旧密码').fill('abcdeg');
-  await page.getByLabel('新密码', { exact: true }).fill('12345678');
-  await page.getByLabel('确认新密码').fill('12345678');
-  await button(page, '更改密码').last().click();
-  await page.getByText('这个密码太常见，容易被猜中').waitFor();
-  await page.getByLabel('新密码', { exact: true }).fill('林妹妹2026');
-  await page.getByLabel('确认新密码').fill('林妹妹2026');
-  await button(page, '更改密码').last().click();
-  await page.getByText('密码错误').waitFor();
-  await page.getByLabel('旧密码').fill('abcdef');
-  await button(page, '更改密码').last().click();
-  await page.getByText('密码修改成功').waitFor();
+    await row(page, '密码').click();
+    await button(page, '更改密码').click();
+    await page.getByText('您还没有密码，请用验证码设置').waitFor();
+    await setPassword(page, next, '重置密码');
+    await page.getByText('密码重置成功').waitFor();
+    await expect.poll(() => page.getByLabel('确认新密码').count()).toBe(0);
+    await row(page, '密码').click();
+    await button(page, '更改密码').first().click();
+    await page.getByLabel('旧密码').fill('abcdeg');
+    await page.getByLabel('新密码', { exact: true }).fill('12345678');
+    await page.getByLabel('确认新密码').fill('12345678');
+    await button(page, '更改密码').last().click();
+    await page.getByText('这个密码太常见，容易被猜中').waitFor();
+    await page.getByLabel('新密码', { exact: true }).fill('林妹妹2026');
+    await page.getByLabel('确认新密码').fill('林妹妹2026');
+    await button(page, '更改密码').last().click();
+    await page.getByText('密码错误').waitFor();
+    await page.getByLabel('旧密码').fill('abcdef');
+    await button(page, '更改密码').last().click();
+    await page.getByText('密码修改成功').waitFor();
 
-  await button(page, '注销账户').click();
-  await page.getByLabel(/^同时清除此设备上的/).check();
-  await button(page, '确认注销').click();
-  await page.getByText('隐私保护提示').first().waitFor();
-});
+    await button(page, '注销账户').click();
+    await page.getByLabel(/^同时清除此设备上的/).check();
+    await button(page, '确认注销').click();
+    await page.getByText('隐私保护提示').first().waitFor();
+  },
+);
 
-testInBothForms('a forgotten password is replaced with a code', async (size, form) => {
+testOnPhoneAndDesktop('a forgotten password is replaced with a code', async (size, form) => {
   const phone = form === 'phone' ? '13700000005' : '13700000006';
   await openSignedIn(size, phone);
   const page = await openWindow(size);

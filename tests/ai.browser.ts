@@ -1,8 +1,8 @@
 import type { ServerResponse } from 'node:http';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { storedChart } from '../scripts/trial/samples';
-import { eventOf, say, startStream } from '../server/sample_chat';
+import { storedChart } from '../scripts/test_kit/fixtures';
+import { answerEvent, sendAnswer, startStream } from '../server/mock_chat';
 import {
   application,
   button,
@@ -12,7 +12,7 @@ import {
   openSignedIn,
   PHONE,
   storePreferences,
-  untilFocused,
+  waitForFocus,
 } from './harness';
 
 const BIRTH = { name: '安', gender: '男', birthTime: '1990-05-01T08:30:00.000', latitude: 39.9, longitude: 116.4 };
@@ -65,15 +65,15 @@ let reply: ServerResponse;
 /** The service begins an answer and waits; `reply` takes the rest. */
 function beginAnswer(words: string) {
   application.chat.answer = (asked, opened) => {
-    if (!asked.stream) return say(asked, opened, ['好']);
+    if (!asked.stream) return sendAnswer(asked, opened, ['好']);
     reply = opened;
     startStream(reply);
-    if (words) reply.write(eventOf(words));
+    if (words) reply.write(answerEvent(words));
   };
 }
 
 const answerAtOnce = (words: string) => {
-  application.chat.answer = (asked, reply) => say(asked, reply, [words]);
+  application.chat.answer = (asked, reply) => sendAnswer(asked, reply, [words]);
 };
 
 test('the consultant is told the chart of every method as its page shows it', async () => {
@@ -111,12 +111,12 @@ test('an answer shows as it is written and can be stopped; the talk goes on from
   beginAnswer('宜静');
   await ask(page, '可以搬家吗？');
   await answers(page).getByText('宜静', { exact: true }).waitFor();
-  reply.write(eventOf('不宜动'));
+  reply.write(answerEvent('不宜动'));
   await answers(page).getByText('宜静不宜动', { exact: true }).waitFor();
   const stopped = lastQuestion();
   await button(page, '停止回答').click();
   await page.getByText('已停止回答').waitFor();
-  await expect.poll(() => stopped.wasLeft).toBe(true);
+  await expect.poll(() => stopped.wasAborted).toBe(true);
 
   await question(page).fill('何时');
   await goBack(page);
@@ -158,7 +158,7 @@ test('a broken answer keeps its words until a whole one takes its place, and not
   await openRecords(page, CHARTS.slice(-1));
   await openConsultant(page, 'BaZhai');
   beginAnswer('先看宅');
-  if (!inFirefox) await untilFocused(question(page)); // which seems to have no keyboard here
+  if (!inFirefox) await waitForFocus(question(page)); // which seems to have no keyboard here
   await question(page).fill('先看什么？');
   await page.keyboard.press('Enter');
   await answers(page).getByText('先看宅').waitFor();
@@ -182,7 +182,7 @@ test('a broken answer keeps its words until a whole one takes its place, and not
   await page.getByText('AI 助手暂时无法使用，请稍后再试').waitFor();
 
   application.chat.answer = (_question, refused) => refused.writeHead(400).end('maximum context length');
-  if (!inFirefox) await untilFocused(question(page));
+  if (!inFirefox) await waitForFocus(question(page));
   await ask(page, '那么何时搬？');
   await page.getByText('对话太长，请开始新对话').waitFor();
   await page.getByRole('log').getByRole('button', { name: '开始新对话' }).click();
@@ -215,5 +215,5 @@ test('a question that broke while the window was out of sight is asked once more
   reply.destroy(); // the connection was lost meanwhile, and the window learns it only now
   await expect.poll(() => questions().length).toBe(before + 2);
   await goBack(page);
-  await expect.poll(() => lastQuestion().wasLeft).toBe(true);
+  await expect.poll(() => lastQuestion().wasAborted).toBe(true);
 });

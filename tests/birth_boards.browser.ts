@@ -1,23 +1,23 @@
 import { expect, test } from 'vitest';
-import { dress, openFormOf, pick, START, tap, testBoards } from './board_checks';
 import { button, PHONE } from './harness';
+import { applyTextStyle, click, openFormOf, pick, START_BUTTON, testChartLayouts } from './layout_checks';
 
-testBoards([
+testChartLayouts([
   {
     method: '紫微斗数',
     owner: '甲女士',
-    tells: ['命主：', '大限', '42-51岁'],
-    from: 600,
+    visibleFirst: ['命主：', '大限', '42-51岁'],
+    minHeight: 600,
     views: [
-      (page) => tap(page, '时'),
-      (page) => tap(page, /官禄/),
+      (page) => click(page, '时'),
+      (page) => click(page, /官禄/),
       async (page) => {
         await page.getByRole('tab', { name: '飞星' }).click();
-        await tap(page, /^2-11岁/);
+        await click(page, /^2-11岁/);
       },
       async (page) => {
         await page.getByRole('tab', { name: '四化' }).click();
-        await tap(page, /^2-11岁/);
+        await click(page, /^2-11岁/);
       },
     ],
   },
@@ -25,17 +25,17 @@ testBoards([
   {
     method: '四柱八字',
     owner: '乙女士',
-    tells: ['日柱', '天干', '地支', '藏干'],
-    views: [(page) => tap(page, '胎命身')],
+    visibleFirst: ['日柱', '天干', '地支', '藏干'],
+    views: [(page) => click(page, '胎命身')],
   },
 ]);
 
 test('a laptop shows all luck periods of 四柱八字, a phone begins with a whole one also at their end', async () => {
   const page = await openFormOf('四柱八字');
   await pick(page, '乙女士');
-  await button(page, START).click();
+  await button(page, START_BUTTON).click();
   await page.getByRole('region', { name: '流月' }).waitFor();
-  await page.evaluate(dress, { inOurOwnFonts: false, isSpaced: false });
+  await page.evaluate(applyTextStyle, { inOurOwnFonts: false, isSpaced: false });
   await page.setViewportSize({ width: 1280, height: 720 });
   const hidden = await page
     .getByRole('region', { name: /^(大运|流年|流月)$/ })

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { openForm } from './chart_form';
-import { button, goBack, openSignedIn, testInBothForms } from './harness';
+import { button, goBack, openSignedIn, testOnPhoneAndDesktop } from './harness';
 
 /** What the calendars say of 29 August 2025, the seventh evening of the seventh month. */
 const FACTS: Record<string, readonly string[]> = {
@@ -10,7 +10,7 @@ const FACTS: Record<string, readonly string[]> = {
   节日: ['七夕节', '全国测绘法宣传日', '日会'],
 };
 
-const see = (page: Page, text: string) =>
+const waitForText = (page: Page, text: string) =>
   page.getByText(text, { exact: true }).filter({ visible: true }).first().waitFor();
 
 const month = (page: Page) => page.getByRole('region', { name: /年\d+月$/ });
@@ -18,7 +18,7 @@ const month = (page: Page) => page.getByRole('region', { name: /年\d+月$/ });
 const cell = (page: Page, text: string) => month(page).locator('div:not([inert]) > button', { hasText: text });
 
 /** Draws the month, once it stands still, sideways by a share of its width and rests before letting go. */
-async function draw(page: Page, share: number) {
+async function dragMonth(page: Page, share: number) {
   await page.waitForFunction(() => document.getAnimations().every(({ playState }) => playState !== 'running'));
   const grid = await month(page).boundingBox();
   const { x, y, width } = grid!;
@@ -30,32 +30,32 @@ async function draw(page: Page, share: number) {
   await page.mouse.up();
 }
 
-testInBothForms('a month is drawn aside, through a leap month to a festival and back to today', async (size) => {
+testOnPhoneAndDesktop('a month is drawn aside, through a leap month to a festival and back to today', async (size) => {
   const page = await openSignedIn(size);
   await openForm(page, '玄空飞星', { moment: '2025-07-20T09:40', matter: '闰六月' });
   await button(page, '开始分析').click();
   await button(page, '打开万年历').click();
-  await see(page, '六月廿六');
+  await waitForText(page, '六月廿六');
   await cell(page, '25').click();
-  await see(page, '闰六月初一');
+  await waitForText(page, '闰六月初一');
 
-  await draw(page, -0.1);
-  await see(page, '闰六月初一');
-  await draw(page, 0.4);
-  await see(page, '五月初六');
-  await draw(page, -0.4);
-  await see(page, '六月初七');
-  await draw(page, -0.4);
-  await see(page, '闰六月初八');
+  await dragMonth(page, -0.1);
+  await waitForText(page, '闰六月初一');
+  await dragMonth(page, 0.4);
+  await waitForText(page, '五月初六');
+  await dragMonth(page, -0.4);
+  await waitForText(page, '六月初七');
+  await dragMonth(page, -0.4);
+  await waitForText(page, '闰六月初八');
   await cell(page, '七夕节').click();
-  await see(page, '七月初七');
+  await waitForText(page, '七月初七');
 
   for (const [name, facts] of Object.entries(FACTS)) {
     await page.getByRole('navigation', { name: '历法工具' }).getByRole('button', { name, exact: true }).click();
-    for (const fact of facts) await see(page, fact);
+    for (const fact of facts) await waitForText(page, fact);
     await goBack(page);
   }
 
   await button(page, '今').first().click();
-  await see(page, '六月廿六');
+  await waitForText(page, '六月廿六');
 });

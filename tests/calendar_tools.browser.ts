@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { openForm } from './chart_form';
-import { button, goBack, openSignedIn, testInBothForms } from './harness';
+import { button, goBack, openSignedIn, testOnPhoneAndDesktop } from './harness';
 
 /** What each page says of 21 December 2025, 09:40, the day of the winter solstice. */
 const FACTS: Record<string, readonly string[]> = {
@@ -13,45 +13,45 @@ const FACTS: Record<string, readonly string[]> = {
   九宫飞星: ['巨门', '天璇 · 摄提 · 天芮'],
 };
 
-const see = (page: Page, text: string) =>
+const waitForText = (page: Page, text: string) =>
   page.getByText(text, { exact: true }).filter({ visible: true }).first().waitFor();
 
 const openTool = (page: Page, name: string) =>
   page.getByRole('navigation', { name: '历法工具' }).getByRole('button', { name, exact: true }).click();
 
-testInBothForms('the tools of the calendar tell of a day and lead to others', async (size) => {
+testOnPhoneAndDesktop('the tools of the calendar tell of a day and lead to others', async (size) => {
   const page = await openSignedIn(size);
   await openForm(page, '玄空飞星', { moment: '2025-12-21T09:40', matter: '冬至' });
   await button(page, '开始分析').click();
   await button(page, '打开万年历').click();
   for (const [name, facts] of Object.entries(FACTS)) {
     await openTool(page, name);
-    for (const fact of facts) await see(page, fact);
+    for (const fact of facts) await waitForText(page, fact);
     await goBack(page);
   }
 
   await openTool(page, '黄历');
   await button(page, '亥时，乙亥，凶').click();
-  await see(page, '22:00');
+  await waitForText(page, '22:00');
   await page.keyboard.press('ArrowLeft');
   await page.keyboard.press('Enter');
-  await see(page, '20:00');
+  await waitForText(page, '20:00');
   await goBack(page);
 
   await openTool(page, '节气');
   await button(page, '立春').click();
-  await see(page, '2026-02-04 04:02');
+  await waitForText(page, '2026-02-04 04:02');
   await page.keyboard.press('ArrowRight');
   await page.keyboard.press('Enter');
-  await see(page, '立春 2026-02-04'); // stands before 雨水
+  await waitForText(page, '立春 2026-02-04'); // stands before 雨水
   await goBack(page);
 
   await openTool(page, '天气');
   await page.getByRole('img', { name: '各省能量地图' }).locator('path').first().waitFor();
   await button(page, '流年').click();
-  await see(page, '范围: -10 ~ 10');
+  await waitForText(page, '范围: -10 ~ 10');
   await button(page, '下一流年').click();
-  await see(page, '全国平均能量: 7.50');
+  await waitForText(page, '全国平均能量: 7.50');
   await goBack(page);
 
   await openTool(page, '九宫飞星');

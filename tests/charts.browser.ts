@@ -1,9 +1,9 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { storedPerson } from '../scripts/trial/samples';
+import { storedPerson } from '../scripts/test_kit/fixtures';
 import { openSection } from './chart_form';
-import { touch } from './hands';
-import { button, DESKTOP, FORMS, goBack, openSignedIn, PHONE, waitUntilKept } from './harness';
+import { button, DESKTOP, FORM_FACTORS, goBack, openSignedIn, PHONE, waitUntilStored } from './harness';
+import { touch } from './native_input';
 
 const noteOn = (page: Page) => page.getByRole('textbox', { name: '正文' });
 
@@ -26,45 +26,48 @@ async function natalPillars(page: Page) {
   return stems.map((stem, i) => stem + branches[i]).slice(-4);
 }
 
-test.each(FORMS)('a chart is cast, read, annotated, saved, opened again and deleted, on a %s', async (_form, size) => {
-  const page = await openSignedIn(size);
-  await openMethod(page, '四柱八字');
-  await page.getByLabel('命主姓名').fill('李明');
-  await button(page, /^(排盘|开始分析)$/).click();
-  const pillars = await natalPillars(page);
+test.each(FORM_FACTORS)(
+  'a chart is cast, read, annotated, saved, opened again and deleted, on a %s',
+  async (_form, size) => {
+    const page = await openSignedIn(size);
+    await openMethod(page, '四柱八字');
+    await page.getByLabel('命主姓名').fill('李明');
+    await button(page, /^(排盘|开始分析)$/).click();
+    const pillars = await natalPillars(page);
 
-  await page.getByRole('tab', { name: '解读' }).click();
-  await page.getByRole('heading', { name: '阴阳五行基础理论' }).waitFor();
-  await page.getByRole('tab', { name: '笔记' }).click();
-  await noteOn(page).click();
-  await page.keyboard.type('日主偏弱，喜用印比');
-  await page.getByRole('tab', { name: '排盘' }).click();
+    await page.getByRole('tab', { name: '解读' }).click();
+    await page.getByRole('heading', { name: '阴阳五行基础理论' }).waitFor();
+    await page.getByRole('tab', { name: '笔记' }).click();
+    await noteOn(page).click();
+    await page.keyboard.type('日主偏弱，喜用印比');
+    await page.getByRole('tab', { name: '排盘' }).click();
 
-  await goBack(page);
-  await page.getByRole('heading', { name: '未保存' }).waitFor();
-  await page.keyboard.press('Escape');
-  await button(page, '保存卦象').click();
-  await page.getByText('八字保存成功').waitFor();
-  await goBack(page);
-  await page.getByLabel('命主姓名').fill('王芳'); // without a birth of her own
-  await button(page, /^(排盘|开始分析)$/).click();
-  const question = page.getByRole('dialog', { name: '沿用上一位的出生资料吗？' });
-  await question.getByRole('button', { name: '返回' }).click();
-  await goBack(page);
-  await openSection(page, '我的');
-  await page.getByText('学习记录').click();
-  await page.getByText('李明', { exact: true }).dblclick();
-  expect(await natalPillars(page)).toEqual(pillars);
-  await page.getByRole('tab', { name: '笔记' }).click();
-  await expect.poll(() => noteOn(page).textContent()).toBe('日主偏弱，喜用印比');
-  await page.getByRole('tab', { name: '排盘' }).click();
-  await goBack(page);
+    await goBack(page);
+    await page.getByRole('heading', { name: '未保存' }).waitFor();
+    await page.keyboard.press('Escape');
+    await button(page, '保存卦象').click();
+    await page.getByText('八字保存成功').waitFor();
+    await goBack(page);
+    await page.getByLabel('命主姓名').fill('王芳'); // without a birth of her own
+    await button(page, /^(排盘|开始分析)$/).click();
+    const question = page.getByRole('dialog', { name: '沿用上一位的出生资料吗？' });
+    await question.getByRole('button', { name: '返回' }).click();
+    await goBack(page);
+    await openSection(page, '我的');
+    await page.getByText('学习记录').click();
+    await page.getByText('李明', { exact: true }).dblclick();
+    expect(await natalPillars(page)).toEqual(pillars);
+    await page.getByRole('tab', { name: '笔记' }).click();
+    await expect.poll(() => noteOn(page).textContent()).toBe('日主偏弱，喜用印比');
+    await page.getByRole('tab', { name: '排盘' }).click();
+    await goBack(page);
 
-  await button(page, /^删除/).click();
-  await page.getByRole('dialog').getByRole('button', { name: '删除' }).click();
-  await page.getByText('记录已删除').waitFor();
-  await expect.poll(() => page.getByText('李明', { exact: true }).count()).toBe(0);
-});
+    await button(page, /^删除/).click();
+    await page.getByRole('dialog').getByRole('button', { name: '删除' }).click();
+    await page.getByText('记录已删除').waitFor();
+    await expect.poll(() => page.getByText('李明', { exact: true }).count()).toBe(0);
+  },
+);
 
 test('a chart with its note is there again after a phone has dropped the page, once', async () => {
   const page = await openSignedIn(PHONE);
@@ -74,7 +77,7 @@ test('a chart with its note is there again after a phone has dropped the page, o
   await noteOn(page).click();
   await page.keyboard.type('动爻在二');
   await page.getByText('有未保存的修改').waitFor();
-  await waitUntilKept(page, '动爻在二');
+  await waitUntilStored(page, '动爻在二');
   const elsewhere = await page.context().newPage();
   await elsewhere.goto(page.url());
   await elsewhere.getByRole('navigation').waitFor();

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { PostDocument } from '../src/documents/post_document';
-import { application, goBack, openSignedIn, PHONE, readPreferences, testInBothForms } from './harness';
+import { application, goBack, openSignedIn, PHONE, readPreferences, testOnPhoneAndDesktop } from './harness';
 
 const button = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: typeof name === 'string' }).last();
@@ -28,7 +28,7 @@ async function comment(page: Page, text: string) {
   await page.getByRole('region', { name: '评论' }).getByText(text).waitFor();
 }
 
-testInBothForms('two people meet over a post', async (size, form) => {
+testOnPhoneAndDesktop('two people meet over a post', async (size, form) => {
   const [writer, reader] = await Promise.all([openSignedIn(size), openSignedIn(size)]);
   const title = `${form} 八字的月令`;
   await publish(writer, title, '<img src=x onerror="document.title=1"> 月令最要紧。');

@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { storedPerson } from '../scripts/trial/samples';
+import { storedPerson } from '../scripts/test_kit/fixtures';
 import { enterMatter, openForm, openRecords } from './chart_form';
-import { button, DESKTOP, goBack, openSignedIn, testInBothForms } from './harness';
+import { button, DESKTOP, goBack, openSignedIn, testOnPhoneAndDesktop } from './harness';
 
 /** The drawn tables, 三传 before 四课. */
 const rowsOf = async (page: Page, table: number) =>
@@ -11,7 +11,7 @@ const rowsOf = async (page: Page, table: number) =>
 const linesOf = (page: Page, part: string) =>
   page.getByRole('list', { name: part }).getByRole('listitem').allTextContents();
 
-testInBothForms('a 大六壬 chart is cast for a person, read, saved and opened again', async (size, form) => {
+testOnPhoneAndDesktop('a 大六壬 chart is cast for a person, read, saved and opened again', async (size, form) => {
   const people = [storedPerson('陈女士', '1963-03-04T05:06:00.000', { gender: '女' })];
   const page = await openSignedIn(size, undefined, { user_characters_list: people });
   await openForm(page, '大六壬', { moment: '2025-01-16T16:00' });

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { turnDevice } from './hands';
-import { goBack, openSignedIn, PHONE, testInBothForms } from './harness';
+import { goBack, openSignedIn, PHONE, testOnPhoneAndDesktop } from './harness';
+import { setDeviceHeading } from './native_input';
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).last();
 const heading = (page: Page, name: string) => page.getByRole('heading', { name, level: 1 }).last();
@@ -14,7 +14,7 @@ async function visit(page: Page, name: string | RegExp, title: string, text: str
   await goBack(page);
 }
 
-testInBothForms('the home page leads to every tool and information page and back', async (size, form) => {
+testOnPhoneAndDesktop('the home page leads to every tool and information page and back', async (size, form) => {
   const page = await openSignedIn(size);
   await page
     .getByRole('region', { name: '今日卦象' })
@@ -95,7 +95,7 @@ test('the compass follows the device, by the needle or by true north', async () 
   const context = page.context();
   await context.grantPermissions(['geolocation']);
   await context.setGeolocation({ latitude: 39.9, longitude: 116.4 });
-  await turnDevice(page, 90);
+  await setDeviceHeading(page, 90);
   await page.getByRole('button', { name: '工具', exact: true }).click();
   await page.getByTitle('工具').click();
   await button(page, /罗经二十四山/).click();

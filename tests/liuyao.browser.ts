@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { choose, enterMatter, openForm } from './chart_form';
-import { button, openSignedIn, testInBothForms } from './harness';
+import { button, openSignedIn, testOnPhoneAndDesktop } from './harness';
 import { readChart, reopenCharts, saveAndLeave } from './hexagram_steps';
 
 async function markLines(page: Page) {
@@ -22,7 +22,7 @@ async function throwCoins(page: Page) {
   await button(page, '取消').click();
 }
 
-testInBothForms('六爻 is cast in every way, read, saved and opened again', async (size) => {
+testOnPhoneAndDesktop('六爻 is cast in every way, read, saved and opened again', async (size) => {
   const page = await openSignedIn(size);
   await openForm(page, '六爻', { moment: '2025-01-16T16:00:00' });
   const cast = async (way: string, enter?: (page: Page) => Promise<unknown>) => {

@@ -1,9 +1,9 @@
 import { expect } from 'vitest';
 import { choose, enterMatter, openForm } from './chart_form';
-import { button, openSignedIn, testInBothForms } from './harness';
+import { button, openSignedIn, testOnPhoneAndDesktop } from './harness';
 import { readChart, reopenCharts, saveAndLeave } from './hexagram_steps';
 
-testInBothForms('梅花易数 is cast in every way, read, saved and opened again', async (size) => {
+testOnPhoneAndDesktop('梅花易数 is cast in every way, read, saved and opened again', async (size) => {
   const page = await openSignedIn(size);
   await openForm(page, '梅花易数', { moment: '2025-01-16T16:00:00' });
   const cast = async (way: string, enter?: () => Promise<unknown>) => {

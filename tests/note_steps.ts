@@ -1,10 +1,10 @@
 import type { Page } from 'playwright-core';
-import { storedChart } from '../scripts/trial/samples';
-import { openSignedIn, type PHONE, tap } from './harness';
+import { storedChart } from '../scripts/test_kit/fixtures';
+import { click, openSignedIn, type PHONE } from './harness';
 
 /** Steps that every test of the editor takes: it is tried with the notes of charts. */
 
-export const textOf = (page: Page) => page.getByRole('textbox', { name: '正文' });
+export const noteEditor = (page: Page) => page.getByRole('textbox', { name: '正文' });
 
 export async function reopenNotes(page: Page) {
   await page.reload();
@@ -12,9 +12,9 @@ export async function reopenNotes(page: Page) {
 }
 
 async function openNotes(page: Page) {
-  await tap(page, '我的');
-  await tap(page, '学习记录');
-  await tap(page, '新居');
+  await click(page, '我的');
+  await click(page, '学习记录');
+  await click(page, '新居');
   await page
     .getByRole('tab', { name: '笔记' })
     .or(page.getByRole('button', { name: '笔记' }))

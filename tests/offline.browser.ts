@@ -7,7 +7,7 @@ import { openSection } from './chart_form';
 import { application, button, openSignedIn, openWindow, PHONE } from './harness';
 
 /** These windows get ready for what may come, as those of users do. */
-const IN_BRIEF = false;
+const SKIP_PRELOADING = false;
 
 const BUILD = process.env.WEB_FOLDER ?? 'dist/web';
 const filesOfBuild = (ending: string) =>
@@ -31,19 +31,19 @@ test.each(['away', 'silent', ...Object.keys(FAULTS)])('the application starts wh
     (reply: ServerResponse) => reply.writeHead(200, { 'Cache-Control': 'max-age=3600' }).end(FOREIGN_PAGE),
     (reply: ServerResponse) => reply.writeHead(302, { Location: 'http://localhost:1' }).end(),
   ];
-  let spoilt: string | undefined;
+  let failed: string | undefined;
   const gateway = createServer(async ({ url }, reply) => {
-    if (url!.startsWith('/assets/') && url !== spoilt && reply.req.headers['sec-fetch-dest'] === 'empty') {
-      const spoil = faults.shift();
-      if (spoil) spoilt = url;
-      if (spoil) return spoil(reply);
+    if (url!.startsWith('/assets/') && url !== failed && reply.req.headers['sec-fetch-dest'] === 'empty') {
+      const fail = faults.shift();
+      if (fail) failed = url;
+      if (fail) return fail(reply);
     }
     if (host !== 'well') return FAULTS[host]?.(reply);
     const answer = await fetch(application.url + url);
     reply.writeHead(answer.status, { 'Content-Type': answer.headers.get('content-type') ?? '' });
     reply.end(Buffer.from(await answer.arrayBuffer()));
   }).listen(0);
-  const page = await openWindow(PHONE, '/', IN_BRIEF);
+  const page = await openWindow(PHONE, '/', SKIP_PRELOADING);
   await page.goto(`http://localhost:${(gateway.address() as AddressInfo).port}`);
   await page.evaluate(() => navigator.serviceWorker.ready);
   host = state;
@@ -56,19 +56,19 @@ test.each(['away', 'silent', ...Object.keys(FAULTS)])('the application starts wh
 });
 
 test('files that were given up to make room come back, so that the application starts without a network again', async () => {
-  const page = await openWindow(PHONE, '/', IN_BRIEF);
-  const keptFiles = () =>
+  const page = await openWindow(PHONE, '/', SKIP_PRELOADING);
+  const cachedFiles = () =>
     page.evaluate(async () => {
       const caught = await Promise.all((await caches.keys()).map(async (name) => (await caches.open(name)).keys()));
       return caught.flat().filter(({ url }) => !url.endsWith('woff2')).length;
     });
   await page.evaluate(() => navigator.serviceWorker.ready);
-  const all = await keptFiles();
+  const all = await cachedFiles();
   await page.evaluate(async () => {
     for (const name of await caches.keys()) await caches.delete(name);
   });
   await page.reload();
-  await expect.poll(keptFiles).toBe(all);
+  await expect.poll(cachedFiles).toBe(all);
   await page.context().setOffline(true);
   await page.reload();
   await button(page, '同意').click();
@@ -76,7 +76,7 @@ test('files that were given up to make room come back, so that the application s
 });
 
 test('an update drops the kept fonts and pictures of older versions, and only those', async () => {
-  const page = await openWindow(PHONE, '/icons/app-192.png', IN_BRIEF);
+  const page = await openWindow(PHONE, '/icons/app-192.png', SKIP_PRELOADING);
   const [font] = filesOfBuild('.woff2');
   const kept = [`/${font}`, '/assets/older.woff2'];
   await page.evaluate(async ([ours, older]) => {
@@ -94,7 +94,7 @@ test('an update drops the kept fonts and pictures of older versions, and only th
 });
 
 test('who is signed in can open every section and cast a chart when the network goes', async () => {
-  const page = await openSignedIn(PHONE, undefined, {}, IN_BRIEF);
+  const page = await openSignedIn(PHONE, undefined, {}, SKIP_PRELOADING);
   // Charts come last of all code that is fetched ahead.
   const chart = filesOfBuild('.js').find((file) => readFileSync(join(BUILD, file), 'utf8').includes('命卦：'));
   const isFetched = (file: string) => performance.getEntriesByType('resource').some(({ name }) => name.endsWith(file));

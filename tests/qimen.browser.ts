@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { choose, openForm, saveAndReopen } from './chart_form';
-import { button, goBack, openSignedIn, testInBothForms } from './harness';
+import { button, goBack, openSignedIn, testOnPhoneAndDesktop } from './harness';
 
 /** Worked out by hand for 甲辰年 丙子月 甲子日 庚午时: a palace with spirit, star, door and stems, as it is read out. */
 const CHARTS = [
@@ -20,7 +20,7 @@ async function cast(page: Page, [choices, ju, palace]: (typeof CHARTS)[number]) 
   await button(page, new RegExp(`^${palace}`)).waitFor();
 }
 
-testInBothForms('奇门遁甲 is cast by every school, read, saved and opened again', async (size) => {
+testOnPhoneAndDesktop('奇门遁甲 is cast by every school, read, saved and opened again', async (size) => {
   const page = await openSignedIn(size);
   await openForm(page, '奇门遁甲', { moment: '2024-12-26T12:00', matter: '生意可做否' });
   for (const chart of CHARTS.slice(0, -1)) {

@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { storedPerson } from '../scripts/trial/samples';
+import { storedPerson } from '../scripts/test_kit/fixtures';
 import { openSection } from './chart_form';
-import { button, openSignedIn, type PHONE, testInBothForms } from './harness';
+import { button, openSignedIn, type PHONE, testOnPhoneAndDesktop } from './harness';
 
 async function openWheel(size: typeof PHONE) {
   const people = [storedPerson('甲先生', '1990-05-06T08:05:00.000')];
@@ -29,34 +29,37 @@ async function pointOf(page: Page, radius: number, angle: number) {
 const pictureOf = (page: Page) =>
   page.evaluate(() => document.querySelector<HTMLCanvasElement>('canvas')!.toDataURL().slice(-20_000));
 
-testInBothForms('the wheel turns its palaces, tells of spirits, leads to an age and is enlarged', async (size) => {
-  const page = await openWheel(size);
-  const tap = async (radius: number, angle: number) => page.mouse.click(...(await pointOf(page, radius, angle)));
+testOnPhoneAndDesktop(
+  'the wheel turns its palaces, tells of spirits, leads to an age and is enlarged',
+  async (size) => {
+    const page = await openWheel(size);
+    const tap = async (radius: number, angle: number) => page.mouse.click(...(await pointOf(page, radius, angle)));
 
-  await expect.poll(() => pictureOf(page)).not.toMatch(/^A+$/);
-  const natal = await pictureOf(page);
-  await tap(195, 45);
-  await expect.poll(() => pictureOf(page)).not.toBe(natal);
-  await tap(100, 45);
-  await expect.poll(() => pictureOf(page)).toBe(natal);
+    await expect.poll(() => pictureOf(page)).not.toMatch(/^A+$/);
+    const natal = await pictureOf(page);
+    await tap(195, 45);
+    await expect.poll(() => pictureOf(page)).not.toBe(natal);
+    await tap(100, 45);
+    await expect.poll(() => pictureOf(page)).toBe(natal);
 
-  await page.mouse.move(...(await pointOf(page, 300, 10)));
-  await page.mouse.down();
-  await page.mouse.move(...(await pointOf(page, 250, 90)));
-  await page.mouse.up();
-  expect(await page.locator('canvas ~ svg g').getAttribute('transform')).toMatch(/^rotate\((89|90)/);
+    await page.mouse.move(...(await pointOf(page, 300, 10)));
+    await page.mouse.down();
+    await page.mouse.move(...(await pointOf(page, 250, 90)));
+    await page.mouse.up();
+    expect(await page.locator('canvas ~ svg g').getAttribute('transform')).toMatch(/^rotate\((89|90)/);
 
-  await page.mouse.move(...(await pointOf(page, 430, 75)));
-  await page.mouse.down();
-  const spirits = page.getByRole('dialog', { name: '子宫 本命神煞' });
-  await spirits.waitFor();
-  await page.mouse.up();
-  await page.keyboard.press('Escape');
-  await spirits.waitFor({ state: 'detached' });
+    await page.mouse.move(...(await pointOf(page, 430, 75)));
+    await page.mouse.down();
+    const spirits = page.getByRole('dialog', { name: '子宫 本命神煞' });
+    await spirits.waitFor();
+    await page.mouse.up();
+    await page.keyboard.press('Escape');
+    await spirits.waitFor({ state: 'detached' });
 
-  await tap(490, 331);
-  await button(page, /^流年 (1999|2000)-/).waitFor();
+    await tap(490, 331);
+    await button(page, /^流年 (1999|2000)-/).waitFor();
 
-  await page.mouse.dblclick(...(await pointOf(page, 300, 200)));
-  await expect.poll(() => page.locator('canvas').nth(1).isVisible()).toBe(true);
-});
+    await page.mouse.dblclick(...(await pointOf(page, 300, 200)));
+    await expect.poll(() => page.locator('canvas').nth(1).isVisible()).toBe(true);
+  },
+);

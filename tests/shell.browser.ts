@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { storedPerson } from '../scripts/trial/samples';
-import { application, button, DESKTOP, openSignedIn, openWindow, PHONE, tap } from './harness';
+import { storedPerson } from '../scripts/test_kit/fixtures';
+import { application, button, click, DESKTOP, openSignedIn, openWindow, PHONE } from './harness';
 
 test('who refuses the privacy terms leaves nothing behind and may look again', async () => {
   const page = await openWindow(DESKTOP);
@@ -112,7 +112,7 @@ test('the keyboard goes into an opened page, back to where it was opened, and on
   await button(page, '发帖').press('Enter');
   await page.waitForFunction(() => document.activeElement?.ariaLabel === '标题');
   await page.keyboard.press('Enter');
-  for (const name of ['添加块', '排盘记录', '返回']) await tap(page, name); // a sheet that closes with the first choice
+  for (const name of ['添加块', '排盘记录', '返回']) await click(page, name); // a sheet that closes with the first choice
   await page.waitForFunction(() => document.activeElement?.ariaLabel === '正文');
 });
 

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { application, button, DESKTOP, FORMS, openWindow, PHONE } from './harness';
+import { application, button, DESKTOP, FORM_FACTORS, openWindow, PHONE } from './harness';
 
 async function openLogin(size: typeof PHONE) {
   const page = await openWindow(size);
@@ -8,39 +8,42 @@ async function openLogin(size: typeof PHONE) {
   return page;
 }
 
-test.each(FORMS)('a new number signs in with the code sent to it and signs out again, on a %s', async (form, size) => {
-  const phone = `1380000000${FORMS.findIndex(([name]) => name === form)}`;
-  const page = await openLogin(size);
-  await page.getByLabel('手机号').fill(phone);
-  await button(page, '获取验证码').click();
-  await page.getByText(/请.*用户协议/).waitFor();
-  expect(application.smsCode(phone)).toBe('');
+test.each(FORM_FACTORS)(
+  'a new number signs in with the code sent to it and signs out again, on a %s',
+  async (form, size) => {
+    const phone = `1380000000${FORM_FACTORS.findIndex(([name]) => name === form)}`;
+    const page = await openLogin(size);
+    await page.getByLabel('手机号').fill(phone);
+    await button(page, '获取验证码').click();
+    await page.getByText(/请.*用户协议/).waitFor();
+    expect(application.smsCode(phone)).toBe('');
 
-  await page.getByLabel('已阅读并同意').check();
-  await button(page, '获取验证码').click();
-  await page.getByText(/^\d+秒后重试$/).waitFor();
-  await page.getByLabel('验证码').fill('12345');
-  await button(page, '立即登录').click();
-  await page.getByText('验证码格式不正确').first().waitFor();
+    await page.getByLabel('已阅读并同意').check();
+    await button(page, '获取验证码').click();
+    await page.getByText(/^\d+秒后重试$/).waitFor();
+    await page.getByLabel('验证码').fill('12345');
+    await button(page, '立即登录').click();
+    await page.getByText('验证码格式不正确').first().waitFor();
 
-  await page.getByLabel('验证码').fill(application.smsCode(phone));
-  await button(page, '立即登录').click();
-  await page.getByText('登录成功').waitFor();
-  await expect.poll(() => page.getByLabel('手机号').count()).toBe(0);
+    await page.getByLabel('验证码').fill(application.smsCode(phone));
+    await button(page, '立即登录').click();
+    await page.getByText('登录成功').waitFor();
+    await expect.poll(() => page.getByLabel('手机号').count()).toBe(0);
 
-  await page.reload();
-  if (form === 'phone') {
-    await button(page, '我的').click();
-    await page.getByText('会员').click();
-    await button(page, '设置').click();
-  } else {
-    await button(page, '设置').click();
-  }
-  await button(page, '退出登录').click();
-  await button(page, '退出').click();
-  await page.getByText('已退出登录').waitFor();
-  await page.getByLabel('手机号').waitFor();
-});
+    await page.reload();
+    if (form === 'phone') {
+      await button(page, '我的').click();
+      await page.getByText('会员').click();
+      await button(page, '设置').click();
+    } else {
+      await button(page, '设置').click();
+    }
+    await button(page, '退出登录').click();
+    await button(page, '退出').click();
+    await page.getByText('已退出登录').waitFor();
+    await page.getByLabel('手机号').waitFor();
+  },
+);
 
 test('a new number registers with a password, and what was typed survives the turning of the window', async () => {
   const phone = '13800000009';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { DESKTOP } from './harness';
-import { openNoteOf, textOf } from './note_steps';
+import { noteEditor, openNoteOf } from './note_steps';
 
 test('typing in 3000 blocks shows each character at once', async () => {
   const line = '命主为坎命，属东四命，宜居东四宅。卧房与灶位各有所宜，不可一概而论。';
@@ -10,7 +10,7 @@ test('typing in 3000 blocks shows each character at once', async () => {
     content: { text: [{ text: `${i} ${line}` }, { text: '东南', styles: [{ type: 'bold' }] }] },
   }));
   const page = await openNoteOf(DESKTOP, JSON.stringify({ id: 'd', title: '', blocks }));
-  await textOf(page).getByText('1501 命主').click();
+  await noteEditor(page).getByText('1501 命主').click();
   // The work of the page, not the time that passes.
   const browser = await page.context().newCDPSession(page);
   await browser.send('Performance.enable', { timeDomain: 'threadTicks' });

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { openForm, openRecords } from './chart_form';
-import { button, goBack, openSignedIn, testInBothForms } from './harness';
+import { button, goBack, openSignedIn, testOnPhoneAndDesktop } from './harness';
 
 /** The palaces in the order of the board, 江氏 with the lessons that fall on them. */
 async function readChart(page: Page) {
@@ -23,47 +23,50 @@ const CASTS = [
   ['江氏', '7', '留连 速喜 赤口 大安数 空亡 小吉时'],
 ];
 
-testInBothForms('小六壬 is cast in every way of both schools, read, saved and opened again', async (size, form) => {
-  const page = await openSignedIn(size);
-  await openForm(page, '小六壬', { moment: '2024-04-13T08:00' });
+testOnPhoneAndDesktop(
+  '小六壬 is cast in every way of both schools, read, saved and opened again',
+  async (size, form) => {
+    const page = await openSignedIn(size);
+    await openForm(page, '小六壬', { moment: '2024-04-13T08:00' });
 
-  for (const [school, way, chart] of CASTS) {
-    await button(page, school).click();
-    await page.getByText(`流派：${school}`).waitFor();
-    const numbers = /\d/.test(way) ? way.split(' ') : [];
-    await button(page, numbers.length ? '数字' : '时间').click();
-    if (numbers.length) {
+    for (const [school, way, chart] of CASTS) {
+      await button(page, school).click();
+      await page.getByText(`流派：${school}`).waitFor();
+      const numbers = /\d/.test(way) ? way.split(' ') : [];
+      await button(page, numbers.length ? '数字' : '时间').click();
+      if (numbers.length) {
+        await button(page, '开始分析').click();
+        await page.getByText('请填写数字').waitFor();
+        await page.getByText('数字输入模式').waitFor();
+      } else await button(page, way).click();
+      const fields = numbers.length > 1 ? ['数字一', '数字二', '数字三'] : ['数字输入'];
+      for (const [i, number] of numbers.entries()) await page.getByLabel(fields[i]).fill(number);
       await button(page, '开始分析').click();
-      await page.getByText('请填写数字').waitFor();
-      await page.getByText('数字输入模式').waitFor();
-    } else await button(page, way).click();
-    const fields = numbers.length > 1 ? ['数字一', '数字二', '数字三'] : ['数字输入'];
-    for (const [i, number] of numbers.entries()) await page.getByLabel(fields[i]).fill(number);
-    await button(page, '开始分析').click();
-    expect(await readChart(page)).toBe(chart);
-    await button(page, '保存卦象').click();
-    await page.getByText('卦象保存成功').waitFor();
-    await goBack(page);
-  }
+      expect(await readChart(page)).toBe(chart);
+      await button(page, '保存卦象').click();
+      await page.getByText('卦象保存成功').waitFor();
+      await goBack(page);
+    }
 
-  await openRecords(page);
-  for (const [i, [, , chart]] of [...CASTS].reverse().entries()) {
-    await page.getByText('未设置起卦事项').nth(i).click();
-    expect(await readChart(page)).toBe(chart);
-    if (i === 5) break;
-    await goBack(page);
-  }
+    await openRecords(page);
+    for (const [i, [, , chart]] of [...CASTS].reverse().entries()) {
+      await page.getByText('未设置起卦事项').nth(i).click();
+      expect(await readChart(page)).toBe(chart);
+      if (i === 5) break;
+      await goBack(page);
+    }
 
-  // The first chart is open: its palaces, what they turn to, and the panel for those who know its word.
-  await button(page, /小吉/).click();
-  await page.getByText('小吉在北方').waitFor();
-  await button(page, '八卦八方').click();
-  await page.getByText('天盘在外 人盘在内').waitFor();
-  if (form === 'phone') await button(page, '关闭').click();
-  for (let tap = 0; tap < 6; tap++) await button(page, /小吉/).click();
-  await page.getByPlaceholder('请输入密码').fill('qomtev');
-  await button(page, '确定').click();
-  const nine = page.getByRole('region', { name: '九宫' });
-  await nine.waitFor();
-  expect(await nine.locator('> *').first().textContent()).toBe('速喜离文臣巨门巽');
-});
+    // The first chart is open: its palaces, what they turn to, and the panel for those who know its word.
+    await button(page, /小吉/).click();
+    await page.getByText('小吉在北方').waitFor();
+    await button(page, '八卦八方').click();
+    await page.getByText('天盘在外 人盘在内').waitFor();
+    if (form === 'phone') await button(page, '关闭').click();
+    for (let tap = 0; tap < 6; tap++) await button(page, /小吉/).click();
+    await page.getByPlaceholder('请输入密码').fill('qomtev');
+    await button(page, '确定').click();
+    const nine = page.getByRole('region', { name: '九宫' });
+    await nine.waitFor();
+    expect(await nine.locator('> *').first().textContent()).toBe('速喜离文臣巨门巽');
+  },
+);

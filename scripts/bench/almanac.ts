@@ -11,7 +11,7 @@ import { LocalDateTime } from '../../src/calendar_core/core/local_date_time';
 import { GanzhiDay } from '../../src/calendar_core/core/pillars';
 import { activitiesOfDay, spiritsOfDay } from '../../src/calendar_core/day/activities';
 import { TibetanDate } from '../../src/calendar_core/tibetan/tibetan';
-import type { Measure } from '../bench';
+import type { Benchmark } from '../bench';
 
 /** Six weeks, as a month page shows them. */
 const days = Array.from({ length: 42 }, (_, index) => SolarDate.of(2025, 6, 29).addDays(index));
@@ -20,10 +20,10 @@ const everyDay = (run: (day: SolarDate) => void) => () => {
   for (const day of days) run(day);
 };
 
-export const measures: Measure[] = [
+export const benchmarks: Benchmark[] = [
   {
     name: '42 almanac dates with festivals and Taoist days',
-    aim: '5 ms',
+    target: '5 ms',
     run: everyDay((day) => {
       const date = AlmanacLunarDate.ofTime(LocalDateTime.ofDate(day));
       lunarFestivals(date);
@@ -35,12 +35,12 @@ export const measures: Measure[] = [
   },
   {
     name: 'spirits and activities of 42 days',
-    aim: '5 ms',
+    target: '5 ms',
     run: everyDay((day) => {
       const pillars = GanzhiDay.of(day);
       spiritsOfDay(pillars);
       activitiesOfDay(pillars);
     }),
   },
-  { name: '42 Tibetan dates', aim: '1 ms', run: everyDay((day) => void TibetanDate.ofSolarDate(day).text) },
+  { name: '42 Tibetan dates', target: '1 ms', run: everyDay((day) => void TibetanDate.ofSolarDate(day).text) },
 ];

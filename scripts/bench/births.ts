@@ -1,7 +1,7 @@
 import { LocalDateTime } from '../../src/calendar_core/core/local_date_time';
 import { computeBaziChart, pillarDetails } from '../../src/charts/bazi/engine/chart';
 import { dayRows, decadeRows, decadeYears, monthRows } from '../../src/charts/bazi/engine/luck_rows';
-import type { Measure } from '../bench';
+import type { Benchmark } from '../bench';
 
 let minutes = 0;
 const chart = () => {
@@ -9,10 +9,10 @@ const chart = () => {
   return computeBaziChart({ birth, gender: '男', rule: 'next day' });
 };
 
-export const measures: Measure[] = [
+export const benchmarks: Benchmark[] = [
   {
     name: '四柱八字: pillars with shensha, luck down to the day',
-    aim: '5 ms',
+    target: '5 ms',
     run: () => {
       const birth = chart();
       for (const pillar of birth.pillars.all) pillarDetails(birth, pillar, 'other');

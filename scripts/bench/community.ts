@@ -1,5 +1,5 @@
-import { startServer } from '../../server/serving';
-import type { Measure } from '../bench';
+import { startServer } from '../../server/server';
+import type { Benchmark } from '../bench';
 import { largeCommunity } from '../large_community';
 
 const printed: string[] = [];
@@ -21,17 +21,17 @@ const { id } = page.items.at(-1);
 
 const search = (keyword: string) => () => ask(`/community/api/posts/search?keyword=${encodeURIComponent(keyword)}`);
 
-export const measures: Measure[] = [
-  { name: 'first page of a feed', aim: '20 ms', run: () => ask('/api/content/posts') },
-  { name: 'next page', aim: '20 ms', run: () => ask(`/api/content/posts?cursor=${page.next_cursor}`) },
-  { name: 'a category', aim: '20 ms', run: () => ask('/api/content/posts?category_id=18') },
+export const benchmarks: Benchmark[] = [
+  { name: 'first page of a feed', target: '20 ms', run: () => ask('/api/content/posts') },
+  { name: 'next page', target: '20 ms', run: () => ask(`/api/content/posts?cursor=${page.next_cursor}`) },
+  { name: 'a category', target: '20 ms', run: () => ask('/api/content/posts?category_id=18') },
   {
     name: 'text of a post',
-    aim: '20 ms',
+    target: '20 ms',
     run: () => ask(`/files/content/content/post/${id}/published/1/content.json`),
   },
-  { name: 'its comments', aim: '20 ms', run: () => ask(`/api/content/post/${id}/comments?limit=200`) },
-  { name: 'search for a frequent word', aim: '50 ms', run: search('八字') },
-  { name: 'search for a sentence', aim: '50 ms', run: search('体用分清再论生克') },
-  { name: 'search for a word that is nowhere', aim: '50 ms', run: search('璇玑') },
+  { name: 'its comments', target: '20 ms', run: () => ask(`/api/content/post/${id}/comments?limit=200`) },
+  { name: 'search for a frequent word', target: '50 ms', run: search('八字') },
+  { name: 'search for a sentence', target: '50 ms', run: search('体用分清再论生克') },
+  { name: 'search for a word that is nowhere', target: '50 ms', run: search('璇玑') },
 ];

@@ -2,7 +2,7 @@ import { LocalDateTime } from '../../src/calendar_core/core/local_date_time';
 import { Ephemeris, EphemerisMoment } from '../../src/calendar_core/ephemeris/ephemeris';
 import { computeQizhengChart } from '../../src/charts/qizheng/engine/compute';
 import { DEFAULT_QIZHENG_SETTINGS } from '../../src/charts/qizheng/engine/settings';
-import type { Measure } from '../bench';
+import type { Benchmark } from '../bench';
 
 const place = { latitude: 39.9, longitude: 116.4 };
 const options = { coordinateSystem: 1, chartSystem: 5, trueNodes: 1, trueApogee: 0, ziqiMode: 1 };
@@ -15,11 +15,11 @@ const request = {
   settings: DEFAULT_QIZHENG_SETTINGS,
 };
 
-export const measures: Measure[] = [
+export const benchmarks: Benchmark[] = [
   {
     name: 'places of all bodies at a moment',
-    aim: '5 ms',
+    target: '5 ms',
     run: () => void new Ephemeris(options, EphemerisMoment.of(request.birthMoment, true, place)).bodyLongitudes,
   },
-  { name: '七政四余: a chart', aim: '20 ms', run: () => void computeQizhengChart(request) },
+  { name: '七政四余: a chart', target: '20 ms', run: () => void computeQizhengChart(request) },
 ];

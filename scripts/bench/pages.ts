@@ -1,11 +1,11 @@
 import { availableParallelism, loadavg } from 'node:os';
-import { provideBrowser } from '../browsers.mjs';
+import { ensureBrowser } from '../browsers.mjs';
+import { type PageRoute, pageRoutes } from '../page_routes';
 import { type Times, timePages } from '../page_times';
-import { type PageWay, pageWays } from '../page_ways';
-import { Windows } from '../trial/windows';
+import { TestBrowser } from '../test_kit/test_browser';
 
 /** What a first and a second opening may take, in milliseconds, by how much the processor is slowed. */
-const AIMS: [slowed: number, first: number, again: number][] = [
+const TARGETS: [slowed: number, first: number, again: number][] = [
   [1, 100, 50],
   [4, 400, 200],
 ];
@@ -14,21 +14,25 @@ const TRIES = 2;
 
 /** One table of all pages: how long each takes from the tap to its picture. Those that take too long stand first. */
 export async function report() {
-  const missing = provideBrowser('Chromium');
+  const missing = ensureBrowser('Chromium');
   if (missing) return console.log(missing);
-  const ways = pageWays();
-  console.log(`  opens ${everyPage(ways).length} pages, which takes minutes`);
-  const windows = await Windows.start();
-  const columns = await Promise.all(AIMS.map((aim) => bestTimes(windows, ways, aim)));
-  await windows.stop();
+  const routes = pageRoutes();
+  console.log(`  opens ${everyPage(routes).length} pages, which takes minutes`);
+  const browser = await TestBrowser.start();
+  const columns = await Promise.all(TARGETS.map((target) => bestTimes(browser, routes, target)));
+  await browser.stop();
 
-  const rows = everyPage(ways).map(({ name }) => {
-    const cells = AIMS.flatMap(([, ...aims], i) => aims.map((aim, j) => cell(columns[i].get(name)?.[j], aim)));
+  const rows = everyPage(routes).map(({ name }) => {
+    const cells = TARGETS.flatMap(([, ...targets], i) =>
+      targets.map((target, j) => cell(columns[i].get(name)?.[j], target)),
+    );
     return { name, cells, isSlow: cells.some((text) => text.endsWith('!')) };
   });
   const slow = rows.filter(({ isSlow }) => isSlow);
   console.log('   first  again   first  again, slowed four times');
-  console.log(`   ${AIMS.flatMap(([, ...aims]) => aims.map((aim) => `≤ ${aim}`.padStart(5))).join('  ')}   ms`);
+  console.log(
+    `   ${TARGETS.flatMap(([, ...targets]) => targets.map((target) => `≤ ${target}`.padStart(5))).join('  ')}   ms`,
+  );
   for (const { name, cells } of [...slow, ...rows.filter((row) => !row.isSlow)])
     console.log(`  ${cells.join(' ')}   ${name}`);
   console.log(`  ${slow.length} of ${rows.length} pages take too long`);
@@ -37,20 +41,24 @@ export async function report() {
     console.log(`  The machine was busy with ${programs} programs at once: try again`);
 }
 
-async function bestTimes(windows: Windows, ways: PageWay[], [slowed, ...aims]: (typeof AIMS)[number]) {
+async function bestTimes(
+  browser: TestBrowser,
+  routes: PageRoute[],
+  [cpuSlowdown, ...targets]: (typeof TARGETS)[number],
+) {
   const best = new Map<string, Times>();
-  let wanted = everyPage(ways);
+  let wanted = everyPage(routes);
   for (let tries = 0; tries < TRIES && wanted.length; tries++) {
-    const times = await timePages(windows, ways, new Set(wanted), slowed);
+    const times = await timePages(browser, routes, new Set(wanted), cpuSlowdown);
     for (const [{ name }, taken] of times) {
       const before = best.get(name) ?? [Infinity, Infinity];
       best.set(name, [Math.min(before[0], taken[0]), Math.min(before[1], taken[1])]);
     }
-    wanted = wanted.filter(({ name }) => !best.get(name)?.every((ms, i) => ms <= aims[i]));
+    wanted = wanted.filter(({ name }) => !best.get(name)?.every((ms, i) => ms <= targets[i]));
   }
   return best;
 }
 
-const everyPage = (ways: PageWay[]): PageWay[] => ways.flatMap((way) => [way, ...everyPage(way.pages)]);
+const everyPage = (routes: PageRoute[]): PageRoute[] => routes.flatMap((route) => [route, ...everyPage(route.pages)]);
 
-const cell = (ms = Number.NaN, aim: number) => `${Math.round(ms)}`.padStart(6) + (ms <= aim ? ' ' : '!');
+const cell = (ms = Number.NaN, target: number) => `${Math.round(ms)}`.padStart(6) + (ms <= target ? ' ' : '!');

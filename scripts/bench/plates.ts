@@ -3,18 +3,18 @@ import { castDaliuren } from '../../src/charts/daliuren/engine/cast';
 import { initialDaliurenOptions } from '../../src/charts/daliuren/engine/request';
 import { castQimen } from '../../src/charts/qimen/engine/cast';
 import { initialQimenOptions } from '../../src/charts/qimen/engine/options';
-import type { Measure } from '../bench';
+import type { Benchmark } from '../bench';
 
 /** Another moment on each run, so that nothing remembered helps. */
 let hours = 0;
 const nextMoment = () => LocalDateTime.of(2024, 2, 10).plusMinutes(++hours * 60);
 const person = { characterName: '', characterBirthTime: null, selectedYear: 1984, selectedGender: '男', question: '' };
 
-export const measures: Measure[] = [
-  { name: '奇门遁甲', aim: '5 ms', run: () => castQimen({ ...initialQimenOptions, divineTime: nextMoment() }) },
+export const benchmarks: Benchmark[] = [
+  { name: '奇门遁甲', target: '5 ms', run: () => castQimen({ ...initialQimenOptions, divineTime: nextMoment() }) },
   {
     name: '大六壬',
-    aim: '5 ms',
+    target: '5 ms',
     run: () => castDaliuren({ ...initialDaliurenOptions, ...person, divineTime: nextMoment() }),
   },
 ];

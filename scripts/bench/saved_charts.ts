@@ -1,10 +1,10 @@
 import type { Page } from 'playwright-core';
-import { provideBrowser } from '../browsers.mjs';
-import { storedChart, storedPerson } from '../trial/samples';
-import { DESKTOP, Windows } from '../trial/windows';
+import { ensureBrowser } from '../browsers.mjs';
+import { storedChart, storedPerson } from '../test_kit/fixtures';
+import { DESKTOP, TestBrowser } from '../test_kit/test_browser';
 
 const PARAGRAPH = '丙火生于寅月，得令而旺，喜壬水为用。'.repeat(12);
-const AIM_MS = 100;
+const TARGET_MS = 100;
 
 /** A note of 4 kB, as somebody writes it who takes cases seriously. */
 const noteOf = (id: number) =>
@@ -23,10 +23,10 @@ const deviceWith = (people: number, charts: number) => ({
 
 /** What a start and saving cost the processor, with few and with many saved charts that have notes. */
 export async function report() {
-  const missing = provideBrowser('Chromium');
+  const missing = ensureBrowser('Chromium');
   if (missing) return console.log(missing);
-  const windows = await Windows.start();
-  console.log(`  milliseconds of processor time; aim for saving ${AIM_MS}, and the same among many as among few`);
+  const windows = await TestBrowser.start();
+  console.log(`  milliseconds of processor time; aim for saving ${TARGET_MS}, and the same among many as among few`);
   console.log('  people  charts   start    save a chart   save a note   another window');
   for (const [people, charts] of [
     [0, 0],

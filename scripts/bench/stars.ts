@@ -3,7 +3,7 @@ import { computeDragonVerse } from '../../src/charts/xuankong/engine/dragon_vers
 import { nameXuankongYunStars } from '../../src/charts/xuankong/engine/plate';
 import { castZiwei } from '../../src/charts/ziwei/cast';
 import type { ZiweiEngineConfig } from '../../src/charts/ziwei/engine/config';
-import type { Measure } from '../bench';
+import type { Benchmark } from '../bench';
 
 const config: ZiweiEngineConfig = {
   ...{ yearDivide: 'normal', horoscopeDivide: 'normal', ageDivide: 'normal', algorithm: 'normal' },
@@ -19,12 +19,12 @@ const nextBirth = () => ({
   useTrueSolarTime: false,
 });
 
-export const measures: Measure[] = [
-  { name: '紫微斗数', aim: '5 ms', run: () => castZiwei(nextBirth(), config) },
-  { name: '紫微斗数, the chart of 福德', aim: '5 ms', run: () => castZiwei(nextBirth(), config, { root: 2 }) },
+export const benchmarks: Benchmark[] = [
+  { name: '紫微斗数', target: '5 ms', run: () => castZiwei(nextBirth(), config) },
+  { name: '紫微斗数, the chart of 福德', target: '5 ms', run: () => castZiwei(nextBirth(), config, { root: 2 }) },
   {
     name: '玄空飞星 with 排龙诀',
-    aim: '5 ms',
+    target: '5 ms',
     run: () => {
       nameXuankongYunStars({ period: '下元·九紫离火运', shanXiang: '子山午向', type: '替卦' });
       computeDragonVerse('水口在壬');

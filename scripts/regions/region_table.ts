@@ -3,7 +3,7 @@
  * Run: npx tsx scripts/regions/region_table.ts
  */
 import { readFileSync, writeFileSync } from 'node:fs';
-import type { RegionTable } from '../../src/people/region_pick';
+import type { RegionTable } from '../../src/people/region_picker_state';
 
 const file = (path: string) => new URL(path, import.meta.url);
 const rows = readFileSync(file('regions.csv'), 'utf8').trim().split(/\r?\n/).slice(1);

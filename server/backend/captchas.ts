@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { Captcha } from 'captcha.gif';
-import { present } from '../clock';
+import { now } from '../clock';
 import type { Database } from '../database';
-import { Refusal } from './reply';
+import { ApiError } from './http';
 
-const VALID_FOR = 5 * 60_000;
+const CAPTCHA_TTL_MS = 5 * 60_000;
 
 /** Pictures of four letters that keep programs from asking for SMS codes. Each is good for one answer. */
 export class Captchas {
@@ -13,20 +13,20 @@ export class Captchas {
     private readonly print: (line: string) => void,
   ) {}
 
-  async draw() {
+  async create() {
     const { token: text, buffer } = new Captcha({ filter: false, blur: false, numberOfDots: 0 }).generate(4, 0);
     const id = randomUUID();
     await this.database
       .insertInto('captchas')
-      .values({ id, text, until: present() + VALID_FOR })
+      .values({ id, text, until: now() + CAPTCHA_TTL_MS })
       .execute();
     this.print(`Captcha: ${text}`);
     return { captcha_id: id, image_b64: buffer.toString('base64') };
   }
 
-  async demandRight(id: string, answer: string) {
+  async verify(id: string, answer: string) {
     const captcha = await this.database.deleteFrom('captchas').where('id', '=', id).returningAll().executeTakeFirst();
-    if (!captcha || captcha.until < present()) throw new Refusal(11, '图形验证码已过期，请重新获取');
-    if (answer.trim().toLowerCase() !== captcha.text) throw new Refusal(29, '图形验证码错误，请检查后重试');
+    if (!captcha || captcha.until < now()) throw new ApiError(11, '图形验证码已过期，请重新获取');
+    if (answer.trim().toLowerCase() !== captcha.text) throw new ApiError(29, '图形验证码错误，请检查后重试');
   }
 }

@@ -12,8 +12,8 @@ export function carouselFiles() {
     c.json({ url: `/product?id=${TARGETS[slotOf(c.req.path)]}` }),
   );
   routes.get('/content/:name{carousel%2F[123]%2Fimage\\.png}', async (c) => {
-    const picture = await readFile(`server/backend/carousel/${slotOf(c.req.path) + 1}.webp`);
-    return c.body(new Uint8Array(picture), 200, { 'Content-Type': 'image/webp', 'Cache-Control': 'max-age=3600' });
+    const image = await readFile(`server/backend/carousel/${slotOf(c.req.path) + 1}.webp`);
+    return c.body(new Uint8Array(image), 200, { 'Content-Type': 'image/webp', 'Cache-Control': 'max-age=3600' });
   });
   return routes;
 }

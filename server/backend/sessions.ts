@@ -1,17 +1,17 @@
 import { createHash, createHmac, randomBytes } from 'node:crypto';
 import { sql, type Updateable } from 'kysely';
-import { present } from '../clock';
+import { deleteInBatches } from '../batched_writes';
+import { now } from '../clock';
 import type { Database } from '../database';
-import { removeRows } from '../remove_rows';
 import type { Tables } from '../tables';
-import { Refusal } from './reply';
+import { ApiError } from './http';
 import type { User } from './users';
 
 const HOUR = 3_600_000;
-const ACCESS_FOR = 2 * HOUR;
-const SESSION_FOR = 30 * 24 * HOUR;
+const ACCESS_TTL_MS = 2 * HOUR;
+const SESSION_TTL_MS = 30 * 24 * HOUR;
 
-export interface SignedIn {
+export interface AuthenticatedSession {
   user: User;
   sessionId: number;
 }
@@ -22,12 +22,12 @@ export interface SignedIn {
  * or two tabs ask at once: it gets the same new tokens again. An older one is in strange hands and ends the session.
  */
 export class Sessions {
-  /** Finds a session. Every request asks it, so it is built once; `named` puts in the name and the moment. */
+  /** Finds a session. Every request asks it, so it is built once; `findByToken` puts in the name and the moment. */
   private readonly search;
 
   constructor(
     private readonly database: Database,
-    private readonly now = present,
+    private readonly clock = now,
   ) {
     this.search = database
       .selectFrom('sessions')
@@ -40,8 +40,8 @@ export class Sessions {
   }
 
   async start(userId: number) {
-    const name = randomText();
-    const { tokens, kept } = this.makeTokens(name, randomText());
+    const name = randomToken();
+    const { tokens, kept } = this.makeTokens(name, randomToken());
     await this.database
       .insertInto('sessions')
       .values({ user_id: userId, name, seed: '', ...kept })
@@ -54,57 +54,57 @@ export class Sessions {
     const hash = hashOf(refreshToken);
     await this.database
       .updateTable('sessions')
-      .set({ refresh_hash: '', replaced_hash: hash, seed: randomText() })
-      .where('name', '=', nameIn(refreshToken))
+      .set({ refresh_hash: '', replaced_hash: hash, seed: randomToken() })
+      .where('name', '=', sessionNameOf(refreshToken))
       .where('refresh_hash', '=', hash)
       .execute();
-    const session = await this.named(refreshToken);
+    const session = await this.findByToken(refreshToken);
     if (session?.replaced_hash === hash) {
       const { tokens, kept } = this.makeTokens(refreshToken, session.seed);
       await this.change(session.session_id, kept);
       return { ...tokens, userId: session.id };
     }
     await this.end(refreshToken);
-    throw new Refusal(4003, '登录已失效，请重新登录');
+    throw new ApiError(4003, '登录已失效，请重新登录');
   }
 
   /** Whom an access token belongs to. */
-  async of(accessToken: string): Promise<SignedIn> {
-    const session = await this.named(accessToken);
-    if (!session) throw new Refusal(4001, '请先登录');
+  async of(accessToken: string): Promise<AuthenticatedSession> {
+    const session = await this.findByToken(accessToken);
+    if (!session) throw new ApiError(4001, '请先登录');
     const { session_id: sessionId, access_hash, access_until, replaced_hash, seed, ...user } = session;
-    if (access_hash !== hashOf(accessToken) || access_until <= this.now()) throw new Refusal(4002, '登录已失效');
+    if (access_hash !== hashOf(accessToken) || access_until <= this.clock()) throw new ApiError(4002, '登录已失效');
     if (replaced_hash) await this.change(sessionId, { replaced_hash: null });
     return { user, sessionId };
   }
 
   async end(token: string) {
-    await this.database.deleteFrom('sessions').where('name', '=', nameIn(token)).execute();
+    await this.database.deleteFrom('sessions').where('name', '=', sessionNameOf(token)).execute();
   }
 
   /** Signs a user out everywhere, but for the session that is to go on. */
   async endOthers(userId: number, except?: number) {
-    await removeRows(this.database, 'sessions', 'id', sql`user_id = ${userId} AND id <> ${except ?? -1}`);
+    await deleteInBatches(this.database, 'sessions', 'id', sql`user_id = ${userId} AND id <> ${except ?? -1}`);
   }
 
-  private async named(token: string) {
-    const search: typeof this.search = { ...this.search, parameters: [nameIn(token), this.now()] };
+  private async findByToken(token: string) {
+    const search: typeof this.search = { ...this.search, parameters: [sessionNameOf(token), this.clock()] };
     return (await this.database.executeQuery(search)).rows.at(0);
   }
 
   /** Makes the tokens from what only the client knows and what only the database holds: neither has them alone. */
   private makeTokens(known: string, seed: string) {
     const tokenFor = (use: string) =>
-      `${nameIn(known)}.${createHmac('sha256', seed).update(`${use} ${known}`).digest('base64url')}`;
+      `${sessionNameOf(known)}.${createHmac('sha256', seed).update(`${use} ${known}`).digest('base64url')}`;
     const [access, refresh] = [tokenFor('access'), tokenFor('refresh')];
-    const now = this.now();
+    const time = this.clock();
     return {
       tokens: { access_token: access, refresh_token: refresh },
       kept: {
         access_hash: hashOf(access),
-        access_until: now + ACCESS_FOR,
+        access_until: time + ACCESS_TTL_MS,
         refresh_hash: hashOf(refresh),
-        until: now + SESSION_FOR,
+        until: time + SESSION_TTL_MS,
       },
     };
   }
@@ -114,6 +114,6 @@ export class Sessions {
   }
 }
 
-const randomText = () => randomBytes(24).toString('base64url');
-const nameIn = (token: string) => token.split('.')[0];
+const randomToken = () => randomBytes(24).toString('base64url');
+const sessionNameOf = (token: string) => token.split('.')[0];
 const hashOf = (token: string) => createHash('sha256').update(token).digest('base64');

@@ -12,8 +12,8 @@ interface Product {
   text?: string[];
 }
 
-const PICTURES = [1, 2, 3].map((slot) => `/files/content/carousel%2F${slot}%2Fimage.png`);
-const [SKY, HEXAGRAMS, COMPASS] = PICTURES;
+const IMAGES = [1, 2, 3].map((slot) => `/files/content/carousel%2F${slot}%2Fimage.png`);
+const [SKY, HEXAGRAMS, COMPASS] = IMAGES;
 
 /** What the shop sells as long as there is none: a few things to read, and nothing that can be bought. */
 const PRODUCTS: Product[] = [

@@ -1,15 +1,15 @@
 import { Hono } from 'hono';
-import { ownCategories } from '../../src/community/content/category';
-import { Refusal } from '../backend/reply';
-import type { ContentParts } from './requests';
+import { builtInCategories } from '../../src/community/content/category';
+import { ApiError } from '../backend/http';
+import type { ContentServices } from './route_helpers';
 
-export const categoryNames = new Map(ownCategories.map(({ id, name }) => [id, name]));
+export const categoryNames = new Map(builtInCategories.map(({ id, name }) => [id, name]));
 
-export function categoryRoutes({ visitors }: ContentParts) {
+export function categoryRoutes({ auth }: ContentServices) {
   const routes = new Hono();
-  const items = ownCategories.map(({ id, name }) => ({ id, name, sort_order: id, is_active: true }));
+  const items = builtInCategories.map(({ id, name }) => ({ id, name, sort_order: id, is_active: true }));
   routes.get('/categories', async (c) => {
-    await visitors.signedIn(c);
+    await auth.requireSession(c);
     return c.json({ items });
   });
   return routes;
@@ -19,6 +19,6 @@ export function categoryRoutes({ visitors }: ContentParts) {
 export function categoryIn(sent: unknown): number | undefined {
   if (sent === undefined) return undefined;
   const [id] = Array.isArray(sent) ? sent : [];
-  if (!categoryNames.has(id)) throw new Refusal(400, '参数错误或分类不存在');
+  if (!categoryNames.has(id)) throw new ApiError(400, '参数错误或分类不存在');
   return id;
 }

@@ -1,17 +1,17 @@
 import { Hono } from 'hono';
-import { numberIn, Refusal } from '../backend/reply';
-import { present } from '../clock';
+import { ApiError, parseId } from '../backend/http';
+import { now } from '../clock';
 import type { Database } from '../database';
-import { actorOf, success } from './community_envelope';
-import { avatarUrl, type ContentParts } from './requests';
+import { requireActor, success } from './community_envelope';
+import { avatarUrl, type ContentServices } from './route_helpers';
 
-const MOST_FOLLOWED = 1000;
+const MAX_FOLLOWED = 1000;
 
-export function followRoutes({ database, visitors }: ContentParts) {
+export function followRoutes({ database, auth }: ContentServices) {
   const routes = new Hono();
 
   routes.get('/follow/following', async (c) => {
-    const { id } = await actorOf(visitors, c, 'userId');
+    const { id } = await requireActor(auth, c, 'userId');
     const followed = await database
       .selectFrom('follows')
       .innerJoin('users', 'id', 'followed_id')
@@ -28,8 +28,8 @@ export function followRoutes({ database, visitors }: ContentParts) {
   });
 
   routes.get('/follow/stats', async (c) => {
-    await visitors.signedIn(c);
-    const userId = numberIn(c.req.query('userId'));
+    await auth.requireSession(c);
+    const userId = parseId(c.req.query('userId'));
     const [followingCount, followersCount] = [
       await countFollows('follower_id', userId),
       await countFollows('followed_id', userId),
@@ -43,30 +43,29 @@ export function followRoutes({ database, visitors }: ContentParts) {
   }
 
   routes.get('/follow/check/:uid', async (c) => {
-    const { id } = await actorOf(visitors, c, 'followerId');
-    return success(c, await isFollowing(database, id, numberIn(c.req.param('uid'))));
+    const { id } = await requireActor(auth, c, 'followerId');
+    return success(c, await isFollowing(database, id, parseId(c.req.param('uid'))));
   });
 
   routes.post('/follow/:uid', async (c) => {
-    const { id } = await actorOf(visitors, c, 'followerId');
-    const followed = numberIn(c.req.param('uid'));
-    if (followed === id) throw new Refusal(400, '不能关注自己');
+    const { id } = await requireActor(auth, c, 'followerId');
+    const followed = parseId(c.req.param('uid'));
+    if (followed === id) throw new ApiError(400, '不能关注自己');
     const user = await database.selectFrom('users').where('id', '=', followed).select('id').executeTakeFirst();
-    if (!user) throw new Refusal(404, '用户不存在');
-    if ((await countFollows('follower_id', id)) >= MOST_FOLLOWED)
-      throw new Refusal(400, `最多关注 ${MOST_FOLLOWED} 人`);
+    if (!user) throw new ApiError(404, '用户不存在');
+    if ((await countFollows('follower_id', id)) >= MAX_FOLLOWED) throw new ApiError(400, `最多关注 ${MAX_FOLLOWED} 人`);
     await database
       .insertInto('follows')
-      .values({ follower_id: id, followed_id: followed, created_at: present() })
+      .values({ follower_id: id, followed_id: followed, created_at: now() })
       .onConflict((known) => known.doNothing())
       .execute();
     return success(c, true);
   });
 
   routes.delete('/follow/:uid', async (c) => {
-    const { id } = await actorOf(visitors, c, 'followerId');
+    const { id } = await requireActor(auth, c, 'followerId');
     const follows = database.deleteFrom('follows').where('follower_id', '=', id);
-    await follows.where('followed_id', '=', numberIn(c.req.param('uid'))).execute();
+    await follows.where('followed_id', '=', parseId(c.req.param('uid'))).execute();
     return success(c, true);
   });
 

@@ -1,20 +1,20 @@
 import { Hono } from 'hono';
 import { sql } from 'kysely';
-import { numberIn } from '../backend/reply';
-import { present } from '../clock';
-import { changeRows } from '../remove_rows';
-import { actorOf, success } from './community_envelope';
+import { parseId } from '../backend/http';
+import { updateInBatches } from '../batched_writes';
+import { now } from '../clock';
+import { requireActor, success } from './community_envelope';
 import { isFollowing } from './follows';
-import { demandPublished } from './posts';
-import { type ContentParts, countIn, timeText } from './requests';
+import { requirePublishedPost } from './posts';
+import { type ContentServices, integerQuery, timeText } from './route_helpers';
 
 /** Tells users who has liked their posts, kept them or follows them. */
-export function notificationRoutes({ database, visitors }: ContentParts) {
+export function notificationRoutes({ database, auth }: ContentServices) {
   const routes = new Hono();
 
   routes.get('/notifications', async (c) => {
-    const { id } = await actorOf(visitors, c, 'userId');
-    const size = countIn(c, 'size', 20, 100);
+    const { id } = await requireActor(auth, c, 'userId');
+    const size = integerQuery(c, 'size', 20, 100);
     const messages = database
       .selectFrom('notifications')
       .innerJoin('users', 'users.id', 'sender_id')
@@ -23,7 +23,7 @@ export function notificationRoutes({ database, visitors }: ContentParts) {
       .orderBy('notifications.created_at', 'desc')
       .orderBy('notifications.id', 'desc')
       .limit(size)
-      .offset(size * countIn(c, 'page', 0, 100))
+      .offset(size * integerQuery(c, 'page', 0, 100))
       .select(['notifications.id', 'type', 'sender_id', 'nickname', 'post_id', 'title', 'read_at'])
       .select('notifications.created_at');
     // As many of each kind: else a new follower would be lost among likes.
@@ -33,7 +33,7 @@ export function notificationRoutes({ database, visitors }: ContentParts) {
       notificationId: String(row.id),
       type: row.type,
       title: TITLES[row.type],
-      content: `${row.nickname ?? '有人'}${DEEDS[row.type]}${row.title ? `“${row.title}”` : ''}`,
+      content: `${row.nickname ?? '有人'}${ACTIONS[row.type]}${row.title ? `“${row.title}”` : ''}`,
       isRead: row.read_at === null ? 0 : 1,
       createTime: timeText(row.created_at),
       senderId: String(row.sender_id),
@@ -43,18 +43,18 @@ export function notificationRoutes({ database, visitors }: ContentParts) {
   });
 
   routes.put('/notifications/read-all', async (c) => {
-    const { id } = await actorOf(visitors, c, 'userId');
+    const { id } = await requireActor(auth, c, 'userId');
     const unread = sql<boolean>`user_id = ${id} AND read_at IS NULL`;
-    await changeRows(database, 'notifications', 'id', unread, sql`read_at = ${present()}`);
+    await updateInBatches(database, 'notifications', 'id', unread, sql`read_at = ${now()}`);
     return success(c, true);
   });
 
   routes.put('/notifications/:nid/read', async (c) => {
-    const { id } = await actorOf(visitors, c, 'userId');
+    const { id } = await requireActor(auth, c, 'userId');
     const own = database.updateTable('notifications').where('user_id', '=', id);
     const { numUpdatedRows } = await own
-      .where('id', '=', numberIn(c.req.param('nid')))
-      .set({ read_at: present() })
+      .where('id', '=', parseId(c.req.param('nid')))
+      .set({ read_at: now() })
       .executeTakeFirst();
     return success(c, numUpdatedRows > 0);
   });
@@ -64,15 +64,15 @@ export function notificationRoutes({ database, visitors }: ContentParts) {
     if (recipient === sender) return false;
     await database
       .insertInto('notifications')
-      .values({ user_id: recipient, type, sender_id: sender, post_id: postId, created_at: present() })
+      .values({ user_id: recipient, type, sender_id: sender, post_id: postId, created_at: now() })
       .onConflict((known) => known.doNothing())
       .execute();
     return true;
   }
 
   routes.post('/notifications/follow', async (c) => {
-    const sender = await actorOf(visitors, c, 'senderId');
-    const followed = numberIn(c.req.query('userId'));
+    const sender = await requireActor(auth, c, 'senderId');
+    const followed = parseId(c.req.query('userId'));
     return success(
       c,
       (await isFollowing(database, sender.id, followed)) && (await notify('follow', sender.id, followed)),
@@ -80,10 +80,10 @@ export function notificationRoutes({ database, visitors }: ContentParts) {
   });
 
   routes.post('/notifications/:type{like|favorite}', async (c) => {
-    const sender = await actorOf(visitors, c, 'senderId');
+    const sender = await requireActor(auth, c, 'senderId');
     const type = c.req.param('type') as 'like' | 'favorite';
     const postId = c.req.query('postId') ?? '';
-    const { author_id } = await demandPublished(database, postId);
+    const { author_id } = await requirePublishedPost(database, postId);
     const deeds = database.selectFrom(type === 'like' ? 'post_likes' : 'favorites').where('post_id', '=', postId);
     const deed = await deeds.where('user_id', '=', sender.id).select('post_id').executeTakeFirst();
     return success(c, !!deed && (await notify(type, sender.id, author_id, postId)));
@@ -94,4 +94,4 @@ export function notificationRoutes({ database, visitors }: ContentParts) {
 
 type MessageKind = 'like' | 'favorite' | 'follow';
 const TITLES = { like: '收到新的点赞', favorite: '帖子被收藏', follow: '新增粉丝' };
-const DEEDS = { like: '赞了您的帖子', favorite: '收藏了您的帖子', follow: '关注了您' };
+const ACTIONS = { like: '赞了您的帖子', favorite: '收藏了您的帖子', follow: '关注了您' };

@@ -1,18 +1,18 @@
 import { Hono } from 'hono';
-import { numberIn } from '../backend/reply';
+import { parseId } from '../backend/http';
 import { success } from './community_envelope';
-import { pageOf, publishedPosts, readPosts } from './read_posts';
-import { type ContentParts, countIn } from './requests';
-import { findPosts } from './search_index';
+import { loadPosts, pageOf, publishedPosts } from './post_queries';
+import { type ContentServices, integerQuery } from './route_helpers';
+import { searchPosts } from './search_index';
 
 /** Posts by the words in them, and by their author. */
-export function searchRoutes({ database, visitors }: ContentParts) {
+export function searchRoutes({ database, auth }: ContentServices) {
   const routes = new Hono();
 
   routes.get('/posts/search', async (c) => {
-    const { user } = await visitors.signedIn(c);
-    const [page, size] = [countIn(c, 'page', 0, 20), countIn(c, 'size', 20, 50) || 20];
-    const found = await findPosts(database, c.req.query('keyword') ?? '', (page + 1) * size + 1);
+    const { user } = await auth.requireSession(c);
+    const [page, size] = [integerQuery(c, 'page', 0, 20), integerQuery(c, 'size', 20, 50) || 20];
+    const found = await searchPosts(database, c.req.query('keyword') ?? '', (page + 1) * size + 1);
     const shown = found.slice(page * size, (page + 1) * size);
     const posts = publishedPosts(database).where('number', 'in', shown);
     // The search sorts by number, which a post gets when it is written; it may have come out much later.
@@ -20,14 +20,14 @@ export function searchRoutes({ database, visitors }: ContentParts) {
     const ids = rows.map(({ id }) => id);
     // Counting every hit would take longer than showing the first ones.
     const pagination = { currentPage: page, totalPages: Math.ceil(found.length / size) };
-    return success(c, { posts: await readPosts(database, ids, user.id), pagination });
+    return success(c, { posts: await loadPosts(database, ids, user.id), pagination });
   });
 
   routes.get('/posts/user/:uid', async (c) => {
-    const { user } = await visitors.signedIn(c);
-    const listing = publishedPosts(database).where('author_id', '=', numberIn(c.req.param('uid')));
-    const size = countIn(c, 'size', 20, 50);
-    const page = { limit: size, offset: size * countIn(c, 'page', 0, 1000) };
+    const { user } = await auth.requireSession(c);
+    const listing = publishedPosts(database).where('author_id', '=', parseId(c.req.param('uid')));
+    const size = integerQuery(c, 'size', 20, 50);
+    const page = { limit: size, offset: size * integerQuery(c, 'page', 0, 1000) };
     const { items } = await pageOf(database, listing, page, user.id);
     const posts = items.map((post) => ({
       ...post,

@@ -1,8 +1,8 @@
-import { type JsonObject, objectOf } from '../app/json';
+import { type JsonObject, requireObject } from '../app/json';
 import type { ApiRequest } from '../app/net/api_request';
 import { ApiException, type ApiResponse } from '../app/net/api_response';
-import { callVariants, readEnvelope } from '../app/net/call_variants';
-import { randomName } from '../app/random_name';
+import { callEndpoint, readEnvelope } from '../app/net/call_endpoint';
+import { randomId } from '../app/random_id';
 import { TokenStorage } from '../app/stores/token_storage';
 
 interface Credentials {
@@ -23,11 +23,11 @@ export const AuthService = {
       [type === 'wechat' ? 'wechat_code' : 'code']: code,
       password,
     };
-    const reply = await untilAnswered((attempt) =>
-      callVariants('POST', '/user/login', { body: { ...credentials, attempt }, omitAuth: true, mayRepeat: true }),
+    const reply = await withIdempotencyKey((attempt) =>
+      callEndpoint('POST', '/user/login', { body: { ...credentials, attempt }, omitAuth: true, retryable: true }),
     );
-    const response = readEnvelope(reply, objectOf, '登录');
-    await keepTokens(response.data ?? {});
+    const response = readEnvelope(reply, requireObject, '登录');
+    await saveTokens(response.data ?? {});
     return response;
   },
 
@@ -35,7 +35,11 @@ export const AuthService = {
     post('发送验证码', '/user/login', { body: { login_type: 'sms-code', phone }, omitAuth: true }),
 
   async getCaptcha() {
-    return readEnvelope(await callVariants('GET', '/user/captcha', { omitAuth: true }), objectOf, '获取图片验证码');
+    return readEnvelope(
+      await callEndpoint('GET', '/user/captcha', { omitAuth: true }),
+      requireObject,
+      '获取图片验证码',
+    );
   },
 
   async setPassword(phone: string, newPassword: string, confirmPassword: string) {
@@ -61,7 +65,9 @@ export const AuthService = {
     if (!phone) throw new ApiException(400, '未能获取到手机号');
     if (!smsCode || !newPassword || !confirmPassword) throw new ApiException(400, '短信验证码与新密码均为必填');
     const body = { phone, sms_code: smsCode, new_password: newPassword, confirm_password: confirmPassword };
-    return untilAnswered((attempt) => post('重置密码', '/user/password/forgot/reset', { body: { ...body, attempt } }));
+    return withIdempotencyKey((attempt) =>
+      post('重置密码', '/user/password/forgot/reset', { body: { ...body, attempt } }),
+    );
   },
 
   sendPhoneRebindOriginCode: (originPhone: string) =>
@@ -73,37 +79,37 @@ export const AuthService = {
     }),
 
   confirmPhoneRebind: (targetPhone: string, targetCode: string) =>
-    untilAnswered((attempt) =>
+    withIdempotencyKey((attempt) =>
       post('确认换绑', '/user/phone/rebind/confirm', {
         body: { target_phone: targetPhone, target_code: targetCode, attempt },
       }),
     ),
 };
 
-let attempt = '';
+let idempotencyKey = '';
 
 /**
  * Sends an SMS code, which counts only once. The attempt has a random name, and keeps it until there is an answer: so
  * the server takes the code again when its answer got lost.
  */
-export async function untilAnswered<Reply>(send: (attempt: string) => Promise<Reply>): Promise<Reply> {
-  attempt ||= randomName();
-  const reply = await send(attempt);
-  attempt = '';
+export async function withIdempotencyKey<Reply>(send: (attempt: string) => Promise<Reply>): Promise<Reply> {
+  idempotencyKey ||= randomId();
+  const reply = await send(idempotencyKey);
+  idempotencyKey = '';
   return reply;
 }
 
 async function post(step: string, path: string, options: Pick<ApiRequest, 'body' | 'omitAuth'>) {
   return readEnvelope(
-    await callVariants('POST', path, { ...options, mayRepeat: true }),
+    await callEndpoint('POST', path, { ...options, retryable: true }),
     () => undefined,
     step,
   ) as ApiResponse<undefined>;
 }
 
 /** The tokens stand in the data of the reply, or in an object "token" of it. */
-async function keepTokens(data: JsonObject) {
-  const source = data.access_token === undefined && data.token ? objectOf(data.token) : data;
+async function saveTokens(data: JsonObject) {
+  const source = data.access_token === undefined && data.token ? requireObject(data.token) : data;
   const { access_token: accessToken, refresh_token: refreshToken } = source;
   if (typeof accessToken !== 'string' || !accessToken) return;
   if (typeof refreshToken === 'string' && refreshToken) await TokenStorage.saveTokens(accessToken, refreshToken);

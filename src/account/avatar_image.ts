@@ -11,13 +11,13 @@ export interface AvatarRules {
 export function avatarRules(json: JsonObject = {}): AvatarRules {
   const first = (...keys: string[]) => keys.map((key) => json[key] ?? undefined).find((value) => value !== undefined);
   return {
-    maxBytes: wholeNumber(first('max_bytes', 'max_size_bytes', 'maxSizeBytes')) ?? 2_097_152,
-    maxSide: wholeNumber(first('max_side', 'max_dimension', 'maxDimension', 'maxWidth', 'maxHeight')) ?? 4096,
+    maxBytes: parseInteger(first('max_bytes', 'max_size_bytes', 'maxSizeBytes')) ?? 2_097_152,
+    maxSide: parseInteger(first('max_side', 'max_dimension', 'maxDimension', 'maxWidth', 'maxHeight')) ?? 4096,
     allowGif: parseFlexibleBool(first('allow_gif', 'allowAnimated', 'animated', 'supportsGif')) ?? false,
   };
 }
 
-function wholeNumber(value: unknown): number | undefined {
+function parseInteger(value: unknown): number | undefined {
   if (typeof value === 'string') return /^\d+$/.test(value) ? Number(value) : undefined;
   return typeof value === 'number' ? Math.trunc(value) : undefined;
 }
@@ -28,7 +28,7 @@ export function fitWithin(width: number, height: number, side: number): [width: 
   return [Math.round(width * scale), Math.round(height * scale)];
 }
 
-export interface PicturePart {
+export interface CropArea {
   x: number;
   y: number;
   width: number;
@@ -36,14 +36,14 @@ export interface PicturePart {
 }
 
 /** Draws part of a picture on white, since transparent places would turn black as JPEG. */
-export function drawPart(picture: CanvasImageSource, part: PicturePart, side: number): HTMLCanvasElement {
+export function drawCropped(image: CanvasImageSource, area: CropArea, side: number): HTMLCanvasElement {
   const canvas = document.createElement('canvas');
-  [canvas.width, canvas.height] = fitWithin(part.width, part.height, side);
-  const pen = canvas.getContext('2d')!;
-  pen.imageSmoothingQuality = 'high';
-  pen.fillStyle = '#fff';
-  pen.fillRect(0, 0, canvas.width, canvas.height);
-  pen.drawImage(picture, part.x, part.y, part.width, part.height, 0, 0, canvas.width, canvas.height);
+  [canvas.width, canvas.height] = fitWithin(area.width, area.height, side);
+  const context = canvas.getContext('2d')!;
+  context.imageSmoothingQuality = 'high';
+  context.fillStyle = '#fff';
+  context.fillRect(0, 0, canvas.width, canvas.height);
+  context.drawImage(image, area.x, area.y, area.width, area.height, 0, 0, canvas.width, canvas.height);
   return canvas;
 }
 

@@ -11,18 +11,18 @@ import { ToastService } from '../app/ui/toast';
 import { useScreen } from '../app/ui/use_screen';
 import { AuthService } from './auth_service';
 import styles from './change_phone.module.css';
-import { CodeRequest, SendCodeButton } from './code_request';
 import { CredentialForm } from './credential_form';
-import { BoundPhone, CodeField, PhoneField } from './form_fields';
+import { PhoneField, ReadOnlyPhoneField, SmsCodeField } from './form_fields';
+import { SendCodeButton, SmsCodeRequest } from './sms_code_request';
 
-const lengthProblem = (text: string, length: number, problem: string) => (text.length === length ? '' : problem);
+const validateLength = (text: string, length: number, error: string) => (text.length === length ? '' : error);
 
 /** Moves an account to another phone number: first a code from the old one, then one from the new. */
 class ChangePhoneState {
   readonly life = new Lifetime();
   readonly form = new CredentialForm(this.life);
-  readonly originRequest = new CodeRequest(this.life);
-  readonly request = new CodeRequest(this.life);
+  readonly originCodeRequest = new SmsCodeRequest(this.life);
+  readonly codeRequest = new SmsCodeRequest(this.life);
 
   constructor(readonly originPhone: string) {
     observe(this);
@@ -30,33 +30,33 @@ class ChangePhoneState {
 
   async sendOriginCode() {
     if (this.originPhone.length !== 11) return ToastService.error('当前账户未设置有效手机号', 'short');
-    await this.originRequest.ask(
+    await this.originCodeRequest.send(
       () => AuthService.sendPhoneRebindOriginCode(this.originPhone),
       '验证码已发送到原手机号',
-      (error) => this.form.refuse(error, null),
+      (error) => this.form.showError(error, null),
     );
   }
 
   async sendCode() {
     const { originCode, phone } = this.form.values;
-    const isReady = this.form.check({
-      originCode: lengthProblem(originCode, 6, '请输入6位原机验证码'),
-      phone: lengthProblem(phone, 11, '请输入11位新手机号'),
+    const isReady = this.form.validate({
+      originCode: validateLength(originCode, 6, '请输入6位原机验证码'),
+      phone: validateLength(phone, 11, '请输入11位新手机号'),
     });
     if (!isReady) return;
-    await this.request.ask(
+    await this.codeRequest.send(
       () => AuthService.sendPhoneRebindTargetCode(this.originPhone, originCode, phone),
       '验证码已发送到新手机号',
-      (error) => this.form.refuse(error, 'originCode'),
+      (error) => this.form.showError(error, 'originCode'),
     );
   }
 
   /** True when the account has the new number. */
   async submit(): Promise<boolean> {
     const { phone, code } = this.form.values;
-    const isReady = this.form.check({
-      phone: lengthProblem(phone, 11, '请输入11位新手机号'),
-      code: lengthProblem(code, 6, '请输入6位新机验证码'),
+    const isReady = this.form.validate({
+      phone: validateLength(phone, 11, '请输入11位新手机号'),
+      code: validateLength(code, 6, '请输入6位新机验证码'),
     });
     return isReady && this.form.submit(() => AuthService.confirmPhoneRebind(phone, code));
   }
@@ -88,23 +88,23 @@ const ChangePhoneSheet = observer(function ChangePhoneSheet() {
     >
       <div className={styles.steps}>
         <h3>步骤一：验证原手机号</h3>
-        <BoundPhone label="原手机号" phone={state.originPhone} />
-        <CodeField
+        <ReadOnlyPhoneField label="原手机号" phone={state.originPhone} />
+        <SmsCodeField
           label="原机验证码"
-          {...form.field('originCode')}
+          {...form.fieldProps('originCode')}
           after={
-            <SendCodeButton request={state.originRequest} onClick={state.sendOriginCode}>
+            <SendCodeButton request={state.originCodeRequest} onClick={state.sendOriginCode}>
               发送验证码
             </SendCodeButton>
           }
         />
         <h3>步骤二：验证并发送新机验证码</h3>
-        <PhoneField label="新手机号" {...form.field('phone')} />
-        <CodeField
+        <PhoneField label="新手机号" {...form.fieldProps('phone')} />
+        <SmsCodeField
           label="新机验证码"
-          {...form.field('code')}
+          {...form.fieldProps('code')}
           after={
-            <SendCodeButton request={state.request} onClick={state.sendCode}>
+            <SendCodeButton request={state.codeRequest} onClick={state.sendCode}>
               发送新机验证码
             </SendCodeButton>
           }

@@ -1,22 +1,22 @@
 import { ApiException } from '../app/net/api_response';
 import { errorText, showErrorToast } from '../app/net/error_text';
-import { Once } from '../app/net/once';
+import { PendingRequests } from '../app/net/pending_requests';
 import { observe } from '../app/observe';
 import type { Lifetime } from '../app/ui/lifetime';
 import { ToastService } from '../app/ui/toast';
-import { digitsIn, smsCodeIn } from './form_checks';
+import { extractDigits, extractSmsCode } from './form_validation';
 
-export type CredentialEntry = 'phone' | 'code' | 'originCode' | 'oldPassword' | 'password' | 'confirmation';
+export type CredentialFieldName = 'phone' | 'code' | 'originCode' | 'oldPassword' | 'password' | 'confirmation';
 
 /** What an entry takes of a text that is typed or pasted; passwords take it as it is. */
-const READERS: Partial<Record<CredentialEntry, (text: string) => string>> = {
-  phone: digitsIn,
-  code: smsCodeIn,
-  originCode: smsCodeIn,
+const NORMALIZERS: Partial<Record<CredentialFieldName, (text: string) => string>> = {
+  phone: extractDigits,
+  code: extractSmsCode,
+  originCode: extractSmsCode,
 };
 
 /** The entries that the back end refuses with these codes. */
-const ENTRIES_OF_REFUSALS: Record<number, CredentialEntry> = {
+const FIELD_BY_ERROR_CODE: Record<number, CredentialFieldName> = {
   11: 'code',
   12: 'code',
   28: 'code',
@@ -29,7 +29,7 @@ const ENTRIES_OF_REFUSALS: Record<number, CredentialEntry> = {
 
 /** What is typed into a form about phone numbers and passwords, and what is wrong with it. */
 export class CredentialForm {
-  values: Record<CredentialEntry, string> = {
+  values: Record<CredentialFieldName, string> = {
     phone: '',
     code: '',
     originCode: '',
@@ -37,30 +37,30 @@ export class CredentialForm {
     password: '',
     confirmation: '',
   };
-  errors: Partial<Record<CredentialEntry, string>> = {};
-  private readonly once = new Once();
+  errors: Partial<Record<CredentialFieldName, string>> = {};
+  private readonly requests = new PendingRequests();
 
   constructor(private readonly life: Lifetime) {
     observe(this);
   }
 
-  set(entry: CredentialEntry, text: string) {
-    this.values = { ...this.values, [entry]: READERS[entry]?.(text) ?? text };
-    this.errors = { ...this.errors, [entry]: undefined };
+  setValue(field: CredentialFieldName, text: string) {
+    this.values = { ...this.values, [field]: NORMALIZERS[field]?.(text) ?? text };
+    this.errors = { ...this.errors, [field]: undefined };
   }
 
   /** What a field of the form is shown with. */
-  field(entry: CredentialEntry) {
+  fieldProps(field: CredentialFieldName) {
     return {
-      value: this.values[entry],
-      error: this.errors[entry] ?? '',
-      onChange: (text: string) => this.set(entry, text),
+      value: this.values[field],
+      error: this.errors[field] ?? '',
+      onChange: (text: string) => this.setValue(field, text),
     };
   }
 
   /** Points to the first entry with a problem. True when there is none. */
-  check(problems: Partial<Record<CredentialEntry, string>>): boolean {
-    const first = Object.entries(problems).find(([, problem]) => problem);
+  validate(errors: Partial<Record<CredentialFieldName, string>>): boolean {
+    const first = Object.entries(errors).find(([, error]) => error);
     this.errors = first ? { [first[0]]: first[1] } : {};
     if (first) ToastService.error(first[1], 'short');
     return !first;
@@ -68,19 +68,20 @@ export class CredentialForm {
 
   /** Takes one step at a time. True when it succeeded; a refusal is shown at the entry it is about. */
   submit(step: () => Promise<unknown>): Promise<boolean> {
-    return this.once.run('submit', step, this.refuse);
+    return this.requests.run('submit', step, this.showError);
   }
 
   get submitting() {
-    return this.once.isRunning('submit');
+    return this.requests.isPending('submit');
   }
 
   /** `code` names the entry whose SMS code was sent; none when a refused code is no fault of an entry. */
-  refuse(error: unknown, code: CredentialEntry | null = 'code') {
+  showError(error: unknown, code: CredentialFieldName | null = 'code') {
     if (this.life.ended) return;
-    const refused = error instanceof ApiException ? ENTRIES_OF_REFUSALS[error.code] : undefined;
-    const entry = refused === 'code' ? code : refused;
-    if (entry) this.errors = { [entry]: refused === 'password' ? (error as ApiException).message : errorText(error) };
+    const invalidField = error instanceof ApiException ? FIELD_BY_ERROR_CODE[error.code] : undefined;
+    const field = invalidField === 'code' ? code : invalidField;
+    if (field)
+      this.errors = { [field]: invalidField === 'password' ? (error as ApiException).message : errorText(error) };
     else showErrorToast(error);
   }
 }

@@ -5,7 +5,7 @@ import { DialogCard } from '../app/shell/dialogs';
 import { useClose } from '../app/shell/layers';
 import { openDialog } from '../app/shell/open';
 import { pages } from '../app/shell/pages';
-import { clearDevice } from '../app/stores/device_table';
+import { deleteDatabases } from '../app/stores/indexed_db_table';
 import { preferences } from '../app/stores/preferences';
 import { session } from '../app/stores/session_store';
 import { Button } from '../app/ui/button';
@@ -30,8 +30,8 @@ export async function deleteAccount() {
   await session.logout();
   pages.signOut();
   ToastService.success('账户已注销');
-  if (answer.clearDevice) await clearDevice();
-  preferences.restartOtherTabs();
+  if (answer.clearDevice) await deleteDatabases();
+  preferences.reloadOtherTabs();
   if (answer.clearDevice) location.reload();
 }
 

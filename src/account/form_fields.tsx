@@ -25,7 +25,7 @@ export function PhoneField({ label = '手机号', ...props }: FieldProps & { lab
 }
 
 /** The number that an account has. */
-export const BoundPhone = ({ label = '手机号', phone }: { label?: string; phone: string }) => (
+export const ReadOnlyPhoneField = ({ label = '手机号', phone }: { label?: string; phone: string }) => (
   <TextField
     label={label}
     icon="phone"
@@ -37,7 +37,7 @@ export const BoundPhone = ({ label = '手机号', phone }: { label?: string; pho
 );
 
 /** The field of an SMS code, with the button that asks for it. */
-export function CodeField({ label = '验证码', ...props }: FieldProps & { label?: string; after: ReactNode }) {
+export function SmsCodeField({ label = '验证码', ...props }: FieldProps & { label?: string; after: ReactNode }) {
   return (
     <TextField
       {...props}

@@ -3,9 +3,9 @@ import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { observe } from '../app/observe';
 import { session } from '../app/stores/session_store';
 import { IconButton } from '../app/ui/button';
-import { scrollBehavior } from '../app/ui/calm';
-import { choosesCharacters } from '../app/ui/chooses_characters';
 import { TextField } from '../app/ui/field';
+import { isComposing } from '../app/ui/is_composing';
+import { scrollBehavior } from '../app/ui/reduced_motion';
 import styles from './interests_editor.module.css';
 import { ProfileEditorCard } from './profile_editor_card';
 
@@ -45,18 +45,18 @@ export class TagListState {
 
 export const InterestsEditor = observer(function InterestsEditor() {
   const [state] = useState(() => new TagListState(session.profile?.interests));
-  const list = useNewestInSight(state.tags.length);
-  const change = () => {
+  const list = useScrollToLastItem(state.tags.length);
+  const getChanges = () => {
     state.add(); // what was typed and not yet added
     return state.text === (session.profile?.interests ?? '') ? undefined : { interests: state.text };
   };
   const addOnEnter = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || choosesCharacters(event) || !state.input) return;
+    if (event.key !== 'Enter' || isComposing(event) || !state.input) return;
     event.preventDefault();
     state.add();
   };
   return (
-    <ProfileEditorCard label="喜好" change={change}>
+    <ProfileEditorCard label="喜好" getChanges={getChanges}>
       {(error) => (
         <>
           {state.tags.length ? (
@@ -88,7 +88,7 @@ export const InterestsEditor = observer(function InterestsEditor() {
 });
 
 /** For a list that scrolls: shows what was added at its end. */
-function useNewestInSight(count: number) {
+function useScrollToLastItem(count: number) {
   const list = useRef<HTMLUListElement>(null);
   const before = useRef(count);
   useEffect(() => {

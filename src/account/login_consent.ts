@@ -6,8 +6,8 @@ import { ToastService } from '../app/ui/toast';
 export class LoginConsent {
   agreed = false;
   /** Draws the eye to the row while true. */
-  alert = false;
-  private stopAlert?: () => void;
+  isHighlighted = false;
+  private cancelHighlight?: () => void;
 
   constructor(private readonly life: Lifetime) {
     observe(this);
@@ -18,16 +18,16 @@ export class LoginConsent {
   }
 
   /** True when the user agreed; else points to the row, with a toast when there is a text. */
-  demand(alertMs: number, text?: string): boolean {
+  require(highlightMs: number, text?: string): boolean {
     if (this.agreed) return true;
-    this.alert = true;
-    this.stopAlert?.();
-    this.stopAlert = this.life.after(alertMs, this.endAlert);
+    this.isHighlighted = true;
+    this.cancelHighlight?.();
+    this.cancelHighlight = this.life.after(highlightMs, this.removeHighlight);
     if (text) ToastService.error(text, 'short');
     return false;
   }
 
-  private endAlert() {
-    this.alert = false;
+  private removeHighlight() {
+    this.isHighlighted = false;
   }
 }

@@ -6,16 +6,16 @@ import { openAgreement } from '../home/information/open_agreement';
 import styles from './login.module.css';
 import type { LoginConsent } from './login_consent';
 
-const WIDE = '(min-width: 1024px), (min-width: 600px) and (orientation: landscape)';
+const WIDE_MEDIA_QUERY = '(min-width: 1024px), (min-width: 600px) and (orientation: landscape)';
 
-export const isWideLogin = () => matchMedia(WIDE).matches;
+export const isWideLogin = () => matchMedia(WIDE_MEDIA_QUERY).matches;
 
-export const useWideLogin = () => useSyncExternalStore(followWindow, isWideLogin);
+export const useIsWideLogin = () => useSyncExternalStore(subscribeToMediaQuery, isWideLogin);
 
-function followWindow(changed: () => void) {
-  const media = matchMedia(WIDE);
-  media.addEventListener('change', changed);
-  return () => media.removeEventListener('change', changed);
+function subscribeToMediaQuery(onChange: () => void) {
+  const media = matchMedia(WIDE_MEDIA_QUERY);
+  media.addEventListener('change', onChange);
+  return () => media.removeEventListener('change', onChange);
 }
 
 interface LoginFrameProps {
@@ -28,7 +28,7 @@ interface LoginFrameProps {
 
 /** A login form: by itself in a narrow window, beside the welcome panel in a wide one. */
 export function LoginFrame({ title, back, onSubmit, children }: LoginFrameProps) {
-  const wide = useWideLogin();
+  const wide = useIsWideLogin();
   return (
     <div className={styles.frame} data-form={wide ? 'wide' : 'narrow'}>
       {wide && <LoginWelcomePanel />}
@@ -98,13 +98,13 @@ function LoginWelcomePanel() {
 /** The consent to the two documents, with links to them. */
 export const AgreementRow = observer(function AgreementRow({ consent }: { consent: LoginConsent }) {
   return (
-    <div className={styles.agreement} data-alert={consent.alert || undefined}>
+    <div className={styles.agreement} data-alert={consent.isHighlighted || undefined}>
       <label>
         <input
           type="checkbox"
           checked={consent.agreed}
           onChange={(event) => consent.setAgreed(event.target.checked)}
-          aria-invalid={consent.alert || undefined}
+          aria-invalid={consent.isHighlighted || undefined}
         />
         已阅读并同意
       </label>

@@ -1,6 +1,6 @@
 import { observe } from '../app/observe';
 import { session } from '../app/stores/session_store';
-import { digitsIn, loginPhoneProblem } from './form_checks';
+import { extractDigits, validateLoginPhone } from './form_validation';
 
 /** The phone number of both login forms, which is the same in both. */
 export class LoginPhone {
@@ -15,18 +15,18 @@ export class LoginPhone {
   }
 
   setText(text: string) {
-    session.setTypedPhone(digitsIn(text));
+    session.setTypedPhone(extractDigits(text));
     this.error = '';
   }
 
   /** What its field is shown with. */
-  get field() {
+  get fieldProps() {
     return { value: this.text, error: this.error, onChange: this.setText };
   }
 
   /** Says at its field what is wrong with it; the empty text when nothing is. */
-  check(): string {
-    this.error = loginPhoneProblem(this.text);
+  validate(): string {
+    this.error = validateLoginPhone(this.text);
     return this.error;
   }
 }

@@ -30,10 +30,10 @@ export class MePageState {
   }
 
   start() {
-    this.life.own(dailyReading.follow());
-    this.life.own(() => this.user.life.end());
+    this.life.onEnd(dailyReading.follow());
+    this.life.onEnd(() => this.user.life.end());
     this.user.start();
     const isInSight = () => pages.section === 'me';
-    this.life.own(reaction(isInSight, (isShown) => isShown && this.user.renew()));
+    this.life.onEnd(reaction(isInSight, (isShown) => isShown && this.user.revalidate()));
   }
 }

@@ -2,22 +2,22 @@ import { observer } from 'mobx-react-lite';
 import { type ReactNode, useState } from 'react';
 import type { ProfileUpdateRequest } from '../app/net/user_service';
 import { DialogForm } from '../app/shell/dialogs';
-import { useBack, useClose } from '../app/shell/layers';
-import { leaveForm } from '../app/shell/save_prompt';
+import { useBackHandler, useClose } from '../app/shell/layers';
+import { confirmLeaveForm } from '../app/shell/save_prompt';
 import { saveProfile } from '../app/shell/session_flow';
 import { ToastService } from '../app/ui/toast';
 
 interface ProfileEditorCardProps {
   label: string;
   /** What is to be sent; nothing when all is as it was. */
-  change: () => ProfileUpdateRequest | undefined;
+  getChanges: () => ProfileUpdateRequest | undefined;
   children: (error: string) => ReactNode;
 }
 
 /** The frame of an editor of the user's profile. It stays open with what was typed until the back end has taken it. */
 export const ProfileEditorCard = observer(function ProfileEditorCard({
   label,
-  change,
+  getChanges,
   children,
 }: ProfileEditorCardProps) {
   const close = useClose();
@@ -25,16 +25,16 @@ export const ProfileEditorCard = observer(function ProfileEditorCard({
   const [error, setError] = useState('');
   /** True when nothing is left to be saved. */
   const save = async () => {
-    const request = change();
+    const request = getChanges();
     if (!request) return true;
     setSaving(true);
-    const problem = await saveProfile(request);
+    const saveError = await saveProfile(request);
     setSaving(false);
-    setError(problem && `${label}更新失败：${problem}`);
-    if (!problem) ToastService.success(`${label}更新成功`);
-    return !problem;
+    setError(saveError && `${label}更新失败：${saveError}`);
+    if (!saveError) ToastService.success(`${label}更新成功`);
+    return !saveError;
   };
-  useBack(() => saving || leaveForm({ changed: change() !== undefined, save }));
+  useBackHandler(() => saving || confirmLeaveForm({ changed: getChanges() !== undefined, save }));
   const submit = async () => (await save()) && close();
   return (
     <DialogForm title={`修改${label}`} width={480} onSubmit={submit} submit="保存" busy={saving}>

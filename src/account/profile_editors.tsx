@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react';
-import { Once } from '../app/net/once';
+import { PendingRequests } from '../app/net/pending_requests';
 import type { ProfileUpdateRequest } from '../app/net/user_service';
 import { pickOption } from '../app/shell/dialogs';
 import { openDialog } from '../app/shell/open';
@@ -8,15 +8,15 @@ import { session } from '../app/stores/session_store';
 import { TextArea, TextField } from '../app/ui/field';
 import { ToastService } from '../app/ui/toast';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
-import { pickDateTimeByCalendarSettings } from '../date_entry/pick';
-import { birthdayOf } from './birthday_text';
+import { pickDateTimeByCalendarSettings } from '../date_picker/open_date_picker';
+import { parseBirthday } from './birthday';
 import { InterestsEditor } from './interests_editor';
 import { ProfileEditorCard } from './profile_editor_card';
 
 export const editNickname = () =>
-  openEditor('修改昵称', <TextEditor name="nickname" label="昵称" longest={20} isRequired />);
+  openEditor('修改昵称', <TextEditor name="nickname" label="昵称" maxLength={20} isRequired />);
 
-export const editBio = () => openEditor('修改简介', <TextEditor name="bio" label="简介" longest={200} />);
+export const editBio = () => openEditor('修改简介', <TextEditor name="bio" label="简介" maxLength={200} />);
 
 export const editInterests = () => openEditor('修改喜好', <InterestsEditor />);
 
@@ -28,48 +28,48 @@ export async function editGender() {
   const current = session.profile?.gender ?? 0;
   const options = GENDERS.map((label, value) => ({ label, value }));
   const gender = await pickOption('修改性别', options, GENDERS[current] ? current : 0);
-  if (gender !== undefined && gender !== current) await saveAndTell({ gender }, '性别');
+  if (gender !== undefined && gender !== current) await saveAndNotify({ gender }, '性别');
 }
 
 export async function editBirthday() {
-  const stored = birthdayOf(session.profile?.solarBirthday);
+  const stored = parseBirthday(session.profile?.solarBirthday);
   const birthday = await pickDateTimeByCalendarSettings(
     stored ?? LocalDateTime.of(LocalDateTime.now().year - 25, 1, 1),
     'birth',
   );
-  if (birthday) await saveAndTell({ solar_birthday: birthday.secondText }, '生日');
+  if (birthday) await saveAndNotify({ solar_birthday: birthday.secondText }, '生日');
 }
 
-const saves = new Once();
+const pendingSaves = new PendingRequests();
 
 /** Whether what was picked is on its way. */
-export const isProfileFieldSaving = (label: '性别' | '生日') => saves.isRunning(label);
+export const isSavingProfileField = (label: '性别' | '生日') => pendingSaves.isPending(label);
 
-const saveAndTell = (change: ProfileUpdateRequest, label: '性别' | '生日') =>
-  saves.run(label, async () => {
-    const problem = await saveProfile(change);
+const saveAndNotify = (change: ProfileUpdateRequest, label: '性别' | '生日') =>
+  pendingSaves.run(label, async () => {
+    const error = await saveProfile(change);
     if (!session.isSignedIn) return;
-    if (problem) ToastService.error(`${label}更新失败：${problem}`);
+    if (error) ToastService.error(`${label}更新失败：${error}`);
     else ToastService.success(`${label}更新成功`);
   });
 
 interface TextEditorProps {
   name: 'nickname' | 'bio';
   label: string;
-  longest: number;
+  maxLength: number;
   isRequired?: boolean;
 }
 
-function TextEditor({ name, label, longest, isRequired }: TextEditorProps) {
+function TextEditor({ name, label, maxLength, isRequired }: TextEditorProps) {
   const before = session.profile?.[name] ?? '';
   const [text, setText] = useState(before);
   const change = () => {
     const value = isRequired ? text.trim() : text;
     return value === before || (isRequired && !value) ? undefined : { [name]: value };
   };
-  const field = { 'aria-label': label, autoFocus: true, maxLength: longest, value: text, onChange: setText };
+  const field = { 'aria-label': label, autoFocus: true, maxLength, value: text, onChange: setText };
   return (
-    <ProfileEditorCard label={label} change={change}>
+    <ProfileEditorCard label={label} getChanges={change}>
       {(error) =>
         name === 'bio' ? (
           <TextArea {...field} placeholder="请输入个人简介" error={error} />

@@ -12,11 +12,11 @@ import { Card, Row } from '../app/ui/card';
 import { Lifetime } from '../app/ui/lifetime';
 import { ToastService } from '../app/ui/toast';
 import { useScreen } from '../app/ui/use_screen';
-import { CodeRequest, SendCodeButton } from './code_request';
 import { CredentialForm } from './credential_form';
 import { CredentialFields, CredentialPage } from './credential_page';
-import { phoneProblem } from './form_checks';
-import { CodeField, PhoneField } from './form_fields';
+import { PhoneField, SmsCodeField } from './form_fields';
+import { validatePhone } from './form_validation';
+import { SendCodeButton, SmsCodeRequest } from './sms_code_request';
 import { WechatBindService } from './wechat_service';
 
 const ALREADY_BOUND = `该微信账号已被其他账号绑定
@@ -32,15 +32,15 @@ export class WechatBindingState {
   authCode = '';
   readonly life = new Lifetime();
   readonly form = new CredentialForm(this.life);
-  readonly request = new CodeRequest(this.life);
+  readonly codeRequest = new SmsCodeRequest(this.life);
 
   constructor(readonly isRebinding: boolean) {
-    this.form.set('phone', session.phone ?? '');
+    this.form.setValue('phone', session.phone ?? '');
     observe(this);
   }
 
   /** How the texts speak of the WeChat user that is meant. */
-  get subject() {
+  get authorizationLabel() {
     return this.isRebinding ? '新微信授权' : '微信授权';
   }
 
@@ -48,21 +48,21 @@ export class WechatBindingState {
     if (!(await isWechatInstalled())) return ToastService.error('未安装微信客户端');
     const { errCode, code } = await authorizeWechat(this.isRebinding ? 'lumivar_change_bind' : 'lumivar_bind');
     if (errCode === -2) ToastService.info('已取消微信授权');
-    else if (errCode === 0 && code) this.keep(code);
+    else if (errCode === 0 && code) this.saveAuthCode(code);
     else ToastService.error('微信授权失败');
   }
 
   async sendCode() {
     const { phone } = this.form.values;
-    if (!this.form.check({ phone: phoneProblem(phone) })) return;
-    await this.request.ask(() => WechatBindService.sendRebindOriginCode(phone), '验证码已发送到原手机号');
+    if (!this.form.validate({ phone: validatePhone(phone) })) return;
+    await this.codeRequest.send(() => WechatBindService.sendRebindOriginCode(phone), '验证码已发送到原手机号');
   }
 
   /** True when the account is bound. */
   async submit(): Promise<boolean> {
     const { phone, code } = this.form.values;
-    if (this.isRebinding && !this.form.check({ code: code ? '' : '请输入原机验证码' })) return false;
-    if (!this.authCode) ToastService.error(`请先获取${this.subject}`, 'short');
+    if (this.isRebinding && !this.form.validate({ code: code ? '' : '请输入原机验证码' })) return false;
+    if (!this.authCode) ToastService.error(`请先获取${this.authorizationLabel}`, 'short');
     return this.authCode !== '' && this.form.submit(() => this.bind(phone, code));
   }
 
@@ -76,9 +76,9 @@ export class WechatBindingState {
     }
   }
 
-  private keep(code: string) {
+  private saveAuthCode(code: string) {
     this.authCode = code;
-    ToastService.success(`已获取${this.subject}`);
+    ToastService.success(`已获取${this.authorizationLabel}`);
   }
 }
 
@@ -91,7 +91,7 @@ export async function openWechatBinding() {
 
 const WechatBindingPage = observer(function WechatBindingPage({ isRebinding = false }: { isRebinding?: boolean }) {
   const state = useScreen(() => new WechatBindingState(isRebinding));
-  const { form, request, authCode, subject } = state;
+  const { form, codeRequest, authCode, authorizationLabel } = state;
   const close = useClose();
   const submit = async () => {
     if (!(await state.submit())) return;
@@ -104,7 +104,7 @@ const WechatBindingPage = observer(function WechatBindingPage({ isRebinding = fa
       <Card flush>
         <Row
           icon={authCode ? 'check' : 'chat'}
-          label={`${authCode ? '已' : '未'}获取${subject}`}
+          label={`${authCode ? '已' : '未'}获取${authorizationLabel}`}
           value={
             <Button kind="text" onClick={state.authorize}>
               获取授权
@@ -114,12 +114,12 @@ const WechatBindingPage = observer(function WechatBindingPage({ isRebinding = fa
       </Card>
       {isRebinding && (
         <CredentialFields>
-          <PhoneField label="原绑定手机号" {...form.field('phone')} />
-          <CodeField
+          <PhoneField label="原绑定手机号" {...form.fieldProps('phone')} />
+          <SmsCodeField
             label="原机验证码"
-            {...form.field('code')}
+            {...form.fieldProps('code')}
             after={
-              <SendCodeButton request={request} onClick={state.sendCode}>
+              <SendCodeButton request={codeRequest} onClick={state.sendCode}>
                 发送验证码
               </SendCodeButton>
             }

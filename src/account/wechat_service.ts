@@ -1,21 +1,21 @@
-import { callVariants, readEnvelope } from '../app/net/call_variants';
-import { untilAnswered } from './auth_service';
+import { callEndpoint, readEnvelope } from '../app/net/call_endpoint';
+import { withIdempotencyKey } from './auth_service';
 
 const BIND_PATHS = ['/user/wechat/bind', '/wechat/bind', '/user/wechat/bind-account', '/wechat/bind-account'];
 const ORIGIN_PATHS = ['/user/wechat/rebind/send-origin-code', '/wechat/rebind/send-origin-code'];
 const CONFIRM_PATHS = ['/user/wechat/rebind/confirm', '/wechat/rebind/confirm'];
 
-const belowApiToo = (path: string) => [path, `/api${path}`];
+const apiPathVariants = (path: string) => [path, `/api${path}`];
 
 /** Ties accounts to users of WeChat. */
 export const WechatBindService = {
   bind(code: string, provider: 'phone_to_wechat' | 'wechat_to_phone', phone?: string, smsCode?: string) {
     const body = { code, wechat_code: code, provider, phone, sms_code: smsCode };
-    return post('绑定', BIND_PATHS.flatMap(belowApiToo), body);
+    return post('绑定', BIND_PATHS.flatMap(apiPathVariants), body);
   },
 
   sendRebindOriginCode(originPhone: string) {
-    const paths = ORIGIN_PATHS.flatMap(belowApiToo).flatMap((path) => [
+    const paths = ORIGIN_PATHS.flatMap(apiPathVariants).flatMap((path) => [
       path,
       path.replace('send-origin-code', 'send_origin_code'),
     ]);
@@ -24,10 +24,10 @@ export const WechatBindService = {
 
   confirmRebind(originCode: string, originPhone: string, code: string) {
     const body = { origin_code: originCode, origin_phone: originPhone || undefined, code, wechat_code: code };
-    const paths = CONFIRM_PATHS.flatMap(belowApiToo);
-    return untilAnswered((attempt) => post('确认换绑', paths, { ...body, attempt }));
+    const paths = CONFIRM_PATHS.flatMap(apiPathVariants);
+    return withIdempotencyKey((attempt) => post('确认换绑', paths, { ...body, attempt }));
   },
 };
 
 const post = async (step: string, paths: string[], body: object) =>
-  readEnvelope(await callVariants('POST', paths, { body, mayRepeat: true }), () => undefined, step);
+  readEnvelope(await callEndpoint('POST', paths, { body, retryable: true }), () => undefined, step);

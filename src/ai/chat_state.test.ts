@@ -30,7 +30,7 @@ function answerWith(...answers: string[][]) {
 
 test('a question whose line broke is asked again, unless words have come or the user has stopped it', async () => {
   const state = new AiChatPageState(new ChatHistory());
-  const outcome = () => [state.conversation.messages.at(-1)!.text, state.conversation.fault];
+  const outcome = () => [state.conversation.messages.at(-1)!.text, state.conversation.error];
   answerWith([], [said('宜静'), 'data: [DONE]\n\n']);
   void state.send('一');
   await vi.advanceTimersByTimeAsync(10_000);

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { type Block, looksLikeMarkdown, readBlocks, readSpans } from './markdown';
+import { looksLikeMarkdown, type MarkdownBlock, parseInline, parseMarkdown } from './markdown';
 
 /** A block as one line: `p text`, `h3 title`, `1. a / b`, `• a / b`, `a, b | c, d`, `code …` or `---`. */
-function shorthand(block: Block): string {
+function shorthand(block: MarkdownBlock): string {
   switch (block.kind) {
     case 'code':
       return `code ${block.text}`;
@@ -39,7 +39,7 @@ test.each<[string, string[]]>([
   ['a\n```\n| b |\n\n| c |', ['p a', 'code | b |\n\n| c |']],
   ['> a\n<b>c</b>\n[d](e)', ['p > a', 'p <b>c</b>', 'p [d](e)']],
 ])('%j is read as %j', (text, blocks) => {
-  expect(readBlocks(text).map(shorthand)).toEqual(blocks);
+  expect(parseMarkdown(text).map(shorthand)).toEqual(blocks);
 });
 
 test.each([
@@ -52,7 +52,7 @@ test.each([
   ['**a `b', '**a `b'],
 ])('%s has the spans %s', (text, spans) => {
   expect(
-    readSpans(text)
+    parseInline(text)
       .map(({ mark, text: words }) => (mark ? `${mark}:${words}` : words))
       .join(' '),
   ).toBe(spans);

@@ -1,7 +1,7 @@
 import { config } from './config';
 
 /** Where a file was on the device of whoever sent it. */
-const ON_A_DEVICE = /^\/(Users|var|private)\/|\/(Library\/(Caches|Application Support)|Documents)\//;
+const DEVICE_PATH = /^\/(Users|var|private)\/|\/(Library\/(Caches|Application Support)|Documents)\//;
 
 /**
  * Where the application loads a picture or another file from that a server names. A name without a path stands in
@@ -14,6 +14,6 @@ export function assetUrl(text?: string | null, folder = ''): string | undefined 
     return `${assetBase}/${text.slice(objectStoreBase.length).replace(/^\//, '')}`;
   }
   if (/^https?:\/\//.test(text) || text.startsWith(`${assetBase}/`)) return text;
-  if (ON_A_DEVICE.test(text)) return undefined;
+  if (DEVICE_PATH.test(text)) return undefined;
   return assetBase + (text.startsWith('/') ? text : `/${folder}${text}`);
 }

@@ -1,7 +1,7 @@
 import { autorun } from 'mobx';
 import { expect, test, vi } from 'vitest';
 import { FourPillars } from '../calendar_core/core/pillars';
-import { minuteInChina, today } from './clock';
+import { minuteNowInChina, today } from './clock';
 
 test('a page left open over midnight tells the new day, and nothing ticks once it is closed', () => {
   vi.useFakeTimers({ now: new Date(2026, 11, 31, 23, 59, 58) });
@@ -34,7 +34,9 @@ test('a device that slept over midnight tells the new day as soon as it is looke
 test('an open page has the pillars of the new month from the second in which it begins', () => {
   vi.useFakeTimers({ now: new Date('2024-02-04T16:26:30+08:00') });
   const seen: string[] = [];
-  const close = autorun(() => seen.push(`${minuteInChina().clockText} ${FourPillars.of(minuteInChina()).monthPillar}`));
+  const close = autorun(() =>
+    seen.push(`${minuteNowInChina().clockText} ${FourPillars.of(minuteNowInChina()).monthPillar}`),
+  );
   vi.advanceTimersByTime(60_000);
   expect(seen).toEqual(['16:26 乙丑', '16:27 乙丑', '16:27 丙寅']);
   close();

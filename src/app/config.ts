@@ -14,12 +14,12 @@ export const config = {
   version: import.meta.env?.VITE_VERSION ?? '0.1.0',
   build: import.meta.env?.VITE_BUILD ?? '1',
   /** Origins of web pages that may open pages and show messages here, separated by blanks. */
-  webOrigins: (import.meta.env?.VITE_WEB_ORIGINS ?? '').split(' ').filter(Boolean),
+  trustedOrigins: (import.meta.env?.VITE_WEB_ORIGINS ?? '').split(' ').filter(Boolean),
   productSite: import.meta.env?.VITE_PRODUCT_SITE ?? '',
   /** Where the pages of courses stand: the product site, or else the demonstration on our own server. */
   shopSite: import.meta.env?.VITE_SHOP_SITE || import.meta.env?.VITE_PRODUCT_SITE || '',
   /** What "立即联系" opens; without it there is no such button. */
-  contactAddress: import.meta.env?.VITE_CONTACT_URL ?? '',
+  contactUrl: import.meta.env?.VITE_CONTACT_URL ?? '',
   /** Whom 鸣谢清单 thanks, separated by "、"; without them there is no such page. */
   contributors: (import.meta.env?.VITE_CONTRIBUTORS ?? '').split('、').filter(Boolean),
   /** Phone numbers, separated by blanks, whose owners aren't shown the companion camp. */

@@ -7,7 +7,7 @@ export class FormatError extends Error {}
 export const isObject = (value: unknown): value is JsonObject =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
-export function objectOf(value: unknown): JsonObject {
+export function requireObject(value: unknown): JsonObject {
   if (isObject(value)) return value;
   throw new FormatError('Unexpected format');
 }

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { Card } from '../app/ui/card';
-import { walkByArrows } from '../app/ui/tabs';
+import { moveFocusByArrowKey } from '../app/ui/tabs';
 import {
   clashDirection,
   clashText,
@@ -25,7 +25,7 @@ import {
   taisuiDirectionOfYear,
 } from '../calendar_core/day/directions';
 import { dogDay, nineNinesDay } from '../calendar_core/day/seasons';
-import { FactRow } from '../charts/blocks/fact_row';
+import { FactRow } from '../charts/components/fact_row';
 import styles from './almanac.module.css';
 import { CalendarPage } from './calendar_page';
 import { ShownMoment } from './shown_moment';
@@ -98,7 +98,7 @@ const Hours = observer(function Hours({ moment }: { moment: ShownMoment }) {
   const current = EarthlyBranch.ofHour(hour).index;
   return (
     // biome-ignore lint/a11y/useSemanticElements: no fields of a form, buttons
-    <div className={styles.hours} role="group" aria-label="时辰" onKeyDown={walkByArrows}>
+    <div className={styles.hours} role="group" aria-label="时辰" onKeyDown={moveFocusByArrowKey}>
       {BRANCHES.map((branch, i) => {
         const start = LocalDateTime.ofDate(date, i === 0 && hour === 23 ? 23 : 2 * i);
         const pillar = hourPillar(start);

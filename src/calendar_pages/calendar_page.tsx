@@ -5,8 +5,8 @@ import { IconButton } from '../app/ui/button';
 import { FourPillars, type PillarRule } from '../calendar_core/core/pillars';
 import { lunarDayText } from '../calendar_core/core/text';
 import { TIME_SCALES } from '../calendar_core/day/energy';
-import { Spoken } from '../charts/blocks/spoken';
-import { pickDateTimeByCalendarSettings } from '../date_entry/pick';
+import { VisuallyHidden } from '../charts/components/visually_hidden';
+import { pickDateTimeByCalendarSettings } from '../date_picker/open_date_picker';
 import styles from './calendar_page.module.css';
 import type { ShownMoment, StepUnit } from './shown_moment';
 
@@ -70,7 +70,7 @@ const DayHeader = observer(function DayHeader({ moment, rule, onScale }: DayHead
     <header className={styles.header} data-grid={unit === 'page' || undefined}>
       <div className={styles.date}>
         <span aria-live="polite">
-          <Spoken>{unit === 'hour' ? `${time.date.text} ${time.hour}时` : time.date.text}</Spoken>
+          <VisuallyHidden>{unit === 'hour' ? `${time.date.text} ${time.hour}时` : time.date.text}</VisuallyHidden>
         </span>
         <span aria-hidden="true">
           <b>{time.year}</b>

@@ -14,7 +14,7 @@ interface MarkedDayProps {
   tags: Readonly<Record<string, boolean>>;
 }
 
-const MOST_TAGS = 4;
+const MAX_TAGS = 4;
 
 /** A day of the Taoist or the Buddhist month: number, pillar, lunar day and what is observed on it. */
 export function MarkedDay({ date, pillar, warning, festive, tags }: MarkedDayProps) {
@@ -27,7 +27,7 @@ export function MarkedDay({ date, pillar, warning, festive, tags }: MarkedDayPro
       <span className={styles.lunar} data-moon={lunar.day === 1 || lunar.day === 15 || undefined}>
         {lunar.dayName}
       </span>
-      {observed.slice(0, MOST_TAGS).map((tag) => (
+      {observed.slice(0, MAX_TAGS).map((tag) => (
         <span key={tag} className={styles.tag}>
           {tag}
         </span>

@@ -5,9 +5,9 @@ import { Icon } from '../app/ui/icon';
 import { EarthlyBranch } from '../calendar_core/core/cycle';
 import type { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { meridians } from '../calendar_core/data/meridians';
+import { AutoScrollList } from './auto_scroll_list';
+import { TitleChip } from './badges';
 import { CalendarPage } from './calendar_page';
-import { FollowingList } from './following_list';
-import { TitleChip } from './marks';
 import styles from './meridian_clock.module.css';
 import { ShownMoment } from './shown_moment';
 
@@ -104,7 +104,7 @@ const RulingMeridian = observer(function RulingMeridian({ moment: { time } }: { 
           {tip}
         </p>
       </Card>
-      <FollowingList label="十二时辰" rows={rows} current={current} />
+      <AutoScrollList label="十二时辰" rows={rows} current={current} />
     </>
   );
 });

@@ -29,7 +29,7 @@ export const MonthGrid = observer(function MonthGrid({ moment, day, tag, marked 
   const strip = useRef<HTMLDivElement>(null);
   const { date } = moment.time;
   const shown = numberOf(date.solarMonth);
-  const middle = useMiddle(shown);
+  const middle = useDeferredMonth(shown);
   const isSeen = useDeferredValue(true, false); // the page opens with its month; those beside it come after
   const swipe = useMonthSwipe(strip, {
     month: shown,
@@ -59,7 +59,7 @@ export const MonthGrid = observer(function MonthGrid({ moment, day, tag, marked 
         <div ref={strip} className={styles.strip}>
           {inDocumentOrder([middle - 1, middle, middle + 1]).map((month, i) => (
             <div key={i} className={styles.month} inert={month !== shown} style={{ transform: shiftBy(month - shown) }}>
-              {exists(month) && (isSeen || month === shown) && (
+              {isValidMonth(month) && (isSeen || month === shown) && (
                 <Days
                   month={month}
                   selected={month === shown ? date.dayNumber : undefined}
@@ -97,7 +97,7 @@ function useArrowKeys(moment: ShownMoment) {
 /** Months are numbered from the year 0 on. */
 const numberOf = ({ year, month }: SolarMonth) => year * 12 + month - 1;
 const monthOf = (number: number) => SolarMonth.of(Math.floor(number / 12), (number % 12) + 1);
-const exists = (number: number) => number >= 12 && number < 120000;
+const isValidMonth = (number: number) => number >= 12 && number < 120000;
 
 /** A month keeps its place in the document until another one takes it: so the browser has least to do. */
 const inDocumentOrder = (months: number[]) => months.sort((a, b) => (a % 3) - (b % 3));
@@ -105,7 +105,7 @@ const inDocumentOrder = (months: number[]) => months.sort((a, b) => (a % 3) - (b
 const shiftBy = (months: number) => (months ? `translateX(calc(${months} * (100% + ${GAP_PX}px)))` : undefined);
 
 /** The month whose neighbours are at hand too. After a step the new neighbour comes once the step itself is seen. */
-function useMiddle(shown: number) {
+function useDeferredMonth(shown: number) {
   const before = useDeferredValue(shown);
   return Math.abs(shown - before) <= 1 ? before : shown;
 }

@@ -5,11 +5,11 @@ import { moonPhase, moonPhasePercent, moonProgress, moonRotationAngle } from '..
 import type { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { LunarDate } from '../calendar_core/core/lunar';
 import { moonPhases } from '../calendar_core/data/moon_phases';
+import { AutoScrollList } from './auto_scroll_list';
+import { TitleChip } from './badges';
 import { CalendarPage } from './calendar_page';
-import { FollowingList } from './following_list';
-import { TitleChip } from './marks';
+import { MoonImage } from './moon_image';
 import styles from './moon_phase.module.css';
-import { MoonPicture } from './moon_picture';
 import { ShownMoment } from './shown_moment';
 
 /** 月相: the moon of a lunar day, and its name. */
@@ -26,7 +26,7 @@ const Moon = observer(function Moon({ moment: { time } }: { moment: ShownMoment 
   return (
     <div className={styles.sky} role="img" aria-label={`${moonPhase(time.date).name}月`}>
       <div className={styles.moon}>
-        <MoonPicture phase={moonProgress(time.date)} angle={moonRotationAngle(time.date)} />
+        <MoonImage phase={moonProgress(time.date)} angle={moonRotationAngle(time.date)} />
       </div>
     </div>
   );
@@ -57,7 +57,7 @@ const PhaseOfDay = observer(function PhaseOfDay({ moment: { time } }: { moment: 
           </span>
         </div>
       </Card>
-      <FollowingList label="月相" rows={rows} current={moonPhases.indexOf(phase)} />
+      <AutoScrollList label="月相" rows={rows} current={moonPhases.indexOf(phase)} />
     </>
   );
 });

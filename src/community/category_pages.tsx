@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { WhenLoaded } from '../app/net/loaded';
+import { AwaitResource } from '../app/net/async_resource';
 import { DialogCard } from '../app/shell/dialogs';
 import { useClose } from '../app/shell/layers';
 import { openDialog, openPage } from '../app/shell/open';
@@ -13,12 +13,12 @@ import { ContentService } from './content/content_service';
 import { PostFeed } from './feed/post_feed';
 import { PostGrid } from './feed/post_grid';
 
-const COLOURS =
+const COLORS =
   '#4CAF50 #FFB74D #42A5F5 #EF5350 #AB47BC #26A69A #FF7043 #66BB6A #7E57C2 #29B6F6 #FF8A65 #9CCC65 #BA68C8 #4DD0E1 #FFD54F'.split(
     ' ',
   );
 
-const colourOf = (category: CommunityCategory) => COLOURS[(categories.value ?? []).indexOf(category) % COLOURS.length];
+const colorOf = (category: CommunityCategory) => COLORS[(categories.value ?? []).indexOf(category) % COLORS.length];
 
 interface TileProps {
   name: string;
@@ -40,7 +40,7 @@ const Tile = ({ name, icon, colour, open }: TileProps) => (
 
 interface CategoryTilesProps {
   /** Only the first ones. */
-  most?: number;
+  limit?: number;
   /** A tile before them that leads elsewhere. */
   first?: TileProps;
   onOpen?: () => void;
@@ -49,27 +49,27 @@ interface CategoryTilesProps {
 /** The categories as tiles; each leads to its posts. */
 export function CategoryTiles(props: CategoryTilesProps) {
   useEffect(() => void categories.start(), []);
-  return <WhenLoaded of={categories}>{(all) => <Tiles categories={all} {...props} />}</WhenLoaded>;
+  return <AwaitResource of={categories}>{(all) => <Tiles categories={all} {...props} />}</AwaitResource>;
 }
 
-function Tiles({ categories, most, first, onOpen }: CategoryTilesProps & { categories: CommunityCategory[] }) {
+function Tiles({ categories, limit, first, onOpen }: CategoryTilesProps & { categories: CommunityCategory[] }) {
   const open = (category: CommunityCategory) => {
     onOpen?.();
     void openPage(<CategoryPage category={category} />, { title: category.name });
   };
   return (
-    <ul className={styles.tiles} data-few={most !== undefined || undefined}>
+    <ul className={styles.tiles} data-few={limit !== undefined || undefined}>
       {first && <Tile {...first} />}
-      {categories.slice(0, most).map((category) => (
+      {categories.slice(0, limit).map((category) => (
         <Tile
           key={category.id}
           name={category.name}
           icon="hash"
-          colour={colourOf(category)}
+          colour={colorOf(category)}
           open={() => open(category)}
         />
       ))}
-      {most !== undefined && <Tile name="更多" icon="more" open={openAllCategories} />}
+      {limit !== undefined && <Tile name="更多" icon="more" open={openAllCategories} />}
     </ul>
   );
 }
@@ -106,7 +106,7 @@ function CategoryPage({ category }: { category: CommunityCategory }) {
     </div>
   );
   return (
-    <Page cover={{ colour: colourOf(category), texts }} onRefresh={feed.refresh}>
+    <Page cover={{ colour: colorOf(category), texts }} onRefresh={feed.refresh}>
       <PostGrid feed={feed} />
     </Page>
   );

@@ -3,10 +3,10 @@ import { openSearch } from './open_pages';
 import styles from './search_box.module.css';
 
 /** Looks like a field and leads to the search; in wide windows it tells of the keys that do the same. */
-export const SearchBox = ({ hint }: { hint: string }) => (
+export const SearchBox = ({ placeholder }: { placeholder: string }) => (
   <button type="button" className={styles.box} onClick={openSearch}>
     <Icon name="search" size={18} />
-    <span>{hint}</span>
+    <span>{placeholder}</span>
     <kbd>Ctrl K</kbd>
   </button>
 );

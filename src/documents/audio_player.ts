@@ -5,7 +5,7 @@ import { Lifetime } from '../app/ui/lifetime';
 import { ToastService } from '../app/ui/toast';
 import { twoDigits } from '../calendar_core/core/numbers';
 import type { AudioBlock } from './blocks';
-import { mediaUrl } from './media_address';
+import { mediaUrl } from './media_url';
 
 /** Plays one recording. Nothing is loaded before the first play. */
 export class AudioPlayer {
@@ -55,7 +55,7 @@ export class AudioPlayer {
       this.position = 0;
       player.currentTime = 0;
     });
-    this.life.own(() => player.pause());
+    this.life.onEnd(() => player.pause());
     return player;
   }
 }

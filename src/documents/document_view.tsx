@@ -1,11 +1,11 @@
 import { type ComponentType, createElement, memo, type ReactElement, useEffect, useState } from 'react';
 import { AudioBlockPlayer } from './audio_block';
-import { DEFAULT_HIGHLIGHT, type DivinationRecordBlock, type PostBlock, plainText, type SpecialBlock } from './blocks';
-import { backgroundStyle } from './colour_text';
+import { type AtomicBlock, DEFAULT_HIGHLIGHT, type DivinationRecordBlock, type PostBlock, plainText } from './blocks';
+import { backgroundStyle } from './color';
 import styles from './document.module.css';
 import { ImageBlockView } from './image_block';
 import type { PostDocument } from './post_document';
-import { RunsText } from './runs_text';
+import { RichText } from './rich_text';
 import { MentionBlockView, TopicBlockView } from './tag_blocks';
 
 /** Shows a saved chart inside a document. Whoever shows documents hands it in, for charts lie beyond this folder. */
@@ -21,21 +21,21 @@ interface PostDocumentViewProps {
 export function PostDocumentView({ document, padding = 0, recordCard }: PostDocumentViewProps) {
   return (
     <div className={styles.document} style={{ padding }}>
-      {useComing(document.blocks).map((block) => (
+      {useIncrementalBlocks(document.blocks).map((block) => (
         <BlockView key={block.id} block={block} recordCard={recordCard} />
       ))}
     </div>
   );
 }
 
-const LENGTH_AT_ONCE = 10_000;
-const BLOCKS_AT_ONCE = 300;
+const CHARACTERS_PER_FRAME = 10_000;
+const BLOCKS_PER_FRAME = 300;
 
 /** The blocks that are there by now. A long text comes in parts, from the top: all of it would hold the window up. */
-function useComing(blocks: readonly PostBlock[]): readonly PostBlock[] {
+function useIncrementalBlocks(blocks: readonly PostBlock[]): readonly PostBlock[] {
   const [start, setStart] = useState(0);
   let end = start;
-  for (let length = 0; end < blocks.length && end < start + BLOCKS_AT_ONCE && length < LENGTH_AT_ONCE; end++)
+  for (let length = 0; end < blocks.length && end < start + BLOCKS_PER_FRAME && length < CHARACTERS_PER_FRAME; end++)
     length += plainText(blocks[end]).length;
   useEffect(() => {
     if (end >= blocks.length) return;
@@ -46,8 +46,8 @@ function useComing(blocks: readonly PostBlock[]): readonly PostBlock[] {
 }
 
 const BlockView = memo(function BlockView({ block, recordCard }: { block: PostBlock; recordCard?: RecordCard }) {
-  if (!('runs' in block)) return <SpecialBlockBody block={block} recordCard={recordCard} readOnly />;
-  const text = <RunsText runs={block.runs} />;
+  if (!('runs' in block)) return <AtomicBlockView block={block} recordCard={recordCard} readOnly />;
+  const text = <RichText runs={block.runs} />;
   const textAlign =
     'align' in block && /^(center|right)$/.test(block.align ?? '') ? (block.align as 'center') : undefined;
   switch (block.kind) {
@@ -74,14 +74,14 @@ const BlockView = memo(function BlockView({ block, recordCard }: { block: PostBl
   }
 });
 
-interface SpecialBlockProps {
-  block: SpecialBlock;
+interface AtomicBlockProps {
+  block: AtomicBlock;
   recordCard?: RecordCard;
   readOnly: boolean;
 }
 
 /** A block that isn't text, as readers and writers see it. */
-export function SpecialBlockBody({ block, recordCard: Card, readOnly }: SpecialBlockProps): ReactElement {
+export function AtomicBlockView({ block, recordCard: Card, readOnly }: AtomicBlockProps): ReactElement {
   switch (block.kind) {
     case 'divider':
       return <hr />;

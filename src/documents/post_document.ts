@@ -1,14 +1,14 @@
-import { type JsonObject, objectOf } from '../app/json';
+import { type JsonObject, requireObject } from '../app/json';
 import { log } from '../app/log';
-import { firstCharacters } from '../app/ui/shortened';
+import { firstCharacters } from '../app/ui/truncate';
 import { emptyParagraph, hasVisibleText, isEmptyParagraph, isTextBlock, type PostBlock, plainText } from './blocks';
-import { inParagraphs } from './long_paragraph';
-import { listOf, readBlocks } from './read_block';
-import { blockToJson } from './write_block';
+import { listOf, parseBlocks } from './parse_block';
+import { blockToJson } from './serialize_block';
+import { splitLongParagraph } from './split_paragraph';
 
 /**
  * What is written in the block editor: posts, articles, and the notes of charts. `blocks.ts` says what it is made of,
- * `read_block.ts` and `write_block.ts` know its stored form, `document_view.tsx` shows it, and `editor/` changes it.
+ * `parse_block.ts` and `serialize_block.ts` know its stored form, `document_view.tsx` shows it, and `editor/` changes it.
  */
 export class PostDocument {
   constructor(
@@ -23,12 +23,12 @@ export class PostDocument {
 
   /** A note, whose paragraphs stay as long as they are: copies of it are joined by them. Throws when the text is no document. */
   static fromJsonText(text: string): PostDocument {
-    const json = objectOf(JSON.parse(text));
-    return PostDocument.fromJson(json, readAsWritten(json.blocks));
+    const json = requireObject(JSON.parse(text));
+    return PostDocument.fromJson(json, parseUnsplit(json.blocks));
   }
 
   /** Fills in what is missing; throws when a value has the wrong kind. Thousands of blocks can be read before, in parts. */
-  static fromJson(json: JsonObject, read = readList(json.blocks)): PostDocument {
+  static fromJson(json: JsonObject, read = parseBlockList(json.blocks)): PostDocument {
     const blocks = withUniqueIds(read);
     return new PostDocument(
       String(json.id ?? Date.now()),
@@ -61,7 +61,7 @@ export class PostDocument {
     const blocks = trimTrailingEmptyParagraphs(this.blocks).map((block, position) => {
       const json = { ...blockToJson(block, position), createdAt: now, updatedAt: now };
       if (block.kind !== 'heading') return json;
-      const text = firstCharacters(plainText(block), LONGEST_NAME);
+      const text = firstCharacters(plainText(block), MAX_HEADING_LENGTH);
       const anchor = anchorOf(text, navigation.length + 1);
       navigation.push({ id: block.id, level: block.level, text, anchor, children: [] });
       return { ...json, content: { ...json.content, anchor } };
@@ -73,10 +73,10 @@ export class PostDocument {
 }
 
 /** The blocks of a stored list, or of a part of one. */
-export const readList = (stored: unknown): PostBlock[] => readAsWritten(stored).flatMap(inParagraphs);
+export const parseBlockList = (stored: unknown): PostBlock[] => parseUnsplit(stored).flatMap(splitLongParagraph);
 
-const readAsWritten = (stored: unknown): PostBlock[] =>
-  listOf(stored).flatMap((block) => (typeof block === 'object' && block ? readBlocks(block as JsonObject) : []));
+const parseUnsplit = (stored: unknown): PostBlock[] =>
+  listOf(stored).flatMap((block) => (typeof block === 'object' && block ? parseBlocks(block as JsonObject) : []));
 
 export function trimTrailingEmptyParagraphs(blocks: readonly PostBlock[]): readonly PostBlock[] {
   const last = blocks.findLastIndex((block) => !isEmptyParagraph(block));
@@ -84,7 +84,7 @@ export function trimTrailingEmptyParagraphs(blocks: readonly PostBlock[]): reado
 }
 
 /** A heading is told three times more, and a whole text that is written as headings would become four times as long. */
-const LONGEST_NAME = 50;
+const MAX_HEADING_LENGTH = 50;
 
 function anchorOf(name: string, count: number): string {
   const kept = name.toLowerCase().replace(/[^\w\u4e00-\u9fa5\s-]/g, '');

@@ -1,6 +1,6 @@
 import { Icon, type IconName } from '../app/ui/icon';
 import type { MentionBlock, TopicBlock } from './blocks';
-import { parseHexColor } from './colour_text';
+import { parseHexColor } from './color';
 import styles from './document.module.css';
 
 export function TopicBlockView({ block: { topicName, colour } }: { block: TopicBlock }) {

@@ -44,7 +44,7 @@ export const CategoryFormPage = observer(function CategoryFormPage(props: Catego
             <TextArea
               aria-label={texts.contentTitle}
               rows={6}
-              placeholder={texts.contentHint}
+              placeholder={texts.contentPlaceholder}
               value={state.text}
               onChange={state.setText}
             />
@@ -121,6 +121,6 @@ const Pictures = observer(function Pictures({ state, addLabel }: { state: Catego
 
 function Picture({ address, name }: { address: string; name: string }) {
   const [url, setUrl] = useState<string>();
-  useEffect(() => void localMedia.urlOf(address).then(setUrl), [address]);
+  useEffect(() => void localMedia.objectUrlOf(address).then(setUrl), [address]);
   return <img src={url} alt={name} />;
 }

@@ -14,13 +14,13 @@ const TEXTS: CategoryFormTexts = {
   line: '您的举报将帮助我们净化社区环境',
   categoryTitle: '举报类型',
   contentTitle: '举报内容',
-  contentHint: '请详细描述举报内容...\n\n例如：具体的不当行为、发生时间、相关证据等',
+  contentPlaceholder: '请详细描述举报内容...\n\n例如：具体的不当行为、发生时间、相关证据等',
   pictureTitle: '上传证据',
   pictureNote: '最多上传3张图片，支持截图或相关证据材料',
   addPicture: '添加证据',
   submit: '提交举报',
-  withoutCategory: '请选择举报类型',
-  withoutContent: '请填写举报内容',
+  missingCategory: '请选择举报类型',
+  missingContent: '请填写举报内容',
   thanks: '举报已提交，我们将尽快处理！',
 };
 

@@ -1,5 +1,5 @@
 import { config } from '../app/config';
-import { latePage } from '../app/shell/late';
+import { lazyPage } from '../app/shell/lazy_page';
 import { openPage } from '../app/shell/open';
 import { pages } from '../app/shell/pages';
 import { session } from '../app/stores/session_store';
@@ -9,8 +9,8 @@ import { BaguaRing } from './bagua_ring';
 import styles from './entry_tiles.module.css';
 import { CompanionCampPage } from './shop/camp';
 
-const MethodCataloguePage = latePage(async () => (await import('./tools_page')).MethodCataloguePage);
-const ChartRecordsPage = latePage(async () => (await import('../charts/records/chart_records_page')).ChartRecordsPage);
+const MethodCataloguePage = lazyPage(async () => (await import('./tools_page')).MethodCataloguePage);
+const ChartRecordsPage = lazyPage(async () => (await import('../charts/records/chart_records_page')).ChartRecordsPage);
 
 /** The ways to the charts and to the camp. */
 export function EntryTiles() {

@@ -1,15 +1,15 @@
 import { runInAction } from 'mobx';
 import { log } from '../app/log';
 import { observe } from '../app/observe';
-import { leaveForm } from '../app/shell/save_prompt';
-import { UnsavedWork } from '../app/shell/unsaved';
-import { storageFailureText } from '../app/stores/device_space';
+import { confirmLeaveForm } from '../app/shell/save_prompt';
+import { UnsavedWork } from '../app/shell/unsaved_work';
+import { storageErrorText } from '../app/stores/storage_quota';
 import { Lifetime } from '../app/ui/lifetime';
-import { showSaved } from '../app/ui/show_saved';
+import { showSavedToast } from '../app/ui/show_saved_toast';
 import { ToastService } from '../app/ui/toast';
-import { type BirthRecordStore, birthRecords, EVERYBODY } from './birth_records';
+import { ALL_PEOPLE, type BirthRecordStore, birthRecords } from './birth_records';
 
-const LONGEST_NAME = 10;
+const MAX_NAME_LENGTH = 10;
 
 /** The groups as they are being edited, and as they were stored then. */
 interface UnsavedGroups {
@@ -24,43 +24,43 @@ export class GroupEditorState {
   readonly life = new Lifetime();
   private readonly unsaved = new UnsavedWork<UnsavedGroups>('unsaved_groups');
   /** The stored groups that the copy began with. */
-  private known: string[];
+  private baseGroups: string[];
 
   constructor(private readonly store: BirthRecordStore = birthRecords) {
-    this.groups = this.known = store.groups;
-    this.life.own(this.unsaved.end);
+    this.groups = this.baseGroups = store.groups;
+    this.life.onEnd(this.unsaved.release);
     observe(this);
   }
 
   /** Goes on with what a closed window left. */
   async start() {
-    const left = await this.unsaved.takeOver();
-    if (left && !this.changed) this.goOn(left);
-    this.unsaved.follow(this.life, () => (this.changed ? { groups: this.groups, known: this.known } : undefined));
+    const left = await this.unsaved.restore();
+    if (left && !this.changed) this.restore(left);
+    this.unsaved.follow(this.life, () => (this.changed ? { groups: this.groups, known: this.baseGroups } : undefined));
   }
 
-  private goOn({ groups, known }: UnsavedGroups) {
+  private restore({ groups, known }: UnsavedGroups) {
     this.groups = groups;
-    this.known = known;
+    this.baseGroups = known;
     ToastService.info('已恢复上次未保存的内容');
   }
 
   get changed(): boolean {
-    return this.groups.join('\n') !== this.known.join('\n');
+    return this.groups.join('\n') !== this.baseGroups.join('\n');
   }
 
   leave() {
-    return leaveForm(this);
+    return confirmLeaveForm(this);
   }
 
   drop() {
-    return this.unsaved.forget();
+    return this.unsaved.clear();
   }
 
   remove(group: string) {
     this.groups = this.groups.filter((name) => name !== group);
     const { length } = this.store.loadAll().filter(({ category }) => category === group);
-    if (length) ToastService.info(`“${group}”中的 ${length} 人不会删除，可在“${EVERYBODY}”中找到`);
+    if (length) ToastService.info(`“${group}”中的 ${length} 人不会删除，可在“${ALL_PEOPLE}”中找到`);
   }
 
   setGroups(groups: string[]) {
@@ -71,23 +71,23 @@ export class GroupEditorState {
   add(text: string): string | undefined {
     const name = text.trim();
     if (!name) return '请输入分组名称';
-    if (name.length > LONGEST_NAME) return `分组名称最多${LONGEST_NAME}个字`;
-    if (name === EVERYBODY || this.groups.includes(name)) return '该分组名称已存在';
+    if (name.length > MAX_NAME_LENGTH) return `分组名称最多${MAX_NAME_LENGTH}个字`;
+    if (name === ALL_PEOPLE || this.groups.includes(name)) return '该分组名称已存在';
     this.groups = [...this.groups, name];
     return undefined;
   }
 
   async save(): Promise<boolean> {
     this.saving = true;
-    const names = this.joined;
+    const names = this.mergedGroups;
     try {
       await this.store.saveGroups(names);
-      runInAction(() => (this.groups = this.known = names));
-      showSaved('分组信息已保存');
+      runInAction(() => (this.groups = this.baseGroups = names));
+      showSavedToast('分组信息已保存');
       return true;
     } catch (error) {
       log.warn('保存分组信息失败:', error);
-      ToastService.error(storageFailureText(error, '保存失败，请重试'));
+      ToastService.error(storageErrorText(error, '保存失败，请重试'));
       return false;
     } finally {
       runInAction(() => (this.saving = false));
@@ -95,9 +95,9 @@ export class GroupEditorState {
   }
 
   /** The copy with what another window has added and removed meanwhile. */
-  private get joined(): string[] {
+  private get mergedGroups(): string[] {
     const stored = this.store.groups;
-    const added = stored.filter((name) => !this.known.includes(name) && !this.groups.includes(name));
-    return [...this.groups.filter((name) => stored.includes(name) || !this.known.includes(name)), ...added];
+    const added = stored.filter((name) => !this.baseGroups.includes(name) && !this.groups.includes(name));
+    return [...this.groups.filter((name) => stored.includes(name) || !this.baseGroups.includes(name)), ...added];
   }
 }

@@ -3,29 +3,29 @@ import { useRef, useState } from 'react';
 import { openPage } from '../app/shell/open';
 import { Page } from '../app/shell/page';
 import { Button, IconButton } from '../app/ui/button';
-import { scrollBehavior } from '../app/ui/calm';
 import { SearchField } from '../app/ui/field';
 import { Icon } from '../app/ui/icon';
 import { PanelLayout } from '../app/ui/panel_layout';
+import { scrollBehavior } from '../app/ui/reduced_motion';
 import { EmptyState, UnreadableNote } from '../app/ui/status';
 import { isWide, useLayout } from '../app/ui/use_layout';
 import { VirtualList } from '../app/ui/virtual_list';
 import { type BirthRecord, birthRecords } from './birth_records';
-import type { ChartsOfPeople } from './charts_of_people';
 import { openGroupEditor } from './group_editor';
 import { PersonCard } from './person_card';
+import type { PersonChartsProvider } from './person_charts_provider';
 import { openPersonForm } from './person_form';
 import { PersonInfoPage } from './person_info_page';
 import styles from './person_library_page.module.css';
 import { PersonListState } from './person_list_state';
 
 /** Opens the library, with the charts that were cast for its people. */
-export const openPersonLibrary = (charts: ChartsOfPeople) =>
+export const openPersonLibrary = (charts: PersonChartsProvider) =>
   openPage(<PersonLibraryPage charts={charts} />, { title: '我的命库' });
 
 interface LibraryProps {
   state: PersonListState;
-  charts: ChartsOfPeople;
+  charts: PersonChartsProvider;
 }
 
 /** All stored people by group: as tabs on the phone, with a panel of groups in a wide window. */
@@ -74,14 +74,14 @@ const PhoneLibrary = observer(function PhoneLibrary({ state, charts }: LibraryPr
           if (Math.abs(x) > 60 && Math.abs(x) > 2 * Math.abs(y)) state.stepGroup(x < 0 ? 1 : -1);
         }}
       >
-        <UnreadableNote count={birthRecords.unreadable} />
+        <UnreadableNote count={birthRecords.unreadableCount} />
         <People state={state} charts={charts} />
       </div>
       <button
         type="button"
         className={styles.add}
         aria-label="添加人物"
-        onClick={() => openPersonForm({ group: state.groupOfNext })}
+        onClick={() => openPersonForm({ group: state.groupForNewPerson })}
       >
         <Icon name="person-add" size={26} />
       </button>
@@ -111,7 +111,7 @@ const GroupTabs = observer(function GroupTabs({ state }: { state: PersonListStat
 });
 
 const WideLibrary = observer(function WideLibrary({ state, charts }: LibraryProps) {
-  const { groups, group, counts, shown } = state;
+  const { groups, group, counts, filteredPeople } = state;
   return (
     <Page width="full">
       <PanelLayout
@@ -131,14 +131,14 @@ const WideLibrary = observer(function WideLibrary({ state, charts }: LibraryProp
         tools={
           <>
             <SearchField value={state.search} onChange={state.setSearch} placeholder="搜索人物..." />
-            <Button kind="primary" icon="person-add" onClick={() => openPersonForm({ group: state.groupOfNext })}>
+            <Button kind="primary" icon="person-add" onClick={() => openPersonForm({ group: state.groupForNewPerson })}>
               添加人物
             </Button>
           </>
         }
-        count={shown.length ? `共 ${shown.length} 位` : '暂无人物'}
+        count={filteredPeople.length ? `共 ${filteredPeople.length} 位` : '暂无人物'}
       >
-        <UnreadableNote count={birthRecords.unreadable} />
+        <UnreadableNote count={birthRecords.unreadableCount} />
         <People state={state} charts={charts} />
       </PanelLayout>
     </Page>
@@ -146,11 +146,12 @@ const WideLibrary = observer(function WideLibrary({ state, charts }: LibraryProp
 });
 
 const People = observer(function People({ state, charts }: LibraryProps) {
-  if (!state.shown.length) return <EmptyState icon="people" title="暂无人物数据" text={adviceFor(state)} />;
+  if (!state.filteredPeople.length)
+    return <EmptyState icon="people" title="暂无人物数据" text={emptyStateText(state)} />;
   const open = ({ id }: BirthRecord) => openPage(<PersonInfoPage id={id} charts={charts} />, { title: '人物信息' });
   return (
     <VirtualList
-      items={state.shown}
+      items={state.filteredPeople}
       keyOf={(person) => person.id}
       itemHeight={150}
       columnWidth={340}
@@ -162,7 +163,7 @@ const People = observer(function People({ state, charts }: LibraryProps) {
   );
 });
 
-function adviceFor({ people, search }: PersonListState): string {
+function emptyStateText({ people, search }: PersonListState): string {
   if (!people.length) return '添加后，排盘时可以直接选用。人物只留在添加时所用的设备上';
   return search ? '换个关键词试试' : '此分组还没有人物';
 }

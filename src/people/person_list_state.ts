@@ -1,10 +1,10 @@
 import { observe } from '../app/observe';
-import { type BirthRecord, type BirthRecordStore, birthRecords, EVERYBODY } from './birth_records';
+import { ALL_PEOPLE, type BirthRecord, type BirthRecordStore, birthRecords } from './birth_records';
 
 /** The stored people, narrowed by group and search. */
 export class PersonListState {
   search = '';
-  private chosenGroup = EVERYBODY;
+  private chosenGroup = ALL_PEOPLE;
 
   constructor(private readonly store: BirthRecordStore = birthRecords) {
     observe(this);
@@ -15,21 +15,21 @@ export class PersonListState {
   }
 
   get groups(): string[] {
-    return [EVERYBODY, ...this.store.groups];
+    return [ALL_PEOPLE, ...this.store.groups];
   }
 
   get group(): string {
-    return this.groups.includes(this.chosenGroup) ? this.chosenGroup : EVERYBODY;
+    return this.groups.includes(this.chosenGroup) ? this.chosenGroup : ALL_PEOPLE;
   }
 
   /** The group for somebody who is added while it is shown. */
-  get groupOfNext(): string | undefined {
-    return this.group === EVERYBODY ? undefined : this.group;
+  get groupForNewPerson(): string | undefined {
+    return this.group === ALL_PEOPLE ? undefined : this.group;
   }
 
-  get shown(): BirthRecord[] {
+  get filteredPeople(): BirthRecord[] {
     const query = this.search.toLowerCase();
-    const inGroup = this.people.filter(({ category }) => this.group === EVERYBODY || category === this.group);
+    const inGroup = this.people.filter(({ category }) => this.group === ALL_PEOPLE || category === this.group);
     return query ? inGroup.filter((person) => personMatchesQuery(person, query)) : inGroup;
   }
 
@@ -40,7 +40,7 @@ export class PersonListState {
 
   /** How many people each group has. */
   get counts(): Map<string, number> {
-    const counts = new Map([[EVERYBODY, this.people.length]]);
+    const counts = new Map([[ALL_PEOPLE, this.people.length]]);
     for (const { category } of this.people) counts.set(category, (counts.get(category) ?? 0) + 1);
     return counts;
   }

@@ -11,7 +11,7 @@ export function TagPickerDialog({ tags, current }: { tags: string[]; current?: s
     <DialogForm title="选择标签" onSubmit={() => close(chosen)}>
       <DialogRows>
         {tags.map((tag) => (
-          <Row key={tag} label={tag} chosen={tag === chosen} onClick={() => choose(tag)} />
+          <Row key={tag} label={tag} selected={tag === chosen} onClick={() => choose(tag)} />
         ))}
       </DialogRows>
     </DialogForm>

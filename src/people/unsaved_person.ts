@@ -1,5 +1,5 @@
 import type { JsonObject } from '../app/json';
-import { UnsavedWork } from '../app/shell/unsaved';
+import { UnsavedWork } from '../app/shell/unsaved_work';
 
 /** A person as the device keeps them until they are saved. */
 export interface UnsavedPerson {
@@ -8,6 +8,6 @@ export interface UnsavedPerson {
   edited?: JsonObject;
 }
 
-export const UNSAVED_PEOPLE = 'unsaved_people';
+export const UNSAVED_PEOPLE_KEY = 'unsaved_people';
 
-export const unsavedPerson = () => new UnsavedWork<UnsavedPerson>(UNSAVED_PEOPLE);
+export const unsavedPerson = () => new UnsavedWork<UnsavedPerson>(UNSAVED_PEOPLE_KEY);

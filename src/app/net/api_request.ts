@@ -12,20 +12,20 @@ export interface ApiRequest {
   /** Sent in place of the token of the session. */
   token?: string;
   /** Leaves out the "/api" at the end of the base. */
-  outsideApi?: boolean;
+  omitApiPrefix?: boolean;
   /** For how many milliseconds nothing may come from the server, where the usual time does not fit. */
-  longestWait?: number;
+  inactivityTimeoutMs?: number;
   /**
    * Whether it is sent again when the line breaks, though the first one may have arrived: all but a POST, unless this says
    * otherwise. Only for what does the same when it comes twice.
    */
-  mayRepeat?: boolean;
+  retryable?: boolean;
   /** Lets the user break it off. */
   signal?: AbortSignal;
 }
 
 /** A reply below status 500; its envelope tells whether the step succeeded. */
-export interface ApiReply {
+export interface RawResponse {
   status: number;
   body: unknown;
 }

@@ -1,7 +1,7 @@
 import { isObject, type JsonObject } from '../json';
 
 /** The code of a refusal to somebody who has to sign in again. */
-export const SESSION_OVER = 4003;
+export const SESSION_EXPIRED = 4003;
 
 /** A refusal by the back end, or by a check before anything was sent. */
 export class ApiException extends Error {
@@ -9,7 +9,7 @@ export class ApiException extends Error {
     readonly code: number,
     message: string,
     /** What the refusal came with. */
-    readonly reply?: unknown,
+    readonly body?: unknown,
   ) {
     super(message);
     this.name = 'ApiException';
@@ -24,8 +24,8 @@ export class ApiException extends Error {
  * Whether the server says that something doesn't exist, or not any more. A proxy at fault says the same of everything,
  * but not in the server's form.
  */
-export const saysGone = (error: unknown) =>
-  error instanceof ApiException && error.code === 404 && isObject(error.reply);
+export const isNotFoundError = (error: unknown) =>
+  error instanceof ApiException && error.code === 404 && isObject(error.body);
 
 /** The envelope of every reply: a result code, a message and perhaps data. */
 export class ApiResponse<T> {
@@ -45,11 +45,11 @@ export class ApiResponse<T> {
       return new ApiResponse<T>(codeOf(mockError.code), String(mockError.message ?? 'Apifox mock error'));
     }
     const { code, msg, message, data } = body;
-    return new ApiResponse(codeOf(code), String(msg ?? message ?? ''), isAbsent(data) ? undefined : read(data));
+    return new ApiResponse(codeOf(code), String(msg ?? message ?? ''), isNullish(data) ? undefined : read(data));
   }
 }
 
-const isAbsent = (value: unknown) => value === undefined || value === null;
+const isNullish = (value: unknown) => value === undefined || value === null;
 
 function codeOf(value: unknown): number {
   const text = String(value ?? '').trim();

@@ -1,11 +1,11 @@
 import { isObject } from '../json';
 import { log } from '../log';
-import { oneTabAtATime } from '../platform/tab_lock';
+import { withTabLock } from '../platform/tab_lock';
 import { session } from '../stores/session_store';
 import { TokenStorage } from '../stores/token_storage';
 import { ToastService } from '../ui/toast';
-import type { ApiReply, ApiRequest } from './api_request';
-import { SESSION_OVER } from './api_response';
+import type { ApiRequest, RawResponse } from './api_request';
+import { SESSION_EXPIRED } from './api_response';
 import { describeToken } from './token_log';
 
 /** The session is over: the user has to sign in again. */
@@ -15,32 +15,32 @@ export class RefreshTokenExpiredException extends Error {}
 export class AuthInterceptor {
   private pendingRefresh?: Promise<boolean>;
 
-  constructor(private readonly exchange: (request: ApiRequest) => Promise<ApiReply>) {}
+  constructor(private readonly exchange: (request: ApiRequest) => Promise<RawResponse>) {}
 
   /** True when there is another access token than the one that was refused. */
-  async renew(refused?: string): Promise<boolean> {
-    this.pendingRefresh ??= oneTabAtATime('tokens', () => this.renewAlone(refused)).finally(() => {
+  async refresh(rejectedToken?: string): Promise<boolean> {
+    this.pendingRefresh ??= withTabLock('tokens', () => this.refreshIfNeeded(rejectedToken)).finally(() => {
       this.pendingRefresh = undefined;
     });
     return this.pendingRefresh;
   }
 
-  private async renewAlone(refused?: string): Promise<boolean> {
+  private async refreshIfNeeded(rejectedToken?: string): Promise<boolean> {
     // Another tab may have renewed them while this one waited.
-    await session.reread().catch((error) => log.warn('❌ Token 未能读取', error));
+    await session.reload().catch((error) => log.warn('❌ Token 未能读取', error));
     const { accessToken, refreshToken } = TokenStorage;
-    if (accessToken && accessToken !== refused) return true;
+    if (accessToken && accessToken !== rejectedToken) return true;
     return refreshToken ? this.refreshTokens(refreshToken) : endSession('请重新登录');
   }
 
   private async refreshTokens(refreshToken: string): Promise<boolean> {
     log.info(describeToken('Refresh Token', refreshToken));
     log.info(describeToken('Access Token', TokenStorage.accessToken));
-    const { body } = await this.askForTokens(refreshToken);
+    const { body } = await this.requestTokens(refreshToken);
     // Signed out or in again while the request was under way, perhaps in another tab: its result belongs to nobody.
     if (TokenStorage.refreshToken !== refreshToken) return TokenStorage.accessToken !== undefined;
     if (!isObject(body)) return false;
-    if (body.code === SESSION_OVER) return endSession(reasonOf(String(body.msg ?? '')));
+    if (body.code === SESSION_EXPIRED) return endSession(sessionErrorText(String(body.msg ?? '')));
     const data = isObject(body.data) ? body.data : {};
     const newAccess = data.access_token ?? body.access_token;
     const newRefresh = data.refresh_token ?? body.refresh_token;
@@ -51,12 +51,12 @@ export class AuthInterceptor {
     return true;
   }
 
-  private async askForTokens(refreshToken: string): Promise<ApiReply> {
-    const request = { method: 'POST', body: { refresh_token: refreshToken }, omitAuth: true, mayRepeat: true } as const;
+  private async requestTokens(refreshToken: string): Promise<RawResponse> {
+    const request = { method: 'POST', body: { refresh_token: refreshToken }, omitAuth: true, retryable: true } as const;
     const reply = await this.exchange({ ...request, path: '/security/token/refresh' });
     const noRoute = isObject(reply.body) && String(reply.body.message ?? '').includes('no Route matched');
     if (reply.status !== 404 && !noRoute) return reply;
-    return this.exchange({ ...request, path: '/security/token/refresh', outsideApi: true });
+    return this.exchange({ ...request, path: '/security/token/refresh', omitApiPrefix: true });
   }
 }
 
@@ -64,13 +64,13 @@ export class AuthInterceptor {
 async function endSession(reason: string): Promise<never> {
   if (session.isSignedIn) {
     await session.logout();
-    const tell = () => ToastService.show('登录已失效，请重新登录', { type: 'warning', duration: 'long' });
-    setTimeout(tell); // after the step that was refused has had its say
+    const notify = () => ToastService.show('登录已失效，请重新登录', { type: 'warning', duration: 'long' });
+    setTimeout(notify); // after the step that was refused has had its say
   }
   throw new RefreshTokenExpiredException(reason);
 }
 
-function reasonOf(message: string) {
+function sessionErrorText(message: string) {
   return message.includes('意外的签名方法') || message.includes('RS256')
     ? '登录信息验证失败，请重新登录\n（提示：后端需要支持 RS256 签名算法）'
     : 'Refresh Token 已失效，请重新登录';

@@ -23,16 +23,16 @@ const CODE_TEXTS: Record<number, string> = {
 export const showErrorToast = (error: unknown) => ToastService.error(errorText(error));
 
 /** Tells the user why a step failed whose exceptions already say it. */
-export const showStepError = (error: unknown) => ToastService.error(stepErrorText(error));
+export const showErrorMessage = (error: unknown) => ToastService.error(errorMessageOf(error));
 
-export const stepErrorText = (error: unknown) =>
+export const errorMessageOf = (error: unknown) =>
   error instanceof ApiException ? error.message : networkErrorText(error);
 
 export const errorText = (error: unknown) =>
   error instanceof ApiException ? serverErrorText(error.code, error.message) : networkErrorText(error);
 
 /** Why there is no answer at all, for `catch`. */
-export function unreachable(cause: unknown): never {
+export function throwNetworkError(cause: unknown): never {
   throw new Error('Network unreachable', { cause });
 }
 

@@ -19,10 +19,10 @@ interface TracedRequest {
 }
 
 /** Sends a request; its reply or failure comes back unchanged and without waiting for the span. */
-export async function traced(request: TracedRequest, address: string, send: () => Promise<Response>) {
+export async function traceRequest(request: TracedRequest, url: string, send: () => Promise<Response>) {
   if (!tracing.enabled) return send();
   const start = performance.now();
-  const span = startSpan(request, new URL(address, globalThis.location?.href));
+  const span = startSpan(request, new URL(url, globalThis.location?.href));
   const finish = (result: Span) => {
     Object.assign(span, result, { 'http.duration_ms': Math.trunc(performance.now() - start) });
     void logSpan(span);
@@ -76,14 +76,14 @@ async function exportSpan(span: Span) {
   const reply = await fetch(tracing.exportEndpoint, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify(exportDocument(span, Date.now())),
+    body: JSON.stringify(otlpPayload(span, Date.now())),
     signal: AbortSignal.timeout(5000),
   });
   if (reply.status > 399) throw new Error(`OTLP 导出失败: ${reply.status} ${await reply.text()}`);
 }
 
 /** The span as if it had begun now: the collector needs its length, not its moment. */
-function exportDocument(span: Span, now: number) {
+function otlpPayload(span: Span, now: number) {
   const { name, error, ...attributes } = span;
   const nanoseconds = (milliseconds: number) => `${milliseconds}000000`;
   return {

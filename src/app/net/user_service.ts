@@ -1,9 +1,9 @@
 import { config } from '../config';
-import { isObject, objectOf } from '../json';
+import { isObject, requireObject } from '../json';
 import { UserProfile } from '../stores/user_profile';
 import { ApiClient } from './api_client';
 import { ApiException } from './api_response';
-import { callVariants, liftProfile, readEnvelope } from './call_variants';
+import { callEndpoint, readEnvelope, unwrapProfile } from './call_endpoint';
 
 export interface ProfileUpdateRequest {
   nickname?: string;
@@ -18,28 +18,28 @@ export interface ProfileUpdateRequest {
 /** What the back end knows of users: the signed-in one and others. */
 export const UserService = {
   async getMyProfile() {
-    const reply = await callVariants('GET', '/user/profile', { query: { mask: 'false' } });
-    return readEnvelope(liftProfile(reply), UserProfile.fromJson);
+    const reply = await callEndpoint('GET', '/user/profile', { query: { mask: 'false' } });
+    return readEnvelope(unwrapProfile(reply), UserProfile.fromJson);
   },
 
   async getUserProfile(userId: string) {
-    const reply = await callVariants('GET', `/user/${encodeURIComponent(userId)}/profile`);
-    return readEnvelope(liftProfile(reply), UserProfile.fromJson);
+    const reply = await callEndpoint('GET', `/user/${encodeURIComponent(userId)}/profile`);
+    return readEnvelope(unwrapProfile(reply), UserProfile.fromJson);
   },
 
   async updateProfile(request: ProfileUpdateRequest) {
-    const reply = await callVariants('PUT', '/user/profile/update', { body: request });
-    return readEnvelope(liftProfile(reply), UserProfile.fromJson);
+    const reply = await callEndpoint('PUT', '/user/profile/update', { body: request });
+    return readEnvelope(unwrapProfile(reply), UserProfile.fromJson);
   },
 
   async getAvatarRules() {
-    return readEnvelope(await callVariants('GET', '/user/avatar/rules'), objectOf);
+    return readEnvelope(await callEndpoint('GET', '/user/avatar/rules'), requireObject);
   },
 
   async uploadAvatar(image: Blob, fileName: string) {
     const body = new FormData();
     body.append('avatar', image, fileName);
-    return readEnvelope(await callVariants('POST', '/user/avatar', { body, mayRepeat: true }), objectOf);
+    return readEnvelope(await callEndpoint('POST', '/user/avatar', { body, retryable: true }), requireObject);
   },
 
   async deleteAccount(userId: string) {
@@ -48,7 +48,7 @@ export const UserService = {
       method: 'DELETE',
       path: `/users/${encodeURIComponent(userId)}`,
       base: config.communityBase,
-      mayRepeat: false, // it would take a server that knows no such request for one that has done it
+      retryable: false, // it would take a server that knows no such request for one that has done it
     });
     if (status === 204) return;
     if (status !== 200 || !isObject(body)) throw new ApiException(status, '注销请求失败');

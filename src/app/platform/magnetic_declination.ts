@@ -1,5 +1,5 @@
 import { magvar } from 'magvar';
-import type { Position } from './position';
+import type { Position } from './geolocation';
 
 /** How far magnetic north lies east of true north at a place, in degrees, by the world magnetic model. */
 export const magneticDeclination = ({ latitude, longitude }: Position, when = new Date()): number =>

@@ -1,5 +1,5 @@
 /** What WeChat answers when the user was asked to let this application know who they are. */
-export interface WechatAnswer {
+export interface WechatAuthResponse {
   /** 0 when the user agreed, -2 when they didn't want to. */
   errCode: number;
   errStr?: string;
@@ -13,6 +13,6 @@ const testUser = () => localStorage.getItem('wechat');
 export const isWechatInstalled = async () => !!testUser();
 
 /** Asks WeChat who its user is; `state` names what for. */
-export async function authorizeWechat(_state: string): Promise<WechatAnswer> {
+export async function authorizeWechat(_state: string): Promise<WechatAuthResponse> {
   return { errCode: 0, code: `test-${testUser()}` };
 }

@@ -1,7 +1,7 @@
 import { type FormEvent, type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { Button, IconButton } from '../ui/button';
 import { Row } from '../ui/card';
-import { SwitchRow } from '../ui/choice';
+import { SwitchRow } from '../ui/toggles';
 import styles from './dialogs.module.css';
 import { useClose } from './layers';
 import { openDialog, openSheet } from './open';
@@ -59,13 +59,13 @@ interface DialogFormProps extends Omit<DialogCardProps, 'buttons' | 'closable'> 
 /** A dialog to fill in, with a button to give up and one that sends it. */
 export function DialogForm({ submit = '确定', busy, disabled, ...card }: DialogFormProps) {
   const close = useClose();
-  const giveUp = () => (busy ? pages.back() : close()); // nobody who says so is asked whether to save
+  const cancel = () => (busy ? pages.back() : close()); // nobody who says so is asked whether to save
   return (
     <DialogCard
       {...card}
       buttons={
         <>
-          <Button onClick={giveUp}>取消</Button>
+          <Button onClick={cancel}>取消</Button>
           <Button kind="primary" type="submit" busy={busy} disabled={disabled}>
             {submit}
           </Button>
@@ -87,13 +87,13 @@ export function DialogRows({ children }: { children: ReactNode }) {
   }, []);
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the keys belong to the rows inside
-    <div ref={rows} className={styles.rows} onKeyDown={walkRows}>
+    <div ref={rows} className={styles.rows} onKeyDown={moveFocus}>
       {children}
     </div>
   );
 }
 
-function walkRows(event: KeyboardEvent) {
+function moveFocus(event: KeyboardEvent) {
   const row = event.target as HTMLElement;
   const next = { ArrowDown: row.nextElementSibling, ArrowUp: row.previousElementSibling }[event.key];
   if (!(next instanceof HTMLElement)) return;
@@ -101,59 +101,59 @@ function walkRows(event: KeyboardEvent) {
   next.focus();
 }
 
-interface Question {
+interface ConfirmOptions {
   title: string;
   text?: ReactNode;
-  yes?: string;
-  no?: string;
+  confirmLabel?: string;
+  cancelLabel?: string;
   danger?: boolean;
 }
 
 /** Asks before a step that matters. True only when the user agreed. */
-export async function confirmDialog(question: Question): Promise<boolean> {
-  return (await openDialog<boolean>(<QuestionCard {...question} />, { label: question.title })) === true;
+export async function confirmDialog(question: ConfirmOptions): Promise<boolean> {
+  return (await openDialog<boolean>(<ConfirmCard {...question} />, { label: question.title })) === true;
 }
 
-interface QuestionWithSwitch extends Omit<Question, 'text'> {
+interface ConfirmWithSwitchOptions extends Omit<ConfirmOptions, 'text'> {
   /** What the switch adds to the step; there is none where nothing can be added. */
   option?: string;
   text: (on: boolean) => ReactNode;
 }
 
 /** Asks before a step that a switch can widen. Completes with the switch, or nothing when the user disagreed. */
-export const confirmWithSwitch = (question: QuestionWithSwitch) =>
-  openDialog<boolean>(<SwitchQuestion {...question} />, { label: question.title });
+export const confirmWithSwitch = (question: ConfirmWithSwitchOptions) =>
+  openDialog<boolean>(<ConfirmWithSwitchCard {...question} />, { label: question.title });
 
-function SwitchQuestion({ option, text, ...question }: QuestionWithSwitch) {
+function ConfirmWithSwitchCard({ option, text, ...question }: ConfirmWithSwitchOptions) {
   const [on, setOn] = useState(false);
   return (
-    <QuestionCard {...question} text={text(on)} answer={on}>
+    <ConfirmCard {...question} text={text(on)} answer={on}>
       {option && (
         <DialogRows>
           <SwitchRow label={option} checked={on} onChange={setOn} />
         </DialogRows>
       )}
-    </QuestionCard>
+    </ConfirmCard>
   );
 }
 
-interface QuestionCardProps extends Question {
+interface ConfirmCardProps extends ConfirmOptions {
   /** What it closes with when the user agrees. */
   answer?: boolean;
   children?: ReactNode;
 }
 
-function QuestionCard(props: QuestionCardProps) {
-  const { title, text, yes = '确定', no = '取消', danger, answer = true, children } = props;
+function ConfirmCard(props: ConfirmCardProps) {
+  const { title, text, confirmLabel = '确定', cancelLabel = '取消', danger, answer = true, children } = props;
   const close = useClose();
   return (
     <DialogCard
       title={title}
       buttons={
         <>
-          <Button onClick={() => close()}>{no}</Button>
+          <Button onClick={() => close()}>{cancelLabel}</Button>
           <Button kind={danger ? 'danger' : 'primary'} onClick={() => close(answer)}>
-            {yes}
+            {confirmLabel}
           </Button>
         </>
       }
@@ -181,7 +181,7 @@ function OptionList<T>({ title, options, current }: { title: string; options: re
     <DialogCard title={title} closable width={640}>
       <DialogRows>
         {options.map(({ value, label, hint }, i) => (
-          <Row key={i} label={label} hint={hint} chosen={value === current} onClick={() => close(value)} />
+          <Row key={i} label={label} hint={hint} selected={value === current} onClick={() => close(value)} />
         ))}
       </DialogRows>
     </DialogCard>

@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useState } from 'react';
-import { PageBoundary } from '../ui/fault_boundary';
+import { PageBoundary } from '../ui/error_boundary';
 import { isWide, useLayout } from '../ui/use_layout';
 import { SECTION_OPENED } from '../ui/use_retry_online';
 import { PageStack } from './layers';

@@ -22,7 +22,7 @@ export const NavigationRail = observer(function NavigationRail() {
             aria-current={tab.section === section ? 'page' : undefined}
             onClick={() => selectSection(tab.section)}
           >
-            <TabIcon tab={tab} look={tab.section === section ? 'filled' : 'plain'} />
+            <TabIcon tab={tab} variant={tab.section === section ? 'filled' : 'plain'} />
             {tab.label}
           </button>
         ))}

@@ -61,7 +61,7 @@ test('what a user had open waits behind the login for them, and for nobody else'
     ['anna', ['half-filled form', 'question']],
     ['berta', []],
   ] as const) {
-    pages.coverByLogin();
+    pages.showLogin();
     expect(pages.top).toBeUndefined();
     void pages.open('dialog', 'registration');
     pages.signIn(user);

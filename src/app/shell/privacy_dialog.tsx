@@ -24,31 +24,31 @@ const PURPOSES = [
 ];
 
 /** Where index.html has the same dialog, to be read before the application is there. */
-export const TERMS = 'terms';
+export const TERMS_ID = 'terms';
 
 /** Takes the place of the terms that came ahead: read as far as they were, and with the button that was pressed. */
-function followTerms(text: HTMLElement) {
-  const ahead = document.getElementById(TERMS);
-  if (!ahead) return;
-  const [before, now] = [ahead.querySelector(`.${styles.text}`)!, text].map((part) => ({
+function replacePrerenderedTerms(text: HTMLElement) {
+  const prerendered = document.getElementById(TERMS_ID);
+  if (!prerendered) return;
+  const [before, now] = [prerendered.querySelector(`.${styles.text}`)!, text].map((part) => ({
     scrolled: part.parentElement!,
     buttons: [...part.closest('[role="dialog"]')!.querySelectorAll('button')],
   }));
   now.scrolled.scrollTop = before.scrolled.scrollTop;
-  ahead.remove();
+  prerendered.remove();
   now.buttons[before.buttons.findIndex(({ ariaBusy }) => ariaBusy)]?.click();
 }
 
 /** Can only be left by agreeing, or by leaving the application. */
 export function PrivacyConsentDialog({ openAgreement }: { openAgreement: OpenAgreement }) {
   const close = useClose();
-  const [refused, setRefused] = useState(false);
+  const [declined, setDeclined] = useState(false);
   const text = useRef<HTMLDivElement>(null);
-  useLayoutEffect(() => followTerms(text.current!), []);
+  useLayoutEffect(() => replacePrerenderedTerms(text.current!), []);
 
-  if (refused) {
+  if (declined) {
     return (
-      <DialogCard title="已退出" buttons={<Button onClick={() => setRefused(false)}>重新查看</Button>}>
+      <DialogCard title="已退出" buttons={<Button onClick={() => setDeclined(false)}>重新查看</Button>}>
         <p className={styles.text}>您未同意隐私条款，应用没有启动，也没有保存任何信息。现在可以关闭此页面。</p>
       </DialogCard>
     );
@@ -64,7 +64,7 @@ export function PrivacyConsentDialog({ openAgreement }: { openAgreement: OpenAgr
       }
       buttons={
         <>
-          <Button onClick={() => setRefused(true)}>不同意并退出</Button>
+          <Button onClick={() => setDeclined(true)}>不同意并退出</Button>
           <Button kind="primary" onClick={() => close()}>
             同意
           </Button>

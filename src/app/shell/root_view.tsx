@@ -2,14 +2,14 @@ import { reaction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect } from 'react';
 import { session } from '../stores/session_store';
-import { PageBoundary } from '../ui/fault_boundary';
+import { PageBoundary } from '../ui/error_boundary';
 import { ToastView } from '../ui/toast';
-import { followKeyboard } from './keyboard_space';
+import { makeScrollersFocusable } from './focusable_scrollers';
+import { trackKeyboardInset } from './keyboard_inset';
 import { Overlays, PageStack } from './layers';
 import layers from './layers.module.css';
 import { MainShell, type RootPages } from './main_shell';
 import { pages } from './pages';
-import { followTabKey } from './scroll_stops';
 import titleBar from './title_bar.module.css';
 
 interface RootViewProps {
@@ -19,18 +19,18 @@ interface RootViewProps {
 }
 
 /** Keeps what is open in step with who is signed in, here or in another tab. */
-export function followSession() {
+export function syncPagesWithSession() {
   reaction(
     () => session.userId,
-    (userId) => (userId ? pages.signIn(userId) : pages.coverByLogin()),
+    (userId) => (userId ? pages.signIn(userId) : pages.showLogin()),
     { fireImmediately: true },
   );
 }
 
 /** What the window shows: the shell for a signed-in user, else the login page; above it whatever is open. */
 export const RootView = observer(function RootView({ rootPages, loginPage, searchPage }: RootViewProps) {
-  useEffect(followKeyboard, []);
-  useEffect(followTabKey, []);
+  useEffect(trackKeyboardInset, []);
+  useEffect(makeScrollersFocusable, []);
   // Safari would type into a text behind a dialog: there the caret takes the letters, wherever the focus is.
   const isCovered = pages.openOverlays.length > 0;
   return (

@@ -4,12 +4,12 @@ import { useClose } from './layers';
 import { openDialog } from './open';
 
 /** What to do with something unsaved; nothing when the user stays. */
-export type LeaveAnswer = 'save' | 'leave' | undefined;
+export type SavePromptResult = 'save' | 'leave' | undefined;
 
-export const askToSave = (text: string, label = '保存记录') =>
-  openDialog<LeaveAnswer>(<SavePrompt text={text} />, { label, transition: 'zoom' });
+export const promptToSave = (text: string, label = '保存记录') =>
+  openDialog<SavePromptResult>(<SavePrompt text={text} />, { label, transition: 'zoom' });
 
-interface FormToLeave {
+interface UnsavedForm {
   /** Whether something in it is saved nowhere. */
   changed: boolean;
   /** Saves it and says so, or says why not. */
@@ -19,9 +19,9 @@ interface FormToLeave {
 }
 
 /** What back does in a form: it is left once all of it is saved or not wanted. */
-export async function leaveForm(form: FormToLeave): Promise<boolean> {
+export async function confirmLeaveForm(form: UnsavedForm): Promise<boolean> {
   if (!form.changed) return true;
-  const answer = await askToSave('修改尚未保存，是否保存后再返回？', '保存修改');
+  const answer = await promptToSave('修改尚未保存，是否保存后再返回？', '保存修改');
   if (answer === 'leave') await form.drop?.();
   return answer === 'save' ? form.save() : answer === 'leave';
 }

@@ -15,17 +15,17 @@ import { pages } from './pages';
  * user or without tokens has failed and leaves nothing behind.
  */
 export async function completeLogin(data: JsonObject | undefined, text: string, section: 'home' | 'me') {
-  pages.entry = section;
-  let isKept: boolean;
+  pages.initialSection = section;
+  let isPersisted: boolean;
   try {
     const profile = TokenStorage.accessToken ? await profileOfLogin(data) : undefined;
     if (!profile?.userId) throw new ApiException(24, '登录失败，请重试');
-    isKept = await session.setUser(profile);
+    isPersisted = await session.setUser(profile);
   } catch (error) {
     await session.logout();
     throw error;
   }
-  if (isKept) ToastService.success(text);
+  if (isPersisted) ToastService.success(text);
   else ToastService.error('设备存储空间已满，关闭页面后需要重新登录');
 }
 
@@ -39,7 +39,7 @@ export async function profileOfLogin(data: JsonObject = {}): Promise<UserProfile
 /** Brings the signed-in user's profile up to date. */
 export async function loadOwnProfile() {
   try {
-    await keepProfile(await UserService.getMyProfile());
+    await storeProfile(await UserService.getMyProfile());
   } catch (error) {
     log.warn('加载个人资料失败', error);
   }
@@ -49,7 +49,7 @@ export async function loadOwnProfile() {
 export async function saveProfile(change: ProfileUpdateRequest): Promise<string> {
   try {
     const reply = await UserService.updateProfile(change);
-    await keepProfile(reply.data ? reply : await UserService.getMyProfile());
+    await storeProfile(reply.data ? reply : await UserService.getMyProfile());
     return '';
   } catch (error) {
     return errorText(error);
@@ -57,28 +57,28 @@ export async function saveProfile(change: ProfileUpdateRequest): Promise<string>
 }
 
 /** A reply counts only while the same user is signed in. */
-async function keepProfile({ data }: ApiResponse<UserProfile>) {
-  if (data && data.userId === session.userId) await session.noteProfile(data);
+async function storeProfile({ data }: ApiResponse<UserProfile>) {
+  if (data && data.userId === session.userId) await session.updateProfile(data);
 }
 
 /** Signs out on this device at once; the server learns of it in the background, or when the network is back. */
 export async function signOut(text = '已退出登录') {
   const { accessToken, refreshToken } = TokenStorage;
-  if (accessToken && refreshToken) await TokenStorage.addLeft({ accessToken, refreshToken });
+  if (accessToken && refreshToken) await TokenStorage.addSignedOutSession({ accessToken, refreshToken });
   await session.logout();
   pages.signOut();
   ToastService.success(text);
-  void endLeftSessions();
+  void revokeSignedOutSessions();
 }
 
 /** Tells the server of the sessions that were left on this device. */
-export async function endLeftSessions() {
-  for (const tokens of TokenStorage.left) {
-    const request = { method: 'POST', path: '/security/token/revoke', mayRepeat: true } as const;
+export async function revokeSignedOutSessions() {
+  for (const tokens of TokenStorage.signedOutSessions) {
+    const request = { method: 'POST', path: '/security/token/revoke', retryable: true } as const;
     const body = { refresh_token: tokens.refreshToken };
     try {
       await ApiClient.shared.send({ ...request, body, token: tokens.accessToken });
-      await TokenStorage.removeLeft(tokens);
+      await TokenStorage.removeSignedOutSession(tokens);
     } catch (error) {
       log.warn('❌ Token 未能注销', error);
     }
@@ -89,13 +89,13 @@ export async function endLeftSessions() {
  * Whenever the window comes into sight, notices that this session was ended elsewhere, and ends those that were left
  * here without a network.
  */
-export function watchSessions() {
-  const look = () => {
+export function checkSessionsOnFocus() {
+  const check = () => {
     if (document.hidden) return;
     if (session.isSignedIn) void loadOwnProfile();
-    void endLeftSessions();
+    void revokeSignedOutSessions();
   };
-  look();
-  document.addEventListener('visibilitychange', look);
-  window.addEventListener('online', endLeftSessions);
+  check();
+  document.addEventListener('visibilitychange', check);
+  window.addEventListener('online', revokeSignedOutSessions);
 }

@@ -4,11 +4,11 @@ import { EmptyState } from '../ui/status';
 interface StorageFailureProps {
   isFull: boolean;
   /** Starts without anything that is stored. */
-  onGoOn: () => void;
+  onContinue: () => void;
 }
 
 /** Stands in place of the application when what the device keeps can't be read: an empty library would look like a lost one. */
-export const StorageFailure = ({ isFull, onGoOn }: StorageFailureProps) => (
+export const StorageFailure = ({ isFull, onContinue }: StorageFailureProps) => (
   <main style={{ display: 'grid', minHeight: '100dvh', placeContent: 'center' }}>
     <EmptyState
       icon="warning"
@@ -23,7 +23,7 @@ export const StorageFailure = ({ isFull, onGoOn }: StorageFailureProps) => (
           <Button kind="primary" onClick={() => location.reload()}>
             重试
           </Button>
-          <Button onClick={onGoOn}>不读取，直接打开</Button>
+          <Button onClick={onContinue}>不读取，直接打开</Button>
         </>
       }
     />

@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { type CSSProperties, useEffect, useRef } from 'react';
-import { wantsCalm } from '../ui/calm';
+import { prefersReducedMotion } from '../ui/reduced_motion';
 import { pages } from './pages';
 import { selectSection } from './select_section';
 import styles from './tab_bar.module.css';
@@ -72,7 +72,7 @@ export const AnimatedTabBar = observer(function AnimatedTabBar() {
             aria-current={i === current ? 'page' : undefined}
             onClick={() => selectSection(tab.section)}
           >
-            <TabIcon tab={tab} look={i === current ? 'open' : 'plain'} />
+            <TabIcon tab={tab} variant={i === current ? 'open' : 'plain'} />
             {tab.label}
           </button>
         ))}
@@ -90,7 +90,7 @@ function Block({ block, tab }: { block: number; tab: number }) {
   useEffect(() => {
     if (shownTab.current === tab) return;
     shownTab.current = tab;
-    if (wantsCalm()) return;
+    if (prefersReducedMotion()) return;
     const rest = `translate(0, 0) rotate(${turn}deg)`;
     element.current?.animate(
       [

@@ -40,10 +40,10 @@ export const TABS: Tab[] = [
 interface TabIconProps {
   tab: Tab;
   /** "plain" lines, "open" for blocks that show through, "filled" with colour of its own. */
-  look?: 'plain' | 'open' | 'filled';
+  variant?: 'plain' | 'open' | 'filled';
 }
 
-export function TabIcon({ tab, look = 'plain' }: TabIconProps) {
+export function TabIcon({ tab, variant = 'plain' }: TabIconProps) {
   return (
     <svg
       width={28}
@@ -57,8 +57,8 @@ export function TabIcon({ tab, look = 'plain' }: TabIconProps) {
       strokeLinejoin="round"
       aria-hidden="true"
     >
-      {look === 'filled' && <path d={tab.outline} fill="var(--brand)" stroke="none" opacity={0.22} />}
-      <path d={look === 'open' ? tab.outline : tab.outline + tab.detail} />
+      {variant === 'filled' && <path d={tab.outline} fill="var(--brand)" stroke="none" opacity={0.22} />}
+      <path d={variant === 'open' ? tab.outline : tab.outline + tab.detail} />
     </svg>
   );
 }

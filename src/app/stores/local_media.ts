@@ -1,6 +1,6 @@
 import { log } from '../log';
-import { randomName } from '../random_name';
-import { DeviceTable } from './device_table';
+import { randomId } from '../random_id';
+import { IndexedDbTable } from './indexed_db_table';
 
 const PREFIX = 'local:';
 const DAY = 24 * 60 * 60 * 1000;
@@ -10,19 +10,19 @@ type StoredFile = { addedAt: number } & ({ bytes: ArrayBuffer; type: string } | 
 
 /** Pictures and recordings of notes and drafts. They stay on this device, under addresses that begin with "local:". */
 class LocalMedia {
-  private readonly files = new DeviceTable('lumivar-media', 'files');
+  private readonly files = new IndexedDbTable('lumivar-media', 'files');
   /** What the page has shown, and from where: it can still be sent when the device has lost it since. */
   private readonly shown = new Map<string, { file: Blob; url: string }>();
   /** What the device had no room for: it can still be shown and sent while the page is open. */
-  private readonly held = new Map<string, Blob>();
+  private readonly memoryOnly = new Map<string, Blob>();
   /** What is still being made. */
-  private readonly coming = new Map<string, Promise<unknown>>();
+  private readonly pending = new Map<string, Promise<unknown>>();
 
   isLocal = (address: string) => address.startsWith(PREFIX);
 
   async add(file: Blob): Promise<string> {
-    const address = PREFIX + randomName();
-    await this.keep(address, file);
+    const address = PREFIX + randomId();
+    await this.save(address, file);
     return address;
   }
 
@@ -30,34 +30,34 @@ class LocalMedia {
    * Gives a file its address while it is still being made. Whoever reads it then waits for it, and the browser asks
    * before it closes the window.
    */
-  addComing(file: Promise<Blob>): string {
-    const address = PREFIX + randomName();
-    const kept = file.then((made) => this.keep(address, made)).catch((error) => log.warn('文件没有处理成功', error));
-    this.coming.set(address, kept);
-    window.addEventListener('beforeunload', askFirst);
+  addPending(file: Promise<Blob>): string {
+    const address = PREFIX + randomId();
+    const kept = file.then((made) => this.save(address, made)).catch((error) => log.warn('文件没有处理成功', error));
+    this.pending.set(address, kept);
+    window.addEventListener('beforeunload', preventUnload);
     void kept.then(() => {
-      this.coming.delete(address);
-      if (!this.coming.size) window.removeEventListener('beforeunload', askFirst);
+      this.pending.delete(address);
+      if (!this.pending.size) window.removeEventListener('beforeunload', preventUnload);
     });
     return address;
   }
 
   /** Waits for a file that is still being made. */
-  async whenThere(address: string) {
-    await this.coming.get(address);
+  async whenReady(address: string) {
+    await this.pending.get(address);
   }
 
-  private async keep(address: string, file: Blob) {
+  private async save(address: string, file: Blob) {
     try {
       await this.store(address, await file.arrayBuffer(), file.type);
-      this.held.delete(address);
+      this.memoryOnly.delete(address);
     } catch (error) {
       log.warn('文件只保留到关闭页面前', error);
-      this.held.set(address, file);
+      this.memoryOnly.set(address, file);
     }
   }
 
-  isHeld = (address: string) => this.held.has(address);
+  isInMemoryOnly = (address: string) => this.memoryOnly.has(address);
 
   private async store(address: string, bytes: ArrayBuffer, type: string) {
     const stored: StoredFile = { bytes, type, addedAt: Date.now() };
@@ -65,15 +65,15 @@ class LocalMedia {
   }
 
   async read(address: string): Promise<Blob | undefined> {
-    await this.whenThere(address);
-    if (this.held.has(address)) return this.held.get(address);
+    await this.whenReady(address);
+    if (this.memoryOnly.has(address)) return this.memoryOnly.get(address);
     const stored = await this.files.run<StoredFile | undefined>('readonly', (table) => table.get(address));
     if (!stored) return this.shown.get(address)?.file;
     return 'file' in stored ? stored.file : new Blob([stored.bytes], { type: stored.type });
   }
 
   /** Where the page can load a file from; nothing when this device doesn't have it. */
-  async urlOf(address: string): Promise<string | undefined> {
+  async objectUrlOf(address: string): Promise<string | undefined> {
     const file = this.shown.has(address) ? undefined : await this.read(address);
     if (file && !this.shown.has(address)) this.shown.set(address, { file, url: URL.createObjectURL(file) });
     return this.shown.get(address)?.url;
@@ -81,13 +81,13 @@ class LocalMedia {
 
   /** How many of the files that a text names are not on this device. There may be room by now for those held so far. */
   async countMissing(text: string): Promise<number> {
-    for (const address of localAddresses(text)) {
-      await this.whenThere(address);
-      const file = this.held.get(address);
-      if (file) await this.keep(address, file);
+    for (const address of findLocalAddresses(text)) {
+      await this.whenReady(address);
+      const file = this.memoryOnly.get(address);
+      if (file) await this.save(address, file);
     }
     const stored = new Set(await this.files.run('readonly', (table) => table.getAllKeys()));
-    return new Set(localAddresses(text).filter((address) => !stored.has(address))).size;
+    return new Set(findLocalAddresses(text).filter((address) => !stored.has(address))).size;
   }
 
   /** A file as text, to go along with a copy of the notes that name it. */
@@ -121,7 +121,7 @@ class LocalMedia {
       const addresses = (await this.files.run('readonly', (table) => table.getAllKeys())) as string[];
       const used = new Set(this.shown.keys());
       if (addresses.every((address) => used.has(address))) return; // texts can be many
-      for (const text of await texts()) for (const address of localAddresses(text)) used.add(address);
+      for (const text of await texts()) for (const address of findLocalAddresses(text)) used.add(address);
       for (const address of addresses.filter((address) => !used.has(address))) {
         const { addedAt } = await this.files.run<StoredFile>('readonly', (table) => table.get(address));
         if (now - addedAt > DAY) await this.files.run('readwrite', (table) => table.delete(address));
@@ -132,9 +132,9 @@ class LocalMedia {
   }
 }
 
-const askFirst = (event: Event) => event.preventDefault();
+const preventUnload = (event: Event) => event.preventDefault();
 
 /** The files on this device that a text names. */
-export const localAddresses = (text: string) => text.match(/local:[\w-]+/g) ?? [];
+export const findLocalAddresses = (text: string) => text.match(/local:[\w-]+/g) ?? [];
 
 export const localMedia = new LocalMedia();

@@ -1,16 +1,16 @@
-import { DeviceTable } from './device_table';
+import { IndexedDbTable } from './indexed_db_table';
 
 export type PreferenceValue = string | boolean | number | string[];
 
 /** Values whose key begins so are many or large, and are read only when they are needed. */
-export const LATE = '~';
+export const LAZY_PREFIX = '~';
 
 /** What is stored, as one step sees and changes it. */
-export interface StoredValues {
+export interface PreferenceTransaction {
   get(key: string): Promise<PreferenceValue | undefined>;
   /** All whose key begins so. */
-  startingWith(prefix: string): Promise<Map<string, PreferenceValue>>;
-  keysStartingWith(prefix: string): Promise<string[]>;
+  getByPrefix(prefix: string): Promise<Map<string, PreferenceValue>>;
+  getKeysByPrefix(prefix: string): Promise<string[]>;
   /** Replaces the value; undefined removes it. */
   put(key: string, value?: PreferenceValue): void;
 }
@@ -26,11 +26,11 @@ export interface PreferenceStorage {
    * Takes a step that no other tab can come between: all that it puts is kept, or nothing. It may wait for stored
    * values only, and can be taken again.
    */
-  change<T>(step: (values: StoredValues) => Promise<T>): Promise<T>;
+  transaction<T>(step: (values: PreferenceTransaction) => Promise<T>): Promise<T>;
 }
 
 export class MemoryStorage implements PreferenceStorage {
-  private last: Promise<unknown> = Promise.resolve();
+  private queue: Promise<unknown> = Promise.resolve();
 
   constructor(readonly values = new Map<string, PreferenceValue>()) {}
 
@@ -47,21 +47,21 @@ export class MemoryStorage implements PreferenceStorage {
     else this.values.set(key, value);
   }
 
-  change<T>(step: (values: StoredValues) => Promise<T>): Promise<T> {
-    const taken = this.last.then(() => this.take(step));
-    this.last = taken.catch(() => {});
+  transaction<T>(step: (values: PreferenceTransaction) => Promise<T>): Promise<T> {
+    const taken = this.queue.then(() => this.execute(step));
+    this.queue = taken.catch(() => {});
     return taken;
   }
 
-  private async take<T>(step: (values: StoredValues) => Promise<T>): Promise<T> {
+  private async execute<T>(step: (values: PreferenceTransaction) => Promise<T>): Promise<T> {
     const values = new Map(this.values);
     const written = new Set<string>();
-    const keysStartingWith = async (prefix: string) => [...values.keys()].filter((key) => key.startsWith(prefix));
+    const getKeysByPrefix = async (prefix: string) => [...values.keys()].filter((key) => key.startsWith(prefix));
     const result = await step({
       get: async (key) => values.get(key),
-      startingWith: async (prefix) =>
-        new Map((await keysStartingWith(prefix)).map((key) => [key, values.get(key) as PreferenceValue])),
-      keysStartingWith,
+      getByPrefix: async (prefix) =>
+        new Map((await getKeysByPrefix(prefix)).map((key) => [key, values.get(key) as PreferenceValue])),
+      getKeysByPrefix,
       put(key, value) {
         written.add(key);
         if (value === undefined) values.delete(key);
@@ -74,7 +74,7 @@ export class MemoryStorage implements PreferenceStorage {
 }
 
 export class IndexedDbStorage implements PreferenceStorage {
-  private readonly table = new DeviceTable('lumivar', 'preferences');
+  private readonly table = new IndexedDbTable('lumivar', 'preferences');
 
   async readAll(before?: string) {
     const range = before === undefined ? undefined : IDBKeyRange.upperBound(before, true);
@@ -98,7 +98,7 @@ export class IndexedDbStorage implements PreferenceStorage {
     });
   }
 
-  async change<T>(step: (values: StoredValues) => Promise<T>): Promise<T> {
+  async transaction<T>(step: (values: PreferenceTransaction) => Promise<T>): Promise<T> {
     let taken: Promise<T>;
     let failure: unknown;
     try {
@@ -119,10 +119,10 @@ export class IndexedDbStorage implements PreferenceStorage {
 
 const NOTHING = { result: undefined };
 
-const valuesOf = (table: IDBObjectStore): StoredValues => ({
+const valuesOf = (table: IDBObjectStore): PreferenceTransaction => ({
   get: (key) => resultOf(table.get(key)),
-  startingWith: (prefix) => readRange(table, rangeOf(prefix)),
-  keysStartingWith: async (prefix) => (await resultOf(table.getAllKeys(rangeOf(prefix)))).map(String),
+  getByPrefix: (prefix) => readRange(table, rangeOf(prefix)),
+  getKeysByPrefix: async (prefix) => (await resultOf(table.getAllKeys(rangeOf(prefix)))).map(String),
   put: (key, value) => void (value === undefined ? table.delete(key) : table.put(value, key)),
 });
 

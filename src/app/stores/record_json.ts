@@ -5,7 +5,7 @@ import type { JsonObject } from '../json';
  * The one text form of records, for storing, comparing, exporting and for ids. Coordinates keep a fraction when they
  * are whole (30.0): the ids of charts that were saved before depend on it.
  */
-export function recordJson(value: unknown, indent?: number): string {
+export function stringifyRecord(value: unknown, indent?: number): string {
   return JSON.stringify(value, null, indent).replace(/("(?:latitude|longitude)": ?-?\d+)(?=[,}\n])/g, '$1.0');
 }
 

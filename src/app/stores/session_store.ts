@@ -15,29 +15,29 @@ class SessionStore {
   }
 
   get userId() {
-    return preferences.getText('user_id');
+    return preferences.getString('user_id');
   }
 
   get phone() {
-    return preferences.getText('phone');
+    return preferences.getString('phone');
   }
 
   /** The number typed at the login. A phone may drop the page while its user looks for the code. */
   get typedPhone() {
-    return preferences.getText('typed_phone') ?? '';
+    return preferences.getString('typed_phone') ?? '';
   }
 
   setTypedPhone(text: string) {
-    void preferences.hold('typed_phone', text);
+    void preferences.trySet('typed_phone', text);
   }
 
   get avatar() {
-    return preferences.getText('avatar');
+    return preferences.getString('avatar');
   }
 
   get profile(): UserProfile | undefined {
     try {
-      return UserProfile.fromJson(JSON.parse(preferences.getText('user_profile') ?? ''));
+      return UserProfile.fromJson(JSON.parse(preferences.getString('user_profile') ?? ''));
     } catch {
       return undefined;
     }
@@ -51,7 +51,7 @@ class SessionStore {
   async setUser(profile: UserProfile): Promise<boolean> {
     const kept = await runInAction(() => {
       void preferences.remove('typed_phone').catch((error) => log.warn('登录时输入的手机号仍留在设备上', error));
-      return Promise.all([preferences.hold('user_id', profile.userId), this.noteProfile(profile)]);
+      return Promise.all([preferences.trySet('user_id', profile.userId), this.updateProfile(profile)]);
     });
     return kept.every(Boolean);
   }
@@ -60,21 +60,21 @@ class SessionStore {
    * Notes what has changed of the signed-in user; a phone or avatar that is not told stays as it was. It signs nobody
    * in: another tab may have signed out a moment ago.
    */
-  async noteProfile(profile: UserProfile): Promise<boolean> {
+  async updateProfile(profile: UserProfile): Promise<boolean> {
     const { phone, avatar } = profile;
     const kept = await runInAction(() =>
       Promise.all([
-        !phone || preferences.hold('phone', phone),
-        !avatar || preferences.hold('avatar', avatar),
-        preferences.hold('user_profile', JSON.stringify(UserProfile.toJson(profile))),
+        !phone || preferences.trySet('phone', phone),
+        !avatar || preferences.trySet('avatar', avatar),
+        preferences.trySet('user_profile', JSON.stringify(UserProfile.toJson(profile))),
       ]),
     );
     return kept.every(Boolean);
   }
 
   /** Takes over what another tab has just stored. */
-  async reread() {
-    await Promise.all([preferences.reread('user_id'), TokenStorage.reread()]);
+  async reload() {
+    await Promise.all([preferences.reload('user_id'), TokenStorage.reload()]);
   }
 
   async logout() {

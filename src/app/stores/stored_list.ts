@@ -1,9 +1,9 @@
-import { type JsonObject, objectOf } from '../json';
+import { type JsonObject, requireObject } from '../json';
 import { log } from '../log';
-import { storageFailureText } from './device_space';
-import type { StoredValues } from './preference_storage';
+import type { PreferenceTransaction } from './preference_storage';
 import { listOf, type PreferenceStore, preferences } from './preferences';
-import { recordJson } from './record_json';
+import { stringifyRecord } from './record_json';
+import { storageErrorText } from './storage_quota';
 
 /** A stored text and what it reads as; a damaged text has no entry. */
 interface Slot<T> {
@@ -11,7 +11,7 @@ interface Slot<T> {
   entry?: T;
 }
 
-interface Reading<T> {
+interface Snapshot<T> {
   texts: string[];
   slots: Slot<T>[];
   entries: T[];
@@ -22,7 +22,7 @@ interface Reading<T> {
  * every change, also of other tabs.
  */
 export class StoredList<T extends { id: string }> {
-  private last: Reading<T> = { texts: [], slots: [], entries: [] };
+  private last: Snapshot<T> = { texts: [], slots: [], entries: [] };
   private failure?: unknown;
 
   constructor(
@@ -37,22 +37,22 @@ export class StoredList<T extends { id: string }> {
   }
 
   get entries(): T[] {
-    return this.reading(this.store.getTextList(this.key) ?? []).entries;
+    return this.parse(this.store.getStringList(this.key) ?? []).entries;
   }
 
   /** How many damaged texts there are. They stay, but nobody can show them. */
-  get unreadable(): number {
-    return this.reading(this.store.getTextList(this.key) ?? []).slots.filter(({ entry }) => !entry).length;
+  get unreadableCount(): number {
+    return this.parse(this.store.getStringList(this.key) ?? []).slots.filter(({ entry }) => !entry).length;
   }
 
   /**
    * Replaces the readable entries in one step that no other save or tab can come between. Damaged texts stay where
    * they are. Yields false when the device kept the list as it was.
    */
-  async change(next: (entries: T[]) => T[]): Promise<boolean> {
+  async update(next: (entries: T[]) => T[]): Promise<boolean> {
     this.failure = undefined;
     try {
-      await this.store.changeTogether((values) => this.changeWithin(values, next));
+      await this.store.transaction((values) => this.updateIn(values, next));
       return true;
     } catch (error) {
       this.failure = error;
@@ -62,26 +62,26 @@ export class StoredList<T extends { id: string }> {
   }
 
   /** Changes the entries in a step that changes other values, too. Yields the texts that are stored then. */
-  async changeWithin(values: StoredValues, next: (entries: T[]) => T[]): Promise<string[]> {
-    const before = this.reading(listOf(await values.get(this.key)));
+  async updateIn(values: PreferenceTransaction, next: (entries: T[]) => T[]): Promise<string[]> {
+    const before = this.parse(listOf(await values.get(this.key)));
     const entries = next(before.entries);
-    const texts = entries === before.entries ? before.texts : this.textsOf(entries, before);
+    const texts = entries === before.entries ? before.texts : this.serialize(entries, before);
     values.put(this.key, texts);
     return texts;
   }
 
   /** The entries as such a step finds them. */
-  async entriesAmong(values: StoredValues): Promise<T[]> {
-    return this.reading(listOf(await values.get(this.key))).entries;
+  async entriesIn(values: PreferenceTransaction): Promise<T[]> {
+    return this.parse(listOf(await values.get(this.key))).entries;
   }
 
   /** Why the last change was not kept, where the user can do something about it. */
   failureText(otherwise: string) {
-    return storageFailureText(this.failure, otherwise);
+    return storageErrorText(this.failure, otherwise);
   }
 
   /** The entries as texts, each damaged text behind the entry that it stood behind. */
-  private textsOf(entries: T[], before: Reading<T>): string[] {
+  private serialize(entries: T[], before: Snapshot<T>): string[] {
     const textOf = new Map(before.slots.map(({ entry, text }) => [entry, text]));
     const kept = new Set(entries.map(({ id }) => id));
     const damaged = new Map<string, string[]>();
@@ -102,13 +102,13 @@ export class StoredList<T extends { id: string }> {
   }
 
   /** Reads only the texts that are new since the last time. */
-  private reading(texts: string[]): Reading<T> {
+  private parse(texts: string[]): Snapshot<T> {
     if (texts === this.last.texts) return this.last;
     const known = new Map(this.last.slots.map((slot) => [slot.text, slot]));
     const ids = new Set<string>();
     const slots = texts.map((text) => {
-      let slot = known.get(text) ?? this.slotOf(text);
-      if (slot.entry && ids.has(slot.entry.id)) slot = this.slotOf(withFreeId(text, ids));
+      let slot = known.get(text) ?? this.parseSlot(text);
+      if (slot.entry && ids.has(slot.entry.id)) slot = this.parseSlot(withUniqueId(text, ids));
       if (slot.entry) ids.add(slot.entry.id);
       return slot;
     });
@@ -117,9 +117,9 @@ export class StoredList<T extends { id: string }> {
     return this.last;
   }
 
-  private slotOf(text: string): Slot<T> {
+  private parseSlot(text: string): Slot<T> {
     try {
-      return { text, entry: this.read(objectOf(JSON.parse(text))) };
+      return { text, entry: this.read(requireObject(JSON.parse(text))) };
     } catch (error) {
       log.warn(`读取记录失败: ${this.key}`, error);
       return { text };
@@ -128,9 +128,9 @@ export class StoredList<T extends { id: string }> {
 }
 
 /** Damaged storage can hold two records with one id: the later one gets an id of its own, the same in every tab. */
-function withFreeId(text: string, taken: Set<string>): string {
+function withUniqueId(text: string, taken: Set<string>): string {
   const json = JSON.parse(text);
   let number = 2;
   while (taken.has(`${json.id}_${number}`)) number++;
-  return recordJson({ ...json, id: `${json.id}_${number}` });
+  return stringifyRecord({ ...json, id: `${json.id}_${number}` });
 }

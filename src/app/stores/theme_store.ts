@@ -1,6 +1,6 @@
 import { reaction } from 'mobx';
 import { observe } from '../observe';
-import { keepForStart } from './keep_for_start';
+import { mirrorToLocalStorage } from './mirror_to_local_storage';
 import { preferences } from './preferences';
 
 export type ThemeMode = 'system' | 'light' | 'dark';
@@ -17,7 +17,7 @@ class ThemeStore {
   }
 
   get themeMode(): ThemeMode {
-    const stored = preferences.getText(KEY) as ThemeMode;
+    const stored = preferences.getString(KEY) as ThemeMode;
     return MODES.includes(stored) ? stored : 'system';
   }
 
@@ -30,7 +30,7 @@ class ThemeStore {
   }
 
   setThemeMode(mode: ThemeMode) {
-    void preferences.hold(KEY, mode);
+    void preferences.trySet(KEY, mode);
   }
 
   /** Follows the system's setting and dresses the document. */
@@ -49,7 +49,7 @@ class ThemeStore {
     );
     reaction(
       () => this.themeMode,
-      (mode) => keepForStart(KEY, mode === 'system' ? undefined : mode),
+      (mode) => mirrorToLocalStorage(KEY, mode === 'system' ? undefined : mode),
       { fireImmediately: true },
     );
   }

@@ -1,5 +1,5 @@
 import { assetUrl } from '../asset_url';
-import { FormatError, firstOf, type JsonObject, objectOf } from '../json';
+import { FormatError, firstOf, type JsonObject, requireObject } from '../json';
 
 /** A user as the back end tells of them. */
 export interface UserProfile {
@@ -43,8 +43,8 @@ const fields: [keyof UserProfile, Reader, string, ...string[]][] = [
   ['lunarBirthday', text, 'lunar_birthday', 'lunarBirthday'],
   ['solarBirthday', text, 'solar_birthday', 'solarBirthday'],
   ['phone', text, 'phone'],
-  ['phoneVerified', truth, 'phone_verified'],
-  ['wechatBound', truth, 'wechat_bound'],
+  ['phoneVerified', bool, 'phone_verified'],
+  ['wechatBound', bool, 'wechat_bound'],
   ['wechatBoundAt', text, 'wechat_bound_at'],
   ['email', text, 'email'],
   ['status', integer, 'status'],
@@ -59,7 +59,7 @@ const fields: [keyof UserProfile, Reader, string, ...string[]][] = [
 
 export const UserProfile = {
   fromJson(value: unknown): UserProfile {
-    const json = objectOf(value);
+    const json = requireObject(value);
     const found = fields.map(([field, read, ...keys]) => [field, firstOf(json, keys, read)] as const);
     const present = Object.fromEntries(found.filter(([, value]) => value !== undefined));
     return { ...present, userId: String(json.id ?? json.user_id ?? '') };
@@ -78,7 +78,7 @@ function text(value: unknown): string {
   throw new FormatError('Unexpected profile format');
 }
 
-function truth(value: unknown): boolean {
+function bool(value: unknown): boolean {
   if (typeof value === 'boolean') return value;
   throw new FormatError('Unexpected profile format');
 }

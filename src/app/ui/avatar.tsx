@@ -1,10 +1,10 @@
 import styles from './avatar.module.css';
 import { Icon } from './icon';
-import { useBroken } from './use_broken';
+import { useImageError } from './use_image_error';
 
 /** The round picture of a user; a person where there is none, or where it can't be loaded. */
 export function Avatar({ src, size }: { src?: string; size: number }) {
-  const [isBroken, onError] = useBroken(src);
+  const [isBroken, onError] = useImageError(src);
   return (
     <span className={styles.avatar} style={{ width: size, height: size }}>
       {src && !isBroken ? (

@@ -11,15 +11,18 @@ interface ButtonProps extends ButtonHTMLAttributes<HTMLButtonElement> {
   children?: ReactNode;
 }
 
-const wait = (event: MouseEvent) => event.preventDefault();
+const preventClick = (event: MouseEvent) => event.preventDefault();
 
 /**
  * What makes a button do nothing for now. A disabled one would lose the focus, and with it the place of whoever goes by
  * keyboard or ear.
  */
-export const tapUnless = (isIdle: boolean | undefined, onClick?: MouseEventHandler<HTMLButtonElement>) => ({
-  'aria-disabled': isIdle || undefined,
-  onClick: isIdle ? wait : onClick,
+export const focusableWhenDisabled = (
+  isDisabled: boolean | undefined,
+  onClick?: MouseEventHandler<HTMLButtonElement>,
+) => ({
+  'aria-disabled': isDisabled || undefined,
+  onClick: isDisabled ? preventClick : onClick,
 });
 
 export function Button({ kind = 'quiet', icon, busy, disabled, children, className, onClick, ...rest }: ButtonProps) {
@@ -29,7 +32,7 @@ export function Button({ kind = 'quiet', icon, busy, disabled, children, classNa
       {...rest}
       className={[styles.button, className].filter(Boolean).join(' ')}
       data-kind={kind}
-      {...tapUnless(busy || disabled, onClick)}
+      {...focusableWhenDisabled(busy || disabled, onClick)}
       aria-busy={busy || undefined}
     >
       {busy ? <span className={styles.turning} /> : icon && <Icon name={icon} size={18} />}
@@ -53,7 +56,7 @@ export function IconButton({ icon, label, size = 24, className, disabled, onClic
       title={label}
       aria-label={label}
       {...rest}
-      {...tapUnless(disabled, onClick)}
+      {...focusableWhenDisabled(disabled, onClick)}
       className={[styles.icon, className].filter(Boolean).join(' ')}
     >
       <Icon name={icon} size={size} />

@@ -56,12 +56,12 @@ interface RowProps {
   value?: ReactNode;
   onClick?: () => void;
   /** In a list of choices: whether this is the one taken. */
-  chosen?: boolean;
+  selected?: boolean;
   danger?: boolean;
 }
 
 /** A line of a list of entries; with a step to take it is a button and shows that it leads on. */
-export function Row({ icon, label, hint, value, onClick, chosen, danger }: RowProps) {
+export function Row({ icon, label, hint, value, onClick, selected, danger }: RowProps) {
   const content = (
     <>
       {typeof icon === 'string' ? <Icon name={icon} size={22} /> : icon}
@@ -70,8 +70,8 @@ export function Row({ icon, label, hint, value, onClick, chosen, danger }: RowPr
         {hint && <small>{hint}</small>}
       </span>
       {value !== undefined && <span className={styles.value}>{value}</span>}
-      {chosen && <Icon name="check" size={20} style={{ color: 'var(--link)' }} />}
-      {onClick && chosen === undefined && <Icon name="forward" size={16} style={{ color: 'var(--grey)' }} />}
+      {selected && <Icon name="check" size={20} style={{ color: 'var(--link)' }} />}
+      {onClick && selected === undefined && <Icon name="forward" size={16} style={{ color: 'var(--grey)' }} />}
     </>
   );
   return onClick ? (
@@ -79,7 +79,7 @@ export function Row({ icon, label, hint, value, onClick, chosen, danger }: RowPr
       type="button"
       className={styles.row}
       data-danger={danger || undefined}
-      aria-pressed={chosen}
+      aria-pressed={selected}
       onClick={onClick}
     >
       {content}

@@ -21,17 +21,17 @@ type TextFieldProps = FieldProps & Omit<InputHTMLAttributes<HTMLInputElement>, k
 export function TextField({ label, error, hint, icon, after, value, onChange, ...input }: TextFieldProps) {
   const id = useId();
   return (
-    <TypedField id={id} label={label} error={error} hint={hint}>
+    <FieldFrame id={id} label={label} error={error} hint={hint}>
       {icon && <Icon name={icon} size={20} />}
       <input
         id={id}
         {...input}
-        {...notesOf(id, error, hint)}
+        {...ariaPropsOf(id, error, hint)}
         value={value}
         onChange={(event) => onChange(event.target.value)}
       />
       {after}
-    </TypedField>
+    </FieldFrame>
   );
 }
 
@@ -41,26 +41,26 @@ type TextAreaProps = Omit<FieldProps, 'icon' | 'after'> &
 export function TextArea({ label, error, hint, value, onChange, ...input }: TextAreaProps) {
   const id = useId();
   return (
-    <TypedField id={id} label={label} error={error} hint={hint}>
+    <FieldFrame id={id} label={label} error={error} hint={hint}>
       <textarea
         id={id}
         rows={4}
         {...input}
-        {...notesOf(id, error, hint)}
+        {...ariaPropsOf(id, error, hint)}
         value={value}
         onChange={(event) => onChange(event.target.value)}
       />
-    </TypedField>
+    </FieldFrame>
   );
 }
 
-interface TypedFieldProps extends Pick<FieldProps, 'label' | 'error' | 'hint'> {
+interface FieldFrameProps extends Pick<FieldProps, 'label' | 'error' | 'hint'> {
   id: string;
   children: ReactNode;
 }
 
 /** The label above what is typed into, and below it the fault or the hint. */
-function TypedField({ id, label, error, hint, children }: TypedFieldProps) {
+function FieldFrame({ id, label, error, hint, children }: FieldFrameProps) {
   return (
     <div className={styles.field}>
       {label && (
@@ -80,12 +80,12 @@ function TypedField({ id, label, error, hint, children }: TypedFieldProps) {
   );
 }
 
-const notesOf = (id: string, error?: string, hint?: string) => ({
+const ariaPropsOf = (id: string, error?: string, hint?: string) => ({
   'aria-invalid': Boolean(error) || undefined,
   'aria-describedby': error || hint ? `${id}-note` : undefined,
 });
 
-interface PickFieldProps {
+interface PickerFieldProps {
   label?: string;
   icon?: IconName;
   /** What was picked; without it the placeholder stands in grey. */
@@ -96,7 +96,7 @@ interface PickFieldProps {
 }
 
 /** Looks like a field and opens a picker. */
-export function PickField({ label, icon, value, placeholder, hint, onClick }: PickFieldProps) {
+export function PickerField({ label, icon, value, placeholder, hint, onClick }: PickerFieldProps) {
   const id = useId();
   return (
     <div className={styles.field}>
@@ -132,16 +132,16 @@ interface SearchFieldProps {
 }
 
 export function SearchField({ value, onChange, placeholder = '搜索', autoFocus }: SearchFieldProps) {
-  const [spelt, setSpelt] = useState<string>(); // what stands in the field while characters are being chosen
+  const [composedText, setComposedText] = useState<string>(); // what stands in the field while characters are being chosen
   return (
     <TextField
       type="search"
       icon="search"
-      value={spelt ?? value}
-      onChange={(text) => (spelt === undefined ? onChange(text) : setSpelt(text))}
-      onCompositionStart={() => setSpelt(value)}
+      value={composedText ?? value}
+      onChange={(text) => (composedText === undefined ? onChange(text) : setComposedText(text))}
+      onCompositionStart={() => setComposedText(value)}
       onCompositionEnd={({ currentTarget }) => {
-        setSpelt(undefined);
+        setComposedText(undefined);
         onChange(currentTarget.value);
       }}
       placeholder={placeholder}

@@ -1,9 +1,9 @@
 import { type RefObject, useEffect } from 'react';
-import { takePointer } from './keep_drag';
+import { capturePointer } from './drag';
 import { Lifetime } from './lifetime';
 
-const DRAG_FROM = 5;
-const LINE_HEIGHT = 40;
+const DRAG_THRESHOLD_PX = 5;
+const LINE_HEIGHT_PX = 40;
 
 /** Lets a strip that scrolls sideways follow a mouse, its wheel and dragging, as it follows a finger. */
 export function useMouseScroll(strip: RefObject<HTMLElement | null>) {
@@ -22,7 +22,7 @@ export function useMouseScroll(strip: RefObject<HTMLElement | null>) {
 function turn(element: HTMLElement, event: WheelEvent) {
   if (event.ctrlKey || Math.abs(event.deltaX) > Math.abs(event.deltaY)) return;
   const before = element.scrollLeft;
-  element.scrollLeft += event.deltaY * (event.deltaMode === WheelEvent.DOM_DELTA_LINE ? LINE_HEIGHT : 1);
+  element.scrollLeft += event.deltaY * (event.deltaMode === WheelEvent.DOM_DELTA_LINE ? LINE_HEIGHT_PX : 1);
   if (element.scrollLeft !== before) event.preventDefault();
 }
 
@@ -31,9 +31,9 @@ function drag(element: HTMLElement, { clientX, pointerId }: PointerEvent) {
   const start = element.scrollLeft;
   let dragged = false;
   life.listen<PointerEvent>(element, 'pointermove', (event) => {
-    dragged ||= Math.abs(event.clientX - clientX) > DRAG_FROM;
+    dragged ||= Math.abs(event.clientX - clientX) > DRAG_THRESHOLD_PX;
     if (!dragged) return;
-    takePointer(element, pointerId);
+    capturePointer(element, pointerId);
     element.scrollLeft = start + clientX - event.clientX;
   });
   for (const end of ['pointerup', 'pointercancel']) life.listen(window, end, () => life.end());

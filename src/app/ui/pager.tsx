@@ -1,31 +1,31 @@
 import { type ReactNode, useCallback, useLayoutEffect, useRef, useState } from 'react';
-import { scrollBehavior } from './calm';
 import styles from './pager.module.css';
+import { scrollBehavior } from './reduced_motion';
 
 /** In milliseconds without another step. */
-const AT_REST = 200;
+const SCROLL_END_DELAY_MS = 200;
 
 interface PagerProps {
   shown: number;
   /** The finger has turned to another page. */
-  onTurn: (page: number) => void;
+  onPageChange: (page: number) => void;
   /** Whether the finger turns the pages. */
-  turnable: boolean;
+  swipeable: boolean;
   children: ReactNode[];
 }
 
 /** Pages side by side, each built when it is first seen and then kept. */
-export function Pager({ shown, onTurn, turnable, children }: PagerProps) {
+export function Pager({ shown, onPageChange, swipeable, children }: PagerProps) {
   const strip = useRef<HTMLDivElement>(null);
-  const byHand = useRef(false);
-  const [seen, setSeen] = useState([shown]);
-  const see = (page: number) => !seen.includes(page) && setSeen([...seen, page]);
-  if (!seen.includes(shown)) see(shown);
+  const isUserScroll = useRef(false);
+  const [visited, setVisited] = useState([shown]);
+  const visit = (page: number) => !visited.includes(page) && setVisited([...visited, page]);
+  if (!visited.includes(shown)) visit(shown);
 
   const page = useRef(shown);
   const moveTo = useCallback((behavior: ScrollBehavior) => {
     const element = strip.current!;
-    byHand.current = false;
+    isUserScroll.current = false;
     element.scrollTo({ left: page.current * element.clientWidth, behavior });
   }, []);
 
@@ -53,35 +53,37 @@ export function Pager({ shown, onTurn, turnable, children }: PagerProps) {
   const follow = () => {
     clearTimeout(rest.current);
     // What browsers move themselves, as to show what was found or focused, would end on a page that isn't built.
-    if (!byHand.current) rest.current = setTimeout(() => byHand.current || moveTo('instant'), AT_REST);
-    else followHand();
+    if (!isUserScroll.current)
+      rest.current = setTimeout(() => isUserScroll.current || moveTo('instant'), SCROLL_END_DELAY_MS);
+    else followUserScroll();
   };
-  const followHand = () => {
+  const followUserScroll = () => {
     const { scrollLeft, clientWidth } = strip.current!;
     const position = scrollLeft / clientWidth;
     const nearest = Math.round(position);
-    if (Math.abs(position - nearest) > 0.01) return see(position > shown ? Math.ceil(position) : Math.floor(position));
+    if (Math.abs(position - nearest) > 0.01)
+      return visit(position > shown ? Math.ceil(position) : Math.floor(position));
     if (nearest === shown) return;
     (document.activeElement as HTMLElement | null)?.blur();
     page.current = nearest;
-    onTurn(nearest);
+    onPageChange(nearest);
   };
-  const takeInHand = () => {
-    byHand.current = true;
+  const startUserScroll = () => {
+    isUserScroll.current = true;
   };
 
   return (
     <div
       ref={strip}
       className={styles.strip}
-      data-turnable={turnable || undefined}
-      onTouchStart={takeInHand}
-      onWheel={takeInHand}
+      data-turnable={swipeable || undefined}
+      onTouchStart={startUserScroll}
+      onWheel={startUserScroll}
       onScroll={follow}
     >
       {children.map((child, i) => (
         <div key={i} className={styles.page} data-page inert={i !== shown}>
-          {seen.includes(i) && child}
+          {visited.includes(i) && child}
         </div>
       ))}
     </div>

@@ -1,5 +1,5 @@
 import styles from './pill_tabs.module.css';
-import { tabButton, tabList } from './tabs';
+import { tabListProps, tabProps } from './tabs';
 
 interface PillTabsProps {
   tabs: readonly string[];
@@ -12,10 +12,10 @@ interface PillTabsProps {
 /** Tabs for the bar of a wide window: a pill slides under the shown one. */
 export function PillTabs({ tabs, selected, onSelect, marked }: PillTabsProps) {
   return (
-    <span {...tabList()} className={styles.tabs} style={{ '--selected': selected }}>
+    <span {...tabListProps()} className={styles.tabs} style={{ '--selected': selected }}>
       <i className={styles.pill} />
       {tabs.map((name, i) => (
-        <button key={name} {...tabButton(i === selected)} onClick={() => onSelect(i)}>
+        <button key={name} {...tabProps(i === selected)} onClick={() => onSelect(i)}>
           {name}
           {i === marked && <i className={styles.dot} />}
         </button>

@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { minuteInChina } from '../clock';
+import { minuteNowInChina } from '../clock';
 
 const MINUTE = 60;
 const HOUR = 60 * MINUTE;
@@ -19,5 +19,5 @@ export function relativeTime(time: LocalDateTime, now = LocalDateTime.now()): st
 
 /** How long ago something was, on a page, where the text goes on with the clock. */
 export const TimeAgo = observer(function TimeAgo({ time }: { time: LocalDateTime }) {
-  return <time>{relativeTime(time, minuteInChina())}</time>;
+  return <time>{relativeTime(time, minuteNowInChina())}</time>;
 });

@@ -2,21 +2,22 @@ import type { KeyboardEvent } from 'react';
 import { mod } from '../../calendar_core/core/numbers';
 
 /** For the element that holds tabs: the Tab key stops there once, and the arrows lead from tab to tab. */
-export const tabList = (label?: string) => ({ role: 'tablist', 'aria-label': label, onKeyDown: turnByArrows }) as const;
+export const tabListProps = (label?: string) =>
+  ({ role: 'tablist', 'aria-label': label, onKeyDown: selectByArrowKey }) as const;
 
 /** For the button of a tab. */
-export const tabButton = (isShown: boolean) =>
+export const tabProps = (isShown: boolean) =>
   ({ type: 'button', role: 'tab', 'aria-selected': isShown, tabIndex: isShown ? 0 : -1 }) as const;
 
-const STEPS: Readonly<Record<string, number>> = { ArrowLeft: -1, ArrowRight: 1 };
+const ARROW_STEPS: Readonly<Record<string, number>> = { ArrowLeft: -1, ArrowRight: 1 };
 
-function turnByArrows(event: KeyboardEvent) {
-  walkByArrows(event)?.click();
+function selectByArrowKey(event: KeyboardEvent) {
+  moveFocusByArrowKey(event)?.click();
 }
 
 /** Leads the focus to the tab, or other button of a group, beside the one that has it; gives the button reached. */
-export function walkByArrows(event: KeyboardEvent): HTMLElement | undefined {
-  const step = STEPS[event.key];
+export function moveFocusByArrowKey(event: KeyboardEvent): HTMLElement | undefined {
+  const step = ARROW_STEPS[event.key];
   if (!step) return undefined;
   event.preventDefault();
   const buttons = [...event.currentTarget.querySelectorAll<HTMLElement>('button, [role="button"]')];

@@ -4,7 +4,7 @@ import { type ThemeMode, themeStore } from '../stores/theme_store';
 import { Icon, type IconName } from './icon';
 import styles from './theme_mode_button.module.css';
 
-const LOOK: Record<ThemeMode, { icon: IconName; label: string; colour: string }> = {
+const MODE_STYLES: Record<ThemeMode, { icon: IconName; label: string; colour: string }> = {
   system: { icon: 'taiji', label: '跟随系统', colour: '#3666fa' },
   light: { icon: 'sun', label: '浅色模式', colour: '#ff9800' },
   dark: { icon: 'moon', label: '深色模式', colour: '#8b7cf6' },
@@ -13,7 +13,7 @@ const LOOK: Record<ThemeMode, { icon: IconName; label: string; colour: string }>
 /** Goes from the system's theme to light, to dark and back. The icon turns once; then the application changes. */
 export const ThemeModeButton = observer(function ThemeModeButton({ iconOnly }: { iconOnly?: boolean }) {
   const [turn, setTurn] = useState<'rest' | 'out' | 'in'>('rest');
-  const { icon, label, colour } = LOOK[turn === 'in' ? themeStore.nextMode : themeStore.themeMode];
+  const { icon, label, colour } = MODE_STYLES[turn === 'in' ? themeStore.nextMode : themeStore.themeMode];
 
   const onHalf = () => {
     if (turn === 'out') return setTurn('in');

@@ -8,7 +8,7 @@ import styles from './toast.module.css';
 type ToastType = 'success' | 'error' | 'warning' | 'info';
 
 /** A step that the message offers. It stays until there was time to reach it. */
-export interface ToastStep {
+export interface ToastAction {
   label: string;
   run: () => unknown;
   /** The screen on which it makes sense: the message goes with it. */
@@ -19,7 +19,7 @@ interface ToastOptions {
   type?: ToastType;
   duration?: 'short' | 'long';
   position?: 'top' | 'center' | 'bottom';
-  step?: ToastStep;
+  step?: ToastAction;
 }
 
 interface Toast extends Required<Omit<ToastOptions, 'step'>>, Pick<ToastOptions, 'step'> {
@@ -46,7 +46,7 @@ class ToastHost {
     const id = ++this.count;
     this.current = { id, message, type, duration, position, step, leaving: false };
     setTimeout(() => this.leave(id), VISIBLE_MS[step ? 'withStep' : duration]);
-    step?.life?.own(() => this.leave(id));
+    step?.life?.onEnd(() => this.leave(id));
   }
 
   leave(id: number) {
@@ -54,11 +54,11 @@ class ToastHost {
   }
 
   /** Takes away a message whose step would change nothing in sight any more. */
-  withdrawStep() {
+  dismissAction() {
     if (this.current?.step) this.leave(this.current.id);
   }
 
-  offers(step: ToastStep) {
+  isOffering(step: ToastAction) {
     return this.current?.step === step && !this.current.leaving;
   }
 
@@ -76,11 +76,11 @@ const host = new ToastHost();
 export const ToastService = {
   show: host.show,
   success: (message: string) => host.show(message, { type: 'success' }),
-  warning: (message: string, step?: ToastStep) => host.show(message, { type: 'warning', step }),
-  info: (message: string, step?: ToastStep) => host.show(message, { step }),
+  warning: (message: string, step?: ToastAction) => host.show(message, { type: 'warning', step }),
+  info: (message: string, step?: ToastAction) => host.show(message, { step }),
   /** Whether the message that offers a step still stands. */
-  offers: host.offers,
-  withdrawStep: host.withdrawStep,
+  isOffering: host.isOffering,
+  dismissAction: host.dismissAction,
   error: (message: string, duration: 'short' | 'long' = 'long') => host.show(message, { type: 'error', duration }),
 };
 

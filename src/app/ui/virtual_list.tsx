@@ -1,6 +1,6 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
 import { type ReactNode, useCallback, useLayoutEffect, useRef } from 'react';
-import { useListPlace } from './list_place';
+import { useListBounds } from './scroll_parent';
 
 interface VirtualListProps<T> {
   items: readonly T[];
@@ -19,7 +19,7 @@ interface VirtualListProps<T> {
 export function VirtualList<T>(props: VirtualListProps<T>) {
   const { items, keyOf, itemHeight, gap = 0, columnWidth, query, children } = props;
   const list = useRef<HTMLDivElement>(null);
-  const place = useListPlace(list, children);
+  const place = useListBounds(list, children);
   const columns = columnWidth ? Math.max(1, Math.floor((place.width + gap) / (columnWidth + gap))) : 1;
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only another search moves the list

@@ -16,7 +16,7 @@ import type { AlmanacLunarDate } from './lunar_date';
 /** The festivals of the lunar calendar on a day, 除夕 being the last day of the year. What a month names stands here, too. */
 export function lunarFestivals(date: AlmanacLunarDate) {
   const { date: solar } = date.solar;
-  return present(lunarFestivalTable[date.festivalKey], termFestival(solar), newYearsEve(LunarDate.ofSolarDate(solar)));
+  return compact(lunarFestivalTable[date.festivalKey], termFestival(solar), newYearsEve(LunarDate.ofSolarDate(solar)));
 }
 
 /** Lesser days of the lunar calendar, and those that are counted from a solar term. */
@@ -25,7 +25,7 @@ export function otherLunarDays(date: AlmanacLunarDate) {
   const dayOf = (term: string) => SolarTerm.named(year, term).dayNumber;
   return [
     ...(lunarOtherDayTable[date.festivalKey] ?? []),
-    ...present(
+    ...compact(
       dayNumber === dayOf('清明') - 1 && '寒食节',
       dayNumber === fifthEarthDay(dayOf('立春')) && '春社',
       dayNumber === fifthEarthDay(dayOf('立秋')) && '秋社',
@@ -37,7 +37,7 @@ export function otherLunarDays(date: AlmanacLunarDate) {
 export function solarFestivals(date: SolarDate) {
   const inWeek = (week: number) => solarWeekFestivalTable[`${date.month}-${week}-${date.weekday}`];
   const isInLastWeek = date.day + 7 > daysInMonth(date.year, date.month);
-  return present(
+  return compact(
     stateFestival(date)?.replace(/^元旦$/, '元旦节'),
     solarFestivalTable[`${date.month}-${date.day}`],
     inWeek(Math.ceil(date.day / 7)),
@@ -53,6 +53,6 @@ export function otherSolarDays(date: SolarDate) {
 /** The fifth day with the stem 戊 from a day on, the day included. */
 const fifthEarthDay = (dayNumber: number) => dayNumber + mod(4 - dayPillar({ dayNumber }).stem.index, 10) + 40;
 
-function present(...names: (string | false | undefined)[]) {
+function compact(...names: (string | false | undefined)[]) {
   return names.filter((name): name is string => !!name);
 }

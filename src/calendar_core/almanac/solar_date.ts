@@ -6,7 +6,7 @@ export type AlmanacSolarDate = LocalDateTime;
 
 export const AlmanacSolarDate = {
   of(year: number, month: number, day: number, hour = 0, minute = 0, second = 0): AlmanacSolarDate {
-    refuseWrongDate(year, month, day);
+    validateDate(year, month, day);
     if (!(hour >= 0 && hour <= 23)) throw new RangeError(`wrong hour ${hour}`);
     if (!(minute >= 0 && minute <= 59)) throw new RangeError(`wrong minute ${minute}`);
     if (!(second >= 0 && second <= 59)) throw new RangeError(`wrong second ${second}`);
@@ -22,7 +22,7 @@ export const AlmanacSolarDate = {
   dateText: (date: AlmanacSolarDate) => date.toIso().slice(0, 10),
 };
 
-function refuseWrongDate(year: number, month: number, day: number) {
+function validateDate(year: number, month: number, day: number) {
   const isGapMonth = year === 1582 && month === 10;
   if (isGapMonth && day >= 5 && day <= 14) throw new RangeError(`wrong solar year ${year} month ${month} day ${day}`);
   if (!(month >= 1 && month <= 12)) throw new RangeError(`wrong month ${month}`);

@@ -1,5 +1,5 @@
+import { memoize } from './memoize';
 import { evaluatePolynomial } from './numbers';
-import { remember } from './remember';
 import { ARCSECONDS_PER_RADIAN, earthSeries, moonSeries, nutationShort } from './series';
 
 // When the sun reaches a solar term and when the moon is new. A moment is a Julian day on a clock at UTC+8; t counts
@@ -129,7 +129,7 @@ function moonPhaseTime(angle: number) {
 }
 
 /** Solar terms are numbered through from the March equinox of 1999. */
-export const termMoment = remember((term) => solarLongitudeTime(term * TERM_ANGLE));
+export const termMoment = memoize((term) => solarLongitudeTime(term * TERM_ANGLE));
 
 /** New moons are numbered through from the one of 6 January 2000. */
-export const newMoonMoment = remember((lunation) => moonPhaseTime(lunation * FULL_TURN));
+export const newMoonMoment = memoize((lunation) => moonPhaseTime(lunation * FULL_TURN));

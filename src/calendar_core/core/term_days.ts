@@ -1,6 +1,6 @@
 import { dayNumberOf } from './civil';
 import { historicalNewMoonDay } from './historical_moons';
-import { remember } from './remember';
+import { memoize } from './memoize';
 import { newMoonMoment, termMoment } from './sun_moon';
 
 // Which civil day the calendar gives a solar term or a new moon. Days are day numbers: Julian days at noon.
@@ -83,9 +83,9 @@ const PUBLISHED_NEW_MOONS: Readonly<Record<number, number>> = { [-1159]: 1 };
 const onCalendarClock = (moment: number) => moment - (moment < ZONE_TIME_FROM ? BEIJING_LAG_DAYS : 0);
 const civilDay = (moment: number) => Math.floor(onCalendarClock(moment) + 0.5);
 
-const trueTermDay = remember((term) => civilDay(termMoment(term)) + (PUBLISHED_TERMS[term] ?? 0));
+const trueTermDay = memoize((term) => civilDay(termMoment(term)) + (PUBLISHED_TERMS[term] ?? 0));
 
-const trueNewMoonDay = remember((lunation) => {
+const trueNewMoonDay = memoize((lunation) => {
   const moment = newMoonMoment(lunation);
   if (moment >= TRUE_MOON_FROM - 15 && moment < TRUE_SUN_FROM - 250) return historicalNewMoonDay(lunation);
   return civilDay(moment) + (PUBLISHED_NEW_MOONS[lunation] ?? 0);

@@ -13,7 +13,7 @@ export interface FivePlanetTable {
   readonly stationLongitudes: readonly number[];
 }
 
-interface Habits {
+interface MotionThresholds {
   /** Degrees a day. */
   fast: number;
   slow: number;
@@ -24,7 +24,7 @@ interface Habits {
   stationOffset: number;
 }
 
-const HABITS: readonly Habits[] = [
+const MOTION_THRESHOLDS: readonly MotionThresholds[] = [
   { fast: 1.5, slow: 0.88, nearStation: 0.1, synodicPeriod: 116, stationOffset: 17.4 },
   { fast: 1.245, slow: 0.71, nearStation: 0.15, synodicPeriod: 584, stationOffset: 28 },
   { fast: 0.7, slow: 0.4, nearStation: 0.2, synodicPeriod: 780, stationOffset: 52 },
@@ -57,7 +57,7 @@ function planetLongitudeDegrees(planet: number, ttDays: number, terms = -1): num
  */
 function planetStationTime(planet: number, first: boolean, ttDays: number): number {
   checkPlanet('planetIndex', planet);
-  const { synodicPeriod, stationOffset } = HABITS[planet - 1];
+  const { synodicPeriod, stationOffset } = MOTION_THRESHOLDS[planet - 1];
   const inner = planet < 3;
   let days = ttDays;
   for (let i = 0; i < 6; i++) {
@@ -84,11 +84,13 @@ export function fivePlanetTable(
   sun: number,
   planets: readonly number[],
 ): FivePlanetTable {
-  const states = HABITS.map((habits, index) => planetState(index + 1, habits, utDays, ttDays, planets[index] - sun));
+  const states = MOTION_THRESHOLDS.map((habits, index) =>
+    planetState(index + 1, habits, utDays, ttDays, planets[index] - sun),
+  );
   return { codes: states.map(({ code }) => code), stationLongitudes: states.map(({ station }) => station) };
 }
 
-function planetState(planet: number, habits: Habits, utDays: number, ttDays: number, fromSun: number) {
+function planetState(planet: number, habits: MotionThresholds, utDays: number, ttDays: number, fromSun: number) {
   const longitudeAt = (days: number) => planetLongitudeDegrees(planet, days, COMPARE_TERMS);
   const stations = [true, false].map((first) => planetStationTime(planet, first, utDays));
   const longitude = longitudeAt(ttDays);

@@ -1,5 +1,5 @@
-import { fact, pillarFacts, promptText, recordLines, subFact } from '../frame/ai_prompt';
-import type { ChartRecord } from '../records/chart_records';
+import { buildPrompt, fact, pillarFacts, recordFacts, subFact } from '../chart_page/prompt_builder';
+import type { ChartRecord } from '../records/chart_record';
 import type { BazhaiPageState } from './chart_state';
 import { PALACE_DIRECTIONS } from './engine';
 
@@ -9,8 +9,8 @@ export function bazhaiAiPrompt({ input, chart: { house, life } }: BazhaiPageStat
   const stars = house?.stars.flatMap(
     (star, i) => star && subFact(PALACE_DIRECTIONS[i], `${star.name}（${star.luck}）`),
   );
-  return promptText(INSTRUCTIONS, [
-    ...recordLines(record),
+  return buildPrompt(INSTRUCTIONS, [
+    ...recordFacts(record),
     ...pillarFacts(input.time, 'same day'),
     fact('命卦', life && `${life.name}（${life.group}）`),
     fact('宅卦', house && `${house.name}（${house.group}）`),

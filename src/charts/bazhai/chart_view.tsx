@@ -1,10 +1,10 @@
 import { observer } from 'mobx-react-lite';
 import type { Luck } from '../../calendar_core/day/attributes';
-import { ChartPanes } from '../blocks/chart_panes';
-import { DateHeaderBlock, OwnerMethodMatterBlock } from '../blocks/header_blocks';
-import { FIRST_LOOK } from '../blocks/in_sight';
-import { NinePalaces } from '../blocks/nine_palaces';
-import type { ChartViewProps } from '../frame/chart_method';
+import type { ChartViewProps } from '../chart_page/chart_method';
+import { ChartPanes } from '../components/chart_panes';
+import { DateHeaderBlock, OwnerMethodMatterBlock } from '../components/header_blocks';
+import { NinePalaces } from '../components/nine_palaces';
+import { IN_INITIAL_VIEW } from '../components/scroll_into_view';
 import type { BazhaiPageState } from './chart_state';
 import styles from './chart_view.module.css';
 import { PALACE_DIRECTIONS, PALACE_TRIGRAMS } from './engine';
@@ -23,12 +23,12 @@ export const BazhaiPage = observer(function BazhaiPage({ state }: ChartViewProps
       }
       board={<HouseBoard state={state} />}
       text={
-        <div className={styles.guas} {...FIRST_LOOK}>
+        <div className={styles.guas} {...IN_INITIAL_VIEW}>
           <span data-kind="life">命卦：{life ? `${life.name}（${life.group}）` : '待计算'}</span>
           <span data-kind="house">宅卦：{house ? `${house.name}（${house.group}）` : '待计算'}</span>
         </div>
       }
-      answer={
+      details={
         <section className={styles.description} data-luck={description.luck} aria-live="polite">
           <h2>{description.title}</h2>
           <p>{description.text}</p>

@@ -1,12 +1,12 @@
 import { useState } from 'react';
 import { isWide, useLayout } from '../../app/ui/use_layout';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import type { InputPageProps } from '../chart_page/chart_method';
 import { ChartFormState } from '../forms/chart_form_state';
-import { ChartFormPage } from '../forms/form_kit';
-import type { InputPageProps } from '../frame/chart_method';
+import { ChartFormPage } from '../forms/form_page';
 import type { BazhaiInput } from './chart_state';
 import { ORIENTATIONS } from './engine';
-import { bazhaiPerson } from './summary';
+import { bazhaiPersonParams } from './summary';
 
 const newForm = () =>
   new ChartFormState(
@@ -17,7 +17,7 @@ const newForm = () =>
         { key: 'gender', label: '卦主性别', options: ['男', '女'] },
         { key: 'year', label: '年份', kind: 'year' },
       ],
-      person: bazhaiPerson,
+      personParams: bazhaiPersonParams,
     },
   );
 

@@ -6,4 +6,4 @@ export const bazhaiSummary: RecordSummary = (params) => {
   return [params.text('orientation'), house, params.text('gender'), params.year('year')];
 };
 
-export const bazhaiPerson: PersonParams = { gender: 'gender', year: 'year' };
+export const bazhaiPersonParams: PersonParams = { gender: 'gender', year: 'year' };

@@ -2,11 +2,11 @@ import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { Icon } from '../../app/ui/icon';
 import type { EarthlyBranch, HeavenlyStem } from '../../calendar_core/core/cycle';
-import { elementColour, smallElementColour } from '../blocks/element_colour';
-import spokenStyles from '../blocks/spoken.module.css';
+import { elementColor, smallElementColor } from '../components/element_color';
+import spokenStyles from '../components/visually_hidden.module.css';
 import styles from './board.module.css';
 import type { BaziChartState, BoardColumn } from './chart_state';
-import { TEN_GOD_LETTERS } from './ten_god_letters';
+import { TEN_GOD_ABBREVIATIONS } from './ten_god_abbreviations';
 
 interface BoardProps {
   state: BaziChartState;
@@ -26,10 +26,10 @@ export const PillarCard = observer(function PillarCard({ state, pinnable }: Boar
         {({ star }) => <span>{star}</span>}
       </BoardRow>
       <BoardRow label="天干" columns={columns} className={styles.character}>
-        {({ details }) => <Coloured item={details.pillar.stem} />}
+        {({ details }) => <ColoredCharacter item={details.pillar.stem} />}
       </BoardRow>
       <BoardRow label="地支" columns={columns} className={styles.character}>
-        {({ details }) => <Coloured item={details.pillar.branch} />}
+        {({ details }) => <ColoredCharacter item={details.pillar.branch} />}
       </BoardRow>
       <BoardRow
         label={
@@ -54,8 +54,8 @@ export const PillarCard = observer(function PillarCard({ state, pinnable }: Boar
         {({ details }) =>
           details.hiddenStems.map(({ stem, tenGod }) => (
             <span key={stem.name}>
-              <b style={{ color: smallElementColour(stem.element) }}>{stem.name}</b>
-              <span className={styles.tenGod} data-letter={TEN_GOD_LETTERS[tenGod]}>
+              <b style={{ color: smallElementColor(stem.element) }}>{stem.name}</b>
+              <span className={styles.tenGod} data-letter={TEN_GOD_ABBREVIATIONS[tenGod]}>
                 {tenGod}
               </span>
             </span>
@@ -70,7 +70,7 @@ export const PillarCard = observer(function PillarCard({ state, pinnable }: Boar
 export const StageCard = observer(function StageCard({ state }: BoardProps) {
   const { columns } = state;
   return (
-    <Board columns={columns} label="星运与神煞" head={<SpokenHead columns={columns} />}>
+    <Board columns={columns} label="星运与神煞" head={<HiddenTableHead columns={columns} />}>
       <BoardRow label="星运" columns={columns}>
         {({ details }) => details.lifeStage}
       </BoardRow>
@@ -90,8 +90,8 @@ export const StageCard = observer(function StageCard({ state }: BoardProps) {
   );
 });
 
-function Coloured({ item }: { item: HeavenlyStem | EarthlyBranch }) {
-  return <b style={{ color: elementColour(item.element) }}>{item.name}</b>;
+function ColoredCharacter({ item }: { item: HeavenlyStem | EarthlyBranch }) {
+  return <b style={{ color: elementColor(item.element) }}>{item.name}</b>;
 }
 
 interface TableProps {
@@ -113,7 +113,7 @@ function Board({ columns, label, head, children }: TableProps) {
 }
 
 /** The titles stand in the card above; whoever hears this one is told them again. */
-const SpokenHead = ({ columns }: { columns: BoardColumn[] }) => (
+const HiddenTableHead = ({ columns }: { columns: BoardColumn[] }) => (
   <thead className={spokenStyles.spoken}>
     <tr>
       <td />

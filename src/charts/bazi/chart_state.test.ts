@@ -1,8 +1,8 @@
 import { autorun } from 'mobx';
 import { afterEach, expect, test, vi } from 'vitest';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { DisplaySettings } from '../frame/display_settings';
-import { ChartRecord } from '../records/chart_records';
+import { DisplaySettings } from '../chart_page/display_settings';
+import { ChartRecord } from '../records/chart_record';
 import { BaziChartState } from './chart_state';
 import { baziMethod } from './method';
 import { BAZI_SETTINGS } from './settings';

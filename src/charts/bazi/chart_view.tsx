@@ -1,8 +1,8 @@
 import { observer } from 'mobx-react-lite';
 import { isWide } from '../../app/ui/use_layout';
-import { genderTone } from '../../people/person_marks';
-import { smallElementColour } from '../blocks/element_colour';
-import type { ChartViewProps } from '../frame/chart_method';
+import { genderStyle } from '../../people/person_badges';
+import type { ChartViewProps } from '../chart_page/chart_method';
+import { smallElementColor } from '../components/element_color';
 import { PillarCard, StageCard } from './board';
 import type { BaziChartState } from './chart_state';
 import styles from './chart_view.module.css';
@@ -60,11 +60,11 @@ const HeaderCard = observer(function HeaderCard({ state }: { state: BaziChartSta
         </button>
       </span>
       <p>{privacyMasked ? '*'.repeat(19) : state.gregorianText}</p>
-      <span className={styles.mark} style={genderTone(owner.gender)}>
+      <span className={styles.mark} style={genderStyle(owner.gender)}>
         {owner.gender}
       </span>
       <p>{privacyMasked ? '*'.repeat(13) : state.lunarText}</p>
-      <span className={styles.mark} style={{ '--tone': smallElementColour(branch.element) }}>
+      <span className={styles.mark} style={{ '--tone': smallElementColor(branch.element) }}>
         {privacyMasked ? '***' : branch.zodiac}
       </span>
     </section>

@@ -93,9 +93,9 @@ export function collectShenshaGroups(moment: LocalDateTime, rule?: PillarRule): 
 }
 
 /** The day's shensha in one line; a longest length cuts it and adds "...". */
-export function dayShenshaSummary(groups: ShenshaGroups, longest = Number.POSITIVE_INFINITY) {
+export function dayShenshaSummary(groups: ShenshaGroups, maxLength = Number.POSITIVE_INFINITY) {
   const text = [...groups.日支神煞, ...groups.日干神煞].join('  ');
-  return text.length > longest ? `${text.slice(0, longest)}...` : text;
+  return text.length > maxLength ? `${text.slice(0, maxLength)}...` : text;
 }
 
 /** Between the exact moments at which the seasons begin. */

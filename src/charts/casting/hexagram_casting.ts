@@ -1,7 +1,7 @@
 import { EarthlyBranch } from '../../calendar_core/core/cycle';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { LunarDate } from '../../calendar_core/core/lunar';
-import { CastingRefusal } from './casting_refusal';
+import { CastingError } from './casting_error';
 import { type Lines, trigramOfNumber } from './hexagrams';
 
 export interface HexagramCast {
@@ -33,7 +33,7 @@ export function hexagramByTime(moment: LocalDateTime): HexagramCast {
  * moving line. The number of the hour is added there when it counts.
  */
 export function hexagramByNumber(numberText: string, countedHour = 0): HexagramCast {
-  const digits = [...readCastingNumber(numberText)].map(Number);
+  const digits = [...parseCastingNumber(numberText)].map(Number);
   const half = Math.floor(digits.length / 2);
   const lower = sum(digits.slice(half));
   const upper = half ? sum(digits.slice(0, half)) : lower;
@@ -41,16 +41,16 @@ export function hexagramByNumber(numberText: string, countedHour = 0): HexagramC
 }
 
 /** Whatever is longer was typed by accident. */
-const GREATEST_NUMBER = 2n ** 63n - 1n;
+const MAX_NUMBER = 2n ** 63n - 1n;
 
 /** The typed digits without the zeros before them. They stay a text, because a long number would lose its last ones. */
-function readCastingNumber(text: string) {
+function parseCastingNumber(text: string) {
   const typed = text?.trim();
-  if (!typed) throw new CastingRefusal('请输入数字', 'info');
+  if (!typed) throw new CastingError('请输入数字', 'info');
   const [, sign, digits] = /^([+-]?)0*(\d+)$/.exec(typed) ?? [];
-  if (!digits) throw new CastingRefusal('数字格式错误', 'error');
-  if (BigInt(digits) > GREATEST_NUMBER) throw new CastingRefusal('数字格式错误', 'error');
-  if (sign === '-' && digits !== '0') throw new CastingRefusal('请输入非负整数', 'info');
+  if (!digits) throw new CastingError('数字格式错误', 'error');
+  if (BigInt(digits) > MAX_NUMBER) throw new CastingError('数字格式错误', 'error');
+  if (sign === '-' && digits !== '0') throw new CastingError('请输入非负整数', 'info');
   return digits;
 }
 

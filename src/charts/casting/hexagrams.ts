@@ -74,7 +74,7 @@ export function hexagramOfLines(lines: Lines) {
 }
 
 /** Lines as stored data holds them; everything but 1 is a yin line, and without six there are none. */
-export function readLines(value: unknown): Lines | undefined {
+export function parseLines(value: unknown): Lines | undefined {
   return Array.isArray(value) && value.length === 6 ? value.map((line) => (line === 1 ? 1 : 0)) : undefined;
 }
 
@@ -86,7 +86,7 @@ export const trigramNamed = (name: string) => trigrams.find((trigram) => trigram
 export const trigramOfNumber = (number: number) => trigrams[(number + 7) % 8];
 
 /** Turns the lines at these positions, 1 for the bottom line. */
-export const turnLines = (lines: Lines, positions: readonly number[]) =>
+export const toggleLines = (lines: Lines, positions: readonly number[]) =>
   lines.map((line, index) => (positions.includes(index + 1) ? 1 - line : line));
 
 function trigram(

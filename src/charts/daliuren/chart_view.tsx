@@ -1,20 +1,20 @@
 import { observer } from 'mobx-react-lite';
 import { Card } from '../../app/ui/card';
 import { isWide } from '../../app/ui/use_layout';
-import { ChartPanes } from '../blocks/chart_panes';
-import { FactRow } from '../blocks/fact_row';
-import { DateHeaderBlock, OwnerMethodMatterBlock } from '../blocks/header_blocks';
-import { ShenshaLine } from '../blocks/shensha_line';
-import { SpokenList } from '../blocks/spoken';
-import type { ChartViewProps } from '../frame/chart_method';
+import type { ChartViewProps } from '../chart_page/chart_method';
+import { ChartPanes } from '../components/chart_panes';
+import { FactRow } from '../components/fact_row';
+import { DateHeaderBlock, OwnerMethodMatterBlock } from '../components/header_blocks';
+import { ShenshaLine } from '../components/shensha_line';
+import { VisuallyHiddenList } from '../components/visually_hidden';
 import styles from './chart_view.module.css';
 import type { DaliurenChart } from './engine/chart_data';
 import { imperialReference, lessonHeading } from './engine/reference';
 import { type DaliurenRequest, daliurenMethodTexts } from './engine/request';
 import { LessonsTable, TransmissionsTable } from './lesson_tables';
 import { PlateBoard } from './plate_board';
+import { describeLessons, describePlaces, describeTransmissions } from './screen_reader_texts';
 import { SAN_GONG_SETTING, YEARS_FIRST_SETTING } from './settings';
-import { spokenLessons, spokenPlaces, spokenTransmissions } from './spoken_chart';
 
 export interface DaliurenChartState {
   request: DaliurenRequest;
@@ -44,15 +44,15 @@ export const DaliurenChartView = observer(function DaliurenChartView(props: Char
       board={
         <div className={styles.board}>
           <PlateBoard places={chart.tianDiPan} sanGong={settings.isOn(SAN_GONG_SETTING)} />
-          <SpokenList name="天地盘" lines={spokenPlaces(chart)} />
+          <VisuallyHiddenList name="天地盘" lines={describePlaces(chart)} />
           <div className={styles.tables}>
             <Card>
               <TransmissionsTable transmissions={chart.sanChuanData} />
-              <SpokenList name="三传" lines={spokenTransmissions(chart)} />
+              <VisuallyHiddenList name="三传" lines={describeTransmissions(chart)} />
             </Card>
             <Card>
               <LessonsTable lessons={chart.siKeData} />
-              <SpokenList name="四课" lines={spokenLessons(chart)} />
+              <VisuallyHiddenList name="四课" lines={describeLessons(chart)} />
             </Card>
           </div>
         </div>

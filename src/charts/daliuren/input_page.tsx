@@ -1,7 +1,7 @@
 import { useState } from 'react';
+import type { InputPageProps } from '../chart_page/chart_method';
 import { ChartFormState } from '../forms/chart_form_state';
-import { ChartFormPage } from '../forms/form_kit';
-import type { InputPageProps } from '../frame/chart_method';
+import { ChartFormPage } from '../forms/form_page';
 import {
   CHANGE_METHODS,
   type DaliurenOptions,
@@ -11,7 +11,7 @@ import {
   NOBLE_METHODS,
   NOBLE_TYPES,
 } from './engine/request';
-import { daliurenPerson } from './summary';
+import { daliurenPersonParams } from './summary';
 
 type Choices = DaliurenOptions & Pick<DaliurenRequest, 'selectedYear' | 'selectedGender'>;
 
@@ -26,9 +26,16 @@ const newForm = () =>
         { key: 'nobleMethod', label: '贵神起法', options: NOBLE_METHODS },
         { key: 'nobleType', label: '贵神类型', options: NOBLE_TYPES },
         { key: 'harmMethod', label: '涉害取法', options: HARM_METHODS },
-        { key: 'activeTime', label: '活时选择', kind: 'digits', placeholder: '1-12（可选）', longest: 2, draw: 12 },
+        {
+          key: 'activeTime',
+          label: '活时选择',
+          kind: 'digits',
+          placeholder: '1-12（可选）',
+          maxLength: 2,
+          randomMax: 12,
+        },
       ],
-      person: daliurenPerson,
+      personParams: daliurenPersonParams,
     },
   );
 

@@ -1,10 +1,10 @@
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { Page } from '../../app/shell/page';
-import { Choice } from '../../app/ui/choice';
+import { ToggleGroup } from '../../app/ui/toggles';
 import { isWide, useLayout } from '../../app/ui/use_layout';
 import { BRANCHES } from '../../calendar_core/core/cycle';
-import { WheelColumn } from '../../date_entry/wheel_column';
+import { WheelColumn } from '../../date_picker/wheel_column';
 import styles from './liuren_board_page.module.css';
 import { LiurenBoardState } from './liuren_board_state';
 
@@ -64,8 +64,8 @@ function BranchList({ title, suffix, branch, onChange }: BranchListProps) {
   return (
     <section>
       <h2>{title}</h2>
-      <Choice
-        look="chips"
+      <ToggleGroup
+        variant="chips"
         label={title}
         options={options}
         value={String(branch)}
@@ -88,7 +88,7 @@ const Wheels = observer(function Wheels({ state }: { state: LiurenBoardState }) 
 
 const Board = observer(function Board({ state }: { state: LiurenBoardState }) {
   return (
-    <svg className={styles.board} viewBox={`0 0 ${9 * CELL} ${9 * CELL}`} role="img" aria-label={spokenPlate(state)}>
+    <svg className={styles.board} viewBox={`0 0 ${9 * CELL} ${9 * CELL}`} role="img" aria-label={describePlate(state)}>
       {ringPoints(4).map(([x, y], i) => (
         <text key={MANSIONS[i]} x={x} y={y} className={styles.minor}>
           {MANSIONS[i]}
@@ -127,7 +127,7 @@ const Board = observer(function Board({ state }: { state: LiurenBoardState }) {
   );
 });
 
-const spokenPlate = ({ general, hour }: LiurenBoardState) => `${BRANCHES[general]}将加${BRANCHES[hour]}时`;
+const describePlate = ({ general, hour }: LiurenBoardState) => `${BRANCHES[general]}将加${BRANCHES[hour]}时`;
 
 /** The middles of the cells of a square ring, `reach` cells from the centre, clockwise and without the corners. */
 function ringPoints(reach: number): [x: number, y: number][] {

@@ -1,4 +1,4 @@
-import type { SettingsSpec } from '../frame/display_settings';
+import type { SettingsSpec } from '../chart_page/display_settings';
 
 export const SAN_GONG_SETTING = 'daliuren_show_sangong';
 export const YEARS_FIRST_SETTING = 'daliuren_show_nianming_xingnian_shensha_at_top';

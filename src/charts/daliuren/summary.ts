@@ -10,7 +10,7 @@ export const daliurenSummary: RecordSummary = (params) => {
   ];
 };
 
-export const daliurenPerson: PersonParams = {
+export const daliurenPersonParams: PersonParams = {
   name: 'characterName',
   gender: 'selectedGender',
   birthTime: 'characterBirthTime',

@@ -8,7 +8,7 @@ import { TextArea } from '../../app/ui/field';
 
 interface MatterInput {
   title: string;
-  hint: string;
+  placeholder: string;
   form: { matter: string; setMatter(matter: string): void; keepMatter(): () => void };
 }
 
@@ -19,11 +19,11 @@ export const openMatterInputDialog = (input: MatterInput) =>
  * The form has every letter as it is typed: neither a tap beside the dialog nor a phone that drops the page loses them.
  * Only giving up brings back what stood there before.
  */
-const MatterInputDialog = observer(function MatterInputDialog({ title, hint, form }: MatterInput) {
+const MatterInputDialog = observer(function MatterInputDialog({ title, placeholder, form }: MatterInput) {
   const close = useClose();
-  const [bringBack] = useState(form.keepMatter);
-  const giveUp = () => {
-    bringBack();
+  const [undo] = useState(form.keepMatter);
+  const cancel = () => {
+    undo();
     close();
   };
   const confirm = () => {
@@ -37,14 +37,14 @@ const MatterInputDialog = observer(function MatterInputDialog({ title, hint, for
       onSubmit={confirm}
       buttons={
         <>
-          <Button onClick={giveUp}>取消</Button>
+          <Button onClick={cancel}>取消</Button>
           <Button kind="primary" type="submit">
             确定
           </Button>
         </>
       }
     >
-      <TextArea aria-label={title} placeholder={hint} value={form.matter} onChange={form.setMatter} autoFocus />
+      <TextArea aria-label={title} placeholder={placeholder} value={form.matter} onChange={form.setMatter} autoFocus />
     </DialogCard>
   );
 });

@@ -1,6 +1,6 @@
 import { observe } from '../../app/observe';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import type { DisplaySettings } from '../frame/display_settings';
+import type { DisplaySettings } from '../chart_page/display_settings';
 import type { LiuyaoChartData } from './engine/chart_data';
 
 export class LiuyaoChartState {

@@ -1,14 +1,14 @@
 import { observer } from 'mobx-react-lite';
 import { Card } from '../../app/ui/card';
-import { Choice } from '../../app/ui/choice';
+import { ToggleGroup } from '../../app/ui/toggles';
 import { isWide } from '../../app/ui/use_layout';
 import { SolarTerm } from '../../calendar_core/core/solar_term';
-import { ChartPanes } from '../blocks/chart_panes';
-import { FactRow } from '../blocks/fact_row';
-import { DateHeaderBlock, OwnerMethodMatterBlock } from '../blocks/header_blocks';
-import { HexagramText } from '../blocks/hexagram_text';
-import { ShenshaLine } from '../blocks/shensha_line';
-import type { ChartViewProps } from '../frame/chart_method';
+import type { ChartViewProps } from '../chart_page/chart_method';
+import { ChartPanes } from '../components/chart_panes';
+import { FactRow } from '../components/fact_row';
+import { DateHeaderBlock, OwnerMethodMatterBlock } from '../components/header_blocks';
+import { HexagramText } from '../components/hexagram_text';
+import { ShenshaLine } from '../components/shensha_line';
 import { LiuyaoBoard } from './board';
 import type { LiuyaoChartState } from './chart_state';
 import styles from './chart_view.module.css';
@@ -31,7 +31,7 @@ export const LiuyaoChartView = observer(function LiuyaoChartView(props: ChartVie
       }
       board={<LiuyaoBoard state={state} />}
       text={!termsFirst && terms}
-      answer={<TextCard state={state} />}
+      details={<TextCard state={state} />}
     />
   );
 });
@@ -53,7 +53,7 @@ const TextCard = observer(function TextCard({ state }: { state: LiuyaoChartState
   const { zhuGua, bianGua } = state.chart;
   const { Name, Houses, Type, YaoCi } = state.shown;
   const choice = bianGua && (
-    <Choice
+    <ToggleGroup
       label="卦辞"
       options={[zhuGua.Name, bianGua.Name]}
       value={Name}

@@ -1,7 +1,7 @@
 import { observe } from '../../app/observe';
 import { haptic } from '../../app/platform/haptic';
-import { wantsCalm } from '../../app/ui/calm';
 import { Lifetime } from '../../app/ui/lifetime';
+import { prefersReducedMotion } from '../../app/ui/reduced_motion';
 import type { CoinThrow } from './engine/cast';
 
 /** Three coins that are thrown together. */
@@ -24,7 +24,7 @@ export class CoinToss {
     if (this.tossing) return;
     const chances = crypto.getRandomValues(new Uint8Array(3));
     this.turns = this.turns.map((turns, coin) => turns + 6 + 2 * coin + (chances[coin] % 2));
-    if (wantsCalm()) {
+    if (prefersReducedMotion()) {
       this.finish();
       return;
     }

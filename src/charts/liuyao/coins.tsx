@@ -21,10 +21,11 @@ export const Coins = observer(function Coins({ throws, onThrow, onRestart }: Coi
   const { lines, dongYao } = linesOfThrows(throws);
   const tap = async () => {
     if (throws.length < 6) coins.toss();
-    else if (await confirmDialog({ title: '已摇卦完成', text: '是否重新摇卦？', yes: '重新摇卦' })) onRestart();
+    else if (await confirmDialog({ title: '已摇卦完成', text: '是否重新摇卦？', confirmLabel: '重新摇卦' }))
+      onRestart();
   };
   return (
-    <div ref={bringIntoSight} className={styles.toss}>
+    <div ref={scrollIntoView} className={styles.toss}>
       <button type="button" className={styles.panel} data-tossing={coins.tossing || undefined} onClick={tap}>
         <span aria-live="polite">
           在线摇卦（{throws.length}/6）{HINTS[throws.length]}
@@ -46,7 +47,7 @@ export const Coins = observer(function Coins({ throws, onThrow, onRestart }: Coi
 });
 
 /** When the coins appear, so that every throw is seen to land among the lines below. */
-const bringIntoSight = (place: HTMLElement | null) => place?.scrollIntoView({ block: 'nearest' });
+const scrollIntoView = (place: HTMLElement | null) => place?.scrollIntoView({ block: 'nearest' });
 
 /** The side with the inscription, read from the top to the bottom, then from the right to the left. */
 const Obverse = () => (

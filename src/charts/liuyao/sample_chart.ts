@@ -1,5 +1,5 @@
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { openChart } from '../frame/open_chart';
+import { openChart } from '../chart_page/open_chart';
 import type { LiuyaoRequest } from './engine/cast';
 import { liuyaoMethod } from './method';
 

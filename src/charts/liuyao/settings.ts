@@ -1,4 +1,4 @@
-import type { SettingsSpec } from '../frame/display_settings';
+import type { SettingsSpec } from '../chart_page/display_settings';
 
 /**
  * What 内容设置 hides on the board is left out of the spoken lines (`board.tsx`) and of what the consultant is told

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { type ChartParams, ChartRecord } from '../records/chart_records';
+import { type ChartParams, ChartRecord } from '../records/chart_record';
 import { ShuShuType } from '../records/shu_shu_type';
 import { castMeihua, type MeihuaRequest } from './engine/cast';
 import { meihuaParams, readMeihuaRequest } from './record';

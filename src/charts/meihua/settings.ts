@@ -1,4 +1,4 @@
-import type { SettingsSpec } from '../frame/display_settings';
+import type { SettingsSpec } from '../chart_page/display_settings';
 
 export const MEIHUA_SETTINGS: SettingsSpec = [
   {

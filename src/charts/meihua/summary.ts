@@ -2,4 +2,4 @@ import type { PersonParams, RecordSummary } from '../records/record_params';
 
 export const meihuaSummary: RecordSummary = (params) => [params.text('qiGuaMethod')];
 
-export const meihuaPerson: PersonParams = { name: 'guaZhu' };
+export const meihuaPersonParams: PersonParams = { name: 'guaZhu' };

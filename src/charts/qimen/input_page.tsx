@@ -1,7 +1,7 @@
 import { useState } from 'react';
+import type { InputPageProps } from '../chart_page/chart_method';
 import { ChartFormState } from '../forms/chart_form_state';
-import { ChartFormPage } from '../forms/form_kit';
-import type { InputPageProps } from '../frame/chart_method';
+import { ChartFormPage } from '../forms/form_page';
 import {
   AN_GAN_METHODS,
   definitionMethodChoices,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { ChartRecord } from '../records/chart_records';
+import { ChartRecord } from '../records/chart_record';
 import { ShuShuType } from '../records/shu_shu_type';
 import { castQimen } from './engine/cast';
 import type { QimenRequest } from './engine/options';

@@ -2,10 +2,10 @@ import { observer } from 'mobx-react-lite';
 import { useDeferredValue } from 'react';
 import { Card } from '../../app/ui/card';
 import { EmptyState } from '../../app/ui/status';
-import { tabButton, tabList } from '../../app/ui/tabs';
+import { tabListProps, tabProps } from '../../app/ui/tabs';
 import { isWide } from '../../app/ui/use_layout';
-import { ChartPanes } from '../blocks/chart_panes';
-import type { ChartViewProps } from '../frame/chart_method';
+import type { ChartViewProps } from '../chart_page/chart_method';
+import { ChartPanes } from '../components/chart_panes';
 import { QizhengBoard } from './board';
 import type { QizhengChartState, QizhengTab } from './chart_state';
 import styles from './chart_view.module.css';
@@ -20,19 +20,25 @@ import { PositionsTab } from './tab_positions';
 /** The wheel with the dials of its moments and what can be read from it, below it or beside it. */
 export const QizhengChartView = observer(function QizhengChartView(props: ChartViewProps<QizhengChartState>) {
   const { state, layout } = props;
-  const { failure } = state;
+  const { castingError } = state;
   const isSeen = useDeferredValue(true, false); // the page opens with its wheel; what is read from it comes after
   return (
     <ChartPanes
       square
-      board={failure ? <EmptyState icon="warning" title="排盘失败" text={failure} /> : <QizhengBoard state={state} />}
+      board={
+        castingError ? (
+          <EmptyState icon="warning" title="排盘失败" text={castingError} />
+        ) : (
+          <QizhengBoard state={state} />
+        )
+      }
       text={
         isWide(layout) && state.settingsShown ? (
           <SettingsPanel state={state} />
         ) : (
           <>
             <PeriodControls state={state} />
-            {!failure && isSeen && <ResultTabs state={state} />}
+            {!castingError && isSeen && <ResultTabs state={state} />}
           </>
         )
       }
@@ -53,9 +59,9 @@ const ResultTabs = observer(function ResultTabs({ state }: { state: QizhengChart
   const TabView = TAB_VIEWS[tab];
   return (
     <Card>
-      <div {...tabList()} className={styles.tabs}>
+      <div {...tabListProps()} className={styles.tabs}>
         {tabs.map((name) => (
-          <button key={name} {...tabButton(name === tab)} onClick={() => selectTab(name)}>
+          <button key={name} {...tabProps(name === tab)} onClick={() => selectTab(name)}>
             {name}
           </button>
         ))}

@@ -1,7 +1,7 @@
 import { useRef } from 'react';
 import { pickOption } from '../../app/shell/dialogs';
-import { Choice } from '../../app/ui/choice';
-import { PickField } from '../../app/ui/field';
+import { PickerField } from '../../app/ui/field';
+import { ToggleGroup } from '../../app/ui/toggles';
 import { BRANCHES } from '../../calendar_core/core/cycle';
 import { type Anchor, anchorPlace, chooseCustomPart, MANSIONS_AS_READ, moveAnchor } from './custom_system';
 import styles from './custom_system_view.module.css';
@@ -50,7 +50,7 @@ function SystemParts({ settings }: EditorProps) {
       {customPositioning === '自定义' && (
         <>
           <AnchorField label="2000年春分日躔" anchor="equinox" settings={settings} editable />
-          <Choice
+          <ToggleGroup
             label="春分"
             options={['回归制', '恒星制']}
             value={precessionCorrection ? '恒星制' : '回归制'}
@@ -74,9 +74,9 @@ function PartChoice({ field, without, settings }: PartChoiceProps) {
   return (
     <section>
       <h5>{label}</h5>
-      <Choice
+      <ToggleGroup
         label={label}
-        look="chips"
+        variant="chips"
         options={names.filter((name) => name !== without)}
         value={settings[field]}
         onChange={(name) => {
@@ -205,7 +205,7 @@ function AnchorField({ label, anchor, settings, editable }: AnchorFieldProps) {
   return (
     <p className={styles.anchor} onFocus={() => (typedFrom.current = place.mansion)}>
       {label}
-      {editable ? <PickField value={name} placeholder="" onClick={pickMansion} /> : name}
+      {editable ? <PickerField value={name} placeholder="" onClick={pickMansion} /> : name}
       <DegreeField
         label={`${label}度数`}
         value={place.degree}

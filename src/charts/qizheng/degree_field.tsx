@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import styles from './degree_field.module.css';
-import { LARGEST_ANGLE } from './engine/settings';
+import { MAX_ANGLE } from './engine/settings';
 
 interface DegreeFieldProps {
   label: string;
@@ -17,7 +17,7 @@ export function DegreeField({ label, value, onChange, inCircle }: DegreeFieldPro
   const type = (text: string) => {
     setTyped(text);
     const degrees = Number(text);
-    if (text.trim() && Math.abs(degrees) <= LARGEST_ANGLE) onChange?.(degrees);
+    if (text.trim() && Math.abs(degrees) <= MAX_ANGLE) onChange?.(degrees);
   };
   return (
     <input

@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { Button, IconButton } from '../../app/ui/button';
 import { Card } from '../../app/ui/card';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { pickDateTimeByCalendarSettings } from '../../date_entry/pick';
+import { pickDateTimeByCalendarSettings } from '../../date_picker/open_date_picker';
 import type { DialUnit, QizhengChartState } from './chart_state';
 import styles from './period_controls.module.css';
 

@@ -162,16 +162,16 @@ export function settingChangeOf(
 }
 
 /** What the wheels of some themes have no place for, and all that there is to choose of the sky. */
-const LACKING: Partial<Record<QizhengSettings['theme'], string>> = {
+const UNSUPPORTED_SWITCHES: Partial<Record<QizhengSettings['theme'], string>> = {
   天星择日: '左下信息 女命中心安身 大限标线 流年限宫 显示宫干 显示加盘 顶星圈起 显示全年流月 流年切换 点击转宫',
   壬遁七政: '流年限宫 显示宫干 显示加盘 顺逆颜色覆盖 显示全年流月 点击转宫',
 };
-const IN_THE_SKY = '星耀参数 神煞注解';
+const SKY_SWITCHES = '星耀参数 神煞注解';
 
 /** The switches of a group that act now. */
 export function offeredSwitchesOf(field: SwitchField, { theme }: QizhengSettings): readonly QizhengToggleItem[] {
   if (field !== 'displayItems') return SWITCHES[field].items;
   return qizhengDisplayItems.filter(({ label }) =>
-    theme === '星官政余' ? IN_THE_SKY.includes(label) : !LACKING[theme]?.includes(label),
+    theme === '星官政余' ? SKY_SWITCHES.includes(label) : !UNSUPPORTED_SWITCHES[theme]?.includes(label),
   );
 }

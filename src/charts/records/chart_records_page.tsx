@@ -10,8 +10,8 @@ import { UnreadableNote } from '../../app/ui/status';
 import { isWide, useLayout } from '../../app/ui/use_layout';
 import { VirtualList } from '../../app/ui/virtual_list';
 import { chartRecords } from './chart_record_store';
-import { runExport, runImport } from './chart_record_transfer';
-import { NoRecords, SavedRecordCard } from './record_cards';
+import { runExport, runImport } from './import_export_actions';
+import { EmptyRecordList, SavedRecordCard } from './record_cards';
 import { FilterChoices, openRecordFilter } from './record_filter';
 import { RecordListState } from './record_list_state';
 
@@ -32,14 +32,14 @@ const PhoneRecords = observer(function PhoneRecords({ state }: { state: RecordLi
           <IconButton
             icon="filter"
             label="筛选"
-            aria-pressed={state.filtered}
+            aria-pressed={state.hasFilter}
             onClick={() => openRecordFilter(state)}
           />
         </>
       }
       header={<SearchField value={state.search} onChange={state.setSearch} placeholder="搜索..." />}
     >
-      <UnreadableNote count={chartRecords.unreadable} />
+      <UnreadableNote count={chartRecords.unreadableCount} />
       <Records state={state} />
     </Page>
   );
@@ -54,14 +54,14 @@ async function openMore() {
 }
 
 const WideRecords = observer(function WideRecords({ state }: { state: RecordListState }) {
-  const { shown, filter, filtered } = state;
+  const { filteredRecords, filter, hasFilter } = state;
   return (
     <Page width="full">
       <PanelLayout
         icon="filter"
         title="筛选"
         panelActions={
-          filtered && (
+          hasFilter && (
             <Button kind="text" onClick={() => state.setFilter({})}>
               清空
             </Button>
@@ -75,9 +75,9 @@ const WideRecords = observer(function WideRecords({ state }: { state: RecordList
             <IconButton icon="download" label="导入记录" onClick={runImport} />
           </>
         }
-        count={shown.length ? `共 ${shown.length} 条记录` : '暂无记录'}
+        count={filteredRecords.length ? `共 ${filteredRecords.length} 条记录` : '暂无记录'}
       >
-        <UnreadableNote count={chartRecords.unreadable} />
+        <UnreadableNote count={chartRecords.unreadableCount} />
         <Records state={state} />
       </PanelLayout>
     </Page>
@@ -85,10 +85,10 @@ const WideRecords = observer(function WideRecords({ state }: { state: RecordList
 });
 
 const Records = observer(function Records({ state }: { state: RecordListState }) {
-  if (!state.shown.length) return <NoRecords state={state} />;
+  if (!state.filteredRecords.length) return <EmptyRecordList state={state} />;
   return (
     <VirtualList
-      items={state.shown}
+      items={state.filteredRecords}
       keyOf={(record) => record.id}
       itemHeight={92}
       columnWidth={340}

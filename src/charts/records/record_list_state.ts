@@ -1,10 +1,10 @@
 import { observe } from '../../app/observe';
 import { type BirthRecordStore, birthRecords } from '../../people/birth_records';
+import { clientOf } from './chart_client';
+import type { ChartRecord } from './chart_record';
 import { type ChartRecordStore, chartRecords } from './chart_record_store';
-import type { ChartRecord } from './chart_records';
 import { recordSummary, recordTitle } from './record_summary';
 import { ShuShuType } from './shu_shu_type';
-import { clientOf } from './whose_chart';
 
 /** The short names by which a method is chosen, with the kinds of chart they stand for. */
 const METHODS: Record<string, ShuShuType[]> = {
@@ -46,7 +46,7 @@ export class RecordListState {
     return this.people.groups;
   }
 
-  get shown(): ChartRecord[] {
+  get filteredRecords(): ChartRecord[] {
     const words = this.search.toLowerCase().split(/\s+/).filter(Boolean);
     const { method, group } = this.filter;
     return this.records.filter(
@@ -67,7 +67,7 @@ export class RecordListState {
     return JSON.stringify([this.search, this.filter]);
   }
 
-  get filtered(): boolean {
+  get hasFilter(): boolean {
     return !!(this.filter.method || this.filter.group);
   }
 

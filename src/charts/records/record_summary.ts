@@ -1,7 +1,7 @@
 import { methodOf } from '../methods';
-import type { ChartRecord } from './chart_records';
+import { isBirthChart, ownerName } from './chart_client';
+import type { ChartRecord } from './chart_record';
 import { RecordParams } from './record_params';
-import { isBirthChart, ownerName } from './whose_chart';
 
 /** How a saved chart was cast, in a few short texts. */
 export function recordSummary(record: ChartRecord): string[] {

@@ -5,10 +5,10 @@ import { type DaojiaRequest, daojiaNumbers, type JiangshiRequest } from './engin
 import type { XiaoliurenDaojiaResult } from './engine/daojia';
 import type { XiaoliurenJiangshiResult } from './engine/jiangshi';
 import type { Palace } from './engine/palaces';
-import type { RereadRequest } from './record';
+import type { RestoredRequest } from './record';
 
-const QUICK_MS = 3000;
-const TAPS_TO_NINE_PALACES = 6;
+const TAP_INTERVAL_MS = 3000;
+const TAPS_TO_UNLOCK = 6;
 
 /** 天宫, 地宫 and 人宫, one of them selected; and what the nine palaces behind them are set to. */
 export class DaojiaChartState {
@@ -24,7 +24,7 @@ export class DaojiaChartState {
   private lastTap = 0;
 
   constructor(
-    request: RereadRequest<DaojiaRequest>,
+    request: RestoredRequest<DaojiaRequest>,
     readonly chart: XiaoliurenDaojiaResult,
   ) {
     this.time = request.qiGuaTime;
@@ -39,12 +39,12 @@ export class DaojiaChartState {
 
   /** Selects a palace. True when quick taps on the selected one ask for the nine palaces. */
   press(palace: number, now = Date.now()): boolean {
-    const isQuick = now - this.lastTap < QUICK_MS;
+    const isQuick = now - this.lastTap < TAP_INTERVAL_MS;
     if (palace !== this.selected) this.taps = 0;
     else this.taps = isQuick ? this.taps + 1 : 1;
     this.lastTap = now;
     this.selected = palace;
-    if (this.taps < TAPS_TO_NINE_PALACES) return false;
+    if (this.taps < TAPS_TO_UNLOCK) return false;
     this.taps = 0;
     return true;
   }
@@ -67,7 +67,7 @@ export class JiangshiChartState {
   readonly time: LocalDateTime;
 
   constructor(
-    request: RereadRequest<JiangshiRequest>,
+    request: RestoredRequest<JiangshiRequest>,
     readonly chart: XiaoliurenJiangshiResult,
   ) {
     this.time = request.qiGuaTime;

@@ -4,7 +4,7 @@ import styles from './daojia_panels.module.css';
 import type { XiaoliurenDaojiaResult } from './engine/daojia';
 import { eightDirections } from './engine/eight_directions';
 import type { Palace } from './engine/palaces';
-import { daojiaPalaceColours, trigramColour } from './palace_colours';
+import { daojiaPalaceColors, trigramColor } from './palace_colors';
 
 interface PanelProps {
   chart: XiaoliurenDaojiaResult;
@@ -36,9 +36,9 @@ function Chips({ title, palaces, trigram }: { title: string; palaces: readonly s
     <div className={styles.row}>
       <b>{title}</b>
       {palaces.map((palace, i) => (
-        <Fragment key={i}>{chip(palace, daojiaPalaceColours[palace as Palace] ?? daojiaPalaceColours.留连)}</Fragment>
+        <Fragment key={i}>{chip(palace, daojiaPalaceColors[palace as Palace] ?? daojiaPalaceColors.留连)}</Fragment>
       ))}
-      {trigram && chip(trigram, trigramColour(trigram))}
+      {trigram && chip(trigram, trigramColor(trigram))}
     </div>
   );
 }
@@ -61,8 +61,8 @@ function Ring({ cells, children }: { cells: ReturnType<typeof eightDirections>; 
     <div className={styles.ring}>
       {cells.map(({ palace, trigram }, i) => (
         <p key={RING_AREAS[i]} style={{ gridArea: RING_AREAS[i] }}>
-          <b style={{ color: daojiaPalaceColours[palace as Palace] }}>{palace}</b>
-          <b style={{ color: trigramColour(trigram) }}>{trigram}</b>
+          <b style={{ color: daojiaPalaceColors[palace as Palace] }}>{palace}</b>
+          <b style={{ color: trigramColor(trigram) }}>{trigram}</b>
         </p>
       ))}
       <div className={styles.centre}>{children}</div>

@@ -2,14 +2,14 @@ import { observer } from 'mobx-react-lite';
 import { DialogCard } from '../../app/shell/dialogs';
 import { openSheet } from '../../app/shell/open';
 import { Card } from '../../app/ui/card';
-import { Choice } from '../../app/ui/choice';
 import { Icon } from '../../app/ui/icon';
+import { ToggleGroup } from '../../app/ui/toggles';
 import { isWide } from '../../app/ui/use_layout';
-import { ChartPanes } from '../blocks/chart_panes';
-import { FactRow } from '../blocks/fact_row';
-import { DateHeaderBlock, OwnerMethodMatterBlock } from '../blocks/header_blocks';
-import type { ChartViewProps } from '../frame/chart_method';
-import type { DisplaySettings } from '../frame/display_settings';
+import type { ChartViewProps } from '../chart_page/chart_method';
+import type { DisplaySettings } from '../chart_page/display_settings';
+import { ChartPanes } from '../components/chart_panes';
+import { FactRow } from '../components/fact_row';
+import { DateHeaderBlock, OwnerMethodMatterBlock } from '../components/header_blocks';
 import type { DaojiaChartState } from './chart_states';
 import { DAOJIA_PANELS } from './daojia_panels';
 import styles from './daojia_view.module.css';
@@ -17,7 +17,7 @@ import { daojiaPalaceLore } from './engine/palace_lore';
 import { xiaoliurenMethodText } from './method_text';
 import { openNinePalaces } from './nine_palaces_panel';
 import { PalaceBoard, PalaceCell } from './palace_board';
-import { daojiaPalaceColours } from './palace_colours';
+import { daojiaPalaceColors } from './palace_colors';
 
 export const DaojiaChartView = observer(function DaojiaChartView(props: ChartViewProps<DaojiaChartState>) {
   const { state, settings, layout } = props;
@@ -53,7 +53,7 @@ export const DaojiaChartView = observer(function DaojiaChartView(props: ChartVie
           {!wide && <PanelButtons state={state} />}
         </>
       }
-      answer={<PalaceText state={state} />}
+      details={<PalaceText state={state} />}
     />
   );
 });
@@ -77,7 +77,7 @@ const ThreePalaces = observer(function ThreePalaces({ state, settings }: ThreePa
       ))}
       {state.palaces.map((palace, i) => {
         const lore = daojiaPalaceLore[palace];
-        const tint = daojiaPalaceColours[palace];
+        const tint = daojiaPalaceColors[palace];
         const colour = (kind: string) => (isOn(`colorful_${kind}`) ? tint : undefined);
         const tag = (kind: string, text: string) => (isOn(`show_${kind}`) ? { text, colour: colour(kind) } : undefined);
         return (
@@ -136,7 +136,7 @@ const PanelBeside = observer(function PanelBeside({ state }: { state: DaojiaChar
   const { title, Panel } = DAOJIA_PANELS[state.panel];
   return (
     <Card>
-      <Choice
+      <ToggleGroup
         label="盘式"
         options={DAOJIA_PANELS.map((panel) => panel.title)}
         value={title}

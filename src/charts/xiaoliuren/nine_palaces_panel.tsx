@@ -5,9 +5,9 @@ import { DialogCard, DialogForm } from '../../app/shell/dialogs';
 import { useClose } from '../../app/shell/layers';
 import { openDialog } from '../../app/shell/open';
 import { Button, IconButton } from '../../app/ui/button';
-import { Choice } from '../../app/ui/choice';
 import { TextField } from '../../app/ui/field';
 import { ToastService } from '../../app/ui/toast';
+import { ToggleGroup } from '../../app/ui/toggles';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { TIME_SCALES } from '../../calendar_core/day/energy';
 import { nineStarNumberForScale } from '../../calendar_core/day/nine_stars';
@@ -18,15 +18,15 @@ import { JIUGONG_EXPLANATION } from './engine/palace_lore';
 import type { Palace } from './engine/palaces';
 import styles from './nine_palaces_panel.module.css';
 import { PalaceBoard, PalaceCell } from './palace_board';
-import { daojiaPalaceColours, starColour, trigramColour } from './palace_colours';
+import { daojiaPalaceColors, starColour, trigramColor } from './palace_colors';
 
 /** 九宫法, for those who know its word. */
 export async function openNinePalaces(state: DaojiaChartState) {
-  const knowsTheWord = await openDialog<boolean>(<AccessQuestion />, { label: '验证密码' });
-  if (knowsTheWord) await openDialog(<NinePalacesPanel state={state} />, { label: '九宫法' });
+  const isAuthorized = await openDialog<boolean>(<PasswordDialog />, { label: '验证密码' });
+  if (isAuthorized) await openDialog(<NinePalacesPanel state={state} />, { label: '九宫法' });
 }
 
-function AccessQuestion() {
+function PasswordDialog() {
   const close = useClose();
   const [typed, setTyped] = useState('');
   const check = () => {
@@ -61,18 +61,18 @@ const NinePalacesPanel = observer(function NinePalacesPanel({ state }: { state: 
           <PalaceCell
             key={i}
             name={cell.liushen}
-            colour={daojiaPalaceColours[cell.liushen as Palace]}
+            colour={daojiaPalaceColors[cell.liushen as Palace]}
             corners={[
-              { text: cell.sangongjuxiang, colour: trigramColour(cell.sangongjuxiang) },
+              { text: cell.sangongjuxiang, colour: trigramColor(cell.sangongjuxiang) },
               { text: cell.junchenzuoshi, colour: 'var(--violet)' },
               { text: cell.jiugongfeixing, colour: starColour(cell.jiugongfeixing) },
-              { text: cell.bagua, colour: trigramColour(cell.bagua) },
+              { text: cell.bagua, colour: trigramColor(cell.bagua) },
             ]}
           />
         ))}
       </PalaceBoard>
       <div className={styles.scales}>
-        <Choice label="飞星" options={TIME_SCALES} value={scale} onChange={state.setScale} />
+        <ToggleGroup label="飞星" options={TIME_SCALES} value={scale} onChange={state.setScale} />
       </div>
       <div className={styles.controls}>
         <span>{moment.minuteText}</span>

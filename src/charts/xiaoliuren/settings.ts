@@ -1,4 +1,4 @@
-import type { SettingRow, SettingsSpec } from '../frame/display_settings';
+import type { SettingRow, SettingsSpec } from '../chart_page/display_settings';
 
 const DAOJIA = 'xiaoliuren_daojia_';
 const JIANGSHI = 'xiaoliuren_jiangshi_';

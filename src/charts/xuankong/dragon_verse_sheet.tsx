@@ -1,14 +1,14 @@
 import { useState } from 'react';
 import { DialogCard } from '../../app/shell/dialogs';
-import { pointAt, ringPart } from '../../app/ui/ring';
+import { polarToCartesian, ringSegmentPath } from '../../app/ui/polar';
 import styles from './dragon_verse_sheet.module.css';
 import { computeDragonVerse } from './engine/dragon_verse';
 
-const STAR_COLOURS = [
+const STAR_COLORS = [
   ...['#ff5252', '#ff4081', '#e040fb', '#9673ff', '#6f85ff', '#448aff'],
   ...['#40c4ff', '#18ffff', '#7fffd4', '#00fa9a', '#7fff00', '#ffc125'],
 ];
-const MOUNTAIN_COLOURS = ['#ff6f00', '#ff8f00', '#ffa000', '#ffb300', '#ffc107', '#ffca28', '#ffd54f', '#ffe082'];
+const MOUNTAIN_COLORS = ['#ff6f00', '#ff8f00', '#ffa000', '#ffb300', '#ffc107', '#ffca28', '#ffd54f', '#ffe082'];
 
 /** 排龙诀: the 24 mountains with south at the top, and round them the stars that run from the water exit. */
 export function DragonVerseSheet({ waterExit }: { waterExit: string }) {
@@ -25,16 +25,16 @@ export function DragonVerseSheet({ waterExit }: { waterExit: string }) {
             onPointerEnter={() => setRaised(i)}
             onPointerLeave={() => setRaised(shuiKouIndex)}
           >
-            <path d={ringPart(115, i === raised ? 197 : 185, 30 * i - 7.5, 30)} fill={STAR_COLOURS[i]} />
-            <text {...pointAt(30 * i + 7.5, 150)} className={styles.star}>
+            <path d={ringSegmentPath(115, i === raised ? 197 : 185, 30 * i - 7.5, 30)} fill={STAR_COLORS[i]} />
+            <text {...polarToCartesian(30 * i + 7.5, 150)} className={styles.star}>
               {star}
             </text>
           </g>
         ))}
         {innerCircle.map((mountain, i) => (
           <g key={mountain}>
-            <path d={ringPart(55, 107, 15 * i - 7.5, 15)} fill={MOUNTAIN_COLOURS[i % 8]} />
-            <text {...pointAt(15 * i, 83)}>{mountain}</text>
+            <path d={ringSegmentPath(55, 107, 15 * i - 7.5, 15)} fill={MOUNTAIN_COLORS[i % 8]} />
+            <text {...polarToCartesian(15 * i, 83)}>{mountain}</text>
           </g>
         ))}
         <circle r={53} className={styles.centre} />

@@ -3,12 +3,12 @@ import { PreferenceStore } from '../../app/stores/preferences';
 import { ToastService } from '../../app/ui/toast';
 import type { Gender } from '../../calendar_core/core/cycle';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { DisplaySettings } from '../frame/display_settings';
-import { ChartRecord } from '../records/chart_records';
+import { DisplaySettings } from '../chart_page/display_settings';
+import { ChartRecord } from '../records/chart_record';
 import { DRAWINGS, LAYERS, ZiweiBoardState, ZiweiChartState, type ZiweiDrawing } from './chart_state';
 import { translateKey } from './engine/names';
 import { ziweiMethod } from './method';
-import { flightsOf, nameRowsOf, spokenNameOf } from './palace_texts';
+import { accessibleNameOf, flightsOf, nameRowsOf } from './palace_texts';
 import { ZIWEI_SETTINGS } from './settings';
 
 function openBoard(drawing: ZiweiDrawing, birth = '2024-02-10 12:00', gender: Gender = '男') {
@@ -109,10 +109,10 @@ test('the palace looked at gives stars 禄 权 科 忌 and tells what the others
   board.choosePeriod(1, 0);
   expect(relationAt(7)).toBe('官之父');
   expect(nameRowsOf(board, 7).map(({ name }) => name)).toEqual(['兄弟', '交友', '父母', '父母']);
-  expect(spokenNameOf(board, 7)).toBe('父母癸酉，大限父母，流年交友，小限兄弟');
+  expect(accessibleNameOf(board, 7)).toBe('父母癸酉，大限父母，流年交友，小限兄弟');
 
   board.tapPalace(2);
-  board.takeBackTap();
+  board.undoTap();
   expect(board.palace).toBe(6);
   board.tapPalace(6);
   expect(board.palace).toBeUndefined();

@@ -1,12 +1,12 @@
 import { compareStructural, computed, computedStruct, observableStruct } from 'mobx';
-import { minuteInChina } from '../../app/clock';
+import { minuteNowInChina } from '../../app/clock';
 import { observe } from '../../app/observe';
 import { ToastService } from '../../app/ui/toast';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { type ZoomKeeper, ZoomPlace } from '../blocks/board_zoom';
-import { BEYOND_CALENDAR } from '../casting/casting_refusal';
+import { OUT_OF_RANGE_MESSAGE } from '../casting/casting_error';
+import type { DisplaySettings } from '../chart_page/display_settings';
+import { type Zoomable, ZoomTransform } from '../components/pan_zoom';
 import type { ChartOwner } from '../forms/chart_owner';
-import type { DisplaySettings } from '../frame/display_settings';
 import { castZiwei } from './cast';
 import { yearNumberAt } from './engine/frame';
 import { starsOf } from './engine/palaces';
@@ -34,7 +34,7 @@ export type ZiweiDrawing = (typeof DRAWINGS)[number];
 /** The circles of the legend: 本 is the chart itself, the others are the chosen periods of the five levels. */
 export const LAYERS = ['本', '限', '年', '月', '日', '时'] as const;
 const LAST_LAYER = LAYERS.length - 1;
-const LAYERS_AT_ONCE = 3;
+const MAX_VISIBLE_LAYERS = 3;
 
 /** 隐 holds for the open chart: what one drawing hides, the next one doesn't show. */
 class Privacy {
@@ -78,7 +78,7 @@ interface Choice {
   lastLayer: number;
 }
 
-const NOTHING: Choice = { path: [], lastLayer: 0 };
+const NO_CHOICE: Choice = { path: [], lastLayer: 0 };
 
 /** One drawing of a chart: the moment it is cast for, the periods laid over it and the palace looked at. */
 export class ZiweiBoardState {
@@ -87,9 +87,9 @@ export class ZiweiBoardState {
   root = 0;
   /** The pixels of a palace, which change with the window and with the fingers; known as soon as the board stands. */
   palaceSize: Size = { width: 0, height: 0 };
-  readonly zoom: ZoomKeeper = { place: new ZoomPlace() };
-  private kept = { key: '', choice: NOTHING };
-  private palaceBefore?: number;
+  readonly zoom: Zoomable = { place: new ZoomTransform() };
+  private savedChoice = { key: '', choice: NO_CHOICE };
+  private previousPalace?: number;
   /** One for each palace, so that a tap draws only those anew in which a star gets a mutagen. */
   private readonly flownMutagens = Array.from({ length: 12 }, (_, index) =>
     computed(() => this.findFlownMutagens(index), { equals: compareStructural }),
@@ -123,18 +123,18 @@ export class ZiweiBoardState {
   }
 
   private get choice() {
-    return this.kept.key === this.key ? this.kept.choice : NOTHING;
+    return this.savedChoice.key === this.key ? this.savedChoice.choice : NO_CHOICE;
   }
 
-  private change(changes: Partial<Choice>) {
-    this.kept = { key: this.key, choice: { ...this.choice, ...changes } };
+  private updateChoice(changes: Partial<Choice>) {
+    this.savedChoice = { key: this.key, choice: { ...this.choice, ...changes } };
   }
 
   get palace() {
     return this.choice.palace;
   }
 
-  get isLookedAt() {
+  get hasSelection() {
     return this.palace !== undefined;
   }
 
@@ -148,32 +148,32 @@ export class ZiweiBoardState {
 
   /** Looks at a palace, or no longer at the one looked at. */
   tapPalace(index: number) {
-    this.palaceBefore = this.palace;
-    this.change({ palace: index === this.palace ? undefined : index });
+    this.previousPalace = this.palace;
+    this.updateChoice({ palace: index === this.palace ? undefined : index });
   }
 
   /** The tap was the first half of a double one. */
-  takeBackTap() {
-    this.change({ palace: this.palaceBefore });
+  undoTap() {
+    this.updateChoice({ palace: this.previousPalace });
   }
 
   /** Chooses a period, or clears the chosen one; what was chosen below it goes. */
   choosePeriod(level: number, index: number) {
     const isChosen = this.path[level] === index;
     const path = [...this.path.slice(0, level), ...(isChosen ? [] : [index])];
-    this.change({ path, lastLayer: path.length });
+    this.updateChoice({ path, lastLayer: path.length });
   }
 
   /** Shows a layer between its neighbours, and chooses the first periods where that needs some. */
   focusLayer(layer: number) {
-    const lastLayer = Math.min(Math.max(layer + 1, LAYERS_AT_ONCE - 1), LAST_LAYER);
+    const lastLayer = Math.min(Math.max(layer + 1, MAX_VISIBLE_LAYERS - 1), LAST_LAYER);
     const missing = Math.min(lastLayer, this.levelCount) - this.path.length;
-    this.change({ lastLayer, path: [...this.path, ...Array(Math.max(missing, 0)).fill(0)] });
+    this.updateChoice({ lastLayer, path: [...this.path, ...Array(Math.max(missing, 0)).fill(0)] });
   }
 
   isShown(layer: number) {
     const { lastLayer } = this.choice;
-    return layer <= lastLayer && layer > lastLayer - LAYERS_AT_ONCE;
+    return layer <= lastLayer && layer > lastLayer - MAX_VISIBLE_LAYERS;
   }
 
   /** 上日, 下日, 上时 and 下时 cast the chart for another moment, as far as the calendar goes. */
@@ -184,7 +184,7 @@ export class ZiweiBoardState {
       void this.cast;
     } catch {
       this.time = before;
-      ToastService.info(BEYOND_CALENDAR);
+      ToastService.info(OUT_OF_RANGE_MESSAGE);
     }
   }
 
@@ -238,7 +238,7 @@ export class ZiweiBoardState {
 
   /** The entry of each list in which today lies, as far as it is among them. */
   get present() {
-    const now = minuteInChina();
+    const now = minuteNowInChina();
     const today = now.date.dayNumber;
     const age = yearNumberAt(now, this.config.yearDivide) - this.chart.birthYear + 1;
     return [

@@ -22,7 +22,7 @@ export const PERIOD_TEXTS: Readonly<Record<PeriodName, string>> = {
 };
 
 /** A palace with its roles in the chosen periods, as it is heard before its stars: 兄弟癸巳，大限命宫，流年父母 */
-export function spokenNameOf({ chart, layers }: ZiweiBoardState, index: number) {
+export function accessibleNameOf({ chart, layers }: ZiweiBoardState, index: number) {
   const { name, heavenlyStem, earthlyBranch } = chart.palaces[index];
   const roles = Object.entries(PERIOD_TEXTS).flatMap(([period, text]) => {
     const role = layers[period as PeriodName]?.names[index];

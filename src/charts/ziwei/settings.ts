@@ -1,7 +1,7 @@
 import { preferences } from '../../app/stores/preferences';
-import type { DisplaySettings, SettingRow, SettingsSpec } from '../frame/display_settings';
+import type { DisplaySettings, SettingRow, SettingsSpec } from '../chart_page/display_settings';
 import type { ZiweiEngineConfig } from './engine/config';
-import { MutagenColourRow } from './mutagen_colours';
+import { MutagenColorRow } from './mutagen_colors';
 
 /** A switch whose hint tells what it does now. */
 const switchRow = (
@@ -72,7 +72,7 @@ export const ZIWEI_SETTINGS: SettingsSpec = [
         key: 'ziwei_custom_color_weak',
         label: '自定义四化色',
         default: '',
-        Row: MutagenColourRow,
+        Row: MutagenColorRow,
         shown: (settings) => settings.isOn('ziwei_color_weak_mode'),
       },
       switchRow('ziwei_palace_dotted', '虚线显示', true, {

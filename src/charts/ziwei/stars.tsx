@@ -3,10 +3,10 @@ import type { ReactNode } from 'react';
 import type { ZiweiBoardState } from './chart_state';
 import type { Palace, StarType } from './engine/model';
 import { type Mutagen, mutagenNames, translateKey } from './engine/names';
-import type { PalaceRoom } from './palace_room';
+import type { PalaceLayout } from './palace_layout';
 import { PERIOD_TEXTS } from './palace_texts';
-import type { ShownMutagen, ShownStar } from './shown_stars';
 import styles from './stars.module.css';
+import type { VisibleMutagen, VisibleStar } from './visible_stars';
 
 /** The colour of a star's name. */
 const KINDS: Readonly<Record<StarType, string>> = {
@@ -17,16 +17,16 @@ const KINDS: Readonly<Record<StarType, string>> = {
 interface StarsProps {
   board: ZiweiBoardState;
   palace: Palace;
-  room: PalaceRoom;
+  layout: PalaceLayout;
 }
 
 /** The stars of a palace side by side, each name from top to bottom with its mutagens below it. */
-export const Stars = observer(function Stars({ board, palace, room }: StarsProps) {
+export const Stars = observer(function Stars({ board, palace, layout }: StarsProps) {
   const flown = board.flownMutagensIn(palace.index);
   const lettered = board.drawing === '四化';
   return (
-    <span className={styles.stars} style={{ fontSize: room.starType }}>
-      {room.columns.map((column) => (
+    <span className={styles.stars} style={{ fontSize: layout.starFontSize }}>
+      {layout.columns.map((column) => (
         <span key={keyOf(column[0])} className={styles.column} data-moving={column[0].period && ''}>
           {column.map((shown) => (
             <StarView
@@ -34,7 +34,11 @@ export const Stars = observer(function Stars({ board, palace, room }: StarsProps
               shown={shown}
               flown={flown.get(shown.star.name)}
               below={
-                lettered ? <Letters shown={shown} palace={palace.index} /> : <BrightnessAndMutagens shown={shown} />
+                lettered ? (
+                  <MutagenLetters shown={shown} palace={palace.index} />
+                ) : (
+                  <BrightnessAndMutagens shown={shown} />
+                )
               }
             />
           ))}
@@ -45,10 +49,10 @@ export const Stars = observer(function Stars({ board, palace, room }: StarsProps
 });
 
 /** 年解 comes with the birth and with a year. */
-const keyOf = ({ star, period }: ShownStar) => star.name + period;
+const keyOf = ({ star, period }: VisibleStar) => star.name + period;
 
 interface StarViewProps {
-  shown: ShownStar;
+  shown: VisibleStar;
   /** What the stem of the palace looked at makes of the star. */
   flown?: Mutagen;
   below: ReactNode;
@@ -65,7 +69,7 @@ function StarView({ shown: { star, period }, flown, below }: StarViewProps) {
   );
 }
 
-const BrightnessAndMutagens = ({ shown: { star, hasBrightness, own, opposite, mutagens } }: { shown: ShownStar }) => (
+const BrightnessAndMutagens = ({ shown: { star, hasBrightness, own, opposite, mutagens } }: { shown: VisibleStar }) => (
   <>
     {hasBrightness && <small>{translateKey(star.brightness!)}</small>}
     {(own || opposite) && (
@@ -78,7 +82,7 @@ const BrightnessAndMutagens = ({ shown: { star, hasBrightness, own, opposite, mu
       <i
         key={i}
         role="img"
-        aria-label={spokenMutagen({ mutagen, period, outlined })}
+        aria-label={describeMutagen({ mutagen, period, outlined })}
         className={styles.mutagen}
         data-mutagen={period ? undefined : mutagen}
         data-period={period}
@@ -91,7 +95,7 @@ const BrightnessAndMutagens = ({ shown: { star, hasBrightness, own, opposite, mu
 );
 
 /** Colour and outline tell what gave a star its mutagen; whoever hears it is told: 大限禄 */
-function spokenMutagen({ mutagen, period = 'birth', outlined }: ShownMutagen) {
+function describeMutagen({ mutagen, period = 'birth', outlined }: VisibleMutagen) {
   const giver = outlined ? '命宫' : period === 'birth' ? '生年' : PERIOD_TEXTS[period];
   return giver + translateKey(mutagen);
 }
@@ -119,10 +123,10 @@ export const letterOf = (mutagen: Mutagen) => 'ABCD'[mutagenNames.indexOf(mutage
 /** By how much 自化 turns to leave the board at the side on which a palace stands. */
 const TURNS = [180, -90, -90, 0, 0, 0, 0, 90, 90, 180, 180, 180];
 
-const Letters = ({ shown: { own, mutagens }, palace }: { shown: ShownStar; palace: number }) => (
+const MutagenLetters = ({ shown: { own, mutagens }, palace }: { shown: VisibleStar; palace: number }) => (
   <>
     {mutagens.map(({ mutagen }) => (
-      <b key={mutagen} className={styles.letter} role="img" aria-label={spokenMutagen({ mutagen })}>
+      <b key={mutagen} className={styles.letter} role="img" aria-label={describeMutagen({ mutagen })}>
         {letterOf(mutagen)}
       </b>
     ))}

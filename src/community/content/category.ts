@@ -1,4 +1,4 @@
-import { isObject, type JsonObject, objectOf } from '../../app/json';
+import { isObject, type JsonObject, requireObject } from '../../app/json';
 
 /** What posts are filed under. */
 export interface CommunityCategory {
@@ -17,41 +17,41 @@ const NAMES =
   '小六壬 小成图 五星占 灵棋占 演禽 大衍筮法 七政四余 相术 金钱课 抽签 其他';
 
 /** The categories of our own server. Posts keep their numbers, so new ones stand at the end. */
-export const ownCategories = NAMES.split(' ').map((name, index) => ({ id: index + 1, name }));
+export const builtInCategories = NAMES.split(' ').map((name, index) => ({ id: index + 1, name }));
 
 /** The tabs of the feed when no categories can be loaded; all of them show every post. */
 export const defaultDiscoverTabs = () =>
   ['推荐', ...NAMES.split(' ')].map((name, index) => ({ id: `default_${index}`, name }));
 
 /** Throws when a number is none. */
-function readCategory(json: JsonObject): CommunityCategory {
+function parseCategory(json: JsonObject): CommunityCategory {
   const { children } = json;
   return {
     id: String(json.id ?? ''),
     name: String(json.name ?? ''),
-    description: isGiven(json.description) ? String(json.description) : undefined,
+    description: isPresent(json.description) ? String(json.description) : undefined,
     sortOrder: numberOf(json, 'sort_order') ?? numberOf(json, 'sortOrder'),
-    isActive: isActive(isGiven(json.is_active) ? json.is_active : json.isActive),
+    isActive: isActive(isPresent(json.is_active) ? json.is_active : json.isActive),
     parentId: numberOf(json, 'parent_id'),
     postCount: numberOf(json, 'post_count') ?? numberOf(json, 'postCount') ?? 0,
-    children: Array.isArray(children) ? children.map((child) => readCategory(objectOf(child))) : undefined,
+    children: Array.isArray(children) ? children.map((child) => parseCategory(requireObject(child))) : undefined,
   };
 }
 
 /** Whatever shape the list comes in; a tree gives all its categories, level by level. */
-export function readCategories(body: unknown): CommunityCategory[] {
-  const read = (list: unknown[]) => list.map((item) => readCategory(objectOf(item)));
+export function parseCategories(body: unknown): CommunityCategory[] {
+  const read = (list: unknown[]) => list.map((item) => parseCategory(requireObject(item)));
   if (Array.isArray(body)) return read(body);
-  if (isObject(body) && Array.isArray(body.items)) return byLevels(read(body.items));
+  if (isObject(body) && Array.isArray(body.items)) return flattenByLevel(read(body.items));
   if (isObject(body) && Array.isArray(body.data)) return read(body.data);
   throw new TypeError(isObject(body) ? `未知的数据格式: ${Object.keys(body).join(', ')}` : '不支持的数据类型');
 }
 
-function byLevels(level: CommunityCategory[]): CommunityCategory[] {
-  return level.length ? [...level, ...byLevels(level.flatMap(({ children }) => children ?? []))] : [];
+function flattenByLevel(level: CommunityCategory[]): CommunityCategory[] {
+  return level.length ? [...level, ...flattenByLevel(level.flatMap(({ children }) => children ?? []))] : [];
 }
 
-const isGiven = (value: unknown) => value !== undefined && value !== null;
+const isPresent = (value: unknown) => value !== undefined && value !== null;
 
 function isActive(value: unknown): boolean {
   if (typeof value === 'boolean') return value;
@@ -60,7 +60,7 @@ function isActive(value: unknown): boolean {
 
 function numberOf(json: JsonObject, key: string): number | undefined {
   const value = json[key];
-  if (!isGiven(value)) return undefined;
+  if (!isPresent(value)) return undefined;
   if (Number.isInteger(value)) return value as number;
   throw new TypeError(`${key}: ${value}`);
 }

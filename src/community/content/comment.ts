@@ -1,7 +1,7 @@
-import { firstOf, isObject, type JsonObject, objectOf } from '../../app/json';
+import { firstOf, isObject, type JsonObject, requireObject } from '../../app/json';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { type AuthorRef, authorOfComment, NAMELESS } from './author';
-import { countOf, flagOf, textOf } from './read';
+import { ANONYMOUS, type AuthorRef, authorOfComment } from './author';
+import { booleanOf, integerOf, textOf } from './json_values';
 
 /** A comment as the server tells it. */
 export interface CommentRecord {
@@ -23,8 +23,8 @@ export interface CommentRecord {
   hasLiked: boolean;
 }
 
-export function readComment(value: unknown): CommentRecord {
-  const json = objectOf(value);
+export function parseComment(value: unknown): CommentRecord {
+  const json = requireObject(value);
   const user = isObject(json.user) ? authorOfComment(json.user) : undefined;
   const { id } = json;
   if (!Number.isInteger(id)) throw new TypeError(`评论 ${id}`);
@@ -32,20 +32,20 @@ export function readComment(value: unknown): CommentRecord {
     id: id as number,
     content: textOf(json.content) ?? '',
     createdAt: firstOf(json, ['created_at', 'createdAt'], (time) => LocalDateTime.tryParse(String(time))),
-    likes: countOf(json.likes) ?? 0,
-    replyCount: countOf(json.replies) ?? 0,
-    replies: Array.isArray(json.answers) ? json.answers.map(readComment) : undefined,
+    likes: integerOf(json.likes) ?? 0,
+    replyCount: integerOf(json.replies) ?? 0,
+    replies: Array.isArray(json.answers) ? json.answers.map(parseComment) : undefined,
     parentId: idOf(json, 'parent_cid', 'parentCid'),
     replyToId: idOf(json, 'reply_to_cid', 'replyToCid'),
     replyToName: textOf(json.reply_to_name ?? undefined),
     author: {
       id: firstOf(json, ['userid', 'user_id'], textOf) ?? user?.id ?? '',
-      nickname: firstOf(json, ['username', 'user_name'], textOf) ?? user?.nickname ?? NAMELESS,
+      nickname: firstOf(json, ['username', 'user_name'], textOf) ?? user?.nickname ?? ANONYMOUS,
       avatar: user?.avatar,
     },
-    hasLiked: firstOf(json, ['has_liked', 'hasLiked'], flagOf) ?? false,
+    hasLiked: firstOf(json, ['has_liked', 'hasLiked'], booleanOf) ?? false,
   };
 }
 
 /** 0 is an id that names nothing. */
-const idOf = (json: JsonObject, ...keys: string[]) => firstOf(json, keys, countOf) || undefined;
+const idOf = (json: JsonObject, ...keys: string[]) => firstOf(json, keys, integerOf) || undefined;

@@ -1,6 +1,6 @@
 import { isObject, type JsonObject } from '../../app/json';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { textOf } from './read';
+import { textOf } from './json_values';
 
 const DOCUMENT_TYPES = ['post', 'knowledge', 'note', 'column'] as const;
 export type DocumentType = (typeof DOCUMENT_TYPES)[number];
@@ -15,18 +15,18 @@ export interface DraftInfo {
 }
 
 /** Newest first. Servers name each draft by an object or by its path alone. */
-export function readDrafts(body: unknown): DraftInfo[] {
+export function parseDrafts(body: unknown): DraftInfo[] {
   const list = isObject(body) ? body.drafts : body;
   if (!Array.isArray(list)) return [];
   return list.flatMap((item) => {
-    if (typeof item === 'string') return readDraft({ path: item });
-    return isObject(item) ? readDraft(item) : [];
+    if (typeof item === 'string') return parseDraft({ path: item });
+    return isObject(item) ? parseDraft(item) : [];
   });
 }
 
-function readDraft(json: JsonObject): DraftInfo {
+function parseDraft(json: JsonObject): DraftInfo {
   const named = [textOf(json.type), textOf(json.id)];
-  const inPath = namesIn(textOf(json.path ?? json.draft_path) ?? '');
+  const inPath = parseDraftPath(textOf(json.path ?? json.draft_path) ?? '');
   const [type, id = ''] = named.every(Boolean) || !inPath.length ? named : inPath;
   return {
     type: DOCUMENT_TYPES.find((known) => known === type) ?? 'post',
@@ -37,5 +37,5 @@ function readDraft(json: JsonObject): DraftInfo {
 }
 
 /** "content/post/7/draft/content.json" or "drafts/post/7": type and id. */
-const namesIn = (path: string) =>
+const parseDraftPath = (path: string) =>
   /^(?:content\/([^/]+)\/([^/]+)\/|drafts\/([^/]+)\/([^/]+))/.exec(path)?.slice(1).filter(Boolean) ?? [];

@@ -1,5 +1,5 @@
 import { firstOf, isObject, type JsonObject } from '../../app/json';
-import { countOf, flagOf, textOf } from './read';
+import { booleanOf, integerOf, textOf } from './json_values';
 
 /** A folder that its owner keeps posts in. */
 export interface FavoriteFolder {
@@ -11,20 +11,20 @@ export interface FavoriteFolder {
   postCount: number;
 }
 
-export const readFolder = (json: JsonObject): FavoriteFolder => ({
+export const parseFolder = (json: JsonObject): FavoriteFolder => ({
   id: firstOf(json, ['folder_id', 'id'], textOf) ?? '',
   name: textOf(json.name) ?? '',
   description: textOf(json.description) || undefined,
-  isDefault: flagOf(json.is_default) ?? false,
-  postCount: countOf(json.post_count) ?? 0,
+  isDefault: booleanOf(json.is_default) ?? false,
+  postCount: integerOf(json.post_count) ?? 0,
 });
 
 /** The folders of an answer, which may lie in another object. */
-export function readFolders(body: unknown): FavoriteFolder[] {
+export function parseFolders(body: unknown): FavoriteFolder[] {
   const inside = (value: unknown) =>
     isObject(value) ? (value.folders ?? value.data ?? value.items ?? value.results) : value;
   const list = inside(inside(body));
-  return Array.isArray(list) ? list.filter(isObject).map(readFolder) : [];
+  return Array.isArray(list) ? list.filter(isObject).map(parseFolder) : [];
 }
 
 /** How the user keeps a post. */
@@ -34,7 +34,7 @@ export interface FavoriteStatus {
   folderIds: string[];
 }
 
-export function readFavoriteStatus(body: unknown): FavoriteStatus {
+export function parseFavoriteStatus(body: unknown): FavoriteStatus {
   const data = isObject(body) && isObject(body.data) ? body.data : body;
   const status = isObject(data) && isObject(data.status) ? data.status : data;
   if (!isObject(status)) throw new TypeError('获取收藏状态失败: 返回数据格式错误');
@@ -43,5 +43,5 @@ export function readFavoriteStatus(body: unknown): FavoriteStatus {
     isObject(folder) ? firstOf(folder, ['folder_id', 'folderId', 'id'], textOf) : textOf(folder),
   );
   const folderIds = ids.filter((id): id is string => !!id && id !== 'null');
-  return { isFavorited: firstOf(status, ['is_favorited', 'favorited'], flagOf) ?? folderIds.length > 0, folderIds };
+  return { isFavorited: firstOf(status, ['is_favorited', 'favorited'], booleanOf) ?? folderIds.length > 0, folderIds };
 }

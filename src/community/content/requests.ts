@@ -14,9 +14,9 @@ export const postRequest = (path: string, body?: object): ApiRequest => ({
   body,
 });
 /** Says how something is to be, such as liked: twice the same. */
-export const stateRequest = (path: string, body?: object): ApiRequest => ({
+export const idempotentPostRequest = (path: string, body?: object): ApiRequest => ({
   ...postRequest(path, body),
-  mayRepeat: true,
+  retryable: true,
 });
 export const deleteRequest = (path: string): ApiRequest => ({ method: 'DELETE', path: `/content${path}` });
 export const fileRequest = (path: string): ApiRequest => ({

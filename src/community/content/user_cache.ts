@@ -2,7 +2,7 @@ import { log } from '../../app/log';
 import { UserService } from '../../app/net/user_service';
 import type { UserProfile } from '../../app/stores/user_profile';
 
-const VALID_FOR = 5 * 60_000;
+const CACHE_TTL_MS = 5 * 60_000;
 
 /** Profiles of other users, kept for five minutes. Views that ask for the same user at once share one request. */
 export class UserCache {
@@ -14,7 +14,7 @@ export class UserCache {
   async getProfile(userId: string): Promise<UserProfile | undefined> {
     if (!userId) return undefined;
     const known = this.profiles.get(userId);
-    if (known && Date.now() - known.fetchedAt < VALID_FOR) return known.profile;
+    if (known && Date.now() - known.fetchedAt < CACHE_TTL_MS) return known.profile;
     const running = this.inFlight.get(userId) ?? this.fetchProfile(userId);
     this.inFlight.set(userId, running);
     return running;

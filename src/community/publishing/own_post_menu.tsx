@@ -1,15 +1,15 @@
 import { runInAction } from 'mobx';
-import { showStepError } from '../../app/net/error_text';
+import { showErrorMessage } from '../../app/net/error_text';
 import { confirmDialog, pickOption } from '../../app/shell/dialogs';
 import { useClose } from '../../app/shell/layers';
 import { IconButton } from '../../app/ui/button';
-import { shortened } from '../../app/ui/shortened';
 import { ToastService } from '../../app/ui/toast';
+import { truncate } from '../../app/ui/truncate';
 import { ContentService } from '../content/content_service';
 import { deletedPosts } from '../content/deleted_posts';
 import type { PostRecord } from '../content/post_record';
 import { openPost } from '../feed/open_post';
-import { changePost } from './open_editor';
+import { editPost } from './open_editor';
 
 /** What an author can do with a post that stands on the page. */
 export function OwnPostMenu({ post, onChanged }: { post: PostRecord; onChanged: () => void }) {
@@ -24,7 +24,7 @@ export function OwnPostMenu({ post, onChanged }: { post: PostRecord; onChanged: 
     if (step === 'delete' && (await deletePost(post))) close();
   };
   const change = async () => {
-    const changed = await changePost(post);
+    const changed = await editPost(post);
     if (changed === post) return onChanged();
     if (!changed) return;
     close();
@@ -34,15 +34,15 @@ export function OwnPostMenu({ post, onChanged }: { post: PostRecord; onChanged: 
 }
 
 async function deletePost({ id, title }: PostRecord): Promise<boolean> {
-  const text = `确定要删除“${shortened(title) || '无标题'}”吗？评论也会一起删除，此操作无法撤销。`;
-  if (!(await confirmDialog({ title: '删除帖子', text, yes: '删除', danger: true }))) return false;
+  const text = `确定要删除“${truncate(title) || '无标题'}”吗？评论也会一起删除，此操作无法撤销。`;
+  if (!(await confirmDialog({ title: '删除帖子', text, confirmLabel: '删除', danger: true }))) return false;
   try {
     await ContentService.deletePost(id);
     runInAction(() => deletedPosts.add(id));
     ToastService.success('帖子已删除');
     return true;
   } catch (error) {
-    showStepError(error);
+    showErrorMessage(error);
     return false;
   }
 }

@@ -1,29 +1,29 @@
 import type { JsonObject } from '../../app/json';
-import { UnsavedWork } from '../../app/shell/unsaved';
+import { UnsavedWork } from '../../app/shell/unsaved_work';
 import type { PostDocument } from '../../documents/post_document';
 import type { PostRecord } from '../content/post_record';
 import type { KnownCopies } from './server_copies';
 
 /** All that an editor needs to go on with a text. */
-export interface Work extends KnownCopies {
+export interface EditorSnapshot extends KnownCopies {
   document: PostDocument;
   /** Where files are by now, by their addresses in the text. */
   uploaded?: Record<string, string>;
 }
 
-/** `Work` as the device keeps it. */
-export type KeptWork = Omit<Work, 'document'> & { document: JsonObject };
+/** `EditorSnapshot` as the device keeps it. */
+export type StoredSnapshot = Omit<EditorSnapshot, 'document'> & { document: JsonObject };
 
 /** A published post that its author changes. */
 export type EditedPost = Pick<PostRecord, 'id' | 'categoryId'>;
 
-export const UNSAVED_POSTS = 'unsaved_posts';
+export const UNSAVED_POSTS_KEY = 'unsaved_posts';
 
 /** What one editor holds and no server has yet. */
-export const unsavedPost = () => new UnsavedWork<KeptWork>(UNSAVED_POSTS);
+export const unsavedPost = () => new UnsavedWork<StoredSnapshot>(UNSAVED_POSTS_KEY);
 
 /** Whether it is a new text, or the changes to one post. */
-export const belongsTo =
+export const isForPost =
   (postId?: string) =>
-  ({ target }: KeptWork) =>
+  ({ target }: StoredSnapshot) =>
     (target?.isPublished ? target.id : undefined) === postId;

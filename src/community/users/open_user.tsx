@@ -1,15 +1,16 @@
-import { latePage } from '../../app/shell/late';
+import { lazyPage } from '../../app/shell/lazy_page';
 import { openPage } from '../../app/shell/open';
 import { session } from '../../app/stores/session_store';
 import type { AuthorRef } from '../content/author';
 
-const UserPage = latePage(async () => (await import('./user_page')).UserPage);
+const UserPage = lazyPage(async () => (await import('./user_page')).UserPage);
 
 /** What others see of the signed-in user. */
-export const openOwnPage = () => openUser({ id: session.userId ?? '', nickname: session.profile?.nickname ?? '' });
+export const openOwnProfile = () =>
+  openUserProfile({ id: session.userId ?? '', nickname: session.profile?.nickname ?? '' });
 
 /** The way from every name and picture to the page of the user. */
-export function openUser(author: AuthorRef) {
+export function openUserProfile(author: AuthorRef) {
   const title = author.id === session.userId ? '我的主页' : '别人的主页';
   return author.id ? openPage(<UserPage author={author} />, { title }) : undefined;
 }

@@ -24,7 +24,7 @@ export const UserPage = observer(function UserPage({ author }: { author: AuthorR
     <IconButton icon="more" label="更多" onClick={openMenu} />
   );
   return (
-    <Page actions={action} rises>
+    <Page actions={action} slideIn>
       <ProfileHeader name={state.nickname} avatar={state.avatar} bio={state.profile?.bio} stats={state.stats} />
       <div className={styles.posts}>
         <PostGrid feed={state.posts} />

@@ -2,12 +2,12 @@ import { observer } from 'mobx-react-lite';
 import { type DragEvent, type KeyboardEvent, type MouseEvent, type Ref, useEffect, useRef } from 'react';
 import { createPortal } from 'react-dom';
 import { hasKeyboard } from '../../app/platform/has_keyboard';
-import { useKeyboardSpace } from '../../app/shell/keyboard_space';
+import { useKeyboardPadding } from '../../app/shell/keyboard_inset';
+import { AutosizeTextArea } from '../../app/ui/autosize_text_area';
 import { IconButton } from '../../app/ui/button';
-import { choosesCharacters } from '../../app/ui/chooses_characters';
-import { GrowingText } from '../../app/ui/growing_text';
+import { isComposing } from '../../app/ui/is_composing';
 import documentStyles from '../document.module.css';
-import { type RecordCard, SpecialBlockBody } from '../document_view';
+import { AtomicBlockView, type RecordCard } from '../document_view';
 import styles from './block_editor.module.css';
 import type { BlockEditorState } from './block_editor_state';
 import type { Insertions } from './insert_sheet';
@@ -32,30 +32,30 @@ export const BlockEditorView = observer(function BlockEditorView({
   const text = useRef<HTMLDivElement>(null);
   const title = useRef<HTMLTextAreaElement>(null);
   useEffect(() => state.mount(text.current!, title.current!), [state]);
-  useKeyboardSpace(frame, state.scrollToCaret);
+  useKeyboardPadding(frame, state.scrollToCaret);
 
-  const writeBelow = (event: MouseEvent) => {
+  const onClickBelow = (event: MouseEvent) => {
     const isBelow = event.clientY > text.current!.getBoundingClientRect().bottom;
     if (event.target !== event.currentTarget || !isBelow) return;
     event.preventDefault();
-    state.writeBelow();
+    state.focusEnd();
   };
 
   // A file dropped beside the text would open in place of the application.
-  const takeDropped = (event: DragEvent) => {
+  const onDropFiles = (event: DragEvent) => {
     if (event.defaultPrevented || !event.dataTransfer.types.includes('Files')) return;
     event.preventDefault();
-    if (event.type === 'drop') state.takeFiles(event.dataTransfer);
+    if (event.type === 'drop') state.insertImageFiles(event.dataTransfer);
   };
 
   return (
     <div ref={frame} className={styles.frame}>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: a larger target for the text field inside */}
-      <div className={styles.page} onMouseDown={writeBelow} onDragOver={takeDropped} onDrop={takeDropped}>
+      <div className={styles.page} onMouseDown={onClickBelow} onDragOver={onDropFiles} onDrop={onDropFiles}>
         <Title ref={title} state={state} autoFocus={isNew && hasKeyboard} />
         <div ref={text} className={`${documentStyles.document} ${styles.text}`} />
       </div>
-      <SpecialBlocks state={state} recordCard={recordCard} />
+      <AtomicBlocks state={state} recordCard={recordCard} />
       {state.toolbarVisible && <EditorToolbar state={state} insertions={insertions} />}
     </div>
   );
@@ -69,7 +69,7 @@ interface TitleProps {
 
 const Title = observer(function Title({ state, ...field }: TitleProps) {
   return (
-    <GrowingText
+    <AutosizeTextArea
       {...field}
       className={styles.title}
       aria-label="标题"
@@ -77,7 +77,7 @@ const Title = observer(function Title({ state, ...field }: TitleProps) {
       value={state.title}
       onChange={(event) => state.setTitle(event.target.value.replaceAll('\n', ' '))}
       onKeyDown={(event) => {
-        if (choosesCharacters(event) || !(event.key === 'Enter' || leavesDownwards(event))) return;
+        if (isComposing(event) || !(event.key === 'Enter' || leavesDownwards(event))) return;
         event.preventDefault();
         state.focusStart();
       }}
@@ -93,8 +93,8 @@ function leavesDownwards({ key, shiftKey, currentTarget: field }: KeyboardEvent<
 }
 
 /** Draws what isn't text into the places that the text keeps for it. */
-const SpecialBlocks = observer(function SpecialBlocks({ state, recordCard }: Omit<BlockEditorViewProps, 'insertions'>) {
-  return [...state.specialBlocks].map(([place, { key, block, selected }]) =>
+const AtomicBlocks = observer(function AtomicBlocks({ state, recordCard }: Omit<BlockEditorViewProps, 'insertions'>) {
+  return [...state.atomicBlocks].map(([place, { key, block, selected }]) =>
     createPortal(
       <div
         className={styles.special}
@@ -102,7 +102,7 @@ const SpecialBlocks = observer(function SpecialBlocks({ state, recordCard }: Omi
         data-selected={selected || undefined}
         onClickCapture={selected ? state.focus : undefined} // so that keys go on to the text after a look at a picture
       >
-        <SpecialBlockBody block={block} recordCard={recordCard} readOnly={false} />
+        <AtomicBlockView block={block} recordCard={recordCard} readOnly={false} />
         {selected && (
           <IconButton className={styles.remove} icon="close" size={16} label="删除此块" onClick={state.removeBlock} />
         )}

@@ -1,5 +1,5 @@
 import type { EditorState } from 'prosemirror-state';
-import { blockAt, type InlineStyle } from './commands';
+import { type InlineStyle, selectedBlock } from './commands';
 import { schema } from './schema';
 
 /** What the toolbar shows of the selected text, or of what is typed next. */
@@ -11,7 +11,7 @@ export interface CaretStyle extends Record<InlineStyle, boolean> {
 }
 
 export function caretStyle(state: EditorState): CaretStyle {
-  const { attrs } = blockAt(state).node;
+  const { attrs } = selectedBlock(state).node;
   const color = marksAtCaret(state).find(({ type }) => type.name === 'color')?.attrs.value;
   return {
     bold: hasStyle(state, 'bold'),

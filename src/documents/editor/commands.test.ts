@@ -3,11 +3,11 @@ import { expect, test } from 'vitest';
 import { type PostBlock, plainText } from '../blocks';
 import {
   backspace,
-  breakBlock,
   deleteForward,
   insertBlocks,
   insertParagraph,
   removeBlock,
+  splitBlock,
   uniqueIds,
 } from './commands';
 import { fromEditorDocument, toEditorDocument } from './convert';
@@ -61,12 +61,12 @@ test.each([
   ['Backspace at the start of an item', backspace, 'p:一 l:|二', 'p:一 p:|二'],
   ['Backspace behind a picture', backspace, 'i p:|二', 'i| p:二'],
   ['Delete before a picture', deleteForward, 'p:一| i', 'p:一 i|'],
-  ['Enter within a paragraph', breakBlock, 'p:一|二', 'p:一 p:|二'],
-  ['Enter behind a heading', breakBlock, 'h:一|', 'h:一 p:|'],
-  ['Enter behind an item', breakBlock, 'l:一|', 'l:一 l:|'],
-  ['Enter in an empty item', breakBlock, 'l:一 l:|', 'l:一 p:|'],
-  ['Enter in a quote', breakBlock, 'q:一|二', 'q:一/|二'],
-  ['Enter on the empty last line of a quote', breakBlock, 'q:一/|', 'q:一 p:|'],
+  ['Enter within a paragraph', splitBlock, 'p:一|二', 'p:一 p:|二'],
+  ['Enter behind a heading', splitBlock, 'h:一|', 'h:一 p:|'],
+  ['Enter behind an item', splitBlock, 'l:一|', 'l:一 l:|'],
+  ['Enter in an empty item', splitBlock, 'l:一 l:|', 'l:一 p:|'],
+  ['Enter in a quote', splitBlock, 'q:一|二', 'q:一/|二'],
+  ['Enter on the empty last line of a quote', splitBlock, 'q:一/|', 'q:一 p:|'],
   ['a paragraph above', insertParagraph('above'), 'p:一|', 'p:| p:一'],
   ['a paragraph below', insertParagraph('below'), 'p:一|二 p:三', 'p:一二 p:| p:三'],
   ['removing a block', removeBlock(), 'p:一 q:二| p:三', 'p:一 p:|三'],
@@ -91,7 +91,7 @@ test.each([
 ])('a paragraph is the same on two devices after Enter %s on both', (_, before, after) => {
   const [here, there] = [0, 1].map(() => {
     let state = stateOf(before);
-    breakBlock(state, (transaction) => (state = state.apply(transaction)));
+    splitBlock(state, (transaction) => (state = state.apply(transaction)));
     return fromEditorDocument(state.doc).filter((block) => plainText(block));
   });
   expect(here).toEqual(there);

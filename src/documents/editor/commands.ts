@@ -14,14 +14,14 @@ import { digestOf } from '../../app/digest';
 import { emptyParagraph, newBlockId, type PostBlock } from '../blocks';
 import { toNode } from './convert';
 import { schema } from './schema';
-import { ALONE } from './undo_steps';
+import { OWN_UNDO_GROUP } from './undo_groups';
 
 const { paragraph, quote, highlight, bulletedList, numberedList, lineBreak } = schema.nodes;
 
 export const isList = (type: NodeType) => type === bulletedList || type === numberedList;
 
 /** Whether a new line stays in the block. */
-export const keepsLines = (type: NodeType) => type === quote || type === highlight;
+export const allowsLineBreaks = (type: NodeType) => type === quote || type === highlight;
 
 interface BlockPlace {
   node: Node;
@@ -31,9 +31,9 @@ interface BlockPlace {
 }
 
 /** The block with the caret, or the first of those selected. */
-export const blockAt = ({ doc, selection }: EditorState) => blockAround(doc, selection.from);
+export const selectedBlock = ({ doc, selection }: EditorState) => blockAtPosition(doc, selection.from);
 
-export function blockAround(doc: Node, position: number): BlockPlace {
+export function blockAtPosition(doc: Node, position: number): BlockPlace {
   const $position = doc.resolve(position);
   const index = Math.min($position.index(0), doc.childCount - 1);
   const start = $position.posAtIndex(index, 0);
@@ -42,11 +42,11 @@ export function blockAround(doc: Node, position: number): BlockPlace {
 }
 
 /** A new paragraph; a list goes on until an empty item, a quote and a highlighted box until an empty line. */
-export const breakBlock: Command = (state, dispatch) => {
-  const { node, end } = blockAt(state);
+export const splitBlock: Command = (state, dispatch) => {
+  const { node, end } = selectedBlock(state);
   const { $from, empty } = state.selection;
   if (isList(node.type) && !node.content.size) return toParagraph(state, dispatch);
-  if (!keepsLines(node.type)) return chainCommands(createParagraphNear, splitText)(state, dispatch);
+  if (!allowsLineBreaks(node.type)) return chainCommands(createParagraphNear, splitText)(state, dispatch);
   const leaves = empty && $from.pos === end - 1 && $from.nodeBefore?.type === lineBreak;
   if (!leaves) return insertLineBreak(state, dispatch);
   dispatch?.(addParagraph(state.tr.delete($from.pos - 1, $from.pos), end - 1));
@@ -78,7 +78,7 @@ export const insertLineBreak: Command = (state, dispatch) => {
 export const insertParagraph =
   (side: 'above' | 'below'): Command =>
   (state, dispatch) => {
-    const { start, end } = blockAt(state);
+    const { start, end } = selectedBlock(state);
     dispatch?.(addParagraph(state.tr, side === 'above' ? start : end));
     return true;
   };
@@ -89,7 +89,7 @@ function addParagraph(tr: Transaction, at: number): Transaction {
 }
 
 const toParagraph: Command = (state, dispatch) => {
-  const { node, start } = blockAt(state);
+  const { node, start } = selectedBlock(state);
   dispatch?.(state.tr.setNodeMarkup(start, paragraph, { id: node.attrs.id }));
   return true;
 };
@@ -101,7 +101,7 @@ const toParagraph: Command = (state, dispatch) => {
 export const backspace: Command = (state, dispatch) => {
   const { selection } = state;
   if (!(selection instanceof TextSelection) || !selection.empty || selection.$from.parentOffset > 0) return false;
-  const { node, index } = blockAt(state);
+  const { node, index } = selectedBlock(state);
   const isPlain = node.type === paragraph;
   if (index === 0) return isPlain || toParagraph(state, dispatch);
   if (!node.content.size) return removeBlock(-1)(state, dispatch);
@@ -111,31 +111,31 @@ export const backspace: Command = (state, dispatch) => {
 
 /** Delete selects a picture or card behind the caret, too, before it goes. */
 export const deleteForward: Command = (state, dispatch, view) =>
-  Boolean(state.doc.maybeChild(blockAt(state).index + 1)?.isAtom) && selectNodeForward(state, dispatch, view);
+  Boolean(state.doc.maybeChild(selectedBlock(state).index + 1)?.isAtom) && selectNodeForward(state, dispatch, view);
 
 /** Removes the selected blocks. The caret goes to the block behind (1) or before (-1), where there is one. */
 export const removeBlock =
   (towards: 1 | -1 = 1): Command =>
   (state, dispatch) => {
     const { doc, tr } = state;
-    const [{ start }, end] = [blockAt(state), endOfSelected(state)];
+    const [{ start }, end] = [selectedBlock(state), endOfSelection(state)];
     if (end - start === doc.content.size) tr.replaceWith(start, end, toNode(emptyParagraph()));
     else tr.delete(start, end);
     dispatch?.(tr.setSelection(Selection.near(tr.doc.resolve(start), towards)).scrollIntoView());
     return true;
   };
 
-function endOfSelected({ doc, selection: { $to, empty } }: EditorState): number {
+function endOfSelection({ doc, selection: { $to, empty } }: EditorState): number {
   const onlyBegins = !empty && $to.depth > 0 && $to.parentOffset === 0; // nothing of it is selected yet
-  return onlyBegins ? $to.before() : blockAround(doc, $to.pos - 1).end;
+  return onlyBegins ? $to.before() : blockAtPosition(doc, $to.pos - 1).end;
 }
 
 /**
  * Where blocks go that are asked for at the caret: to the place of an empty paragraph, else behind the block. It moves
  * with the text, so that they still get there when they come late.
  */
-export function placeForBlocks(state: EditorState): number {
-  const { node, start, end } = blockAt(state);
+export function insertPosition(state: EditorState): number {
+  const { node, start, end } = selectedBlock(state);
   if (!node.isTextblock) return end;
   return isBlank(node) ? start : state.selection.from;
 }
@@ -146,13 +146,13 @@ const isBlank = (node?: Node | null) => node?.type === paragraph && !node.conten
  * Puts blocks into their place. A caret that stands there goes to where writing goes on, in a new text block or behind
  * what is no text; one that has moved on stays.
  */
-export function insertBlocks(state: EditorState, blocks: PostBlock[], place = placeForBlocks(state)): Transaction {
+export function insertBlocks(state: EditorState, blocks: PostBlock[], place = insertPosition(state)): Transaction {
   const $place = state.doc.resolve(place);
   const from = $place.depth ? $place.after(1) : place;
   const end = !$place.depth && isBlank($place.nodeAfter) ? from + $place.nodeAfter!.nodeSize : from;
   const content = Fragment.from(blocks.map(toNode));
-  const tr = state.tr.replaceWith(from, end, content).setMeta(ALONE, true);
-  if (place !== placeForBlocks(state)) return tr;
+  const tr = state.tr.replaceWith(from, end, content).setMeta(OWN_UNDO_GROUP, true);
+  if (place !== insertPosition(state)) return tr;
   const after = from + content.size;
   if (content.lastChild!.isTextblock) return tr.setSelection(TextSelection.create(tr.doc, after - 1)).scrollIntoView();
   if (!tr.doc.resolve(after).nodeAfter?.isTextblock) return addParagraph(tr, after);
@@ -160,7 +160,7 @@ export function insertBlocks(state: EditorState, blocks: PostBlock[], place = pl
 }
 
 /** Gives a file its size or length in all blocks that show it, or removes them. It is no step to be undone. */
-export function showFileAs({ doc, tr }: EditorState, address: string, measure?: object): Transaction {
+export function updateFileBlocks({ doc, tr }: EditorState, address: string, measure?: object): Transaction {
   const showsIt = ({ attrs }: Node) => attrs.block?.url === address;
   if (!measure && doc.children.every(showsIt)) tr.insert(doc.content.size, toNode(emptyParagraph()));
   doc.forEach((node, start) => {
@@ -172,10 +172,10 @@ export function showFileAs({ doc, tr }: EditorState, address: string, measure?: 
 }
 
 /** Marks a change that the user didn't make here. */
-export const FROM_ELSEWHERE = 'from elsewhere';
+export const REMOTE_CHANGE = 'from elsewhere';
 
 /** Puts another text in the place of this one, as far as they differ. The caret stays in its block. */
-export function changeInto(state: EditorState, other: Node): Transaction {
+export function applyDiff(state: EditorState, other: Node): Transaction {
   const { doc, tr, selection } = state;
   const [before, after] = [doc.children, other.children];
   const fewer = Math.min(before.length, after.length);
@@ -184,14 +184,14 @@ export function changeInto(state: EditorState, other: Node): Transaction {
   while (last < fewer - first && before.at(-1 - last)!.eq(after.at(-1 - last)!)) last++;
   const [from, to] = [first, before.length - last].map((index) => doc.resolve(0).posAtIndex(index));
   tr.replaceWith(from, to, after.slice(first, after.length - last));
-  const { node, start } = blockAt(state);
+  const { node, start } = selectedBlock(state);
   tr.doc.forEach((block, position) => {
     const hasCaret = block.isTextblock && block.attrs.id === node.attrs.id && start >= from && start < to;
     if (!hasCaret) return;
     const caret = position + Math.min(selection.from - start, block.nodeSize - 1);
     tr.setSelection(TextSelection.create(tr.doc, caret));
   });
-  return tr.setMeta(FROM_ELSEWHERE, true).setMeta('addToHistory', false);
+  return tr.setMeta(REMOTE_CHANGE, true).setMeta('addToHistory', false);
 }
 
 /** Makes the selected blocks items of a list, or paragraphs again when all of them are. */

@@ -1,9 +1,9 @@
 import type { Mark, Node } from 'prosemirror-model';
 import {
+  type AtomicBlock,
   emptyParagraph,
   isTextBlock,
   type PostBlock,
-  type SpecialBlock,
   type TextAttributes,
   type TextBlock,
 } from '../blocks';
@@ -15,7 +15,7 @@ export function toEditorDocument(blocks: readonly PostBlock[]): Node {
 }
 
 export function toNode(block: PostBlock): Node {
-  if (!isTextBlock(block)) return schema.node('special', { id: block.id, block });
+  if (!isTextBlock(block)) return schema.node('atomic', { id: block.id, block });
   const { runs, kind, ...attributes } = block;
   return schema.node(kind, attributes, runs.flatMap(inlineOf));
 }
@@ -41,18 +41,18 @@ function marksOf(run: TextAttributes): Mark[] {
 }
 
 /** Nodes never change, so that only what was edited is read again. */
-const known = new WeakMap<Node, PostBlock>();
+const blockCache = new WeakMap<Node, PostBlock>();
 
 export function fromEditorDocument(document: Node): PostBlock[] {
   return document.children.map((node) => {
-    const block = known.get(node) ?? fromNode(node);
-    known.set(node, block);
+    const block = blockCache.get(node) ?? fromNode(node);
+    blockCache.set(node, block);
     return block;
   });
 }
 
 function fromNode(node: Node): PostBlock {
-  if (node.type === schema.nodes.special) return { ...(node.attrs.block as SpecialBlock), id: node.attrs.id };
+  if (node.type === schema.nodes.atomic) return { ...(node.attrs.block as AtomicBlock), id: node.attrs.id };
   return { ...node.attrs, kind: node.type.name, runs: runsOf(node) } as TextBlock;
 }
 

@@ -3,11 +3,11 @@ import { useClose } from '../../app/shell/layers';
 import { Icon, type IconName } from '../../app/ui/icon';
 import { DEFAULT_HIGHLIGHT, newBlockId, type PostBlock } from '../blocks';
 import styles from './insert_sheet.module.css';
-import { pickAudio, pickImages, type TellOfFile } from './insertions';
-import { headingShortcut, SHORTCUTS, shortcutText } from './shortcuts';
+import { type OnMediaLoaded, pickAudio, pickImages } from './pick_media';
+import { formatShortcut, headingShortcut, SHORTCUTS } from './shortcuts';
 
 /** Makes the blocks to insert, mostly from something that the user picks; none when they change their mind. */
-export type Insertion = (tell: TellOfFile) => PostBlock[] | Promise<PostBlock[]>;
+export type Insertion = (onLoaded: OnMediaLoaded) => PostBlock[] | Promise<PostBlock[]>;
 
 /** What the host of the editor can insert; an entry without a picker isn't shown. */
 export interface Insertions {
@@ -73,7 +73,7 @@ export function BlockInsertSheet({ insertions }: { insertions: Insertions }) {
               <li key={title}>
                 <button
                   type="button"
-                  title={shortcut && `转为${title} (${shortcutText(shortcut)})`}
+                  title={shortcut && `转为${title} (${formatShortcut(shortcut)})`}
                   onClick={() => close(insertion)}
                 >
                   <i aria-hidden style={{ background: `hsl(${i * 22.5} 72% 80%)` }}>

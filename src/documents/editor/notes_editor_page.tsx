@@ -26,13 +26,13 @@ interface NotesEditorPageProps {
 export function NotesEditorPage({ content, version, ...editor }: NotesEditorPageProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the same text may come again, over a newer one
   const { document, isDocument } = useMemo(() => loadNoteDocument(content), [content, version]);
-  const [taken, setTaken] = useState(false);
+  const [isEditing, setEditing] = useState(false);
   useEffect(removeUnusedMedia, []);
-  if (taken || isDocument) return <NoteEditor document={document} {...editor} />;
+  if (isEditing || isDocument) return <NoteEditor document={document} {...editor} />;
   return (
     <div className={styles.foreign}>
       <p>这份笔记不是可编辑的文档，已按原文显示。继续编辑并保存后，原内容将被替换。</p>
-      <Button icon="edit" onClick={() => setTaken(true)}>
+      <Button icon="edit" onClick={() => setEditing(true)}>
         继续编辑
       </Button>
       <PostDocumentView document={document} />
@@ -46,7 +46,7 @@ const NoteEditor = observer(function NoteEditor({ document, onDocumentChanged, .
   const [state] = useState(() => new BlockEditorState(document, onDocumentChanged));
   const shown = useRef(document);
   useEffect(() => {
-    if (shown.current !== document) state.takeOver(document);
+    if (shown.current !== document) state.applyRemoteDocument(document);
     shown.current = document;
   }, [state, document]);
   return <BlockEditorView state={state} {...view} />;
@@ -59,6 +59,6 @@ function removeUnusedMedia() {
   if (cleaned) return;
   cleaned = true;
   setTimeout(() => {
-    if (preferences.isLasting) void localMedia.removeUnused(() => preferences.storedTexts());
+    if (preferences.isPersistent) void localMedia.removeUnused(() => preferences.storedStrings());
   }, 2000);
 }

@@ -1,8 +1,8 @@
 import { Icon } from '../../app/ui/icon';
-import { parseHexColor, textColour } from '../colour_text';
+import { parseHexColor, textColour } from '../color';
 import styles from './toolbar.module.css';
 
-const TEXT_COLOURS = {
+const TEXT_COLORS = {
   '#000000': '默认',
   '#E53935': '红',
   '#E67E22': '橙',
@@ -15,7 +15,7 @@ const TEXT_COLOURS = {
   '#607D8B': '灰蓝',
 };
 
-const HIGHLIGHT_COLOURS = {
+const HIGHLIGHT_COLORS = {
   '#E3F2FD': '浅蓝',
   '#E8F5E8': '浅绿',
   '#FFF3E0': '浅橙',
@@ -36,7 +36,7 @@ export function TextColourPalette({ onSelect }: { onSelect: (colour?: string) =>
       <button type="button" className={styles.clear} title="清除颜色" aria-label="清除颜色" onClick={() => onSelect()}>
         <Icon name="close" size={16} />
       </button>
-      <Swatches colours={TEXT_COLOURS} onSelect={onSelect} />
+      <Swatches colors={TEXT_COLORS} onSelect={onSelect} />
     </div>
   );
 }
@@ -49,19 +49,19 @@ interface HighlightColourPaletteProps {
 export function HighlightColourPalette({ current, onSelect }: HighlightColourPaletteProps) {
   return (
     <div className={styles.palette} role="toolbar" aria-label="背景颜色">
-      <Swatches colours={HIGHLIGHT_COLOURS} current={parseHexColor(current)?.toUpperCase()} onSelect={onSelect} />
+      <Swatches colors={HIGHLIGHT_COLORS} current={parseHexColor(current)?.toUpperCase()} onSelect={onSelect} />
     </div>
   );
 }
 
 interface SwatchesProps {
-  colours: Record<string, string>;
+  colors: Record<string, string>;
   current?: string;
   onSelect: (colour: string) => void;
 }
 
-const Swatches = ({ colours, current, onSelect }: SwatchesProps) =>
-  Object.entries(colours).map(([colour, name]) => (
+const Swatches = ({ colors, current, onSelect }: SwatchesProps) =>
+  Object.entries(colors).map(([colour, name]) => (
     <button
       key={colour}
       type="button"

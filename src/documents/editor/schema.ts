@@ -1,9 +1,9 @@
 import { type MarkSpec, type NodeSpec, Schema, type TagParseRule } from 'prosemirror-model';
-import { DEFAULT_HIGHLIGHT, type SpecialBlock } from '../blocks';
-import { backgroundStyle, parseHexColor, textColour } from '../colour_text';
-import { webAddress } from '../media_address';
-import { readBlocks } from '../read_block';
-import { blockToJson } from '../write_block';
+import { type AtomicBlock, DEFAULT_HIGHLIGHT } from '../blocks';
+import { backgroundStyle, parseHexColor, textColour } from '../color';
+import { safeLink } from '../media_url';
+import { parseBlocks } from '../parse_block';
+import { blockToJson } from '../serialize_block';
 
 const text = (spec: Partial<NodeSpec>): NodeSpec => ({ group: 'block', content: 'inline*', ...spec });
 
@@ -48,20 +48,23 @@ export const schema = new Schema({
       attrs: { id: { default: '' }, align: { default: undefined }, backgroundColor: { default: DEFAULT_HIGHLIGHT } },
       defining: true,
       parseDOM: [
-        { tag: 'aside', getAttrs: (dom) => ({ ...alignOf(dom), backgroundColor: colourIn(dom) || DEFAULT_HIGHLIGHT }) },
+        {
+          tag: 'aside',
+          getAttrs: (dom) => ({ ...alignOf(dom), backgroundColor: colorFrom(dom) || DEFAULT_HIGHLIGHT }),
+        },
       ],
       toDOM: ({ attrs: { align, backgroundColor } }) => {
         const style = styleText(backgroundStyle(backgroundColor, DEFAULT_HIGHLIGHT));
         return ['aside', { ...alignment(align, style), 'data-colour': backgroundColor }, 0];
       },
     }),
-    special: {
+    atomic: {
       group: 'block',
       atom: true,
       draggable: true,
       attrs: { id: { default: '' }, block: {} },
       parseDOM: [
-        { tag: 'div[data-block]', getAttrs: ownBlock },
+        { tag: 'div[data-block]', getAttrs: parseOwnBlock },
         { tag: 'hr', getAttrs: () => ({ block: { kind: 'divider' } }) },
       ],
       toDOM: ({ attrs: { block } }) => {
@@ -81,25 +84,25 @@ export const schema = new Schema({
     },
   },
   marks: {
-    bold: plainStyle(['strong', 'b'], ({ fontWeight }) => /^(bold|[6-9]00)$/.test(fontWeight)),
-    italic: plainStyle(['em', 'i'], ({ fontStyle }) => fontStyle === 'italic'),
-    underline: plainStyle(['u'], ({ textDecoration }) => textDecoration.includes('underline')),
-    strikethrough: plainStyle(['s', 'del'], ({ textDecoration }) => textDecoration.includes('line-through')),
-    background: colourStyle('highlight', (colour) => backgroundStyle(colour)),
-    color: colourStyle('colour', (colour) => ({ color: textColour(colour) })),
+    bold: styleMark(['strong', 'b'], ({ fontWeight }) => /^(bold|[6-9]00)$/.test(fontWeight)),
+    italic: styleMark(['em', 'i'], ({ fontStyle }) => fontStyle === 'italic'),
+    underline: styleMark(['u'], ({ textDecoration }) => textDecoration.includes('underline')),
+    strikethrough: styleMark(['s', 'del'], ({ textDecoration }) => textDecoration.includes('line-through')),
+    background: colorMark('highlight', (colour) => backgroundStyle(colour)),
+    color: colorMark('colour', (colour) => ({ color: textColour(colour) })),
     link: {
       attrs: { href: {} },
       inclusive: false,
       parseDOM: [{ tag: 'a[href]', getAttrs: linkOf }],
-      toDOM: ({ attrs }) => ['a', { href: webAddress(attrs.href) }, 0],
+      toDOM: ({ attrs }) => ['a', { href: safeLink(attrs.href) }, 0],
     },
-    mention: tagStyle('mention', 'userId', 'nickname'),
-    topic: tagStyle('topic', 'topicId', 'topicName'),
+    mention: tagMark('mention', 'userId', 'nickname'),
+    topic: tagMark('topic', 'topicId', 'topicName'),
   },
 });
 
 /** Elsewhere it may be an element, or the style of a span; documents of some programs stand in a "b" that isn't bold. */
-function plainStyle(tags: string[], isSet: (style: CSSStyleDeclaration) => boolean): MarkSpec {
+function styleMark(tags: string[], isSet: (style: CSSStyleDeclaration) => boolean): MarkSpec {
   return {
     parseDOM: [
       ...tags.map((tag): TagParseRule => ({ tag, getAttrs: (dom) => dom.style.fontWeight !== 'normal' && null })),
@@ -109,7 +112,7 @@ function plainStyle(tags: string[], isSet: (style: CSSStyleDeclaration) => boole
   };
 }
 
-function colourStyle(name: string, styleOf: (colour: string) => Record<string, string | undefined>): MarkSpec {
+function colorMark(name: string, styleOf: (colour: string) => Record<string, string | undefined>): MarkSpec {
   return {
     attrs: { value: {} },
     parseDOM: [{ tag: `span[data-${name}]`, getAttrs: (dom) => ({ value: dom.getAttribute(`data-${name}`) }) }],
@@ -123,7 +126,7 @@ const styleText = (style: Record<string, string | undefined>) =>
     .join('; ');
 
 /** A name in the text that stands for a person or a topic; what is typed behind it doesn't belong to it. */
-function tagStyle(kind: string, id: string, name: string): MarkSpec {
+function tagMark(kind: string, id: string, name: string): MarkSpec {
   return {
     attrs: { [id]: {}, [name]: {} },
     inclusive: false,
@@ -148,11 +151,11 @@ function alignOf(dom: HTMLElement) {
 }
 
 function linkOf(dom: HTMLElement) {
-  const href = webAddress(dom.getAttribute('href'));
+  const href = safeLink(dom.getAttribute('href'));
   return href ? { href } : false;
 }
 
-function colourIn(dom: HTMLElement) {
+function colorFrom(dom: HTMLElement) {
   return parseHexColor(dom.dataset.colour) && dom.dataset.colour;
 }
 
@@ -160,9 +163,9 @@ function colourIn(dom: HTMLElement) {
 const copiedFiles = new Set<string>();
 
 /** Copied from one of our documents; a file is taken only when it was shown here, or lies on this device or with us. */
-function ownBlock(dom: HTMLElement): ReturnType<NonNullable<TagParseRule['getAttrs']>> {
+function parseOwnBlock(dom: HTMLElement): ReturnType<NonNullable<TagParseRule['getAttrs']>> {
   try {
-    const [block] = readBlocks(JSON.parse(dom.dataset.block!)) as SpecialBlock[];
+    const [block] = parseBlocks(JSON.parse(dom.dataset.block!)) as AtomicBlock[];
     const isForeign = 'url' in block && !copiedFiles.has(block.url) && !/^(local:|\/(?!\/))/.test(block.url);
     return isForeign || 'runs' in block ? false : { block };
   } catch {

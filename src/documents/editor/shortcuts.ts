@@ -1,17 +1,17 @@
 import { setBlockType } from 'prosemirror-commands';
 import { redo, undo } from 'prosemirror-history';
 import type { Command } from 'prosemirror-state';
-import { stepAbove, stepBack, toStart } from './beside_special';
 import {
   backspace,
-  breakBlock,
   deleteForward,
   insertLineBreak,
   insertParagraph,
   setBlockAttribute,
+  splitBlock,
   toggleList,
   toggleStyle,
 } from './commands';
+import { enterGapCursor, leaveGapCursor, moveToStart } from './gap_cursor';
 import { schema } from './schema';
 
 const { heading, bulletedList, numberedList, paragraph } = schema.nodes;
@@ -50,24 +50,24 @@ export const KEYS: Record<string, Command> = {
   [SHORTCUTS.below]: insertParagraph('below'),
   'Mod-Alt-0': setBlockType(paragraph),
   ...Object.fromEntries([1, 2, 3, 4, 5, 6].map((level) => [headingShortcut(level), setBlockType(heading, { level })])),
-  Enter: breakBlock,
+  Enter: splitBlock,
   'Shift-Enter': insertLineBreak,
   Backspace: backspace,
   Delete: deleteForward,
-  ArrowUp: stepAbove,
-  ArrowLeft: stepAbove,
-  ArrowDown: stepBack,
-  ArrowRight: stepBack,
-  'Ctrl-Home': toStart,
-  'Meta-ArrowUp': toStart,
+  ArrowUp: enterGapCursor,
+  ArrowLeft: enterGapCursor,
+  ArrowDown: leaveGapCursor,
+  ArrowRight: leaveGapCursor,
+  'Ctrl-Home': moveToStart,
+  'Meta-ArrowUp': moveToStart,
 };
 
 const isMac = /Mac|iPhone|iPad/.test(globalThis.navigator?.platform ?? '');
-const MAC_SIGNS: Record<string, string> = { Mod: '⌘', Shift: '⇧', Alt: '⌥', Enter: '↩' };
+const MAC_SYMBOLS: Record<string, string> = { Mod: '⌘', Shift: '⇧', Alt: '⌥', Enter: '↩' };
 
 /** "Mod-Shift-x" as the keys are named on this machine. */
-export function shortcutText(keys: string): string {
+export function formatShortcut(keys: string): string {
   const names = keys.split('-').map((key) => (key.length === 1 ? key.toUpperCase() : key));
-  if (isMac) return names.map((name) => MAC_SIGNS[name] ?? name).join('');
+  if (isMac) return names.map((name) => MAC_SYMBOLS[name] ?? name).join('');
   return names.map((name) => (name === 'Mod' ? 'Ctrl' : name)).join('+');
 }

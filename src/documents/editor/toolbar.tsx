@@ -3,14 +3,14 @@ import { type ReactNode, useState } from 'react';
 import { hasKeyboard } from '../../app/platform/has_keyboard';
 import { pickOption } from '../../app/shell/dialogs';
 import { openSheet } from '../../app/shell/open';
-import { tapUnless } from '../../app/ui/button';
+import { focusableWhenDisabled } from '../../app/ui/button';
 import { Icon, type IconName } from '../../app/ui/icon';
-import { textColour } from '../colour_text';
+import { textColour } from '../color';
 import type { BlockEditorState } from './block_editor_state';
 import type { InlineStyle } from './commands';
 import { BlockInsertSheet, type Insertion, type Insertions } from './insert_sheet';
 import { HighlightColourPalette, TextColourPalette } from './palettes';
-import { SHORTCUTS, shortcutText } from './shortcuts';
+import { formatShortcut, SHORTCUTS } from './shortcuts';
 import styles from './toolbar.module.css';
 
 const STYLES: [name: InlineStyle, label: string][] = [
@@ -37,7 +37,7 @@ export const EditorToolbar = observer(function EditorToolbar({ state, insertions
 
   const addBlock = async () => {
     const insertion = await openSheet<Insertion>(<BlockInsertSheet insertions={insertions} />, { label: '添加块' });
-    if (insertion) await state.insertLater(insertion(state.tellOfFile));
+    if (insertion) await state.insertWhenReady(insertion(state.updateFile));
   };
 
   // Taps leave the focus in the text, and with it the selection and the on-screen keyboard.
@@ -114,7 +114,7 @@ async function showBlockActionSheet(state: BlockEditorState) {
     { label: '在上方插入段落', value: () => state.insertParagraph('above') },
     {
       label: '在下方插入段落',
-      hint: hasKeyboard && shortcutText(SHORTCUTS.below),
+      hint: hasKeyboard && formatShortcut(SHORTCUTS.below),
       value: () => state.insertParagraph('below'),
     },
     { label: <span className={styles.danger}>删除此块</span>, value: state.removeBlock },
@@ -151,8 +151,8 @@ function ToolbarIconButton({
       aria-label={label}
       aria-pressed={active}
       aria-expanded={expanded}
-      title={shortcut ? `${label} (${shortcutText(shortcut)})` : label}
-      {...tapUnless(disabled, onClick)}
+      title={shortcut ? `${label} (${formatShortcut(shortcut)})` : label}
+      {...focusableWhenDisabled(disabled, onClick)}
     >
       <Icon name={icon} size={20} />
       {children}

@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import { config } from '../../app/config';
-import { WAITS } from '../../app/net/across_networks';
+import { RETRY_DELAYS_MS } from '../../app/net/retry';
 import { CarouselState } from './carousel_state';
 
-WAITS.fill(0); // there is no network to wait for
+RETRY_DELAYS_MS.fill(0); // there is no network to wait for
 
 test('pictures lead to the product site until the network brings what is published', async () => {
   vi.stubGlobal('window', new EventTarget());

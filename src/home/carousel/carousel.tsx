@@ -3,11 +3,11 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { hasKeyboard } from '../../app/platform/has_keyboard';
 import { pages } from '../../app/shell/pages';
-import { wantsCalm } from '../../app/ui/calm';
 import { Icon } from '../../app/ui/icon';
-import { useBroken } from '../../app/ui/use_broken';
+import { prefersReducedMotion } from '../../app/ui/reduced_motion';
+import { useImageError } from '../../app/ui/use_image_error';
 import { useScreen } from '../../app/ui/use_screen';
-import { openWebPage } from '../web_pages';
+import { openWebPage } from '../open_web_page';
 import styles from './carousel.module.css';
 import { CarouselState, type Slide } from './carousel_state';
 
@@ -23,9 +23,9 @@ export const Carousel = observer(function Carousel({ className }: { className: s
 });
 
 /** In milliseconds. */
-const SHOWN_FOR = 4000;
+const AUTOPLAY_INTERVAL_MS = 4000;
 /** Nothing slides away under a pointer or the focus. A finger leaves no pointer behind, though browsers think so. */
-const HELD = hasKeyboard ? ':hover, :active, :has(:focus-visible)' : ':active, :has(:focus-visible)';
+const PAUSE_SELECTOR = hasKeyboard ? ':hover, :active, :has(:focus-visible)' : ':active, :has(:focus-visible)';
 
 const Slides = observer(function Slides({ slides }: { slides: readonly Slide[] }) {
   const [viewport, embla] = useEmblaCarousel({ loop: true, duration: 36 });
@@ -37,8 +37,11 @@ const Slides = observer(function Slides({ slides }: { slides: readonly Slide[] }
   const isCovered = pages.isCovered('home');
   // biome-ignore lint/correctness/useExhaustiveDependencies: each picture has its time, also after a swipe
   useEffect(() => {
-    if (!embla || isCovered || wantsCalm()) return;
-    const timer = setInterval(() => embla.rootNode().matches(HELD) || embla.scrollNext(), SHOWN_FOR);
+    if (!embla || isCovered || prefersReducedMotion()) return;
+    const timer = setInterval(
+      () => embla.rootNode().matches(PAUSE_SELECTOR) || embla.scrollNext(),
+      AUTOPLAY_INTERVAL_MS,
+    );
     return () => clearInterval(timer);
   }, [embla, isCovered, current]);
 
@@ -67,7 +70,7 @@ const Slides = observer(function Slides({ slides }: { slides: readonly Slide[] }
 });
 
 function SlidePicture({ slide, number }: { slide: Slide; number: number }) {
-  const [isBroken, onError] = useBroken(slide.picture);
+  const [isBroken, onError] = useImageError(slide.picture);
   return (
     <button type="button" aria-label={`精选 ${number}`} onClick={() => openWebPage(slide.address, 'Lumivar')}>
       {isBroken ? <Icon name="image" size={48} /> : <img src={slide.picture} alt="" onError={onError} />}

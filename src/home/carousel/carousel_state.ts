@@ -2,7 +2,7 @@ import { runInAction } from 'mobx';
 import { config } from '../../app/config';
 import { isObject } from '../../app/json';
 import { log } from '../../app/log';
-import { acrossNetworks } from '../../app/net/across_networks';
+import { withRetry } from '../../app/net/retry';
 import { observe } from '../../app/observe';
 import { Lifetime } from '../../app/ui/lifetime';
 
@@ -32,7 +32,7 @@ export class CarouselState {
   }
 
   private async load() {
-    const addresses = await Promise.all(SLOTS.map(publishedAddress));
+    const addresses = await Promise.all(SLOTS.map(fetchSlideUrl));
     const slides = SLOTS.map((slot, i) => ({
       picture: fileOf(slot, 'image.png'),
       address: addresses[i] ?? config.productSite,
@@ -45,9 +45,9 @@ export class CarouselState {
 }
 
 /** The address in the file of a slot, or the product site; nothing when the file couldn't be fetched. */
-async function publishedAddress(slot: number): Promise<string | undefined> {
+async function fetchSlideUrl(slot: number): Promise<string | undefined> {
   try {
-    const reply = await acrossNetworks(() => fetch(fileOf(slot, 'url.json')));
+    const reply = await withRetry(() => fetch(fileOf(slot, 'url.json')));
     const target: unknown = reply.status === 200 ? await reply.json() : undefined;
     return String((isObject(target) && target.url) || config.productSite);
   } catch (error) {

@@ -1,4 +1,4 @@
-import { Loaded, WhenLoaded } from '../../app/net/loaded';
+import { AsyncResource, AwaitResource } from '../../app/net/async_resource';
 import { Page } from '../../app/shell/page';
 import { Icon, type IconName } from '../../app/ui/icon';
 import { isWide, useLayout } from '../../app/ui/use_layout';
@@ -62,8 +62,8 @@ function Membership() {
 }
 
 function CampCourses() {
-  const products = useScreen(() => new Loaded(fetchCampProducts));
-  return <WhenLoaded of={products}>{(all) => <CourseList products={all} />}</WhenLoaded>;
+  const products = useScreen(() => new AsyncResource(fetchCampProducts));
+  return <AwaitResource of={products}>{(all) => <CourseList products={all} />}</AwaitResource>;
 }
 
 function CourseList({ products }: { products: ShopProduct[] }) {

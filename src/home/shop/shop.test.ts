@@ -1,9 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { WAITS } from '../../app/net/across_networks';
-import { Loaded } from '../../app/net/loaded';
-import { courseTagFromTitle, fetchProductsByCategory, priceText, readProduct } from './shop';
+import { AsyncResource } from '../../app/net/async_resource';
+import { RETRY_DELAYS_MS } from '../../app/net/retry';
+import { courseTagFromTitle, fetchProductsByCategory, formatPrice, parseProduct } from './shop';
 
-WAITS.fill(0); // there is no network to wait for
+RETRY_DELAYS_MS.fill(0); // there is no network to wait for
 
 afterEach(() => vi.unstubAllGlobals());
 
@@ -14,12 +14,12 @@ const answer = (body: unknown, status = 200) => {
 };
 
 test('a product is read as far as it can be', () => {
-  expect(readProduct({ id: 12, price: '99', originalPrice: null, cover: '' })).toEqual({
+  expect(parseProduct({ id: 12, price: '99', originalPrice: null, cover: '' })).toEqual({
     id: '12',
     title: '',
     price: 0,
   });
-  expect(readProduct({ id: 'a', title: '卦', price: 199.5, originalPrice: 299 })).toMatchObject({
+  expect(parseProduct({ id: 'a', title: '卦', price: 199.5, originalPrice: 299 })).toMatchObject({
     price: 199.5,
     originalPrice: 299,
   });
@@ -37,7 +37,7 @@ test('a category is asked for by its name; a refusal means that it has no produc
 
 test('an unreachable shop is told apart from an empty one, and can be asked again', async () => {
   vi.stubGlobal('fetch', vi.fn().mockRejectedValue(new TypeError('offline')));
-  const courses = new Loaded(() => fetchProductsByCategory('进阶课'));
+  const courses = new AsyncResource(() => fetchProductsByCategory('进阶课'));
   await courses.start();
   expect(courses.failure).not.toBe('');
   answer({ code: 200, data: [] });
@@ -46,7 +46,7 @@ test('an unreachable shop is told apart from an empty one, and can be asked agai
 });
 
 test('prices lose their cents, and a title gives the sign of a missing cover', () => {
-  expect([199.99, 0, -1].map(priceText)).toEqual(['¥199', '免费', '免费']);
+  expect([199.99, 0, -1].map(formatPrice)).toEqual(['¥199', '免费', '免费']);
   expect(['大六壬精讲', '八字与六爻', '命理学', '易'].map(courseTagFromTitle)).toEqual([
     '大六壬',
     '六爻',

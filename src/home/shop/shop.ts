@@ -1,9 +1,9 @@
 import { config } from '../../app/config';
-import { objectOf } from '../../app/json';
+import { requireObject } from '../../app/json';
 import { ApiClient } from '../../app/net/api_client';
-import { firstCharacters } from '../../app/ui/shortened';
-import { textOf } from '../../community/content/read';
-import { openWebPage } from '../web_pages';
+import { firstCharacters } from '../../app/ui/truncate';
+import { textOf } from '../../community/content/json_values';
+import { openWebPage } from '../open_web_page';
 
 /** A course or the like. The application only lists products; they are bought on the pages of the shop. */
 export interface ShopProduct {
@@ -25,15 +25,15 @@ export const fetchCampProducts = () => fetchProducts('/shop/camp-products');
 async function fetchProducts(path: string): Promise<ShopProduct[]> {
   const { status, body } = await ApiClient.shared.send({ method: 'GET', base: config.communityBase, path });
   if (status !== 200 || body === undefined) return [];
-  const { code, data } = objectOf(body);
+  const { code, data } = requireObject(body);
   if (code !== 200) return [];
   const products = data ?? [];
   if (!Array.isArray(products)) throw new Error('no list of products');
-  return products.map(readProduct);
+  return products.map(parseProduct);
 }
 
-export function readProduct(json: unknown): ShopProduct {
-  const { id, title, description, cover, price, originalPrice } = objectOf(json);
+export function parseProduct(json: unknown): ShopProduct {
+  const { id, title, description, cover, price, originalPrice } = requireObject(json);
   return {
     id: textOf(id) ?? '',
     title: textOf(title) ?? '',
@@ -46,7 +46,7 @@ export function readProduct(json: unknown): ShopProduct {
 
 export const isFree = ({ price }: ShopProduct) => price <= 0;
 
-export const priceText = (price: number) => (price <= 0 ? '免费' : `¥${Math.trunc(price)}`);
+export const formatPrice = (price: number) => (price <= 0 ? '免费' : `¥${Math.trunc(price)}`);
 
 const TAGS = ['六爻', '八字', '面相', '梅花', '奇门', '紫微', '大六壬', '小六壬', '玄空', '风水'];
 

@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { WAITS } from '../../app/net/across_networks';
+import { RETRY_DELAYS_MS } from '../../app/net/retry';
 import { MemoryStorage } from '../../app/stores/preference_storage';
 import { preferences } from '../../app/stores/preferences';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { calendarLeafTexts } from './calendar_card';
-import { DailyReading, dailyScore, luckOfScore, suggestionIn } from './daily_reading';
+import { calendarCardTexts } from './calendar_card';
+import { DailyReading, dailyScore, luckOfScore, parseSuggestion } from './daily_reading';
 
-WAITS.fill(0); // there is no network to wait for
+RETRY_DELAYS_MS.fill(0); // there is no network to wait for
 
 beforeEach(async () => {
   vi.stubGlobal('window', new EventTarget());
@@ -21,7 +21,7 @@ test('the hexagram of the day stays for the day, and its lines are its own', () 
   expect(second.text).toBe(first.text);
   expect(second.score).toBe(first.score);
   const end = first.follow();
-  void preferences.hold('daily_gua_last_index', 10); // a window opened in the same moment has drawn, too
+  void preferences.trySet('daily_gua_last_index', 10); // a window opened in the same moment has drawn, too
   expect(first.hexagram.name).toBe('泰');
   end();
   first.hexagram = { number: 11, name: '泰', guaCi: '小往大来，吉亨。' };
@@ -33,9 +33,9 @@ test('a hidden window takes over what another one has drawn at midnight, though 
   const daily = new DailyReading();
   const end = daily.follow();
   vi.setSystemTime(new Date(2027, 0, 1));
-  void preferences.hold('daily_gua_last_date', '2027-1-1');
-  void preferences.hold('daily_gua_last_index', 10);
-  expect(preferences.getText('daily_gua_last_date')).toBe('2027-1-1');
+  void preferences.trySet('daily_gua_last_date', '2027-1-1');
+  void preferences.trySet('daily_gua_last_index', 10);
+  expect(preferences.getString('daily_gua_last_date')).toBe('2027-1-1');
   expect(daily.hexagram.name).toBe('泰');
   end();
   vi.useRealTimers();
@@ -100,18 +100,18 @@ test.each([
 
 test('the word for the day is taken out of its quotation marks and kept short', () => {
   const reply = (content: unknown) => ({ choices: [{ message: { content } }] });
-  expect(suggestionIn(reply(' 「静心做事」\n'))).toBe('静心做事');
-  expect(suggestionIn(reply('**“静心做事”**'))).toBe('静心做事');
-  expect(suggestionIn(reply('<think>15字以内</think>\n静心做事'))).toBe('静心做事');
-  expect(suggestionIn(reply('一二三四五六七八九十一二三四五六七八九十'))).toHaveLength(15);
-  expect(suggestionIn(reply('静心做事，不必急于求成，顺其自然就好'))).toBe('静心做事，不必急于求成');
-  expect(suggestionIn(reply('""'))).toBe('保持积极心态，迎接新的一天');
-  expect(() => suggestionIn('Not found')).toThrow();
+  expect(parseSuggestion(reply(' 「静心做事」\n'))).toBe('静心做事');
+  expect(parseSuggestion(reply('**“静心做事”**'))).toBe('静心做事');
+  expect(parseSuggestion(reply('<think>15字以内</think>\n静心做事'))).toBe('静心做事');
+  expect(parseSuggestion(reply('一二三四五六七八九十一二三四五六七八九十'))).toHaveLength(15);
+  expect(parseSuggestion(reply('静心做事，不必急于求成，顺其自然就好'))).toBe('静心做事，不必急于求成');
+  expect(parseSuggestion(reply('""'))).toBe('保持积极心态，迎接新的一天');
+  expect(() => parseSuggestion('Not found')).toThrow();
 });
 
 describe('the calendar card', () => {
   test('says what day it is in both calendars', () => {
-    expect(calendarLeafTexts(LocalDateTime.of(2000, 1, 1, 12))).toEqual({
+    expect(calendarCardTexts(LocalDateTime.of(2000, 1, 1, 12))).toEqual({
       day: '1',
       lunar: '冬月廿五',
       weekday: '星期六',
@@ -126,6 +126,6 @@ describe('the calendar card', () => {
     [2017, 1, 2, '第2周'],
     [2018, 12, 31, '第53周'],
   ])('%i-%i-%i lies in %s', (year, month, day, week) => {
-    expect(calendarLeafTexts(LocalDateTime.of(year, month, day)).week).toBe(week);
+    expect(calendarCardTexts(LocalDateTime.of(year, month, day)).week).toBe(week);
   });
 });

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { type JsonObject, objectOf } from '../../app/json';
+import { type JsonObject, requireObject } from '../../app/json';
 import { openPage } from '../../app/shell/open';
 import { ToastService } from '../../app/ui/toast';
 
@@ -15,24 +15,24 @@ export class WebBridge {
 
   onMessage(text: string) {
     try {
-      const { action = '', params = {} } = objectOf(JSON.parse(text));
-      this.act(textOf(action), objectOf(params));
+      const { action = '', params = {} } = requireObject(JSON.parse(text));
+      this.handleAction(textOf(action), requireObject(params));
     } catch (error) {
       ToastService.error(`消息解析失败: ${(error as Error).message}`);
     }
   }
 
-  private act(action: string, params: JsonObject) {
-    if (action === 'navigate') this.navigate(textOf(params.route ?? ''), objectOf(params.arguments ?? {}));
+  private handleAction(action: string, params: JsonObject) {
+    if (action === 'navigate') this.navigate(textOf(params.route ?? ''), requireObject(params.arguments ?? {}));
     else if (action === 'showToast') this.showToast(textOf(params.message ?? ''), textOf(params.type ?? 'info'));
     else if (action === 'closeWebView') this.closePage();
     else ToastService.warning(`未知的操作: ${action}`);
   }
 
   private navigate(route: string, values: JsonObject) {
-    const makeView = Object.hasOwn(this.routes, route) && this.routes[route];
-    if (!makeView) return ToastService.warning(`未找到路由: ${route}`);
-    void openPage(makeView(values));
+    const renderPage = Object.hasOwn(this.routes, route) && this.routes[route];
+    if (!renderPage) return ToastService.warning(`未找到路由: ${route}`);
+    void openPage(renderPage(values));
     ToastService.show('正在跳转...', { type: 'success', position: 'center' }); // the head of a page says what it is
   }
 

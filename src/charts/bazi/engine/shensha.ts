@@ -2,7 +2,7 @@ import { EarthlyBranch, Ganzhi } from '../../../calendar_core/core/cycle';
 import type { BaziChart, PillarPlace } from './model';
 
 /** A pillar under test and the chart in which it stands, all as characters. */
-interface Case {
+interface RuleInput {
   pair: string;
   stem: string;
   branch: string;
@@ -15,7 +15,7 @@ interface Case {
   element: string;
   male: boolean;
 }
-type Rule = (test: Case) => boolean;
+type Rule = (test: RuleInput) => boolean;
 type Table = (key: string, value: string) => boolean;
 
 /** "甲戊:丑未 乙己:申子": each character before a colon goes with each one behind it. */
@@ -78,7 +78,7 @@ const METAL_GODS = '乙丑 己巳 癸酉';
 const YANG_STEMS = '甲丙戊庚壬';
 const SEASON_PAIRS = { 寅卯辰: '戊寅', 巳午未: '甲午', 申酉戌: '戊申', 亥子丑: '甲子' };
 const WASTED_PAIRS = { 寅卯辰: '庚申 辛酉', 巳午未: '壬子 癸亥', 申酉戌: '甲寅 乙卯', 亥子丑: '丙午 丁巳' };
-const inSeason = (pairs: Record<string, string>, { month, day }: Case) =>
+const inSeason = (pairs: Record<string, string>, { month, day }: RuleInput) =>
   Object.entries(pairs).some(([season, days]) => season.includes(month[1]) && days.split(' ').includes(day));
 
 /** In the order in which a pillar lists them. */
@@ -177,7 +177,7 @@ function byElement(text: string): Rule {
 }
 
 /** 德 and 秀 of the month's triad stand among the chart's stems. */
-function hasVirtue({ year, month, day, hour }: Case) {
+function hasVirtue({ year, month, day, hour }: RuleInput) {
   const stems = [year, month, day, hour].map(([stem]) => stem);
   const [, virtues, beauties] = VIRTUES.find(([months]) => months.includes(month[1]))!;
   const whole = (pair: string) => [...pair].every((stem) => stems.includes(stem));
@@ -191,7 +191,7 @@ const VIRTUES = [
   ['亥卯未', '甲乙', '丁壬'],
 ];
 
-function isVoid({ day, year, branch, place }: Case) {
+function isVoid({ day, year, branch, place }: RuleInput) {
   const leavesOut = (pair: string) => Ganzhi.named(pair).xunKong.some(({ name }) => name === branch);
   return (place !== 'day' && leavesOut(day)) || (place !== 'year' && leavesOut(year));
 }
@@ -199,7 +199,7 @@ function isVoid({ day, year, branch, place }: Case) {
 const CHILD_BY_MONTH = table('寅卯辰申酉戌:寅子 巳午未亥子丑:卯未辰');
 const CHILD_BY_ELEMENT = table('金木:午卯 水火:酉戌 土:辰巳');
 
-function isChild({ month, element, branch, place }: Case) {
+function isChild({ month, element, branch, place }: RuleInput) {
   return (
     (place === 'day' || place === 'hour') && (CHILD_BY_MONTH(month[1], branch) || CHILD_BY_ELEMENT(element, branch))
   );
@@ -218,7 +218,7 @@ const FORTUNE = {
   癸: '戊巳',
 };
 
-function hasHeavensFortune({ year, month, day, hour }: Case) {
+function hasHeavensFortune({ year, month, day, hour }: RuleInput) {
   const characters = year + month + day + hour;
   return [...FORTUNE[day[0] as keyof typeof FORTUNE]].every((character) => characters.includes(character));
 }

@@ -10,7 +10,7 @@ import { palaceShensha } from './palace_shensha';
 import { evaluatePatterns } from './patterns';
 import { placeBodies } from './placement';
 import { computeQimenPanel } from './qimen_panel';
-import { type QizhengChartRequest, soundRequest } from './request';
+import { type QizhengChartRequest, validateRequest } from './request';
 import { type QizhengSettings, settingNumber, type Toggles } from './settings';
 import { type MomentSky, skyAt } from './sky';
 import { starLabels } from './star_labels';
@@ -22,7 +22,7 @@ import { computeTopStars } from './top_stars';
  * explains the words of this method; each step below has a file of its own.
  */
 export function computeQizhengChart(requested: QizhengChartRequest): QizhengChart {
-  const request = soundRequest(requested);
+  const request = validateRequest(requested);
   const { settings, birthMoment, secondMoment } = request;
   const sky = skyAt(request, birthMoment);
   const secondSky = secondMoment.equals(birthMoment) ? sky : skyAt(request, secondMoment);

@@ -20,7 +20,7 @@ function choice<Names extends string>(key: string, label: string, names: Names, 
 }
 
 /** Yes or no, which may have names of their own. */
-const answer = (key: string, label: string, initial = false, names?: string): Setting<boolean> => ({
+const flag = (key: string, label: string, initial = false, names?: string): Setting<boolean> => ({
   ...{ key, label, initial },
   names: names?.split(' '),
 });
@@ -41,14 +41,14 @@ export const SETTINGS = {
   layoutDirection: choice('zhuti1', '布局方向', '午未左右 子午上下'),
   chartMode: choice('zhuti', '排盘模式', '综合排盘'),
   heavenPlateRotation: choice('tianpan', '天盘转动', '天盘时辰转动 天盘时分转动'),
-  splitZiHour: answer('zishi', '区分早晚子时'),
-  convertSummerTime: answer('xialing', '换算夏令时', true),
+  splitZiHour: flag('zishi', '区分早晚子时'),
+  convertSummerTime: flag('xialing', '换算夏令时', true),
   solarTermMethod: choice('qisuo', '节气', '定气法 平气法'),
   lunarNodeMethod: choice('nanbei', '南北交', '平南北交 拟合南北交', '拟合南北交'),
   lunarApsisMethod: choice('yuany', '远近月点', '平远近月点 拟合远近月点'),
   ziqiMethod: choice('ziqi', '紫气模式', '紫气赤道匀速 黄道投影赤道', '黄道投影赤道'),
   huayaoMethod: choice('huayao', '化曜起法', '果老化曜 天官化曜', '天官化曜'),
-  huayaoTenGods: answer('huayao_shishen', '十神化曜'),
+  huayaoTenGods: flag('huayao_shishen', '十神化曜'),
   childLimitMode: choice('tongxian', '命宫出限', '九年童限 十年童限 九<秋分>十'),
   ageMode: choice('suishu', '岁数模式', '农历虚岁 公历周岁'),
   minorLimitChange: choice('xiaoxian', '小限换限', '小限生日交脱 小限立春交脱'),
@@ -65,7 +65,7 @@ export const SETTINGS = {
     '太阴为身 太阴起生时逆数至酉 太阴起生时逆数至月出 太阴起生时逆数至日落',
   ),
   /** 计 and 罗, the nodes of the moon's path, have each other's names. */
-  luojiReversed: answer('luoji', '罗计方向', false, '计北罗南 计南罗北'),
+  luojiReversed: flag('luoji', '罗计方向', false, '计北罗南 计南罗北'),
   dateSelectionLifeMethod: choice('lplm', '立命方式', '日出立命 日落立命'),
   fixedLifePalace: choice('minggong', '固定命宫', '戌 酉 申 未 午 巳 辰 卯 寅 丑 子 亥 不固定', '不固定'),
   leapMethod: choice('runfa', '置闰法', '置闰法 拆补法'),
@@ -75,7 +75,7 @@ export const SETTINGS = {
   customMansionSource: choice('pzxiu', '量天尺', '今宿 古宿（黄） 开禧宿黄 授时宿赤 授时宿黄 — 自定义'),
   customPalaceSource: choice('pzgong', '分宫', '今制等宫 古制等宫 黄道不等宫 等宫+岁差校正 自定义'),
   customPositioning: choice('pzjie', '宿星定位', '天文计算 岁差校正 春分日躔戌零 果老口诀校正 自定义'),
-  precessionCorrection: answer('suicha', '春分', false, '回归制 恒星制'),
+  precessionCorrection: flag('suicha', '春分', false, '回归制 恒星制'),
   /** Added to 日 月 水 金 火 木 土 计 罗 孛 炁, and to all of them. */
   starOffsets: list('gong_xingdu', '本命星移', new Array(12).fill(0)),
   /** Widths of 戌 to 亥, the equinox of 2000 and the start of 壁, both counted from the start of 戌. */
@@ -95,7 +95,7 @@ export const SETTINGS = {
   facingMountainDegree: degrees('lp_input', '座山度数'),
   /** To the west. */
   magneticDeclination: degrees('lp_magnetic', '磁北度数'),
-  autoDeclination: answer('lp_auto', '自行修正磁偏度数'),
+  autoDeclination: flag('lp_auto', '自行修正磁偏度数'),
 };
 
 /** Switches in groups. The device keeps each under the key of its group and its own id. */
@@ -133,24 +133,24 @@ export const settingNumber = (field: SettingField, { [field]: name }: SettingCha
 export const systemName = ({ chartSystem, coordinateSystem }: QizhengSettings) =>
   [chartSystem, coordinateSystem.slice(0, 2)] as const;
 
-export const LARGEST_ANGLE = 360;
+export const MAX_ANGLE = 360;
 
 /** The settings with the default in place of each that is missing or that no chart knows, as storage may hold them. */
-export const soundSettings = (stored: Readonly<Record<string, unknown>>) =>
+export const sanitizeSettings = (stored: Readonly<Record<string, unknown>>) =>
   Object.fromEntries(
     Object.entries(DEFAULT_QIZHENG_SETTINGS).map(([field, initial]) => {
       const names = SETTINGS[field as SettingField]?.names;
-      return [field, isSound(stored[field], initial, names) ? stored[field] : initial];
+      return [field, isValidValue(stored[field], initial, names) ? stored[field] : initial];
     }),
   ) as QizhengSettings;
 
-function isSound(value: unknown, initial: unknown, names: readonly string[] = []): boolean {
+function isValidValue(value: unknown, initial: unknown, names: readonly string[] = []): boolean {
   if (Array.isArray(initial)) {
-    return Array.isArray(value) && value.length === initial.length && value.every((item) => isSound(item, 0));
+    return Array.isArray(value) && value.length === initial.length && value.every((item) => isValidValue(item, 0));
   }
   if (typeof value !== typeof initial || value === null) return false;
   if (typeof value === 'string') return names.includes(value);
-  return typeof value !== 'number' || Math.abs(value) <= LARGEST_ANGLE;
+  return typeof value !== 'number' || Math.abs(value) <= MAX_ANGLE;
 }
 
 const DISPLAY_IDS = new Map(qizhengDisplayItems.map(({ id, label }) => [label, id]));

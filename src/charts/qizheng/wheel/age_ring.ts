@@ -12,7 +12,7 @@ interface AgeRing {
 export function drawAges(wheel: Wheel, { at, ticks, size }: AgeRing) {
   const { pen, colours } = wheel;
   const { cells, running } = ageCells(wheel);
-  pen.zone('ages', ticks);
+  pen.addHitRegion('ages', ticks);
   pen.spokes(
     cells.map(({ to }) => to),
     ticks,
@@ -55,7 +55,7 @@ function ageCells({ frame, chart }: Wheel) {
 
 /** The years in which the limits begin, outside on their borders. */
 export function writeLimitYears({ pen, frame, chart, colours }: Wheel, at: number) {
-  pen.zone('ages', [480, WHEEL_SIZE / 2]);
+  pen.addHitRegion('ages', [480, WHEEL_SIZE / 2]);
   for (const [place, year] of chart.limits.starts.entries()) {
     const angle = frame.limitBorder(place);
     const style = { size: 22, colour: colours.number, bold: true, turn: angle + 90 };

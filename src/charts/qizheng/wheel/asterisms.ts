@@ -2,7 +2,7 @@ import type { PlacedGroup, SkyPlace } from '../star_catalogue';
 import { type Pen, type Point, polar, type Span, type TextStyle } from './pen';
 
 /** Colours of stars, the lines between them, and names by their weight. */
-export interface SkyLook {
+export interface SkyStyle {
   star: string;
   glow: string;
   figure: string;
@@ -16,7 +16,7 @@ export type NameWeight = 'wall' | 'mansion' | 'asterism' | 'star';
 /** A sky around the pole, as it lies on a wheel. */
 export interface SkyField {
   pen: Pen;
-  look: SkyLook;
+  style: SkyStyle;
   /** Radius of the equator, and how far stars are seen. */
   equator: number;
   edge: number;
@@ -37,7 +37,7 @@ export const pointIn = (field: SkyField, { ascension, declination }: SkyPlace): 
 export const isWithin = ({ x, y }: Point, radius: number) => Math.hypot(x, y) < radius;
 
 export function drawStars(field: SkyField, groups: readonly PlacedGroup[]) {
-  const { pen, look, edge } = field;
+  const { pen, style, edge } = field;
   for (const { places } of groups) {
     const stars = places.flatMap(({ entry, place }) =>
       entry.mag === undefined ? [] : [{ magnitude: entry.mag, at: pointIn(field, place) }],
@@ -45,10 +45,10 @@ export function drawStars(field: SkyField, groups: readonly PlacedGroup[]) {
     for (const [i, { at, magnitude }] of stars.entries()) {
       if (!isWithin(at, edge)) continue;
       const next = stars[i + 1]?.at;
-      if (next && isWithin(next, edge)) pen.line([at, next], { colour: look.figure, width: 1 });
+      if (next && isWithin(next, edge)) pen.line([at, next], { colour: style.figure, width: 1 });
       const radius = Math.max(0.8, 3.3 - magnitude * 0.5);
-      if (magnitude < 2.5) pen.dot(at, radius * 2.2, look.glow);
-      pen.dot(at, radius, look.star);
+      if (magnitude < 2.5) pen.dot(at, radius * 2.2, style.glow);
+      pen.dot(at, radius, style.star);
     }
   }
 }
@@ -65,7 +65,7 @@ const SIZES: Readonly<Record<NameWeight, number>> = { wall: 13, mansion: 13, ast
 const FROM_EDGE = 18;
 
 export function writeSkyNames(field: SkyField, groups: readonly PlacedGroup[], weights: readonly NameWeight[]) {
-  const { pen, look, edge, covered = [edge, edge] } = field;
+  const { pen, style: look, edge, covered = [edge, edge] } = field;
   const names = namesOf(groups);
   const isFree = (at: Point) =>
     isWithin(at, covered[0] - FROM_EDGE) || (isWithin(at, edge - FROM_EDGE) && !isWithin(at, covered[1] + FROM_EDGE));

@@ -8,7 +8,7 @@ import { drawMansions, markPoint } from './mansion_ring';
 import { markFullAndVoid, writeAroundBranches, writePalaceNames } from './palace_rings';
 import { polar } from './pen';
 import { drawDegreeTicks, drawPalaceBorders, drawRings, type Ring } from './rings';
-import { addBranchZones, writeShenshaRow } from './shensha_ring';
+import { addBranchHitRegions, writeShenshaRow } from './shensha_ring';
 import type { Wheel } from './wheel';
 
 /** 天星择日: the sky over the 24 mountains of a compass. */
@@ -70,7 +70,7 @@ function drawCompassDegrees(wheel: Wheel) {
 }
 
 function writeShensha(wheel: Wheel) {
-  addBranchZones(wheel, '本命', [390, 460]);
+  addBranchHitRegions(wheel, '本命', [390, 460]);
   for (const [branch, names] of wheel.chart.shensha.本命.entries()) {
     writeShenshaRow(wheel, branch, { names, at: [440, 410], colour: wheel.colours.shensha });
   }

@@ -10,7 +10,7 @@ export const needsSky = ({ theme, asterismMode }: QizhengSettings) =>
   theme === '星官政余' || (theme === '壬遁七政' && asterismMode !== '无');
 
 /**
- * Draws the wheel of a chart's theme, as notes of a `Pen`; `wheel_canvas.ts` shows them at any size, and `wheel_touch.ts`
+ * Draws the wheel of a chart's theme, as notes of a `Pen`; `wheel_canvas.ts` shows them at any size, and `wheel_gestures.ts`
  * answers fingers. Until the painters of the sky are there, nothing is drawn in their place.
  */
 export function drawWheel(request: WheelRequest, sky?: SkyPainters): Pen {

@@ -15,7 +15,7 @@ export interface Size {
 export function fitLayer(layer: Layer, size: Size) {
   const radius = ballRadius(size);
   const balls = spreadBalls(layer.balls, radius);
-  const shown = thinOut(
+  const shown = removeOverlapping(
     layer.labels.map((label) => ({ ...label, x: startOf(label, size), size: shownSize(label, size) })),
   );
   const steady = shown.filter(({ isSteady }) => isSteady);
@@ -25,7 +25,7 @@ export function fitLayer(layer: Layer, size: Size) {
   const taken = [...balls.map(({ x, y }) => ({ x, y, halfWidth: radius, halfHeight: radius })), ...labels.map(boxOf)];
   for (const label of steady.map(moveAside)) {
     const box = boxOf(label);
-    if (taken.some((other) => touches(box, other))) continue;
+    if (taken.some((other) => overlaps(box, other))) continue;
     taken.push(box);
     labels.push(label);
   }
@@ -33,7 +33,7 @@ export function fitLayer(layer: Layer, size: Size) {
 }
 
 /** How far a text may outgrow its place in the wheel to be read, before it would touch its neighbours. */
-const MOST_GROWTH = 1.2;
+const MAX_GROWTH = 1.2;
 
 /**
  * The size of a text in units of the wheel. None is left out: where a ring is too small to be read, its texts show that there
@@ -43,14 +43,14 @@ function shownSize({ size, pixels, isSteady, yields }: Label, { side, zoom }: Si
   if (!pixels) return size;
   const unit = side / WHEEL_SIZE;
   const makesRoom = isSteady || yields;
-  const least = makesRoom ? pixels[0] : Math.min(pixels[0], MOST_GROWTH * size * unit);
-  return clamp(size * unit, least, pixels[1]) / unit / (isSteady ? zoom : 1);
+  const min = makesRoom ? pixels[0] : Math.min(pixels[0], MAX_GROWTH * size * unit);
+  return clamp(size * unit, min, pixels[1]) / unit / (isSteady ? zoom : 1);
 }
 
 const GAP_IN_RING = 5;
 
 /** Leaves out texts that yield to a neighbour in their ring. */
-function thinOut(labels: readonly Label[]) {
+function removeOverlapping(labels: readonly Label[]) {
   const ring: (Point & { width: number })[] = [];
   return labels.filter(({ x, y, text, size, yields }) => {
     if (!yields) return true;
@@ -69,7 +69,7 @@ const GAP_IN_LINE = 0.4;
 const startOf = ({ x, after }: Label, size: Size): number =>
   after ? startOf(after, size) + (after.text.length + GAP_IN_LINE) * shownSize(after, size) : x;
 
-const clamp = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most);
+const clamp = (value: number, min: number, max: number) => Math.min(Math.max(value, min), max);
 
 /** Large enough to be read on a phone; the same at every zoom. */
 function ballRadius({ side, zoom }: Size) {
@@ -86,17 +86,17 @@ interface Box extends Point {
 export const textWidth = (text: string) =>
   [...text].reduce((sum, character) => sum + (character > '\u2e80' ? 1 : 0.58), 0);
 
-const AIR = 1.1;
+const LINE_HEIGHT = 1.1;
 
 /** The upright box around a text, which may be turned itself. */
 const boxOf = ({ text, size, x, y, turn = 0 }: Label): Box => {
-  const along = polar(turn, (size * AIR) / 2);
+  const along = polar(turn, (size * LINE_HEIGHT) / 2);
   const [across, down] = [Math.abs(along.x), Math.abs(along.y)];
   const length = textWidth(text);
   return { x, y, halfWidth: length * across + down, halfHeight: length * down + across };
 };
 
-const touches = (one: Box, other: Box) =>
+const overlaps = (one: Box, other: Box) =>
   Math.abs(one.x - other.x) < one.halfWidth + other.halfWidth &&
   Math.abs(one.y - other.y) < one.halfHeight + other.halfHeight;
 
@@ -109,12 +109,12 @@ function moveAside(label: Label): Label {
   return { ...label, x: label.x + x * (halfWidth + away), y: label.y + y * (halfHeight + away) };
 }
 
-const ROUNDS = 40;
+const ITERATIONS = 40;
 
 /** Moves balls apart until they lie side by side. */
 function spreadBalls(balls: readonly Ball[], radius: number): Ball[] {
   const places = balls.map((ball) => ({ ...ball }));
-  for (let round = 0; round < ROUNDS; round++) {
+  for (let round = 0; round < ITERATIONS; round++) {
     for (const [i, one] of places.entries())
       for (const other of places.slice(i + 1)) partBalls(one, other, radius * 2.1);
   }

@@ -15,7 +15,7 @@ export function drawAsterismPlate(wheel: Wheel) {
   const turn = frame.heavenTurn;
   const field: SkyField = {
     pen,
-    look: {
+    style: {
       star: colours.ink,
       glow: `${colours.line}40`,
       figure: colours.tick,

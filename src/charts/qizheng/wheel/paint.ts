@@ -3,7 +3,7 @@ import { fitLayer, type Size } from './fit_labels';
 import { type Ball, type Label, type Layer, type Pen, type Point, type Span, WHEEL_SIZE } from './pen';
 
 /** The part of a wheel that a canvas shows. */
-export interface WheelView extends Size {
+export interface Viewport extends Size {
   /** Where the left upper corner of the canvas lies on the enlarged wheel, in pixels of the screen. */
   left: number;
   top: number;
@@ -15,7 +15,7 @@ export interface WheelView extends Size {
 /** From the middle of a character down to the line it stands on, in parts of its size. */
 const BASELINE = 0.37;
 
-export function paintWheel(context: CanvasRenderingContext2D, pen: Pen, view: WheelView) {
+export function paintWheel(context: CanvasRenderingContext2D, pen: Pen, view: Viewport) {
   const { side, zoom, left, top, density } = view;
   const scale = (side * zoom * density) / WHEEL_SIZE;
   const middle = (side * zoom) / 2;
@@ -25,7 +25,7 @@ export function paintWheel(context: CanvasRenderingContext2D, pen: Pen, view: Wh
   for (const layer of pen.layers) paintLayer(context, layer, view);
 }
 
-function paintLayer(context: CanvasRenderingContext2D, layer: Layer, view: WheelView) {
+function paintLayer(context: CanvasRenderingContext2D, layer: Layer, view: Viewport) {
   for (const { colour, radii, angles } of layer.areas) {
     context.fillStyle = colour;
     ringPart(context, radii, angles);

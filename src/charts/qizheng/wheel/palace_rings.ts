@@ -69,7 +69,7 @@ export function drawCentre(wheel: Wheel, { size = 24, mark }: { size?: number; m
   const { chart, pen, colours, centresOnBody: isBody } = wheel;
   const point = isBody ? chart.body : chart.life;
   const style = { size, colour: colours.ink };
-  pen.zone('centre', [0, 55]);
+  pen.addHitRegion('centre', [0, 55]);
   const column = (text: string, x: number) => {
     const characters = [...text].slice(0, 3);
     const apart = size * 1.25;

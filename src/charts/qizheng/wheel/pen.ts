@@ -96,7 +96,7 @@ export interface Layer {
 const emptyLayer = (): Layer => ({ areas: [], shapes: [], lines: new Map(), dots: [], labels: [], balls: [] });
 
 /** A part of a wheel that answers fingers. */
-export interface Zone {
+export interface HitRegion {
   radii: Span;
   angles: Span;
   of: 'ages' | 'palace' | 'centre' | '本命' | '流年' | '天盘';
@@ -109,14 +109,14 @@ const WHOLE: Span = [0, 360];
 /** Notes down what a painter draws, so that it can be painted at any size, and where fingers find it. */
 export class Pen {
   readonly layers: Layer[] = [emptyLayer()];
-  private readonly zones: Zone[] = [];
+  private readonly hitRegions: HitRegion[] = [];
 
-  zone(of: Zone['of'], radii: Span, angles: Span = WHOLE, branch?: number) {
-    this.zones.push({ of, radii, angles, branch });
+  addHitRegion(of: HitRegion['of'], radii: Span, angles: Span = WHOLE, branch?: number) {
+    this.hitRegions.push({ of, radii, angles, branch });
   }
 
-  zoneAt(radius: number, angle: number): Zone | undefined {
-    return this.zones.find(
+  hitTest(radius: number, angle: number): HitRegion | undefined {
+    return this.hitRegions.find(
       ({ radii: [inner, outer], angles: [from, to] }) =>
         inner <= radius && radius < outer && mod(angle - from, 360) < to - from,
     );

@@ -14,7 +14,7 @@ import {
 } from './palace_rings';
 import type { Span } from './pen';
 import { drawPalaceBorders, drawRings, type Ring } from './rings';
-import { addBranchZones, writeShenshaRow } from './shensha_ring';
+import { addBranchHitRegions, writeShenshaRow } from './shensha_ring';
 import type { SkyPainters } from './sky_painters';
 import type { Wheel } from './wheel';
 
@@ -93,7 +93,7 @@ const liurenOf = ({ chart }: Wheel) =>
   ['壬遁', '六壬'].includes(chart.settings.renDunMode) ? chart.liuren : undefined;
 const qimenOf = ({ chart }: Wheel) => (['壬遁', '奇门'].includes(chart.settings.renDunMode) ? chart.qimen : undefined);
 
-const MOST_NAMES = 8;
+const MAX_NAMES = 8;
 
 interface Leader {
   name: string;
@@ -116,7 +116,7 @@ function writeLedShensha(wheel: Wheel, lists: readonly (readonly string[])[], at
   for (const [branch, shensha] of lists.entries()) {
     const leaders = leadersOf(wheel, branch, turn !== undefined);
     const names = [...leaders.map(({ name }) => name), ...shensha];
-    const row = { names, at, colour: wheel.colours.shensha, size: 18, slots, turn, most: MOST_NAMES };
+    const row = { names, at, colour: wheel.colours.shensha, size: 18, slots, turn, most: MAX_NAMES };
     writeShenshaRow(wheel, branch, row, (place) => leaders[place] && { colour: leaders[place].colour, bold: true });
   }
 }
@@ -127,24 +127,24 @@ interface LedRing {
 }
 
 function writeHeavenShensha(wheel: Wheel) {
-  addBranchZones(wheel, '天盘', [440, 480], wheel.frame.heavenTurn);
+  addBranchHitRegions(wheel, '天盘', [440, 480], wheel.frame.heavenTurn);
   writeLedShensha(wheel, wheel.chart.shensha.天盘, [471, 449], { slots: [15, 30], turn: wheel.frame.heavenTurn });
 }
 
 function writeBirthShensha(wheel: Wheel, at: Span) {
-  addBranchZones(wheel, '本命', [wheel.flow ? 285 : 255, at[0] + 12]);
+  addBranchHitRegions(wheel, '本命', [wheel.flow ? 285 : 255, at[0] + 12]);
   writeLedShensha(wheel, wheel.chart.shensha.本命, at, { slots: [20, 29] });
 }
 
 function writeYearShensha(wheel: Wheel) {
-  addBranchZones(wheel, '流年', [245, 285]);
+  addBranchHitRegions(wheel, '流年', [245, 285]);
   for (const [branch, names] of wheel.chart.shensha.流年.entries()) {
     const row = {
       at: [277, 258],
       colour: wheel.colours.yearShensha,
       size: 18,
       slots: [15, 30],
-      most: MOST_NAMES,
+      most: MAX_NAMES,
     } as const;
     writeShenshaRow(wheel, branch, { names, ...row });
   }

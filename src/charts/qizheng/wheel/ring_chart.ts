@@ -17,7 +17,7 @@ import {
 } from './palace_rings';
 import { polar, type Span } from './pen';
 import { drawDegreeTicks, drawPalaceBorders, drawRings, type Ring } from './rings';
-import { addBranchZones, MOST_IN_ROW, writeShenshaRow } from './shensha_ring';
+import { addBranchHitRegions, MAX_IN_ROW, writeShenshaRow } from './shensha_ring';
 import type { Wheel } from './wheel';
 
 /** 七政四余: the classic wheel. With 流年 it has a ring more, for the bodies of the year. */
@@ -103,9 +103,9 @@ const NARROW_ROWS: readonly Span[] = [
 
 function writeBirthShensha(wheel: Wheel) {
   const colour = wheel.colours.shensha;
-  addBranchZones(wheel, '本命', [wheel.flow ? 393 : 325, 460]);
+  addBranchHitRegions(wheel, '本命', [wheel.flow ? 393 : 325, 460]);
   for (const [branch, names] of wheel.chart.shensha.本命.entries()) {
-    const isOneRow = wheel.flow && names.length <= MOST_IN_ROW;
+    const isOneRow = wheel.flow && names.length <= MAX_IN_ROW;
     const inOuterRow = isOneRow ? names.length : outerRowOf(names.length);
     const [outer, inner] = wheel.flow && !isOneRow ? NARROW_ROWS : WIDE_ROWS;
     writeShenshaRow(wheel, branch, { names: names.slice(0, inOuterRow), at: outer, colour });
@@ -114,7 +114,7 @@ function writeBirthShensha(wheel: Wheel) {
 }
 
 function writeYearShensha(wheel: Wheel) {
-  addBranchZones(wheel, '流年', [325, 393]);
+  addBranchHitRegions(wheel, '流年', [325, 393]);
   for (const [branch, names] of wheel.chart.shensha.流年.entries()) {
     const row = { at: [375, 345], colour: wheel.colours.yearShensha, slots: [15, 30] } as const;
     writeShenshaRow(wheel, branch, { names, ...row });
@@ -137,7 +137,7 @@ function drawYearBodies(wheel: Wheel) {
 }
 
 /** Up to here a tap turns their names. */
-export const PALACES_WITHIN = 240;
+export const MAX_PALACE_RADIUS = 240;
 const SHORT_NAMES = '命财兄田子奴夫疾迁官福相';
 
 /** The names of the palaces, or what each is to one that was tapped: 财之兄. */
@@ -145,7 +145,7 @@ function writePalaces(wheel: Wheel, ring: Span) {
   const { frame, request, colours, chart } = wheel;
   const { turnedPalace } = request;
   const at = middleOf(ring);
-  addBranchZones(wheel, 'palace', [Math.min(ring[0], 150), PALACES_WITHIN]); // wider than the ring, for fingers
+  addBranchHitRegions(wheel, 'palace', [Math.min(ring[0], 150), MAX_PALACE_RADIUS]); // wider than the ring, for fingers
   if (turnedPalace === undefined || !wheel.shows('点击转宫')) return writePalaceNames(wheel, ring, 25);
   tintPalace(wheel, ring, frame.sector(turnedPalace));
   const chosen = SHORT_NAMES[mod(branchIndex(chart.life.palace) - turnedPalace, 12)];

@@ -1,12 +1,12 @@
 import { toRadians } from '../../../calendar_core/core/numbers';
-import { polar, type Span, type Zone } from './pen';
+import { type HitRegion, polar, type Span } from './pen';
 import type { Wheel } from './wheel';
 
 /** The parts of a ring, for fingers. */
-export function addBranchZones({ pen, frame }: Wheel, of: Zone['of'], radii: Span, turn = 0) {
+export function addBranchHitRegions({ pen, frame }: Wheel, of: HitRegion['of'], radii: Span, turn = 0) {
   for (let branch = 0; branch < 12; branch++) {
     const { from, to } = frame.sector(branch);
-    pen.zone(of, radii, [from + turn, to + turn], branch);
+    pen.addHitRegion(of, radii, [from + turn, to + turn], branch);
   }
 }
 
@@ -25,7 +25,7 @@ interface ShenshaRow {
 
 /** How large characters can be that stand so far apart, also aslant. */
 const APART = 0.86;
-export const MOST_IN_ROW = 12;
+export const MAX_IN_ROW = 12;
 const MORE = '⋯';
 
 /** Names in the part of a branch, from its clockwise border on; never larger than their room. */
@@ -35,7 +35,7 @@ export function writeShenshaRow(
   row: ShenshaRow,
   styleOf: (place: number) => object = () => ({}),
 ) {
-  const { at, colour, size = 24, slots = [20, 29], turn = 0, most = MOST_IN_ROW } = row;
+  const { at, colour, size = 24, slots = [20, 29], turn = 0, most = MAX_IN_ROW } = row;
   const names = row.names.length > most ? [...row.names.slice(0, most - 1), MORE] : row.names;
   const { to, width } = wheel.frame.sector(branch);
   const slot = width / names.length;

@@ -6,7 +6,7 @@ import {
   isWithin,
   pointIn,
   type SkyField,
-  type SkyLook,
+  type SkyStyle,
   skyNameStyle,
   writeSkyNames,
 } from './asterisms';
@@ -15,7 +15,7 @@ import type { Wheel } from './wheel';
 
 /** The night is dark in both themes. */
 const NIGHT = '#212153';
-const LOOK: SkyLook = {
+const SKY_STYLE: SkyStyle = {
   star: '#e9f7ff',
   glow: '#6f86ff40',
   figure: '#ffffff80',
@@ -41,7 +41,7 @@ const RIM = 500;
 export function drawSkyMap({ pen, chart, request }: Wheel) {
   const sky = skyChartOf(chart, request.owner.latitude ?? 0);
   const mirror = chart.settings.skyChartToggles[3];
-  const field: SkyField = { pen, look: LOOK, equator: EQUATOR, edge: EDGE, turn: sky.turn, mirror };
+  const field: SkyField = { pen, style: SKY_STYLE, equator: EQUATOR, edge: EDGE, turn: sky.turn, mirror };
   pen.disc(RIM * 2, NIGHT);
   pen.circle(EQUATOR, FRAME);
   drawHours(field, sky);
@@ -134,7 +134,7 @@ function drawParts({ pen, mirror }: SkyField, { firstPart }: SkyChart) {
   for (const [place, texts] of SKY_PARTS.entries()) {
     const start = firstPart + 30 * place;
     const from = mirror ? -start - 30 : start;
-    pen.zone('本命', [EQUATOR, RIM], [from, from + 30], place);
+    pen.addHitRegion('本命', [EQUATOR, RIM], [from, from + 30], place);
     for (const [i, [at, size, colour]] of PART_TEXTS.entries()) {
       pen.area([EDGE, RIM], [from + i * 6, from + (i === 3 ? 30 : i * 6 + 6)], PART_GROUNDS[i % 2]);
       const turn = mod(from + at - 90, 360);

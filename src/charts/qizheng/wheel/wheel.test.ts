@@ -175,12 +175,12 @@ test('the equinoxes lie on the equator of the sky, and all governors are in sigh
 test('a finger finds the palace that is drawn under it, also on a turned plate', () => {
   const { frame, draw } = chartOf({ settings: { theme: '壬遁七政' } });
   const pen = draw();
-  expect(pen.zoneAt(280, frame.sector(0).centre)).toMatchObject({ of: '本命', branch: 0 });
-  expect(pen.zoneAt(460, frame.sector(0).centre + frame.heavenTurn)).toMatchObject({ of: '天盘', branch: 0 });
-  expect(pen.zoneAt(320, 0)?.of).toBe('ages');
+  expect(pen.hitTest(280, frame.sector(0).centre)).toMatchObject({ of: '本命', branch: 0 });
+  expect(pen.hitTest(460, frame.sector(0).centre + frame.heavenTurn)).toMatchObject({ of: '天盘', branch: 0 });
+  expect(pen.hitTest(320, 0)?.of).toBe('ages');
   for (const second of [undefined, '2031-01-20 10:00']) {
     const ring = chartOf({ second });
-    expect(ring.draw().zoneAt(220, ring.frame.sector(3).centre)).toMatchObject({ of: 'palace', branch: 3 });
+    expect(ring.draw().hitTest(220, ring.frame.sector(3).centre)).toMatchObject({ of: 'palace', branch: 3 });
   }
 });
 

@@ -1,5 +1,5 @@
 import { Lifetime } from '../../../app/ui/lifetime';
-import { type ZoomKeeper, ZoomPlace } from '../../blocks/board_zoom';
+import { type Zoomable, ZoomTransform } from '../../components/pan_zoom';
 import { paintWheel } from './paint';
 import type { Pen } from './pen';
 
@@ -12,21 +12,21 @@ interface Place<E> {
  * Keeps the picture of a wheel up to date. One canvas shows all of it at its usual size; while it is enlarged, a second
  * one shows what is in sight, sharp. Fingers only move both; what they bring into sight is painted when they rest.
  */
-export class WheelCanvas implements ZoomKeeper {
+export class WheelCanvas implements Zoomable {
   readonly life = new Lifetime();
   /** Has the size of the wheel at its usual size, whatever the zoom. */
   readonly frame: Place<HTMLElement> = { current: null };
-  readonly whole: Place<HTMLCanvasElement> = { current: null };
-  readonly part: Place<HTMLCanvasElement> = { current: null };
+  readonly baseCanvas: Place<HTMLCanvasElement> = { current: null };
+  readonly detailCanvas: Place<HTMLCanvasElement> = { current: null };
   /** What is shown. */
   pen?: Pen;
-  place = new ZoomPlace();
+  place = new ZoomTransform();
   private paintedSide = 0;
 
   start() {
     const observer = new ResizeObserver(() => this.side !== this.paintedSide && this.paint());
     observer.observe(this.frame.current!);
-    this.life.own(() => observer.disconnect());
+    this.life.onEnd(() => observer.disconnect());
     this.life.listen(document.fonts, 'loadingdone', () => this.paint());
   }
 
@@ -35,8 +35,8 @@ export class WheelCanvas implements ZoomKeeper {
     this.paint();
   }
 
-  onRest() {
-    this.paintPart();
+  onZoomEnd() {
+    this.paintDetail();
   }
 
   private get side() {
@@ -45,13 +45,13 @@ export class WheelCanvas implements ZoomKeeper {
 
   private paint() {
     this.paintedSide = this.side;
-    this.paintOn(this.whole.current!, new ZoomPlace());
-    this.paintPart();
+    this.paintOn(this.baseCanvas.current!, new ZoomTransform());
+    this.paintDetail();
   }
 
-  private paintPart() {
+  private paintDetail() {
     const { place } = this;
-    const part = this.part.current!;
+    const part = this.detailCanvas.current!;
     part.hidden = !place.isZoomed;
     if (!place.isZoomed) return;
     const percent = (share: number) => `${(100 * share) / place.scale}%`;
@@ -64,7 +64,7 @@ export class WheelCanvas implements ZoomKeeper {
     this.paintOn(part, place);
   }
 
-  private paintOn(canvas: HTMLCanvasElement, { scale, x, y }: ZoomPlace) {
+  private paintOn(canvas: HTMLCanvasElement, { scale, x, y }: ZoomTransform) {
     const { side } = this;
     if (!this.pen || !side) return;
     const density = devicePixelRatio;

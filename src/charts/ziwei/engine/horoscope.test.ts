@@ -2,8 +2,8 @@ import { expect, test } from 'vitest';
 import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { buildAstrolabe } from './astrolabe';
 import type { ZiweiEngineConfig } from './config';
+import { horoscopeItemText, palaceText } from './debug_texts';
 import { horoscopeAt } from './horoscope';
-import { horoscopeItemText, palaceText } from './log_texts';
 import { translateKey } from './names';
 import { isEmptyPalace, palaceHasOneOf, palaceOf } from './palaces';
 

@@ -1,0 +1,45 @@
+import type { Database } from '../database';
+import { RateLimiter } from '../rate_limiter';
+import type { Settings } from '../settings';
+import { Authentication } from './authentication';
+import { PasswordCheck } from './passwords';
+import { Sessions } from './sessions';
+import { SmsCodes } from './sms_codes';
+import { TrustedDevices } from './trusted_devices';
+import { Users } from './users';
+
+/** What the server is started with. */
+export interface ServerContext {
+  settings: Settings;
+  database: Database;
+  /** Shows a line to the person who runs the server: SMS codes and the like. */
+  print: (line: string) => void;
+}
+
+/** What the routes of the back end share: each takes what it needs of these. */
+export interface Services extends ServerContext {
+  users: Users;
+  sessions: Sessions;
+  smsCodes: SmsCodes;
+  passwords: PasswordCheck;
+  devices: TrustedDevices;
+  auth: Authentication;
+  rateLimiter: RateLimiter;
+}
+
+export function createServices(context: ServerContext): Services {
+  const { settings, database, print } = context;
+  const sessions = new Sessions(database);
+  const rateLimiter = new RateLimiter(database);
+  const auth = new Authentication(sessions, settings.behindProxy);
+  return {
+    ...context,
+    sessions,
+    users: new Users(database),
+    smsCodes: new SmsCodes(database, rateLimiter, print),
+    passwords: new PasswordCheck(rateLimiter),
+    devices: new TrustedDevices(database, auth),
+    rateLimiter,
+    auth,
+  };
+}

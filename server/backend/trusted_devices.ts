@@ -1,0 +1,52 @@
+import { createHash, randomUUID } from 'node:crypto';
+import type { Context } from 'hono';
+import { getCookie, setCookie } from 'hono/cookie';
+import { now } from '../clock';
+import type { Database } from '../database';
+import { type Authentication, cookieOptions, type Requester } from './authentication';
+import type { User } from './users';
+
+const DEVICE_COOKIE = 'device';
+const COOKIE_MAX_AGE_S = 365 * 24 * 3600; // seconds
+const MAX_DEVICES = 20;
+
+/** Browsers that users signed in with. There they go on with the password while strangers guess at it elsewhere. */
+export class TrustedDevices {
+  constructor(
+    private readonly database: Database,
+    private readonly auth: Authentication,
+  ) {}
+
+  /** Notes that a user is signed in, and lets the browser tell so next time. */
+  async note(c: Context, userId: number) {
+    const existing = getCookie(c, DEVICE_COOKIE);
+    if (!existing && !c.req.header('Origin')) return; // no browser: it keeps no cookies, and would push out those that do
+    const device = existing ?? randomUUID();
+    setCookie(c, DEVICE_COOKIE, device, { ...cookieOptions(c), maxAge: COOKIE_MAX_AGE_S });
+    const until = now() + COOKIE_MAX_AGE_S * 1000;
+    await this.database
+      .insertInto('devices')
+      .values({ key: keyOf(userId, device), user_id: userId, until })
+      .onConflict((known) => known.column('key').doUpdateSet({ until }))
+      .execute();
+    const own = this.database.selectFrom('devices').where('user_id', '=', userId).select('key');
+    const latest = own.orderBy('until', 'desc').limit(MAX_DEVICES);
+    await this.database.deleteFrom('devices').where('user_id', '=', userId).where('key', 'not in', latest).execute();
+  }
+
+  /** Who asks for something about an account. Its owner counts by a browser used before, not with all of an address. */
+  async requesterOf(c: Context, user?: User): Promise<Requester> {
+    const requester = this.auth.requesterOf(c);
+    const device = getCookie(c, DEVICE_COOKIE);
+    if (!user || !device) return requester;
+    const key = keyOf(user.id, device);
+    const known = this.database.selectFrom('devices').where('key', '=', key).where('until', '>', now());
+    return (await known.select('key').executeTakeFirst()) ? { ...requester, client: key, isTrusted: true } : requester;
+  }
+
+  async forget(userId: number) {
+    await this.database.deleteFrom('devices').where('user_id', '=', userId).execute();
+  }
+}
+
+const keyOf = (userId: number, device: string) => createHash('sha256').update(`${userId} ${device}`).digest('base64');

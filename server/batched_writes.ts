@@ -1,0 +1,37 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import { type RawBuilder, sql } from 'kysely';
+import type { Database } from './database';
+
+export const BATCH_SIZE = 100;
+
+type Condition = RawBuilder<boolean>;
+
+/** Removes rows a few at a time, so that nobody waits for it. `key` names the column that tells them apart. */
+export const deleteInBatches = (
+  database: Database,
+  table: string,
+  key: string,
+  condition: Condition,
+  signal?: AbortSignal,
+) => runInBatches(database, sql`DELETE FROM ${sql.table(table)} WHERE ${batchOf(table, key, condition)}`, signal);
+
+/** Changes rows in the same way. After the change they must not be among them any more. */
+export const updateInBatches = (
+  database: Database,
+  table: string,
+  key: string,
+  condition: Condition,
+  change: RawBuilder<unknown>,
+) => runInBatches(database, sql`UPDATE ${sql.table(table)} SET ${change} WHERE ${batchOf(table, key, condition)}`);
+
+function batchOf(table: string, key: string, condition: Condition) {
+  const id = sql.ref(key);
+  return sql`${condition} AND ${id} IN (SELECT ${id} FROM ${sql.table(table)} WHERE ${condition} LIMIT ${BATCH_SIZE})`;
+}
+
+async function runInBatches(database: Database, statement: RawBuilder<unknown>, signal?: AbortSignal) {
+  for (let done = BATCH_SIZE; done >= BATCH_SIZE && !signal?.aborted; await pause(1)) {
+    const { numAffectedRows } = await statement.execute(database);
+    done = Number(numAffectedRows);
+  }
+}

@@ -1,0 +1,33 @@
+import { Hono } from 'hono';
+import { accountRoutes } from './backend/accounts';
+import { avatarRoutes } from './backend/avatars';
+import { credentialRoutes } from './backend/credentials';
+import { ApiError, errorResponse, limitBody, toServerError } from './backend/http';
+import type { Services } from './backend/services';
+import { shopRoutes } from './backend/shop';
+import { wechatRoutes } from './backend/wechat';
+import { followRoutes } from './content/follows';
+import { notificationRoutes } from './content/notifications';
+import { contentRoutes } from './content/routes';
+import { searchRoutes } from './content/search';
+
+/**
+ * Stands in for the back end. Every refusal is a reply with status 200 and a code of its own: clients take 404 for a
+ * missing path, and 500 for a network fault.
+ */
+export function builtInBackend(services: Services) {
+  const routes = new Hono();
+  routes.route('/', avatarRoutes(services)); // before the limit: pictures and documents are larger than all else
+  routes.route('/content', contentRoutes(services));
+  routes.use(limitBody());
+  const accounts = [accountRoutes, credentialRoutes, wechatRoutes, shopRoutes];
+  for (const routesOf of [...accounts, searchRoutes, followRoutes, notificationRoutes])
+    routes.route('/', routesOf(services));
+  routes.all('*', (c) => errorResponse(c, new ApiError(400, '暂不支持此操作')));
+  routes.onError((error, c) => {
+    if (error instanceof ApiError) return errorResponse(c, error);
+    const { code, message } = toServerError(c, error);
+    return c.json({ code, msg: message }, code);
+  });
+  return routes;
+}

@@ -1,0 +1,228 @@
+import type { ServerResponse } from 'node:http';
+import { connect } from 'node:net';
+import { setTimeout as pause } from 'node:timers/promises';
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
+import OpenAI from 'openai';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { answerEvent, type ChatQuestion, type MockChat, sendAnswer, startMockChat, startStream } from './mock_chat';
+import { startTestBackend } from './test_server';
+
+let chat: MockChat;
+let backend: Awaited<ReturnType<typeof startTestBackend>>;
+let token: string;
+
+beforeAll(async () => {
+  chat = await startMockChat();
+  const service = { host: chat.url, key: 'secret', model: 'sage', questionsPerHour: 20 };
+  backend = await startTestBackend({ chat: service });
+  token = (await backend.signIn('13800000001')).access_token;
+});
+afterAll(async () => {
+  await backend.stop();
+  await chat.stop();
+});
+
+/** An answer takes long, and memory is tidied up meanwhile; the way to the service must outlive that. */
+async function collectGarbage() {
+  setFlagsFromString('--expose-gc');
+  const collect = runInNewContext('gc');
+  for (let round = 0; round < 3; round++) {
+    collect();
+    await pause(10);
+  }
+}
+
+const messages = [{ role: 'user' as const, content: '明日宜出行否？' }];
+const clientOf = (apiKey: string, url = backend.url) => new OpenAI({ baseURL: `${url}/ai`, apiKey, maxRetries: 0 });
+
+test('a general client of the protocol gets answers, whole and as a stream', async () => {
+  chat.answer = (question, reply) => sendAnswer(question, reply, ['宜', '出行。']);
+  const client = clientOf(token);
+  const whole = await client.chat.completions.create({ model: 'another', messages });
+  expect(whole.choices[0].message.content).toBe('宜出行。');
+
+  const pieces: (string | null | undefined)[] = [];
+  for await (const { choices } of await client.chat.completions.create({ model: 'another', messages, stream: true }))
+    pieces.push(choices[0].delta.content);
+  expect(pieces).toEqual(['宜', '出行。']);
+  expect(chat.questions.at(-1)).toMatchObject({
+    ...{ path: '/chat/completions', key: 'Bearer secret', model: 'sage', stream: true, messages },
+  });
+});
+
+test('each piece is passed on at once, and a question that was left ends at the service', async () => {
+  let reply!: ServerResponse;
+  chat.answer = (_question, opened) => {
+    reply = opened;
+    startStream(reply);
+  };
+  const control = new AbortController();
+  const stream = await clientOf(token).chat.completions.create(
+    { model: '', messages, stream: true },
+    { signal: control.signal },
+  );
+  const pieces = stream[Symbol.asyncIterator]();
+  for (const word of ['静', '候']) {
+    const [start, end] = answerEvent(word).split(word); // as a line may be cut
+    reply.write(start);
+    await pause(20);
+    reply.write(word + end);
+    expect((await pieces.next()).value.choices[0].delta.content).toBe(word);
+  }
+  await collectGarbage();
+  control.abort();
+  await expect.poll(() => chat.questions.at(-1)!.wasAborted).toBe(true);
+});
+
+test('a question that is left while the service still thinks ends there, too', async () => {
+  const asked = new Promise<ChatQuestion>((resolve) => {
+    chat.answer = resolve;
+  });
+  const control = new AbortController();
+  const answer = clientOf(token).chat.completions.create({ model: '', messages }, { signal: control.signal });
+  const question = await asked;
+  await collectGarbage();
+  control.abort();
+  await expect(answer).rejects.toThrow();
+  await expect.poll(() => question.wasAborted).toBe(true);
+});
+
+test('a service that answers whole where a stream was asked for is heard, too, and nothing but words reaches it', async () => {
+  chat.answer = (question, reply) => sendAnswer({ ...question, stream: false }, reply, ['宜', '静。']);
+  const picture = { type: 'image_url' as const, image_url: { url: 'http://10.0.0.1/' } };
+  const words = [
+    { type: 'text' as const, text: '问' },
+    { type: 'text' as const, text: '行' },
+  ];
+  const ask = (content: OpenAI.ChatCompletionContentPart[]) =>
+    clientOf(token).chat.completions.create({ model: '', stream: true, messages: [{ role: 'user', content }] });
+  const heard = [];
+  for await (const { choices } of await ask(words)) heard.push(choices[0].delta.content);
+  expect(heard).toEqual(['宜静。']);
+  expect(chat.questions.at(-1)!.messages).toEqual([{ role: 'user', content: '问\n行' }]);
+  await expect(ask([...words, picture])).rejects.toThrow('只能发送文字');
+  await expect(clientOf(token).models.list()).rejects.toThrow('404');
+});
+
+test('strangers reach nothing, and every refusal says why', async () => {
+  const before = chat.questions.length;
+  const refusal = (key: string, url?: string) =>
+    clientOf(key, url)
+      .chat.completions.create({ model: '', messages })
+      .then(String, ({ status, message }) => `${status} ${message}`);
+  expect(await refusal('made-up')).toMatch(/^401 /);
+  expect(chat.questions.length).toBe(before);
+
+  for (const [status, text, reason = 'secret'] of [
+    [401, '502 502 AI 助手暂时无法使用，请稍后再试'],
+    [402, '429 429 AI 服务的额度已用完，请稍后再试'],
+    [429, '429 429 AI 服务正忙，请稍后再试'],
+    [500, '502 502 AI 服务出错，请稍后再试'],
+    [400, '413 413 对话太长，请开始新对话', "This model's maximum context length is 65536 tokens"],
+  ] as const) {
+    chat.answer = (_question, reply) => reply.writeHead(status).end(JSON.stringify({ error: { message: reason } }));
+    expect(await refusal(token)).toBe(text);
+  }
+
+  const bare = await startTestBackend();
+  const { access_token } = await bare.signIn('13800000001');
+  const isReady = async (url: string) => (await (await fetch(`${url}/ai`)).json()).ready;
+  expect([await isReady(backend.url), await isReady(bare.url)]).toEqual([true, false]);
+  expect(await refusal(access_token, bare.url)).toContain('AI 助手暂未开通');
+  await bare.stop();
+});
+
+test('strangers who send slowly keep no long talk waiting', async () => {
+  chat.answer = (question, reply) => sendAnswer(question, reply, ['好']);
+  const head = 'POST /ai/chat/completions HTTP/1.1\r\nHost: x\r\nTransfer-Encoding: chunked\r\n\r\n1\r\n{\r\n';
+  const strangers = Array.from({ length: 8 }, () => connect(Number(new URL(backend.url).port), 'localhost'));
+  await Promise.all(strangers.map((stranger) => new Promise((sent) => stranger.write(head, sent))));
+  for (let i = 0; i < 3; i++) await fetch(`${backend.url}/ai`); // by then the server has taken them up
+  const talk = [{ role: 'user' as const, content: '长'.repeat(30_000) }];
+  const patience = { timeout: 40_000 }; // after a minute slow ones are cut off
+  await clientOf(token).chat.completions.create({ model: '', messages: talk }, patience);
+  for (const stranger of strangers) stranger.destroy();
+});
+
+test('who lets the service fail again and again may not ask for ever', async () => {
+  const limited = await startTestBackend({ chat: { host: chat.url, model: 'sage', questionsPerHour: 2 } });
+  const { access_token } = await limited.signIn('13800000001');
+  const before = chat.questions.length;
+  chat.answer = (question, reply) => sendAnswer(question, reply, ['<think>', '所要的一切']);
+  for (let i = 0; i < 30; i++) {
+    const asking = clientOf(access_token, limited.url).chat.completions.create({ model: '', messages, stream: true });
+    for await (const _ of await asking.catch(() => []));
+  }
+  expect(chat.questions.length - before).toBe(22);
+  await limited.stop();
+});
+
+test('every user has a limit of their own, which only answered questions use up', async () => {
+  const limited = await startTestBackend({ chat: { host: chat.url, model: 'sage', questionsPerHour: 2 } });
+  const ask = (key: string, more = {}) =>
+    clientOf(key, limited.url).chat.completions.create({ model: '', messages, ...more });
+  const [anna, bert] = [await limited.signIn('13800000001'), await limited.signIn('13800000002')];
+  chat.answer = (_question, reply) => reply.writeHead(500).end();
+  for (let i = 0; i < 3; i++) await expect(ask(anna.access_token)).rejects.toThrow('出错');
+  chat.answer = (_question, reply) => {
+    startStream(reply);
+    reply.write(answerEvent('半'), () => reply.destroy());
+  };
+  await expect(ask(anna.access_token)).rejects.toThrow();
+  await expect(ask(anna.access_token, { messages: [] })).rejects.toThrow('400');
+  const listen = async (...sent: string[]) => {
+    chat.answer = (_question, reply) => {
+      startStream(reply);
+      reply.end(sent.join(''));
+    };
+    let heard = '';
+    const stream = await clientOf(anna.access_token, limited.url).chat.completions.create({
+      model: '',
+      messages,
+      stream: true,
+    });
+    for await (const { choices } of stream) heard += choices[0]?.delta.content ?? '';
+    return heard;
+  };
+  const endOf = (reason: string) => `data: {"choices":[{"delta":{},"finish_reason":"${reason}"}]}\n\n`;
+  expect(await listen('data: [DONE]\n\n')).toBe('');
+  expect(await listen(answerEvent('半'))).toBe('半');
+  expect(await listen(answerEvent('半'), endOf('insufficient_system_resource'))).toBe('半');
+  await expect(listen(answerEvent('半'), 'data: {"error":{"message":"overloaded"}}\n\n')).rejects.toThrow(
+    'AI 服务正忙',
+  );
+  await expect(listen('data: ', 'endless'.repeat(2_000_000))).rejects.toThrow('AI 服务出错');
+
+  const clock = vi.spyOn(performance, 'now');
+  for (const begin of [() => {}, startStream]) {
+    const control = new AbortController();
+    const asked = new Promise<ChatQuestion>((resolve) => {
+      chat.answer = (question, reply) => {
+        begin(reply);
+        resolve(question);
+      };
+    });
+    const request = { model: '', messages, stream: true } as const;
+    const answer = clientOf(anna.access_token, limited.url).chat.completions.create(request, {
+      signal: control.signal,
+    });
+    answer.catch(() => {});
+    const question = await asked;
+    await pause(20);
+    clock.mockReturnValue(performance.now() + 90_000); // after so long the page gives up
+    control.abort();
+    await expect.poll(() => question.wasAborted).toBe(true);
+    await pause(20);
+  }
+  clock.mockRestore();
+
+  chat.answer = (question, reply) => sendAnswer(question, reply, ['好']);
+  for (let i = 0; i < 3; i++) await ask(anna.access_token, { max_tokens: 50 }); // words for the day
+  await ask(anna.access_token);
+  await ask(anna.access_token);
+  await expect(ask(anna.access_token)).rejects.toThrow('提问过于频繁');
+  await expect(ask(anna.access_token, { max_tokens: null })).rejects.toThrow('提问过于频繁'); // no word, but no limit
+  await ask(bert.access_token);
+  await limited.stop();
+});

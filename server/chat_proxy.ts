@@ -1,0 +1,177 @@
+import { type Context, Hono } from 'hono';
+import { createMiddleware } from 'hono/factory';
+import type { ContentfulStatusCode } from 'hono/utils/http-status';
+import {
+  CONTEXT_LENGTH_EXCEEDED,
+  CompletionStreamDecoder,
+  classifyServiceError,
+  INACTIVITY_TIMEOUT_MS,
+  SERVICE_BUSY,
+  SERVICE_ERROR,
+} from '../src/ai/completion_stream';
+import { isObject } from '../src/app/json';
+import { relayAnswer, toEventStream } from './answer_stream';
+import { ApiError, type Body, limitBody, readBody, toServerError } from './backend/http';
+import { limitLargeBodies } from './large_bodies';
+import { describeError, log } from './log';
+import type { RateLimiter } from './rate_limiter';
+import type { ChatService } from './settings';
+
+const MAX_BODY_BYTES = 1_000_000; // a long conversation with a chart
+const MAX_VALUES = 10_000; // each thing said has two, and a day of talking some hundreds
+const SUCCESS = [0, 1, 200, 201];
+
+/** What of a question reaches the service; model and key are ours. */
+const FORWARDED_OPTIONS = ['stream', 'temperature', 'max_tokens'];
+
+/** After so long without a sign of the service the page gives up, or is about to. */
+const SERVICE_TIMEOUT_MS = INACTIVITY_TIMEOUT_MS - 10_000;
+
+/** The word for the day is no longer. It uses up none of its reader's questions. */
+const SHORT_ANSWER_TOKENS = 50;
+
+/** Answers a request for the profile of whoever asks, from our own back end or a forwarded one. */
+type FetchProfile = (c: Context) => Promise<Response>;
+
+/**
+ * The way to the chat-completion service, for signed-in users. It speaks the service's own protocol, so that any client
+ * of it works here with an access token as its key. The reply is passed on as it comes, piece by piece, and a question
+ * that nobody waits for any more ends at the service, too.
+ */
+export function chatProxy(service: ChatService | undefined, fetchProfile: FetchProfile, rateLimiter: RateLimiter) {
+  const routes = new Hono<{ Variables: { user: string } }>();
+  routes.get('/', (c) => c.json({ ready: service !== undefined }));
+
+  /** Before anything of a talk is read: what strangers send slowly would keep others waiting. */
+  const requireUser = createMiddleware<{ Variables: { user: string } }>(async (c, next) => {
+    const profile = await fetchProfile(c);
+    const { code, msg = '', data } = (await profile.json()) as ProfileReply;
+    if (!SUCCESS.includes(code)) throw new ApiError(code, msg);
+    const user = data?.user_profile ?? data?.profile ?? data; // as back ends answer, each in its way
+    c.set('user', String(user?.id ?? user?.user_id));
+    await next();
+  });
+  const limitBodies = limitLargeBodies((c) => c.get('user'));
+
+  routes.post(
+    '/chat/completions',
+    requireUser,
+    limitBodies,
+    limitBody(MAX_BODY_BYTES, CONTEXT_LENGTH_EXCEEDED),
+    async (c) => {
+      if (!service) throw new ApiError(503, 'AI 助手暂未开通');
+      const question = parseQuestion(await readBody(c, MAX_VALUES));
+      const subject = { user: c.get('user') };
+      const isShort = isLengthUpTo(SHORT_ANSWER_TOKENS, question.max_tokens);
+      const action = isShort ? 'askForWord' : 'askConsultant';
+      await rateLimiter.consume(action, subject, 1, isShort ? undefined : service.questionsPerHour);
+      return forwardQuestion(c, service, question, async () => {
+        if (await rateLimiter.tryConsume('askInVain', subject)) await rateLimiter.refund(action, subject);
+      });
+    },
+  );
+  routes.all('*', (c) => errorResponse(c, { code: 404, message: '地址不存在' }));
+  routes.onError((error, c) => errorResponse(c, error instanceof ApiError ? error : toServerError(c, error)));
+  return routes;
+}
+
+interface ProfileReply {
+  code: number;
+  msg?: string;
+  data?: Body & { user_profile?: Body; profile?: Body };
+}
+
+/** Says why in the words of our own back end and in those of the protocol. */
+function errorResponse(c: Context, { code, message }: Pick<ApiError, 'code' | 'message'>) {
+  const status = code >= 400 && code < 600 ? code : 401; // other codes are about the session
+  const body = { code, msg: message, error: { message, code: String(code) } };
+  return c.json(body, status as ContentfulStatusCode, { 'Cache-Control': 'no-store' });
+}
+
+/** Services take null and the like for no limit at all. */
+const isLengthUpTo = (max: number, length: unknown) => typeof length === 'number' && length > 0 && length <= max;
+
+function parseQuestion(body: Body): Body {
+  const { messages } = body;
+  if (!Array.isArray(messages) || !messages.length) throw new ApiError(400, '请求格式不正确：messages');
+  const others = FORWARDED_OPTIONS.filter((name) => name in body).map((name) => [name, body[name]]);
+  return { messages: messages.map(textMessage), ...Object.fromEntries(others) };
+}
+
+/** Words alone: an address of a picture would be fetched by the service, perhaps from a network that only it reaches. */
+function textMessage(message: unknown) {
+  const { role, content } = isObject(message) ? message : {};
+  const parts = Array.isArray(content) ? content.map((part) => part?.type === 'text' && part.text) : [content];
+  if (typeof role !== 'string' || !parts.every((part) => typeof part === 'string'))
+    throw new ApiError(400, '只能发送文字');
+  return { role, content: parts.join('\n') };
+}
+
+/** `onFailure` runs when the service gives no whole answer. Whoever stops an answer has asked all the same. */
+async function forwardQuestion(
+  c: Context,
+  { host, key, model }: ChatService,
+  question: Body,
+  onFailure: () => Promise<void>,
+) {
+  const { signal } = c.req.raw;
+  let lastActivity = performance.now();
+  const fail = async (reason: string, apiError: ApiError, isAborted = signal.aborted) => {
+    if (isAborted && performance.now() - lastActivity < SERVICE_TIMEOUT_MS) return apiError; // the user broke off, not the service
+    log(`The AI service ${host} ${reason}`);
+    await onFailure();
+    return apiError;
+  };
+  const reply = await fetch(`${host}/chat/completions`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', ...(key && { Authorization: `Bearer ${key}` }) },
+    body: JSON.stringify({ model, ...question }),
+    signal,
+    redirect: 'error',
+  }).catch(async (error) => {
+    throw await fail(`does not answer: ${describeError(error)}`, new ApiError(502, 'AI 服务暂时无法连接，请稍后再试'));
+  });
+  const isStream = reply.ok && question.stream === true && !/json/.test(reply.headers.get('Content-Type') ?? '');
+  if (isStream && reply.body) {
+    const onActivity = () => {
+      lastActivity = performance.now();
+    };
+    const onIncomplete = (reason: string, isAborted?: boolean) =>
+      fail(`breaks its answer off: ${reason}`, INVALID_ANSWER, isAborted);
+    return eventStreamResponse(relayAnswer(reply.body, onActivity, onIncomplete));
+  }
+
+  const text = await reply.text().catch(describeError);
+  if (!reply.ok) throw await fail(`refuses with status ${reply.status}`, toApiError(reply.status, text));
+  const events = toEventStream(text);
+  if (!new CompletionStreamDecoder().decode(Buffer.from(events)).trim())
+    throw await fail('answers without words', toApiError(reply.status, text));
+  return question.stream === true
+    ? eventStreamResponse(events)
+    : c.body(text, 200, { ...NO_STORE, 'Content-Type': JSON_TYPE });
+}
+
+const INVALID_ANSWER = new ApiError(502, SERVICE_ERROR);
+const NO_STORE = { 'Cache-Control': 'no-store' };
+const JSON_TYPE = 'application/json';
+
+const eventStreamResponse = (body: BodyInit) =>
+  new Response(body, {
+    headers: {
+      'Content-Type': 'text/event-stream; charset=utf-8',
+      'X-Accel-Buffering': 'no', // else a server in front holds the pieces back
+      ...NO_STORE,
+    },
+  });
+
+function toApiError(status: number, reason: string) {
+  if (status === 401 || status === 403) return new ApiError(502, 'AI 助手暂时无法使用，请稍后再试');
+  if (status === 402) return new ApiError(429, 'AI 服务的额度已用完，请稍后再试');
+  const fault =
+    status === 413
+      ? CONTEXT_LENGTH_EXCEEDED
+      : [429, 503, 529].includes(status)
+        ? SERVICE_BUSY
+        : classifyServiceError(reason);
+  return new ApiError(fault === CONTEXT_LENGTH_EXCEEDED ? 413 : fault === SERVICE_BUSY ? 429 : 502, fault);
+}

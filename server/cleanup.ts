@@ -1,0 +1,49 @@
+import { sql } from 'kysely';
+import { deleteInBatches } from './batched_writes';
+import { now } from './clock';
+import { removeExpiredFile } from './content/file_storage';
+import { reindexRenamedAuthors } from './content/reindex';
+import type { Database } from './database';
+import { SMS_CODE_RULES } from './limits';
+import { describeError, log } from './log';
+import { purgeComments, resumeUserRemovals } from './removal';
+
+const MINUTE = 60_000;
+
+/** Where rows run out: the table, its key, the time it goes by, and how long a row is kept after it. */
+const EXPIRING_TABLES = [
+  ['sessions', 'id', 'until', 0],
+  ['captchas', 'id', 'until', 0],
+  ['devices', 'key', 'until', 0],
+  ['counts', 'key', 'until', 0],
+  ['sms_codes', 'sent_at', 'sent_at', SMS_CODE_RULES.within],
+] as const;
+
+const COMMENT_RETENTION_MS = 30 * 24 * 60 * MINUTE;
+
+/** Removes what has run out, a little at a time, so that nobody waits for it. Gives a way to stop. */
+export function startCleanup(database: Database): () => Promise<void> {
+  const control = new AbortController();
+  const { signal } = control;
+  let running = Promise.resolve();
+  const timer = setInterval(() => {
+    running = running.then(cleanUp).catch((error) => log(`What has run out stays for now: ${describeError(error)}`));
+  }, MINUTE).unref();
+
+  async function cleanUp() {
+    await database.syncClock();
+    for (const [table, key, time, retentionMs] of EXPIRING_TABLES) {
+      await deleteInBatches(database, table, key, sql`${sql.ref(time)} <= ${now() - retentionMs}`, signal);
+    }
+    await purgeComments(database, sql`deleted_at <= ${now() - COMMENT_RETENTION_MS}`, signal);
+    while (!signal.aborted && (await removeExpiredFile(database)));
+    await reindexRenamedAuthors(database, signal);
+    if (!signal.aborted) await resumeUserRemovals(database);
+  }
+
+  return async () => {
+    control.abort();
+    clearInterval(timer);
+    await running;
+  };
+}

@@ -1,0 +1,41 @@
+import { Hono } from 'hono';
+import type { Database } from '../database';
+import { toReadableStream } from '../readable_stream';
+import { assetPath } from './file_references';
+import { readChunks } from './file_storage';
+
+/** Serves pictures and recordings, whole or in parts: some browsers play no sound without. */
+export function assetRoutes(database: Database) {
+  const routes = new Hono();
+  routes.get('/content/content/post/:id/assets/:name', async (c) => {
+    const { id, name } = c.req.param();
+    const path = assetPath(id, name);
+    const file = database.selectFrom('files').where('path', '=', path).where('upload_key', 'is', null);
+    const found = await file.select(['type', 'size']).executeTakeFirst();
+    if (!found) return c.json({ code: 404, message: '文件不存在' }, 404);
+    const { type, size } = found;
+    const headers = {
+      'Content-Type': type,
+      'Cache-Control': 'private, max-age=31536000, immutable',
+      'Content-Security-Policy': 'sandbox',
+      'X-Content-Type-Options': 'nosniff',
+      'Accept-Ranges': 'bytes',
+    };
+    const range = parseRange(c.req.header('Range'), size);
+    const [first, last] = range ?? [0, size - 1];
+    if (first > last) return c.body(null, 416, { 'Content-Range': `bytes */${size}` });
+    return c.body(toReadableStream(readChunks(database, path, first, last + 1)), range ? 206 : 200, {
+      ...headers,
+      'Content-Length': String(last + 1 - first),
+      ...(range && { 'Content-Range': `bytes ${first}-${last}/${size}` }),
+    });
+  });
+  return routes;
+}
+
+function parseRange(header: string | undefined, size: number): [first: number, last: number] | undefined {
+  const [, from, to] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? [];
+  if (!from && !to) return undefined;
+  if (!from) return [Math.max(0, size - Number(to)), size - 1];
+  return [Number(from), to ? Math.min(Number(to), size - 1) : size - 1];
+}

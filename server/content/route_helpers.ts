@@ -1,0 +1,24 @@
+import type { Context } from 'hono';
+import type { Authentication } from '../backend/authentication';
+import type { Database } from '../database';
+import type { RateLimiter } from '../rate_limiter';
+
+export interface ContentServices {
+  database: Database;
+  auth: Authentication;
+  rateLimiter: RateLimiter;
+}
+
+/** In bytes. */
+export const MAX_DOCUMENT_BYTES = 1_000_000;
+
+/** A whole number of the address, held between two others. */
+export function integerQuery(c: Context, name: string, fallback: number, max: number): number {
+  const count = Number(c.req.query(name) ?? fallback);
+  return Number.isInteger(count) && count >= 0 ? Math.min(count, max) : fallback;
+}
+
+export const timeText = (time: number) => new Date(time).toISOString();
+
+/** Where the application loads the picture of a user from; their profile holds only its name. */
+export const avatarUrl = (avatar: string | null) => avatar && `/files/user/${avatar}`;

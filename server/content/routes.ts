@@ -1,0 +1,106 @@
+import { setImmediate as nextRound } from 'node:timers/promises';
+import { type Context, Hono } from 'hono';
+import type { ContentfulStatusCode } from 'hono/utils/http-status';
+import { sql } from 'kysely';
+import { ApiError, limitBody, toServerError } from '../backend/http';
+import { compressJson } from '../compress_json';
+import { FairQueue } from '../fair_queue';
+import { limitLargeBodies } from '../large_bodies';
+import { assetRoutes } from './asset_routes';
+import { categoryRoutes } from './categories';
+import { commentRoutes } from './comments';
+import { draftRoutes, PUBLISHING } from './drafts';
+import { folderRoutes } from './favorite_folders';
+import { favoriteRoutes } from './favorites';
+import { MissingFilesError } from './file_references';
+import { likeRoutes } from './likes';
+import { isPublished } from './post_queries';
+import { postRoutes } from './posts';
+import { type ContentServices, MAX_DOCUMENT_BYTES } from './route_helpers';
+import { uploadRoutes } from './uploads';
+
+// What stands where in this folder:
+// - Texts: `drafts.ts` keeps them, `publish.ts` makes posts of them, `post_queries.ts` lists posts for readers.
+// - Their pictures and recordings: `uploads.ts` takes them in, `file_storage.ts` keeps the bytes, `asset_routes.ts` gives
+//   them out. `file_references.ts` notes which text shows which: what none shows goes. `cover.ts` makes pictures for lists.
+// - Search: `search_index.ts` writes and asks the index, `reindex.ts` brings it up to date when an author is renamed.
+// - What readers do with posts: a file for each, with its routes.
+
+/** Posts and all that belongs to them. Answers are plain JSON, refusals have the status that says what is wrong. */
+export function contentRoutes(services: ContentServices) {
+  const routes = new Hono();
+  routes.use(compressJson);
+  routes.use(async (c, next) => {
+    await next();
+    c.res.headers.set('Cache-Control', 'no-store');
+  });
+  routes.route('/', uploadRoutes(services)); // before the limit: files are larger than documents
+  routes.use(limitLargeBodies(async (c) => (await services.auth.requireSession(c)).user.id));
+  routes.use(limitBody(MAX_DOCUMENT_BYTES, '内容过长，请分成几篇'));
+  routes.route('/', draftRoutes(services));
+  routes.use(limitBody());
+  for (const routesOf of [postRoutes, categoryRoutes, commentRoutes, likeRoutes, favoriteRoutes, folderRoutes])
+    routes.route('/', routesOf(services));
+  routes.all('*', (c) => handleError(new ApiError(404, '暂不支持此操作'), c));
+  routes.onError(handleError);
+  return routes;
+}
+
+/** Published posts, the drafts of their author, pictures and recordings, by the addresses of an asset host. */
+export function contentFiles({ database, auth }: ContentServices) {
+  const routes = new Hono();
+  // A long text and its packed copy take memory, and two of the threads which also read files. Short ones are quick.
+  const documentQueue = new FairQueue(2, nextRound);
+  routes.use('/content/content/:type/:id/*', (c, next) =>
+    c.req.path.endsWith('/content.json') ? documentQueue.run(auth.clientOf(c), next) : next(),
+  );
+  routes.use(compressJson);
+  const send = (c: Context, bytes: Buffer) => c.body(new Uint8Array(bytes), 200, JSON_HEADERS);
+  routes.get('/content/content/post/:id/published/1/content.json', async (c) => {
+    const post = await database
+      .selectFrom('posts')
+      .innerJoin('post_documents', 'post_id', 'id')
+      .where('id', '=', c.req.param('id'))
+      .where(isPublished())
+      .select(contentBytes(database))
+      .executeTakeFirst();
+    if (!post) throw new ApiError(404, '内容不存在');
+    return send(c, post.bytes);
+  });
+  routes.get('/content/content/:type/:id/draft/content.json', async (c) => {
+    const { user } = await auth.requireSession(c);
+    const { id, type } = c.req.param();
+    const own = database.selectFrom('drafts').where('user_id', '=', user.id).where('type', 'in', typesOf(type));
+    const draft = await own.where('id', '=', id).select(contentBytes(database)).executeTakeFirst();
+    if (!draft) throw new ApiError(404, '草稿不存在或已被删除');
+    return send(c, draft.bytes);
+  });
+  routes.route('/', assetRoutes(database));
+  routes.onError(handleError);
+  return routes;
+}
+
+/** A stored text as it is sent. To make a string of it would take fifty times as long, and everybody would wait. */
+const contentBytes = ({ kind }: ContentServices['database']) =>
+  (kind === 'sqlite' ? sql<Buffer>`CAST(content AS BLOB)` : sql<Buffer>`convert_to(content, 'UTF8')`).as('bytes');
+
+/** The types of drafts behind an address: a post that is being published has a hidden draft. */
+const typesOf = (type: string) => (type === 'post' ? [type, PUBLISHING] : [type]);
+
+const JSON_HEADERS = {
+  'Content-Type': 'application/json',
+  'Cache-Control': 'no-store',
+  'X-Content-Type-Options': 'nosniff',
+};
+
+function handleError(error: Error, c: Context) {
+  if (isForeignKeyViolation(error)) return c.json({ code: 404, message: '内容不存在' }, 404);
+  const { code, message } = error instanceof ApiError ? error : toServerError(c, error);
+  const status = code > 4000 ? 401 : code;
+  const missing = error instanceof MissingFilesError ? error.missing : undefined;
+  return c.json({ code, message, missing }, status as ContentfulStatusCode);
+}
+
+/** A like or comment whose post was deleted in the same moment. */
+const isForeignKeyViolation = (error: Error) =>
+  'code' in error && ['SQLITE_CONSTRAINT_FOREIGNKEY', '23503'].includes(String(error.code));

@@ -1,0 +1,31 @@
+import type { IncomingMessage } from 'node:http';
+import type { HttpBindings } from '@hono/node-server';
+import type { Context, MiddlewareHandler } from 'hono';
+import { KeyedSemaphore } from './concurrency_limit';
+import { LONG_TEXT } from './fair_queue';
+
+const MAX_CONCURRENT = 4;
+const INACTIVITY_TIMEOUT_MS = 60_000;
+
+/** Lets few long bodies in at once from each sender: they take memory, and the processor while they arrive. */
+export function createBodyQueue() {
+  const semaphore = new KeyedSemaphore(MAX_CONCURRENT);
+  return async (incoming: IncomingMessage, sender: string | number, receive: () => Promise<void>) => {
+    const { socket } = incoming; // gone once the body breaks off
+    const release = await semaphore.acquire(String(sender));
+    socket.setTimeout(INACTIVITY_TIMEOUT_MS); // a line that broke may say nothing, and others would wait for it
+    // An answer that was given before sets how long the line may rest until its next request.
+    incoming.once('close', () => socket.timeout === INACTIVITY_TIMEOUT_MS && socket.setTimeout(0));
+    await receive().finally(release);
+  };
+}
+
+export function limitLargeBodies(
+  senderOf: (c: Context) => string | Promise<number>,
+): MiddlewareHandler<{ Bindings: HttpBindings }> {
+  const queueBody = createBodyQueue();
+  return async (c, next) => {
+    const isLarge = Number(c.req.header('Content-Length')) > LONG_TEXT || c.req.header('Transfer-Encoding');
+    return isLarge ? queueBody(c.env.incoming, await senderOf(c), next) : next();
+  };
+}

@@ -1,0 +1,79 @@
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { setTimeout as pause } from 'node:timers/promises';
+import { fileURLToPath } from 'node:url';
+
+/**
+ * A small service that speaks the chat-completion protocol over real http. It understands nothing and repeats what it
+ * was told, which shows what a real service would get. Tests give it an answer of their own.
+ */
+export async function startMockChat({ port = 0, answer = echo }: { port?: number; answer?: Answer } = {}) {
+  const questions: ChatQuestion[] = [];
+  const chat = { answer, questions, url: '', stop: () => new Promise((stopped) => server.close(stopped)) };
+  const server = createServer(async (request, reply) => {
+    const question = await readQuestion(request, reply);
+    questions.push(question);
+    await chat.answer(question, reply);
+  });
+  await new Promise<void>((listening) => server.listen(port, listening));
+  chat.url = `http://localhost:${(server.address() as AddressInfo).port}`;
+  return chat;
+}
+
+export type MockChat = Awaited<ReturnType<typeof startMockChat>>;
+type Answer = (question: ChatQuestion, reply: ServerResponse) => unknown;
+
+export interface ChatQuestion {
+  path?: string;
+  key?: string;
+  model: string;
+  stream?: boolean;
+  messages: { role: string; content: string }[];
+  /** Whether the asking side has left before the answer was complete. */
+  readonly wasAborted: boolean;
+}
+
+async function readQuestion(request: IncomingMessage, reply: ServerResponse): Promise<ChatQuestion> {
+  const body = Buffer.concat(await request.toArray()).toString();
+  return {
+    ...JSON.parse(body),
+    path: request.url,
+    key: request.headers.authorization,
+    get wasAborted() {
+      return reply.destroyed && !reply.writableFinished;
+    },
+  };
+}
+
+/** Answers piece by piece, or at once when no stream was asked for. */
+export async function sendAnswer(question: ChatQuestion, reply: ServerResponse, chunks: Iterable<string>, wait = 0) {
+  if (!question.stream) {
+    const message = { role: 'assistant', content: [...chunks].join('') };
+    reply.writeHead(200, { 'Content-Type': 'application/json' });
+    reply.end(JSON.stringify({ object: 'chat.completion', choices: [{ index: 0, message, finish_reason: 'stop' }] }));
+    return;
+  }
+  startStream(reply);
+  for (const chunk of chunks) {
+    if (reply.destroyed) return;
+    reply.write(answerEvent(chunk));
+    if (wait) await pause(wait);
+  }
+  reply.end('data: [DONE]\n\n');
+}
+
+export const startStream = (reply: ServerResponse) =>
+  reply.writeHead(200, { 'Content-Type': 'text/event-stream; charset=utf-8' }).flushHeaders();
+
+export const answerEvent = (content: string) =>
+  `data: ${JSON.stringify({ object: 'chat.completion.chunk', choices: [{ index: 0, delta: { content } }] })}\n\n`;
+
+function echo(question: ChatQuestion, reply: ServerResponse) {
+  const text = `这里是试用服务：它不会解读，只复述收到的内容。\n\n\`\`\`\n${question.messages.at(-1)?.content}\n\`\`\``;
+  return sendAnswer(question, reply, text.match(/.{1,4}/gsu) ?? [], 20);
+}
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) {
+  const { url } = await startMockChat({ port: Number(process.env.PORT) || 8090 });
+  console.log(`The sample chat service runs at ${url}. Start the application with CHAT_HOST=${url}`);
+}

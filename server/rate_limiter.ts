@@ -1,0 +1,119 @@
+import { createHash } from 'node:crypto';
+import { sql } from 'kysely';
+import { ApiError } from './backend/http';
+import { now } from './clock';
+import type { Database } from './database';
+import { CLOCK_SKEW_MS, type LimitedAction, RATE_LIMITS, type RateLimitSubject, siteOf } from './limits';
+
+const PER_USER_ACTIONS = (Object.keys(RATE_LIMITS) as LimitedAction[]).filter(
+  (action) => RATE_LIMITS[action].by.join() === 'user',
+);
+
+/** Counts steps where every copy of the server sees them. A count begins anew when its time is over. */
+export class RateLimiter {
+  constructor(
+    private readonly database: Database,
+    private readonly clock = now,
+  ) {}
+
+  /** Counts a step, and refuses one too many. */
+  async consume(action: LimitedAction, subject: RateLimitSubject, amount = 1, max: number = RATE_LIMITS[action].max) {
+    if (await this.tryConsume(action, subject, amount, max)) return;
+    const [code, text] = RATE_LIMITS[action].error;
+    throw new ApiError(code, text);
+  }
+
+  /** Counts a step, or yields false for one too many, which isn't counted. */
+  async tryConsume(
+    action: LimitedAction,
+    subject: RateLimitSubject,
+    amount = 1,
+    max: number = RATE_LIMITS[action].max,
+  ): Promise<boolean> {
+    const until = this.clock() + RATE_LIMITS[action].windowMs;
+    const isExpired = this.isExpired(action);
+    const counted = await this.database
+      .insertInto('counts')
+      .values({ key: keyOf(action, subject), count: amount, until })
+      .onConflict((known) =>
+        known
+          .column('key')
+          .doUpdateSet({
+            count: sql`CASE WHEN ${isExpired} THEN 0 ELSE counts.count END + ${amount}`,
+            until: sql`CASE WHEN ${isExpired} THEN ${until} ELSE counts.until END`,
+          })
+          .where(sql<boolean>`${isExpired} OR counts.count + ${amount} <= ${max}`),
+      )
+      .returning('key')
+      .executeTakeFirst();
+    return !!counted;
+  }
+
+  /**
+   * Makes an attempt that counts only if it fails, such as a sign-in. It is counted before it begins and taken off
+   * again when it succeeds, so that many at once get no further than one after another. When one of several limits
+   * refuses, none of them counts.
+   */
+  async limitFailures(steps: LimitedAction[], subject: RateLimitSubject, attempt: () => Promise<void>) {
+    const taken: LimitedAction[] = [];
+    const refundAll = () => Promise.all(taken.map((action) => this.refund(action, subject)));
+    try {
+      for (const action of steps) {
+        await this.consume(action, subject);
+        taken.push(action);
+      }
+    } catch (error) {
+      await refundAll();
+      throw error;
+    }
+    await attempt();
+    await refundAll();
+  }
+
+  async remaining(action: LimitedAction, subject: RateLimitSubject): Promise<number> {
+    const counted = this.database.selectFrom('counts').where('key', '=', keyOf(action, subject));
+    const found = await counted
+      .where(({ not }) => not(this.isExpired(action)))
+      .select('count')
+      .executeTakeFirst();
+    return RATE_LIMITS[action].max - (found?.count ?? 0);
+  }
+
+  /** For a step that came to nothing. What was counted may have begun anew since. */
+  async refund(action: LimitedAction, subject: RateLimitSubject, amount = 1) {
+    await this.database
+      .updateTable('counts')
+      .set({ count: sql`CASE WHEN count > ${amount} THEN count - ${amount} ELSE 0 END` })
+      .where('key', '=', keyOf(action, subject))
+      .execute();
+  }
+
+  /** Lets what one user has done count for another. */
+  async transfer(from: RateLimitSubject['user'], to: RateLimitSubject['user']) {
+    for (const action of PER_USER_ACTIONS) {
+      const counted = this.database.deleteFrom('counts').where('key', '=', keyOf(action, { user: from }));
+      const row = await counted.returning(['count', 'until']).executeTakeFirst();
+      if (!row) continue;
+      await this.database
+        .insertInto('counts')
+        .values({ ...row, key: keyOf(action, { user: to }) })
+        .onConflict((known) => known.column('key').doUpdateSet(row))
+        .execute();
+    }
+  }
+
+  /** Whether the time of a count is over, or lies further ahead than it can: then the clock was wrong. */
+  private isExpired(action: LimitedAction) {
+    const time = this.clock();
+    return sql<boolean>`(counts.until <= ${time} OR counts.until > ${time + RATE_LIMITS[action].windowMs + CLOCK_SKEW_MS})`;
+  }
+}
+
+/** Says nothing of whom it stands for. */
+function keyOf(action: LimitedAction, subject: RateLimitSubject) {
+  const all = { ...subject, site: siteOf(subject.client ?? '') };
+  const named = RATE_LIMITS[action].by.map((part) => all[part as keyof typeof all]);
+  return createHash('sha256')
+    .update([action, ...named].join(' '))
+    .digest('base64');
+}

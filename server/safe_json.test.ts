@@ -1,0 +1,10 @@
+import { expect, test } from 'vitest';
+import { safeParseJson } from './safe_json';
+
+test.each([
+  ['a\\u0000\\u0000b', 'ab'],
+  ['\\\\u0000', '\\u0000'],
+  ['\\\\\\u0000\\n', '\\\n'],
+])('%s is read without the character 0', (written, text) => {
+  expect(safeParseJson(`["${written}"]`)).toEqual([text]);
+});

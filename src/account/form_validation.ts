@@ -1,0 +1,50 @@
+// What is wrong with an entry, as the text under its field; the empty text when nothing is. The login forms tell what is
+// missing from what is wrong, all others have one text for both.
+
+export function validateLoginPhone(phone: string): string {
+  if (!phone) return '请输入手机号';
+  return phone.length === 11 ? '' : '手机号格式不正确';
+}
+
+export function validateLoginCode(code: string): string {
+  if (!code) return '请输入验证码';
+  return code.length === 6 ? '' : '验证码格式不正确';
+}
+
+export function validateLoginPassword(password: string): string {
+  if (!password) return '请输入密码';
+  return password.length >= 6 ? '' : '密码长度至少为6位';
+}
+
+export const validatePhone = (phone: string) => (phone.length === 11 ? '' : '请输入正确的手机号');
+export const validateCode = (code: string) => (code.length === 6 ? '' : '请输入6位验证码');
+
+export const validateNewPassword = (password: string) => (password.length >= 6 ? '' : '密码至少6位');
+export const validateConfirmation = (password: string, confirmation: string) =>
+  password === confirmation ? '' : '两次输入不一致';
+
+const STRENGTH_RULES: [RegExp, string][] = [
+  [/./s, '请设置密码'],
+  [/.{8}/s, '密码至少需要8位'],
+  [/[A-Z]/, '密码需包含至少一个大写字母'],
+  [/[a-z]/, '密码需包含至少一个小写字母'],
+  [/[0-9]/, '密码需包含至少一个数字'],
+  [/[!@#$%^&*(),.?:{}|<>_\-+=[\]\\/;~"`]/, '密码需包含至少一个特殊字符'],
+];
+
+/** The first rule for new passwords that this one breaks. */
+export const checkPasswordStrength = (password: string): string =>
+  STRENGTH_RULES.find(([rule]) => !rule.test(password))?.[1] ?? '';
+
+/** The digits of a code or phone number, also of wide ones (１３８) and of a number copied with its +86. */
+export const extractDigits = (text: string) =>
+  text
+    .normalize('NFKC')
+    .replace(/\D/g, '')
+    .replace(/^(00)?86(?=1\d{10}$)/, '');
+
+/** The digits of a code, or the six that stand alone in the message that brought it. */
+export const extractSmsCode = (text: string) =>
+  /(?<!\d)\d{6}(?!\d)/.exec(text.normalize('NFKC'))?.[0] ?? extractDigits(text);
+
+export const maskPhone = (phone: string) => phone.replace(/^(.{3}).{4}/, '$1****');

@@ -1,0 +1,53 @@
+import { observer } from 'mobx-react-lite';
+import { showErrorToast } from '../app/net/error_text';
+import { PendingRequests } from '../app/net/pending_requests';
+import { observe } from '../app/observe';
+import { focusableWhenDisabled } from '../app/ui/button';
+import type { Lifetime } from '../app/ui/lifetime';
+import { ToastService } from '../app/ui/toast';
+import { ResendCountdown } from './resend_countdown';
+import styles from './sms_code_request.module.css';
+
+/** Asks for SMS codes, not more often than once a minute. */
+export class SmsCodeRequest {
+  readonly countdown: ResendCountdown;
+  private readonly requests = new PendingRequests();
+
+  constructor(private readonly life: Lifetime) {
+    this.countdown = new ResendCountdown(life);
+    observe(this);
+  }
+
+  get isReady() {
+    return !this.requests.isPending('ask') && !this.countdown.isRunning;
+  }
+
+  /** `send` yields false when the user gave up before anything was sent; `successMessage` says where the code went. */
+  async send(send: () => Promise<unknown>, successMessage: string, onError: (error: unknown) => void = showErrorToast) {
+    if (!this.isReady) return;
+    const step = async () => {
+      if ((await send()) === false || this.life.ended) return;
+      this.countdown.start();
+      ToastService.success(successMessage);
+    };
+    await this.requests.run('ask', step, (error) => !this.life.ended && onError(error));
+  }
+}
+
+interface SendCodeButtonProps {
+  request: SmsCodeRequest;
+  onClick: () => void;
+  children?: string;
+  /** Follows the seconds that are left. */
+  unit?: string;
+}
+
+export const SendCodeButton = observer(function SendCodeButton(props: SendCodeButtonProps) {
+  const { request, onClick, children = '获取验证码', unit = 's' } = props;
+  const { isRunning, secondsLeft } = request.countdown;
+  return (
+    <button type="button" className={styles.send} {...focusableWhenDisabled(!request.isReady, onClick)}>
+      {isRunning ? `${secondsLeft}${unit}` : children}
+    </button>
+  );
+});

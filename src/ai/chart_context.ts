@@ -1,0 +1,38 @@
+import { currentLayout, isWide } from '../app/ui/use_layout';
+import type { ScreenState } from '../app/ui/use_screen';
+import type { ChartAttachment } from '../charts/chart_page/chart_navigation';
+import { createChartSettings } from '../charts/chart_page/chart_rules';
+import { DisplaySettings } from '../charts/chart_page/display_settings';
+import { methodOf } from '../charts/methods';
+import { rulesOf } from '../charts/record_rules';
+import { withCurrentClient } from '../charts/records/chart_client';
+import type { ChartRecord } from '../charts/records/chart_record';
+
+/** Casts a saved chart as its page does, so that the consultant knows what the user would see. */
+export async function createChartAttachment(saved: ChartRecord): Promise<ChartAttachment> {
+  const record = withCurrentClient(saved);
+  const method = await methodOf(record.shuShuType).code.get();
+  const { input, chart } = await method.fromRecord(record);
+  const store = createChartSettings(await rulesOf(record), method);
+  const layout = currentLayout();
+  const settings = new DisplaySettings(method.settings ?? [], isWide(layout), store);
+  const state = method.createState(input, chart ?? (await method.cast(input)), settings) as ScreenState;
+  await state.start?.();
+  const prompt = method.aiPrompt(state, record, method.initialDrawing?.(layout) ?? 0);
+  state.life?.end();
+  return { record, prompt };
+}
+
+/** Method, matter and time. */
+export function recordHeader({ shuShuType, qiGuaShiXiang, qiGuaTime }: ChartRecord) {
+  const matter = qiGuaShiXiang?.trim();
+  const hasMatter = matter && matter !== '未设置起卦事项';
+  return [
+    `【术数】${shuShuType.label}`,
+    ...(hasMatter ? [`【事项】${matter}`] : []),
+    `【时间】${qiGuaTime.minuteText}`,
+  ].join('\n');
+}
+
+/** All that the consultant is told of a chart. */
+export const chartContext = ({ record, prompt }: ChartAttachment) => `${recordHeader(record)}\n\n\n${prompt}`;

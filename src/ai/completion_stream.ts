@@ -1,0 +1,100 @@
+import { isObject } from '../app/json';
+
+/** Services send a sign of life while they think. In milliseconds. */
+export const INACTIVITY_TIMEOUT_MS = 90_000;
+
+/** Why a question was refused that only a new conversation can hold. */
+export const CONTEXT_LENGTH_EXCEEDED = '对话太长，请开始新对话';
+const ANSWER_TRUNCATED = '回答太长，没有写完。可以发送“继续”';
+const CONTENT_FILTERED = 'AI 服务中止了这个回答，请换个问法';
+export const SERVICE_BUSY = 'AI 服务正忙，请稍后再试';
+export const SERVICE_ERROR = 'AI 服务出错，请稍后再试';
+
+/** Asked again, such a question would end in the same way. */
+export const NON_RETRYABLE_ERRORS: readonly string[] = [CONTEXT_LENGTH_EXCEEDED, ANSWER_TRUNCATED, CONTENT_FILTERED];
+
+/** What services call the end of a whole answer: stop, end_turn, eos_token. Other reasons tell of too much to do. */
+const NORMAL_FINISH_REASON = /^(stop|end|eos|complete|normal)/i;
+const ERRORS_BY_FINISH_REASON = [
+  [/length|max_tokens/i, ANSWER_TRUNCATED],
+  [/filter|safety|sensitive/i, CONTENT_FILTERED],
+] as const;
+
+/** Each service has its own words for why it refuses; our server has put them into ours. */
+const ERRORS_BY_MESSAGE = [
+  [/context.?(length|window|size)|(is|are) too long|input length/i, CONTEXT_LENGTH_EXCEEDED],
+  [/inappropriate|content.?(filter|policy|exists risk)|sensitive/i, CONTENT_FILTERED],
+  [/overload|rate.?limit|too many requests|busy/i, SERVICE_BUSY],
+] as const;
+
+export const classifyServiceError = (message: string): string =>
+  ERRORS_BY_MESSAGE.find(([pattern, error]) => pattern.test(message) || message.includes(error))?.[1] ?? SERVICE_ERROR;
+
+/** Some models write down first what they think, between marks of their own. */
+const REASONING = /^\s*(<think>.*?(<\/think>\s*|$))?/s;
+export const stripReasoning = (answer: string) => answer.replace(REASONING, '');
+
+/** Leaves of thoughts that go on only what may begin their end: to look through all of them at each word takes minutes. */
+const shortenReasoning = (reasoning: string) => reasoning.replace(/^(\s*<think>).*(.{7}\S\s*)$/s, '$1$2');
+
+/** Reads the stream in which a chat-completion service answers, however it is cut. */
+export class CompletionStreamDecoder {
+  /** The service has said that it is done; a `error` tells what is missing. */
+  isDone = false;
+  /** Why the answer isn't whole. */
+  error?: string;
+  private readonly textDecoder = new TextDecoder(); // a broken byte costs one character, not the answer
+  private buffer = '';
+  /** What came before the first word of the answer itself. */
+  private opening?: string = '';
+
+  constructor(private readonly onInvalidEvent: (error: unknown) => void = () => {}) {}
+
+  /** The words in the next bytes; without any, those in what is left at the end of the stream. */
+  decode(bytes?: Uint8Array): string {
+    const text = bytes ? this.textDecoder.decode(bytes, { stream: true }) : `${this.textDecoder.decode()}\n`;
+    const lines = (this.buffer + text).split(/[\r\n]/);
+    this.buffer = lines.pop()!;
+    return lines.map((line) => this.decodeLine(line)).join('');
+  }
+
+  /** Some services send a whole answer or a refusal in place of the stream, and call it one. */
+  private decodeLine(line: string): string {
+    const data = /^(?:data: ?|(?={))(.*)/s.exec(line)?.[1];
+    if (!data || this.isDone || this.error) return '';
+    if (data === '[DONE]') this.isDone = true;
+    else {
+      try {
+        return this.decodeEvent(JSON.parse(data));
+      } catch (error) {
+        this.onInvalidEvent(error);
+      }
+    }
+    return '';
+  }
+
+  private decodeEvent(event: unknown): string {
+    if (!isObject(event)) return '';
+    if (event.error) this.error = classifyServiceError(JSON.stringify(event.error));
+    const choice = Array.isArray(event.choices) ? event.choices[0] : undefined;
+    const [text, reason] = [(choice?.delta ?? choice?.message)?.content, choice?.finish_reason];
+    if (reason && reason !== 'null') this.finish(String(reason)); // some services write null as a word
+    return typeof text === 'string' ? this.skipReasoning(text) : '';
+  }
+
+  private finish(reason: string) {
+    const error = ERRORS_BY_FINISH_REASON.find(([pattern]) => pattern.test(reason))?.[1];
+    this.isDone = NORMAL_FINISH_REASON.test(reason) || error !== undefined;
+    if (!NORMAL_FINISH_REASON.test(reason)) this.error = error ?? 'AI 服务没有写完这个回答，请重试';
+  }
+
+  private skipReasoning(text: string): string {
+    if (this.opening === undefined) return text;
+    this.opening += text;
+    const answer = stripReasoning(this.opening);
+    if (!answer) this.opening = shortenReasoning(this.opening);
+    if ('<think>'.startsWith(answer)) return ''; // nothing yet, or what thoughts may begin with
+    this.opening = undefined;
+    return answer;
+  }
+}

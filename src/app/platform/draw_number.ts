@@ -1,2 +1,0 @@
-/** A number from 1 to the largest one, from the device's secure source of chance. */
-export const drawNumber = (largest: number) => 1 + (crypto.getRandomValues(new Uint32Array(1))[0] % largest);

@@ -1,0 +1,43 @@
+/** Degrees, north and east positive. */
+export interface Position {
+  latitude: number;
+  longitude: number;
+}
+
+export type PositionErrorReason = 'plain http' | 'refused' | 'refused for good' | 'unavailable' | 'too slow';
+
+export class PositionError extends Error {
+  constructor(readonly reason: PositionErrorReason) {
+    super(reason);
+  }
+}
+
+const ERROR_REASONS: Record<number, PositionErrorReason> = { 1: 'refused', 2: 'unavailable', 3: 'too slow' };
+
+/** Where the device is now. The browser asks the user for leave, so call it only after a tap that asks for a place. */
+export async function currentPosition(timeoutMs: number): Promise<Position> {
+  if (globalThis.isSecureContext === false) throw new PositionError('plain http'); // else it counts as refused
+  if (await isPermissionDenied()) throw new PositionError('refused for good');
+  return locate({ enableHighAccuracy: true, timeout: timeoutMs, maximumAge: 0 });
+}
+
+/** Where the device was when it was last located, if the browser still knows. */
+export const lastKnownPosition = (): Promise<Position | undefined> =>
+  locate({ timeout: 0, maximumAge: Number.POSITIVE_INFINITY }).catch(() => undefined);
+
+/** Whether the browser refuses without asking the user again. */
+async function isPermissionDenied(): Promise<boolean> {
+  const permission = await navigator.permissions?.query({ name: 'geolocation' }).catch(() => undefined);
+  return permission?.state === 'denied';
+}
+
+function locate(options: PositionOptions): Promise<Position> {
+  return new Promise((resolve, reject) => {
+    if (!navigator.geolocation) return reject(new PositionError('unavailable'));
+    navigator.geolocation.getCurrentPosition(
+      ({ coords: { latitude, longitude } }) => resolve({ latitude, longitude }),
+      ({ code }) => reject(new PositionError(ERROR_REASONS[code] ?? 'unavailable')),
+      options,
+    );
+  });
+}

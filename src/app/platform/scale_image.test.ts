@@ -1,0 +1,26 @@
+import sharp from 'sharp';
+import { expect, test, vi } from 'vitest';
+import { scaleImage } from './scale_image';
+
+test('where the browser gives back other drawings than were made, a picture goes as it is, without the place', async () => {
+  const context = { fillRect() {}, getImageData: () => ({ data: new Uint8ClampedArray(256).fill(37) }) };
+  vi.stubGlobal(
+    'OffscreenCanvas',
+    class {
+      getContext = () => context;
+    },
+  );
+  const drawing = new Blob(['GIF']);
+  expect(await scaleImage(drawing)).toBe(drawing);
+
+  const taken = { IFD0: { Make: 'CAMERA' }, IFD3: { GPSLatitude: '31/1 14/1 0/1' } };
+  const photo = await sharp({ create: { width: 30, height: 20, channels: 3, background: '#a40' } })
+    .withExif(taken)
+    .withMetadata({ orientation: 6 })
+    .jpeg()
+    .toBuffer();
+  const sent = Buffer.from(await (await scaleImage(new Blob([new Uint8Array(photo)]))).arrayBuffer());
+  const { orientation, exif } = await sharp(sent).metadata();
+  expect([orientation, exif?.length]).toEqual([6, 32]); // how it was held, and neither the place nor the camera
+  expect((await sharp(photo).raw().toBuffer()).equals(await sharp(sent).raw().toBuffer())).toBe(true);
+});

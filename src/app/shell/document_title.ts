@@ -1,0 +1,13 @@
+import { autorun } from 'mobx';
+import { pages } from './pages';
+import { TABS } from './tab_icons';
+
+/** The window is called after the page that it shows, in the browser's tabs and history and by ear. */
+export function syncDocumentTitle() {
+  const product = document.title;
+  autorun(() => {
+    const page = [...pages.openPages, ...pages.openOverlays].findLast(({ kind }) => kind === 'page');
+    const shown = page ? page.title : TABS.find(({ section }) => section === pages.section)?.label;
+    document.title = shown ? `${shown} - ${product}` : product;
+  });
+}

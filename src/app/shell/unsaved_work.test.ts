@@ -1,0 +1,121 @@
+import { observable, runInAction } from 'mobx';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { preferences } from '../stores/preferences';
+import { Lifetime } from '../ui/lifetime';
+import { restoreEach, UnsavedWork } from './unsaved_work';
+
+let areWindowsDeaf = false;
+vi.mock('../platform/window_locks', async (original) => {
+  const real = await original<typeof import('../platform/window_locks')>();
+  return { ...real, heldLocks: async () => (areWindowsDeaf ? [] : real.heldLocks()) };
+});
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  vi.stubGlobal('window', new EventTarget());
+  vi.stubGlobal('document', Object.assign(new EventTarget(), { hidden: true }));
+  vi.stubGlobal('navigator', {});
+  vi.stubGlobal('BroadcastChannel', undefined);
+  await preferences.remove('texts');
+});
+
+/** A window in which a text is written. */
+function open(text = '') {
+  const work = new UnsavedWork<{ text: string }>('texts');
+  const life = new Lifetime();
+  life.onEnd(work.release);
+  const written = observable.box(text);
+  work.follow(life, () => (written.get() ? { text: written.get() } : undefined));
+  return { work, close: () => life.end(), write: (text: string) => runInAction(() => written.set(text)) };
+}
+
+const storedTexts = () => (preferences.getStringList('texts') ?? []).map((text) => JSON.parse(text).text);
+const settled = () => vi.advanceTimersByTimeAsync(1000);
+
+async function takeOver({ work } = open()) {
+  const [taken] = await Promise.all([work.restore(), settled()]);
+  return taken?.text;
+}
+
+test('what is written outlives its window, in one copy, and goes on in one other window', async () => {
+  const [one, two] = [open(), open()];
+  one.write('甲');
+  two.write('乙');
+  await settled();
+  one.write('甲甲');
+  document.dispatchEvent(new Event('visibilitychange')); // a phone puts the browser in the background
+  await expect.poll(storedTexts).toEqual(['乙', '甲甲']);
+  const later = open();
+  expect(await takeOver(later)).toBeUndefined(); // both are still being written
+
+  one.write('甲乙');
+  one.close();
+  expect(await takeOver(later)).toBe('甲乙');
+  expect(await takeOver()).toBeUndefined();
+  await later.work.clear();
+  expect(storedTexts()).toEqual(['乙']);
+});
+
+test('of two windows that look in the same moment one goes on, though neither knows of the other', async () => {
+  const one = open('甲');
+  await settled();
+  one.close();
+  areWindowsDeaf = true;
+  const taken = await Promise.all([1, 2].map(() => new UnsavedWork<{ text: string }>('texts').restore()));
+  areWindowsDeaf = false;
+  expect(taken.filter(Boolean)).toMatchObject([{ text: '甲' }]);
+});
+
+test('nothing stays behind of what is saved or not wanted, however soon', async () => {
+  const one = open('甲');
+  await settled();
+  one.write('');
+  await settled();
+  expect(storedTexts()).toEqual([]);
+  one.write('乙');
+  await one.work.clear();
+  one.close();
+  await settled();
+  expect(storedTexts()).toEqual([]);
+});
+
+test('the browser asks only about what the next window would not have', async () => {
+  const asks = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
+  vi.spyOn(preferences, 'isPersistent', 'get').mockReturnValue(true);
+  const one = open();
+  expect(asks()).toBe(false);
+  one.write('甲');
+  expect(asks()).toBe(true);
+  await settled();
+  expect(asks()).toBe(false);
+});
+
+test('all that windows left opens again, one after another, also behind what stays unsaved', async () => {
+  for (const text of ['甲', '乙', '丙']) {
+    const one = open(text);
+    await settled();
+    one.close();
+  }
+  const opened: string[] = [];
+  const done = restoreEach(
+    () => new UnsavedWork<{ text: string }>('texts'),
+    async ({ text }, work) => {
+      opened.push(text);
+      if (text !== '丙') await work.clear();
+    },
+  );
+  await Promise.all([done, vi.advanceTimersByTimeAsync(5000)]);
+  expect(opened).toEqual(['丙', '乙', '甲']);
+  expect(storedTexts()).toEqual(['丙']);
+});
+
+test('what one user left waits for them, also while others are signed in', async () => {
+  await preferences.set('user_id', '1');
+  const one = open('甲');
+  await settled();
+  await preferences.set('user_id', '2');
+  one.close();
+  expect(await takeOver()).toBeUndefined();
+  await preferences.set('user_id', '1');
+  expect(await takeOver()).toBe('甲');
+});

@@ -1,5 +1,0 @@
-import type { KeyboardEvent } from 'react';
-
-/** Whether a key only chooses among composed characters. Safari ends the composition before it tells of the key. */
-export const choosesCharacters = ({ nativeEvent, keyCode }: KeyboardEvent) =>
-  nativeEvent.isComposing || keyCode === 229;

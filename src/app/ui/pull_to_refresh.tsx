@@ -1,0 +1,69 @@
+import { type ReactNode, type TouchEvent, useRef, useState } from 'react';
+import { Icon } from './icon';
+import styles from './pull_to_refresh.module.css';
+
+interface TaiJiRefreshViewProps {
+  onRefresh: () => Promise<unknown>;
+  children: ReactNode;
+}
+
+const MAX_PULL = 1.5;
+
+/** A list that is loaded anew when it is pulled down. The TaiJi opens with the pull and turns while loading. */
+export function TaiJiRefreshView({ onRefresh, children }: TaiJiRefreshViewProps) {
+  const list = useRef<HTMLDivElement>(null);
+  const startY = useRef<number>(undefined);
+  const [pull, setPull] = useState(0); // 1 is the distance at which letting go starts the refresh
+  const [loading, setLoading] = useState(false);
+
+  const begin = (event: TouchEvent) => {
+    startY.current = list.current!.scrollTop <= 0 && !loading ? event.touches[0].clientY : undefined;
+  };
+  const move = (event: TouchEvent) => {
+    if (startY.current === undefined) return;
+    const way = event.touches[0].clientY - startY.current;
+    setPull(Math.max(0, Math.min(MAX_PULL, way / (list.current!.clientHeight / 6))));
+  };
+  const release = async () => {
+    if (startY.current === undefined) return;
+    startY.current = undefined;
+    if (pull < 1) return setPull(0);
+    setPull(1);
+    setLoading(true);
+    try {
+      await onRefresh();
+    } finally {
+      setLoading(false);
+      setPull(0);
+    }
+  };
+
+  const opened = Math.min(pull, 1);
+  return (
+    <div
+      ref={list}
+      className={styles.list}
+      aria-busy={loading}
+      data-moving={(pull > 0 && !loading) || undefined}
+      onTouchStart={begin}
+      onTouchMove={move}
+      onTouchEnd={release}
+      onTouchCancel={() => !loading && setPull(0)}
+    >
+      <div className={styles.place} style={{ height: pull * 80 }}>
+        <span
+          className={styles.badge}
+          data-loading={loading || undefined}
+          style={{
+            opacity: opened,
+            rotate: `${opened * 180}deg`,
+            scale: String(0.4 + 0.6 * opened),
+          }}
+        >
+          <Icon name="taiji" size={48} />
+        </span>
+      </div>
+      {children}
+    </div>
+  );
+}

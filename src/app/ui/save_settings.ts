@@ -1,0 +1,23 @@
+import { runInAction } from 'mobx';
+import type { PreferenceValue } from '../stores/preference_storage';
+import { type PreferenceStore, preferences } from '../stores/preferences';
+import { ToastService } from './toast';
+
+/**
+ * Changes settings at once, however many they are; undefined restores one. Says so when the device, mostly for want of
+ * space, keeps them for this visit only.
+ */
+export async function saveSettings(
+  changes: readonly (readonly [key: string, value: PreferenceValue | undefined])[],
+  store: Pick<PreferenceStore, 'trySet' | 'remove'> = preferences,
+) {
+  const restore = (key: string) =>
+    store.remove(key).then(
+      () => true,
+      () => false,
+    );
+  const kept = await runInAction(() =>
+    Promise.all(changes.map(([key, value]) => (value === undefined ? restore(key) : store.trySet(key, value)))),
+  );
+  if (!kept.every(Boolean)) ToastService.warning('设备存储空间已满，关闭页面后此设置不会保留');
+}

@@ -1,0 +1,53 @@
+import { type ReactNode, useRef } from 'react';
+import { Icon } from './icon';
+import styles from './sortable_list.module.css';
+import { useSortableRows } from './use_sortable_rows';
+
+interface SortableListProps {
+  /** The names of the rows, each once. */
+  names: readonly string[];
+  /** What a row says, where that isn't its name. */
+  labelOf?: (name: string) => string;
+  /** Told the names in their new order. */
+  onReorder: (names: string[]) => void;
+  /** At the right end of a row. */
+  actions?: (name: string) => ReactNode;
+}
+
+/** Rows that are put in order: carried by finger or mouse, or moved with the arrow keys. The others make room. */
+export function SortableList({ names, labelOf = (name) => name, onReorder, actions }: SortableListProps) {
+  const list = useRef<HTMLUListElement>(null);
+  const move = (row: number, by: number) => {
+    const place = Math.min(Math.max(row + by, 0), names.length - 1);
+    onReorder(names.toSpliced(row, 1).toSpliced(place, 0, names[row]));
+  };
+  const { start, shiftOf, draggedRow } = useSortableRows(list, move);
+  return (
+    <ul ref={list} className={styles.rows} data-moving={draggedRow !== undefined || undefined}>
+      {names.map((name, row) => (
+        <li
+          key={name}
+          className={styles.row}
+          data-held={row === draggedRow || undefined}
+          style={{ translate: `0 ${shiftOf(row)}px` }}
+          onPointerDown={(event) => start(event, row)}
+        >
+          <button
+            type="button"
+            className={styles.grip}
+            data-grip
+            aria-label={`移动 ${labelOf(name)}`}
+            onKeyDown={({ key }) => {
+              if (key === 'ArrowUp') move(row, -1);
+              if (key === 'ArrowDown') move(row, 1);
+            }}
+          >
+            <Icon name="grip" size={22} />
+          </button>
+          <span>{labelOf(name)}</span>
+          {actions?.(name)}
+        </li>
+      ))}
+    </ul>
+  );
+}

@@ -1,0 +1,77 @@
+import type { ReactNode } from 'react';
+import { moveFocusByArrowKey } from './tabs';
+import styles from './toggles.module.css';
+
+interface SwitchRowProps {
+  label: ReactNode;
+  hint?: ReactNode;
+  checked: boolean;
+  onChange: (checked: boolean) => void;
+  disabled?: boolean;
+}
+
+/** A setting that is on or off; the whole row takes the tap. */
+export function SwitchRow({ label, hint, checked, onChange, disabled }: SwitchRowProps) {
+  return (
+    <label className={styles.row}>
+      <span className={styles.text}>
+        {label}
+        {hint && <small>{hint}</small>}
+      </span>
+      <input
+        type="checkbox"
+        role="switch"
+        className={styles.switch}
+        checked={checked}
+        aria-checked={checked}
+        onChange={(event) => onChange(event.target.checked)}
+        disabled={disabled}
+      />
+    </label>
+  );
+}
+
+interface Option<T extends string> {
+  value: T;
+  label: ReactNode;
+}
+
+interface ToggleGroupProps<T extends string> {
+  /** Names the group for screen readers. */
+  label: string;
+  options: readonly (T | Option<T>)[];
+  value: T;
+  /** Also hears of a tap on what is chosen already. */
+  onChange: (value: T) => void;
+  /** "segments" fill the width, "chips" wrap. */
+  variant?: 'segments' | 'chips';
+}
+
+/** A few choices side by side, one of them taken. */
+export function ToggleGroup<T extends string>({
+  label,
+  options,
+  value,
+  onChange,
+  variant = 'segments',
+}: ToggleGroupProps<T>) {
+  const listed = options.map((option) => (typeof option === 'string' ? { value: option, label: option } : option));
+  const tabStop = listed.find((option) => option.value === value) ?? listed[0]; // where the Tab key stops
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: no fields of a form, buttons
+    <div className={styles[variant]} role="group" aria-label={label} onKeyDown={moveFocusByArrowKey}>
+      {listed.map((option) => (
+        <button
+          key={option.value}
+          type="button"
+          className={styles.option}
+          aria-pressed={option.value === value}
+          tabIndex={option === tabStop ? 0 : -1}
+          onClick={() => onChange(option.value)}
+        >
+          {option.label}
+        </button>
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,56 @@
+/** Text and fill of a mark. They are the same in both themes. */
+export interface BadgeColors {
+  text: string;
+  fill: string;
+}
+
+const PLAIN: BadgeColors = { text: '#000000', fill: '#e0e0e0' };
+const BLUE: BadgeColors = { text: '#166abb', fill: '#e3f2fd' };
+const RED: BadgeColors = { text: '#c33131', fill: '#ffebee' };
+
+const ELEMENTS: Record<string, BadgeColors> = {
+  金: { text: '#876300', fill: '#fff8e1' },
+  木: { text: '#007942', fill: '#e8f5e9' },
+  土: { text: '#5d4037', fill: '#efebe9' },
+  火: RED,
+  水: BLUE,
+};
+
+const TRIGRAM_ELEMENTS: Record<string, string> = {
+  乾: '金',
+  兑: '金',
+  震: '木',
+  巽: '木',
+  坤: '土',
+  艮: '土',
+  离: '火',
+  坎: '水',
+};
+
+const HOUSE_POSITIONS: Record<string, BadgeColors> = {
+  桃花位: { text: '#c2185b', fill: '#fce4ec' },
+  偏财位: { text: '#876300', fill: '#fffde7' },
+  正财位: { text: '#876300', fill: '#fff9c4' },
+  喜神位: { text: '#6a3fb5', fill: '#f3e5f5' },
+  病符位: { text: '#616161', fill: '#f5f5f5' },
+  文昌位: BLUE,
+  五黄煞: { text: '#a84300', fill: '#fff3e0' },
+  破财位: RED,
+  是非位: { text: '#3f51b5', fill: '#e8eaf6' },
+};
+
+/** Verdicts such as "大吉", "安神" or "小凶". */
+export function verdictColors(verdict: string): BadgeColors {
+  if (/[吉安]/.test(verdict)) return BLUE;
+  return verdict.includes('凶') ? RED : { text: '#000000', fill: '#cfd8dc' };
+}
+
+/** The first element that a text names. */
+export function elementColors(text: string): BadgeColors {
+  const element = Object.keys(ELEMENTS).find((name) => text.includes(name));
+  return element ? ELEMENTS[element] : PLAIN;
+}
+
+export const trigramColors = (name: string): BadgeColors => elementColors(TRIGRAM_ELEMENTS[name] ?? '');
+
+export const housePositionColors = (word: string): BadgeColors => HOUSE_POSITIONS[word] ?? PLAIN;

@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import { PreferenceStore } from '../../app/stores/preferences';
+import { BAZI_SETTINGS } from '../bazi/settings';
+import { createChartSettings, currentRules } from './chart_rules';
+import { DisplaySettings, type SettingsStore } from './display_settings';
+
+test("a chart keeps its rules when others are chosen for the device; those tried with a stranger's chart stay with it", () => {
+  const method = { settings: BAZI_SETTINGS };
+  const device = new PreferenceStore();
+  const settingsOf = (store: SettingsStore) => new DisplaySettings(BAZI_SETTINGS, true, store);
+  const own = settingsOf(device);
+  own.set('bazi_zishi_mode', 'early');
+  const rules = JSON.parse(JSON.stringify(currentRules(method, device)));
+  const [saved, post] = [false, true].map((isForeign) =>
+    settingsOf(createChartSettings(rules, method, isForeign, device)),
+  );
+  const dayRules = () => [saved, post, own].map((settings) => settings.choice('bazi_zishi_mode'));
+  own.set('bazi_zishi_mode', 'late');
+  expect(dayRules()).toEqual(['early', 'early', 'late']);
+  post.set('bazi_zishi_mode', 'late');
+  post.set('bazi_zishi_mode', 'early');
+  expect(dayRules()).toEqual(['early', 'early', 'late']);
+  saved.set('bazi_zishi_mode', 'early'); // what somebody chooses for a chart of their own holds for the next ones, too
+  expect(dayRules()).toEqual(['early', 'early', 'early']);
+  post.set('bazi_reverse_liuyun', true); // looks are the reader's own
+  expect(own.isOn('bazi_reverse_liuyun')).toBe(true);
+});

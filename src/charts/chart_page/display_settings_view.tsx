@@ -1,0 +1,110 @@
+import { observer } from 'mobx-react-lite';
+import type { ReactNode } from 'react';
+import { DialogCard } from '../../app/shell/dialogs';
+import { Page } from '../../app/shell/page';
+import { Card } from '../../app/ui/card';
+import { SwitchRow, ToggleGroup } from '../../app/ui/toggles';
+import type { DisplaySettings, SettingRow, SettingsStore } from './display_settings';
+import styles from './display_settings_view.module.css';
+
+export const DisplaySettingsPage = ({ settings }: { settings: DisplaySettings }) => (
+  <Page width="text">
+    <DisplaySettingsView settings={settings} phone />
+  </Page>
+);
+
+export const DisplaySettingsDialog = ({ settings, title }: { settings: DisplaySettings; title: string }) => (
+  <DialogCard title={title} closable width={480}>
+    <DisplaySettingsView settings={settings} />
+  </DialogCard>
+);
+
+/** The settings of a method; every change is kept and shown at once. */
+const DisplaySettingsView = observer(function DisplaySettingsView(props: {
+  settings: DisplaySettings;
+  phone?: boolean;
+}) {
+  const { settings, phone } = props;
+  const groups = settings.spec
+    .map(({ title, rows }) => ({
+      title,
+      rows: rows.filter((row) => (phone || !row.phoneOnly) && row.shown?.(settings) !== false),
+    }))
+    .filter(({ rows }) => rows.length > 0)
+    .map(({ title, rows }) => (
+      <SettingsGroup key={title} title={title}>
+        {rows.map((row) => (
+          <SettingView key={row.key} row={row} settings={settings} />
+        ))}
+      </SettingsGroup>
+    ));
+  return (
+    <>
+      <OwnRulesNotice store={settings.store} />
+      {groups}
+    </>
+  );
+});
+
+/** Tells whoever changes a rule for all charts from now on that this isn't the place. */
+export const OwnRulesNotice = ({ store }: { store: SettingsStore }) =>
+  store.hasOwnRules && <p className={styles.ownRules}>此盘有自己的排盘规则，在此更改规则不影响其他命盘。</p>;
+
+interface SettingsGroupProps {
+  title: string;
+  /** At the right end of the title. */
+  actions?: ReactNode;
+  children: ReactNode;
+}
+
+/** Rows of settings under a heading. */
+export const SettingsGroup = ({ title, actions, children }: SettingsGroupProps) => (
+  <section className={styles.section}>
+    <h3>
+      {title}
+      {actions && <span className={styles.actions}>{actions}</span>}
+    </h3>
+    <Card flush className={styles.card}>
+      {children}
+    </Card>
+  </section>
+);
+
+interface LabelledRowProps {
+  label: string;
+  hint?: string;
+  /** What sets the value. */
+  children: ReactNode;
+}
+
+/** A setting with its name at the left, or above where both don't fit. */
+export const LabelledRow = ({ label, hint, children }: LabelledRowProps) => (
+  <div className={styles.choice}>
+    <span>
+      {label}
+      {hint && <small>{hint}</small>}
+    </span>
+    {children}
+  </div>
+);
+
+const SettingView = observer(function SettingView({ row, settings }: { row: SettingRow; settings: DisplaySettings }) {
+  const { key, label, options, Row } = row;
+  if (Row) return <Row settings={settings} />;
+  const hint = typeof row.hint === 'function' ? row.hint(settings) : row.hint;
+  if (!options) {
+    return (
+      <SwitchRow label={label} hint={hint} checked={settings.isOn(key)} onChange={(on) => settings.set(key, on)} />
+    );
+  }
+  return (
+    <LabelledRow label={label} hint={hint}>
+      <ToggleGroup
+        label={label}
+        options={options}
+        value={settings.choice(key)}
+        onChange={(value) => settings.set(key, value)}
+      />
+    </LabelledRow>
+  );
+});

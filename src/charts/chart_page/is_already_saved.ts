@@ -1,0 +1,21 @@
+import { mergeNotes, withTombstones } from '../../documents/merge_notes';
+import { ChartRecord } from '../records/chart_record';
+import { chartRecords } from '../records/chart_record_store';
+import { findSavedChart } from '../records/duplicate_charts';
+import type { UnsavedChart } from './unsaved_chart';
+
+/** Whether all that a window left of a chart is stored: it was closed while it was saving. */
+export async function isAlreadySaved(
+  { record, note, isSaved }: UnsavedChart,
+  records = chartRecords,
+): Promise<boolean> {
+  const chart = ChartRecord.fromJson(record);
+  const saved = isSaved ? records.findById(chart.id) : findSavedChart(chart, records.loadAll());
+  if (!saved) return false;
+  await records.loadNote(saved.id);
+  const stored = records.noteOf(saved.id);
+  if (stored === note?.note) return true;
+  const wasStoredSince = stored !== note?.known;
+  const isContained = () => mergeNotes(stored, withTombstones(note?.known, note?.note ?? '')) === stored;
+  return wasStoredSince && isContained(); // another window may have added to it
+}

@@ -1,0 +1,21 @@
+import type { ReactNode } from 'react';
+import styles from './fact_row.module.css';
+import { IN_INITIAL_VIEW } from './scroll_into_view';
+
+interface FactRowProps {
+  facts: Record<string, ReactNode>;
+  /** A colour for each, where they stand apart from each other on grounds of their own. */
+  tints?: readonly string[];
+}
+
+/** A few short facts of a chart side by side, each under its name. */
+export const FactRow = ({ facts, tints }: FactRowProps) => (
+  <dl className={styles.facts} data-tinted={tints && ''} {...IN_INITIAL_VIEW}>
+    {Object.entries(facts).map(([name, value], i) => (
+      <div key={name} style={{ '--tint': tints?.[i] }}>
+        <dt>{name}</dt>
+        <dd>{value}</dd>
+      </div>
+    ))}
+  </dl>
+);

@@ -1,0 +1,195 @@
+import { capturePointer } from '../../app/ui/drag';
+import { Lifetime } from '../../app/ui/lifetime';
+
+const MAX_SCALE = 3;
+const DOUBLE_TAP = { scale: 2, milliseconds: 300, distance: 24 };
+/** Fingers seldom stop at a round number. */
+const SNAP_RATIO = 0.95;
+const TRANSITION_MS = 300;
+const WHEEL_END_DELAY_MS = 150;
+const DRAG_THRESHOLD_PX = 5;
+const MAX_WHEEL_DELTA = 25;
+
+interface Point {
+  x: number;
+  y: number;
+}
+
+/** How a board lies in its frame. Lengths are parts of the frame, so a change of the window keeps the place. */
+export class ZoomTransform {
+  constructor(
+    readonly scale = 1,
+    readonly x = 0,
+    readonly y = 0,
+  ) {}
+
+  get isZoomed() {
+    return this.scale > 1;
+  }
+
+  /** The place at which the point of the board that lay under `from` lies under `to`, at another size. */
+  movePoint(from: Point, to: Point, size = this.scale) {
+    const scale = Math.min(Math.max(size, 1), MAX_SCALE);
+    const corner = (old: number, start: number, end: number) =>
+      Math.min(Math.max(end - ((start - old) * scale) / this.scale, 1 - scale), 0);
+    return new ZoomTransform(scale, corner(this.x, from.x, to.x), corner(this.y, from.y, to.y));
+  }
+}
+
+/** Keeps the place of a board while it isn't shown. */
+export interface Zoomable {
+  place: ZoomTransform;
+  /** The fingers rest, and the board is laid out at its place: what is painted by hand can be painted sharp. */
+  onZoomEnd?(): void;
+}
+
+/** The centre of the fingers and how far they are apart. */
+interface Pinch extends Point {
+  span: number;
+  /** The scale that the fingers ask for, be it too small or too large. */
+  scale: number;
+}
+
+/**
+ * Lets a board follow the fingers. While they move, the finished board is only shifted and scaled; when they rest it is
+ * laid out at its new size, so that it is sharp. At its usual size one finger belongs to the page.
+ */
+export class PanZoom {
+  readonly life = new Lifetime();
+  private committed = new ZoomTransform();
+  private pinch?: Pinch;
+  private lastTap = { time: Number.NEGATIVE_INFINITY, x: 0, y: 0 };
+  private cancelCommit = () => {};
+
+  constructor(
+    private readonly frame: HTMLElement,
+    private readonly content: HTMLElement,
+    private readonly target: Zoomable,
+    private readonly onDoubleTap?: () => void,
+  ) {
+    const { life } = this;
+    life.listen<TouchEvent>(frame, 'touchstart', (event) => this.onTouchStart(event), { passive: false });
+    life.listen<TouchEvent>(frame, 'touchmove', (event) => this.follow(event), { passive: false });
+    for (const end of ['touchend', 'touchcancel'])
+      life.listen<TouchEvent>(frame, end, (event) => this.onTouchEnd(event));
+    life.listen<PointerEvent>(frame, 'pointerdown', (event) => this.onPointerDown(event));
+    life.listen<WheelEvent>(frame, 'wheel', (event) => this.onWheel(event), { passive: false });
+    life.listen<MouseEvent>(frame, 'click', (event) => this.onClick(event), { capture: true });
+    this.commit();
+  }
+
+  private onTouchStart(event: TouchEvent) {
+    if (event.touches.length > 1 && event.cancelable) event.preventDefault();
+    this.pinch = this.pinchOf(event.touches);
+  }
+
+  private follow(event: TouchEvent) {
+    const { pinch, target } = this;
+    if (!pinch || (event.touches.length < 2 && !target.place.isZoomed)) return;
+    if (event.cancelable) event.preventDefault();
+    const next = this.pinchOf(event.touches);
+    next.scale = (pinch.scale * next.span) / pinch.span;
+    this.pinch = next;
+    this.show(target.place.movePoint(pinch, next, next.scale));
+  }
+
+  private onTouchEnd({ touches }: TouchEvent) {
+    this.pinch = touches.length > 0 ? this.pinchOf(touches) : undefined;
+    if (!this.pinch) this.commit();
+  }
+
+  private pinchOf(touches: TouchList): Pinch {
+    const [one, other = one] = touches;
+    const centre = { clientX: (one.clientX + other.clientX) / 2, clientY: (one.clientY + other.clientY) / 2 };
+    const span = Math.hypot(one.clientX - other.clientX, one.clientY - other.clientY);
+    return { ...this.pointOf(centre), span: Math.max(span, 1), scale: this.target.place.scale };
+  }
+
+  private pointOf({ clientX, clientY }: Pick<MouseEvent, 'clientX' | 'clientY'>): Point {
+    const { left, top, width, height } = this.frame.getBoundingClientRect();
+    return { x: (clientX - left) / width, y: (clientY - top) / height };
+  }
+
+  private onPointerDown(event: PointerEvent) {
+    if (event.pointerType !== 'mouse' || event.button !== 0 || !this.target.place.isZoomed) return;
+    const life = new Lifetime();
+    const { place } = this.target;
+    const start = this.pointOf(event);
+    let dragged = false;
+    life.listen<PointerEvent>(this.frame, 'pointermove', (move) => {
+      dragged ||= Math.hypot(move.clientX - event.clientX, move.clientY - event.clientY) > DRAG_THRESHOLD_PX;
+      if (!dragged) return;
+      capturePointer(this.frame, event.pointerId);
+      this.show(place.movePoint(start, this.pointOf(move)));
+    });
+    for (const end of ['pointerup', 'pointercancel']) {
+      life.listen(window, end, () => {
+        life.end();
+        if (dragged) this.commit();
+      });
+    }
+  }
+
+  /** Two fingers on a trackpad come as a wheel, with the control key when they pinch. */
+  private onWheel(event: WheelEvent) {
+    const { place } = this.target;
+    if (!event.ctrlKey && !place.isZoomed) return;
+    event.preventDefault();
+    const point = this.pointOf(event);
+    if (event.ctrlKey) {
+      const step = Math.min(Math.max(event.deltaY, -MAX_WHEEL_DELTA), MAX_WHEEL_DELTA);
+      this.show(place.movePoint(point, point, place.scale * Math.exp(-step / 100)));
+    } else {
+      const { clientWidth, clientHeight } = this.frame;
+      const to = { x: point.x - event.deltaX / clientWidth, y: point.y - event.deltaY / clientHeight };
+      this.show(place.movePoint(point, to));
+    }
+    this.commitAfter(WHEEL_END_DELAY_MS);
+  }
+
+  /** A double tap enlarges the board where it falls, or brings back its usual size. Controls can be tapped quickly. */
+  private onClick(event: MouseEvent) {
+    if ((event.target as Element).closest('[data-steady] button')) return;
+    const { time, x, y } = this.lastTap;
+    const isSecond =
+      event.timeStamp - time < DOUBLE_TAP.milliseconds &&
+      Math.hypot(event.clientX - x, event.clientY - y) < DOUBLE_TAP.distance;
+    this.lastTap = { time: isSecond ? Number.NEGATIVE_INFINITY : event.timeStamp, x: event.clientX, y: event.clientY };
+    if (!isSecond) return;
+    event.stopPropagation();
+    this.onDoubleTap?.();
+    const { place } = this.target;
+    const point = this.pointOf(event);
+    this.content.dataset.gliding = '';
+    this.show(place.movePoint(point, point, place.scale < SNAP_RATIO * DOUBLE_TAP.scale ? DOUBLE_TAP.scale : 1));
+    this.commitAfter(TRANSITION_MS);
+  }
+
+  private show(place: ZoomTransform) {
+    const { committed, frame, content } = this;
+    this.target.place = place;
+    const x = (place.x - committed.x) * frame.clientWidth;
+    const y = (place.y - committed.y) * frame.clientHeight;
+    content.style.transform = `translate(${x}px, ${y}px) scale(${place.scale / committed.scale})`;
+  }
+
+  private commitAfter(milliseconds: number) {
+    this.cancelCommit();
+    this.cancelCommit = this.life.after(milliseconds, () => this.commit());
+  }
+
+  private commit() {
+    if (this.target.place.scale * SNAP_RATIO < 1) this.target.place = new ZoomTransform();
+    const { place } = this.target;
+    const { style, dataset } = this.content;
+    this.cancelCommit();
+    delete dataset.gliding;
+    this.committed = place;
+    this.frame.toggleAttribute('data-zoomed', place.isZoomed);
+    style.transform = '';
+    style.width = style.height = `${100 * place.scale}%`;
+    style.left = `${100 * place.x}%`;
+    style.top = `${100 * place.y}%`;
+    this.target.onZoomEnd?.();
+  }
+}

@@ -1,0 +1,70 @@
+import { showSavedToast } from '../../app/ui/show_saved_toast';
+import { ToastService } from '../../app/ui/toast';
+import type { Gender } from '../../calendar_core/core/cycle';
+import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { type BirthPlace, BirthRecord, type BirthRecordStore, uniqueTimeIdText } from '../../people/birth_records';
+
+/** A person as typed into a form. */
+interface TypedBirth {
+  name: string;
+  gender: Gender;
+  birthTime: LocalDateTime;
+  place: BirthPlace;
+}
+
+/**
+ * Puts people who are typed into a form into the library. It may have them already, perhaps with another birth: then they
+ * are corrected and not added again.
+ */
+export class PersonUpsert {
+  /** Whom this form has added or corrected, until another name is typed. */
+  private storedId = '';
+
+  constructor(private readonly people: BirthRecordStore) {}
+
+  reset() {
+    this.storedId = '';
+  }
+
+  /** Who may be meant, although the library has another birth of theirs. Only the user knows. */
+  findCandidates(typed: TypedBirth, pickedId?: string): BirthRecord[] {
+    if (this.withSameBirth(typed).length || this.storedWithOtherHour(typed)) return [];
+    return this.namesakes(typed).filter(
+      ({ id, birthDate }) => id === pickedId || isSameDay(birthDate, typed.birthTime),
+    );
+  }
+
+  /** Whom this form has stored with another hour of birth. A namesake of another day is somebody else. */
+  storedWithOtherHour(typed: TypedBirth) {
+    return this.namesakes(typed).find((one) => one.id === this.storedId && isSameDay(one.birthDate, typed.birthTime));
+  }
+
+  /** Adds the typed person, or corrects one of the library. A failure is told, and doesn't stop the chart. */
+  async store(typed: TypedBirth, corrected?: BirthRecord) {
+    const { name, gender, birthTime, place } = typed;
+    const { people } = this;
+    if (corrected) this.storedId = corrected.id;
+    const known = this.withSameBirth(typed);
+    if (known.some(({ fullAddress }) => !place.fullAddress || fullAddress === place.fullAddress)) return;
+    const birth = { gender, birthDate: birthTime, ...place };
+    const stored = known.length ? known.find(({ fullAddress }) => !fullAddress) : corrected;
+    if (!stored) this.storedId = uniqueTimeIdText();
+    const category = people.groups[0] ?? '其他';
+    const isKept = stored
+      ? people.update(stored.id, birth)
+      : people.save(new BirthRecord({ id: this.storedId, name: name.trim(), category, ...birth }));
+    if (await isKept) showSavedToast('已保存到命库');
+    else ToastService.error(people.errorText('保存到命库失败'));
+  }
+
+  private namesakes({ name }: TypedBirth) {
+    return this.people.loadAll().filter((one) => one.name === name.trim());
+  }
+
+  private withSameBirth(typed: TypedBirth) {
+    const { gender, birthTime } = typed;
+    return this.namesakes(typed).filter((one) => one.gender === gender && one.birthDate?.equals(birthTime));
+  }
+}
+
+export const isSameDay = (one?: LocalDateTime, other?: LocalDateTime) => one?.date.dayNumber === other?.date.dayNumber;

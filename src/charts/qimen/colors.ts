@@ -1,0 +1,47 @@
+import { type FiveElement, HeavenlyStem } from '../../calendar_core/core/cycle';
+import { ELEMENTS_OF_PALACES, HOME_DOORS, HOME_STARS } from '../casting/qimen_palaces';
+import { smallElementColor } from '../components/element_color';
+
+const VIOLET = 'var(--violet)';
+const SPIRIT_ELEMENTS: Partial<Record<string, FiveElement>> = {
+  蛇: '火',
+  阴: '金',
+  六: '木',
+  虎: '金',
+  玄: '水',
+  地: '土',
+  天: '金',
+};
+
+/** Bars under a text, and the same colours in the facts beside the board. */
+export const MARK_COLORS = {
+  zhiFu: 'var(--accent)',
+  zhiShi: VIOLET,
+  maStar: 'var(--link)',
+  xing: 'var(--link)',
+  mu: 'var(--caution)',
+  menPo: 'var(--warning)',
+};
+
+/** Stars and doors have the element of the palace in which they are at home. What has no colour takes the text's. */
+export function starColour(star: string) {
+  if (star === '任禽') return VIOLET;
+  return colorOfElement(ELEMENTS_OF_PALACES[HOME_STARS.indexOf(star === '芮禽' ? '天芮' : star)]);
+}
+
+export const doorColour = (door: string) =>
+  door === '中门' ? undefined : colorOfElement(ELEMENTS_OF_PALACES[HOME_DOORS.indexOf(door)]);
+
+/** A spirit by its name or by the one character that the earth plate shows. */
+export function spiritColor(spirit: string) {
+  if (spirit.endsWith('符')) return VIOLET;
+  return colorOfElement([...spirit].map((character) => SPIRIT_ELEMENTS[character]).find(Boolean));
+}
+
+/** Where two stems stand together, that of the palace's own, the second, decides. */
+export function stemsColor(stems: readonly string[]) {
+  const stem = stems[1] ?? stems[0];
+  return stem ? smallElementColor(HeavenlyStem.named(stem).element) : undefined;
+}
+
+const colorOfElement = (element?: FiveElement) => element && smallElementColor(element);

@@ -1,0 +1,130 @@
+import { Lifetime } from '../../../app/ui/lifetime';
+import { mod, toDegrees } from '../../../calendar_core/core/numbers';
+import type { QizhengChartState } from '../chart_state';
+import { isShown } from '../engine/settings';
+import { openBodySheet, openPalaceShensha } from '../sheets';
+import { hasAngleLine } from './angle_line';
+import { WHEEL_SIZE } from './pen';
+import { MAX_PALACE_RADIUS } from './ring_chart';
+import type { WheelCanvas } from './wheel_canvas';
+import { WheelFrame } from './wheel_frame';
+
+/** A place on the wheel: the distance from the centre in the wheel's own units, and the angle. */
+interface PolarPoint {
+  radius: number;
+  angle: number;
+}
+
+const DOUBLE_TAP_MS = 250;
+const LONG_PRESS_MS = 500;
+const MOVE_TOLERANCE_PX = 8;
+/** Distances from the centre. */
+const MIN_TURN_RADIUS = 180;
+const MAX_BODY_RADIUS = 390;
+
+function toPolar({ clientX, clientY }: MouseEvent, wheel: Element): PolarPoint {
+  const { left, top, width } = wheel.getBoundingClientRect();
+  const place = (distance: number) => (distance / width - 0.5) * WHEEL_SIZE;
+  const [x, y] = [place(clientX - left), place(clientY - top)];
+  return { radius: Math.hypot(x, y), angle: mod(toDegrees(Math.atan2(y, x)), 360) };
+}
+
+/** What fingers and mouse do on a wheel, beside enlarging it. */
+export class WheelGestures {
+  readonly life = new Lifetime();
+  /** Filled by the view. */
+  readonly wheel: { current: HTMLDivElement | null } = { current: null };
+  private pressed?: PointerEvent;
+  private isTurning = false;
+  private longPressed = false;
+  private cancelTap = () => {};
+  private cancelLongPress = () => {};
+
+  constructor(
+    private readonly state: QizhengChartState,
+    private readonly canvas: WheelCanvas,
+  ) {}
+
+  start() {
+    const wheel = this.wheel.current!;
+    const listen = <E extends Event>(type: string, step: (event: E) => void) => this.life.listen(wheel, type, step);
+    listen<PointerEvent>('pointerdown', (event) => this.onPointerDown(event));
+    listen<PointerEvent>('pointermove', (event) => this.onPointerMove(event));
+    for (const end of ['pointerup', 'pointercancel']) listen(end, () => this.release());
+    listen<MouseEvent>('click', (event) => this.onClick(event));
+    listen<MouseEvent>('contextmenu', (event) => this.onContextMenu(event));
+  }
+
+  readonly undoTap = () => this.cancelTap();
+
+  private toPolar(event: MouseEvent) {
+    return toPolar(event, this.wheel.current!);
+  }
+
+  private onPointerDown(event: PointerEvent) {
+    this.release();
+    this.longPressed = false;
+    if (!event.isPrimary || event.button !== 0) return;
+    this.pressed = event;
+    this.cancelLongPress = this.life.after(LONG_PRESS_MS, () => this.onLongPress(event));
+    if (!hasAngleLine(this.state.settings) || this.canvas.place.isZoomed) return;
+    const { radius, angle } = this.toPolar(event);
+    if (radius < MIN_TURN_RADIUS) return;
+    this.isTurning = true;
+    this.state.turnAngleLine(angle);
+  }
+
+  private onPointerMove(event: PointerEvent) {
+    if (!this.pressed || !event.isPrimary) return;
+    const { clientX, clientY } = this.pressed;
+    if (Math.hypot(event.clientX - clientX, event.clientY - clientY) > MOVE_TOLERANCE_PX) this.cancelLongPress();
+    if (this.isTurning) this.state.turnAngleLine(this.toPolar(event).angle);
+  }
+
+  private release() {
+    this.cancelLongPress();
+    this.pressed = undefined;
+    this.isTurning = false;
+  }
+
+  /** Counts when no second tap follows. */
+  private onClick(event: MouseEvent) {
+    if (this.longPressed) return;
+    const spot = this.toPolar(event);
+    this.cancelTap = this.life.after(DOUBLE_TAP_MS, () => this.onTap(spot));
+  }
+
+  /** The right button of a mouse holds at once; for a finger the menu would only be in the way. */
+  private onContextMenu(event: MouseEvent) {
+    event.preventDefault();
+    if (event.button === 2 && !this.pressed) this.onLongPress(event);
+  }
+
+  private onLongPress(event: MouseEvent) {
+    const { state, canvas } = this;
+    const { radius, angle } = this.toPolar(event);
+    const zone = canvas.pen?.hitTest(radius, angle);
+    this.longPressed = true;
+    if (zone?.of === '本命' || zone?.of === '流年' || zone?.of === '天盘') {
+      if (isShown(state.settings, '神煞注解')) openPalaceShensha(state, zone.branch!, zone.of);
+    } else if (isShown(state.settings, '星耀参数') && zone?.of !== 'centre' && radius < MAX_BODY_RADIUS) {
+      openBodySheet(state);
+    }
+  }
+
+  /** Turns the names of the palaces, or leads to an age of the life and back to the birth. */
+  private onTap({ radius, angle }: PolarPoint) {
+    const { state, canvas } = this;
+    const { settings, chart, birthMoment } = state;
+    const zone = canvas.pen?.hitTest(radius, angle);
+    if (isShown(settings, '点击转宫') && settings.theme === '七政四余' && radius < MAX_PALACE_RADIUS) {
+      state.turnPalace(zone?.branch);
+    } else if (!isShown(settings, '流年切换')) {
+      return;
+    } else if (zone?.of === 'ages') {
+      const days = Math.round(new WheelFrame(chart).ageAt(angle) * 365.25);
+      state.turnPalace();
+      state.setFlow(birthMoment.plusDays(days));
+    } else if (zone?.of === 'centre') state.showNatal();
+  }
+}

@@ -1,0 +1,24 @@
+import type { JsonObject } from '../app/json';
+import { log } from '../app/log';
+import { createChartSettings, currentRules } from './chart_page/chart_rules';
+import { DisplaySettings } from './chart_page/display_settings';
+import { methodOf } from './methods';
+import type { ChartRecord } from './records/chart_record';
+
+/** The rules by which a saved chart is shown here. It brings them along wherever it goes. */
+export const rulesOf = async ({ rules, shuShuType }: ChartRecord): Promise<JsonObject> =>
+  rules ?? currentRules(await methodOf(shuShuType).code.get());
+
+/** What a chart says when it is cast by some rules: nothing where it can't be cast. */
+export async function describeChart(rules: JsonObject, record: ChartRecord): Promise<string> {
+  const method = await methodOf(record.shuShuType).code.get();
+  const settings = new DisplaySettings(method.settings ?? [], true, createChartSettings(rules, method, true));
+  try {
+    const { input, chart } = await method.fromRecord(record);
+    const state = method.createState(input, chart ?? (await method.cast(input)), settings);
+    return method.aiPrompt(state, record, 0);
+  } catch (error) {
+    log.warn('无法排盘', error);
+    return '';
+  }
+}

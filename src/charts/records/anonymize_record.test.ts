@@ -1,0 +1,75 @@
+import { expect, test } from 'vitest';
+import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { BirthRecord, birthRecords } from '../../people/birth_records';
+import { methodOf } from '../methods';
+import { anonymizeRecord, listPersonalData } from './anonymize_record';
+import { withCurrentClient } from './chart_client';
+import { ChartRecord } from './chart_record';
+import { ShuShuType } from './shu_shu_type';
+
+const time = LocalDateTime.parse('2024-05-01 13:45');
+const [name, matter] = ['王芳', '王芳问财'];
+const birth = { name, gender: '女', birthTime: time, useTrueSolarTime: false, city: '成都市' };
+const place = { latitude: 30.6, longitude: 104 };
+const lesson = { nobleType: '白天', harmMethod: '涉害深度法', changeMethod: '中气', activeTime: '' };
+
+test.each([
+  [ShuShuType.liuYao, { dateTime: time, guestInfo: name, questionData: matter, method: '时间' }, ''],
+  [ShuShuType.meiHuaYiShu, { qiGuaTime: time, guaZhu: name, qiGuaShiXiang: matter, method: '时间' }, ''],
+  [
+    ShuShuType.daLiuRen,
+    {
+      ...{ ...lesson, nobleMethod: '甲戊庚牛羊（壬癸蛇兔）', selectedYear: 0, selectedGender: '男' },
+      ...{ divineTime: time, characterName: name, question: matter, characterBirthTime: null },
+    },
+    '',
+  ],
+  [
+    ShuShuType.baZhai,
+    { time, owner: name, matter, orientation: '坐北朝南', gender: '女', year: 1990 },
+    '性别 出生年份',
+  ],
+  [ShuShuType.baZhai, { time, owner: name, matter, orientation: '坐北朝南', gender: '男', year: 2024 }, ''],
+  [ShuShuType.siZhuBaZi, { ...birth, ...place }, '性别'],
+  [ShuShuType.siZhuBaZi, { ...birth, ...place, useTrueSolarTime: true }, '性别 出生地的经纬度'],
+  [ShuShuType.qiZhengSiYu, { ...birth, ...place }, '性别 出生地的经纬度'],
+])('%o can be published without name and place, and is still the same chart', async (shuShuType, input, told) => {
+  const method = await methodOf(shuShuType).code.get();
+  const draft = method.toRecord(input, await method.cast(input), {} as never);
+  if (typeof draft === 'string') throw new Error(draft);
+  const { owner, matter: asked, time: qiGuaTime, params: paiPanParams } = draft;
+  const fields = { guaZhu: owner ?? undefined, qiGuaShiXiang: asked ?? undefined };
+  const record = new ChartRecord({ shuShuType, qiGuaTime, paiPanParams, ...fields });
+  const nameless = anonymizeRecord(record);
+  expect(JSON.stringify(nameless.toJson())).not.toMatch(/王芳|成都/);
+  const when = asked ? ['事项“某某问财”', '时间 2024-05-01 13:45'] : ['出生时间 2024-05-01 13:45'];
+  expect(listPersonalData(nameless)).toEqual([...when, ...told.split(' ').filter(Boolean)]);
+  const [before, after] = await Promise.all([record, nameless].map(async (one) => method.fromRecord(one)));
+  const chartOf = ({ input }: { input: unknown }) =>
+    JSON.parse(JSON.stringify(input, (key, value) => (ABOUT_PERSON.includes(key) ? undefined : value)));
+  expect(chartOf(after)).toEqual(chartOf(before));
+});
+
+test('nor does the matter tell a name that the client had before', async () => {
+  const client = new BirthRecord({ id: '1', name, gender: '女', category: '客户', birthDate: time });
+  await birthRecords.save(client);
+  await birthRecords.update('1', { name: '王芳菲' });
+  const fields = { shuShuType: ShuShuType.liuYao, qiGuaTime: time, person: client, guaZhu: name, paiPanParams: {} };
+  const asked = (qiGuaShiXiang: string) => new ChartRecord({ ...fields, qiGuaShiXiang });
+  expect(anonymizeRecord(asked('王芳菲问财')).qiGuaShiXiang).toBe('某某问财');
+  expect(anonymizeRecord(withCurrentClient(asked('王芳问财'))).qiGuaShiXiang).toBe('某某问财');
+});
+
+test('a chart without a name and a place tells the same without them', () => {
+  const params = { name: '未设置', gender: '男', birthTime: time.toIso(), latitude: null, longitude: null };
+  for (const guaZhu of [undefined, '未设置']) {
+    const record = new ChartRecord({ shuShuType: ShuShuType.siZhuBaZi, qiGuaTime: time, guaZhu, paiPanParams: params });
+    expect(listPersonalData(record)).toEqual(listPersonalData(anonymizeRecord(record)));
+  }
+});
+
+const ABOUT_PERSON = [
+  ...['name', 'owner', 'guestInfo', 'guaZhu', 'characterName'],
+  ...['matter', 'questionData', 'qiGuaShiXiang', 'question'],
+  ...['city', 'latitude', 'longitude'],
+];

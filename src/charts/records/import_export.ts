@@ -1,0 +1,130 @@
+import { compareStructural } from 'mobx';
+import { isObject, type JsonObject, requireObject } from '../../app/json';
+import { readLargeJson, readLongText } from '../../app/large_json';
+import { log } from '../../app/log';
+import { findLocalAddresses, localMedia } from '../../app/stores/local_media';
+import { stringifyRecord } from '../../app/stores/record_json';
+import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { mergeNotes } from '../../documents/merge_notes';
+import { rulesOf } from '../record_rules';
+import { withCurrentClient } from './chart_client';
+import { ChartRecord } from './chart_record';
+import { type ChartRecordStore, chartRecords } from './chart_record_store';
+import { asReplacementOf } from './duplicate_charts';
+
+/** "merge" joins the charts of the file with those that are stored; "replace" leaves only the charts of the file. */
+export type ImportMode = 'merge' | 'replace';
+
+type ImportResult =
+  | { success: true; imported: number; skipped: number; joined: number; failed: number; lostFiles: number }
+  | { success: false; message: string };
+
+type Media = Pick<typeof localMedia, 'export' | 'import'>;
+
+/** In characters. Earlier versions read a file as one text, and browsers none of more than half a billion. */
+const MAX_MEDIA_LENGTH = 300_000_000;
+
+/** All saved charts as a file, with the pictures and recordings of their notes as far as these go into it. */
+export async function exportChartRecords(store: ChartRecordStore = chartRecords, media: Media = localMedia) {
+  const charts = (await store.loadWithNotes()).map(withCurrentClient);
+  const records = await Promise.all(
+    charts.map(async (chart) => chart.copyWith({ rules: await rulesOf(chart) }).toJson()),
+  );
+  const exportTime = LocalDateTime.now().toIso();
+  const content = stringifyRecord({ version: '1.0', exportTime, recordCount: records.length, records }, 2);
+  // One text with all pictures would take ten times their size in memory, which phones don't have.
+  const parts: BlobPart[] = [content.slice(0, -'\n}'.length)];
+  let [lostFiles, length] = [0, 0];
+  for (const address of mediaUrlsOf(records)) {
+    const file = await media.export(address).catch((error) => log.warn('读取图片或音频失败:', error));
+    if (file && length + file.length <= MAX_MEDIA_LENGTH) {
+      const before = length ? ',' : ',\n  "files": {';
+      parts.push(new Blob([`${before}\n    ${JSON.stringify(address)}: ${JSON.stringify(file)}`]));
+      length += file.length;
+    } else lostFiles++;
+  }
+  parts.push(length ? '\n  }\n}' : '\n}');
+  return { file: new File(parts, exportFileName(), { type: 'application/json' }), lostFiles };
+}
+
+const mediaUrlsOf = (records: { notes?: string | null }[]) =>
+  new Set(records.flatMap(({ notes }) => findLocalAddresses(notes ?? '')));
+
+/** 排盘记录_20240501_134530.json */
+export const exportFileName = (now = LocalDateTime.now()) =>
+  `排盘记录_${now.secondText.replace(/[-:]/g, '').replace(' ', '_')}.json`;
+
+/**
+ * Takes the charts of a file into the store, in one step; whatever fails leaves the store as it was. A picture that
+ * can't be kept doesn't hold up the charts.
+ */
+export async function importChartRecords(
+  file: Blob,
+  mode: ImportMode,
+  store: ChartRecordStore = chartRecords,
+  media: Media = localMedia,
+): Promise<ImportResult> {
+  let content: unknown;
+  try {
+    content = await readLargeJson(file);
+  } catch (error) {
+    return importError(error instanceof SyntaxError ? '文件已损坏，或不是导出的记录文件' : '无法读取文件');
+  }
+  const { records: entries, files } = isObject(content) ? content : {};
+  if (!Array.isArray(entries)) return importError('无效的导入文件格式');
+  const records = entries.flatMap(parseRecord);
+  if (!records.length) return importError('导入文件中没有有效的记录');
+
+  let [imported, joined] = [0, 0];
+  const saved = await store.updateAll((stored) => {
+    const before = mode === 'merge' ? stored : [];
+    const all = mergeCharts(before, records);
+    imported = all.size - before.length;
+    joined = before.filter((one) => all.get(one.id) !== one).length;
+    return [...all.values()];
+  });
+  if (!saved) return importError(store.errorText('保存导入记录失败'));
+  const lostFiles = isObject(files) ? await importMedia(records, file, files, media) : 0;
+  const skipped = records.length - imported - joined;
+  return { success: true, imported, skipped, joined, failed: entries.length - records.length, lostFiles };
+}
+
+/**
+ * A chart is known by its id alone. Of two copies, that of the newer `version` counts, with the notes of both. Both devices
+ * then have the same, whichever takes the file of the other first.
+ */
+function mergeCharts(stored: readonly ChartRecord[], records: readonly ChartRecord[]): Map<string, ChartRecord> {
+  const all = new Map(stored.map((one) => [one.id, one]));
+  for (const record of records) {
+    const known = all.get(record.id) ?? record;
+    const [older, newer] = known.version < record.version ? [known, record] : [record, known];
+    const joined = asReplacementOf(older, newer).copyWith({ notes: mergeNotes(known.notes, record.notes) });
+    all.set(record.id, compareStructural(joined, known) ? known : joined);
+  }
+  return all;
+}
+
+/** Yields how many files could not be kept. */
+async function importMedia(records: ChartRecord[], file: Blob, files: JsonObject, media: Media): Promise<number> {
+  let lost = 0;
+  for (const address of [...mediaUrlsOf(records)].filter((address) => address in files)) {
+    try {
+      await media.import(address, await readLongText(file, files[address]));
+    } catch (error) {
+      log.warn('保存图片或音频失败:', error);
+      lost++;
+    }
+  }
+  return lost;
+}
+
+const importError = (message: string): ImportResult => ({ success: false, message });
+
+function parseRecord(entry: unknown): ChartRecord[] {
+  try {
+    return [ChartRecord.fromJson(requireObject(entry))];
+  } catch (error) {
+    log.warn('解析单条记录失败:', error);
+    return [];
+  }
+}

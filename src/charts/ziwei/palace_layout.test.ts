@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest';
+import { PreferenceStore } from '../../app/stores/preferences';
+import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { DisplaySettings } from '../chart_page/display_settings';
+import { ZiweiBoardState } from './chart_state';
+import { layoutPalace } from './palace_layout';
+import { ZIWEI_SETTINGS } from './settings';
+import { visibleStarsOf } from './visible_stars';
+
+test.each([
+  ['a small phone', 73, 118, 7],
+  ['a phone', 89, 118, 2],
+  ['a tablet', 116, 165, 0],
+  ['a desktop', 198, 198, 0],
+])(
+  'a palace on %s leaves out no star without a sign, and none of the first rank',
+  (_, width, height, mostShortened) => {
+    const owner = { name: '某人', gender: '女', useTrueSolarTime: false } as const;
+    const birthTime = LocalDateTime.parse('1979-03-13 04:00'); // fourteen stars in 申
+    const board = new ZiweiBoardState(
+      { ...owner, birthTime },
+      new DisplaySettings(ZIWEI_SETTINGS, false, new PreferenceStore()),
+      '三合',
+    );
+    const rooms = () =>
+      board.chart.palaces.map((palace) => {
+        const stars = visibleStarsOf(board, palace);
+        const hasPeriods = board.path.length > 0;
+        const contents = {
+          drawing: board.drawing,
+          stars,
+          names: hasPeriods ? 4 : 1,
+          aside: 3,
+          hasPeriods,
+          hasSeal: false,
+        };
+        const room = layoutPalace(contents, { width, height });
+        const left = room.columns.flat().map(({ star }) => star);
+        const missing = stars.filter(({ star }) => !left.includes(star));
+        expect(missing.length === 0 || room.hasMore).toBe(true);
+        expect(room.starFontSize).toBeGreaterThanOrEqual(10);
+        expect(missing.filter(({ star, period }) => period || star.type === 'major')).toEqual([]);
+        return room;
+      });
+    expect(rooms().filter(({ hasMore }) => hasMore).length).toBeLessThanOrEqual(mostShortened);
+    board.focusLayer(5);
+    rooms();
+  },
+);

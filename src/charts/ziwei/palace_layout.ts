@@ -1,0 +1,157 @@
+import type { Size, ZiweiDrawing } from './chart_state';
+import type { VisibleStar } from './visible_stars';
+
+// What a palace has room for follows from its width and height alone. What has none is smaller, then in another row, and
+// in the smallest palaces left out with a sign: two fingers or a double tap enlarge the board, which brings it back.
+
+const MIN_FONT_SIZE = 10;
+/** Only where leaving out doesn't help either. */
+const FALLBACK_FONT_SIZE = 7;
+const FONT_SIZE_STEP = 0.5;
+/** Between the lines of a column, and around what a palace holds. */
+const LINE_GAP = 1;
+const PADDING = 4;
+/** The width of a star's column in its own type. */
+const COLUMN_WIDTH_EM = 1.1;
+/** 飞星 and 四化 show few stars, larger than what stands below them. */
+const STAR_SCALE = { 飞星: 1.4, 三合: 1, 四化: 1.4 };
+
+/**
+ * The type of everything but the stars: the widest row of a palace holds eight characters, the highest column eleven. What
+ * must stand in a row holds six and a half.
+ */
+export const fontSizeFor = ({ width, height }: Size) =>
+  Math.min(Math.max(MIN_FONT_SIZE, Math.min(height / 11, (width - 11) / 8)), (width - 7) / 6.6);
+
+/** What 三合 shows below the stars, as far as there is room. */
+interface PalaceFooter {
+  /** How many ages of 流年 and 小限. */
+  ages: number;
+  /** 博士, 将前 and 岁前: below one another, or in a row above the names of the periods. */
+  spirits: 'column' | 'row' | 'none';
+  /** Something is left out. */
+  hasMore: boolean;
+}
+
+export interface PalaceLayout extends PalaceFooter {
+  /** The stars side by side, some columns with several. */
+  columns: readonly (readonly VisibleStar[])[];
+  starFontSize: number;
+}
+
+interface PalaceContents {
+  drawing: ZiweiDrawing;
+  stars: readonly VisibleStar[];
+  /** The names of the palace at birth and in the chosen periods. */
+  names: number;
+  /** How many characters stand beside them at most. */
+  aside: number;
+  hasPeriods: boolean;
+  /** 身宫 or 来因 stands above stem and branch. */
+  hasSeal: boolean;
+}
+
+/** Lays out a palace: as large as there is room for, and with all that it holds unless even the smallest type is too large. */
+export function layoutPalace(contents: PalaceContents, size: Size): PalaceLayout {
+  const type = fontSizeFor(size);
+  const largest = Math.max(type, MIN_FONT_SIZE) * STAR_SCALE[contents.drawing];
+  const choices = choicesFor(contents, type, size).map((choice) => ({
+    choice,
+    piles: pilesOf(contents, choice, type, size),
+  }));
+  for (const { choice, piles } of choices)
+    for (let starType = largest; starType >= MIN_FONT_SIZE; starType -= FONT_SIZE_STEP) {
+      const { columns, fits } = layoutStars(choice.stars, starType, size, piles);
+      if (fits) return { ...choice, columns, starFontSize: starType };
+    }
+  const { choice, piles } = choices.at(-1)!;
+  let starType = MIN_FONT_SIZE;
+  while (starType > FALLBACK_FONT_SIZE && !layoutStars(choice.stars, starType, size, piles).fits)
+    starType -= FONT_SIZE_STEP;
+  return { ...choice, columns: layoutStars(choice.stars, starType, size, piles).columns, starFontSize: starType };
+}
+
+type Choice = PalaceFooter & { stars: readonly VisibleStar[] };
+
+/** From everything to what is read first. */
+function choicesFor({ drawing, stars, hasPeriods }: PalaceContents, type: number, { width }: Size): Choice[] {
+  if (drawing !== '三合') return [{ stars, ages: 0, spirits: 'none', hasMore: false }];
+  const spirits = !hasPeriods || width >= 8 * type + 11 ? 'column' : width >= 7 * type + 13 ? 'row' : 'none';
+  const ages = hasPeriods ? 0 : Math.min(Math.floor((width / type - 3.6) / 1.4), 5);
+  const all: Choice = { stars, ages, spirits, hasMore: spirits === 'none' };
+  const plain = stars.map((shown) => (isLesser(shown) ? { ...shown, hasBrightness: false } : shown));
+  const short: Choice = { ...all, stars: plain, ages: 0, hasMore: true };
+  const bare: Choice = { ...short, spirits: 'none' };
+  const first = stars.filter((shown) => !isLesser(shown));
+  const names = first.map((shown) => ({ ...shown, hasBrightness: false }));
+  return [all, short, bare, { ...bare, stars: first }, { ...bare, stars: names }];
+}
+
+const isLesser = ({ star: { type }, period }: VisibleStar) =>
+  !period && (type === 'adjective' || type === 'flower' || type === 'helper');
+
+/** What stands on the bottom between two points of a palace's width. Stars hang from the top, as far down as the piles let them. */
+interface Pile {
+  from: number;
+  to: number;
+  height: number;
+}
+
+function pilesOf(
+  { drawing, names, aside, hasPeriods, hasSeal }: PalaceContents,
+  foot: PalaceFooter,
+  type: number,
+  size: Size,
+): Pile[] {
+  const { width, height } = size;
+  if (drawing === '四化') {
+    const table = { from: 0, to: width, height: 0.28 * height + type + LINE_GAP };
+    return hasSeal ? [table, { from: width - type - 6, to: width, height: 0.6 * height }] : [table];
+  }
+  const seal = hasSeal ? 2 * type + 5 : 0;
+  const lines = (count: number) => count * (type + LINE_GAP);
+  if (drawing === '飞星') return [{ from: 0, to: width, height: Math.max(lines(4), lines(2) + seal) }];
+  // In 三合 spirits and ages stand at the left, the names of the palace in the middle, its stem and branch at the right.
+  const { ages, spirits, hasMore } = foot;
+  const pillar = width - PADDING - type;
+  const left = (spirits === 'column' ? 3 : 0) + (ages > 0 ? 2 : 0);
+  const wraps = aside > 0 && width < ((spirits === 'column' ? 2 : 0) + aside + 3) * type + 10;
+  const middle = names + (hasPeriods ? 0 : 1) + (spirits === 'row' ? 1 : 0) + (wraps ? 1 : 0);
+  return [
+    { from: 0, to: ages > 0 ? pillar : (spirits === 'column' ? 2.2 : 1.2) * type, height: lines(left) },
+    {
+      from: pillar - (spirits === 'row' ? 6.6 : Math.max(aside + 2, hasPeriods ? 0 : 4) + 0.5) * type,
+      to: pillar,
+      height: lines(middle),
+    },
+    { from: pillar, to: width, height: lines(hasMore ? 5 : 4) + (hasPeriods ? 0 : seal) },
+  ];
+}
+
+const NAME_LINES = 2;
+
+/** The lines of a star: its name, and what stands below it. */
+const linesOf = ({ hasBrightness, own, opposite, mutagens }: VisibleStar) =>
+  NAME_LINES + (hasBrightness ? 1 : 0) + (own || opposite ? 1 : 0) + mutagens.length;
+
+/** Each star has a column of its own as long as there is room, then it comes where most is left, among its like if it can. */
+function layoutStars(stars: readonly VisibleStar[], type: number, { width, height }: Size, piles: readonly Pile[]) {
+  const columnWidth = COLUMN_WIDTH_EM * type;
+  const most = Math.max(1, Math.floor((width - PADDING) / columnWidth));
+  const heightOf = (star: VisibleStar) => linesOf(star) * (type + LINE_GAP);
+  const columns = stars.slice(0, most).map((first, i, { length }) => {
+    // Moving stars stand at the right.
+    const x = first.period ? width - PADDING / 2 - (length - i) * columnWidth : PADDING / 2 + i * columnWidth;
+    const below = piles.filter(({ from, to }) => from < x + columnWidth && x < to);
+    const free = height - PADDING - Math.max(0, ...below.map((pile) => pile.height));
+    return { stars: [first], free: free - heightOf(first) };
+  });
+  for (const star of stars.slice(most)) {
+    const needed = heightOf(star);
+    const alike = columns.filter((column) => !column.stars[0].period === !star.period && column.free >= needed);
+    const column = (alike.length > 0 ? alike : columns).reduce((best, next) => (next.free >= best.free ? next : best));
+    column.stars.push(star);
+    column.free -= needed;
+  }
+  return { columns: columns.map((column) => column.stars), fits: columns.every(({ free }) => free >= 0) };
+}

@@ -1,0 +1,67 @@
+import type { JsonObject } from '../app/json';
+import { StoredList } from '../app/stores/stored_list';
+import { userKey } from '../app/stores/user_preferences';
+import { LocalDateTime } from '../calendar_core/core/local_date_time';
+import { PostRecord } from './content/post_record';
+
+/** A post that the user has opened on this device. */
+export interface PostHistoryEntry {
+  id: string;
+  post: PostRecord;
+  viewedAt: LocalDateTime;
+}
+
+const MAX_ENTRIES = 100;
+
+const list = new StoredList<PostHistoryEntry>(() => userKey('post_history'), parseEntry, write);
+
+/** What the user has looked at, newest first. */
+export const postHistory = {
+  get entries() {
+    return list.entries;
+  },
+
+  /** Puts a post in front. A picture or text that is missing this time stays as it was. */
+  recordPostView: (post: PostRecord) =>
+    list.update((entries) => {
+      const before = entries.find(({ id }) => id === post.id)?.post;
+      const { cover = before?.cover, summary = before?.summary } = post;
+      const seen = new PostRecord({ ...post, cover, summary });
+      const others = entries.filter(({ id }) => id !== post.id);
+      return [{ id: post.id, post: seen, viewedAt: LocalDateTime.now() }, ...others].slice(0, MAX_ENTRIES);
+    }),
+
+  /** What has changed of a post that stands there, which keeps its place. */
+  update: (post: PostRecord) =>
+    list.update((entries) =>
+      entries.some(({ id }) => id === post.id)
+        ? entries.map((seen) => (seen.id === post.id ? { ...seen, post: new PostRecord({ ...post }) } : seen))
+        : entries,
+    ),
+
+  remove: (id: string) => list.update((entries) => entries.filter((entry) => entry.id !== id)),
+  clear: () => list.update(() => []),
+};
+
+function parseEntry(json: JsonObject): PostHistoryEntry {
+  const post = PostRecord.fromJson(json);
+  const viewedAt = LocalDateTime.tryParse(String(json.viewedAt)) ?? LocalDateTime.now();
+  if (!post.id) throw new TypeError('历史记录格式错误');
+  return { id: post.id, post, viewedAt };
+}
+
+function write({ post, viewedAt }: PostHistoryEntry): string {
+  return JSON.stringify({
+    id: post.id,
+    title: post.title,
+    image: post.cover,
+    avatar: post.author.avatar,
+    nickname: post.author.nickname,
+    authorId: post.author.id,
+    likes: post.likes,
+    content: post.summary,
+    hasLiked: post.hasLiked,
+    isFavorited: post.isFavorited,
+    viewedAt: viewedAt.toIso(),
+  });
+}

@@ -1,0 +1,115 @@
+import { observable, runInAction } from 'mobx';
+import { assetUrl } from '../../app/asset_url';
+import { isObject } from '../../app/json';
+import { ApiException } from '../../app/net/api_response';
+import { throwNetworkError } from '../../app/net/error_text';
+import { observe } from '../../app/observe';
+import { localMedia } from '../../app/stores/local_media';
+import type { AudioBlock, ImageBlock, PostBlock } from '../../documents/blocks';
+import { PostDocument } from '../../documents/post_document';
+import type { WritingService } from '../content/writing_service';
+
+type MediaBlock = ImageBlock | AudioBlock;
+
+/**
+ * The pictures and recordings of one text on their way to the server. Each goes up once, however often a step breaks
+ * off; the text in the editor keeps its addresses.
+ */
+export class MediaUploader {
+  /** The number of files still to go, while they do. */
+  remaining = 0;
+  /** Where files are by now, by their addresses in the text. */
+  readonly uploadedUrls = observable.map<string, string>();
+
+  constructor(
+    uploadedUrls: Record<string, string> = {},
+    private readonly server: WritingService,
+  ) {
+    this.uploadedUrls.replace(uploadedUrls);
+    observe(this);
+  }
+
+  get progress(): string | undefined {
+    return this.remaining ? `剩余 ${this.remaining} 个文件` : undefined;
+  }
+
+  /** Sends all files that only this device has, and gives the document as others can read it. */
+  async uploadAll(document: PostDocument, documentId: string): Promise<PostDocument> {
+    const pending = this.pendingMedia(document);
+    if (!pending.length) return this.withUploadedUrls(document);
+    this.remaining = pending.length;
+    try {
+      const sizes: { size: number }[] = [];
+      for (const block of pending) sizes.push({ size: (await this.readFile(block)).size }); // not all in memory at once
+      await this.server.requireUploadQuota(sizes);
+      for (const [i, block] of pending.entries()) {
+        runInAction(() => (this.remaining = pending.length - i));
+        if (this.isPending(block)) await this.upload(block, documentId); // the same one may stand there twice
+      }
+    } finally {
+      runInAction(() => (this.remaining = 0));
+    }
+    return this.withUploadedUrls(document);
+  }
+
+  /** The files of a document that only this device has. */
+  pendingMedia = ({ blocks }: PostDocument) => blocks.filter((block) => this.isPending(block)) as MediaBlock[];
+
+  /** The document with new addresses for all files that are on the server by now. */
+  withUploadedUrls({ id, title, blocks }: PostDocument): PostDocument {
+    const onServer = (block: PostBlock) => ('url' in block ? { ...block, url: this.currentUrl(block) } : block);
+    return new PostDocument(id, title, blocks.map(onServer));
+  }
+
+  /**
+   * A server refuses a text whose files went with another draft or post. Those that this device or its browser still
+   * has go up again with the next try; true when there will be one.
+   */
+  async restoreMissingFiles(error: unknown, { blocks }: PostDocument): Promise<boolean> {
+    const missing = error instanceof ApiException && isObject(error.body) ? error.body.missing : undefined;
+    if (!Array.isArray(missing)) return false;
+    for (const block of blocks) {
+      if (!('url' in block) || !missing.includes(this.currentUrl(block))) continue;
+      const url = localMedia.isLocal(block.url) ? block.url : await localMedia.add(await fetchFromCache(block));
+      runInAction(() => this.uploadedUrls.set(block.url, url));
+    }
+    return true;
+  }
+
+  private currentUrl = ({ url }: MediaBlock) => this.uploadedUrls.get(url) ?? url;
+
+  private isPending = (block: PostBlock) => 'url' in block && localMedia.isLocal(this.currentUrl(block));
+
+  /** One that was chosen just now may still be on its way. */
+  private async readFile(block: MediaBlock): Promise<Blob> {
+    const file = await this.server.abortable(localMedia.read(this.currentUrl(block)));
+    if (!file) throw new ApiException(-1, `${kindOf(block)}文件不存在: ${titleOf(block) || block.url}`);
+    return file;
+  }
+
+  private async upload(block: MediaBlock, documentId: string) {
+    const file = await this.readFile(block);
+    const address = await withFileName(block, this.server.uploadMedia(file, documentId, `${block.kind}_${block.id}`));
+    runInAction(() => this.uploadedUrls.set(block.url, address));
+  }
+}
+
+/** Says which file was refused. */
+async function withFileName<T>(block: MediaBlock, upload: Promise<T>): Promise<T> {
+  try {
+    return await upload;
+  } catch (error) {
+    if (!(error instanceof ApiException) || error.code === 401) throw error;
+    throw new ApiException(error.code, `${kindOf(block)}“${titleOf(block)}”：${error.message}`, error.body);
+  }
+}
+
+/** Browsers keep the pictures that they have shown. */
+async function fetchFromCache(block: MediaBlock): Promise<Blob> {
+  const reply = await fetch(assetUrl(block.url) ?? '', { cache: 'force-cache' }).catch(throwNetworkError);
+  if (reply.ok) return reply.blob();
+  throw new ApiException(reply.status, `${kindOf(block)}“${titleOf(block)}”已不在服务器上，请删除后重新插入`);
+}
+
+const kindOf = ({ kind }: MediaBlock) => (kind === 'image' ? '图片' : '音频');
+const titleOf = (block: MediaBlock) => (block.kind === 'image' ? block.alt : block.caption) ?? '';

@@ -1,0 +1,171 @@
+import { LAST_DAY, SolarDate, SolarMonth } from '../calendar_core/core/civil';
+import { BRANCHES, EarthlyBranch, STEMS } from '../calendar_core/core/cycle';
+import { LocalDateTime } from '../calendar_core/core/local_date_time';
+import { LUNAR_DAY_NAMES, LUNAR_MONTH_NAMES, LunarDate, LunarYear } from '../calendar_core/core/lunar';
+import { type CalendarType, type DateTimePhrases, type DayPhrase, type DoubleHour, parsePhrases } from './date_phrases';
+
+export interface ParsedDateTime {
+  date: SolarDate;
+  /** Parts of the time that weren't given stay as they are. */
+  hour?: number;
+  minute?: number;
+  second?: number;
+  /** Says that the month has no such day and ends earlier. */
+  note?: string;
+}
+
+export const FORMAT_MESSAGE = '格式：年月日(时分秒)，如 20250410 或 202504101230';
+export const MISSING_YEAR_MESSAGE = '请写出四位数的年份，如 1990年5月3日';
+/** 庚午 辛巳 乙酉 庚辰: several moments have the same. */
+const PILLARS_PATTERN = new RegExp(`([${STEMS.join('')}][${BRANCHES.join('')}].{0,3}){4}`);
+const INVALID_DATE_MESSAGE = '日期格式错误';
+const AMBIGUOUS_DAY_MESSAGE = '子时分属两天，请写 0:30 或 23:30';
+/** A birth is told in fewer characters, whatever stands around it. */
+const MAX_TEXT_LENGTH = 500;
+
+/** Why an entry is no moment, in words for the user. */
+class ParseError extends Error {}
+
+/**
+ * Reads a date, and a time if there is one, as people type and paste them. Gives the reason when they name no moment.
+ *
+ * `date_tokenizer.ts` finds the known words of a text, `date_phrases.ts` the phrases that they make, and this file says
+ * which moment the phrases mean.
+ */
+export function parseDateTime(text: string, shown: CalendarType): ParsedDateTime | string {
+  if (text.length > MAX_TEXT_LENGTH) return FORMAT_MESSAGE;
+  try {
+    return parseIsoDateTime(text.trim()) ?? momentOf(text, shown);
+  } catch (error) {
+    if (error instanceof ParseError) return error.message;
+    throw error;
+  }
+}
+
+/** As `parseDateTime`, for whoever looks up a day to come: 八月十五 without a year is the next one. */
+export function parseUpcomingDate(text: string, shown: CalendarType): ParsedDateTime | string {
+  const typed = parseDateTime(text, shown);
+  if (typed !== MISSING_YEAR_MESSAGE || /年(?!初)/.test(text)) return typed; // 大年初一 names no year
+  const { date: today } = LocalDateTime.nowOnDevice();
+  const inYears = [-1, 0, 1].map((years) => parseDateTime(`${today.year + years}年${text}`, shown));
+  return inYears.find((one) => typeof one === 'object' && one.date.daysSince(today) >= 0) ?? MISSING_YEAR_MESSAGE;
+}
+
+/** 2025-04-10T12:30:00Z is another time here. */
+function parseIsoDateTime(text: string): ParsedDateTime | undefined {
+  const time = /(\dT\d|:\d\d:\d\d).*(Z|[+-]\d\d:?\d\d)$/i.test(text) && LocalDateTime.tryParse(text);
+  return time ? { date: time.date, hour: time.hour, minute: time.minute, second: time.second } : undefined;
+}
+
+function momentOf(text: string, shown: CalendarType): ParsedDateTime {
+  const written = parsePhrases(text);
+  const { days, ambiguousText } = written;
+  if (!days.length) throw new ParseError(PILLARS_PATTERN.test(text) ? '四柱请在“干支”中选择' : FORMAT_MESSAGE);
+  if (ambiguousText) throw new ParseError(`无法识别“${ambiguousText}”，请写成 2025年4月10日 15:20`);
+  const day = days.find(({ year }) => year !== undefined);
+  if (!day) throw new ParseError(MISSING_YEAR_MESSAGE);
+  const others = days.filter((each) => each !== day);
+  const [meant, time] = [resolveDay(day, others, shown), resolveTime(written)];
+  if (time.hour !== 24) return { ...meant, ...time };
+  return { ...meant, date: dayAfter(meant.date), hour: 0, minute: 0, second: 0 };
+}
+
+function dayAfter(date: SolarDate) {
+  if (date.dayNumber === LAST_DAY) throw new ParseError(INVALID_DATE_MESSAGE);
+  return date.addDays(1);
+}
+
+/** Where a day is told in both calendars, both have to name the same one. */
+function resolveDay(day: DayPhrase, others: readonly DayPhrase[], shown: CalendarType) {
+  const besideLunar = others.some(({ calendars }) => calendars.includes('lunar'));
+  const meant = dateOf(day, day.year!, besideLunar ? 'solar' : shown);
+  for (const other of others) {
+    const isLunar = other.calendars.includes('lunar');
+    const { year } = isLunar ? LunarDate.ofSolarDate(meant.date) : meant.date;
+    if (dateOf(other, other.year ?? year, 'solar').date.daysSince(meant.date) !== 0) {
+      throw new ParseError('其中有两个不同的日期，请只写一个');
+    }
+  }
+  return meant;
+}
+
+function dateOf({ month, isLeapMonth, day, calendars }: DayPhrase, year: number, otherwise: CalendarType) {
+  if (calendars.length > 1) throw new ParseError('请只写公历或农历');
+  if (year < 1 || month < 1 || month > 12 || day < 1) throw new ParseError(INVALID_DATE_MESSAGE);
+  const isLunar = (calendars[0] ?? otherwise) === 'lunar';
+  return isLunar ? lunarDay(year, isLeapMonth ? -month : month, day) : solarDay(year, month, day);
+}
+
+/** People write 31 for the end of any month. */
+function solarDay(year: number, month: number, day: number) {
+  const { days } = SolarMonth.of(year, month);
+  const date = days.find((each) => each.day === day);
+  if (date) return { date };
+  const [last, none] = [days.at(-1)!, `${year}年${month}月没有${day}日`];
+  if (day < last.day || day > 31) throw new ParseError(none);
+  return { date: last, note: `${none}，已改为${last.day}日` };
+}
+
+function lunarDay(year: number, signedMonth: number, day: number) {
+  const month = LunarYear.of(year).months.find((each) => each.signedMonth === signedMonth);
+  const name = `${signedMonth < 0 ? '闰' : ''}${LUNAR_MONTH_NAMES[Math.abs(signedMonth) - 1]}`;
+  if (!month) throw new ParseError(`农历${year}年没有${name}`);
+  const existing = Math.min(day, month.dayCount);
+  const none = `农历${year}年${name}没有${LUNAR_DAY_NAMES[day - 1] ?? `${day}日`}`;
+  if (day > 30) throw new ParseError(none);
+  const dayNumber = month.firstDayNumber + existing - 1;
+  if (dayNumber > LAST_DAY) throw new ParseError(INVALID_DATE_MESSAGE);
+  const date = SolarDate.ofDayNumber(dayNumber);
+  return existing === day ? { date } : { date, note: `${none}，已改为${LUNAR_DAY_NAMES[existing - 1]}` };
+}
+
+function resolveTime(written: DateTimePhrases) {
+  const { clock, part, doubleHour, span, isSpoken } = written;
+  const [hour, minute, second] = clock;
+  const isEndOfDay = hour === 24 && !minute && !second && (isSpoken || minute === 0); // 24:00, but not 24 on the way to 2430
+  if (hour > 23 && !isEndOfDay) throw new ParseError('小时范围 0-23');
+  if (minute > 59) throw new ParseError('分钟范围 0-59');
+  if (second > 59) throw new ParseError('秒范围 0-59');
+  if (span && EarthlyBranch.ofHour(span.from) !== doubleHour?.branch) {
+    throw new ParseError(`“${span.text}”是一段时间，请写出时刻，如 8:15`);
+  }
+  if (hour === undefined) return resolveTimeWord(written);
+  const rest = isSpoken || part || doubleHour ? 0 : undefined;
+  return { hour: resolveHour(hour, written), minute: minute ?? rest, second: second ?? rest };
+}
+
+/**
+ * 3 in the afternoon is 15, and so is 申时3点. Where a number fits the part of the day twice or never it isn't guessed:
+ * 上午12:30 is past midnight for devices and past noon for people, 晚上12点 ends a day or begins one.
+ */
+function resolveHour(hour: number, { part, doubleHour }: DateTimePhrases) {
+  const isOnHalfADial = hour > 0 && (part ? hour <= 12 : hour < 12 && doubleHour);
+  const hours = isOnHalfADial ? [hour % 12, (hour % 12) + 12] : [hour];
+  const inPart = part ? hours.filter(part.has) : hours;
+  const [meant, another] = doubleHour ? inPart.filter((each) => isInDoubleHour(doubleHour, each)) : inPart;
+  if (!inPart.length || another !== undefined) {
+    throw new ParseError(`“${part!.word}${hour}点”不明确，请用 24 小时制，如 15:20`);
+  }
+  if (hour === 12 && doubleHour?.branch.index === 0) throw new ParseError(AMBIGUOUS_DAY_MESSAGE);
+  if (meant === undefined) throw new ParseError(`${hour}点不在${doubleHour!.half}${doubleHour!.branch.name}时`);
+  return meant;
+}
+
+/** 子 begins late in a day and ends early in the next. */
+const isInDoubleHour = ({ branch, half }: DoubleHour, hour: number) =>
+  EarthlyBranch.ofHour(hour) === branch && (branch.index > 0 || !half || (half === '早') === (hour === 0));
+
+/** 正午 is 12; a double hour is taken in its middle, or so many quarters from its start. 子 lies in two days. */
+function resolveTimeWord({ part, doubleHour }: DateTimePhrases) {
+  if (doubleHour) {
+    const { branch, half, minutes = 60 } = doubleHour;
+    if (branch.index > 0) {
+      return { hour: 2 * branch.index - 1 + Math.floor(minutes / 60), minute: minutes % 60, second: 0 };
+    }
+    if (half && !doubleHour.minutes) return { hour: half === '早' ? 0 : 23, minute: 0, second: 0 };
+    throw new ParseError(AMBIGUOUS_DAY_MESSAGE);
+  }
+  if (!part) return {};
+  if (/正午|中午/.test(part.word)) return { hour: 12, minute: 0, second: 0 };
+  throw new ParseError(`请写出${part.word}几点`);
+}

@@ -1,0 +1,73 @@
+import {
+  currentPosition,
+  lastKnownPosition,
+  type Position,
+  PositionError,
+  type PositionErrorReason,
+} from '../app/platform/geolocation';
+import { DialogCard } from '../app/shell/dialogs';
+import { useClose } from '../app/shell/layers';
+import { openDialog } from '../app/shell/open';
+import { Button } from '../app/ui/button';
+import { ToastService } from '../app/ui/toast';
+import { LocalDateTime } from '../calendar_core/core/local_date_time';
+import { trueSolarTime } from '../calendar_core/solar_calc/true_solar_time';
+
+const TIMEOUT_MS = 20_000;
+
+const ERROR_MESSAGES: Record<PositionErrorReason, string> = {
+  'plain http': '浏览器只在 https 地址提供位置信息',
+  refused: '位置权限被拒绝',
+  'refused for good': '位置权限被永久拒绝，请在设置中开启',
+  unavailable: '请开启位置服务',
+  'too slow': '获取位置失败: 等待超时，请稍后再试',
+};
+
+/**
+ * The true solar time of this moment where the device is. Says what it does and why it fails; yields nothing then.
+ * `isActive` tells whether the user is still there to see it.
+ */
+export async function fetchCurrentTrueSolarTime(isActive = () => true): Promise<LocalDateTime | undefined> {
+  ToastService.info('正在获取位置信息...');
+  try {
+    const { longitude } = await locateWithFallback(isActive);
+    if (!isActive()) return undefined;
+    const time = trueSolarTime(LocalDateTime.now(), longitude);
+    ToastService.success('已更新为当前日期和真太阳时');
+    return time;
+  } catch (error) {
+    if (isActive()) showError(error);
+    return undefined;
+  }
+}
+
+/** The present position, or the last known one when the device can't tell. */
+async function locateWithFallback(isActive: () => boolean): Promise<Position> {
+  try {
+    return await currentPosition(TIMEOUT_MS);
+  } catch (error) {
+    const fault = error instanceof PositionError ? error.reason : 'unavailable';
+    const last = fault.startsWith('refused') ? undefined : await lastKnownPosition();
+    if (!last) throw error;
+    if (isActive()) ToastService.warning(`获取当前位置${fault === 'too slow' ? '超时' : '失败'}，已使用上次已知位置`);
+    return last;
+  }
+}
+
+function showError(error: unknown) {
+  if (!(error instanceof PositionError)) {
+    ToastService.error(`获取真太阳时失败: ${error instanceof Error ? error.message : error}`);
+    return;
+  }
+  ToastService.error(ERROR_MESSAGES[error.reason]);
+  if (error.reason === 'refused for good') void openDialog(<LocationPermissionDialog />, { label: '需要位置权限' });
+}
+
+function LocationPermissionDialog() {
+  const close = useClose();
+  return (
+    <DialogCard title="需要位置权限" buttons={<Button onClick={() => close()}>知道了</Button>}>
+      请在系统设置中授予位置权限
+    </DialogCard>
+  );
+}

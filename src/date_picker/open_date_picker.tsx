@@ -1,0 +1,41 @@
+import { openDialog, openSheet } from '../app/shell/open';
+import { currentLayout } from '../app/ui/use_layout';
+import type { LocalDateTime } from '../calendar_core/core/local_date_time';
+import { DateTimePickerPanel, DateTimePickerSheet } from './picker_dialogs';
+import { defaultCalendarMode, usesSimplePicker } from './picker_settings';
+import type { Occasion } from './picker_state';
+import { YearPickerDialog } from './year_picker';
+
+export type { Occasion };
+
+const LABEL = '选择日期时间';
+
+/**
+ * Lets the user enter a moment as a solar date, a lunar date or four pillars, in the form that fits the window and the
+ * user's settings. Completes with nothing when the user cancels.
+ *
+ * `picker_dialogs.tsx` has those forms, `picker_state.ts` what is entered in them, `wheel_column.tsx` one wheel, and
+ * `date_parser.ts` reads what is typed.
+ */
+export function pickDateTimeByCalendarSettings(
+  initial: LocalDateTime,
+  occasion?: Occasion,
+): Promise<LocalDateTime | undefined> {
+  const picker = { initial, occasion, mode: defaultCalendarMode() };
+  const layout = currentLayout();
+  if (layout === 'desktop') return openDialog(<DateTimePickerPanel {...picker} size="standard" />, { label: LABEL });
+  if (layout === 'tablet') return openDialog(<DateTimePickerPanel {...picker} size="compact" />, { label: LABEL });
+  if (!usesSimplePicker()) return openSheet(<DateTimePickerSheet {...picker} />, { label: LABEL });
+  return openDialog(<DateTimePickerPanel {...picker} size="simple" />, { label: LABEL, transition: 'zoom' });
+}
+
+/** The compact panel, which opens with the solar calendar. */
+export const showDateTimePickerDialog = (initial: LocalDateTime, occasion?: Occasion) =>
+  openDialog<LocalDateTime>(<DateTimePickerPanel initial={initial} occasion={occasion} size="compact" />, {
+    label: LABEL,
+  });
+
+/** Lets the user choose a year from 1 to 9999. */
+export function openYearPicker(initial: number): Promise<number | undefined> {
+  return openDialog(<YearPickerDialog initial={initial} />, { label: '选择年份', transition: 'zoom' });
+}

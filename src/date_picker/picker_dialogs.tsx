@@ -1,0 +1,262 @@
+import { observer } from 'mobx-react-lite';
+import { type FormEvent, type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
+import { useClose } from '../app/shell/layers';
+import { Button } from '../app/ui/button';
+import { Icon } from '../app/ui/icon';
+import { Lifetime } from '../app/ui/lifetime';
+import { prefersReducedMotion } from '../app/ui/reduced_motion';
+import { ToastService } from '../app/ui/toast';
+import { useScreen } from '../app/ui/use_screen';
+import type { LocalDateTime } from '../calendar_core/core/local_date_time';
+import { confirmYears } from './confirm_years';
+import { FORMAT_MESSAGE, type ParsedDateTime } from './date_parser';
+import { fetchCurrentTrueSolarTime } from './device_solar_time';
+import styles from './picker.module.css';
+import { CALENDAR_MODES, type CalendarMode, DateTimePickerPanelState, type Occasion } from './picker_state';
+import {
+  DateWheels,
+  NO_MATCHING_TIME,
+  PillarWheels,
+  PossibleTimes,
+  type WheelStyle,
+  type WheelsProps,
+} from './picker_wheels';
+import { SheetHandle } from './sheet_handle';
+import { focusFirstWheel, useAutoFocusWheel } from './wheel_column';
+
+interface PickerProps {
+  initial: LocalDateTime;
+  mode?: CalendarMode;
+  occasion?: Occasion;
+}
+
+const MODE_NAMES: Record<CalendarMode, string> = { solar: '阳历', lunar: '阴历', ganZhi: '干支' };
+
+/** How a dialog arranges the picker in each of its sizes. */
+const DIALOGS = {
+  simple: {
+    width: 360,
+    modeNames: { solar: '阳', lunar: '阴', ganZhi: '干支' },
+    wheels: { rowHeight: 32, height: 96, fontSize: 16, magnification: 1.2 },
+  },
+  compact: {
+    width: 500,
+    modeNames: MODE_NAMES,
+    wheels: { rowHeight: 32, height: 88, fontSize: 16, magnification: 1.2, arrows: true },
+  },
+  standard: { width: 500, modeNames: MODE_NAMES, wheels: { rowHeight: 36, height: 100, fontSize: 18, arrows: true } },
+} satisfies Record<string, { width: number; modeNames: Record<CalendarMode, string>; wheels: WheelStyle }>;
+
+/** The picker in a dialog: a chip in its head changes the calendar. */
+export const DateTimePickerPanel = observer(function DateTimePickerPanel({
+  initial,
+  mode,
+  occasion,
+  size,
+}: PickerProps & { size: keyof typeof DIALOGS }) {
+  const state = useScreen(() => new DateTimePickerPanelState(initial, mode, occasion));
+  const close = useClose();
+  const panel = useAnimatedHeight(state.mode);
+  useKeyboard(panel, state);
+  const { width, modeNames, wheels } = DIALOGS[size];
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    void confirm(state, close);
+  };
+  return (
+    <form ref={panel} className={styles.panel} style={{ '--width': `${width}px` }} data-size={size} onSubmit={submit}>
+      <header className={styles.head}>
+        <Icon name="calendar" size={26} />
+        <h2>选择日期时间</h2>
+        <button
+          type="button"
+          className={styles.chip}
+          aria-label={`历法：${MODE_NAMES[state.mode]}`}
+          onClick={state.cycleMode}
+        >
+          {modeNames[state.mode]}
+        </button>
+      </header>
+      <div className={styles.body}>
+        <PickerBody state={state} wheelStyle={wheels} />
+      </div>
+      {state.mode !== 'ganZhi' && (
+        <p className={styles.keys}>可键入数字或粘贴日期，退格更正，Tab 换到下一项，回车确定</p>
+      )}
+      <footer className={styles.buttons}>
+        <Button kind="primary" type="submit">
+          确定
+        </Button>
+        <Button onClick={() => close()}>取消</Button>
+      </footer>
+      <TrueSolarTimeButton state={state} occasion={occasion} />
+    </form>
+  );
+});
+
+const SHEET_WHEELS: WheelStyle = { rowHeight: 44, height: 204, fontSize: 16 };
+
+/** The picker in a sheet at the lower edge: tabs change the calendar, and a date can be typed. */
+export const DateTimePickerSheet = observer(function DateTimePickerSheet({ initial, mode, occasion }: PickerProps) {
+  const state = useScreen(() => new DateTimePickerPanelState(initial, mode, occasion));
+  const close = useClose();
+  const wheels = useRef<HTMLFormElement>(null);
+  useKeyboard(wheels, state);
+  const takeTyped = () => !state.typedText || state.mode === 'ganZhi' || applyInput(state, state.parsedInput);
+  const accept = (event?: FormEvent) => {
+    event?.preventDefault();
+    if (takeTyped()) void confirm(state, close);
+  };
+  const changeMode = (mode: CalendarMode) => {
+    if (mode === 'ganZhi' && !takeTyped()) return;
+    if (state.isInputApplied && mode !== state.mode) ToastService.info(`已换算为${MODE_NAMES[mode]}`);
+    state.changeMode(mode);
+  };
+  return (
+    <div className={styles.sheet}>
+      <SheetHandle />
+      <header className={styles.bar}>
+        <button type="button" onClick={() => close()}>
+          取消
+        </button>
+        <ModeTabs mode={state.mode} onChange={changeMode} />
+        <button type="button" onClick={() => accept()}>
+          确定
+        </button>
+      </header>
+      {state.mode !== 'ganZhi' && <TypedEntry state={state} />}
+      <form ref={wheels} className={styles.all} onSubmit={accept}>
+        <PickerBody state={state} wheelStyle={SHEET_WHEELS} oneRow />
+      </form>
+      <TrueSolarTimeButton state={state} occasion={occasion} />
+    </div>
+  );
+});
+
+const PickerBody = observer(function PickerBody(props: WheelsProps) {
+  if (props.state.mode !== 'ganZhi') return <DateWheels {...props} />;
+  return (
+    <>
+      <PillarWheels {...props} />
+      <PossibleTimes state={props.state} />
+    </>
+  );
+});
+
+function ModeTabs({ mode, onChange }: { mode: CalendarMode; onChange: (mode: CalendarMode) => void }) {
+  return (
+    <fieldset className={styles.tabs} aria-label="历法" style={{ '--at': CALENDAR_MODES.indexOf(mode) }}>
+      {CALENDAR_MODES.map((item) => (
+        <button key={item} type="button" aria-pressed={item === mode} onClick={() => onChange(item)}>
+          {MODE_NAMES[item]}
+        </button>
+      ))}
+    </fieldset>
+  );
+}
+
+const TypedEntry = observer(function TypedEntry({ state }: { state: DateTimePickerPanelState }) {
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    applyInput(state, state.parsedInput, JUMPED_MESSAGE);
+  };
+  const hint = `${state.mode === 'lunar' ? '阴历：' : ''}年月日时分秒，如 20250410`;
+  return (
+    <form className={styles.typed} onSubmit={submit}>
+      <Icon name="edit" size={18} />
+      <input
+        value={state.typedText}
+        onChange={(event) => state.setTypedText(event.target.value)}
+        inputMode="numeric"
+        enterKeyHint="go"
+        placeholder={hint}
+        aria-label={hint}
+      />
+      <button type="submit">跳转</button>
+    </form>
+  );
+});
+
+const JUMPED_MESSAGE = '已跳转到指定时间';
+
+/** Numbers go to the wheels as soon as a calendar is shown, and a date may be pasted at any time. */
+function useKeyboard(wheels: RefObject<HTMLFormElement | null>, state: DateTimePickerPanelState) {
+  useAutoFocusWheel(wheels, state.mode);
+  useEffect(() => {
+    const paste = ({ target, clipboardData }: ClipboardEvent) => {
+      if (target instanceof HTMLInputElement) return;
+      (document.activeElement as HTMLElement).blur(); // a wheel takes what was typed before
+      applyInput(state, state.parse(clipboardData!.getData('text')), JUMPED_MESSAGE);
+      focusFirstWheel(wheels.current!); // where Enter confirms
+    };
+    return new Lifetime().listen(window, 'paste', paste); // Firefox tells the page of it, not the wheel
+  }, [wheels, state]);
+}
+
+/** Turns the wheels to a date that was typed or pasted, or shows why it can't. */
+function applyInput(state: DateTimePickerPanelState, typed: ParsedDateTime | string, done?: string): boolean {
+  if (typeof typed === 'string') {
+    if (typed === FORMAT_MESSAGE) ToastService.warning(typed);
+    else ToastService.error(typed);
+    return false;
+  }
+  state.applyInput(typed);
+  if (typed.note) ToastService.warning(typed.note);
+  else if (done) ToastService.success(done);
+  return true;
+}
+
+/** Takes the present time of the sun, and the clock's again: the wheels alone don't tell whose time they show. */
+const TrueSolarTimeButton = observer(function TrueSolarTimeButton(props: {
+  state: DateTimePickerPanelState;
+  occasion?: Occasion;
+}) {
+  const { state, occasion } = props;
+  const { trueSolarLoading } = state;
+  const take = async () => {
+    state.setTrueSolarLoading(true);
+    const moment = await fetchCurrentTrueSolarTime(() => !state.life.ended);
+    if (moment) state.applyTrueSolarTime(moment);
+    else state.setTrueSolarLoading(false);
+  };
+  if (state.mode === 'ganZhi' || occasion === 'plan') return null;
+  if (state.isBySun) {
+    return (
+      <Button className={styles.solarTime} data-quiet icon="sun" onClick={state.changeToClock}>
+        现为真太阳时，改为北京时间
+      </Button>
+    );
+  }
+  return (
+    <Button
+      className={styles.solarTime}
+      data-quiet={occasion === 'birth' || undefined}
+      icon="sun"
+      busy={trueSolarLoading}
+      onClick={take}
+    >
+      {trueSolarLoading ? '获取中...' : '获取当前真太阳时'}
+    </Button>
+  );
+});
+
+async function confirm({ moment, mode, occasion }: DateTimePickerPanelState, close: (moment: LocalDateTime) => void) {
+  if (!moment) ToastService.error(mode === 'ganZhi' ? NO_MATCHING_TIME : '日期超出范围');
+  else if (occasion !== 'birth' || (await confirmYears(moment.year))) close(moment);
+}
+
+/** Lets an element grow or shrink to its new height when it shows something else. */
+function useAnimatedHeight(shown: unknown) {
+  const element = useRef<HTMLFormElement>(null);
+  const before = useRef<number>(undefined);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the height changes with what is shown
+  useLayoutEffect(() => {
+    const height = element.current!.offsetHeight;
+    if (before.current !== undefined && before.current !== height && !prefersReducedMotion()) {
+      const heights = { height: [`${before.current}px`, `${height}px`] };
+      element.current!.animate(heights, { duration: 320, easing: 'cubic-bezier(0.645, 0.045, 0.355, 1)' });
+    }
+    before.current = height;
+  }, [shown]);
+  return element;
+}

@@ -1,0 +1,231 @@
+import { observe } from '../app/observe';
+import { Lifetime } from '../app/ui/lifetime';
+import { LAST_DAY, LAST_YEAR, SolarDate, SolarMonth } from '../calendar_core/core/civil';
+import { EarthlyBranch, Ganzhi, HeavenlyStem } from '../calendar_core/core/cycle';
+import { LocalDateTime } from '../calendar_core/core/local_date_time';
+import { LunarDate, type LunarMonth, LunarYear } from '../calendar_core/core/lunar';
+import { FourPillars } from '../calendar_core/core/pillars';
+import { type ParsedDateTime, parseDateTime, parseUpcomingDate } from './date_parser';
+import { closestTimeIndex, findSolarTimesForPillars } from './pillar_times';
+
+export const CALENDAR_MODES = ['solar', 'lunar', 'ganZhi'] as const;
+export type CalendarMode = (typeof CALENDAR_MODES)[number];
+
+/**
+ * Charts are often cast for the present moment, births are seldom entered at it, and plans lie ahead of it. Whoever looks a
+ * day up in the almanac means the next one of that name.
+ */
+export type Occasion = 'chart' | 'birth' | 'plan' | 'almanac';
+
+export const PILLARS = ['年', '月', '日', '时'] as const;
+
+/** The year wheels offer two years more than the calendar has; choosing them takes the last. */
+export const YEAR_ROWS = 10001;
+const PILLAR_HOURS_SECONDS = 7200;
+
+interface DateFields {
+  year: number;
+  /** Negative in a leap month of the lunar calendar. */
+  month: number;
+  day: number;
+}
+
+/** The moment that a date-time picker shows, entered as a solar date, a lunar date or four pillars. */
+export class DateTimePickerPanelState {
+  solar!: DateFields;
+  lunar!: DateFields;
+  hour = 0;
+  minute = 0;
+  second = 0;
+  pillars: readonly Ganzhi[] = [];
+  /** The moments that have the four pillars, and the one among them that is chosen. */
+  possibleTimes: LocalDateTime[] = [];
+  selectedTime = 0;
+  /** What was shown last without being turned to. It alone knows how far the sun is ahead of the clock. */
+  private lastShown!: LocalDateTime;
+  /** Stands in the field for typing a date, until it is taken over or a wheel is turned. */
+  typedText = '';
+  trueSolarLoading = false;
+  readonly life = new Lifetime();
+
+  constructor(
+    initial: LocalDateTime,
+    public mode: CalendarMode = 'solar',
+    readonly occasion?: Occasion,
+  ) {
+    observe(this);
+    this.show(initial);
+    if (mode === 'ganZhi') this.showPillars(this.solarMoment);
+  }
+
+  /** What confirming yields; nothing when the pillars fit no moment or the date lies beyond the last year. */
+  get moment(): LocalDateTime | undefined {
+    if (this.mode === 'ganZhi') return this.possibleTimes[this.selectedTime];
+    if (this.mode === 'solar') return this.solarMoment;
+    const { year, month, day } = this.lunar;
+    const { dayNumber } = LunarDate.of(year, month, day);
+    return dayNumber > LAST_DAY ? undefined : this.at(SolarDate.ofDayNumber(dayNumber));
+  }
+
+  private get solarMoment() {
+    const { year, month, day } = this.solar;
+    return this.at(SolarDate.of(year, month, day));
+  }
+
+  /** The days of the solar month; October 1582 leaves out ten. */
+  get solarDays() {
+    return SolarMonth.of(this.solar.year, this.solar.month).days.map(({ day }) => day);
+  }
+
+  get lunarMonths(): readonly LunarMonth[] {
+    return LunarYear.of(this.lunar.year).months;
+  }
+
+  get lunarMonthIndex() {
+    return this.lunarMonths.findIndex(({ signedMonth }) => signedMonth === this.lunar.month);
+  }
+
+  get lunarDayCount() {
+    return this.lunarMonths[this.lunarMonthIndex].dayCount;
+  }
+
+  /** A day that the new month doesn't have becomes the last one before it. */
+  chooseSolar(change: Partial<DateFields>) {
+    this.typedText = '';
+    const { year, month, day } = { ...this.solar, ...change };
+    this.solar = { year: Math.min(year, LAST_YEAR), month, day };
+    this.solar = { ...this.solar, day: this.solarDays.findLast((one) => one <= day)! };
+  }
+
+  /** A leap month that the new year doesn't have becomes the first month. */
+  chooseLunar(change: Partial<DateFields>) {
+    this.typedText = '';
+    const { year, month, day } = { ...this.lunar, ...change };
+    this.lunar = { year: Math.min(Math.max(year, 1), LAST_YEAR), month, day };
+    if (this.lunarMonthIndex < 0) this.lunar = { ...this.lunar, month: 1 };
+    this.lunar = { ...this.lunar, day: Math.min(day, this.lunarDayCount) };
+  }
+
+  chooseTime({ hour = this.hour, minute = this.minute, second = this.second }) {
+    Object.assign(this, { hour, minute, second, typedText: '' });
+  }
+
+  /** A stem keeps the branch that stood under it when the two make a pair, else it takes the first that does. */
+  chooseStem(place: number, stem: number) {
+    const { branch } = this.pillars[place];
+    const kept = branch.index % 2 === stem % 2 ? branch.index : stem % 2;
+    this.choosePillar(place, Ganzhi.ofParts(HeavenlyStem.of(stem), EarthlyBranch.of(kept)));
+  }
+
+  choosePillar(place: number, pillar: Ganzhi) {
+    this.pillars = this.pillars.with(place, pillar);
+    const [year, month, day, hour] = this.pillars;
+    this.possibleTimes = findSolarTimesForPillars(new FourPillars(year, month, day, hour));
+    const now = LocalDateTime.now();
+    const lastPassed = this.possibleTimes.findLastIndex((time) => time.compareTo(now) <= 0);
+    const isBorn = this.occasion === 'birth' && lastPassed >= 0;
+    this.selectedTime = isBorn ? lastPassed : closestTimeIndex(this.possibleTimes, now);
+  }
+
+  chooseMatch(index: number) {
+    this.selectedTime = index;
+  }
+
+  /** Shows the same moment in another calendar, also one that was typed. Pillars turn into a solar date only. */
+  changeMode(mode: CalendarMode) {
+    if (mode === this.mode) return;
+    if (this.isInputApplied) this.typedText = ''; // read once more, the digits would be another day
+    const unchanged = this.mode === 'ganZhi' && mode === 'lunar';
+    const shown = (unchanged ? undefined : this.moment) ?? this.solarMoment;
+    this.show(shown);
+    if (mode === 'ganZhi') this.showPillars(shown);
+    this.mode = mode;
+    this.previewInput();
+  }
+
+  cycleMode() {
+    this.changeMode(CALENDAR_MODES[(CALENDAR_MODES.indexOf(this.mode) + 1) % CALENDAR_MODES.length]);
+  }
+
+  setTypedText(text: string) {
+    this.typedText = text;
+    this.previewInput();
+  }
+
+  /** The moment that was typed, or why it is none. */
+  get parsedInput(): ParsedDateTime | string {
+    return this.parse(this.typedText);
+  }
+
+  /** The moment that a text names, or why it names none. Digits name a day of the calendar shown. */
+  parse(text: string): ParsedDateTime | string {
+    const read = this.occasion === 'almanac' ? parseUpcomingDate : parseDateTime;
+    return read(text, this.mode === 'lunar' ? 'lunar' : 'solar');
+  }
+
+  /** Whether the wheels stand on what was typed. A day that only the other calendar has was meant there. */
+  get isInputApplied() {
+    return typeof this.parsedInput === 'object' && !this.parsedInput.note;
+  }
+
+  applyInput(typed: ParsedDateTime) {
+    const { mode } = this;
+    if (mode === 'ganZhi') this.changeMode('solar'); // takes over the hour that the pillars have
+    this.showParts(typed);
+    this.typedText = '';
+    this.changeMode(mode);
+  }
+
+  /** The wheels follow what is typed, so that they can be turned from there. */
+  private previewInput() {
+    if (this.typedText && typeof this.parsedInput === 'object') this.showParts(this.parsedInput);
+  }
+
+  /** Parts of the time that were not typed stay. */
+  private showParts({ date, hour, minute = this.minute, second = this.second }: ParsedDateTime) {
+    this.show(hour === undefined ? this.at(date) : LocalDateTime.ofDate(date, hour, minute, second));
+  }
+
+  /** Whether the time is one of the sun; it stays so while wheels turn. */
+  get isBySun() {
+    return this.mode !== 'ganZhi' && this.lastShown.isBySun;
+  }
+
+  /** Shows the same instant as the clock does. */
+  changeToClock() {
+    if (this.moment) this.show(this.moment.byClock);
+    this.typedText = '';
+  }
+
+  setTrueSolarLoading(loading: boolean) {
+    this.trueSolarLoading = loading;
+  }
+
+  applyTrueSolarTime(moment: LocalDateTime) {
+    this.show(moment);
+    this.typedText = '';
+    this.trueSolarLoading = false;
+  }
+
+  private show(moment: LocalDateTime) {
+    this.lastShown = moment;
+    const lunar = LunarDate.ofSolarDate(moment.date);
+    this.solar = { year: moment.year, month: moment.month, day: moment.day };
+    this.lunar = { year: lunar.year, month: lunar.month, day: lunar.day };
+    Object.assign(this, { hour: moment.hour, minute: moment.minute, second: moment.second });
+  }
+
+  /** The moment itself stands in the list for its two hours, so that it isn't lost when nothing is changed. */
+  private showPillars(moment: LocalDateTime) {
+    const pillars = FourPillars.of(moment);
+    const times = findSolarTimesForPillars(pillars);
+    const others = times.filter((time) => Math.abs(time.secondsSince(moment)) >= PILLAR_HOURS_SECONDS);
+    this.pillars = pillars.all;
+    this.possibleTimes = [...others, moment].sort((a, b) => a.compareTo(b));
+    this.selectedTime = this.possibleTimes.indexOf(moment);
+  }
+
+  private at(date: SolarDate) {
+    return LocalDateTime.ofDate(date, this.hour, this.minute, this.second).bySunAs(this.lastShown);
+  }
+}

@@ -1,0 +1,58 @@
+import { isTextBlock, type PostBlock, plainText } from './blocks';
+
+// Far more than people write, and what the devices of readers show without a stop.
+const MAX_BLOCKS = 3000;
+const MAX_RUNS = 10_000;
+const MAX_FILES = 500;
+const MAX_CHARTS = 200;
+/** In characters. What has no place to break, or heaps marks on one of them, takes minutes to lay out in the end. */
+const MAX_WORD_LENGTH = 1000;
+
+/** What lists show of a title. */
+export const MAX_TITLE_LENGTH = 200;
+
+export function validateTitle(title: string): string | undefined {
+  const { length } = [...title.trim()];
+  return length > MAX_TITLE_LENGTH ? `标题有 ${length} 字，最多 ${MAX_TITLE_LENGTH} 字，请缩短` : undefined;
+}
+
+/** Why a text is too much to be published. */
+export function validateSize(blocks: readonly PostBlock[]): string | undefined {
+  const runs = blocks.reduce((sum, block) => sum + (isTextBlock(block) ? block.runs.length : 0), 0);
+  return (
+    validateBlockCount(blocks.length) ??
+    validateFileCount(blocks.filter((block) => 'url' in block).length) ??
+    validateChartCount(blocks.filter(({ kind }) => kind === 'divinationRecord').length) ??
+    validateRunCount(runs) ??
+    validateWordLength(blocks.map((block) => plainText(block) || JSON.stringify({ ...block, url: '' })).join('\n'))
+  );
+}
+
+const validateBlockCount = (blocks: number) =>
+  blocks > MAX_BLOCKS ? `内容有 ${blocks} 段，最多 ${MAX_BLOCKS} 段，请分成几篇` : undefined;
+
+const validateRunCount = (runs: number) =>
+  runs > MAX_RUNS ? `内容有 ${runs} 处不同的格式，最多 ${MAX_RUNS} 处，请减少格式或分成几篇` : undefined;
+
+export const validateFileCount = (files: number) =>
+  files > MAX_FILES ? `内容有 ${files} 个图片和音频，最多 ${MAX_FILES} 个，请分成几篇` : undefined;
+
+const validateChartCount = (charts: number) =>
+  charts > MAX_CHARTS ? `内容有 ${charts} 个排盘，最多 ${MAX_CHARTS} 个，请分成几篇` : undefined;
+
+const WORD_BREAK = /(?!\p{M})[\s\p{P}\p{Script=Han}]/u; // two characters of the Han script lie on others
+
+/** Looks only at the last place to break within each thousand characters: a look at every word would take long. */
+export function validateWordLength(text: string): string | undefined {
+  const isBreak = (at: number) => WORD_BREAK.test(String.fromCodePoint(text.codePointAt(at)!));
+  for (let start = 0; start + MAX_WORD_LENGTH < text.length; ) {
+    let at = start + MAX_WORD_LENGTH;
+    while (at >= start && !isBreak(at)) at--;
+    if (at < start) {
+      let end = start + MAX_WORD_LENGTH;
+      while (end < text.length && !isBreak(end)) end++;
+      return `有 ${end - start} 个字符连在一起，最多 ${MAX_WORD_LENGTH} 个，请用空格分开`;
+    }
+    start = at + 1;
+  }
+}

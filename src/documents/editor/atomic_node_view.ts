@@ -1,0 +1,63 @@
+import { type ObservableMap, runInAction } from 'mobx';
+import type { Node } from 'prosemirror-model';
+import type { NodeView } from 'prosemirror-view';
+import type { AtomicBlock } from '../blocks';
+
+export interface RenderedAtomicBlock {
+  key: number;
+  block: AtomicBlock;
+  selected: boolean;
+}
+
+let count = 0;
+
+/** Keeps a place in the text for a block that isn't text; the editor's view draws the block into it. */
+export class AtomicNodeView implements NodeView {
+  readonly dom = document.createElement('div');
+  private readonly key = ++count;
+
+  constructor(
+    private node: Node,
+    private readonly shown: ObservableMap<HTMLElement, RenderedAtomicBlock>,
+  ) {
+    this.show(false);
+  }
+
+  update(node: Node) {
+    if (node.type !== this.node.type) return false;
+    this.node = node;
+    this.show(this.shown.get(this.dom)?.selected ?? false);
+    return true;
+  }
+
+  selectNode() {
+    this.show(true);
+  }
+
+  deselectNode() {
+    this.show(false);
+  }
+
+  /**
+   * Buttons inside the block work by themselves, but what is dropped on them is for the text; WebKit also tells them that
+   * the chosen block is cut or copied. A tap on a chart opens it and selects it, too.
+   */
+  stopEvent(event: Event) {
+    const isChart = this.node.attrs.block.kind === 'divinationRecord';
+    if (event instanceof ClipboardEvent || event instanceof DragEvent) return false;
+    if (isChart && event instanceof MouseEvent) return false;
+    return event.target instanceof Element && event.target.closest('button, a, input') !== null;
+  }
+
+  ignoreMutation() {
+    return true;
+  }
+
+  destroy() {
+    runInAction(() => this.shown.delete(this.dom));
+  }
+
+  private show(selected: boolean) {
+    runInAction(() => this.shown.set(this.dom, { key: this.key, block: this.node.attrs.block, selected }));
+  }
+}

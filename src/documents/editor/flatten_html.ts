@@ -1,0 +1,201 @@
+// Pages, mails and office programs put elements within elements on the clipboard. Each is one of three kinds: a block says
+// what its lines are, a line only stands by itself, and all others are styles of the characters in them.
+
+const BLOCKS = 'h1, h2, h3, h4, h5, h6, blockquote, aside, li, p[style*="mso-list:"]';
+const LINES = `address, article, body, caption, center, dd, details, div, dl, dt, fieldset, figcaption, figure, footer, form,
+  header, html, main, nav, ol, p, pre, section, summary, table, tbody, td, tfoot, th, thead, tr, ul,
+  [style*="display: block"], [style*="display:block"]`;
+const ATOMIC = 'hr, [data-block]';
+/** The number or bullet that word processors write before an item. */
+const MARKER = '[style*="mso-list:Ignore" i]';
+const IGNORED = `head, noscript, object, script, style, template, title, br.Apple-interchange-newline, ${MARKER}`;
+
+/** No blank stands between Chinese characters where the source of a page begins a new line. */
+const SOURCE_LINE_BREAK = /([\u3000-\u9fff\uff00-\uffef])[ \t]*\r?\n[ \t]*(?=[\u3000-\u9fff\uff00-\uffef])/g;
+
+/** A pasted text as a flat row of blocks, as ours are. */
+export function flattenHtml(pasted: Node): DocumentFragment {
+  const text = new HtmlFlattener(pasted.ownerDocument!);
+  text.read(pasted, { styles: [], preservesWhitespace: false });
+  text.endLine();
+  text.endBlock();
+  return text.row;
+}
+
+/** What the characters in an element have in common. */
+interface Context {
+  block?: Block;
+  styles: readonly Element[];
+  preservesWhitespace: boolean;
+  /** All cells in a row of a table share a line. */
+  isRow?: boolean;
+}
+
+interface Block {
+  element: Element;
+  /** An item has one sign: what stands behind a list or heading within it is a paragraph. */
+  isOver?: boolean;
+}
+
+class HtmlFlattener {
+  readonly row: DocumentFragment;
+  /** Where lines go: what it was pasted as, unless it is a paragraph, and what it is now. */
+  private open?: { block?: Element; element: Element };
+  /** How many blank lines follow the last characters in it. */
+  private blankLines = 0;
+  private line?: { block?: Element; content: Node[] };
+  /** How many have ended. */
+  private lines = 0;
+  /** Whether the line only follows a line break. */
+  private isContinued = false;
+  /** Comes before the next characters: the number of an item, or the gap between two cells. */
+  private lead = '';
+
+  private readonly whitespaceSpan: Element;
+
+  constructor(private readonly document: Document) {
+    this.row = document.createDocumentFragment();
+    const span = document.createElement('span');
+    span.style.whiteSpace = 'pre';
+    this.whitespaceSpan = span;
+  }
+
+  read(parent: Node, context: Context) {
+    for (const child of parent.childNodes) {
+      if (child instanceof Text) this.readText(child.data, context);
+      else if (child instanceof Element && !child.matches(IGNORED)) this.readElement(child, context);
+    }
+  }
+
+  private readElement(element: Element, around: Context) {
+    if (element.matches('br')) return this.breakLine(around);
+    const context = { ...around, preservesWhitespace: preservesWhitespace(element) ?? around.preservesWhitespace };
+    const isStyle = !element.matches(`${BLOCKS}, ${LINES}, ${ATOMIC}`);
+    if (isStyle) return this.read(element, { ...context, styles: [...context.styles, element] });
+    if (context.isRow) return this.read(element, context);
+    this.endLine();
+    const before = this.lines;
+    if (element.matches(ATOMIC)) this.copyElement(element);
+    else if (element instanceof HTMLTableRowElement && !isLayoutRow(element)) this.readCells(element, context);
+    else if (element.matches(BLOCKS)) this.readBlock(element, context);
+    else this.read(element, context);
+    this.endLine();
+    if (element.matches('p') && this.lines === before) this.putLine(context.block?.element, []);
+  }
+
+  private copyElement(element: Element) {
+    this.endBlock();
+    this.row.append(element.cloneNode());
+  }
+
+  private readBlock(element: Element, context: Context) {
+    if (context.block?.element.matches('li')) context.block.isOver = true;
+    const list = element.parentElement;
+    if (!(list instanceof HTMLOListElement && isContinuedList(list)))
+      return this.read(element, { ...context, block: { element } });
+    this.lead = `${list.start++}. `;
+    this.read(element, context);
+    this.lead = '';
+  }
+
+  private readCells(row: HTMLTableRowElement, context: Context) {
+    for (const [i, cell] of [...row.cells].entries()) {
+      if (i) this.lead += '\u3000';
+      this.read(cell, { ...context, isRow: true });
+    }
+    this.lead = '';
+  }
+
+  private readText(text: string, context: Context) {
+    const isBetweenLines = !this.line && !this.isContinued && !/[^ \t\r\n\f]/.test(text);
+    if (isBetweenLines) return;
+    const lines = context.preservesWhitespace ? text.split(/\r?\n/) : [text.replace(SOURCE_LINE_BREAK, '$1')];
+    for (const [i, line] of lines.entries()) {
+      if (i) this.breakLine(context);
+      this.write(line, context);
+    }
+  }
+
+  private write(text: string, context: Context) {
+    const written = this.line || context.preservesWhitespace ? text : text.replace(/^[ \t\r\n\f]+/, '');
+    if (!written) return;
+    this.line ??= lineIn(context);
+    if (this.lead) this.line.content.push(this.document.createTextNode(this.lead));
+    this.lead = '';
+    const styles = context.preservesWhitespace ? [...context.styles, this.whitespaceSpan] : context.styles;
+    const styled = styles.reduceRight<Node>((inner, style) => {
+      const around = style.cloneNode();
+      around.appendChild(inner);
+      return around;
+    }, this.document.createTextNode(written));
+    this.line.content.push(styled);
+  }
+
+  private breakLine(context: Context) {
+    this.line ??= lineIn(context);
+    this.endLine();
+    this.isContinued = true;
+  }
+
+  endLine() {
+    if (this.line) {
+      const { block, content } = this.line;
+      this.putLine(block, content.some(({ textContent }) => textContent!.trim()) ? content : []);
+    }
+    this.line = undefined;
+    this.isContinued = false;
+  }
+
+  private putLine(block: Element | undefined, content: readonly Node[]) {
+    this.lines++;
+    const isPart = this.open && this.open.block === block && (block || this.isContinued);
+    if (isPart && !content.length) return void this.blankLines++;
+    if (isPart)
+      for (; this.blankLines >= 0; this.blankLines--) this.open!.element.append(this.document.createElement('br'));
+    else this.endBlock();
+    this.blankLines = 0;
+    if (block && !content.length) return;
+    this.open ??= { block, element: this.newBlock(block) };
+    for (const node of content) this.open.element.append(node);
+  }
+
+  /** Blank lines at its end are lost, unless it is a paragraph. */
+  endBlock() {
+    if (!this.open?.block) for (; this.blankLines; this.blankLines--) this.newBlock();
+    this.open = undefined;
+    this.blankLines = 0;
+  }
+
+  private newBlock(pasted?: Element): Element {
+    const isItem = pasted?.matches('li, p');
+    const block =
+      isItem || !pasted ? this.document.createElement(isItem ? 'li' : 'p') : (pasted.cloneNode() as Element);
+    if (isItem) this.row.appendChild(this.document.createElement(listOf(pasted!))).append(block);
+    else this.row.append(block);
+    return block;
+  }
+}
+
+const lineIn = ({ block }: Context) => ({ block: block?.isOver ? undefined : block?.element, content: [] });
+
+/** Whether an element says that its blanks and line breaks count, or that they don't. */
+function preservesWhitespace(element: Element): boolean | undefined {
+  const [, way] = /white-space(?:-collapse)?:\s*(\w+)/.exec(element.getAttribute('style') ?? '') ?? [];
+  return way ? /^(pre|break)/.test(way) : element.matches('pre') || undefined;
+}
+
+/** Mails and pages use tables to lay out whole texts, too. */
+const isLayoutRow = (row: Element) => row.querySelector(`table, ${BLOCKS}, :is(p, div) ~ :is(p, div)`) !== null;
+
+/** A list that goes on behind a paragraph would begin anew here: its numbers become text. */
+const isContinuedList = (list: HTMLOListElement) => list.start > 1 && !list.previousElementSibling?.matches('ol, ul');
+
+/** A number, or a letter with its dot or bracket. A letter by itself is a bullet: some fonts draw one in its place. */
+const NUMBERING = /[\p{N}一二三四五六七八九十]|\p{L}[^\p{L}\s]/u;
+
+function listOf(item: Element): 'ol' | 'ul' {
+  const isNumbered = item.matches('p')
+    ? NUMBERING.test(item.querySelector(MARKER)?.textContent ?? '')
+    : item.matches('ol > *');
+  return isNumbered ? 'ol' : 'ul';
+}

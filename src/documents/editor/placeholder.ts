@@ -1,0 +1,13 @@
+import { Plugin } from 'prosemirror-state';
+import { Decoration, DecorationSet } from 'prosemirror-view';
+
+/** Invites to write while the first block is empty. */
+export const placeholder = new Plugin({
+  props: {
+    decorations({ doc }) {
+      const first = doc.firstChild!;
+      if (!first.isTextblock || first.content.size) return null;
+      return DecorationSet.create(doc, [Decoration.node(0, first.nodeSize, { 'data-hint': '开始记录...' })]);
+    },
+  },
+});

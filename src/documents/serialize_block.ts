@@ -1,0 +1,99 @@
+import type { JsonObject } from '../app/json';
+import type { DivinationRecordBlock, PostBlock, TextAttributes } from './blocks';
+
+/** A block in the stored form, without the times that the document adds. */
+export function blockToJson(block: PostBlock, position: number) {
+  const [type, content] = contentOf(block);
+  return { id: block.id, type, position, content };
+}
+
+function contentOf(block: PostBlock): [type: string, content: JsonObject] {
+  switch (block.kind) {
+    case 'paragraph':
+    case 'quote':
+      return [block.kind, { text: textRunsToJson(block.runs, block.align) }];
+    case 'heading':
+      return ['heading', { level: block.level, text: textRunsToJson(block.runs, block.align) }];
+    case 'bulletedList':
+      return ['bulleted_list', { items: [{ text: textRunsToJson(block.runs), level: 1 }] }];
+    case 'numberedList':
+      return ['numbered_list', { items: [{ text: textRunsToJson(block.runs), level: 1 }] }];
+    case 'highlight': {
+      const { runs, align, backgroundColor } = block;
+      return ['code_block', { content: textRunsToJson(runs, align), ...omitUndefined({ backgroundColor }) }];
+    }
+    case 'divider':
+      return ['divider', { style: 'line' }];
+    case 'image': {
+      const { url, alt = imageAltFromUrl(url), width, height, align } = block;
+      return [
+        'image',
+        { url, alt, caption: [], ...omitUndefined({ width: truncate(width), height: truncate(height), align }) },
+      ];
+    }
+    case 'audio': {
+      const { url, duration, caption } = block;
+      return ['audio', { url, ...omitUndefined({ duration }), caption: caption ? [{ text: caption }] : [] }];
+    }
+    case 'divinationRecord': {
+      const { recordId, embedMode } = block;
+      return ['divination_record', { recordId, embedMode, ...recordData(block), displayMode: 'card' }];
+    }
+    case 'topic': {
+      const { topicId, topicName, colour } = block;
+      const styles = colour ? [{ type: 'color', value: colour }] : undefined;
+      const text = topicName ? `# ${topicName}` : '#';
+      return ['paragraph', { text: [{ text, ...omitUndefined({ styles }), topic: { topicId, topicName } }] }];
+    }
+    case 'mention': {
+      const { userId, nickname } = block;
+      const styles = [{ type: 'color', value: '#3666FA' }];
+      return ['paragraph', { text: [{ text: `@${nickname || '用户'}`, styles, mention: { userId, nickname } }] }];
+    }
+  }
+}
+
+/** What a block knows of its chart beside the record: older documents hold it with references, too, and without a title. */
+function recordData({ title = '', shushu, resultData, ...record }: DivinationRecordBlock) {
+  if (!shushu && !resultData) return {};
+  const divinationDatetime = record.divinationDatetime || undefined;
+  const divinationParams = record.divinationParams.length ? record.divinationParams : undefined;
+  return { recordData: { title, shushu, ...omitUndefined({ divinationDatetime, divinationParams, resultData }) } };
+}
+
+/** Line breaks at the end of a block aren't kept; the alignment travels with the first text. */
+function textRunsToJson(runs: TextAttributes[], align?: string): JsonObject[] {
+  const written = withoutTrailingBreaks(runs.filter(({ text }) => text));
+  return written.map((run, i) => {
+    const styles: JsonObject[] = [];
+    if (i === 0 && align && align !== 'left') styles.push({ type: 'align', value: align });
+    for (const type of ['bold', 'italic', 'underline', 'strikethrough'] as const) if (run[type]) styles.push({ type });
+    for (const type of ['color', 'highlight'] as const) if (run[type]) styles.push({ type, value: run[type] });
+    const { text, link, mentionUserId, mentionNickname, topicId, topicName } = run;
+    const mention = mentionUserId !== undefined && mentionNickname !== undefined;
+    const topic = topicId !== undefined && topicName !== undefined;
+    return {
+      text,
+      ...omitUndefined({
+        styles: styles.length ? styles : undefined,
+        link: link || undefined,
+        mention: mention ? { userId: mentionUserId, nickname: mentionNickname } : undefined,
+        topic: topic ? { topicId, topicName } : undefined,
+      }),
+    };
+  });
+}
+
+function withoutTrailingBreaks(runs: TextAttributes[]): TextAttributes[] {
+  const last = runs.findLastIndex(({ text }) => /[^\n]/.test(text));
+  if (last < 0) return [];
+  return [...runs.slice(0, last), { ...runs[last], text: runs[last].text.match(/^.*[^\n]/s)![0] }];
+}
+
+const imageAltFromUrl = (url: string) => url.slice(url.lastIndexOf('/') + 1);
+
+const truncate = (size?: number) => (size === undefined ? undefined : Math.trunc(size));
+
+/** Leaves out the keys without a value. */
+const omitUndefined = (values: JsonObject) =>
+  Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined));

@@ -1,0 +1,63 @@
+import { readFileSync } from 'node:fs';
+import { expect, test } from 'vitest';
+import { AsyncResource } from '../app/net/async_resource';
+import { RegionPickerState, type RegionTable } from './region_picker_state';
+
+const table: RegionTable = JSON.parse(readFileSync(new URL('data/regions.json', import.meta.url), 'utf8'));
+
+test('a place is picked in three steps, and going back marks what was chosen', async () => {
+  const pick = new RegionPickerState({ provinceCode: '110000' }, new AsyncResource(async () => table));
+  await pick.start();
+  expect([pick.rows.length, pick.rows[0], pick.currentCode]).toEqual([34, ['110000', '北京市'], '110000']);
+  pick.choose('510000');
+  pick.choose('510100');
+  expect(pick.title).toBe('选择区县 (成都市)');
+  pick.back();
+  expect([pick.title, pick.currentCode]).toEqual(['选择城市 (四川省)', '510100']);
+  pick.back();
+  expect([pick.title, pick.currentCode]).toEqual(['选择省份', '510000']);
+  pick.choose('510000');
+  pick.choose('510100');
+  const place = pick.choose('510107');
+  expect(place?.fullAddress).toBe('四川省 成都市 武侯区');
+  expect(place?.latitude).toBeCloseTo(30.6, 0);
+  expect(place?.longitude).toBeCloseTo(104, 0);
+});
+
+test.each([
+  ['420000', '429000', '429004', '省直辖县级行政区划', '湖北省 仙桃市', 113.4],
+  ['650000', '659000', '659001', '自治区直辖县级行政区划', '新疆维吾尔自治区 石河子市', 86.0],
+])(
+  'a district under no city has its own point and a short address: %s',
+  async (province, city, district, group, address, longitude) => {
+    const pick = new RegionPickerState({}, new AsyncResource(async () => table));
+    await pick.start();
+    pick.choose(province);
+    expect(new Map(pick.rows).get(city)).toBe(group);
+    pick.choose(city);
+    const place = pick.choose(district)!;
+    expect(place.fullAddress).toBe(address);
+    expect(Math.abs(place.longitude - longitude)).toBeLessThan(0.2);
+  },
+);
+
+test('every province leads to a district with coordinates in China', () => {
+  for (const [code, cities] of Object.entries(table.c)) {
+    expect(table.p[code]).toBeTruthy();
+    for (const city of Object.keys(cities)) {
+      const districts = Object.values(table.d[city] ?? {});
+      expect(districts.length, cities[city]).toBeGreaterThan(0);
+      expect(districts.every(({ lat, lon }) => lat > 3 && lat < 54 && lon > 73 && lon < 136)).toBe(true);
+    }
+  }
+});
+
+test('a table that did not load can be asked for again', async () => {
+  let tries = 0;
+  const regions = new AsyncResource(async () => (tries++ ? table : Promise.reject(new Error('没有网络'))));
+  const pick = new RegionPickerState({}, regions);
+  await pick.start();
+  expect([regions.failure, pick.rows.length]).toEqual(['没有网络', 0]);
+  await pick.start();
+  expect([regions.failure, pick.rows.length]).toEqual(['', 34]);
+});

@@ -1,0 +1,253 @@
+import type { Page } from 'playwright-core';
+import sharp from 'sharp';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { storedChart } from '../scripts/test_kit/fixtures';
+import { type FlakyProxy, type NetworkFault, startFlakyProxy } from './flaky_proxy';
+import {
+  application,
+  click,
+  goBack,
+  openSignedIn,
+  openWindow,
+  readPreferences,
+  storePreferences,
+  testInChromium,
+} from './harness';
+import { noteEditor } from './note_steps';
+import { RECORDING } from './recording';
+
+/** A phone whose browser shows its bars. */
+const SMALL_PHONE = { width: 390, height: 664 };
+
+let proxy: FlakyProxy;
+beforeAll(async () => {
+  proxy = await startFlakyProxy(application.url);
+});
+afterEach(() => proxy.failRequests());
+afterAll(() => proxy.close());
+
+/** So long that it goes up by itself. */
+const LONG_RECORDING = Buffer.concat([RECORDING, Buffer.alloc(6 * 1024 * 1024)]);
+
+/** The machine itself may have no network, and would wait for none. */
+const beOnline = () => Object.defineProperty(navigator, 'onLine', { get: () => true });
+
+/** A user whose requests go over the bad line. */
+async function openThroughProxy(): Promise<Page> {
+  const chart = storedChart('新居');
+  const elsewhere = await openSignedIn(undefined, undefined, { saved_gua_xiang_list: [chart] });
+  const kept = await readPreferences(elsewhere);
+  await elsewhere.close();
+  const page = await openWindow(SMALL_PHONE);
+  await page.addInitScript(beOnline);
+  await page.goto(`${proxy.url}/icons/app-192.png`);
+  await storePreferences(page, kept);
+  await page.goto(proxy.url);
+  return page;
+}
+
+/** As cameras take them, each of one colour. */
+const photo = async (name: string, background: string) => ({
+  name,
+  mimeType: 'image/jpeg',
+  buffer: await sharp({ create: { width: 4000, height: 3000, channels: 3, background } })
+    .jpeg()
+    .toBuffer(),
+});
+
+const COLORS = ['red', 'orange', 'yellow', 'green', 'cyan', 'blue', 'purple', 'brown', 'black'];
+
+async function choose(page: Page, kind: string, files: Parameters<Page['setInputFiles']>[1]) {
+  await click(page, '添加块');
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), click(page, kind)]);
+  await chooser.setFiles(files);
+}
+
+const paste = (page: Page, html: string) =>
+  noteEditor(page).evaluate((text, html) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/html', html);
+    text.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  }, html);
+
+/** What stands in a text from top to bottom, whoever looks at it: words, and the names of pictures. */
+const shownIn = (text: ReturnType<typeof noteEditor>) =>
+  text.evaluate((element) =>
+    [...element.querySelectorAll('p, li, button[aria-label^="查看图片"]')]
+      .map((one) => one.getAttribute('aria-label')?.replace('查看图片 ', '') ?? one.textContent)
+      .filter(Boolean),
+  );
+
+test('posts come, also where the line broke in the middle of them', async () => {
+  const page = await openThroughProxy();
+  proxy.failRequests('answer lost', /GET .*posts/, true);
+  await click(page, '社区');
+  await page.getByText('六爻占卜详解').waitFor();
+  expect(proxy.failedCount).toBeGreaterThan(0);
+});
+
+testInChromium(
+  'a long post goes out whole from a slow phone on a broken line, with photos chosen just before',
+  async () => {
+    const page = await openThroughProxy();
+    const device = await page.context().newCDPSession(page);
+    await device.send('Emulation.setCPUThrottlingRate', { rate: 4 });
+    await click(page, '社区');
+    await click(page, '发帖');
+    await page.getByRole('textbox', { name: '标题' }).fill('路上写的');
+    await noteEditor(page).click();
+    await page.keyboard.type('出门前。');
+    await choose(page, '图片', [
+      await photo('门.jpg', 'gray'),
+      { ...(await photo('坏.jpg', 'gray')), buffer: Buffer.from('x') },
+    ]);
+    await page.keyboard.type('照片还在处理，先写下去。'); // below it, in one piece
+    await page.keyboard.press('Enter');
+    await paste(page, '<ol><li>先看<ul><li>门</li></ul></li><li>再看</li></ol>');
+    await page.keyboard.press('Enter');
+    await page.keyboard.press('Enter');
+    await choose(page, '音频', { name: '讲解.wav', mimeType: 'audio/wav', buffer: RECORDING });
+    await click(page, '添加块');
+    await click(page, '排盘记录');
+    await click(page, '新居');
+    await click(page, '确认选择');
+    await click(page, '插入');
+    await page.keyboard.type('最后是九张照片：');
+    await choose(page, '图片', await Promise.all(COLORS.map((color) => photo(`${color}.jpg`, color))));
+
+    await click(page, '发布');
+    await click(page, '卦例');
+    const goWrong = async (fault: NetworkFault, address: RegExp, told: string | RegExp) => {
+      proxy.failRequests(fault, address);
+      await click(page, '发布');
+      await expect.poll(() => proxy.failedCount).toBeGreaterThan(0);
+      if (fault === 'hangs') await click(page, '取消');
+      await expect.poll(() => page.locator('[aria-busy=true]').count()).toBe(0);
+      await page.getByText(told).waitFor();
+      proxy.failRequests();
+    };
+    await goWrong('cut', /POST .*draft/, '网络异常，请检查网络后重试');
+    await goWrong('hangs', /POST .*assets/, '已取消，写好的内容都在');
+    await goWrong('foreign page', /POST .*assets/, '网络异常，请检查网络后重试');
+    await goWrong('foreign page', /POST .*validate/, '网络异常，请检查网络后重试');
+    const written = await shownIn(page.getByLabel('正文')); // it lies behind the sheet
+    await goWrong('answer lost', /POST .*publish/, '发布成功');
+
+    expect(written.slice(0, 6)).toEqual(['出门前。', '门.jpg', '照片还在处理，先写下去。', '先看', '门', '再看']);
+    expect(written.slice(-9)).toEqual(COLORS.map((color) => `${color}.jpg`));
+    const reader = await openSignedIn();
+    await click(reader, '社区');
+    await click(reader, '路上写的');
+    const post = reader.getByRole('article').filter({ hasText: '照片还在处理' }).last();
+    await post.getByText('最后是九张照片：').waitFor();
+    expect(await shownIn(post)).toEqual(written);
+  },
+);
+
+testInChromium(
+  'who starts, signs in or leaves for good on a bad line is done with the second try, whatever got lost',
+  async () => {
+    const phone = '13700000009';
+    const page = await openWindow(SMALL_PHONE);
+    proxy.failRequests('cut', /assets.start.*js/);
+    await page.goto(proxy.url);
+    await page.getByText('内容没有加载，请检查网络').waitFor();
+    proxy.failRequests();
+    await click(page, '同意'); // it has begun anew by itself
+    await page.getByLabel('手机号').fill(phone);
+    await page.getByLabel('已阅读并同意').check();
+    await click(page, '获取验证码');
+    await page.getByText('验证码已发送，请注意查收').waitFor();
+    await page.getByLabel('验证码').fill(application.smsCode(phone));
+    const loseAnswer = async (name: string, told: RegExp) => {
+      proxy.failRequests('answer lost', /POST .*login|DELETE/);
+      await click(page, name);
+      await page.getByText(told).waitFor();
+      proxy.failRequests();
+    };
+    await loseAnswer('立即登录', /^网络异常，请检查网络后重试/);
+    await click(page, '立即登录');
+    await page.getByText('登录成功').waitFor();
+
+    await page.getByText('会员').click();
+    await click(page, '设置');
+    await click(page, '注销账户');
+    await loseAnswer('确认注销', /^注销失败：网络异常/);
+    await click(page, '注销账户');
+    await click(page, '确认注销');
+    await page.getByText('账户已注销').waitFor();
+  },
+);
+
+testInChromium('whoever changes the network goes on without a tap, and nothing is done twice', async () => {
+  const phone = '13700000010';
+  const page = await openWindow(SMALL_PHONE);
+  await page.addInitScript(beOnline);
+  proxy.failRequests('answer lost', / \/\w/, true); // all that is asked for, though each only once
+  await page.goto(proxy.url);
+  await click(page, '同意');
+  await page.getByLabel('手机号').fill(phone);
+  await page.getByLabel('已阅读并同意').check();
+  await click(page, '获取验证码');
+  await page.getByText('验证码已发送，请注意查收').waitFor();
+  await page.getByLabel('验证码').fill(application.smsCode(phone));
+  await click(page, '立即登录');
+  await page.getByText('登录成功').waitFor();
+
+  await click(page, '社区');
+  await click(page, '发帖');
+  await page.getByRole('textbox', { name: '标题' }).fill('地铁上写的');
+  await noteEditor(page).click();
+  await choose(page, '图片', [await photo('门.jpg', 'gray'), await photo('窗.jpg', 'blue')]);
+  await choose(page, '音频', { name: '讲解.wav', mimeType: 'audio/wav', buffer: LONG_RECORDING });
+  await page.keyboard.press('Control+S');
+  await page.getByText('草稿已保存').waitFor();
+  await click(page, '发布');
+  await click(page, '卦例');
+  await click(page, '发布');
+  await page.getByText('发布成功').waitFor();
+
+  await click(page, '地铁上写的');
+  const picture = page.getByRole('img', { name: '窗.jpg' }); // the first one stands above the text
+  await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
+  await page.getByRole('textbox', { name: '评论' }).fill('也在地铁上读');
+  await page.keyboard.press('Enter');
+  await page.getByText('评论成功').waitFor();
+  await page.getByRole('heading', { name: '评论 1' }).waitFor();
+  const own = page.getByRole('article').filter({ hasText: '也在地铁上读' }).last();
+  await own.getByRole('button', { name: '更多' }).click();
+  await click(page, '删除评论');
+  await click(page, '删除');
+  await page.getByText('评论已删除').waitFor();
+  await goBack(page);
+  expect(await page.getByRole('button', { name: '地铁上写的' }).count()).toBe(1);
+
+  await click(page, '首页');
+  await click(page, /^Ai/);
+  await page.getByRole('textbox', { name: '问题' }).fill('今天宜读书吗？');
+  await click(page, '发送');
+  await page.getByRole('article', { name: 'AI 助手' }).getByText('这里是试用服务').waitFor();
+});
+
+testInChromium('a first picture that does not come has its place in the text, where a tap brings it', async () => {
+  const writer = await openSignedIn();
+  await click(writer, '社区');
+  await click(writer, '发帖');
+  await writer.getByRole('textbox', { name: '标题' }).fill('图在前');
+  await noteEditor(writer).click();
+  await choose(writer, '图片', await photo('门.jpg', 'gray'));
+  await click(writer, '发布');
+  await click(writer, '卦例');
+  await click(writer, '发布');
+  await writer.getByText('发布成功').waitFor();
+
+  const reader = await openThroughProxy();
+  proxy.failRequests('cut', /post.*assets/);
+  await click(reader, '社区');
+  await click(reader, '图在前');
+  const missing = reader.getByRole('button', { name: '图片无法显示，点击重试 门.jpg' });
+  await missing.waitFor();
+  proxy.failRequests();
+  await missing.click();
+  await reader.getByRole('img', { name: '门.jpg' }).waitFor();
+});

@@ -1,0 +1,101 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { type Application, startApplication } from '../scripts/test_kit/application';
+import { WebKitWindow } from './webkit_window';
+
+let application: Application;
+let page: WebKitWindow;
+
+beforeAll(async () => {
+  [application, page] = await Promise.all([startApplication(), WebKitWindow.open()]);
+});
+afterEach(async ({ task }) => {
+  if (task.result?.state !== 'fail') return;
+  const picture = `screenshots/${task.id}.png`;
+  mkdirSync('screenshots', { recursive: true });
+  writeFileSync(picture, await page.screenshot());
+  console.log(`What it has left: ${picture}`);
+});
+afterAll(async () => {
+  await page.close();
+  await application.stop();
+});
+
+/** Each method with what stands on its board, and how it is cast where that must be chosen. */
+const METHODS: [method: string, board: string, way?: string][] = [
+  ['奇门遁甲', '值符'],
+  ['大六壬', '课名'],
+  ['六爻', '世'],
+  ['梅花易数', '互', '时间'],
+  ['四柱八字', '藏干'],
+  ['紫微斗数', '命宫'],
+  ['七政四余', '化曜'],
+  ['玄空飞星', '中宫'],
+  ['小六壬', '天宫'],
+  ['八宅', '生气'],
+];
+
+test('a user signs in, opens every section and casts a chart by every method, on a phone', async () => {
+  const phone = '13900000000';
+  await page.resize({ width: 390, height: 844 });
+  await page.goTo(application.url);
+  await page.press('同意');
+  await page.type('手机号', phone);
+  await page.press(/^已阅读并同意/);
+  await page.press('获取验证码');
+  await page.waitForText(/^\d+秒后重试$/);
+  await page.type('验证码', application.smsCode(phone));
+  await page.press('立即登录');
+  await page.waitForText('登录成功');
+
+  for (const [method, board, way] of METHODS) {
+    await page.press('工具');
+    await page.press(method);
+    if (way) await page.press(way);
+    await page.press(/^(开始分析|排盘)$/);
+    await page.waitForText(new RegExp(`^${board}`)); // the board itself, not a page that says the word somewhere
+    await page.press('返回');
+    await page.press('不保存');
+    await page.press('返回');
+  }
+});
+
+test('a drawn strip chooses nothing, and a note and a post are there again after a reload, on a desktop', async () => {
+  await page.resize({ width: 1440, height: 900 });
+  await page.goTo(application.url);
+  await page.press('工具');
+  await page.press('四柱八字');
+  await page.type('命主姓名', '李明');
+  await page.press(/^(开始分析|排盘)$/);
+  await page.waitForText(/^大运/);
+  await page.drag(/惊蛰/, -16);
+  expect(await page.isChosen(/惊蛰/)).toBe(false);
+  await page.press(/惊蛰/);
+  expect(await page.isChosen(/惊蛰/)).toBe(true);
+  await page.press('笔记');
+  await page.type('正文', '日主偏弱');
+  await page.press('保存卦象');
+  await page.waitForText('八字保存成功');
+  await page.goTo(application.url);
+  await page.press('我的');
+  await page.press('学习记录');
+  await page.press('李明');
+  await page.press('笔记');
+  await page.waitForText('日主偏弱');
+  await page.press('返回');
+
+  await page.press('社区');
+  await page.press('发帖');
+  await page.type('标题', '一帖');
+  await page.type('正文', '第一段');
+  await page.press('发布');
+  await page.waitForText('选择分类');
+  await page.typeIntoFocused('x'); // which must not go into the text behind the question
+  await page.press('卦例');
+  await page.press('发布');
+  await page.waitForText('发布成功');
+  await page.goTo(application.url);
+  await page.press('社区');
+  await page.press(/^一帖/);
+  await page.waitForText('第一段');
+});
