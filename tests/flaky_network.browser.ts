@@ -82,7 +82,7 @@ test('posts come, also where the line broke in the middle of them', async () => 
   const page = await openThroughProxy();
   proxy.failRequests('answer lost', /GET .*posts/, true);
   await click(page, '社区');
-  await page.getByText('六爻占卜详解').waitFor();
+  await page.getByRole('button', { name: '六爻占卜详解' }).waitFor(); // the hidden home page lists it, too
   expect(proxy.failedCount).toBeGreaterThan(0);
 });
 
