@@ -6,7 +6,7 @@ export const BATCH_SIZE = 100;
 
 type Condition = RawBuilder<boolean>;
 
-/** Removes rows a few at a time, so that nobody waits for it. `key` names the column that tells them apart. */
+/** Deletes rows in small batches, so that other requests don't have to wait. `key` is the column that tells rows apart. */
 export const deleteInBatches = (
   database: Database,
   table: string,
@@ -15,7 +15,7 @@ export const deleteInBatches = (
   signal?: AbortSignal,
 ) => runInBatches(database, sql`DELETE FROM ${sql.table(table)} WHERE ${batchOf(table, key, condition)}`, signal);
 
-/** Changes rows in the same way. After the change they must not be among them any more. */
+/** Updates rows in the same way. The change must make `condition` false for them. */
 export const updateInBatches = (
   database: Database,
   table: string,

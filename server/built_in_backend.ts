@@ -12,12 +12,12 @@ import { contentRoutes } from './content/routes';
 import { searchRoutes } from './content/search';
 
 /**
- * Stands in for the back end. Every refusal is a reply with status 200 and a code of its own: clients take 404 for a
- * missing path, and 500 for a network fault.
+ * Creates the routes of the built-in back end. Every error is a response with status 200 and a code of its own: clients take
+ * 404 for a missing path, and 500 for a network error.
  */
 export function builtInBackend(services: Services) {
   const routes = new Hono();
-  routes.route('/', avatarRoutes(services)); // before the limit: pictures and documents are larger than all else
+  routes.route('/', avatarRoutes(services)); // before the limit: images and documents are larger than all other bodies
   routes.route('/content', contentRoutes(services));
   routes.use(limitBody());
   const accounts = [accountRoutes, credentialRoutes, wechatRoutes, shopRoutes];

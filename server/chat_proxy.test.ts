@@ -23,7 +23,7 @@ afterAll(async () => {
   await chat.stop();
 });
 
-/** An answer takes long, and memory is tidied up meanwhile; the way to the service must outlive that. */
+/** Collects garbage while an answer is pending: the connection to the service must survive it. */
 async function collectGarbage() {
   setFlagsFromString('--expose-gc');
   const collect = runInNewContext('gc');
@@ -36,22 +36,22 @@ async function collectGarbage() {
 const messages = [{ role: 'user' as const, content: '明日宜出行否？' }];
 const clientOf = (apiKey: string, url = backend.url) => new OpenAI({ baseURL: `${url}/ai`, apiKey, maxRetries: 0 });
 
-test('a general client of the protocol gets answers, whole and as a stream', async () => {
+test('answers any client of the protocol, with and without streaming', async () => {
   chat.answer = (question, reply) => sendAnswer(question, reply, ['宜', '出行。']);
   const client = clientOf(token);
   const whole = await client.chat.completions.create({ model: 'another', messages });
   expect(whole.choices[0].message.content).toBe('宜出行。');
 
-  const pieces: (string | null | undefined)[] = [];
+  const chunks: (string | null | undefined)[] = [];
   for await (const { choices } of await client.chat.completions.create({ model: 'another', messages, stream: true }))
-    pieces.push(choices[0].delta.content);
-  expect(pieces).toEqual(['宜', '出行。']);
+    chunks.push(choices[0].delta.content);
+  expect(chunks).toEqual(['宜', '出行。']);
   expect(chat.questions.at(-1)).toMatchObject({
     ...{ path: '/chat/completions', key: 'Bearer secret', model: 'sage', stream: true, messages },
   });
 });
 
-test('each piece is passed on at once, and a question that was left ends at the service', async () => {
+test('relays each chunk immediately, and aborts the request to the service when the client disconnects', async () => {
   let reply!: ServerResponse;
   chat.answer = (_question, opened) => {
     reply = opened;
@@ -62,20 +62,20 @@ test('each piece is passed on at once, and a question that was left ends at the 
     { model: '', messages, stream: true },
     { signal: control.signal },
   );
-  const pieces = stream[Symbol.asyncIterator]();
+  const chunks = stream[Symbol.asyncIterator]();
   for (const word of ['静', '候']) {
-    const [start, end] = answerEvent(word).split(word); // as a line may be cut
+    const [start, end] = answerEvent(word).split(word); // as a chunk may split a line
     reply.write(start);
     await pause(20);
     reply.write(word + end);
-    expect((await pieces.next()).value.choices[0].delta.content).toBe(word);
+    expect((await chunks.next()).value.choices[0].delta.content).toBe(word);
   }
   await collectGarbage();
   control.abort();
   await expect.poll(() => chat.questions.at(-1)!.wasAborted).toBe(true);
 });
 
-test('a question that is left while the service still thinks ends there, too', async () => {
+test('aborts the request to the service when the client disconnects before the answer begins', async () => {
   const asked = new Promise<ChatQuestion>((resolve) => {
     chat.answer = resolve;
   });
@@ -88,30 +88,30 @@ test('a question that is left while the service still thinks ends there, too', a
   await expect.poll(() => question.wasAborted).toBe(true);
 });
 
-test('a service that answers whole where a stream was asked for is heard, too, and nothing but words reaches it', async () => {
+test('accepts a complete answer in place of a stream, and forwards nothing but text to the service', async () => {
   chat.answer = (question, reply) => sendAnswer({ ...question, stream: false }, reply, ['宜', '静。']);
-  const picture = { type: 'image_url' as const, image_url: { url: 'http://10.0.0.1/' } };
+  const image = { type: 'image_url' as const, image_url: { url: 'http://10.0.0.1/' } };
   const words = [
     { type: 'text' as const, text: '问' },
     { type: 'text' as const, text: '行' },
   ];
   const ask = (content: OpenAI.ChatCompletionContentPart[]) =>
     clientOf(token).chat.completions.create({ model: '', stream: true, messages: [{ role: 'user', content }] });
-  const heard = [];
-  for await (const { choices } of await ask(words)) heard.push(choices[0].delta.content);
-  expect(heard).toEqual(['宜静。']);
+  const received = [];
+  for await (const { choices } of await ask(words)) received.push(choices[0].delta.content);
+  expect(received).toEqual(['宜静。']);
   expect(chat.questions.at(-1)!.messages).toEqual([{ role: 'user', content: '问\n行' }]);
-  await expect(ask([...words, picture])).rejects.toThrow('只能发送文字');
+  await expect(ask([...words, image])).rejects.toThrow('只能发送文字');
   await expect(clientOf(token).models.list()).rejects.toThrow('404');
 });
 
-test('strangers reach nothing, and every refusal says why', async () => {
+test('rejects requests without a session, and reports the reason of each error', async () => {
   const before = chat.questions.length;
-  const refusal = (key: string, url?: string) =>
+  const errorOf = (key: string, url?: string) =>
     clientOf(key, url)
       .chat.completions.create({ model: '', messages })
       .then(String, ({ status, message }) => `${status} ${message}`);
-  expect(await refusal('made-up')).toMatch(/^401 /);
+  expect(await errorOf('made-up')).toMatch(/^401 /);
   expect(chat.questions.length).toBe(before);
 
   for (const [status, text, reason = 'secret'] of [
@@ -122,30 +122,30 @@ test('strangers reach nothing, and every refusal says why', async () => {
     [400, '413 413 对话太长，请开始新对话', "This model's maximum context length is 65536 tokens"],
   ] as const) {
     chat.answer = (_question, reply) => reply.writeHead(status).end(JSON.stringify({ error: { message: reason } }));
-    expect(await refusal(token)).toBe(text);
+    expect(await errorOf(token)).toBe(text);
   }
 
-  const bare = await startTestBackend();
-  const { access_token } = await bare.signIn('13800000001');
+  const unconfigured = await startTestBackend();
+  const { access_token } = await unconfigured.signIn('13800000001');
   const isReady = async (url: string) => (await (await fetch(`${url}/ai`)).json()).ready;
-  expect([await isReady(backend.url), await isReady(bare.url)]).toEqual([true, false]);
-  expect(await refusal(access_token, bare.url)).toContain('AI 助手暂未开通');
-  await bare.stop();
+  expect([await isReady(backend.url), await isReady(unconfigured.url)]).toEqual([true, false]);
+  expect(await errorOf(access_token, unconfigured.url)).toContain('AI 助手暂未开通');
+  await unconfigured.stop();
 });
 
-test('strangers who send slowly keep no long talk waiting', async () => {
+test('answers a long conversation while strangers send slow requests', async () => {
   chat.answer = (question, reply) => sendAnswer(question, reply, ['好']);
   const head = 'POST /ai/chat/completions HTTP/1.1\r\nHost: x\r\nTransfer-Encoding: chunked\r\n\r\n1\r\n{\r\n';
   const strangers = Array.from({ length: 8 }, () => connect(Number(new URL(backend.url).port), 'localhost'));
   await Promise.all(strangers.map((stranger) => new Promise((sent) => stranger.write(head, sent))));
-  for (let i = 0; i < 3; i++) await fetch(`${backend.url}/ai`); // by then the server has taken them up
-  const talk = [{ role: 'user' as const, content: '长'.repeat(30_000) }];
-  const patience = { timeout: 40_000 }; // after a minute slow ones are cut off
-  await clientOf(token).chat.completions.create({ model: '', messages: talk }, patience);
+  for (let i = 0; i < 3; i++) await fetch(`${backend.url}/ai`); // by then the server has accepted them
+  const conversation = [{ role: 'user' as const, content: '长'.repeat(30_000) }];
+  const slowOptions = { timeout: 40_000 }; // slow clients are disconnected after a minute
+  await clientOf(token).chat.completions.create({ model: '', messages: conversation }, slowOptions);
   for (const stranger of strangers) stranger.destroy();
 });
 
-test('who lets the service fail again and again may not ask for ever', async () => {
+test('limits the questions of a user who makes the service fail again and again', async () => {
   const limited = await startTestBackend({ chat: { host: chat.url, model: 'sage', questionsPerHour: 2 } });
   const { access_token } = await limited.signIn('13800000001');
   const before = chat.questions.length;
@@ -158,7 +158,7 @@ test('who lets the service fail again and again may not ask for ever', async () 
   await limited.stop();
 });
 
-test('every user has a limit of their own, which only answered questions use up', async () => {
+test('limits each user separately, and counts only answered questions', async () => {
   const limited = await startTestBackend({ chat: { host: chat.url, model: 'sage', questionsPerHour: 2 } });
   const ask = (key: string, more = {}) =>
     clientOf(key, limited.url).chat.completions.create({ model: '', messages, ...more });
@@ -171,28 +171,28 @@ test('every user has a limit of their own, which only answered questions use up'
   };
   await expect(ask(anna.access_token)).rejects.toThrow();
   await expect(ask(anna.access_token, { messages: [] })).rejects.toThrow('400');
-  const listen = async (...sent: string[]) => {
+  const readAnswer = async (...sent: string[]) => {
     chat.answer = (_question, reply) => {
       startStream(reply);
       reply.end(sent.join(''));
     };
-    let heard = '';
+    let received = '';
     const stream = await clientOf(anna.access_token, limited.url).chat.completions.create({
       model: '',
       messages,
       stream: true,
     });
-    for await (const { choices } of stream) heard += choices[0]?.delta.content ?? '';
-    return heard;
+    for await (const { choices } of stream) received += choices[0]?.delta.content ?? '';
+    return received;
   };
   const endOf = (reason: string) => `data: {"choices":[{"delta":{},"finish_reason":"${reason}"}]}\n\n`;
-  expect(await listen('data: [DONE]\n\n')).toBe('');
-  expect(await listen(answerEvent('半'))).toBe('半');
-  expect(await listen(answerEvent('半'), endOf('insufficient_system_resource'))).toBe('半');
-  await expect(listen(answerEvent('半'), 'data: {"error":{"message":"overloaded"}}\n\n')).rejects.toThrow(
+  expect(await readAnswer('data: [DONE]\n\n')).toBe('');
+  expect(await readAnswer(answerEvent('半'))).toBe('半');
+  expect(await readAnswer(answerEvent('半'), endOf('insufficient_system_resource'))).toBe('半');
+  await expect(readAnswer(answerEvent('半'), 'data: {"error":{"message":"overloaded"}}\n\n')).rejects.toThrow(
     'AI 服务正忙',
   );
-  await expect(listen('data: ', 'endless'.repeat(2_000_000))).rejects.toThrow('AI 服务出错');
+  await expect(readAnswer('data: ', 'endless'.repeat(2_000_000))).rejects.toThrow('AI 服务出错');
 
   const clock = vi.spyOn(performance, 'now');
   for (const begin of [() => {}, startStream]) {
@@ -210,7 +210,7 @@ test('every user has a limit of their own, which only answered questions use up'
     answer.catch(() => {});
     const question = await asked;
     await pause(20);
-    clock.mockReturnValue(performance.now() + 90_000); // after so long the page gives up
+    clock.mockReturnValue(performance.now() + 90_000); // by then the page gives up
     control.abort();
     await expect.poll(() => question.wasAborted).toBe(true);
     await pause(20);
@@ -218,11 +218,12 @@ test('every user has a limit of their own, which only answered questions use up'
   clock.mockRestore();
 
   chat.answer = (question, reply) => sendAnswer(question, reply, ['好']);
-  for (let i = 0; i < 3; i++) await ask(anna.access_token, { max_tokens: 50 }); // words for the day
+  for (let i = 0; i < 3; i++) await ask(anna.access_token, { max_tokens: 50 }); // daily suggestions
   await ask(anna.access_token);
   await ask(anna.access_token);
   await expect(ask(anna.access_token)).rejects.toThrow('提问过于频繁');
-  await expect(ask(anna.access_token, { max_tokens: null })).rejects.toThrow('提问过于频繁'); // no word, but no limit
+  // Null means no limit, so this is no daily suggestion.
+  await expect(ask(anna.access_token, { max_tokens: null })).rejects.toThrow('提问过于频繁');
   await ask(bert.access_token);
   await limited.stop();
 });

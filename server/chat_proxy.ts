@@ -18,36 +18,36 @@ import type { RateLimiter } from './rate_limiter';
 import type { ChatService } from './settings';
 
 const MAX_BODY_BYTES = 1_000_000; // a long conversation with a chart
-const MAX_VALUES = 10_000; // each thing said has two, and a day of talking some hundreds
+const MAX_VALUES = 10_000; // two for each message, and a day of conversation has some hundreds
 const SUCCESS = [0, 1, 200, 201];
 
-/** What of a question reaches the service; model and key are ours. */
+/** The options of a question that are forwarded to the service. Model and key come from the settings. */
 const FORWARDED_OPTIONS = ['stream', 'temperature', 'max_tokens'];
 
-/** After so long without a sign of the service the page gives up, or is about to. */
+/** After this much silence of the service the page gives up, or is about to. */
 const SERVICE_TIMEOUT_MS = INACTIVITY_TIMEOUT_MS - 10_000;
 
-/** The word for the day is no longer. It uses up none of its reader's questions. */
+/** Maximum length of the daily suggestion, which doesn't count as a question of its reader. */
 const SHORT_ANSWER_TOKENS = 50;
 
-/** Answers a request for the profile of whoever asks, from our own back end or a forwarded one. */
+/** Requests the user's profile from the built-in or a forwarded back end. */
 type FetchProfile = (c: Context) => Promise<Response>;
 
 /**
- * The way to the chat-completion service, for signed-in users. It speaks the service's own protocol, so that any client
- * of it works here with an access token as its key. The reply is passed on as it comes, piece by piece, and a question
- * that nobody waits for any more ends at the service, too.
+ * Forwards questions of signed-in users to the chat-completion service. Speaks the service's own protocol, so that any
+ * client of it works here with an access token as its key. Relays the answer chunk by chunk, and aborts the request to the
+ * service when the client disconnects.
  */
 export function chatProxy(service: ChatService | undefined, fetchProfile: FetchProfile, rateLimiter: RateLimiter) {
   const routes = new Hono<{ Variables: { user: string } }>();
   routes.get('/', (c) => c.json({ ready: service !== undefined }));
 
-  /** Before anything of a talk is read: what strangers send slowly would keep others waiting. */
+  /** Authenticates before the body is read: slow bodies of strangers would keep other requests waiting. */
   const requireUser = createMiddleware<{ Variables: { user: string } }>(async (c, next) => {
     const profile = await fetchProfile(c);
     const { code, msg = '', data } = (await profile.json()) as ProfileReply;
     if (!SUCCESS.includes(code)) throw new ApiError(code, msg);
-    const user = data?.user_profile ?? data?.profile ?? data; // as back ends answer, each in its way
+    const user = data?.user_profile ?? data?.profile ?? data; // the format depends on the back end
     c.set('user', String(user?.id ?? user?.user_id));
     await next();
   });
@@ -81,24 +81,24 @@ interface ProfileReply {
   data?: Body & { user_profile?: Body; profile?: Body };
 }
 
-/** Says why in the words of our own back end and in those of the protocol. */
+/** Reports an error in the format of our own back end and in that of the protocol. */
 function errorResponse(c: Context, { code, message }: Pick<ApiError, 'code' | 'message'>) {
   const status = code >= 400 && code < 600 ? code : 401; // other codes are about the session
   const body = { code, msg: message, error: { message, code: String(code) } };
   return c.json(body, status as ContentfulStatusCode, { 'Cache-Control': 'no-store' });
 }
 
-/** Services take null and the like for no limit at all. */
+/** Whether a length is limited to `max`. Services take null and similar values for no limit at all. */
 const isLengthUpTo = (max: number, length: unknown) => typeof length === 'number' && length > 0 && length <= max;
 
 function parseQuestion(body: Body): Body {
   const { messages } = body;
   if (!Array.isArray(messages) || !messages.length) throw new ApiError(400, '请求格式不正确：messages');
-  const others = FORWARDED_OPTIONS.filter((name) => name in body).map((name) => [name, body[name]]);
-  return { messages: messages.map(textMessage), ...Object.fromEntries(others) };
+  const forwardedOptions = FORWARDED_OPTIONS.filter((name) => name in body).map((name) => [name, body[name]]);
+  return { messages: messages.map(textMessage), ...Object.fromEntries(forwardedOptions) };
 }
 
-/** Words alone: an address of a picture would be fetched by the service, perhaps from a network that only it reaches. */
+/** Accepts text only: the service would fetch an image URL, perhaps from a network that only it can reach. */
 function textMessage(message: unknown) {
   const { role, content } = isObject(message) ? message : {};
   const parts = Array.isArray(content) ? content.map((part) => part?.type === 'text' && part.text) : [content];
@@ -107,7 +107,7 @@ function textMessage(message: unknown) {
   return { role, content: parts.join('\n') };
 }
 
-/** `onFailure` runs when the service gives no whole answer. Whoever stops an answer has asked all the same. */
+/** Forwards a question. Calls `onFailure` if the service gives no complete answer. An answer that the user stops counts. */
 async function forwardQuestion(
   c: Context,
   { host, key, model }: ChatService,
@@ -117,7 +117,7 @@ async function forwardQuestion(
   const { signal } = c.req.raw;
   let lastActivity = performance.now();
   const fail = async (reason: string, apiError: ApiError, isAborted = signal.aborted) => {
-    if (isAborted && performance.now() - lastActivity < SERVICE_TIMEOUT_MS) return apiError; // the user broke off, not the service
+    if (isAborted && performance.now() - lastActivity < SERVICE_TIMEOUT_MS) return apiError; // aborted by the user
     log(`The AI service ${host} ${reason}`);
     await onFailure();
     return apiError;
@@ -159,7 +159,7 @@ const eventStreamResponse = (body: BodyInit) =>
   new Response(body, {
     headers: {
       'Content-Type': 'text/event-stream; charset=utf-8',
-      'X-Accel-Buffering': 'no', // else a server in front holds the pieces back
+      'X-Accel-Buffering': 'no', // keeps a reverse proxy from buffering the stream
       ...NO_STORE,
     },
   });
@@ -167,11 +167,11 @@ const eventStreamResponse = (body: BodyInit) =>
 function toApiError(status: number, reason: string) {
   if (status === 401 || status === 403) return new ApiError(502, 'AI 助手暂时无法使用，请稍后再试');
   if (status === 402) return new ApiError(429, 'AI 服务的额度已用完，请稍后再试');
-  const fault =
+  const message =
     status === 413
       ? CONTEXT_LENGTH_EXCEEDED
       : [429, 503, 529].includes(status)
         ? SERVICE_BUSY
         : classifyServiceError(reason);
-  return new ApiError(fault === CONTEXT_LENGTH_EXCEEDED ? 413 : fault === SERVICE_BUSY ? 429 : 502, fault);
+  return new ApiError(message === CONTEXT_LENGTH_EXCEEDED ? 413 : message === SERVICE_BUSY ? 429 : 502, message);
 }

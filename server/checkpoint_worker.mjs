@@ -2,25 +2,25 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { parentPort, workerData } from 'node:worker_threads';
 import Sqlite from 'better-sqlite3';
 
-// Emptying the log waits for whoever reads, such as a back-up, and everybody who writes waits with it: so not for long.
+// Emptying the log waits for readers, such as a backup, and blocks all writers meanwhile. Hence the short timeout.
 const file = new Sqlite(workerData, { timeout: 20 });
 
-const TRIES = 20;
+const MAX_ATTEMPTS = 20;
 
-/** Copies the log and begins it anew; false when somebody reads what stands there. */
+/** Copies the log and truncates it. Returns false if a reader still uses it. */
 function shorten() {
-  file.pragma('wal_checkpoint(PASSIVE)'); // what came meanwhile, so that little is left for which others wait
+  file.pragma('wal_checkpoint(PASSIVE)'); // copies most of it first, so that writers are blocked only briefly
   return file.pragma('wal_checkpoint(TRUNCATE)')[0].busy === 0;
 }
 
-parentPort.on('message', async (step) => {
-  if (step === 'end') {
+parentPort.on('message', async (command) => {
+  if (command === 'end') {
     file.close();
     parentPort.close();
     return;
   }
-  file.pragma('wal_checkpoint(PASSIVE)'); // lets others write meanwhile
-  if (step === 'shorten') shorten();
-  if (step === 'empty') for (let tries = 0; tries < TRIES && !shorten(); tries++) await pause(250);
+  file.pragma('wal_checkpoint(PASSIVE)'); // doesn't block writers
+  if (command === 'shorten') shorten();
+  if (command === 'empty') for (let attempt = 0; attempt < MAX_ATTEMPTS && !shorten(); attempt++) await pause(250);
   parentPort.postMessage('done');
 });

@@ -10,7 +10,7 @@ import { purgeComments, resumeUserRemovals } from './removal';
 
 const MINUTE = 60_000;
 
-/** Where rows run out: the table, its key, the time it goes by, and how long a row is kept after it. */
+/** Tables whose rows expire: name, key, time column, and how long a row is kept after that time. */
 const EXPIRING_TABLES = [
   ['sessions', 'id', 'until', 0],
   ['captchas', 'id', 'until', 0],
@@ -21,10 +21,10 @@ const EXPIRING_TABLES = [
 
 const COMMENT_RETENTION_MS = 30 * 24 * 60 * MINUTE;
 
-/** Removes what has run out, a little at a time, so that nobody waits for it. Gives a way to stop. */
+/** Removes expired data every minute, in small batches that don't block other requests. Returns a function that stops it. */
 export function startCleanup(database: Database): () => Promise<void> {
-  const control = new AbortController();
-  const { signal } = control;
+  const controller = new AbortController();
+  const { signal } = controller;
   let running = Promise.resolve();
   const timer = setInterval(() => {
     running = running.then(cleanUp).catch((error) => log(`What has run out stays for now: ${describeError(error)}`));
@@ -42,7 +42,7 @@ export function startCleanup(database: Database): () => Promise<void> {
   }
 
   return async () => {
-    control.abort();
+    controller.abort();
     clearInterval(timer);
     await running;
   };

@@ -1,10 +1,10 @@
-/** What the clock of the database showed as `performance.now` was 0; unset with SQLite, which has none of its own. */
+/** Time of the database when `performance.now()` was 0. Undefined with SQLite, which has no clock of its own. */
 let origin: number | undefined;
 
 /**
- * What the server dates by, in milliseconds. Copies of it that share a PostgreSQL database go by the clock of that, so
- * that one on a machine whose clock is wrong, or is put right, neither ends sessions nor opens limits. What only lasts a
- * while is measured by `performance.now`, which nobody sets.
+ * Returns the current time in milliseconds. Servers that share a PostgreSQL database use its clock, so that a wrong clock on
+ * one machine, or its correction, neither ends sessions nor lifts rate limits. Measure durations by `performance.now()`,
+ * which such corrections don't affect.
  */
 export const now = () => (origin === undefined ? Date.now() : Math.floor(origin + performance.now()));
 

@@ -6,7 +6,7 @@ const MIN_BYTES = 1000;
 const MAX_SYNC_BYTES = 100_000;
 const gzipAsync = promisify<Buffer, Buffer>(gzip);
 
-/** Sends JSON compressed: most of it at once, since a way to another thread and back takes longer. */
+/** Compresses JSON responses. Most are compressed synchronously, since a round trip to another thread takes longer. */
 export const compressJson: MiddlewareHandler = async (c, next) => {
   await next();
   const { status, headers } = c.res;

@@ -1,16 +1,16 @@
 import { setImmediate as nextRound } from 'node:timers/promises';
 
-/** On a busy server new connections never end, and all who want the same work would wait with it for seconds. */
+/** On a busy server new connections never stop arriving, and all tasks of a queue would wait for them for seconds. */
 const MAX_ROUNDS = 20;
 let connections = 0;
 
-/** To be called for each new connection. */
+/** Must be called for each new connection. */
 export const countConnection = () => void connections++;
 
 /**
- * Lets in what others have sent meanwhile. Node takes up one connection in each round of its loop, the oldest first, and
- * whoever opens a thousand at once would keep later ones waiting for a thousand pieces of work. A flood without end
- * doesn't stop the work.
+ * Waits until the pending connections are accepted. Node accepts one in each round of its event loop, the oldest first, so a
+ * client that opens a thousand at once would delay later ones by a thousand tasks. Returns after `MAX_ROUNDS`, so that an
+ * endless flood doesn't stop the work.
  */
 export async function acceptPendingConnections() {
   for (let [round, before] = [0, -1]; connections !== before && round < MAX_ROUNDS; round++) {
@@ -19,27 +19,27 @@ export async function acceptPendingConnections() {
   }
 }
 
-/** A queue from which a few pieces of work run at a time. Those who wait take turns, however many pieces each has. */
+/** A queue that runs a limited number of tasks at a time. Waiting clients take turns, however many tasks each of them has. */
 export class FairQueue {
   private running = 0;
   private readonly pending = new Map<string, (() => void)[]>();
 
-  /** `pause` lies between two pieces of work. Long work lets in all who have connected by then. */
+  /** `pause` runs between two tasks. The default suits long tasks: it accepts all pending connections. */
   constructor(
     private readonly concurrency: number,
     private readonly pause: () => Promise<unknown> = acceptPendingConnections,
   ) {}
 
-  async run<Result>(client: string, work: () => Promise<Result>): Promise<Result> {
+  async run<Result>(client: string, task: () => Promise<Result>): Promise<Result> {
     const release = await this.acquire(client);
     try {
-      return await work();
+      return await task();
     } finally {
       void this.pause().then(release);
     }
   }
 
-  /** Waits for a turn, and returns the function that ends it. */
+  /** Waits for a slot, and returns the function that releases it. */
   async acquire(client: string): Promise<() => void> {
     if (this.running < this.concurrency) this.running++;
     else await new Promise<void>((start) => this.queueOf(client).push(start));
@@ -64,18 +64,18 @@ export class FairQueue {
     const [client, queue] = first;
     this.pending.delete(client);
     const start = queue.shift()!;
-    if (queue.length) this.pending.set(client, queue); // behind all others
+    if (queue.length) this.pending.set(client, queue); // behind all other clients
     start();
   }
 }
 
-/** What arrives is taken up between two rounds; the first may end right after the step before. */
+/** Connections are accepted between two rounds of the event loop, and the first round may end right after the task. */
 const longTextQueue = new FairQueue(1, () => nextRound().then(acceptPendingConnections));
 
-/** In bytes or characters. A step with less is quick. */
+/** In bytes or characters. Shorter texts are processed quickly. */
 export const LONG_TEXT = 50_000;
 
-/** To be awaited between the slow steps with a long text, so that the requests of others get in between. */
+/** Yields to pending requests. Await it between the slow steps of processing a long text. */
 export async function yieldToOthers(client: string | number, length = LONG_TEXT) {
   if (length >= LONG_TEXT) await longTextQueue.run(String(client), async () => {});
 }

@@ -2,27 +2,27 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Server, Socket } from 'node:net';
 import type { HttpBindings } from '@hono/node-server';
 
-// Node reads up to two megabytes of one connection before it turns to the next: tens of thousands of requests, or of pieces
-// of a body, which would keep others waiting for seconds. Connections that bring so many are ended.
+// Node reads up to two megabytes from one connection before it turns to the next: tens of thousands of requests or body
+// chunks, which would delay other clients for seconds. Connections that send so many are closed.
 
-/** Browsers send the next request on a connection when the last one is answered. */
+/** Browsers send the next request on a connection after the response to the last one. */
 const MAX_PIPELINED_REQUESTS = 100;
 
-/** Whoever doesn't know how long a body becomes sends it in pieces, but not in thousands of a few bytes each. */
+/** Chunked bodies are allowed, but not thousands of tiny chunks. */
 const [MANY_CHUNKS, MIN_AVERAGE_BYTES] = [5000, 100];
 
 const [lastResponse, pipelinedRequests] = [new WeakMap<Socket, ServerResponse>(), new WeakMap<Socket, number>()];
 
 /**
- * To be awaited as a request arrives. The next on its connection waits until it is answered, else somebody who reads no
- * answer could fill the memory with thousands.
+ * Waits until the previous request on the connection is answered. Await it for each request as it arrives: a client that
+ * reads no responses could otherwise fill the memory with thousands.
  */
 export async function waitForPreviousResponse({ incoming, outgoing }: HttpBindings) {
   const { socket, headers } = incoming;
   if (headers['transfer-encoding']) limitTinyChunks(incoming);
   const previous = lastResponse.get(socket);
   lastResponse.set(socket, outgoing);
-  if (outgoing.socket || !previous) return; // all others are answered
+  if (outgoing.socket || !previous) return; // no response is pending
   const count = (pipelinedRequests.get(socket) ?? 0) + 1;
   pipelinedRequests.set(socket, count);
   if (count > MAX_PIPELINED_REQUESTS) socket.destroy();
@@ -30,7 +30,7 @@ export async function waitForPreviousResponse({ incoming, outgoing }: HttpBindin
   pipelinedRequests.set(socket, pipelinedRequests.get(socket)! - 1);
 }
 
-/** Counts them as they come in: whoever listened to the body would take it from the one who reads it. */
+/** Counts chunks as they arrive. A listener on the body would take the data from its reader. */
 function limitTinyChunks(incoming: IncomingMessage) {
   const push = incoming.push.bind(incoming);
   let [chunks, size] = [0, 0];
@@ -41,19 +41,19 @@ function limitTinyChunks(incoming: IncomingMessage) {
   };
 }
 
-/** In bytes. What readers haven't taken yet lies in the memory: one stranger can ask for a thousand long texts at once. */
+/** Unsent data is buffered in memory: a client that requests a thousand long texts and never reads could exhaust it. */
 const MAX_UNSENT_BYTES = 200_000_000;
 
-/** Looks every second how much waits to be read, and ends the connections that hold most while it is too much. */
+/** Checks the amount of unsent data every second, and closes the connections with the most while it exceeds the limit. */
 export function dropSlowReaders(server: Server) {
-  const open = new Set<Socket>();
+  const sockets = new Set<Socket>();
   server.on('connection', (socket) => {
-    open.add(socket);
-    socket.once('close', () => open.delete(socket));
+    sockets.add(socket);
+    socket.once('close', () => sockets.delete(socket));
   });
   const timer = setInterval(() => {
     let unsent = 0;
-    for (const socket of [...open].sort((one, other) => one.writableLength - other.writableLength)) {
+    for (const socket of [...sockets].sort((a, b) => a.writableLength - b.writableLength)) {
       unsent += socket.writableLength;
       if (unsent > MAX_UNSENT_BYTES) socket.destroy();
     }

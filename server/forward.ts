@@ -5,13 +5,13 @@ import { remoteAddressOf } from './backend/authentication';
 import { describeError, log } from './log';
 import { toReadableStream } from './readable_stream';
 
-/** Ways to pass requests on to other hosts, which learn whom each comes from: their limits count by it. */
+/** Creates handlers that forward requests to other hosts, with the client's address, which their rate limits count by. */
 export function createForwarder(behindProxy?: boolean) {
   async function forward(c: Context, host: string, path: string) {
     try {
       const reply = await proxy(host + path + new URL(c.req.url).search, {
         raw: c.req.raw,
-        redirect: 'manual', // where it leads is for the browser to follow, not for a server with a way into the inner network
+        redirect: 'manual', // redirects are for the browser to follow: this server may reach an internal network
         headers: {
           ...c.req.header(),
           host: undefined,
@@ -20,7 +20,7 @@ export function createForwarder(behindProxy?: boolean) {
         },
       });
       reply.headers.delete('set-cookie');
-      // A page or picture that a user uploaded there must not run as if it were part of the application.
+      // A page or image that a user uploaded there must not run as part of the application.
       reply.headers.set('content-security-policy', 'sandbox');
       return new Response(reply.body && toReadableStream(relayBody(c, host, reply.body)), reply);
     } catch (error) {
@@ -31,18 +31,18 @@ export function createForwarder(behindProxy?: boolean) {
 
   const to = (host: string) => (c: Context) => forward(c, host, new URL(c.req.url).pathname);
 
-  /** To a host, without the first part of the path, which only names it here. */
+  /** Forwards to a host without the first segment of the path, which only identifies it here. */
   const below = (host: string) => (c: Context) => forward(c, host, new URL(c.req.url).pathname.replace(/^\/[^/]*/, ''));
 
-  /** To the host of files, which knows no tokens, and refuses a request that brings one. */
+  /** Forwards to the file host, which knows no tokens and rejects a request with one. */
   const files = (host: string) => (c: Context) => {
     c.req.raw.headers.delete('Authorization');
     return below(host)(c);
   };
 
   /**
-   * Feedback and reports, which come without a token. Their host may answer with a page of thanks; the form expects a code
-   * that says they have arrived.
+   * Forwards feedback and reports, which are sent without a token. Their host may respond with a thank-you page, but the
+   * form expects a code for success.
    */
   const feedback = (host: string) => async (c: Context) => {
     const reply = await below(host)(c);
@@ -52,7 +52,7 @@ export function createForwarder(behindProxy?: boolean) {
   return { to, below, files, feedback };
 }
 
-/** A reply as it comes. Where it breaks off, so does ours, and the log has a line of it. */
+/** Relays a response body. If it ends early, closes the connection to the client as well, and logs the reason. */
 async function* relayBody(c: Context<{ Bindings: HttpBindings }>, host: string, body: ReadableStream<Uint8Array>) {
   try {
     for await (const piece of body) yield piece as Uint8Array<ArrayBuffer>;

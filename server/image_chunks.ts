@@ -1,7 +1,7 @@
-// Somebody can make a picture of hundreds of thousands of parts, or put a few texts into it that unpack to gigabytes. The
-// library (`images.ts`) reads all of that with the head. So the parts are counted before, and the texts are left out.
+// An image can have hundreds of thousands of chunks, or a few text chunks that decompress to gigabytes. The image library
+// (`images.ts`) reads all of them with the header. So chunks are counted first, and text chunks removed.
 
-/** How many parts a picture consists of, up to one too many: the frames of a GIF, else what its format calls chunks. */
+/** Counts the chunks of an image, or the frames of a GIF, up to `max + 1`. */
 export function countChunks(image: Buffer, max: number): number {
   const chunks = FORMATS[image[0]]?.(image);
   let count = 0;
@@ -9,7 +9,7 @@ export function countChunks(image: Buffer, max: number): number {
   return count;
 }
 
-/** By the first byte. Gives where each part begins. */
+/** Generators by the first byte of the format. They yield the offset of each chunk. */
 const FORMATS: Record<number, (image: Buffer) => Generator<number>> = {
   71: gifChunks, // G
   82: webpChunks, // R
@@ -19,55 +19,56 @@ const FORMATS: Record<number, (image: Buffer) => Generator<number>> = {
 
 function* gifChunks(gif: Buffer) {
   const tableAt = (flags: number) => (flags & 0x80 ? 3 << ((flags & 7) + 1) : 0);
-  for (let at = 13 + tableAt(gif[10]); at < gif.length; at++) {
-    const kind = gif[at++];
+  for (let offset = 13 + tableAt(gif[10]); offset < gif.length; offset++) {
+    const kind = gif[offset++];
     if (kind === 0x2c) {
-      yield at;
-      at += 10 + tableAt(gif[at + 8]); // its place, colours and the size of its codes
-    } else if (kind === 0x21) at++;
+      yield offset;
+      offset += 10 + tableAt(gif[offset + 8]); // position, color table and code size
+    } else if (kind === 0x21) offset++;
     else return;
-    while (gif[at]) at += gif[at] + 1;
+    while (gif[offset]) offset += gif[offset] + 1;
   }
 }
 
 const WEBP_FRAME = Buffer.from('ANMF').readUInt32LE();
 
-/** Each part begins with its kind and its length, and fills an even number of bytes. A frame holds further parts. */
+/** Each chunk begins with its type and length, and is padded to an even number of bytes. Frames contain further chunks. */
 function* webpChunks(webp: Buffer) {
-  for (let at = 12; at + 8 <= webp.length; ) {
-    yield at;
-    const length = webp.readUInt32LE(at + 4);
-    at += webp.readUInt32LE(at) === WEBP_FRAME ? 24 : 8 + length + (length % 2);
+  for (let offset = 12; offset + 8 <= webp.length; ) {
+    yield offset;
+    const length = webp.readUInt32LE(offset + 4);
+    offset += webp.readUInt32LE(offset) === WEBP_FRAME ? 24 : 8 + length + (length % 2);
   }
 }
 
-/** Notes, tables and scans. Within a scan a mark without a length may stand at every second byte. */
+/** Metadata, tables and scans. Within a scan, every second byte can begin a marker without a length. */
 function* jpegChunks(jpeg: Buffer) {
-  for (let at = 2; at + 4 <= jpeg.length; at++) {
-    if (jpeg[at] !== 0xff) continue;
-    const kind = jpeg[at + 1];
+  for (let offset = 2; offset + 4 <= jpeg.length; offset++) {
+    if (jpeg[offset] !== 0xff) continue;
+    const kind = jpeg[offset + 1];
     if (kind === 0xd9) return;
     if (kind <= 0x01 || (kind >= 0xd0 && kind <= 0xd7) || kind === 0xff) continue;
-    yield at;
-    at += 1 + jpeg.readUInt16BE(at + 2);
+    yield offset;
+    offset += 1 + jpeg.readUInt16BE(offset + 2);
   }
 }
 
-/** Only those before the points: the library reads no others. */
+/** Yields only chunks before the pixels: the library reads no others. */
 function* pngChunks(png: Buffer) {
-  for (let at = 8; at + 8 <= png.length && chunkType(png, at) !== 'IDAT'; at = chunkEnd(png, at)) yield at;
+  for (let offset = 8; offset + 8 <= png.length && chunkType(png, offset) !== 'IDAT'; offset = chunkEnd(png, offset))
+    yield offset;
 }
 
-const chunkType = (png: Buffer, at: number) => png.toString('latin1', at + 4, at + 8);
-const chunkEnd = (png: Buffer, at: number) => at + 12 + png.readUInt32BE(at);
+const chunkType = (png: Buffer, offset: number) => png.toString('latin1', offset + 4, offset + 8);
+const chunkEnd = (png: Buffer, offset: number) => offset + 12 + png.readUInt32BE(offset);
 
 const TEXT_CHUNKS = ['tEXt', 'zTXt', 'iTXt'];
 
-/** Leaves the texts of a PNG out, which have nothing to do with how it looks. The parts must have been counted. */
+/** Removes the text chunks of a PNG, which don't affect its appearance. Its chunks must have been counted before. */
 export function stripTextChunks(image: Buffer): Buffer {
   const isPng = image[0] === 137;
-  const texts = isPng ? [...pngChunks(image)].filter((at) => TEXT_CHUNKS.includes(chunkType(image, at))) : [];
+  const texts = isPng ? [...pngChunks(image)].filter((offset) => TEXT_CHUNKS.includes(chunkType(image, offset))) : [];
   if (!texts.length) return image;
-  const starts = [0, ...texts.map((at) => chunkEnd(image, at))];
+  const starts = [0, ...texts.map((offset) => chunkEnd(image, offset))];
   return Buffer.concat(starts.map((start, index) => image.subarray(start, texts[index])));
 }

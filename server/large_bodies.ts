@@ -7,14 +7,14 @@ import { LONG_TEXT } from './fair_queue';
 const MAX_CONCURRENT = 4;
 const INACTIVITY_TIMEOUT_MS = 60_000;
 
-/** Lets few long bodies in at once from each sender: they take memory, and the processor while they arrive. */
+/** Limits how many large bodies each sender uploads at once: they take memory, and CPU time while they arrive. */
 export function createBodyQueue() {
   const semaphore = new KeyedSemaphore(MAX_CONCURRENT);
   return async (incoming: IncomingMessage, sender: string | number, receive: () => Promise<void>) => {
-    const { socket } = incoming; // gone once the body breaks off
+    const { socket } = incoming; // unavailable after an abort
     const release = await semaphore.acquire(String(sender));
-    socket.setTimeout(INACTIVITY_TIMEOUT_MS); // a line that broke may say nothing, and others would wait for it
-    // An answer that was given before sets how long the line may rest until its next request.
+    socket.setTimeout(INACTIVITY_TIMEOUT_MS); // a lost connection may stay silent, and others would wait for it
+    // If a response was sent before, it has already set the keep-alive timeout.
     incoming.once('close', () => socket.timeout === INACTIVITY_TIMEOUT_MS && socket.setTimeout(0));
     await receive().finally(release);
   };

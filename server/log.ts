@@ -1,7 +1,7 @@
 const REPEAT_INTERVAL_MS = 10_000;
 const lastLogged = new Map<string, number>();
 
-/** One line for the person who runs the server: when, what and why. In an outage a thousand requests fail alike. */
+/** Logs a line for the operator: when, what and why. Skips repetitions: in an outage, a thousand requests fail alike. */
 export function log(line: string) {
   const now = performance.now();
   if (now - (lastLogged.get(line) ?? -REPEAT_INTERVAL_MS) < REPEAT_INTERVAL_MS) return;
@@ -10,7 +10,7 @@ export function log(line: string) {
   console.log(`${new Date().toISOString()} ${line}`);
 }
 
-/** Why something failed, with what lies behind it: "fetch failed" alone says nothing. */
+/** Returns the message of an error with those of its causes: "fetch failed" alone explains nothing. */
 export function describeError(error: unknown): string {
   if (!(error instanceof Error)) return String(error);
   const { message, code, cause } = error as NodeJS.ErrnoException;

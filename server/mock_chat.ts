@@ -4,8 +4,8 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 
 /**
- * A small service that speaks the chat-completion protocol over real http. It understands nothing and repeats what it
- * was told, which shows what a real service would get. Tests give it an answer of their own.
+ * Starts a small HTTP service that speaks the chat-completion protocol. It echoes what it receives, which shows what a real
+ * service would get. Tests pass their own answers.
  */
 export async function startMockChat({ port = 0, answer = echo }: { port?: number; answer?: Answer } = {}) {
   const questions: ChatQuestion[] = [];
@@ -29,7 +29,7 @@ export interface ChatQuestion {
   model: string;
   stream?: boolean;
   messages: { role: string; content: string }[];
-  /** Whether the asking side has left before the answer was complete. */
+  /** Whether the client disconnected before the answer was complete. */
   readonly wasAborted: boolean;
 }
 
@@ -45,7 +45,7 @@ async function readQuestion(request: IncomingMessage, reply: ServerResponse): Pr
   };
 }
 
-/** Answers piece by piece, or at once when no stream was asked for. */
+/** Sends an answer in chunks, or as a whole if no stream was requested. */
 export async function sendAnswer(question: ChatQuestion, reply: ServerResponse, chunks: Iterable<string>, wait = 0) {
   if (!question.stream) {
     const message = { role: 'assistant', content: [...chunks].join('') };

@@ -4,16 +4,16 @@ import { pipeline } from 'node:stream/promises';
 import { Busboy, type BusboyHeaders } from '@fastify/busboy';
 import { ApiError } from './backend/http';
 
-/** Each costs some work, and thousands would keep others waiting. */
+/** Each part takes some work, and thousands would keep other requests waiting. */
 const MAX_PARTS = 20;
 
-/** In bytes. The largest file of a post has a little less. */
+/** Slightly more than the largest file of a post. */
 const MAX_FORM_BYTES = 21 * 1024 * 1024;
 const TOO_LONG = '提交的内容过大';
 
 /**
- * The texts of a form, whose file is taken while it comes in. Fails with what goes wrong first: the form has no file or is
- * none, the line breaks, or `onFile` refuses the file.
+ * Reads the text fields of a form, and passes its file to `onFile` while it arrives. Rejects with the first error: the form
+ * is invalid or has no file, the connection is lost, or `onFile` rejects the file.
  */
 export async function readMultipartForm(incoming: IncomingMessage, onFile: (file: Readable) => Promise<void>) {
   if (Number(incoming.headers['content-length']) > MAX_FORM_BYTES) throw new ApiError(413, TOO_LONG);
@@ -22,22 +22,22 @@ export async function readMultipartForm(incoming: IncomingMessage, onFile: (file
     fields[name] = text;
   });
   form.on('partsLimit', () => form.destroy(new ApiError(400, '请求格式不正确')));
-  let size = 0; // not every form says how long it will be
+  let size = 0; // not every form has a known length
   incoming.on('data', (chunk: Buffer) => {
     size += chunk.length;
     if (size > MAX_FORM_BYTES) form.destroy(new ApiError(413, TOO_LONG));
   });
-  /** A form that came whole and still breaks off is wrong; else the line broke. */
+  /** A form that arrived completely and still ends early is invalid; otherwise the connection was lost. */
   const errorFor = (error: Error) => (incoming.complete ? new ApiError(400, '请求格式不正确') : error);
   await new Promise<void>((resolve, reject) => {
     let file: Readable | undefined;
     form.on('file', (_name, stream) => {
       file = stream;
-      const streamErrors = new Set<Error>(); // of the stream itself, one of which `onFile` hands on like its own
+      const streamErrors = new Set<Error>(); // of the stream itself, which `onFile` may pass on like its own
       stream.on('error', (error) => streamErrors.add(error));
       onFile(stream).then(resolve, (error) => reject(streamErrors.has(error) ? errorFor(error) : error));
     });
-    // Where there is a file, `onFile` says how it ended; here it only learns that the line broke.
+    // With a file, `onFile` reports the result; here it only learns that the connection was lost.
     pipeline(incoming, form).then(
       () => file ?? reject(new ApiError(400, '没有收到文件')),
       (error) => (file ? file.destroy(error) : reject(errorFor(error))),
@@ -48,7 +48,7 @@ export async function readMultipartForm(incoming: IncomingMessage, onFile: (file
 
 function createFormParser({ headers }: IncomingMessage) {
   try {
-    // The other kind of form holds no files, but can hold millions of texts.
+    // The other kind of form can't contain files, but millions of fields.
     if (!/^multipart\//i.test(headers['content-type'] ?? '')) throw new Error('no files');
     return new Busboy({ headers: headers as BusboyHeaders, limits: { files: 1, fieldSize: 1000, parts: MAX_PARTS } });
   } catch {
@@ -56,7 +56,7 @@ function createFormParser({ headers }: IncomingMessage) {
   }
 }
 
-/** The pieces of a file; refuses one with more than so many bytes. */
+/** Yields the chunks of a file. Throws if it has more than `maxBytes`. */
 export async function* limitBytes(maxBytes: number, chunks: AsyncIterable<Buffer>, message: string) {
   let size = 0;
   for await (const chunk of chunks) {

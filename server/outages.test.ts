@@ -14,40 +14,43 @@ import { createTestDatabase, startTestBackend } from './test_server';
 
 const usesPostgres = Boolean(process.env.TEST_POSTGRES);
 
-test.runIf(usesPostgres)('the server outlives a restart of PostgreSQL and keeps what it said was stored', async () => {
-  const postgres = (await startPostgres())!;
-  const backend = await startTestBackend({ databaseUrl: postgres.url });
-  const { access_token } = await backend.signIn('13800000001');
-  const save = (draft: object) => backend.ask('POST', '/content/post/draft', draft, access_token);
+test.runIf(usesPostgres)(
+  'survives a restart of PostgreSQL, and keeps everything that it reported as stored',
+  async () => {
+    const postgres = (await startPostgres())!;
+    const backend = await startTestBackend({ databaseUrl: postgres.url });
+    const { access_token } = await backend.signIn('13800000001');
+    const save = (draft: object) => backend.ask('POST', '/content/post/draft', draft, access_token);
 
-  let isOver = false;
-  const replies = { stored: 0, failed: 0 };
-  const ids = await Promise.all(Array.from({ length: 20 }, async () => (await save({ title: '0' })).id));
-  const writers = ids.map(async (id) => {
-    let last = 0;
-    for (let count = 1; !isOver; count++) {
-      const reply = await save({ id, title: String(count) });
-      if (reply.id) last = count;
-      replies[reply.id ? 'stored' : 'failed']++;
-      await pause(5);
-    }
-    return [id, last];
-  });
-  await pause(200);
-  await postgres.restart();
-  const { stored } = replies;
-  await expect.poll(() => replies.stored, { timeout: 200_000 }).toBeGreaterThan(stored + 20);
-  isOver = true;
-  const lasts = await Promise.all(writers);
+    let isOver = false;
+    const replies = { stored: 0, failed: 0 };
+    const ids = await Promise.all(Array.from({ length: 20 }, async () => (await save({ title: '0' })).id));
+    const writers = ids.map(async (id) => {
+      let last = 0;
+      for (let count = 1; !isOver; count++) {
+        const reply = await save({ id, title: String(count) });
+        if (reply.id) last = count;
+        replies[reply.id ? 'stored' : 'failed']++;
+        await pause(5);
+      }
+      return [id, last];
+    });
+    await pause(200);
+    await postgres.restart();
+    const { stored } = replies;
+    await expect.poll(() => replies.stored, { timeout: 200_000 }).toBeGreaterThan(stored + 20);
+    isOver = true;
+    const lasts = await Promise.all(writers);
 
-  expect(replies.failed).toBeGreaterThan(0);
-  const { drafts } = await backend.ask('GET', '/content/drafts', undefined, access_token);
-  const titles = new Map(drafts.map(({ id, title }: { id: string; title: string }) => [id, Number(title)]));
-  for (const [id, last] of lasts) expect(titles.get(id)).toBeGreaterThanOrEqual(last);
-  await backend.stop();
-});
+    expect(replies.failed).toBeGreaterThan(0);
+    const { drafts } = await backend.ask('GET', '/content/drafts', undefined, access_token);
+    const titles = new Map(drafts.map(({ id, title }: { id: string; title: string }) => [id, Number(title)]));
+    for (const [id, last] of lasts) expect(titles.get(id)).toBeGreaterThanOrEqual(last);
+    await backend.stop();
+  },
+);
 
-test.runIf(usesPostgres)('whoever saves much at once leaves connections to others', async () => {
+test.runIf(usesPostgres)('leaves database connections to others while one user saves a lot at once', async () => {
   const database = await openDatabase({
     dataFolder: '',
     databaseUrl: await createTestDatabase(process.env.TEST_POSTGRES),
@@ -63,7 +66,7 @@ test.runIf(usesPostgres)('whoever saves much at once leaves connections to other
   await database.destroy();
 });
 
-test.runIf(usesPostgres)('a copy of the server whose clock is wrong goes by that of the database', async () => {
+test.runIf(usesPostgres)('uses the clock of the database when that of the server is wrong', async () => {
   const right = Date.now;
   const wrong = vi.spyOn(Date, 'now').mockImplementation(() => right() + 5 * 3_600_000);
   const database = await openDatabase({
@@ -71,58 +74,55 @@ test.runIf(usesPostgres)('a copy of the server whose clock is wrong goes by that
     databaseUrl: await createTestDatabase(process.env.TEST_POSTGRES),
   });
   expect(Math.abs(now() - right())).toBeLessThan(60_000);
-  wrong.mockRestore(); // somebody puts it right
+  wrong.mockRestore(); // the clock is corrected
   expect(Math.abs(now() - right())).toBeLessThan(60_000);
   await database.destroy();
 });
 
-test.skipIf(usesPostgres)(
-  'a disk that fills up is named, takes nothing away and keeps nobody from reading',
-  async ({ skip }) => {
-    const folder = mkdtempSync(join(tmpdir(), 'lumivar-'));
-    const mount = (...options: string[]) => execFileSync('mount', [...options, folder], { stdio: 'ignore' });
-    try {
-      mount('-t', 'tmpfs', '-o', 'size=240m', 'lumivar');
-    } catch {
-      rmSync(folder, { recursive: true });
-      skip('only who may mount a small disk can fill one');
-    }
-    const backend = await startTestBackend({ dataFolder: folder });
-    let session = await backend.signIn('13800000001');
-    const ask = (method: string, path: string, body?: object) => backend.ask(method, path, body, session.access_token);
-    const save = () => ask('POST', '/content/post/draft', { title: '草稿', text: '字'.repeat(100_000) });
-    const { id } = await save();
-    const noRoom = { code: 507, message: '服务器空间已满，暂时不能保存' };
-
-    const filler = join(folder, 'filler');
-    writeFileSync(filler, Buffer.alloc(60_000_000));
-    expect(await save()).toEqual(noRoom);
-    session = (await ask('POST', '/security/token/refresh', { refresh_token: session.refresh_token })).data;
-    const { items } = await ask('GET', '/content/posts');
-
-    const { blocks, bfree, bsize } = statfsSync(folder);
-    mount('-o', `remount,size=${(blocks - bfree) * bsize}`); // now nothing can be written any more
-    expect(await ask('GET', `/content/post/${items[0].id}/meta`)).toHaveProperty('version');
-    const likes = items.map((post: { id: string }) => ask('POST', `/content/posts/${post.id}/like`));
-    expect(await Promise.all(likes)).toContainEqual(noRoom);
-
-    mount('-o', 'remount,size=240m');
-    rmSync(filler);
-    expect((await ask('GET', '/content/drafts')).drafts).toEqual([expect.objectContaining({ id })]);
-    expect(await save()).toHaveProperty('id');
-    await backend.stop();
-    execFileSync('umount', [folder]);
+test.skipIf(usesPostgres)('reports a full disk, loses no data, and lets users go on reading', async ({ skip }) => {
+  const folder = mkdtempSync(join(tmpdir(), 'lumivar-'));
+  const mount = (...options: string[]) => execFileSync('mount', [...options, folder], { stdio: 'ignore' });
+  try {
+    mount('-t', 'tmpfs', '-o', 'size=240m', 'lumivar');
+  } catch {
     rmSync(folder, { recursive: true });
-  },
-);
+    skip('requires permission to mount a small disk');
+  }
+  const backend = await startTestBackend({ dataFolder: folder });
+  let session = await backend.signIn('13800000001');
+  const ask = (method: string, path: string, body?: object) => backend.ask(method, path, body, session.access_token);
+  const save = () => ask('POST', '/content/post/draft', { title: '草稿', text: '字'.repeat(100_000) });
+  const { id } = await save();
+  const diskFull = { code: 507, message: '服务器空间已满，暂时不能保存' };
 
-test.skipIf(usesPostgres)('a back-up starts, a damaged copy is refused', async () => {
+  const filler = join(folder, 'filler');
+  writeFileSync(filler, Buffer.alloc(60_000_000));
+  expect(await save()).toEqual(diskFull);
+  session = (await ask('POST', '/security/token/refresh', { refresh_token: session.refresh_token })).data;
+  const { items } = await ask('GET', '/content/posts');
+
+  const { blocks, bfree, bsize } = statfsSync(folder);
+  mount('-o', `remount,size=${(blocks - bfree) * bsize}`); // from here on, every write fails
+  expect(await ask('GET', `/content/post/${items[0].id}/meta`)).toHaveProperty('version');
+  const likes = items.map((post: { id: string }) => ask('POST', `/content/posts/${post.id}/like`));
+  expect(await Promise.all(likes)).toContainEqual(diskFull);
+
+  mount('-o', 'remount,size=240m');
+  rmSync(filler);
+  expect((await ask('GET', '/content/drafts')).drafts).toEqual([expect.objectContaining({ id })]);
+  expect(await save()).toHaveProperty('id');
+  await backend.stop();
+  execFileSync('umount', [folder]);
+  rmSync(folder, { recursive: true });
+});
+
+test.skipIf(usesPostgres)('starts with a backup, and rejects a damaged copy', async () => {
   const backend = await startTestBackend();
   const folder = mkdtempSync(join(tmpdir(), 'lumivar-'));
   const [original, copy] = [backend.dataFolder, folder].map((place) => join(place, 'lumivar.db'));
   const start = async () => (await startTestBackend({ dataFolder: folder })).stop();
 
-  copyFileSync(original, copy); // without what still stands in its log
+  copyFileSync(original, copy); // without its write-ahead log
   await expect(start()).rejects.toThrow('damaged: it was copied without');
   rmSync(copy);
   new Sqlite(original).exec(`VACUUM INTO '${copy}'`).close();
@@ -139,14 +139,14 @@ test.skipIf(usesPostgres)('a back-up starts, a damaged copy is refused', async (
   rmSync(folder, { recursive: true });
 });
 
-test.runIf(usesPostgres)('a server moves to PostgreSQL with its people, posts and pictures', async () => {
+test.runIf(usesPostgres)('moves a server to PostgreSQL with its users, posts and images', async () => {
   const before = await startTestBackend({ databaseUrl: undefined });
   const { access_token, user_profile } = await before.signIn('13800000001');
   const ask = (method: string, path: string, body?: unknown) => before.ask(method, path, body, access_token);
   const { id } = await ask('POST', '/content/post/draft', { title: '搬家', blocks: [] });
-  const picture = sharp({ create: { width: 900, height: 600, channels: 3, background: 'red' } }).png();
+  const png = sharp({ create: { width: 900, height: 600, channels: 3, background: 'red' } }).png();
   const form = new FormData();
-  form.append('file', new Blob([new Uint8Array(await picture.toBuffer())]), 'a.png');
+  form.append('file', new Blob([new Uint8Array(await png.toBuffer())]), 'a.png');
   const { url } = await ask('POST', `/content/post/${id}/assets`, form);
   const blocks = [{ id: '1', type: 'image', position: 0, content: { url } }];
   expect(await ask('POST', `/content/post/${id}/publish`, { title: '搬家', blocks })).toHaveProperty('version');

@@ -9,21 +9,21 @@ const PER_USER_ACTIONS = (Object.keys(RATE_LIMITS) as LimitedAction[]).filter(
   (action) => RATE_LIMITS[action].by.join() === 'user',
 );
 
-/** Counts steps where every copy of the server sees them. A count begins anew when its time is over. */
+/** Counts actions in the database, which all servers share. A count restarts when its time window is over. */
 export class RateLimiter {
   constructor(
     private readonly database: Database,
     private readonly clock = now,
   ) {}
 
-  /** Counts a step, and refuses one too many. */
+  /** Counts an action. Throws if it exceeds the limit. */
   async consume(action: LimitedAction, subject: RateLimitSubject, amount = 1, max: number = RATE_LIMITS[action].max) {
     if (await this.tryConsume(action, subject, amount, max)) return;
     const [code, text] = RATE_LIMITS[action].error;
     throw new ApiError(code, text);
   }
 
-  /** Counts a step, or yields false for one too many, which isn't counted. */
+  /** Counts an action, or returns false if it exceeds the limit. Such an action isn't counted. */
   async tryConsume(
     action: LimitedAction,
     subject: RateLimitSubject,
@@ -50,17 +50,17 @@ export class RateLimiter {
   }
 
   /**
-   * Makes an attempt that counts only if it fails, such as a sign-in. It is counted before it begins and taken off
-   * again when it succeeds, so that many at once get no further than one after another. When one of several limits
-   * refuses, none of them counts.
+   * Runs an attempt that counts only if it fails, such as a sign-in. It is counted before it begins and refunded when it
+   * succeeds, so that concurrent attempts get no further than consecutive ones. If one of several limits is exceeded, none
+   * of them counts.
    */
-  async limitFailures(steps: LimitedAction[], subject: RateLimitSubject, attempt: () => Promise<void>) {
-    const taken: LimitedAction[] = [];
-    const refundAll = () => Promise.all(taken.map((action) => this.refund(action, subject)));
+  async limitFailures(actions: LimitedAction[], subject: RateLimitSubject, attempt: () => Promise<void>) {
+    const consumed: LimitedAction[] = [];
+    const refundAll = () => Promise.all(consumed.map((action) => this.refund(action, subject)));
     try {
-      for (const action of steps) {
+      for (const action of actions) {
         await this.consume(action, subject);
-        taken.push(action);
+        consumed.push(action);
       }
     } catch (error) {
       await refundAll();
@@ -79,7 +79,7 @@ export class RateLimiter {
     return RATE_LIMITS[action].max - (found?.count ?? 0);
   }
 
-  /** For a step that came to nothing. What was counted may have begun anew since. */
+  /** Takes back an action that had no effect. Its count may have restarted since. */
   async refund(action: LimitedAction, subject: RateLimitSubject, amount = 1) {
     await this.database
       .updateTable('counts')
@@ -88,7 +88,7 @@ export class RateLimiter {
       .execute();
   }
 
-  /** Lets what one user has done count for another. */
+  /** Moves the counts of one user to another. */
   async transfer(from: RateLimitSubject['user'], to: RateLimitSubject['user']) {
     for (const action of PER_USER_ACTIONS) {
       const counted = this.database.deleteFrom('counts').where('key', '=', keyOf(action, { user: from }));
@@ -102,18 +102,18 @@ export class RateLimiter {
     }
   }
 
-  /** Whether the time of a count is over, or lies further ahead than it can: then the clock was wrong. */
+  /** Whether the time window of a count is over, or ends further ahead than possible: then the clock was wrong. */
   private isExpired(action: LimitedAction) {
     const time = this.clock();
     return sql<boolean>`(counts.until <= ${time} OR counts.until > ${time + RATE_LIMITS[action].windowMs + CLOCK_SKEW_MS})`;
   }
 }
 
-/** Says nothing of whom it stands for. */
+/** Hashes the subject, so that the key doesn't reveal it. */
 function keyOf(action: LimitedAction, subject: RateLimitSubject) {
   const all = { ...subject, site: siteOf(subject.client ?? '') };
-  const named = RATE_LIMITS[action].by.map((part) => all[part as keyof typeof all]);
+  const values = RATE_LIMITS[action].by.map((part) => all[part as keyof typeof all]);
   return createHash('sha256')
-    .update([action, ...named].join(' '))
+    .update([action, ...values].join(' '))
     .digest('base64');
 }

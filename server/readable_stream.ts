@@ -1,4 +1,4 @@
-/** A body that is made piece by piece, as fast as it is read. */
+/** Converts a generator into a stream, which produces chunks as fast as they are read. */
 export const toReadableStream = (chunks: AsyncGenerator<Uint8Array<ArrayBuffer>>) =>
   new ReadableStream<Uint8Array<ArrayBuffer>>({
     async pull(control) {

@@ -9,7 +9,7 @@ import { describeError, log } from './log';
 const MAX_WAIT_MS = 10_000;
 const PAGES_PER_MERGE = 20;
 
-/** What refers to a user, and to a post: tables, their column that names it, and one that tells the rows apart. */
+/** References to a user and to a post: table, referencing column, and a column that tells the rows apart. */
 const USER_REFERENCES = [
   ['notifications', 'sender_id', 'id'],
   ['notifications', 'user_id', 'id'],
@@ -24,21 +24,21 @@ const POST_REFERENCES = [
   ['post_likes', 'post_id', 'user_id'],
 ] as const;
 
-/** Removes what others did with a post: of a famous one that is much, and in one step everybody would wait. */
+/** Deletes all interactions with a post. Popular posts have so many that a single statement would block other requests. */
 export async function removePostInteractions(database: Database, id: string) {
   for (const [table, column, key] of POST_REFERENCES)
     await deleteInBatches(database, table, key, sql`${sql.ref(column)} = ${id}`);
   await purgeComments(database, sql`post_id = ${id}`);
 }
 
-/** Removes comments after their answers and likes, which would else go with them in one step. */
+/** Deletes comments after their replies and likes, which would otherwise be deleted with them in a single statement. */
 export async function purgeComments(database: Database, condition: RawBuilder<boolean>, signal?: AbortSignal) {
   while (!signal?.aborted) {
-    const some = await sql<{ id: number }>`SELECT id FROM comments WHERE ${condition} LIMIT ${BATCH_SIZE}`.execute(
+    const batch = await sql<{ id: number }>`SELECT id FROM comments WHERE ${condition} LIMIT ${BATCH_SIZE}`.execute(
       database,
     );
-    if (!some.rows.length) return;
-    const ids = sql.join(some.rows.map(({ id }) => id));
+    if (!batch.rows.length) return;
+    const ids = sql.join(batch.rows.map(({ id }) => id));
     await purgeComments(database, sql`parent_id IN (${ids})`, signal);
     await deleteInBatches(database, 'comment_likes', 'user_id', sql`comment_id IN (${ids})`, signal);
     await deleteInBatches(database, 'comments', 'id', sql`id IN (${ids})`, signal);
@@ -46,8 +46,8 @@ export async function purgeComments(database: Database, condition: RawBuilder<bo
 }
 
 /**
- * Signs a user out for good and frees their number at once. What refers to them goes little by little, and is gone when
- * this ends unless it is very much.
+ * Signs a user out for good and frees their phone number immediately. Their data is deleted in batches, and is gone when
+ * this resolves unless there is very much of it.
  */
 export async function removeUser(database: Database, id: number) {
   await database.transaction().execute(async (trx) => {
@@ -59,14 +59,14 @@ export async function removeUser(database: Database, id: number) {
   await Promise.race([removeUserData(database, id), pause(MAX_WAIT_MS, undefined, { ref: false })]);
 }
 
-/** Whether nobody has this id any more, though something of theirs may still be there. */
+/** Whether a user no longer exists. Some of their data may remain for a while. */
 export async function isUserRemoved(database: Database, id: number): Promise<boolean> {
   const users = database.selectFrom('users').where('id', '=', id).select('id');
   const leaving = database.selectFrom('leaving_users').select('user_id');
   return !(await users.where('id', 'not in', leaving).executeTakeFirst());
 }
 
-/** Goes on with users whose removal broke off. */
+/** Resumes interrupted removals of users. */
 export async function resumeUserRemovals(database: Database) {
   const leaving = await database.selectFrom('leaving_users').select('user_id').execute();
   for (const { user_id } of leaving) await removeUserData(database, user_id);
@@ -98,8 +98,8 @@ async function removeUserData(database: Database, id: number) {
 }
 
 /**
- * The index of words only marks what is deleted, until it is written anew: here a few pages at a time. A negative number
- * of pages begins that, a positive one goes on, and less than two changes mean that nothing is left.
+ * Rebuilds the search index a few pages at a time: until then, deleted entries are only marked. A negative number of pages
+ * starts a merge, a positive one continues it, and fewer than two changes mean that nothing is left.
  */
 async function purgeSearchIndex(database: Database) {
   const countChanges = async () => {

@@ -5,6 +5,6 @@ test.each([
   ['a\\u0000\\u0000b', 'ab'],
   ['\\\\u0000', '\\u0000'],
   ['\\\\\\u0000\\n', '\\\n'],
-])('%s is read without the character 0', (written, text) => {
+])('removes null characters from %s', (written, text) => {
   expect(safeParseJson(`["${written}"]`)).toEqual([text]);
 });

@@ -2,10 +2,10 @@ const MAX_VALUES = 200_000;
 const MAX_CONTAINERS = 50_000;
 const MAX_DEPTH = 100;
 
-/** Objects are of one kind up to where their names differ. The first of a kind takes far longer to read than the others. */
+/** Objects share a shape up to their first differing key. Parsing the first object of a shape takes far longer. */
 const MAX_SHAPES = 3000;
 
-/** Texts that are short numbers. Node.js of before March 2026 takes seconds to tell tens of thousands of them apart. */
+/** Numeric strings. Node.js versions before March 2026 take seconds to tell tens of thousands of them apart. */
 const MAX_NUMERIC_STRINGS = 4000;
 const NUMBER = /^"(\d|\\u003\d){1,10}$/;
 
@@ -14,10 +14,10 @@ const WHITESPACE = [0x20, 0x0a, 0x0d, 0x09];
 const OPENING = [0x5b, 0x7b]; // [ {
 const CLOSING = [0x5d, 0x7d];
 
-/** The value of a JSON text; undefined when it is none, or one that nobody wrote: reading it would keep others waiting. */
+/** Parses JSON. Returns undefined if it is invalid, or built to be slow to parse: it would block other requests. */
 export const safeParseJson = (json: string) => (isCheapToParse(json) ? parseJson(json) : undefined);
 
-/** For texts that are known to be simple. */
+/** Parses JSON that is known to be simple. Returns undefined if it is invalid. */
 export function parseJson(json: string): unknown {
   try {
     return JSON.parse(json.includes('\\u0000') ? stripNullCharacters(json) : json);
@@ -26,11 +26,11 @@ export function parseJson(json: string): unknown {
   }
 }
 
-/** Whether a text can be read in a moment. */
+/** Whether a text can be parsed quickly. */
 export function isCheapToParse(json: string, maxValues = MAX_VALUES): boolean {
-  let [values, containers, kind] = [0, 0, 0];
-  const outer: number[] = [];
-  const shapes = new Map<string, number>(); // by what stands before the last name, and that name
+  let [values, containers, shape] = [0, 0, 0];
+  const outerShapes: number[] = [];
+  const shapes = new Map<string, number>(); // by the shape before the last key, and that key
   const numbers = new Set<string>();
   for (let i = 0; i < json.length; i++) {
     const code = json.charCodeAt(i);
@@ -40,14 +40,14 @@ export function isCheapToParse(json: string, maxValues = MAX_VALUES): boolean {
       const text = json.slice(start, i);
       if (NUMBER.test(text) && numbers.add(text).size > MAX_NUMERIC_STRINGS) return false;
       if (!isKey(json, i + 1)) continue;
-      const names = kind + text;
-      kind = shapes.get(names) ?? shapes.size + 1;
-      if (kind >= MAX_SHAPES) return false;
-      shapes.set(names, kind);
+      const shapeKey = shape + text;
+      shape = shapes.get(shapeKey) ?? shapes.size + 1;
+      if (shape >= MAX_SHAPES) return false;
+      shapes.set(shapeKey, shape);
     } else if (OPENING.includes(code)) {
-      if (++containers > MAX_CONTAINERS || outer.push(kind) > MAX_DEPTH) return false;
-      kind = 0;
-    } else if (CLOSING.includes(code)) kind = outer.pop() ?? 0;
+      if (++containers > MAX_CONTAINERS || outerShapes.push(shape) > MAX_DEPTH) return false;
+      shape = 0;
+    } else if (CLOSING.includes(code)) shape = outerShapes.pop() ?? 0;
     else if (code === COMMA && ++values > maxValues) return false;
   }
   return true;
@@ -58,5 +58,5 @@ function isKey(json: string, index: number): boolean {
   return json.charCodeAt(index) === COLON;
 }
 
-/** PostgreSQL keeps no text with the character 0, which no text needs. Pairs of backslashes before it belong to the text. */
+/** Removes null characters, which PostgreSQL can't store and no text needs. Backslash pairs before them belong to it. */
 const stripNullCharacters = (json: string) => json.replace(/(?<!\\)((?:\\\\)*)\\u0000/g, '$1');

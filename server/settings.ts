@@ -1,16 +1,16 @@
 export interface Settings {
   port: number;
   dataFolder: string;
-  /** A PostgreSQL database in place of the data folder. */
+  /** A PostgreSQL database, which replaces the data folder. */
   databaseUrl?: string;
   webFolder: string;
-  /** Hosts that requests are forwarded to. Without an API host this server answers itself. */
+  /** Hosts that requests are forwarded to. Without an API host, the built-in back end answers. */
   hosts: Hosts;
-  /** Answers the questions to the AI consultant. */
+  /** The service that answers for the AI consultant. */
   chat?: ChatService;
-  /** Another server stands in front and names the clients. */
+  /** Whether a reverse proxy names the clients. */
   behindProxy?: boolean;
-  /** Takes codes of WeChat that anybody can write: for tests only. */
+  /** Accepts made-up WeChat codes, with which anyone can sign in: for tests only. */
   wechatTest?: boolean;
 }
 
@@ -24,16 +24,16 @@ interface Hosts {
 
 /** A service that speaks the common chat-completion protocol. */
 export interface ChatService {
-  /** Its address, up to what stands before "/chat/completions". */
+  /** The URL up to, but without, "/chat/completions". */
   host: string;
-  /** Services on this machine mostly need none. */
+  /** Local services usually need none. */
   key?: string;
   model: string;
-  /** What one user may ask. */
+  /** The limit for each user. */
   questionsPerHour: number;
 }
 
-/** What stops the start and the person who starts the server can mend. Shown without a stack. */
+/** An error at startup that the operator can fix. Shown without a stack trace. */
 export class StartupError extends Error {}
 
 export function readSettings(environment: NodeJS.ProcessEnv): Settings {
@@ -76,7 +76,7 @@ function isOn(environment: NodeJS.ProcessEnv, name: string): boolean {
   throw new StartupError(`${name} must be 1 or 0, not "${text}".`);
 }
 
-/** The address of a host, without a slash at its end. A name without a scheme means https. */
+/** Returns the URL of a host without a trailing slash. The default scheme is https. */
 function hostOf(environment: NodeJS.ProcessEnv, name: string): string | undefined {
   const text = environment[name]?.trim();
   if (!text) return undefined;

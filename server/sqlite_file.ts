@@ -5,7 +5,7 @@ import { describeError, log } from './log';
 import { migrateSqlite } from './migrations';
 import { StartupError } from './settings';
 
-/** Opens the database of a data folder, which only the user who runs the server reads. Refuses a damaged one. */
+/** Opens the database of a data folder, which only the user who runs the server can read. Throws if it is damaged. */
 export function openSqliteFile(folder: string): Sqlite.Database {
   const path = join(folder, 'lumivar.db');
   requireSqlite();
@@ -18,7 +18,7 @@ export function openSqliteFile(folder: string): Sqlite.Database {
     if (!wasClosed) requireIntact(file, path, hasLog);
     file.pragma('journal_mode = WAL');
     file.pragma('foreign_keys = ON');
-    file.pragma('secure_delete = ON'); // what a user deletes can't be read from the file either
+    file.pragma('secure_delete = ON'); // deleted data can't be read from the file either
     migrateSqlite(file);
     markCleanShutdown(file);
     return file;
@@ -33,7 +33,7 @@ export function openSqliteFile(folder: string): Sqlite.Database {
   }
 }
 
-/** The library may be built for another Node.js or system, or not at all. */
+/** Throws if the SQLite library is missing, or built for another version of Node.js or another system. */
 function requireSqlite() {
   try {
     new Sqlite(':memory:').close();
@@ -50,24 +50,27 @@ function restrictPermissions(path: string) {
   if (mode & 0o007) chmodSync(path, mode & 0o770);
 }
 
-/** A file that wasn't closed in order may be a copy made while a server wrote to it: old and new parts side by side. */
+/**
+ * Throws if the file is damaged. One that wasn't closed properly may be a copy made while a server wrote to it, with old and
+ * new pages side by side.
+ */
 function requireIntact(file: Sqlite.Database, path: string, hasLog: boolean) {
-  const found = String(file.pragma('quick_check(1)', { simple: true }));
-  if (found !== 'ok') throw new CorruptionError(found.replaceAll('\n', ' '));
+  const result = String(file.pragma('quick_check(1)', { simple: true }));
+  if (result !== 'ok') throw new CorruptionError(result.replaceAll('\n', ' '));
   if (hasLog) return;
   if (!file.pragma('user_version', { simple: true }))
     throw new CorruptionError(`it was copied without ${path}-wal and is empty`);
   log(`${path} comes without ${path}-wal. If it was copied from a running server, its latest changes are missing.`);
 }
 
-/** Tells the next start that the file is whole, unless another server goes on with it. */
+/** Marks the file as intact for the next start, unless another server still uses it. */
 function markCleanShutdown(file: Sqlite.Database) {
   const close = file.close.bind(file);
   file.close = () => {
     try {
       file.pragma('journal_mode = DELETE');
     } catch {
-      // it is in use
+      // still in use
     }
     return close();
   };

@@ -8,7 +8,7 @@ import sharp from 'sharp';
 import { startServer } from './server';
 import type { Settings } from './settings';
 
-/** A new database beside the one that an address of PostgreSQL names. */
+/** Creates a database on the server that a PostgreSQL URL names. */
 export async function createTestDatabase(url?: string): Promise<string | undefined> {
   if (!url) return undefined;
   const name = `test_${randomUUID().replaceAll('-', '')}`;
@@ -19,7 +19,7 @@ export async function createTestDatabase(url?: string): Promise<string | undefin
   return url.replace(/[^/]*$/, name);
 }
 
-/** A server of its own with an empty data folder, and what a client of its back end does. */
+/** Starts a server with an empty data folder, and returns helpers that act as its client. */
 export async function startTestBackend(settings: Partial<Settings> = {}) {
   const dataFolder = mkdtempSync(join(tmpdir(), 'lumivar-'));
   const printed: string[] = [];
@@ -29,7 +29,7 @@ export async function startTestBackend(settings: Partial<Settings> = {}) {
     (line) => printed.push(line),
   );
 
-  /** `client` is the address that a proxy in front would name. */
+  /** Sends a request. `client` is the address that a reverse proxy would report. */
   async function ask(method: string, path: string, body?: unknown, token?: string, client = '192.0.2.1') {
     const isForm = body instanceof FormData;
     const reply = await fetch(`${server.url}/api${path}`, {
@@ -52,7 +52,7 @@ export async function startTestBackend(settings: Partial<Settings> = {}) {
     databaseUrl,
     printed,
     ask,
-    /** The last SMS code sent to a phone number. */
+    /** Returns the last SMS code sent to a phone number. */
     codeFor,
     async signIn(phone: string) {
       await ask('POST', '/user/login', { login_type: 'sms-code', phone });
@@ -65,7 +65,7 @@ export async function startTestBackend(settings: Partial<Settings> = {}) {
   };
 }
 
-/** A small picture whose head tells another size: to draw a large one takes seconds. */
+/** Creates a small PNG whose header claims another size: drawing a large one takes seconds. */
 export async function pngClaimingSize(width: number, height: number): Promise<Buffer> {
   const png = await sharp({ create: { width: 1, height: 1, channels: 3, background: 'red' } })
     .png()

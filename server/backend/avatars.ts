@@ -12,7 +12,7 @@ import type { Services } from './services';
 
 const RULES = { max_bytes: 900_000, max_side: 512, allow_gif: true };
 
-/** The pictures of users. Each gets a name that nobody can guess, and ends when another takes its place. */
+/** Routes for avatars. Each has a name that can't be guessed, and is deleted when another one replaces it. */
 export function avatarRoutes({ users, auth, database, rateLimiter }: Services) {
   const routes = new Hono<{ Bindings: HttpBindings }>();
   const queueBody = createBodyQueue();
@@ -27,17 +27,17 @@ export function avatarRoutes({ users, auth, database, rateLimiter }: Services) {
     database.requireDiskSpace();
     const name = randomUUID();
     const saveAvatar = async (file: Readable) => {
-      const sent = await buffer(limitBytes(RULES.max_bytes, file, '图片过大'));
-      if (!sent.length) throw new ApiError(400, '没有收到图片');
-      await rateLimiter.consume('upload', { user: user.id }, sent.length);
-      const image = await createAvatar(sent, String(user.id));
-      // Whoever reads a list loads it, and a small GIF can become five times as large.
+      const upload = await buffer(limitBytes(RULES.max_bytes, file, '图片过大'));
+      if (!upload.length) throw new ApiError(400, '没有收到图片');
+      await rateLimiter.consume('upload', { user: user.id }, upload.length);
+      const image = await createAvatar(upload, String(user.id));
+      // Every list loads avatars, and a small GIF can become five times as large.
       if (image.length > RULES.max_bytes) throw new ApiError(413, '动图过大，请换一张短一些的');
-      const picture = { name, type: IMAGE_TYPE, image };
+      const avatar = { name, type: IMAGE_TYPE, image };
       await database
         .insertInto('avatars')
-        .values({ user_id: user.id, ...picture })
-        .onConflict((stored) => stored.column('user_id').doUpdateSet(picture))
+        .values({ user_id: user.id, ...avatar })
+        .onConflict((stored) => stored.column('user_id').doUpdateSet(avatar))
         .execute();
       await users.setAvatar(user.id, name);
     };
@@ -48,7 +48,7 @@ export function avatarRoutes({ users, auth, database, rateLimiter }: Services) {
   return routes;
 }
 
-/** Serves the pictures by their names. Those of earlier versions are made anew when they are first asked for. */
+/** Serves avatars by name. Those of earlier versions are re-encoded when they are first requested. */
 export function avatarFiles(database: Database) {
   const routes = new Hono();
 
@@ -62,8 +62,8 @@ export function avatarFiles(database: Database) {
   routes.get('/user/:name', async (c, next) => {
     const name = c.req.param('name');
     const named = database.selectFrom('avatars').where('name', '=', name);
-    const picture = await named.select(['type', 'image']).executeTakeFirst();
-    const image = picture?.type === IMAGE_TYPE ? picture.image : picture && (await reencode(name, picture.image));
+    const avatar = await named.select(['type', 'image']).executeTakeFirst();
+    const image = avatar?.type === IMAGE_TYPE ? avatar.image : avatar && (await reencode(name, avatar.image));
     if (!image) return next();
     return c.body(new Uint8Array(image), 200, {
       'Content-Type': IMAGE_TYPE,

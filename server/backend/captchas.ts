@@ -6,7 +6,7 @@ import { ApiError } from './http';
 
 const CAPTCHA_TTL_MS = 5 * 60_000;
 
-/** Pictures of four letters that keep programs from asking for SMS codes. Each is good for one answer. */
+/** Images of four letters that keep bots from requesting SMS codes. Each is valid for one answer. */
 export class Captchas {
   constructor(
     private readonly database: Database,

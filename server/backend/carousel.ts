@@ -1,13 +1,13 @@
 import { readFile } from 'node:fs/promises';
 import { Hono } from 'hono';
 
-/** Where the pictures of the home page lead, in their order. */
+/** Link targets of the images on the home page, in their order. */
 const TARGETS = ['calendar', 'trigrams', 'compass'];
 
-/** The pictures of the home page as an asset host would publish them. */
+/** Serves the images of the home page as an asset host would. */
 export function carouselFiles() {
   const routes = new Hono();
-  // The slashes in these names are part of the path as it is sent.
+  // The encoded slashes are part of the names.
   routes.get('/content/:name{carousel%2F[123]%2Furl\\.json}', (c) =>
     c.json({ url: `/product?id=${TARGETS[slotOf(c.req.path)]}` }),
   );

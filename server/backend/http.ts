@@ -7,8 +7,8 @@ import { describeError, log } from '../log';
 import { isCheapToParse, parseJson } from '../safe_json';
 
 /**
- * Refuses a request. Reaches the client as a reply with this code, which it turns into a text for the user. That is done
- * by the `onError` of the back end and the consultant: thrown by a route of `application.ts` itself, it is a bare 500.
+ * Rejects a request. The client gets a response with this code, and shows a message for it. The `onError` of the back end
+ * and of the AI consultant send it: thrown by a route of `application.ts` itself, it becomes a bare 500.
  */
 export class ApiError extends Error {
   constructor(
@@ -19,10 +19,10 @@ export class ApiError extends Error {
   }
 }
 
-/** Enough for all that isn't a text, a file or a talk. */
+/** Enough for everything except texts, files and conversations. */
 const MAX_BODY_BYTES = 64_000;
 
-/** Refuses a request with a body of more than so many bytes. */
+/** Rejects requests with a body of more than `maxSize` bytes. */
 export function limitBody(maxSize = MAX_BODY_BYTES, message = '提交的内容过大'): MiddlewareHandler {
   const limit = bodyLimit({
     maxSize,
@@ -30,7 +30,7 @@ export function limitBody(maxSize = MAX_BODY_BYTES, message = '提交的内容�
       throw new ApiError(413, message);
     },
   });
-  return (c, next) => (c.req.method === 'GET' ? next() : limit(c, next)); // to look for a body takes time
+  return (c, next) => (c.req.method === 'GET' ? next() : limit(c, next)); // checking for a body takes time
 }
 
 const NO_STORE = { 'Cache-Control': 'no-store' };
@@ -43,12 +43,12 @@ export const DISK_FULL_MESSAGE = '服务器空间已满，暂时不能保存';
 const DISK_FULL_CODES = ['SQLITE_FULL', 'ENOSPC', '53100'];
 
 /**
- * What a request gets that failed for no reason of its own; the log says why. There the address stands as its pattern,
- * since names of private files and rights to upload are nobody's business.
+ * Logs an unexpected error and returns the response for it. The log has the pattern of the route instead of the address,
+ * which can contain names of private files and upload keys.
  */
 export function toServerError(c: Context, error: Error & { code?: unknown }) {
-  const isAborted = error.message === 'aborted'; // the client went away while it was sending
-  // What the database, the disk or the network says needs no line of ours.
+  const isAborted = error.message === 'aborted'; // the client disconnected while sending
+  // Errors of the database, the disk or the network need no stack trace.
   const reason = error.code ? describeError(error) : error.stack;
   if (!isAborted) log(`${c.req.method} ${routePath(c)}: ${reason}`);
   return DISK_FULL_CODES.includes(String(error.code))
@@ -58,7 +58,7 @@ export function toServerError(c: Context, error: Error & { code?: unknown }) {
 
 export type Body = Record<string, unknown>;
 
-/** The JSON of a request, which may hold so many values. Where it is long, others get in between the steps. */
+/** Parses the JSON body of a request, with at most `maxValues` values. Yields between the steps if it is long. */
 export async function readBody(c: Context, maxValues?: number): Promise<Body> {
   const bytes = await c.req.arrayBuffer();
   const pause = () => yieldToOthers(c.req.header('Authorization') ?? '', bytes.byteLength);
@@ -72,20 +72,20 @@ export async function readBody(c: Context, maxValues?: number): Promise<Body> {
   return body;
 }
 
-/** A text of the body; absent when not sent. */
+/** Returns a string of the body, or undefined if it wasn't sent. */
 export function textOf(body: Body, key: string): string | undefined {
   const value = body[key];
   if (value === undefined || value === null || typeof value === 'string') return value ?? undefined;
   throw new ApiError(400, `请求格式不正确：${key}`);
 }
 
-/** Whether nothing of a text can be seen. Some characters have no shape, and one pattern of braille no dots. */
+/** Whether a text has no visible characters. Some characters have no glyph, and one braille pattern has no dots. */
 export const isBlank = (text: string) => !/[^\p{Z}\p{Cc}\p{Cf}\p{Default_Ignorable_Code_Point}\u2800]/u.test(text);
 
-/** Whether a text has more than so many characters. They aren't counted where it is far longer. */
+/** Whether a text has more than `max` characters. Doesn't count them if it is far longer. */
 export const isLongerThan = (max: number, text: string) => text.length > 2 * max || [...text].length > max;
 
-/** The id that an address names; one that nothing has when it is none. */
+/** Returns the id in an address, or one that doesn't exist if it is invalid. */
 export const parseId = (text = '') => (/^\d{1,15}$/.test(text) ? Number(text) : -1);
 
 export function phoneOf(body: Body, key = 'phone'): string {

@@ -12,11 +12,11 @@ import { Users } from './users';
 export interface ServerContext {
   settings: Settings;
   database: Database;
-  /** Shows a line to the person who runs the server: SMS codes and the like. */
+  /** Prints a line for the operator, such as an SMS code. */
   print: (line: string) => void;
 }
 
-/** What the routes of the back end share: each takes what it needs of these. */
+/** The services that the routes of the back end share. */
 export interface Services extends ServerContext {
   users: Users;
   sessions: Sessions;

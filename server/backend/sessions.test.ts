@@ -20,7 +20,7 @@ beforeEach(async () => {
   sessions = new Sessions(database, () => now);
 });
 
-test('only the access token itself signs in, not what begins as it does', async () => {
+test('accepts the access token only, not other texts that begin like it', async () => {
   const { access_token, refresh_token } = await sessions.start(userId);
   expect((await sessions.of(access_token)).user.id).toBe(userId);
   const [name] = access_token.split('.');
@@ -29,7 +29,7 @@ test('only the access token itself signs in, not what begins as it does', async 
   }
 });
 
-test('an access token counts for two hours, its session goes on for thirty days after each refresh', async () => {
+test('expires access tokens after two hours, and sessions thirty days after the last refresh', async () => {
   const first = await sessions.start(userId);
   now = 2 * HOUR;
   await expect(sessions.of(first.access_token)).rejects.toMatchObject({ code: 4002 });

@@ -8,14 +8,14 @@ interface Product {
   price: number;
   originalPrice?: number;
   cover?: string;
-  /** What its page tells. */
+  /** The paragraphs of its page. */
   text?: string[];
 }
 
 const IMAGES = [1, 2, 3].map((slot) => `/files/content/carousel%2F${slot}%2Fimage.png`);
 const [SKY, HEXAGRAMS, COMPASS] = IMAGES;
 
-/** What the shop sells as long as there is none: a few things to read, and nothing that can be bought. */
+/** Demonstration products while there is no shop: some articles to read, and nothing that can be bought. */
 const PRODUCTS: Product[] = [
   {
     id: 'calendar',
@@ -105,18 +105,18 @@ const PRODUCTS: Product[] = [
   },
 ];
 
-const CODE_OF_SHOP = 200;
+const SHOP_CODE_OK = 200;
 
 export function shopRoutes() {
   const routes = new Hono();
   const list = (c: Context, category: string) =>
-    c.json({ code: CODE_OF_SHOP, data: PRODUCTS.filter((product) => product.category === category) });
+    c.json({ code: SHOP_CODE_OK, data: PRODUCTS.filter((product) => product.category === category) });
   routes.get('/shop/products/category/:category', (c) => list(c, c.req.param('category')));
   routes.get('/shop/camp-products', (c) => list(c, '陪伴营'));
   return routes;
 }
 
-/** The page of a product, as the web site of a shop would show it inside the application. */
+/** Serves the page of a product, as the web site of a shop would show it inside the application. */
 export function productPage() {
   const routes = new Hono();
   routes.get('/product', (c) => {
@@ -129,12 +129,12 @@ export function productPage() {
     );
     return c.html(pageOf(product));
   });
-  routes.get('/product.js', (c) => c.text(BUY, 200, { 'Content-Type': 'text/javascript' }));
+  routes.get('/product.js', (c) => c.text(PURCHASE_SCRIPT, 200, { 'Content-Type': 'text/javascript' }));
   return routes;
 }
 
-/** Asks the application around the page to open its own page for buying. */
-const BUY = `const button = document.querySelector('button');
+/** Asks the surrounding application to open its purchase page. */
+const PURCHASE_SCRIPT = `const button = document.querySelector('button');
 button?.addEventListener('click', () => {
   const { name, price } = button.dataset;
   const params = { route: 'productPurchase', arguments: { productName: name, productPrice: Number(price) } };

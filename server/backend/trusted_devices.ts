@@ -7,20 +7,20 @@ import { type Authentication, cookieOptions, type Requester } from './authentica
 import type { User } from './users';
 
 const DEVICE_COOKIE = 'device';
-const COOKIE_MAX_AGE_S = 365 * 24 * 3600; // seconds
+const COOKIE_MAX_AGE_S = 365 * 24 * 3600;
 const MAX_DEVICES = 20;
 
-/** Browsers that users signed in with. There they go on with the password while strangers guess at it elsewhere. */
+/** Browsers that users have signed in with. Their password works there even while strangers guess it elsewhere. */
 export class TrustedDevices {
   constructor(
     private readonly database: Database,
     private readonly auth: Authentication,
   ) {}
 
-  /** Notes that a user is signed in, and lets the browser tell so next time. */
+  /** Records that a user is signed in, and sets a cookie that identifies the browser next time. */
   async note(c: Context, userId: number) {
     const existing = getCookie(c, DEVICE_COOKIE);
-    if (!existing && !c.req.header('Origin')) return; // no browser: it keeps no cookies, and would push out those that do
+    if (!existing && !c.req.header('Origin')) return; // not a browser: it stores no cookies, and would displace those that do
     const device = existing ?? randomUUID();
     setCookie(c, DEVICE_COOKIE, device, { ...cookieOptions(c), maxAge: COOKIE_MAX_AGE_S });
     const until = now() + COOKIE_MAX_AGE_S * 1000;
@@ -34,7 +34,10 @@ export class TrustedDevices {
     await this.database.deleteFrom('devices').where('user_id', '=', userId).where('key', 'not in', latest).execute();
   }
 
-  /** Who asks for something about an account. Its owner counts by a browser used before, not with all of an address. */
+  /**
+   * Returns the requester of an action on an account. In a trusted browser, its owner is limited separately from other
+   * clients at the same address.
+   */
   async requesterOf(c: Context, user?: User): Promise<Requester> {
     const requester = this.auth.requesterOf(c);
     const device = getCookie(c, DEVICE_COOKIE);

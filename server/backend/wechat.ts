@@ -3,7 +3,7 @@ import { ApiError, type Body, phoneOf, readBody, success, textOf } from './http'
 import type { Services } from './services';
 import { requireOwnPhone } from './users';
 
-/** Who stands behind a code of WeChat. There is no way to ask WeChat here; codes for tests name the user themselves. */
+/** Returns the WeChat user of a code. This server can't ask WeChat, so it only accepts test codes, which contain the user. */
 export function wechatUserOf(body: Body, areTestsOn?: boolean): string {
   const code = textOf(body, 'wechat_code') ?? '';
   if (!areTestsOn || !code.startsWith('test-')) throw new ApiError(24, '暂不支持微信');
@@ -20,7 +20,7 @@ export function wechatRoutes({ users, smsCodes, devices, auth, settings }: Servi
     const wechat = wechatUser(body);
     if (body.phone !== undefined) {
       requireOwnPhone(user, phoneOf(body));
-      // The code that signed the user in a moment ago comes once more.
+      // The code that signed the user in a moment ago is sent again.
       await smsCodes.verify(phoneOf(body), textOf(body, 'sms_code') ?? '', await devices.requesterOf(c, user));
     }
     await users.setWechat(user.id, wechat);

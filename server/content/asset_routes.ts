@@ -4,7 +4,7 @@ import { toReadableStream } from '../readable_stream';
 import { assetPath } from './file_references';
 import { readChunks } from './file_storage';
 
-/** Serves pictures and recordings, whole or in parts: some browsers play no sound without. */
+/** Serves images and recordings, whole or in ranges, without which some browsers play no sound. */
 export function assetRoutes(database: Database) {
   const routes = new Hono();
   routes.get('/content/content/post/:id/assets/:name', async (c) => {

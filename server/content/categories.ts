@@ -15,7 +15,7 @@ export function categoryRoutes({ auth }: ContentServices) {
   return routes;
 }
 
-/** The category of a post: the first that is sent. Undefined when nothing is. */
+/** Returns the category of a post, which is the first one sent, or undefined if none was sent. */
 export function categoryIn(sent: unknown): number | undefined {
   if (sent === undefined) return undefined;
   const [id] = Array.isArray(sent) ? sent : [];

@@ -2,12 +2,12 @@ import type { Context } from 'hono';
 import type { Authentication } from '../backend/authentication';
 import { ApiError } from '../backend/http';
 
-// What search, follows and messages share: they answer in the envelope of the community's own service.
+// Shared by search, follows and notifications: they respond in the envelope of the community's own service.
 
 export const success = (c: Context, data: unknown) =>
   c.json({ code: 200, message: '成功', data }, 200, { 'Cache-Control': 'no-store' });
 
-/** The signed-in user; nobody acts in the name of another. */
+/** Returns the signed-in user. Throws if the request names another one. */
 export async function requireActor(auth: Authentication, c: Context, name: 'userId' | 'followerId' | 'senderId') {
   const { user } = await auth.requireSession(c);
   const named = c.req.query(name);

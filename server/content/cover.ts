@@ -6,16 +6,16 @@ import { assetPath, fileUrl, pathOfUrl } from './file_references';
 import { readWholeFile, storeFile } from './file_storage';
 
 /**
- * The address of a small copy of the first picture that the author brought here; empty without one. Lists of posts show
- * nothing else: what lies elsewhere, or in the text itself, can be of any size.
+ * Returns the URL of a small copy of the first image that the author uploaded, or an empty string. Lists of posts show no
+ * others: external and embedded images can be of any size.
  */
 export async function coverOf(database: Database, userId: number, id: string, { blocks }: PostDocument) {
   const files = database.selectFrom('files').where('user_id', '=', userId);
   const paths = blocks.flatMap((block) => (block.kind === 'image' ? pathOfUrl(block.url) : [])).filter(Boolean);
-  const known = paths.length ? await files.where('path', 'in', paths).select(['path', 'size']).execute() : [];
-  const image = paths.flatMap((path) => known.find((file) => file.path === path) ?? []).at(0);
+  const uploaded = paths.length ? await files.where('path', 'in', paths).select(['path', 'size']).execute() : [];
+  const image = paths.flatMap((path) => uploaded.find((file) => file.path === path) ?? []).at(0);
   if (!image) return '';
-  // Named after its picture: whoever publishes twice at once makes one cover, and changed texts keep theirs.
+  // Named after its image: concurrent requests create a single cover, and edited texts keep theirs.
   const path = assetPath(id, `cover-${image.path.split('/').at(-1)}`);
   if (await files.where('path', '=', path).select('path').executeTakeFirst()) return fileUrl(path);
   try {

@@ -11,7 +11,7 @@ const MAX_NAME_LENGTH = 30;
 const MAX_DESCRIPTION_LENGTH = 200;
 const MAX_FOLDERS = 100;
 
-/** The folders that users keep posts in. */
+/** Routes for the folders in which users save posts. */
 export function folderRoutes({ database, auth }: ContentServices) {
   const routes = new Hono();
 
@@ -32,7 +32,7 @@ export function folderRoutes({ database, auth }: ContentServices) {
     const { id } = await database.userTransaction(user.id, async (trx) => {
       const own = await trx.selectFrom('folders').where('user_id', '=', user.id).selectAll().execute();
       const isSame = (one: (typeof own)[number]) => one.name === folder.name && one.description === folder.description;
-      const same = own.find((one) => !one.is_default && isSame(one)); // sent again, since its reply got lost
+      const same = own.find((one) => !one.is_default && isSame(one)); // repeated after a lost response
       if (same) return same;
       if (own.length >= MAX_FOLDERS) throw new ApiError(400, `最多创建${MAX_FOLDERS}个收藏夹`);
       const row = { ...folder, user_id: user.id, is_default: 0, created_at: now() };
@@ -63,7 +63,7 @@ export function folderRoutes({ database, auth }: ContentServices) {
   return routes;
 }
 
-/** The posts in folders, but none that its author has put off to a later time since. */
+/** The posts in folders, except those that their author has postponed since. */
 const favoritePosts = (database: Pick<Database, 'selectFrom'>) =>
   database.selectFrom('favorites').innerJoin('posts', 'posts.id', 'post_id').where(isPublished());
 

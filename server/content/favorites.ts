@@ -7,7 +7,7 @@ import type { ContentServices } from './route_helpers';
 
 const MAX_FAVORITES = 10_000;
 
-/** The posts that users keep, in folders. */
+/** Routes for saving posts in folders. */
 export function favoriteRoutes({ database, auth }: ContentServices) {
   const routes = new Hono();
 

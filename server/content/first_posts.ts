@@ -6,9 +6,9 @@ import { now, nowIso } from '../clock';
 import type { Database } from '../database';
 import { storedText, storePost } from './publish';
 
-const MINUTE = 60_000; // between two of them
+const MINUTE = 60_000; // between two posts
 
-/** A new community is not empty: its first posts are the articles that the application brings along, all or none. */
+/** Publishes the built-in articles as the first posts of a new community, all or none. */
 export function publishFirstPosts(database: Database) {
   return database.transaction().execute(async (trx) => {
     const createdAt = nowIso();

@@ -3,7 +3,7 @@ import { now } from '../clock';
 import { requirePublishedPost } from './posts';
 import type { ContentServices } from './route_helpers';
 
-/** Likes of posts. */
+/** Routes for liking posts. */
 export function likeRoutes({ database, auth }: ContentServices) {
   const routes = new Hono();
 

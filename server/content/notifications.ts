@@ -8,7 +8,7 @@ import { isFollowing } from './follows';
 import { requirePublishedPost } from './posts';
 import { type ContentServices, integerQuery, timeText } from './route_helpers';
 
-/** Tells users who has liked their posts, kept them or follows them. */
+/** Routes for notifications about likes, favorites and followers. */
 export function notificationRoutes({ database, auth }: ContentServices) {
   const routes = new Hono();
 
@@ -26,7 +26,7 @@ export function notificationRoutes({ database, auth }: ContentServices) {
       .offset(size * integerQuery(c, 'page', 0, 100))
       .select(['notifications.id', 'type', 'sender_id', 'nickname', 'post_id', 'title', 'read_at'])
       .select('notifications.created_at');
-    // As many of each kind: else a new follower would be lost among likes.
+    // The same number of each type: otherwise likes would hide a new follower.
     const kinds = (Object.keys(TITLES) as MessageKind[]).map((kind) => messages.where('type', '=', kind).execute());
     const rows = (await Promise.all(kinds)).flat().sort((a, b) => b.created_at - a.created_at || b.id - a.id);
     const notifications = rows.map((row) => ({
@@ -59,7 +59,7 @@ export function notificationRoutes({ database, auth }: ContentServices) {
     return success(c, numUpdatedRows > 0);
   });
 
-  /** Nobody is told of what didn't happen, nor twice of the same. */
+  /** Notifies a user once of the same event. Callers check that it happened. */
   async function notify(type: MessageKind, sender: number, recipient: number, postId?: string) {
     if (recipient === sender) return false;
     await database
@@ -84,9 +84,11 @@ export function notificationRoutes({ database, auth }: ContentServices) {
     const type = c.req.param('type') as 'like' | 'favorite';
     const postId = c.req.query('postId') ?? '';
     const { author_id } = await requirePublishedPost(database, postId);
-    const deeds = database.selectFrom(type === 'like' ? 'post_likes' : 'favorites').where('post_id', '=', postId);
-    const deed = await deeds.where('user_id', '=', sender.id).select('post_id').executeTakeFirst();
-    return success(c, !!deed && (await notify(type, sender.id, author_id, postId)));
+    const interactions = database
+      .selectFrom(type === 'like' ? 'post_likes' : 'favorites')
+      .where('post_id', '=', postId);
+    const interaction = await interactions.where('user_id', '=', sender.id).select('post_id').executeTakeFirst();
+    return success(c, !!interaction && (await notify(type, sender.id, author_id, postId)));
   });
 
   return routes;

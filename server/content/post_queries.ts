@@ -6,17 +6,17 @@ import type { Tables } from '../tables';
 import { categoryNames } from './categories';
 import { avatarUrl, integerQuery, timeText } from './route_helpers';
 
-/** Any choice of posts, each with the time that it is sorted by. */
+/** Any selection of posts, each with the time that it is sorted by. */
 type Listing = SelectQueryBuilder<Tables, never, { id: string; time: number }>;
 
 interface Page {
   limit: number;
   offset?: number;
-  /** What the page before gave as `next_cursor`. */
+  /** The `next_cursor` of the previous page. */
   cursor?: string;
 }
 
-/** The page that a request asks for. */
+/** Returns the page that a request asks for. */
 export const parsePage = (c: Context): Page => ({
   limit: integerQuery(c, 'limit', 20, 50),
   offset: integerQuery(c, 'offset', 0, 100_000),
@@ -24,8 +24,8 @@ export const parsePage = (c: Context): Page => ({
 });
 
 /**
- * One page of posts, newest first. The next one begins below the last post of this one, whatever was published or
- * deleted in between.
+ * Returns a page of posts, newest first. The next page begins after the last post of this one, even if others are published
+ * or deleted in between.
  */
 export async function pageOf(
   database: Database,
@@ -35,7 +35,7 @@ export async function pageOf(
 ) {
   const [, time, lastId] = /^(\d{1,15})\.([\w-]+)$/.exec(cursor ?? '') ?? [];
   let rows = database.selectFrom(listing.as('listed')).selectAll();
-  // SQLite seeks by one column only.
+  // SQLite can seek by one column only.
   if (time)
     rows = rows.where('time', '<=', Number(time)).where(sql<boolean>`(time, id) < (${Number(time)}, ${lastId})`);
   else rows = rows.offset(offset);
@@ -66,15 +66,15 @@ export async function countPosts(database: Database, listing: Listing): Promise<
 }
 
 /**
- * Whether the time of a post has come, or had come when it was last changed: a clock that is put back hides nothing.
- * The plus keeps SQLite from seeking by the present, so that it seeks by the time at which a page begins.
+ * Whether the time of a post has come, or had come when it was last changed: setting the clock back hides nothing. The plus
+ * keeps SQLite from seeking by the current time, so that it seeks by the time at which a page begins.
  */
 export const isPublished = () => sql<boolean>`(+published_at <= ${now()} OR published_at <= posts.updated_at)`;
 
 export const publishedPosts = (database: Database) =>
   database.selectFrom('posts').where(isPublished()).select(['posts.id', 'published_at as time']);
 
-/** Posts as a reader sees them, in the order of their ids. */
+/** Loads posts as a reader sees them, in the order of their ids. */
 export async function loadPosts(database: Database, ids: string[], reader: number) {
   if (!ids.length) return [];
   const rows = await postsFor(database, reader).where('posts.id', 'in', ids).execute();
@@ -82,7 +82,7 @@ export async function loadPosts(database: Database, ids: string[], reader: numbe
   return ids.flatMap((id) => posts.get(id) ?? []);
 }
 
-/** Likes and the like are rows of their own, so what is counted is always right. */
+/** Counts the rows of likes, comments and favorites, so that the numbers are always right. */
 const postsFor = (database: Database, reader: number) =>
   database
     .selectFrom('posts')

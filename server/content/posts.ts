@@ -7,7 +7,7 @@ import { updateFileReferences } from './file_references';
 import { countPosts, isPublished, loadPosts, pageOf, parsePage, publishedPosts } from './post_queries';
 import type { ContentServices } from './route_helpers';
 
-/** The feeds, and what a post is read with. */
+/** Routes for the feeds, and for reading posts. */
 export function postRoutes({ database, auth }: ContentServices) {
   const routes = new Hono();
 
@@ -35,8 +35,8 @@ export function postRoutes({ database, auth }: ContentServices) {
     await counting
       .where('id', '=', id)
       .execute()
-      .catch(() => {}); // a full disk keeps nobody from reading
-    const [post] = await loadPosts(database, [id], user.id); // readers may come from a list that is older
+      .catch(() => {}); // a full disk doesn't prevent reading
+    const [post] = await loadPosts(database, [id], user.id); // the list of a reader may be outdated
     if (!post) throw new ApiError(404, '内容不存在');
     return c.json({ ...post, version: String(post.version), published: post.published_at, user_id: post.author.id });
   });
@@ -45,7 +45,8 @@ export function postRoutes({ database, auth }: ContentServices) {
     const { user } = await auth.requireSession(c);
     const id = c.req.param('id');
     const own = database.selectFrom('posts').where('id', '=', id).where('author_id', '=', user.id).select('id');
-    if (await own.executeTakeFirst()) await removePostInteractions(database, id); // little by little, so that the next step is short
+    // In batches, which keeps the following transaction short.
+    if (await own.executeTakeFirst()) await removePostInteractions(database, id);
     await database.userTransaction(user.id, async (trx) => {
       const own = trx.deleteFrom('posts').where('id', '=', id).where('author_id', '=', user.id);
       if (!(await own.executeTakeFirst()).numDeletedRows) throw new ApiError(404, '内容不存在');

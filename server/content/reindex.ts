@@ -6,7 +6,7 @@ import type { Tables } from '../tables';
 import { bigramsOfPost, searchableTexts } from './publish';
 import { indexPost } from './search_index';
 
-/** Lets the posts of people who have a new name be found by it, one post at a time. */
+/** Reindexes the posts of renamed authors one by one, so that they are found by the new name. */
 export async function reindexRenamedAuthors(database: Database, signal: AbortSignal) {
   const renamed = await database.selectFrom('renamed_users').selectAll().execute();
   for (const { user_id, renamed_at } of renamed) {
@@ -15,7 +15,7 @@ export async function reindexRenamedAuthors(database: Database, signal: AbortSig
       if (signal.aborted) return;
       const start = performance.now();
       await reindexPost(database, user_id, id);
-      await pause(4 * (performance.now() - start)); // whoever changes names again and again takes a fifth of the processor
+      await pause(4 * (performance.now() - start)); // constant renaming takes at most a fifth of the processor
     }
     const done = database.deleteFrom('renamed_users').where('user_id', '=', user_id);
     await done.where('renamed_at', '=', renamed_at).execute();
@@ -35,7 +35,7 @@ function reindexPost(database: Database, authorId: number, id: string) {
   });
 }
 
-/** A post as it is stored, with the name of its author. */
+/** A stored post with the name of its author. */
 export interface StoredPost {
   number: number;
   content: string;

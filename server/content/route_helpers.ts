@@ -9,10 +9,9 @@ export interface ContentServices {
   rateLimiter: RateLimiter;
 }
 
-/** In bytes. */
 export const MAX_DOCUMENT_BYTES = 1_000_000;
 
-/** A whole number of the address, held between two others. */
+/** Returns an integer of the query string, up to `max`. */
 export function integerQuery(c: Context, name: string, fallback: number, max: number): number {
   const count = Number(c.req.query(name) ?? fallback);
   return Number.isInteger(count) && count >= 0 ? Math.min(count, max) : fallback;
@@ -20,5 +19,5 @@ export function integerQuery(c: Context, name: string, fallback: number, max: nu
 
 export const timeText = (time: number) => new Date(time).toISOString();
 
-/** Where the application loads the picture of a user from; their profile holds only its name. */
+/** Returns the URL of an avatar; profiles only contain its name. */
 export const avatarUrl = (avatar: string | null) => avatar && `/files/user/${avatar}`;

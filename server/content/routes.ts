@@ -19,14 +19,14 @@ import { postRoutes } from './posts';
 import { type ContentServices, MAX_DOCUMENT_BYTES } from './route_helpers';
 import { uploadRoutes } from './uploads';
 
-// What stands where in this folder:
-// - Texts: `drafts.ts` keeps them, `publish.ts` makes posts of them, `post_queries.ts` lists posts for readers.
-// - Their pictures and recordings: `uploads.ts` takes them in, `file_storage.ts` keeps the bytes, `asset_routes.ts` gives
-//   them out. `file_references.ts` notes which text shows which: what none shows goes. `cover.ts` makes pictures for lists.
-// - Search: `search_index.ts` writes and asks the index, `reindex.ts` brings it up to date when an author is renamed.
-// - What readers do with posts: a file for each, with its routes.
+// The files of this folder:
+// - Texts: `drafts.ts` stores them, `publish.ts` turns them into posts, `post_queries.ts` lists posts for readers.
+// - Images and recordings: `uploads.ts` receives them, `file_storage.ts` stores the bytes, `asset_routes.ts` serves them.
+//   `file_references.ts` records which text shows which file: unused ones are deleted. `cover.ts` creates images for lists.
+// - Search: `search_index.ts` writes and queries the index, `reindex.ts` updates it when an author is renamed.
+// - Actions of readers on posts: a file for each, with its routes.
 
-/** Posts and all that belongs to them. Answers are plain JSON, refusals have the status that says what is wrong. */
+/** Routes for posts and everything that belongs to them. Responses are plain JSON, and errors have the matching status. */
 export function contentRoutes(services: ContentServices) {
   const routes = new Hono();
   routes.use(compressJson);
@@ -46,10 +46,10 @@ export function contentRoutes(services: ContentServices) {
   return routes;
 }
 
-/** Published posts, the drafts of their author, pictures and recordings, by the addresses of an asset host. */
+/** Serves published posts, drafts for their author, images and recordings, by the addresses of an asset host. */
 export function contentFiles({ database, auth }: ContentServices) {
   const routes = new Hono();
-  // A long text and its packed copy take memory, and two of the threads which also read files. Short ones are quick.
+  // A long text and its compressed copy take memory, and two of the threads that also read files. Short ones are quick.
   const documentQueue = new FairQueue(2, nextRound);
   routes.use('/content/content/:type/:id/*', (c, next) =>
     c.req.path.endsWith('/content.json') ? documentQueue.run(auth.clientOf(c), next) : next(),
@@ -80,11 +80,11 @@ export function contentFiles({ database, auth }: ContentServices) {
   return routes;
 }
 
-/** A stored text as it is sent. To make a string of it would take fifty times as long, and everybody would wait. */
+/** Selects a stored text as bytes. Converting it to a string would take fifty times as long, and block all requests. */
 const contentBytes = ({ kind }: ContentServices['database']) =>
   (kind === 'sqlite' ? sql<Buffer>`CAST(content AS BLOB)` : sql<Buffer>`convert_to(content, 'UTF8')`).as('bytes');
 
-/** The types of drafts behind an address: a post that is being published has a hidden draft. */
+/** Returns the types of drafts behind an address: a post that is being published has a hidden draft. */
 const typesOf = (type: string) => (type === 'post' ? [type, PUBLISHING] : [type]);
 
 const JSON_HEADERS = {
@@ -101,6 +101,6 @@ function handleError(error: Error, c: Context) {
   return c.json({ code, message, missing }, status as ContentfulStatusCode);
 }
 
-/** A like or comment whose post was deleted in the same moment. */
+/** Whether the post of a new like or comment was deleted at the same moment. */
 const isForeignKeyViolation = (error: Error) =>
   'code' in error && ['SQLITE_CONSTRAINT_FOREIGNKEY', '23503'].includes(String(error.code));

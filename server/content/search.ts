@@ -5,7 +5,7 @@ import { loadPosts, pageOf, publishedPosts } from './post_queries';
 import { type ContentServices, integerQuery } from './route_helpers';
 import { searchPosts } from './search_index';
 
-/** Posts by the words in them, and by their author. */
+/** Routes for finding posts by their words and by their author. */
 export function searchRoutes({ database, auth }: ContentServices) {
   const routes = new Hono();
 
@@ -15,10 +15,10 @@ export function searchRoutes({ database, auth }: ContentServices) {
     const found = await searchPosts(database, c.req.query('keyword') ?? '', (page + 1) * size + 1);
     const shown = found.slice(page * size, (page + 1) * size);
     const posts = publishedPosts(database).where('number', 'in', shown);
-    // The search sorts by number, which a post gets when it is written; it may have come out much later.
+    // The search sorts by number, which a post gets when it is written; it may have been published much later.
     const rows = shown.length ? await posts.orderBy('published_at', 'desc').orderBy('id', 'desc').execute() : [];
     const ids = rows.map(({ id }) => id);
-    // Counting every hit would take longer than showing the first ones.
+    // Counting all results would take longer than showing the first ones.
     const pagination = { currentPage: page, totalPages: Math.ceil(found.length / size) };
     return success(c, { posts: await loadPosts(database, ids, user.id), pagination });
   });
