@@ -1,6 +1,6 @@
 /**
- * What differs between installations. The hosts are paths of our own server, which forwards them or answers itself,
- * so that the browser speaks to one origin only.
+ * Settings of an installation. The hosts are paths on our own server, which forwards requests or answers them itself,
+ * so that the browser connects to a single origin.
  */
 export const config = {
   apiBase: '/api',
@@ -8,27 +8,27 @@ export const config = {
   assetBase: '/files',
   aiBase: '/ai',
   feedbackBase: '/feedback',
-  /** How the servers name the same files among themselves. */
+  /** How the servers refer to the same files among themselves. */
   objectStoreBase: import.meta.env?.VITE_OBJECT_STORE ?? '',
   updateBase: '/update',
   version: import.meta.env?.VITE_VERSION ?? '0.1.0',
   build: import.meta.env?.VITE_BUILD ?? '1',
-  /** Origins of web pages that may open pages and show messages here, separated by blanks. */
+  /** Origins of web pages that may open pages and show messages here, separated by spaces. */
   trustedOrigins: (import.meta.env?.VITE_WEB_ORIGINS ?? '').split(' ').filter(Boolean),
   productSite: import.meta.env?.VITE_PRODUCT_SITE ?? '',
-  /** Where the pages of courses stand: the product site, or else the demonstration on our own server. */
+  /** Site with the course pages: the product site, or else the demonstration on our own server. */
   shopSite: import.meta.env?.VITE_SHOP_SITE || import.meta.env?.VITE_PRODUCT_SITE || '',
-  /** What "立即联系" opens; without it there is no such button. */
+  /** URL that "立即联系" opens. The button is hidden if empty. */
   contactUrl: import.meta.env?.VITE_CONTACT_URL ?? '',
-  /** Whom 鸣谢清单 thanks, separated by "、"; without them there is no such page. */
+  /** Names listed in 鸣谢清单, separated by "、". The page is hidden if empty. */
   contributors: (import.meta.env?.VITE_CONTRIBUTORS ?? '').split('、').filter(Boolean),
-  /** Phone numbers, separated by blanks, whose owners aren't shown the companion camp. */
+  /** Phone numbers of users who don't see the companion camp, separated by spaces. */
   hiddenCampPhones: (import.meta.env?.VITE_HIDDEN_CAMP_PHONES ?? '').split(' ').filter(Boolean),
-  /** The account that publishes for the application; nobody needs to follow it. */
+  /** Account that publishes for the application. Users don't need to follow it. */
   featuredAccount: import.meta.env?.VITE_FEATURED_ACCOUNT ?? '0',
-  /** The word that opens 九宫法 in a chart of 小六壬. */
+  /** Word that opens 九宫法 in a chart of 小六壬. */
   ninePalacesWord: import.meta.env?.VITE_NINE_PALACES_WORD ?? 'qomtev',
-  /** Read when it is asked for: the browser takes its time to open this storage. */
+  /** Read on demand, because opening local storage takes the browser some time. */
   get debug(): boolean {
     try {
       return localStorage.getItem('debug') === 'on';

@@ -1,5 +1,5 @@
 import { md5 } from '@noble/hashes/legacy.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 
-/** The same short name for the same text, on every device. It keeps no secret. */
+/** Returns a short hash of a text, the same on every device. Not suitable for secrets. */
 export const digestOf = (text: string) => bytesToHex(md5(utf8ToBytes(text)));

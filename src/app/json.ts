@@ -1,7 +1,7 @@
-/** An object as it was read from JSON: what its fields hold is not yet known. */
+/** An object parsed from JSON whose fields haven't been validated yet. */
 export type JsonObject = Record<string, unknown>;
 
-/** Something that was read isn't built as agreed. */
+/** Thrown when data doesn't have the expected format. */
 export class FormatError extends Error {}
 
 export const isObject = (value: unknown): value is JsonObject =>
@@ -12,7 +12,7 @@ export function requireObject(value: unknown): JsonObject {
   throw new FormatError('Unexpected format');
 }
 
-/** The first of several keys whose value a reader can use. */
+/** Returns the value of the first key that `read` accepts. */
 export function firstOf<T>(json: JsonObject, keys: string[], read: (value: unknown) => T | undefined): T | undefined {
   for (const key of keys) {
     const value = json[key] ?? undefined;

@@ -1,16 +1,15 @@
-/** In bytes: pictures are longer, names and numbers shorter. */
+/** Images are larger, names and numbers smaller. */
 const LONG_TEXT_BYTES = 10_000;
-/** How many bytes of the file are looked at together. */
 const CHUNK_BYTES = 4_000_000;
 const [QUOTE, BACKSLASH] = codesOf('"\\');
 const [OPENING, CLOSING] = [codesOf('{['), codesOf('}]')];
 
-/** A text that was left in its file: where its first quotation mark stands, and where its last one ends. */
+/** Position of a string that was left in the file, including its quotation marks. */
 type TextRange = [start: number, end: number];
 
 /**
- * Reads a JSON file for which a phone has no memory, such as `{"files": {"one": "a picture", "two": "another"}}`. Long
- * texts at this depth stay in the file, and `readLongText` reads them one by one.
+ * Parses a JSON file that is too large for a phone's memory, such as `{"files": {"one": "an image", "two":
+ * "another"}}`. Long strings at this depth stay in the file, and `readLongText` reads them one by one.
  */
 export async function readLargeJson(file: Blob): Promise<unknown> {
   const parts: BlobPart[] = [];
@@ -39,7 +38,7 @@ export async function readLargeJson(file: Blob): Promise<unknown> {
   return JSON.parse(await new Blob([...parts, file.slice(partStart)]).text());
 }
 
-/** A text from what `readLargeJson` has read, wherever it is. */
+/** Returns a string from the result of `readLargeJson`, wherever it is. */
 export async function readLongText(file: Blob, value: unknown): Promise<string> {
   return String(Array.isArray(value) ? JSON.parse(await file.slice(...(value as TextRange)).text()) : value);
 }

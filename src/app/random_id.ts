@@ -1,3 +1,3 @@
-/** Not `randomUUID`: browsers have it only where the address is secure, and a server at home seldom has one. */
+/** Returns a random ID. Browsers have `randomUUID` only in secure contexts, which a home server seldom offers. */
 export const randomId = () =>
   Array.from(crypto.getRandomValues(new Uint32Array(4)), (part) => part.toString(36)).join('');

@@ -1,6 +1,6 @@
 /**
- * Takes a step with a signal that ends as soon as one of the given ones does. Browsers from before 2024 have no such signal
- * of their own. Nothing is left behind: one of them may outlive hundreds of steps.
+ * Runs a task with a signal that aborts as soon as one of the given ones does. Browsers from before 2024 lack
+ * `AbortSignal.any`. Leaves no listeners behind, since a signal may outlive hundreds of tasks.
  */
 export async function withAnySignal<T>(
   signals: readonly (AbortSignal | undefined)[],
@@ -19,18 +19,18 @@ export async function withAnySignal<T>(
   }
 }
 
-/** Waits no longer than the signal lets it; what was waited for may still go on. */
-export function abortable<T>(work: Promise<T>, signal?: AbortSignal): Promise<T> {
-  if (!signal) return work;
+/** Rejects as soon as the signal aborts. The promise's own work may continue. */
+export function abortable<T>(promise: Promise<T>, signal?: AbortSignal): Promise<T> {
+  if (!signal) return promise;
   return new Promise((resolve, reject) => {
     const stop = () => reject(signal.reason);
     if (signal.aborted) stop();
     signal.addEventListener('abort', stop);
-    work.then(resolve, reject).finally(() => signal.removeEventListener('abort', stop));
+    promise.then(resolve, reject).finally(() => signal.removeEventListener('abort', stop));
   });
 }
 
-/** Ends a request from which nothing has come for so many milliseconds. */
+/** Aborts a request from which no data has arrived for `timeoutMs`. */
 export class InactivityTimeout {
   private readonly controller = new AbortController();
   private timer?: ReturnType<typeof setTimeout>;
@@ -46,7 +46,7 @@ export class InactivityTimeout {
     return this.controller.signal;
   }
 
-  /** To be called whenever something comes. */
+  /** Call it whenever data arrives. */
   restart() {
     clearTimeout(this.timer);
     this.timer = setTimeout(() => this.abort(this.reason), this.timeoutMs);

@@ -1,30 +1,29 @@
 export interface ApiRequest {
   method: 'GET' | 'POST' | 'PUT' | 'DELETE';
-  /** Follows the base address as written. */
+  /** Appended to the base URL as is. */
   path: string;
-  /** Another base than that of the API. */
+  /** Replaces the base URL of the API. */
   base?: string;
   query?: Record<string, string | number>;
-  /** Sent as JSON, or as the form that it is. */
+  /** Sent as JSON, unless it is a `FormData`. */
   body?: object;
-  /** Sends the request without the token of the session. */
+  /** Sends the request without the session's token. */
   omitAuth?: boolean;
-  /** Sent in place of the token of the session. */
+  /** Sent instead of the session's token. */
   token?: string;
-  /** Leaves out the "/api" at the end of the base. */
+  /** Leaves out the "/api" at the end of the base URL. */
   omitApiPrefix?: boolean;
-  /** For how many milliseconds nothing may come from the server, where the usual time does not fit. */
+  /** How long the server may send nothing, if the default doesn't fit. */
   inactivityTimeoutMs?: number;
   /**
-   * Whether it is sent again when the line breaks, though the first one may have arrived: all but a POST, unless this says
-   * otherwise. Only for what does the same when it comes twice.
+   * Whether the request is repeated when the connection is lost, although the first one may have arrived. Only for
+   * requests that may arrive twice. Defaults to true for all methods but POST.
    */
   retryable?: boolean;
-  /** Lets the user break it off. */
   signal?: AbortSignal;
 }
 
-/** A reply below status 500; its envelope tells whether the step succeeded. */
+/** A response with a status below 500. Its envelope says whether the request succeeded. */
 export interface RawResponse {
   status: number;
   body: unknown;

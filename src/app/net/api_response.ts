@@ -1,14 +1,14 @@
 import { isObject, type JsonObject } from '../json';
 
-/** The code of a refusal to somebody who has to sign in again. */
+/** Error code for a user who has to sign in again. */
 export const SESSION_EXPIRED = 4003;
 
-/** A refusal by the back end, or by a check before anything was sent. */
+/** An error reported by the back end, or by a check before anything was sent. */
 export class ApiException extends Error {
   constructor(
     readonly code: number,
     message: string,
-    /** What the refusal came with. */
+    /** Body of the response with the error. */
     readonly body?: unknown,
   ) {
     super(message);
@@ -21,13 +21,13 @@ export class ApiException extends Error {
 }
 
 /**
- * Whether the server says that something doesn't exist, or not any more. A proxy at fault says the same of everything,
- * but not in the server's form.
+ * Whether the server reports that something doesn't exist, or not any more. A faulty proxy responds with 404 to
+ * everything, but not in the server's format.
  */
 export const isNotFoundError = (error: unknown) =>
   error instanceof ApiException && error.code === 404 && isObject(error.body);
 
-/** The envelope of every reply: a result code, a message and perhaps data. */
+/** Envelope of every response: a result code, a message and optional data. */
 export class ApiResponse<T> {
   constructor(
     readonly code: number,

@@ -8,16 +8,16 @@ import type { ApiRequest, RawResponse } from './api_request';
 import { SESSION_EXPIRED } from './api_response';
 import { describeToken } from './token_log';
 
-/** The session is over: the user has to sign in again. */
+/** The session is over, and the user has to sign in again. */
 export class RefreshTokenExpiredException extends Error {}
 
-/** Gets new tokens when the access token has run out: one refresh for all requests that wait for it. */
+/** Refreshes the tokens when the access token has expired, once for all requests that wait for it. */
 export class AuthInterceptor {
   private pendingRefresh?: Promise<boolean>;
 
   constructor(private readonly exchange: (request: ApiRequest) => Promise<RawResponse>) {}
 
-  /** True when there is another access token than the one that was refused. */
+  /** Resolves to true if there is another access token than the rejected one. */
   async refresh(rejectedToken?: string): Promise<boolean> {
     this.pendingRefresh ??= withTabLock('tokens', () => this.refreshIfNeeded(rejectedToken)).finally(() => {
       this.pendingRefresh = undefined;
@@ -26,7 +26,7 @@ export class AuthInterceptor {
   }
 
   private async refreshIfNeeded(rejectedToken?: string): Promise<boolean> {
-    // Another tab may have renewed them while this one waited.
+    // Another tab may have refreshed them while this one waited.
     await session.reload().catch((error) => log.warn('❌ Token 未能读取', error));
     const { accessToken, refreshToken } = TokenStorage;
     if (accessToken && accessToken !== rejectedToken) return true;
@@ -37,7 +37,7 @@ export class AuthInterceptor {
     log.info(describeToken('Refresh Token', refreshToken));
     log.info(describeToken('Access Token', TokenStorage.accessToken));
     const { body } = await this.requestTokens(refreshToken);
-    // Signed out or in again while the request was under way, perhaps in another tab: its result belongs to nobody.
+    // The user signed out or in again meanwhile, perhaps in another tab: the response belongs to no session.
     if (TokenStorage.refreshToken !== refreshToken) return TokenStorage.accessToken !== undefined;
     if (!isObject(body)) return false;
     if (body.code === SESSION_EXPIRED) return endSession(sessionErrorText(String(body.msg ?? '')));
@@ -53,19 +53,22 @@ export class AuthInterceptor {
 
   private async requestTokens(refreshToken: string): Promise<RawResponse> {
     const request = { method: 'POST', body: { refresh_token: refreshToken }, omitAuth: true, retryable: true } as const;
-    const reply = await this.exchange({ ...request, path: '/security/token/refresh' });
-    const noRoute = isObject(reply.body) && String(reply.body.message ?? '').includes('no Route matched');
-    if (reply.status !== 404 && !noRoute) return reply;
+    const response = await this.exchange({ ...request, path: '/security/token/refresh' });
+    const noRoute = isObject(response.body) && String(response.body.message ?? '').includes('no Route matched');
+    if (response.status !== 404 && !noRoute) return response;
     return this.exchange({ ...request, path: '/security/token/refresh', omitApiPrefix: true });
   }
 }
 
-/** Every page may learn here that the session is over; what is open stays for when the same user signs in again. */
+/**
+ * Signs the user out, whichever request reports the end of the session. Open pages are kept until the same user signs
+ * in again.
+ */
 async function endSession(reason: string): Promise<never> {
   if (session.isSignedIn) {
     await session.logout();
     const notify = () => ToastService.show('登录已失效，请重新登录', { type: 'warning', duration: 'long' });
-    setTimeout(notify); // after the step that was refused has had its say
+    setTimeout(notify); // after the rejected request has shown its own error
   }
   throw new RefreshTokenExpiredException(reason);
 }

@@ -5,27 +5,27 @@ import { ApiException, ApiResponse } from './api_response';
 
 type Options = Omit<ApiRequest, 'method' | 'path'>;
 
-/** Asks the paths in turn until the back end knows one. A text stands for itself and for the same below "/api". */
+/** Tries the paths in turn until the back end knows one. A single path is also tried below "/api". */
 export async function callEndpoint(
   method: ApiRequest['method'],
   paths: string | string[],
   options: Options = {},
 ): Promise<RawResponse> {
   const [first, ...fallbacks] = typeof paths === 'string' ? [paths, `/api${paths}`] : paths;
-  let reply = await ApiClient.shared.send({ ...options, method, path: first });
+  let response = await ApiClient.shared.send({ ...options, method, path: first });
   for (const path of fallbacks) {
-    if (!isEndpointVariantMissing(reply)) break;
-    reply = await ApiClient.shared.send({ ...options, method, path });
+    if (!isEndpointVariantMissing(response)) break;
+    response = await ApiClient.shared.send({ ...options, method, path });
   }
-  return reply;
+  return response;
 }
 
 const isEndpointVariantMissing = ({ status, body }: RawResponse) =>
   status === 404 || (isObject(body) && 'apifoxError' in body);
 
 /**
- * Reads the envelope of a reply. A refusal becomes an `ApiException`. So does a body that is no envelope when
- * `step` names what failed; else it is a `FormatError`.
+ * Parses the envelope of a response. Throws an `ApiException` for an error. For a body that is no envelope, it throws
+ * one, too, if `step` names what failed, and otherwise a `FormatError`.
  */
 export function readEnvelope<T>(
   { status, body }: RawResponse,
@@ -47,10 +47,10 @@ const kindOf = (body: unknown) => {
   return { string: 'String', number: 'int', boolean: 'bool' }[typeof body as string] ?? 'Object';
 };
 
-/** Replies tell of a user directly in their data, or under a key of it. */
-export function unwrapProfile(reply: RawResponse): RawResponse {
-  const { body } = reply;
-  if (!isObject(body) || !isObject(body.data)) return reply;
+/** Unwraps a profile that some responses nest under a key of their data. */
+export function unwrapProfile(response: RawResponse): RawResponse {
+  const { body } = response;
+  if (!isObject(body) || !isObject(body.data)) return response;
   const data: JsonObject = body.data;
-  return { ...reply, body: { ...body, data: data.user_profile ?? data.profile ?? data } };
+  return { ...response, body: { ...body, data: data.user_profile ?? data.profile ?? data } };
 }

@@ -19,10 +19,10 @@ const CODE_TEXTS: Record<number, string> = {
   500: '服务器错误，请稍后再试',
 };
 
-/** Tells the user why a step failed: the back end's reason, or that it was not reached. */
+/** Shows the user why an action failed: the back end's reason, or that it couldn't be reached. */
 export const showErrorToast = (error: unknown) => ToastService.error(errorText(error));
 
-/** Tells the user why a step failed whose exceptions already say it. */
+/** Shows the user an error whose message already says why the action failed. */
 export const showErrorMessage = (error: unknown) => ToastService.error(errorMessageOf(error));
 
 export const errorMessageOf = (error: unknown) =>
@@ -31,7 +31,7 @@ export const errorMessageOf = (error: unknown) =>
 export const errorText = (error: unknown) =>
   error instanceof ApiException ? serverErrorText(error.code, error.message) : networkErrorText(error);
 
-/** Why there is no answer at all, for `catch`. */
+/** For `catch`, when there was no response at all. */
 export function throwNetworkError(cause: unknown): never {
   throw new Error('Network unreachable', { cause });
 }
@@ -50,7 +50,7 @@ function serverErrorText(code: number, message: string): string {
   return containsChinese(message) ? message : '操作失败，请稍后重试';
 }
 
-/** Our own texts are in Chinese, those of the browser aren't. */
+/** Our own messages are in Chinese, those of browsers aren't. */
 export const containsChinese = (text: string) => /[\u4e00-\u9fa5]/.test(text);
 
 const isVerificationCodeError = (message: string) =>

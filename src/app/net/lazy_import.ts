@@ -6,32 +6,31 @@ import { withRetry } from './retry';
 
 /** Shown when the server has a newer version, and no longer the code of this one. */
 export const VERSION_OUTDATED = '应用已更新，重新载入后即可继续';
-/** Shown when the server has the code and the browser doesn't load it: some never ask again after a failure. */
+/** Shown when the server has the code but the browser doesn't load it: some never retry a failed import. */
 export const IMPORT_FAILED = '内容没有加载，重新载入后即可继续';
 
 const UNREACHABLE = '请检查网络后重试';
 
-/** What can be fetched before it is needed. */
 let preloads: (() => Promise<unknown>)[] = [];
 
-/** Code that comes when it is first needed, and can be asked for again. */
+/** Creates a resource for code that is loaded on first use and can be retried. */
 export function lazyImport<T>(load: () => Promise<T>) {
   const code = new AsyncResource(createLoader(load));
   preloads.push(async () => code.failure || code.get());
   return code;
 }
 
-/** A step whose code comes with its first use. */
-export function lazyFunction<Given extends unknown[], Result>(load: () => Promise<(...given: Given) => Result>) {
+/** Wraps a function whose code is loaded on its first call. */
+export function lazyFunction<Args extends unknown[], Result>(load: () => Promise<(...args: Args) => Result>) {
   const loadFunction = createLoader(load);
   preloads.push(loadFunction);
-  return async (...given: Given) => (await loadFunction().catch(showErrorMessage))?.(...given);
+  return async (...args: Args) => (await loadFunction().catch(showErrorMessage))?.(...args);
 }
 
 /**
- * Loads the code of all pages while nobody needs the processor, so that a tap finds it there. It begins at the end of
- * the list: a module adds its own late code before the modules that import it do, so the sections, which are wanted
- * first, stand last. Ends at a failure: what is missing comes when it is needed.
+ * Preloads the code of all pages while the browser is idle. Starts at the end of the list: a module registers its lazy
+ * code before the modules that import it do, so the sections, which are needed first, come last. Stops at the first
+ * error; missing code is loaded on demand.
  */
 export async function preloadCode() {
   while (preloads.length) {
@@ -58,14 +57,14 @@ function createLoader<T>(load: () => Promise<T>): () => Promise<T> {
   };
 }
 
-/** A lost style sheet doesn't tell why. What the server has no longer, after an update, is told by `retryableChunks`. */
+/** `retryableChunks` reports scripts that the server no longer has after an update. Errors of style sheets give no reason. */
 const isRetryable = (error: unknown) => !(error instanceof Error && error.message.startsWith('404'));
 
-/** Asks the server whether it is there, and whether it has another version by now. */
+/** Asks the server whether it is reachable, and whether it has another version by now. */
 async function diagnoseFailure(hasFailedBefore: boolean): Promise<string> {
   const page = await fetch('/', { cache: 'no-store' }).catch(() => undefined);
   const newest = page?.ok ? await page.text() : '';
-  if (!newest.includes('<title>Lumivar</title>')) return UNREACHABLE; // a network may answer with a page of its own
+  if (!newest.includes('<title>Lumivar</title>')) return UNREACHABLE; // a captive portal may respond with a page of its own
   // Versions have some scripts in common.
   const scripts = [...document.querySelectorAll<HTMLScriptElement>('script[type="module"][src]')];
   if (scripts.some(({ src }) => !newest.includes(new URL(src).pathname))) return VERSION_OUTDATED;

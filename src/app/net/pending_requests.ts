@@ -1,13 +1,13 @@
 import { observable, runInAction } from 'mobx';
 import { showErrorMessage } from './error_text';
 
-/** Steps that send something. A second tap while one is under way does nothing; a failure is told, by `onError` if need be. */
+/** Runs one request per key at a time. Ignores repeated taps while it is pending, and reports errors through `onError`. */
 export class PendingRequests {
   private readonly pending = observable.set<string>();
 
   isPending = (key: string) => this.pending.has(key);
 
-  /** True when the step has succeeded. */
+  /** Resolves to true if the task succeeded. */
   async run(
     key: string,
     task: () => Promise<unknown>,

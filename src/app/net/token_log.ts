@@ -1,6 +1,6 @@
 import { isObject, type JsonObject } from '../json';
 
-/** Tells a developer about a token without showing any of it: its length, its claims and when it runs out. */
+/** Describes a token for developers without showing any of it: its length, its claims and when it expires. */
 export function describeToken(label: string, token = '', now = Date.now()): string {
   const lines = [`🔍 ===== ${label} 分析 =====`];
   if (!token) return [...lines, '   ❌ Token 不存在或为空'].join('\n');

@@ -1,10 +1,10 @@
 import { log } from '../log';
 
-/** Measures every request to the back end as a span, for a collector that speaks OTLP. Off unless switched on here. */
+/** Records every request to the back end as a span, for a collector that speaks OTLP. Disabled unless changed here. */
 export const tracing = {
   enabled: false,
   printSpans: false,
-  /** Where finished spans are posted; nowhere when empty. */
+  /** URL that finished spans are posted to, if any. */
   exportEndpoint: '',
   serviceName: '',
   serviceVersion: '',
@@ -18,7 +18,7 @@ interface TracedRequest {
   query?: Record<string, string | number>;
 }
 
-/** Sends a request; its reply or failure comes back unchanged and without waiting for the span. */
+/** Sends a request and records its span. Passes on the response or error unchanged, without waiting for the span. */
 export async function traceRequest(request: TracedRequest, url: string, send: () => Promise<Response>) {
   if (!tracing.enabled) return send();
   const start = performance.now();
@@ -28,11 +28,11 @@ export async function traceRequest(request: TracedRequest, url: string, send: ()
     void logSpan(span);
   };
   try {
-    const reply = await send();
-    const { status, statusText } = reply;
+    const response = await send();
+    const { status, statusText } = response;
     const failure: Span = status > 399 ? { error: `HTTP ${status}: ${statusText}` } : {};
     finish({ 'http.status_code': status, 'http.status_text': statusText, ...failure });
-    return reply;
+    return response;
   } catch (error) {
     const { name, message } = error as Error;
     finish({ 'http.status_code': 0, 'http.error': name, ...(message && { error: message }) });
@@ -73,16 +73,16 @@ async function logSpan(span: Span) {
 }
 
 async function exportSpan(span: Span) {
-  const reply = await fetch(tracing.exportEndpoint, {
+  const response = await fetch(tracing.exportEndpoint, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify(otlpPayload(span, Date.now())),
     signal: AbortSignal.timeout(5000),
   });
-  if (reply.status > 399) throw new Error(`OTLP 导出失败: ${reply.status} ${await reply.text()}`);
+  if (response.status > 399) throw new Error(`OTLP 导出失败: ${response.status} ${await response.text()}`);
 }
 
-/** The span as if it had begun now: the collector needs its length, not its moment. */
+/** Moves the span to the current time: the collector needs its duration, not its time. */
 function otlpPayload(span: Span, now: number) {
   const { name, error, ...attributes } = span;
   const nanoseconds = (milliseconds: number) => `${milliseconds}000000`;

@@ -15,21 +15,21 @@ export interface ProfileUpdateRequest {
   solar_birthday?: string;
 }
 
-/** What the back end knows of users: the signed-in one and others. */
+/** Endpoints for the profiles of the signed-in user and of others. */
 export const UserService = {
   async getMyProfile() {
-    const reply = await callEndpoint('GET', '/user/profile', { query: { mask: 'false' } });
-    return readEnvelope(unwrapProfile(reply), UserProfile.fromJson);
+    const response = await callEndpoint('GET', '/user/profile', { query: { mask: 'false' } });
+    return readEnvelope(unwrapProfile(response), UserProfile.fromJson);
   },
 
   async getUserProfile(userId: string) {
-    const reply = await callEndpoint('GET', `/user/${encodeURIComponent(userId)}/profile`);
-    return readEnvelope(unwrapProfile(reply), UserProfile.fromJson);
+    const response = await callEndpoint('GET', `/user/${encodeURIComponent(userId)}/profile`);
+    return readEnvelope(unwrapProfile(response), UserProfile.fromJson);
   },
 
   async updateProfile(request: ProfileUpdateRequest) {
-    const reply = await callEndpoint('PUT', '/user/profile/update', { body: request });
-    return readEnvelope(unwrapProfile(reply), UserProfile.fromJson);
+    const response = await callEndpoint('PUT', '/user/profile/update', { body: request });
+    return readEnvelope(unwrapProfile(response), UserProfile.fromJson);
   },
 
   async getAvatarRules() {
@@ -48,7 +48,7 @@ export const UserService = {
       method: 'DELETE',
       path: `/users/${encodeURIComponent(userId)}`,
       base: config.communityBase,
-      retryable: false, // it would take a server that knows no such request for one that has done it
+      retryable: false, // a retry would mistake a server without this endpoint for a completed deletion
     });
     if (status === 204) return;
     if (status !== 200 || !isObject(body)) throw new ApiException(status, '注销请求失败');

@@ -1,4 +1,4 @@
-/** Puts a text on the clipboard. Pages that came over plain http have no clipboard of their own and copy a selection. */
+/** Copies a text to the clipboard. Pages served over plain HTTP have no clipboard API and copy a selection instead. */
 export async function copyText(text: string): Promise<boolean> {
   try {
     if (navigator.clipboard) {
@@ -12,14 +12,14 @@ export async function copyText(text: string): Promise<boolean> {
 }
 
 function copySelection(text: string): boolean {
-  const opener = document.activeElement as HTMLElement | null;
+  const focusedElement = document.activeElement as HTMLElement | null;
   const field = document.createElement('textarea');
   field.value = text;
   field.style.cssText = 'position: fixed; opacity: 0';
   document.body.append(field);
   field.select();
-  const done = document.execCommand('copy');
+  const succeeded = document.execCommand('copy');
   field.remove();
-  opener?.focus({ preventScroll: true });
-  return done;
+  focusedElement?.focus({ preventScroll: true });
+  return succeeded;
 }

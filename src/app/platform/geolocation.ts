@@ -1,4 +1,4 @@
-/** Degrees, north and east positive. */
+/** In degrees, north and east positive. */
 export interface Position {
   latitude: number;
   longitude: number;
@@ -14,18 +14,18 @@ export class PositionError extends Error {
 
 const ERROR_REASONS: Record<number, PositionErrorReason> = { 1: 'refused', 2: 'unavailable', 3: 'too slow' };
 
-/** Where the device is now. The browser asks the user for leave, so call it only after a tap that asks for a place. */
+/** Returns the device's position. The browser asks for permission, so call it only after a tap that requests a location. */
 export async function currentPosition(timeoutMs: number): Promise<Position> {
-  if (globalThis.isSecureContext === false) throw new PositionError('plain http'); // else it counts as refused
+  if (globalThis.isSecureContext === false) throw new PositionError('plain http'); // browsers would report it as denied
   if (await isPermissionDenied()) throw new PositionError('refused for good');
   return locate({ enableHighAccuracy: true, timeout: timeoutMs, maximumAge: 0 });
 }
 
-/** Where the device was when it was last located, if the browser still knows. */
+/** Returns the last known position, if the browser still has it. */
 export const lastKnownPosition = (): Promise<Position | undefined> =>
   locate({ timeout: 0, maximumAge: Number.POSITIVE_INFINITY }).catch(() => undefined);
 
-/** Whether the browser refuses without asking the user again. */
+/** Whether the browser denies access without asking the user again. */
 async function isPermissionDenied(): Promise<boolean> {
   const permission = await navigator.permissions?.query({ name: 'geolocation' }).catch(() => undefined);
   return permission?.state === 'denied';

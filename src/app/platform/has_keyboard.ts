@@ -1,2 +1,2 @@
-/** Whether there is a keyboard beside the screen, as far as a browser tells: where there is a mouse, mostly. */
+/** Whether the device has a physical keyboard, as far as a browser can tell: mostly where there is a mouse. */
 export const hasKeyboard = globalThis.matchMedia?.('(hover: hover)').matches ?? false;

@@ -1,2 +1,2 @@
-/** A number from 1 to the largest one, from the device's secure source of chance. */
+/** Returns a cryptographically secure random integer from 1 to `max`. */
 export const randomUpTo = (max: number) => 1 + (crypto.getRandomValues(new Uint32Array(1))[0] % max);

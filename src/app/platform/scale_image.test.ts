@@ -2,7 +2,7 @@ import sharp from 'sharp';
 import { expect, test, vi } from 'vitest';
 import { scaleImage } from './scale_image';
 
-test('where the browser gives back other drawings than were made, a picture goes as it is, without the place', async () => {
+test('returns the image unscaled and without its location if the browser falsifies canvas data', async () => {
   const context = { fillRect() {}, getImageData: () => ({ data: new Uint8ClampedArray(256).fill(37) }) };
   vi.stubGlobal(
     'OffscreenCanvas',
@@ -21,6 +21,6 @@ test('where the browser gives back other drawings than were made, a picture goes
     .toBuffer();
   const sent = Buffer.from(await (await scaleImage(new Blob([new Uint8Array(photo)]))).arrayBuffer());
   const { orientation, exif } = await sharp(sent).metadata();
-  expect([orientation, exif?.length]).toEqual([6, 32]); // how it was held, and neither the place nor the camera
+  expect([orientation, exif?.length]).toEqual([6, 32]); // the orientation, but neither the location nor the camera
   expect((await sharp(photo).raw().toBuffer()).equals(await sharp(sent).raw().toBuffer())).toBe(true);
 });

@@ -7,7 +7,10 @@ export interface ImageSize {
   height: number;
 }
 
-/** The size that a picture will have here, known long before it is. Throws when the file is none that the browser knows. */
+/**
+ * Returns the size that an image will have after scaling, long before it is scaled. Throws if the browser can't read
+ * the image.
+ */
 export async function scaledImageSize(file: Blob): Promise<ImageSize> {
   const image = new Image();
   image.src = URL.createObjectURL(file);
@@ -27,19 +30,19 @@ export async function scaledImageSize(file: Blob): Promise<ImageSize> {
 let queue: Promise<unknown> = Promise.resolve();
 
 /**
- * Whether what is read from a drawing isn't what was drawn: some browsers can be told to give stripes instead, so that no
- * site knows a device by the way it draws. Others only add a little noise, which nobody sees.
+ * Whether the browser falsifies the data read from a canvas. Some can return stripes, so that no site recognizes a
+ * device by its rendering. Others only add a little noise, which is invisible.
  */
 export function isCanvasReadbackBlocked(): boolean {
   const context = new OffscreenCanvas(8, 8).getContext('2d')!;
   context.fillStyle = 'rgb(128 128 128)';
   context.fillRect(0, 0, 8, 8);
-  return context.getImageData(0, 0, 8, 8).data.some((part, i) => i % 4 < 3 && Math.abs(part - 128) > 16);
+  return context.getImageData(0, 0, 8, 8).data.some((value, i) => i % 4 < 3 && Math.abs(value - 128) > 16);
 }
 
 /**
- * A JPEG of at most 1200 pixels' width, or the picture in its own size where nothing can be drawn. One at a time: each
- * takes the memory of the whole picture.
+ * Converts an image to a JPEG at most 1200 pixels wide, or keeps its size where the canvas is falsified. Runs one at a
+ * time, since each needs memory for the whole image.
  */
 export function scaleImage(file: Blob, size?: ImageSize): Promise<Blob> {
   if (isCanvasReadbackBlocked()) return stripMetadata(file);
@@ -48,14 +51,14 @@ export function scaleImage(file: Blob, size?: ImageSize): Promise<Blob> {
   return scaled;
 }
 
-/** The browser scales it aside, so that the page goes on meanwhile. */
+/** The browser scales in the background, so that the page stays responsive. */
 async function draw(file: Blob, { width, height }: ImageSize): Promise<Blob> {
   const source = await createImageBitmap(file, { resizeWidth: width, resizeHeight: height, resizeQuality: 'high' });
   const canvas = new OffscreenCanvas(width, height);
   const context = canvas.getContext('2d')!;
-  context.fillStyle = '#fff'; // behind transparent pictures
+  context.fillStyle = '#fff'; // behind transparent images
   context.fillRect(0, 0, width, height);
-  context.imageSmoothingQuality = 'high'; // for browsers that give it in its own size
+  context.imageSmoothingQuality = 'high'; // for browsers that ignore `resizeWidth`
   context.drawImage(source, 0, 0, width, height);
   source.close();
   return canvas.convertToBlob({ type: 'image/jpeg', quality: 0.85 });

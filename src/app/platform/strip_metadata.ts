@@ -1,16 +1,16 @@
 const JPEG_START = 0xffd8;
-const EXIF = 0xffe1; // XMP uses it, too
+const EXIF = 0xffe1; // also used by XMP
 const METADATA_MARKERS = [EXIF, 0xffed, 0xfffe];
 const ORIENTATION_TAG = 0x0112;
 
-/** A JPEG without what the camera wrote beside the picture, such as the place; only how it is turned stays. */
+/** Removes the metadata that a camera has added to a JPEG, such as the location. Only the orientation is preserved. */
 export async function stripMetadata(file: Blob): Promise<Blob> {
   const bytes = new DataView(await file.arrayBuffer());
   if (bytes.byteLength < 4 || bytes.getUint16(0) !== JPEG_START) return file;
   const segments: BlobPart[] = [];
   let orientation = 1;
   let offset = 2;
-  // The parts before the picture itself each begin with their kind and their length.
+  // Each segment before the image data begins with its marker and its length.
   for (let end = offset; isHeaderSegment(bytes, offset); offset = end) {
     end = offset + 2 + bytes.getUint16(offset + 2);
     if (!METADATA_MARKERS.includes(bytes.getUint16(offset))) segments.push(file.slice(offset, end));
@@ -27,9 +27,9 @@ function isHeaderSegment(bytes: DataView, offset: number) {
   return (kind >= 0xffe0 && kind <= 0xffef) || kind === 0xfffe;
 }
 
-/** The number from 1 to 8 by which a camera says how it was held. */
+/** Returns the EXIF orientation, a number from 1 to 8. */
 function readOrientation(segment: DataView): number | undefined {
-  const start = 10; // behind kind, length and the word Exif
+  const start = 10; // after the marker, the length and "Exif"
   if (segment.byteLength < start + 8 || segment.getUint32(4) !== 0x45786966) return undefined;
   const isLittleEndian = segment.getUint16(start) === 0x4949;
   const directory = start + segment.getUint32(start + 4, isLittleEndian);
@@ -41,7 +41,6 @@ function readOrientation(segment: DataView): number | undefined {
   return undefined;
 }
 
-/** A part that says nothing else. */
 function exifWithOrientation(orientation: number) {
   const directory = [0, 1, 0x01, 0x12, 0, 3, 0, 0, 0, 1, 0, orientation, 0, 0, 0, 0, 0, 0];
   const content = [0x45, 0x78, 0x69, 0x66, 0, 0, 0x4d, 0x4d, 0, 42, 0, 0, 0, 8, ...directory];

@@ -1,4 +1,7 @@
-/** What the tabs of the application tell each other; nothing where the browser keeps them apart, as when it stores nothing. */
+/**
+ * Opens a channel between the application's tabs. Returns undefined if the browser isolates them, as when it stores
+ * nothing.
+ */
 export function openTabChannel(name: string): BroadcastChannel | undefined {
   try {
     return new BroadcastChannel(name);

@@ -1,6 +1,6 @@
 /**
- * Runs a step that only one tab may take at a time. Browsers have no such lock on plain http pages, and refuse it where
- * they keep nothing for the site: there it just runs.
+ * Runs a task that only one tab may run at a time. Browsers have no locks on plain HTTP pages, and reject them where
+ * they store nothing; there, the task just runs.
  */
 export async function withTabLock<T>(name: string, step: () => Promise<T>): Promise<T> {
   const locks = globalThis.navigator?.locks;

@@ -1,18 +1,18 @@
-/** What WeChat answers when the user was asked to let this application know who they are. */
+/** WeChat's response when the user was asked to share their identity with this application. */
 export interface WechatAuthResponse {
-  /** 0 when the user agreed, -2 when they didn't want to. */
+  /** 0 if the user agreed, -2 if they declined. */
   errCode: number;
   errStr?: string;
   code?: string;
 }
 
-/** Stands for the WeChat application in tests: `localStorage.wechat = 'anna'` makes its user Anna. */
+/** Simulates the WeChat application in tests: `localStorage.wechat = 'anna'` makes its user Anna. */
 const testUser = () => localStorage.getItem('wechat');
 
-/** A browser cannot reach the WeChat application beside it. */
+/** A browser can't access the WeChat application on the device. */
 export const isWechatInstalled = async () => !!testUser();
 
-/** Asks WeChat who its user is; `state` names what for. */
+/** `_state` names the purpose. */
 export async function authorizeWechat(_state: string): Promise<WechatAuthResponse> {
   return { errCode: 0, code: `test-${testUser()}` };
 }

@@ -9,19 +9,19 @@ import { pages } from './pages';
 
 interface DialogCardProps {
   title?: ReactNode;
-  /** Buttons of equal width in a row at the end. */
+  /** Buttons of equal width in a row at the bottom. */
   buttons?: ReactNode;
-  /** Shows a button that closes without an answer. */
+  /** Shows a button that closes without a value. */
   closable?: boolean;
   /** At the right end of the title. */
   actions?: ReactNode;
   width?: number;
-  /** Makes it a form: taken by Enter and by its button of the type "submit". */
+  /** Makes the card a form, which Enter or its button of type "submit" submits. */
   onSubmit?: () => unknown;
   children?: ReactNode;
 }
 
-/** The inside of a dialog or sheet: title, content that scrolls, buttons that stay. */
+/** Content of a dialog or sheet: a title, a scrollable body and fixed buttons. */
 export function DialogCard({ title, buttons, closable, actions, width = 400, onSubmit, children }: DialogCardProps) {
   const close = useClose();
   const submit = (event: FormEvent) => {
@@ -50,16 +50,16 @@ export function DialogCard({ title, buttons, closable, actions, width = 400, onS
 
 interface DialogFormProps extends Omit<DialogCardProps, 'buttons' | 'closable'> {
   onSubmit: () => unknown;
-  /** Names the deed. */
+  /** Label of the submit button. */
   submit?: string;
   busy?: boolean;
   disabled?: boolean;
 }
 
-/** A dialog to fill in, with a button to give up and one that sends it. */
+/** A form in a dialog, with buttons to cancel and to submit. */
 export function DialogForm({ submit = '确定', busy, disabled, ...card }: DialogFormProps) {
   const close = useClose();
-  const cancel = () => (busy ? pages.back() : close()); // nobody who says so is asked whether to save
+  const cancel = () => (busy ? pages.back() : close()); // canceling doesn't ask whether to save
   return (
     <DialogCard
       {...card}
@@ -75,18 +75,18 @@ export function DialogForm({ submit = '确定', busy, disabled, ...card }: Dialo
   );
 }
 
-/** Rows to choose from in a dialog; their texts stand below the title. The arrow keys begin at the chosen one. */
+/** Rows to choose from in a dialog, with their texts aligned to the title. The arrow keys start at the selected row. */
 export function DialogRows({ children }: { children: ReactNode }) {
   const rows = useRef<HTMLDivElement>(null);
   useEffect(() => {
     if (rows.current?.closest('[role="dialog"]')?.querySelector('input:focus')) return;
-    const chosen = rows.current?.querySelector<HTMLElement>('[aria-pressed="true"]');
-    if (!chosen) return rows.current?.querySelector('button')?.focus();
-    chosen.focus({ preventScroll: true });
-    chosen.scrollIntoView({ block: 'center' });
+    const selected = rows.current?.querySelector<HTMLElement>('[aria-pressed="true"]');
+    if (!selected) return rows.current?.querySelector('button')?.focus();
+    selected.focus({ preventScroll: true });
+    selected.scrollIntoView({ block: 'center' });
   }, []);
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the keys belong to the rows inside
+    // biome-ignore lint/a11y/noStaticElementInteractions: handles the keys of the rows inside
     <div ref={rows} className={styles.rows} onKeyDown={moveFocus}>
       {children}
     </div>
@@ -109,18 +109,18 @@ interface ConfirmOptions {
   danger?: boolean;
 }
 
-/** Asks before a step that matters. True only when the user agreed. */
+/** Asks the user to confirm an action. Resolves to true only if they agreed. */
 export async function confirmDialog(question: ConfirmOptions): Promise<boolean> {
   return (await openDialog<boolean>(<ConfirmCard {...question} />, { label: question.title })) === true;
 }
 
 interface ConfirmWithSwitchOptions extends Omit<ConfirmOptions, 'text'> {
-  /** What the switch adds to the step; there is none where nothing can be added. */
+  /** Label of a switch that extends the action. No switch is shown without it. */
   option?: string;
   text: (on: boolean) => ReactNode;
 }
 
-/** Asks before a step that a switch can widen. Completes with the switch, or nothing when the user disagreed. */
+/** Asks the user to confirm an action that a switch can extend. Resolves to the switch's state, or undefined if declined. */
 export const confirmWithSwitch = (question: ConfirmWithSwitchOptions) =>
   openDialog<boolean>(<ConfirmWithSwitchCard {...question} />, { label: question.title });
 
@@ -138,7 +138,7 @@ function ConfirmWithSwitchCard({ option, text, ...question }: ConfirmWithSwitchO
 }
 
 interface ConfirmCardProps extends ConfirmOptions {
-  /** What it closes with when the user agrees. */
+  /** What the dialog closes with when the user agrees. */
   answer?: boolean;
   children?: ReactNode;
 }
@@ -170,7 +170,7 @@ export interface PickOption<T> {
   hint?: ReactNode;
 }
 
-/** Lets the user take one of a list; completes with its value, or nothing. */
+/** Lets the user choose an option. Resolves to its value, or undefined if they cancel. */
 export function pickOption<T>(title: string, options: readonly PickOption<T>[], current?: T): Promise<T | undefined> {
   return openSheet<T>(<OptionList title={title} options={options} current={current} />, { label: title });
 }

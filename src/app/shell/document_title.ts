@@ -2,7 +2,7 @@ import { autorun } from 'mobx';
 import { pages } from './pages';
 import { TABS } from './tab_icons';
 
-/** The window is called after the page that it shows, in the browser's tabs and history and by ear. */
+/** Names the window after the page it shows, for the browser's tabs and history and for screen readers. */
 export function syncDocumentTitle() {
   const product = document.title;
   autorun(() => {

@@ -7,9 +7,8 @@ import { openDialog } from './open';
 const PROMPTED_KEY = 'install_advised';
 
 /**
- * Safari, and every browser of iPhones, deletes what a site has stored when it wasn't opened for seven days of use,
- * unless it was installed. An installed application begins with a storage of its own: so this is said before anything
- * is entered.
+ * Safari, and every browser on iPhones, deletes a site's data after seven days of use without a visit, unless the site
+ * is installed. An installed application starts with an empty storage, so this is shown before anything is entered.
  */
 export async function promptInstall() {
   const isWebKit = 'GestureEvent' in window;
@@ -18,7 +17,7 @@ export async function promptInstall() {
   await preferences.trySet(PROMPTED_KEY, true);
 }
 
-/** Browsers within other applications can't install anything. On iPhones none of them calls itself Safari. */
+/** Browsers inside other applications can't install anything. On iPhones, their user agent lacks "Safari". */
 const isInAppBrowser = () => !navigator.userAgent.includes('Safari/');
 
 function InstallPrompt() {

@@ -9,16 +9,16 @@ import { type Layer, pages } from './pages';
 
 const LayerContext = createContext<Layer | undefined>(undefined);
 
-/** The page, dialog or sheet in which a view stands; none in a section's root page. */
+/** The page, dialog or sheet that contains the calling view. Undefined in a section's root page. */
 export const useLayer = () => useContext(LayerContext);
 
-/** Closes the page, dialog or sheet in which the calling view stands, with the value that its opener gets. */
+/** Returns a function that closes the page, dialog or sheet of the calling view, with a value for its opener. */
 export function useClose(): (value?: unknown) => void {
   const layer = useLayer();
   return (value) => layer && pages.close(layer.id, value);
 }
 
-/** Lets a view say what back does: its page stays open unless `step` yields true. */
+/** Sets what back does in a view: its page stays open unless `step` returns true. */
 export function useBackHandler(step: () => boolean | Promise<boolean>) {
   const layer = useLayer();
   useEffect(() => {
@@ -34,7 +34,7 @@ function LayerView({ layer }: { layer: Layer }) {
   );
 }
 
-/** A stack of pages above a root page. Covered pages keep their state but take no input. */
+/** A stack of pages above a root page. Covered pages keep their state but are inert. */
 export const PageStack = observer(function PageStack({ stack, shown }: { stack: readonly Layer[]; shown: boolean }) {
   const top = stack.findLast((page) => !page.closing);
   return stack.map((page) => (
@@ -71,7 +71,7 @@ const StackedPage = observer(function StackedPage({ page, covered }: { page: Lay
   );
 });
 
-/** Dialogs, sheets and the pages opened from them, above everything else. */
+/** Renders dialogs, sheets and the pages opened from them, above everything else. */
 export const Overlays = observer(function Overlays() {
   return pages.overlays.map((layer) => <Overlay key={layer.id} layer={layer} />);
 });
@@ -84,10 +84,10 @@ const Overlay = observer(function Overlay({ layer }: { layer: Layer }) {
   const popup = useRef<HTMLDivElement>(null);
   const opener = useOpener(layer);
   useEffect(() => {
-    if (layer.closing) pages.remove(layer.id); // closed before it was ever shown: nothing has to leave the screen
+    if (layer.closing) pages.remove(layer.id); // closed before it was ever shown, so there is no exit animation
   }, [layer]);
   useEffect(() => {
-    // The library does it, too, but in Firefox only when the dialog has faded: what is typed until then would be lost.
+    // The library does this, too, but in Firefox only after the dialog has faded out: what is typed until then would be lost.
     if (layer.closing && !isFocusElsewhere(popup.current)) opener()?.focus({ preventScroll: true });
   }, [layer.closing, opener]);
   return (
@@ -118,26 +118,29 @@ const Overlay = observer(function Overlay({ layer }: { layer: Layer }) {
   );
 });
 
-/** What gets the focus when a layer ends. Where a sheet closed as it opened the layer, that is what had opened the sheet. */
+/**
+ * Finds the element to focus when a layer closes. If a sheet closed as it opened the layer, that is what had opened the
+ * sheet.
+ */
 function useOpener(layer: Layer) {
   const [opener] = useState(() => {
-    const heir = focusFallbackOf(document.activeElement as HTMLElement | null);
+    const fallback = focusFallbackOf(document.activeElement as HTMLElement | null);
     const sheet = pages.overlays.findLast(({ closing }) => closing);
-    return () => heir() ?? sheet?.opener?.();
+    return () => fallback() ?? sheet?.opener?.();
   });
   layer.opener = opener;
   return opener;
 }
 
-/** Whether somebody was quicker than the way out of a dialog, and is somewhere else already. */
+/** Whether the user has already focused something else while the dialog was closing. */
 function isFocusElsewhere(popup: HTMLElement | null) {
   const { activeElement, body } = document;
   return activeElement !== null && activeElement !== body && popup?.contains(activeElement) === false;
 }
 
 /**
- * A page had the focus as a whole when the browser's back button brought up a question. The library would give it to the
- * first button of the page, 返回, which the next key would press.
+ * Restores the focus of a page that had it as a whole when the browser's back button opened a dialog. The library would
+ * focus the first button of the page, 返回, which the next key would press.
  */
 function restoreFocus(opener: HTMLElement | undefined) {
   if (!opener || opener.tabIndex >= 0) return opener ?? true;
@@ -145,7 +148,7 @@ function restoreFocus(opener: HTMLElement | undefined) {
   return false;
 }
 
-/** A field that took the focus by itself keeps it; else the layer as a whole has it, and no button looks chosen. */
+/** Returns a field that has focused itself, or else the layer as a whole, so that no button looks selected. */
 function initialFocusIn(popup: HTMLElement | null) {
   return popup?.contains(document.activeElement) ? (document.activeElement as HTMLElement) : popup;
 }

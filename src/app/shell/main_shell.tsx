@@ -23,32 +23,32 @@ interface MainShellProps {
 }
 
 /**
- * The signed-in application: four sections with a stack of pages each. In a narrow window a tab bar switches them and
- * pages cover everything; in a wide one a rail stands beside the pages. Turning the window changes only the frame.
+ * The signed-in application: four sections with a stack of pages each. A narrow window has a tab bar, and pages cover
+ * everything; a wide one has a rail beside the pages. Rotating the device only changes the frame.
  */
 export const MainShell = observer(function MainShell({ rootPages, searchPage }: MainShellProps) {
   const wide = isWide(useLayout());
   const section = pages.shellSection;
 
-  // The settings have no tab of their own in a narrow window: there they stand above "我的". An open dialog is finished
-  // first, as they would cover it.
-  const isFree = !pages.isGuest && pages.openOverlays.length === 0;
-  const settingsMoveUp = !wide && section === 'settings' && isFree;
+  // A narrow window has no tab for the settings, so they open as a page above "我的". The user has to close open dialogs
+  // first, since the page would cover them.
+  const canOpenPage = !pages.isGuest && pages.openOverlays.length === 0;
+  const opensSettingsAsPage = !wide && section === 'settings' && canOpenPage;
 
   useEffect(() => {
-    if (!settingsMoveUp) return;
+    if (!opensSettingsAsPage) return;
     pages.selectSection('me');
     void openPage(rootPages.settings, { title: '设置' });
-  }, [settingsMoveUp, rootPages]);
+  }, [opensSettingsAsPage, rootPages]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: told for each section anew
+  // biome-ignore lint/correctness/useExhaustiveDependencies: dispatched for each section
   useEffect(() => void window.dispatchEvent(new Event(SECTION_OPENED)), [section]);
 
   useEffect(() => {
     const openSearch = (event: KeyboardEvent) => {
       if (!searchPage || pages.isGuest || event.key.toLowerCase() !== 'k' || !(event.ctrlKey || event.metaKey)) return;
       event.preventDefault();
-      const isCovered = pages.openOverlays.length > 0; // an open dialog is finished first
+      const isCovered = pages.openOverlays.length > 0; // the user has to close an open dialog first
       if (!isCovered && pages.top?.view !== searchPage) void openPage(searchPage, { title: '搜索' });
     };
     window.addEventListener('keydown', openSearch);
@@ -81,12 +81,12 @@ export const MainShell = observer(function MainShell({ rootPages, searchPage }: 
 interface RootPageProps {
   shown: boolean;
   covered: boolean;
-  /** How many sections it lies to the right of the shown one. */
+  /** Offset from the shown section, positive if it is to the right. */
   shift: number;
   children: ReactNode;
 }
 
-/** Built when first shown, then kept with its state while other sections are shown. */
+/** Renders a root page when it is first shown, and preserves it while other sections are shown. */
 function RootPage({ shown, covered, shift, children }: RootPageProps) {
   const [built, setBuilt] = useState(shown);
   if (shown && !built) setBuilt(true);

@@ -9,7 +9,7 @@ function signedIn() {
 
 const views = (layers: readonly { view: unknown }[]) => layers.map((layer) => layer.view);
 
-test('back closes what was opened last and leaves what refuses', async () => {
+test('closes the last opened layer on back, unless it refuses', async () => {
   const pages = signedIn();
   let mayLeave = false;
   const page = pages.open('page', 'page', { onBack: () => mayLeave });
@@ -27,7 +27,7 @@ test('back closes what was opened last and leaves what refuses', async () => {
   expect(await pages.back()).toBe(false);
 });
 
-test('each section keeps its pages; a layer completes with the value it is closed with, once', async () => {
+test('keeps the pages of each section, and resolves a layer only once, to the value it is closed with', async () => {
   const pages = signedIn();
   const answer = pages.open('page', 'of home');
   pages.selectSection('tools');
@@ -39,12 +39,12 @@ test('each section keeps its pages; a layer completes with the value it is close
   pages.close(id, 'first');
   pages.close(id, 'second');
   expect(await answer).toBe('first');
-  expect(pages.stack).toHaveLength(1); // until its view has left the screen
+  expect(pages.stack).toHaveLength(1); // until its exit animation has ended
   pages.remove(id);
   expect(pages.stack).toHaveLength(0);
 });
 
-test('signing out closes everything, and whoever waits for an answer goes on', async () => {
+test('closes everything on signing out, and resolves what callers wait for', async () => {
   const pages = signedIn();
   const answers = [pages.open('page', 'page'), pages.open('dialog', 'dialog')];
   pages.signOut();
@@ -52,7 +52,7 @@ test('signing out closes everything, and whoever waits for an answer goes on', a
   expect(pages.top).toBeUndefined();
 });
 
-test('what a user had open waits behind the login for them, and for nobody else', () => {
+test('keeps open pages behind the login, and restores them only for the same user', () => {
   const pages = signedIn();
   pages.selectSection('tools');
   void pages.open('page', 'half-filled form');

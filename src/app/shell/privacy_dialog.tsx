@@ -23,23 +23,23 @@ const PURPOSES = [
   '遵守法律法规要求',
 ];
 
-/** Where index.html has the same dialog, to be read before the application is there. */
+/** ID of the same dialog in index.html, which can be read before the application has loaded. */
 export const TERMS_ID = 'terms';
 
-/** Takes the place of the terms that came ahead: read as far as they were, and with the button that was pressed. */
+/** Replaces the prerendered terms. Restores their scroll position and clicks the button that was pressed there. */
 function replacePrerenderedTerms(text: HTMLElement) {
   const prerendered = document.getElementById(TERMS_ID);
   if (!prerendered) return;
-  const [before, now] = [prerendered.querySelector(`.${styles.text}`)!, text].map((part) => ({
-    scrolled: part.parentElement!,
-    buttons: [...part.closest('[role="dialog"]')!.querySelectorAll('button')],
+  const [before, now] = [prerendered.querySelector(`.${styles.text}`)!, text].map((element) => ({
+    scrolled: element.parentElement!,
+    buttons: [...element.closest('[role="dialog"]')!.querySelectorAll('button')],
   }));
   now.scrolled.scrollTop = before.scrolled.scrollTop;
   prerendered.remove();
   now.buttons[before.buttons.findIndex(({ ariaBusy }) => ariaBusy)]?.click();
 }
 
-/** Can only be left by agreeing, or by leaving the application. */
+/** Can only be closed by agreeing, or by leaving the application. */
 export function PrivacyConsentDialog({ openAgreement }: { openAgreement: OpenAgreement }) {
   const close = useClose();
   const [declined, setDeclined] = useState(false);

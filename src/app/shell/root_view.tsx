@@ -18,7 +18,7 @@ interface RootViewProps {
   searchPage?: ReactNode;
 }
 
-/** Keeps what is open in step with who is signed in, here or in another tab. */
+/** Keeps open pages in sync with the signed-in user, who may also change in another tab. */
 export function syncPagesWithSession() {
   reaction(
     () => session.userId,
@@ -27,11 +27,11 @@ export function syncPagesWithSession() {
   );
 }
 
-/** What the window shows: the shell for a signed-in user, else the login page; above it whatever is open. */
+/** Renders the shell for a signed-in user and the login page otherwise, with all open layers above it. */
 export const RootView = observer(function RootView({ rootPages, loginPage, searchPage }: RootViewProps) {
   useEffect(trackKeyboardInset, []);
   useEffect(makeScrollersFocusable, []);
-  // Safari would type into a text behind a dialog: there the caret takes the letters, wherever the focus is.
+  // Safari types where the caret is, wherever the focus is: text behind a dialog must be inert.
   const isCovered = pages.openOverlays.length > 0;
   return (
     <>

@@ -3,27 +3,26 @@ import { DialogCard } from './dialogs';
 import { useClose } from './layers';
 import { openDialog } from './open';
 
-/** What to do with something unsaved; nothing when the user stays. */
+/** The user's choice for unsaved changes; undefined if they stay. */
 export type SavePromptResult = 'save' | 'leave' | undefined;
 
 export const promptToSave = (text: string, label = '保存记录') =>
   openDialog<SavePromptResult>(<SavePrompt text={text} />, { label, transition: 'zoom' });
 
 interface UnsavedForm {
-  /** Whether something in it is saved nowhere. */
   changed: boolean;
-  /** Saves it and says so, or says why not. */
+  /** Saves the form and reports success or failure. */
   save(): Promise<boolean>;
-  /** Told that it isn't wanted. */
+  /** Discards the changes. */
   drop?(): unknown;
 }
 
-/** What back does in a form: it is left once all of it is saved or not wanted. */
+/** Handles back in a form. Resolves to true once all changes are saved or discarded. */
 export async function confirmLeaveForm(form: UnsavedForm): Promise<boolean> {
   if (!form.changed) return true;
-  const answer = await promptToSave('修改尚未保存，是否保存后再返回？', '保存修改');
-  if (answer === 'leave') await form.drop?.();
-  return answer === 'save' ? form.save() : answer === 'leave';
+  const choice = await promptToSave('修改尚未保存，是否保存后再返回？', '保存修改');
+  if (choice === 'leave') await form.drop?.();
+  return choice === 'save' ? form.save() : choice === 'leave';
 }
 
 function SavePrompt({ text }: { text: string }) {

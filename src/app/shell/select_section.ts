@@ -1,7 +1,7 @@
 import { haptic } from '../platform/haptic';
 import { pages, type ShellSection } from './pages';
 
-/** What a tap on a tab does. */
+/** Handles a tap on a tab. */
 export function selectSection(section: ShellSection) {
   haptic('light');
   pages.selectSection(section);

@@ -11,8 +11,8 @@ import { ToastService } from '../ui/toast';
 import { pages } from './pages';
 
 /**
- * The end of every login: notes who signed in, and with that the application shows its shell. A login without a
- * user or without tokens has failed and leaves nothing behind.
+ * Completes every login: stores the user, upon which the application shows its shell. Without a user or tokens, the
+ * login fails and leaves nothing behind.
  */
 export async function completeLogin(data: JsonObject | undefined, text: string, section: 'home' | 'me') {
   pages.initialSection = section;
@@ -29,14 +29,13 @@ export async function completeLogin(data: JsonObject | undefined, text: string, 
   else ToastService.error('设备存储空间已满，关闭页面后需要重新登录');
 }
 
-/** Who signed in, as the reply to the login tells, or as the back end tells when asked. */
+/** Returns the user's profile from the login's response, or else from the back end. */
 export async function profileOfLogin(data: JsonObject = {}): Promise<UserProfile | undefined> {
-  const inner = isObject(data.data) ? data.data : {};
-  const json = [data.user_profile, data.profile, inner.user_profile, inner.profile].find(isObject);
+  const nested = isObject(data.data) ? data.data : {};
+  const json = [data.user_profile, data.profile, nested.user_profile, nested.profile].find(isObject);
   return json ? UserProfile.fromJson(json) : (await UserService.getMyProfile()).data;
 }
 
-/** Brings the signed-in user's profile up to date. */
 export async function loadOwnProfile() {
   try {
     await storeProfile(await UserService.getMyProfile());
@@ -45,23 +44,23 @@ export async function loadOwnProfile() {
   }
 }
 
-/** Changes the signed-in user's profile. The reason when that failed, else the empty text. */
-export async function saveProfile(change: ProfileUpdateRequest): Promise<string> {
+/** Resolves to the reason if the update fails, otherwise to an empty string. */
+export async function saveProfile(changes: ProfileUpdateRequest): Promise<string> {
   try {
-    const reply = await UserService.updateProfile(change);
-    await storeProfile(reply.data ? reply : await UserService.getMyProfile());
+    const response = await UserService.updateProfile(changes);
+    await storeProfile(response.data ? response : await UserService.getMyProfile());
     return '';
   } catch (error) {
     return errorText(error);
   }
 }
 
-/** A reply counts only while the same user is signed in. */
+/** Ignores the response if the user has changed meanwhile. */
 async function storeProfile({ data }: ApiResponse<UserProfile>) {
   if (data && data.userId === session.userId) await session.updateProfile(data);
 }
 
-/** Signs out on this device at once; the server learns of it in the background, or when the network is back. */
+/** Signs out on this device immediately. The server is notified in the background, or when the device is online again. */
 export async function signOut(text = '已退出登录') {
   const { accessToken, refreshToken } = TokenStorage;
   if (accessToken && refreshToken) await TokenStorage.addSignedOutSession({ accessToken, refreshToken });
@@ -71,7 +70,6 @@ export async function signOut(text = '已退出登录') {
   void revokeSignedOutSessions();
 }
 
-/** Tells the server of the sessions that were left on this device. */
 export async function revokeSignedOutSessions() {
   for (const tokens of TokenStorage.signedOutSessions) {
     const request = { method: 'POST', path: '/security/token/revoke', retryable: true } as const;
@@ -86,8 +84,8 @@ export async function revokeSignedOutSessions() {
 }
 
 /**
- * Whenever the window comes into sight, notices that this session was ended elsewhere, and ends those that were left
- * here without a network.
+ * Whenever the window becomes visible, detects a session that the server has ended, and revokes those that were signed
+ * out offline.
  */
 export function checkSessionsOnFocus() {
   const check = () => {

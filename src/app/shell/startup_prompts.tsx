@@ -14,23 +14,23 @@ async function saveConsent() {
   if (!(await preferences.trySet(CONSENT_KEY, true))) ToastService.error('设备存储空间已满，下次打开时需要再次同意');
 }
 
-/** The terms that index.html brought along are read as they are, until one of their buttons is pressed. */
+/** Waits until the user presses a button of the prerendered terms, which can be read as they are. */
 async function waitForPress(terms: HTMLElement) {
   const isPressed = () => terms.querySelector('[aria-busy]') !== null;
   const root = document.getElementById('root')!;
-  terms.hidden = false; // also where a font is still on its way
+  terms.hidden = false; // even while a font is still loading
   root.inert = true;
   while (!isPressed()) await new Promise((resolve) => terms.addEventListener('click', resolve, { once: true }));
   root.inert = false;
 }
 
-/** Asks for consent to the privacy terms; nothing that needs it starts before. */
+/** Asks for consent to the privacy terms. Nothing that needs it starts before. */
 export async function showStartupPrompts(openAgreement: OpenAgreement) {
   const prerendered = document.getElementById(TERMS_ID);
   if (preferences.getBool(CONSENT_KEY)) prerendered?.remove();
   else {
     if (prerendered) await waitForPress(prerendered);
-    // Whoever goes by keyboard comes there from the terms.
+    // Keyboard users continue in this field after the terms.
     if (hasKeyboard) document.querySelector<HTMLElement>('#root input')?.focus();
     await openDialog(<PrivacyConsentDialog openAgreement={openAgreement} />, {
       label: '隐私保护提示',
@@ -41,8 +41,8 @@ export async function showStartupPrompts(openAgreement: OpenAgreement) {
   }
   mirrorToLocalStorage(CONSENT_KEY, 'yes');
   await promptInstall();
-  // The user's records live on this device only: ask the browser not to clear them when space is short.
-  // Some browsers ask the user in turn; the visit goes on meanwhile.
+  // The user's records are only on this device, so ask the browser not to evict them. Some browsers ask the user in
+  // turn; nothing waits for the answer.
   void globalThis.navigator.storage?.persist?.().catch((error) => log.warn('❌ [Preferences] not persistent', error));
   if (!preferences.isPersistent) {
     ToastService.show('浏览器不允许保存数据，关闭页面后内容会丢失', { type: 'warning', duration: 'long' });

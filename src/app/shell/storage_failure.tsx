@@ -3,11 +3,11 @@ import { EmptyState } from '../ui/status';
 
 interface StorageFailureProps {
   isFull: boolean;
-  /** Starts without anything that is stored. */
+  /** Starts the application without any stored data. */
   onContinue: () => void;
 }
 
-/** Stands in place of the application when what the device keeps can't be read: an empty library would look like a lost one. */
+/** Replaces the application when the device's storage can't be read: an empty library would look like a lost one. */
 export const StorageFailure = ({ isFull, onContinue }: StorageFailureProps) => (
   <main style={{ display: 'grid', minHeight: '100dvh', placeContent: 'center' }}>
     <EmptyState

@@ -3,9 +3,9 @@ import type { ShellSection } from './pages';
 export interface Tab {
   section: ShellSection;
   label: string;
-  /** The picture's outline, on a 28 by 28 grid. */
+  /** Path of the icon's outline, on a 28 by 28 grid. */
   outline: string;
-  /** Its inner lines. They give way to the coloured blocks of the tab bar. */
+  /** Path of its inner lines, which the colored blocks of the tab bar replace. */
   detail: string;
 }
 
@@ -39,7 +39,7 @@ export const TABS: Tab[] = [
 
 interface TabIconProps {
   tab: Tab;
-  /** "plain" lines, "open" for blocks that show through, "filled" with colour of its own. */
+  /** "plain" has lines only, "open" lets the blocks show through, "filled" has a color of its own. */
   variant?: 'plain' | 'open' | 'filled';
 }
 

@@ -4,10 +4,10 @@ import { preferences } from '../stores/preferences';
 import { Lifetime } from '../ui/lifetime';
 import { restoreEach, UnsavedWork } from './unsaved_work';
 
-let areWindowsDeaf = false;
+let areLocksHidden = false;
 vi.mock('../platform/window_locks', async (original) => {
   const real = await original<typeof import('../platform/window_locks')>();
-  return { ...real, heldLocks: async () => (areWindowsDeaf ? [] : real.heldLocks()) };
+  return { ...real, heldLocks: async () => (areLocksHidden ? [] : real.heldLocks()) };
 });
 
 beforeEach(async () => {
@@ -19,7 +19,7 @@ beforeEach(async () => {
   await preferences.remove('texts');
 });
 
-/** A window in which a text is written. */
+/** Opens a window in which a text is edited. */
 function open(text = '') {
   const work = new UnsavedWork<{ text: string }>('texts');
   const life = new Lifetime();
@@ -37,7 +37,7 @@ async function takeOver({ work } = open()) {
   return taken?.text;
 }
 
-test('what is written outlives its window, in one copy, and goes on in one other window', async () => {
+test('keeps one copy of what is written when its window closes, and restores it in one other window', async () => {
   const [one, two] = [open(), open()];
   one.write('甲');
   two.write('乙');
@@ -46,7 +46,7 @@ test('what is written outlives its window, in one copy, and goes on in one other
   document.dispatchEvent(new Event('visibilitychange')); // a phone puts the browser in the background
   await expect.poll(storedTexts).toEqual(['乙', '甲甲']);
   const later = open();
-  expect(await takeOver(later)).toBeUndefined(); // both are still being written
+  expect(await takeOver(later)).toBeUndefined(); // both are still being edited
 
   one.write('甲乙');
   one.close();
@@ -56,17 +56,17 @@ test('what is written outlives its window, in one copy, and goes on in one other
   expect(storedTexts()).toEqual(['乙']);
 });
 
-test('of two windows that look in the same moment one goes on, though neither knows of the other', async () => {
+test('restores work in only one of two windows that look for it at once, even if they see no locks', async () => {
   const one = open('甲');
   await settled();
   one.close();
-  areWindowsDeaf = true;
+  areLocksHidden = true;
   const taken = await Promise.all([1, 2].map(() => new UnsavedWork<{ text: string }>('texts').restore()));
-  areWindowsDeaf = false;
+  areLocksHidden = false;
   expect(taken.filter(Boolean)).toMatchObject([{ text: '甲' }]);
 });
 
-test('nothing stays behind of what is saved or not wanted, however soon', async () => {
+test('leaves no copy of what is saved or discarded, however soon', async () => {
   const one = open('甲');
   await settled();
   one.write('');
@@ -79,7 +79,7 @@ test('nothing stays behind of what is saved or not wanted, however soon', async 
   expect(storedTexts()).toEqual([]);
 });
 
-test('the browser asks only about what the next window would not have', async () => {
+test('makes the browser ask only about changes that the next window would not have', async () => {
   const asks = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
   vi.spyOn(preferences, 'isPersistent', 'get').mockReturnValue(true);
   const one = open();
@@ -90,7 +90,7 @@ test('the browser asks only about what the next window would not have', async ()
   expect(asks()).toBe(false);
 });
 
-test('all that windows left opens again, one after another, also behind what stays unsaved', async () => {
+test('reopens everything that closed windows left, one after another, even after work that stays unsaved', async () => {
   for (const text of ['甲', '乙', '丙']) {
     const one = open(text);
     await settled();
@@ -109,7 +109,7 @@ test('all that windows left opens again, one after another, also behind what sta
   expect(storedTexts()).toEqual(['丙']);
 });
 
-test('what one user left waits for them, also while others are signed in', async () => {
+test('keeps unsaved work for its user while others are signed in', async () => {
   await preferences.set('user_id', '1');
   const one = open('甲');
   await settled();

@@ -18,7 +18,7 @@ interface UpdateInfo {
 const PLATFORM = 'android';
 const TIMEOUT_MS = 10_000;
 
-/** Asks once whether a newer version exists and offers it. Failures are only logged. */
+/** Checks once for a newer version and offers it. Errors are only logged. */
 export async function runUpdateCheck() {
   try {
     const info = await checkForUpdate();
@@ -30,22 +30,22 @@ export async function runUpdateCheck() {
   }
 }
 
-/** The newer version, or nothing. Whoever answers 200 has one: versions are not compared here. */
+/** Returns the newer version, if any. Versions aren't compared here: status 200 means that there is one. */
 async function checkForUpdate(): Promise<UpdateInfo | undefined> {
-  const reply = await fetch(`${config.updateBase}/api/rired1/check-update`, {
+  const response = await fetch(`${config.updateBase}/api/rired1/check-update`, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify({ current_version: config.version, platform: PLATFORM }),
     signal: AbortSignal.timeout(TIMEOUT_MS),
   });
-  if (reply.status === 204) return undefined;
-  if (reply.status !== 200) throw new Error(`检查更新失败: HTTP ${reply.status}`);
-  return updateInfoOf(await reply.json());
+  if (response.status === 204) return undefined;
+  if (response.status !== 200) throw new Error(`检查更新失败: HTTP ${response.status}`);
+  return parseUpdateInfo(await response.json());
 }
 
-function updateInfoOf(json: unknown): UpdateInfo {
+function parseUpdateInfo(json: unknown): UpdateInfo {
   const info = json as Record<string, unknown> | null;
-  const ownLink = (info?.platform_info as Record<string, { download_url?: unknown }> | undefined)?.[PLATFORM]
+  const platformLink = (info?.platform_info as Record<string, { download_url?: unknown }> | undefined)?.[PLATFORM]
     ?.download_url;
   if (
     typeof info?.version !== 'string' ||
@@ -57,7 +57,7 @@ function updateInfoOf(json: unknown): UpdateInfo {
   return {
     version: info.version,
     forceUpdate: info.force_update === true,
-    downloadUrl: typeof ownLink === 'string' ? ownLink : info.download_url,
+    downloadUrl: typeof platformLink === 'string' ? platformLink : info.download_url,
     changeLog: typeof info.change_log === 'string' ? info.change_log : '',
   };
 }

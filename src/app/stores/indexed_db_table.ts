@@ -1,14 +1,14 @@
 import { evictCaches, isQuotaExceeded } from './storage_quota';
 
-/** The databases of the browser that hold people, charts and settings, and the pictures and recordings of notes. */
+/** The browser's databases: people, charts and settings, and the images and recordings of notes. */
 const DATABASES = ['lumivar', 'lumivar-media'] as const;
 
-/** Removes all that the application keeps on this device. */
+/** Deletes everything that is stored on this device. */
 export async function deleteDatabases() {
   const remove = (name: string) =>
-    new Promise((done) => {
+    new Promise((resolve) => {
       const request = indexedDB.deleteDatabase(name);
-      request.onsuccess = request.onerror = done;
+      request.onsuccess = request.onerror = resolve;
     });
   await Promise.all(DATABASES.map(remove));
 }
@@ -16,9 +16,9 @@ export async function deleteDatabases() {
 type TableOperation<T> = (table: IDBObjectStore) => { result: T };
 
 /**
- * One table of the browser's storage. The browser closes it when the user clears the site's data, when a newer version
- * of the application in another tab changes it, or while a phone has the page in the background; the next step opens it
- * again.
+ * A table of the browser's storage. Reconnects after the browser has closed the connection: when the user clears the
+ * site's data, when a newer version of the application in another tab changes the database, or while a phone has the
+ * page in the background.
  */
 export class IndexedDbTable {
   private connection?: Promise<IDBDatabase>;
@@ -29,8 +29,8 @@ export class IndexedDbTable {
   ) {}
 
   /**
-   * Completes when what `step` does to the table is kept, with the result of the request that it gives back. On a full
-   * device it is taken again for as long as room can be made.
+   * Runs an operation in a transaction. Resolves when it is committed, to the result of the request that `step`
+   * returns. On a full device, retries for as long as space can be freed.
    */
   async run<T>(mode: IDBTransactionMode, step: TableOperation<T>): Promise<T> {
     try {
@@ -51,7 +51,7 @@ export class IndexedDbTable {
 
   private async attempt<T>(mode: IDBTransactionMode, step: TableOperation<T>): Promise<T> {
     const transaction = await this.beginTransaction(mode).catch(async () => {
-      await this.close(); // not every browser tells that it has closed the table
+      await this.close(); // not every browser reports that it has closed the connection
       return this.beginTransaction(mode);
     });
     const request = step(transaction.objectStore(this.table));
@@ -67,22 +67,22 @@ export class IndexedDbTable {
   }
 
   private open(): Promise<IDBDatabase> {
-    const forget = () => {
+    const resetConnection = () => {
       this.connection = undefined;
     };
     return new Promise((resolve, reject) => {
       const request = indexedDB.open(this.database, 1);
       request.onupgradeneeded = () => request.result.createObjectStore(this.table);
       request.onerror = () => {
-        forget();
+        resetConnection();
         reject(request.error);
       };
       request.onsuccess = () => {
         const database = request.result;
-        database.onclose = forget;
+        database.onclose = resetConnection;
         database.onversionchange = () => {
           database.close();
-          forget();
+          resetConnection();
         };
         resolve(database);
       };

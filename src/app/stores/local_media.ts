@@ -5,17 +5,17 @@ import { IndexedDbTable } from './indexed_db_table';
 const PREFIX = 'local:';
 const DAY = 24 * 60 * 60 * 1000;
 
-/** Bytes, since private windows of some browsers store no Blob. Earlier versions did. */
+/** Bytes, since some browsers can't store a `Blob` in private windows. Earlier versions stored one. */
 type StoredFile = { addedAt: number } & ({ bytes: ArrayBuffer; type: string } | { file: Blob });
 
-/** Pictures and recordings of notes and drafts. They stay on this device, under addresses that begin with "local:". */
+/** Stores images and recordings of notes and drafts on this device, under addresses that begin with "local:". */
 class LocalMedia {
   private readonly files = new IndexedDbTable('lumivar-media', 'files');
-  /** What the page has shown, and from where: it can still be sent when the device has lost it since. */
+  /** Files that the page has shown, with their URLs. They can still be sent if the device has lost them since. */
   private readonly shown = new Map<string, { file: Blob; url: string }>();
-  /** What the device had no room for: it can still be shown and sent while the page is open. */
+  /** Files that the device had no room for. They can be shown and sent while the page is open. */
   private readonly memoryOnly = new Map<string, Blob>();
-  /** What is still being made. */
+  /** Files that are still being created. */
   private readonly pending = new Map<string, Promise<unknown>>();
 
   isLocal = (address: string) => address.startsWith(PREFIX);
@@ -27,22 +27,21 @@ class LocalMedia {
   }
 
   /**
-   * Gives a file its address while it is still being made. Whoever reads it then waits for it, and the browser asks
-   * before it closes the window.
+   * Returns an address for a file that is still being created. Reads wait for the file, and the browser asks before it
+   * closes the window.
    */
   addPending(file: Promise<Blob>): string {
     const address = PREFIX + randomId();
-    const kept = file.then((made) => this.save(address, made)).catch((error) => log.warn('文件没有处理成功', error));
-    this.pending.set(address, kept);
+    const saved = file.then((blob) => this.save(address, blob)).catch((error) => log.warn('文件没有处理成功', error));
+    this.pending.set(address, saved);
     window.addEventListener('beforeunload', preventUnload);
-    void kept.then(() => {
+    void saved.then(() => {
       this.pending.delete(address);
       if (!this.pending.size) window.removeEventListener('beforeunload', preventUnload);
     });
     return address;
   }
 
-  /** Waits for a file that is still being made. */
   async whenReady(address: string) {
     await this.pending.get(address);
   }
@@ -72,14 +71,14 @@ class LocalMedia {
     return 'file' in stored ? stored.file : new Blob([stored.bytes], { type: stored.type });
   }
 
-  /** Where the page can load a file from; nothing when this device doesn't have it. */
+  /** Returns a URL from which the page can load a file, or undefined if this device doesn't have it. */
   async objectUrlOf(address: string): Promise<string | undefined> {
     const file = this.shown.has(address) ? undefined : await this.read(address);
     if (file && !this.shown.has(address)) this.shown.set(address, { file, url: URL.createObjectURL(file) });
     return this.shown.get(address)?.url;
   }
 
-  /** How many of the files that a text names are not on this device. There may be room by now for those held so far. */
+  /** Counts the files that a text refers to but this device lacks. Saves those in memory first, as there may be room by now. */
   async countMissing(text: string): Promise<number> {
     for (const address of findLocalAddresses(text)) {
       await this.whenReady(address);
@@ -90,7 +89,7 @@ class LocalMedia {
     return new Set(findLocalAddresses(text).filter((address) => !stored.has(address))).size;
   }
 
-  /** A file as text, to go along with a copy of the notes that name it. */
+  /** Returns a file as a data URL, for exporting the notes that refer to it. */
   async export(address: string): Promise<string | undefined> {
     const file = await this.read(address);
     if (!file) return undefined;
@@ -102,25 +101,25 @@ class LocalMedia {
     });
   }
 
-  /** Brings an exported file back under its address, unless the device still has it. */
+  /** Restores an exported file under its address, unless the device still has it. */
   async import(address: string, dataUrl: string) {
     if (await this.read(address)) return;
     const [head, data] = dataUrl.split(';base64,');
-    const letters = atob(data);
-    const bytes = new Uint8Array(letters.length);
-    for (let i = 0; i < letters.length; i++) bytes[i] = letters.charCodeAt(i); // `from` takes fifty times as long
+    const binary = atob(data);
+    const bytes = new Uint8Array(binary.length);
+    for (let i = 0; i < binary.length; i++) bytes[i] = binary.charCodeAt(i); // `from` takes 50 times as long
     await this.store(address, bytes.buffer, head.replace('data:', ''));
   }
 
   /**
-   * Removes the files that no text names any more. Those that this page shows, and those of the last day, may belong to
-   * a text that the device had no room for.
+   * Deletes files that no text refers to. Keeps those that this page has shown and those of the last day, which may
+   * belong to a text that the device had no room for.
    */
   async removeUnused(texts: () => Promise<string[]>, now = Date.now()) {
     try {
       const addresses = (await this.files.run('readonly', (table) => table.getAllKeys())) as string[];
       const used = new Set(this.shown.keys());
-      if (addresses.every((address) => used.has(address))) return; // texts can be many
+      if (addresses.every((address) => used.has(address))) return; // there can be many texts
       for (const text of await texts()) for (const address of findLocalAddresses(text)) used.add(address);
       for (const address of addresses.filter((address) => !used.has(address))) {
         const { addedAt } = await this.files.run<StoredFile>('readonly', (table) => table.get(address));
@@ -134,7 +133,6 @@ class LocalMedia {
 
 const preventUnload = (event: Event) => event.preventDefault();
 
-/** The files on this device that a text names. */
 export const findLocalAddresses = (text: string) => text.match(/local:[\w-]+/g) ?? [];
 
 export const localMedia = new LocalMedia();

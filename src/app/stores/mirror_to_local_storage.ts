@@ -1,6 +1,6 @@
 import { log } from '../log';
 
-/** Tells index.html what it needs to know before anything is drawn; the preferences come too late for it. */
+/** Copies a value that index.html needs before the first paint, when the preferences aren't loaded yet. */
 export function mirrorToLocalStorage(key: string, value?: string) {
   try {
     if (value === undefined) localStorage.removeItem(key);

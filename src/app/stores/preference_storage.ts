@@ -2,29 +2,27 @@ import { IndexedDbTable } from './indexed_db_table';
 
 export type PreferenceValue = string | boolean | number | string[];
 
-/** Values whose key begins so are many or large, and are read only when they are needed. */
+/** Key prefix of values that are many or large and only read when they are needed. */
 export const LAZY_PREFIX = '~';
 
-/** What is stored, as one step sees and changes it. */
+/** Reads and changes stored values within a transaction. */
 export interface PreferenceTransaction {
   get(key: string): Promise<PreferenceValue | undefined>;
-  /** All whose key begins so. */
   getByPrefix(prefix: string): Promise<Map<string, PreferenceValue>>;
   getKeysByPrefix(prefix: string): Promise<string[]>;
-  /** Replaces the value; undefined removes it. */
+  /** Replaces the value; undefined deletes it. */
   put(key: string, value?: PreferenceValue): void;
 }
 
-/** Where preferences outlive the page. */
 export interface PreferenceStorage {
-  /** All whose key comes before this one; without it all. */
+  /** Returns the values whose key sorts before `before`, or all. */
   readAll(before?: string): Promise<Map<string, PreferenceValue>>;
   read(key: string): Promise<PreferenceValue | undefined>;
-  /** Replaces the value; undefined removes it. */
+  /** Replaces the value; undefined deletes it. */
   write(key: string, value?: PreferenceValue): Promise<void>;
   /**
-   * Takes a step that no other tab can come between: all that it puts is kept, or nothing. It may wait for stored
-   * values only, and can be taken again.
+   * Runs a callback atomically: everything that it puts is stored, or nothing, and no other tab interferes. It may only
+   * await stored values, and may run more than once.
    */
   transaction<T>(step: (values: PreferenceTransaction) => Promise<T>): Promise<T>;
 }
@@ -48,9 +46,9 @@ export class MemoryStorage implements PreferenceStorage {
   }
 
   transaction<T>(step: (values: PreferenceTransaction) => Promise<T>): Promise<T> {
-    const taken = this.queue.then(() => this.execute(step));
-    this.queue = taken.catch(() => {});
-    return taken;
+    const result = this.queue.then(() => this.execute(step));
+    this.queue = result.catch(() => {});
+    return result;
   }
 
   private async execute<T>(step: (values: PreferenceTransaction) => Promise<T>): Promise<T> {
@@ -93,18 +91,18 @@ export class IndexedDbStorage implements PreferenceStorage {
   async write(key: string, value?: PreferenceValue) {
     await this.table.run<unknown>('readwrite', (table) => {
       const writing = value === undefined ? table.delete(key) : table.put(value, key);
-      table.transaction.commit(); // so that it is kept even when the page is left at once
+      table.transaction.commit(); // persists the value even if the page is closed immediately
       return writing;
     });
   }
 
   async transaction<T>(step: (values: PreferenceTransaction) => Promise<T>): Promise<T> {
-    let taken: Promise<T>;
+    let result: Promise<T>;
     let failure: unknown;
     try {
       await this.table.run('readwrite', (table) => {
-        taken = step(valuesOf(table));
-        taken.catch((error) => {
+        result = step(valuesOf(table));
+        result.catch((error) => {
           failure = error;
           table.transaction.abort();
         });
@@ -113,7 +111,7 @@ export class IndexedDbStorage implements PreferenceStorage {
     } catch (error) {
       throw failure ?? error;
     }
-    return taken!;
+    return result!;
   }
 }
 
@@ -133,7 +131,7 @@ async function readRange(table: IDBObjectStore, range?: IDBKeyRange): Promise<Ma
   return new Map(keys.map((key, i) => [String(key), values[i]]));
 }
 
-/** A request that fails ends its whole step, and nobody waits for its result any more. */
+/** A failed request aborts the whole transaction, and nothing waits for its result any more. */
 const resultOf = <T>(request: IDBRequest<T>) =>
   new Promise<T>((resolve) => {
     request.onsuccess = () => resolve(request.result);

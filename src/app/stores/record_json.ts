@@ -2,14 +2,14 @@ import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import type { JsonObject } from '../json';
 
 /**
- * The one text form of records, for storing, comparing, exporting and for ids. Coordinates keep a fraction when they
- * are whole (30.0): the ids of charts that were saved before depend on it.
+ * Serializes a record, always in the same form: for storing, comparing, exporting and for IDs. Whole coordinates keep a
+ * fraction (30.0), since the IDs of previously saved charts depend on it.
  */
 export function stringifyRecord(value: unknown, indent?: number): string {
   return JSON.stringify(value, null, indent).replace(/("(?:latitude|longitude)": ?-?\d+)(?=[,}\n])/g, '$1.0');
 }
 
-/** A time as a record stores it; beside a time by the sun stands what the clock showed. */
+/** Returns the fields of a time in a record. A time by the sun is stored along with the clock time. */
 export const timeFields = <Key extends string>(key: Key, time: LocalDateTime) => ({
   ...({ [key]: time.toIso() } as Record<Key, string>),
   ...(time.isBySun && { [clockKey(key)]: time.byClock.toIso() }),
@@ -17,7 +17,7 @@ export const timeFields = <Key extends string>(key: Key, time: LocalDateTime) =>
 
 const clockKey = (key: string) => `${key}Clock`;
 
-/** Reads the fields of a stored record; a value of another kind makes the record unreadable. */
+/** Reads the fields of a stored record. A value of the wrong type makes the record unreadable. */
 export class FieldReader {
   constructor(private readonly json: JsonObject) {}
 

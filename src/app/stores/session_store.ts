@@ -6,8 +6,8 @@ import { TokenStorage } from './token_storage';
 import { UserProfile } from './user_profile';
 
 /**
- * Who is signed in on this device. All of it stands in the preferences, so a sign-in or sign-out in one browser tab
- * holds in all of them.
+ * The user who is signed in on this device. Everything is stored in the preferences, so that signing in or out in one
+ * tab applies to all of them.
  */
 class SessionStore {
   constructor() {
@@ -22,7 +22,7 @@ class SessionStore {
     return preferences.getString('phone');
   }
 
-  /** The number typed at the login. A phone may drop the page while its user looks for the code. */
+  /** Phone number typed at the login. A phone may discard the page while its user looks for the code. */
   get typedPhone() {
     return preferences.getString('typed_phone') ?? '';
   }
@@ -47,32 +47,32 @@ class SessionStore {
     return !!this.userId;
   }
 
-  /** Signs a user in. False when the device keeps it for this visit only. */
+  /** Signs a user in. Resolves to false if the device keeps it for this visit only. */
   async setUser(profile: UserProfile): Promise<boolean> {
-    const kept = await runInAction(() => {
+    const persisted = await runInAction(() => {
       void preferences.remove('typed_phone').catch((error) => log.warn('登录时输入的手机号仍留在设备上', error));
       return Promise.all([preferences.trySet('user_id', profile.userId), this.updateProfile(profile)]);
     });
-    return kept.every(Boolean);
+    return persisted.every(Boolean);
   }
 
   /**
-   * Notes what has changed of the signed-in user; a phone or avatar that is not told stays as it was. It signs nobody
-   * in: another tab may have signed out a moment ago.
+   * Stores changes to the signed-in user's profile. A missing phone or avatar stays as it was. Doesn't sign the user
+   * in, since another tab may have signed out a moment ago.
    */
   async updateProfile(profile: UserProfile): Promise<boolean> {
     const { phone, avatar } = profile;
-    const kept = await runInAction(() =>
+    const persisted = await runInAction(() =>
       Promise.all([
         !phone || preferences.trySet('phone', phone),
         !avatar || preferences.trySet('avatar', avatar),
         preferences.trySet('user_profile', JSON.stringify(UserProfile.toJson(profile))),
       ]),
     );
-    return kept.every(Boolean);
+    return persisted.every(Boolean);
   }
 
-  /** Takes over what another tab has just stored. */
+  /** Loads what another tab has just stored. */
   async reload() {
     await Promise.all([preferences.reload('user_id'), TokenStorage.reload()]);
   }

@@ -5,7 +5,7 @@ import { listOf, type PreferenceStore, preferences } from './preferences';
 import { stringifyRecord } from './record_json';
 import { storageErrorText } from './storage_quota';
 
-/** A stored text and what it reads as; a damaged text has no entry. */
+/** A stored text and its parsed entry. Corrupt texts have no entry. */
 interface Slot<T> {
   text: string;
   entry?: T;
@@ -18,8 +18,8 @@ interface Snapshot<T> {
 }
 
 /**
- * Records kept as texts under a preference key, which may depend on who is signed in. Views that read `entries` follow
- * every change, also of other tabs.
+ * Records stored as texts under a preference key, which may depend on the signed-in user. Views that read `entries`
+ * follow all changes, also of other tabs.
  */
 export class StoredList<T extends { id: string }> {
   private last: Snapshot<T> = { texts: [], slots: [], entries: [] };
@@ -40,14 +40,14 @@ export class StoredList<T extends { id: string }> {
     return this.parse(this.store.getStringList(this.key) ?? []).entries;
   }
 
-  /** How many damaged texts there are. They stay, but nobody can show them. */
+  /** Number of corrupt texts. They are kept, but can't be shown. */
   get unreadableCount(): number {
     return this.parse(this.store.getStringList(this.key) ?? []).slots.filter(({ entry }) => !entry).length;
   }
 
   /**
-   * Replaces the readable entries in one step that no other save or tab can come between. Damaged texts stay where
-   * they are. Yields false when the device kept the list as it was.
+   * Replaces the readable entries atomically, without interference from other saves or tabs. Corrupt texts stay in
+   * place. Resolves to false if the device didn't store the change.
    */
   async update(next: (entries: T[]) => T[]): Promise<boolean> {
     this.failure = undefined;
@@ -61,7 +61,7 @@ export class StoredList<T extends { id: string }> {
     }
   }
 
-  /** Changes the entries in a step that changes other values, too. Yields the texts that are stored then. */
+  /** Changes the entries in a transaction that changes other values, too. Returns the texts that are stored then. */
   async updateIn(values: PreferenceTransaction, next: (entries: T[]) => T[]): Promise<string[]> {
     const before = this.parse(listOf(await values.get(this.key)));
     const entries = next(before.entries);
@@ -70,25 +70,24 @@ export class StoredList<T extends { id: string }> {
     return texts;
   }
 
-  /** The entries as such a step finds them. */
   async entriesIn(values: PreferenceTransaction): Promise<T[]> {
     return this.parse(listOf(await values.get(this.key))).entries;
   }
 
-  /** Why the last change was not kept, where the user can do something about it. */
+  /** Returns why the last change wasn't stored if the user can fix it, or else `otherwise`. */
   failureText(otherwise: string) {
     return storageErrorText(this.failure, otherwise);
   }
 
-  /** The entries as texts, each damaged text behind the entry that it stood behind. */
+  /** Returns the texts, with each corrupt one after the entry that it followed before. */
   private serialize(entries: T[], before: Snapshot<T>): string[] {
     const textOf = new Map(before.slots.map(({ entry, text }) => [entry, text]));
-    const kept = new Set(entries.map(({ id }) => id));
+    const keptIds = new Set(entries.map(({ id }) => id));
     const damaged = new Map<string, string[]>();
-    let place = '';
+    let previousId = '';
     for (const { entry, text } of before.slots) {
-      if (!entry) damaged.set(place, [...(damaged.get(place) ?? []), text]);
-      else if (kept.has(entry.id)) place = entry.id;
+      if (!entry) damaged.set(previousId, [...(damaged.get(previousId) ?? []), text]);
+      else if (keptIds.has(entry.id)) previousId = entry.id;
     }
     const takeDamaged = (id: string) => {
       const texts = damaged.get(id) ?? [];
@@ -101,7 +100,7 @@ export class StoredList<T extends { id: string }> {
     ];
   }
 
-  /** Reads only the texts that are new since the last time. */
+  /** Parses only the texts that are new since the last call. */
   private parse(texts: string[]): Snapshot<T> {
     if (texts === this.last.texts) return this.last;
     const known = new Map(this.last.slots.map((slot) => [slot.text, slot]));
@@ -127,10 +126,10 @@ export class StoredList<T extends { id: string }> {
   }
 }
 
-/** Damaged storage can hold two records with one id: the later one gets an id of its own, the same in every tab. */
-function withUniqueId(text: string, taken: Set<string>): string {
+/** Gives a record another ID, the same in every tab. Corrupt storage can contain two records with one ID. */
+function withUniqueId(text: string, usedIds: Set<string>): string {
   const json = JSON.parse(text);
   let number = 2;
-  while (taken.has(`${json.id}_${number}`)) number++;
+  while (usedIds.has(`${json.id}_${number}`)) number++;
   return stringifyRecord({ ...json, id: `${json.id}_${number}` });
 }

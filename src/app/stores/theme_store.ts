@@ -8,7 +8,7 @@ export type ThemeMode = 'system' | 'light' | 'dark';
 const MODES: ThemeMode[] = ['system', 'light', 'dark'];
 const KEY = 'theme_mode';
 
-/** Which of the two themes is shown. The mode follows the stored setting, also when another tab changes it. */
+/** The current theme. Its mode follows the stored setting, even when another tab changes it. */
 class ThemeStore {
   systemDark = false;
 
@@ -33,7 +33,7 @@ class ThemeStore {
     void preferences.trySet(KEY, mode);
   }
 
-  /** Follows the system's setting and dresses the document. */
+  /** Follows the system's color scheme and applies the theme to the document. */
   start() {
     const system = matchMedia('(prefers-color-scheme: dark)');
     const follow = () => this.setSystemDark(system.matches);

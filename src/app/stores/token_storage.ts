@@ -10,7 +10,7 @@ interface Tokens {
   refreshToken: string;
 }
 
-/** The only place that reads and writes the two tokens of a session. They go into no log and no address. */
+/** The only place that reads and writes the two tokens of a session. They must never appear in a log or a URL. */
 export const TokenStorage = {
   get accessToken() {
     return preferences.getString(ACCESS) || undefined;
@@ -21,7 +21,7 @@ export const TokenStorage = {
   async saveAccessToken(token: string) {
     await preferences.trySet(ACCESS, token);
   },
-  /** Stores the refresh token first: with it alone a session goes on, should the page end in between. */
+  /** Stores the refresh token first: it alone can continue the session if the page closes in between. */
   async saveTokens(accessToken: string, refreshToken: string) {
     await runInAction(() =>
       Promise.all([preferences.trySet(REFRESH, refreshToken), preferences.trySet(ACCESS, accessToken)]),
@@ -34,7 +34,7 @@ export const TokenStorage = {
     await runInAction(() => Promise.all([preferences.remove(ACCESS), preferences.remove(REFRESH)]));
   },
 
-  /** Sessions that the user has left and the server still keeps. */
+  /** Sessions that the user has left, but that the server still keeps. */
   get signedOutSessions(): Tokens[] {
     return (preferences.getStringList(SIGNED_OUT_SESSIONS) ?? []).map((text) => JSON.parse(text));
   },

@@ -2,10 +2,10 @@ import { log } from '../log';
 import { preferences } from './preferences';
 import { session } from './session_store';
 
-/** The preference in which the signed-in user has something that the next one on this device doesn't see. */
+/** Returns the signed-in user's own key for a preference, which the next user of this device doesn't see. */
 export const userKey = (key: string) => `${key} ${session.userId}`;
 
-/** Older versions kept one of each for everybody: it goes to whoever is signed in. */
+/** Moves preferences that older versions shared between all users to the signed-in user. */
 export async function migrateSharedPreferences(keys: readonly string[]) {
   for (const key of keys) {
     const shared = preferences.getStringList(key);

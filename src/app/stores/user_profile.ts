@@ -1,11 +1,11 @@
 import { assetUrl } from '../asset_url';
 import { FormatError, firstOf, type JsonObject, requireObject } from '../json';
 
-/** A user as the back end tells of them. */
+/** A user's profile, as reported by the back end. */
 export interface UserProfile {
   userId: string;
   nickname?: string;
-  /** A complete address, ready to be shown. */
+  /** Complete URL, ready to be shown. */
   avatar?: string;
   bio?: string;
   gender?: number;
@@ -31,7 +31,7 @@ export interface UserProfile {
 
 type Reader = (value: unknown) => UserProfile[keyof UserProfile];
 
-/** For every field its reader, the key it is written under, and the other keys it may come under. */
+/** For every field its parser, the key it is written under, and other keys it may arrive under. */
 const fields: [keyof UserProfile, Reader, string, ...string[]][] = [
   ['nickname', text, 'nickname', 'name'],
   ['avatar', (value) => assetUrl(text(value), 'user/'), 'avatar_url', 'avatar'],

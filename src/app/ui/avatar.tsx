@@ -2,7 +2,7 @@ import styles from './avatar.module.css';
 import { Icon } from './icon';
 import { useImageError } from './use_image_error';
 
-/** The round picture of a user; a person where there is none, or where it can't be loaded. */
+/** A user's round avatar. Falls back to an icon if there is none, or if it can't be loaded. */
 export function Avatar({ src, size }: { src?: string; size: number }) {
   const [isBroken, onError] = useImageError(src);
   return (

@@ -3,10 +3,10 @@ import styles from './button.module.css';
 import { Icon, type IconName } from './icon';
 
 interface ButtonProps extends ButtonHTMLAttributes<HTMLButtonElement> {
-  /** "primary" for the step the user came for, "quiet" beside it, "danger" for what cannot be undone. */
+  /** "primary" for the main action, "quiet" for those beside it, "danger" for what can't be undone. */
   kind?: 'primary' | 'quiet' | 'danger' | 'text';
   icon?: IconName;
-  /** Shows that the step is running; no second tap is taken. */
+  /** Shows that the action is pending, and ignores further taps. */
   busy?: boolean;
   children?: ReactNode;
 }
@@ -14,8 +14,8 @@ interface ButtonProps extends ButtonHTMLAttributes<HTMLButtonElement> {
 const preventClick = (event: MouseEvent) => event.preventDefault();
 
 /**
- * What makes a button do nothing for now. A disabled one would lose the focus, and with it the place of whoever goes by
- * keyboard or ear.
+ * Disables a button without the `disabled` attribute, which would drop the focus and cost keyboard and screen reader
+ * users their place.
  */
 export const focusableWhenDisabled = (
   isDisabled: boolean | undefined,
@@ -36,7 +36,7 @@ export function Button({ kind = 'quiet', icon, busy, disabled, children, classNa
       aria-busy={busy || undefined}
     >
       {busy ? <span className={styles.turning} /> : icon && <Icon name={icon} size={18} />}
-      {/* Browsers that translate a page replace bare texts, and React can't put a sign before one of those. */}
+      {/* Browsers that translate a page replace bare text nodes, and React can't insert an icon before one of those. */}
       <span className={styles.text}>{children}</span>
     </button>
   );
@@ -44,7 +44,7 @@ export function Button({ kind = 'quiet', icon, busy, disabled, children, classNa
 
 interface IconButtonProps extends ButtonHTMLAttributes<HTMLButtonElement> {
   icon: IconName;
-  /** Names the button for screen readers and as its tip. */
+  /** Accessible name and tooltip. */
   label: string;
   size?: number;
 }

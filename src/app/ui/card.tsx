@@ -6,7 +6,7 @@ interface CardProps {
   title?: ReactNode;
   /** At the right end of the title. */
   actions?: ReactNode;
-  /** No inner space: rows and pictures reach the edge. */
+  /** Removes the padding, so that rows and images reach the edge. */
   flush?: boolean;
   className?: string;
   children?: ReactNode;
@@ -48,19 +48,19 @@ export function Section({ title, actions, className, children }: SectionProps) {
 }
 
 interface RowProps {
-  /** The name of an icon, or a picture of its own. */
+  /** Name of an icon, or a custom image. */
   icon?: IconName | ReactElement;
   label: ReactNode;
   hint?: ReactNode;
-  /** What the row says at its right end. */
+  /** At the right end of the row. */
   value?: ReactNode;
   onClick?: () => void;
-  /** In a list of choices: whether this is the one taken. */
+  /** In a list of options, whether this one is selected. */
   selected?: boolean;
   danger?: boolean;
 }
 
-/** A line of a list of entries; with a step to take it is a button and shows that it leads on. */
+/** A row of a list. With `onClick`, it is a button and shows an arrow. */
 export function Row({ icon, label, hint, value, onClick, selected, danger }: RowProps) {
   const content = (
     <>

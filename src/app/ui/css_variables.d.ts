@@ -1,7 +1,7 @@
 import 'react';
 
 declare module 'react' {
-  /** Elements take variables for their style sheet among their styles. */
+  /** Allows CSS variables in `style`. */
   interface CSSProperties {
     [variable: `--${string}`]: string | number | undefined;
   }

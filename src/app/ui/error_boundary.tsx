@@ -3,12 +3,12 @@ import { Button } from './button';
 import { EmptyState } from './status';
 
 interface ErrorBoundaryProps {
-  /** What stands in place of a part that failed; `retry` shows the part anew. */
+  /** Replaces content that failed to render. `retry` renders the content again. */
   fallback: (retry: () => void) => ReactNode;
   children: ReactNode;
 }
 
-/** Keeps a part that fails while it is drawn from taking what stands around it with it. */
+/** Catches errors while rendering its children, so that the surrounding content stays. */
 export class ErrorBoundary extends Component<ErrorBoundaryProps, { failed: boolean }> {
   override state = { failed: false };
 
@@ -21,15 +21,12 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, { failed: boole
 }
 
 interface PageBoundaryProps {
-  /** Leaves what is shown; absent where there is nothing to go back to. */
+  /** Leaves the page. Missing if there is nothing to go back to. */
   onBack?: () => void;
   children: ReactNode;
 }
 
-/**
- * Around a whole page. Mostly its code could not be loaded: the network is away, or the server has a newer version by
- * now.
- */
+/** For a whole page. Mostly its code couldn't be loaded, because the device is offline or the server has a newer version. */
 export function PageBoundary({ onBack, children }: PageBoundaryProps) {
   const action = (
     <>

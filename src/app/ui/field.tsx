@@ -5,9 +5,9 @@ import { Icon, type IconName } from './icon';
 
 interface FieldProps {
   label?: string;
-  /** Why the value is not accepted; shown under the field. */
+  /** Why the value is invalid. Shown below the field. */
   error?: string;
-  /** What may be typed; stands there while nothing is wrong. */
+  /** Describes valid input. Hidden while there is an error. */
   hint?: string;
   icon?: IconName;
   /** A button or text at the right end of the field. */
@@ -59,7 +59,7 @@ interface FieldFrameProps extends Pick<FieldProps, 'label' | 'error' | 'hint'> {
   children: ReactNode;
 }
 
-/** The label above what is typed into, and below it the fault or the hint. */
+/** The label above an input, and the error or hint below it. */
 function FieldFrame({ id, label, error, hint, children }: FieldFrameProps) {
   return (
     <div className={styles.field}>
@@ -88,14 +88,14 @@ const ariaPropsOf = (id: string, error?: string, hint?: string) => ({
 interface PickerFieldProps {
   label?: string;
   icon?: IconName;
-  /** What was picked; without it the placeholder stands in grey. */
+  /** The picked value. Without it, the placeholder is shown in gray. */
   value?: ReactNode;
   placeholder: string;
   hint?: ReactNode;
   onClick: () => void;
 }
 
-/** Looks like a field and opens a picker. */
+/** A button that looks like a field and opens a picker. */
 export function PickerField({ label, icon, value, placeholder, hint, onClick }: PickerFieldProps) {
   const id = useId();
   return (
@@ -125,14 +125,14 @@ export function PickerField({ label, icon, value, placeholder, hint, onClick }: 
 
 interface SearchFieldProps {
   value: string;
-  /** Told only of chosen characters, not of the letters that spell them. */
+  /** Called with composed characters only, not with the letters that spell them. */
   onChange: (value: string) => void;
   placeholder?: string;
   autoFocus?: boolean;
 }
 
 export function SearchField({ value, onChange, placeholder = '搜索', autoFocus }: SearchFieldProps) {
-  const [composedText, setComposedText] = useState<string>(); // what stands in the field while characters are being chosen
+  const [composedText, setComposedText] = useState<string>(); // content of the field during an IME composition
   return (
     <TextField
       type="search"

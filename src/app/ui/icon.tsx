@@ -1,13 +1,13 @@
 import type { CSSProperties } from 'react';
 
-/** Filled, since the shortest of lines can hardly be seen. */
-const dots = (...centres: [x: number, y: number][]) => ({
-  fill: centres.map(([x, y]) => `M${x - 1.5} ${y}a1.5 1.5 0 1 0 3 0 1.5 1.5 0 1 0-3 0z`).join(''),
+/** Filled, since the shortest possible lines are hardly visible. */
+const dots = (...centers: [x: number, y: number][]) => ({
+  fill: centers.map(([x, y]) => `M${x - 1.5} ${y}a1.5 1.5 0 1 0 3 0 1.5 1.5 0 1 0-3 0z`).join(''),
 });
 
 /**
- * The icons of the application, drawn on a 24 by 24 grid with lines of one weight. A text is the path of the lines;
- * an entry with `fill` is a filled shape.
+ * Icons on a 24 by 24 grid, with lines of one width. A string is the path of the lines, an entry with `fill` is a
+ * filled shape.
  */
 const ICONS = {
   add: 'M12 5v14M5 12h14',
@@ -116,7 +116,7 @@ export type IconName = keyof typeof ICONS;
 interface IconProps {
   name: IconName;
   size?: number;
-  /** What a screen reader says; without it the icon is decoration. */
+  /** Accessible name. Without it, the icon is decorative. */
   label?: string;
   style?: CSSProperties;
 }

@@ -1,4 +1,4 @@
-/** Owns what must end with a screen: timers, listeners, streams and other resources. Released newest first. */
+/** Owns what must end with a screen: timers, listeners, streams and other resources. Releases the newest first. */
 export class Lifetime {
   ended = false;
   private readonly cleanups: (() => void)[] = [];
@@ -27,7 +27,7 @@ export class Lifetime {
     return this.onEnd(() => target.removeEventListener(type, step as EventListener, options));
   }
 
-  /** Takes over a release step; gives back a function that releases it earlier. */
+  /** Registers a cleanup function. Returns a function that runs it earlier. */
   onEnd(release: () => void): () => void {
     if (this.ended) {
       release();
@@ -35,9 +35,9 @@ export class Lifetime {
     }
     this.cleanups.push(release);
     return () => {
-      const at = this.cleanups.indexOf(release);
-      if (at < 0) return;
-      this.cleanups.splice(at, 1);
+      const index = this.cleanups.indexOf(release);
+      if (index < 0) return;
+      this.cleanups.splice(index, 1);
       release();
     };
   }

@@ -5,20 +5,20 @@ import { Lifetime } from './lifetime';
 const DRAG_THRESHOLD_PX = 5;
 const LINE_HEIGHT_PX = 40;
 
-/** Lets a strip that scrolls sideways follow a mouse, its wheel and dragging, as it follows a finger. */
+/** Lets the user scroll a horizontal strip by mouse, with the wheel or by dragging, as by touch. */
 export function useMouseScroll(strip: RefObject<HTMLElement | null>) {
   useEffect(() => {
     const element = strip.current!;
     const life = new Lifetime();
     life.listen<WheelEvent>(element, 'wheel', (event) => turn(element, event), { passive: false });
     life.listen<PointerEvent>(element, 'pointerdown', (event) => {
-      if (event.pointerType === 'mouse' && event.button === 0) drag(element, event);
+      if (event.pointerType === 'mouse' && event.button === 0) dragStrip(element, event);
     });
     return () => life.end();
   }, [strip]);
 }
 
-/** At its end the strip leaves the wheel to the page. */
+/** At the end of the strip, the wheel scrolls the page. */
 function turn(element: HTMLElement, event: WheelEvent) {
   if (event.ctrlKey || Math.abs(event.deltaX) > Math.abs(event.deltaY)) return;
   const before = element.scrollLeft;
@@ -26,7 +26,7 @@ function turn(element: HTMLElement, event: WheelEvent) {
   if (element.scrollLeft !== before) event.preventDefault();
 }
 
-function drag(element: HTMLElement, { clientX, pointerId }: PointerEvent) {
+function dragStrip(element: HTMLElement, { clientX, pointerId }: PointerEvent) {
   const life = new Lifetime();
   const start = element.scrollLeft;
   let dragged = false;
@@ -36,5 +36,5 @@ function drag(element: HTMLElement, { clientX, pointerId }: PointerEvent) {
     capturePointer(element, pointerId);
     element.scrollLeft = start + clientX - event.clientX;
   });
-  for (const end of ['pointerup', 'pointercancel']) life.listen(window, end, () => life.end());
+  for (const type of ['pointerup', 'pointercancel']) life.listen(window, type, () => life.end());
 }

@@ -2,19 +2,19 @@ import { type ReactNode, useCallback, useLayoutEffect, useRef, useState } from '
 import styles from './pager.module.css';
 import { scrollBehavior } from './reduced_motion';
 
-/** In milliseconds without another step. */
+/** Time without scroll events. */
 const SCROLL_END_DELAY_MS = 200;
 
 interface PagerProps {
   shown: number;
-  /** The finger has turned to another page. */
+  /** Called when the user has swiped to another page. */
   onPageChange: (page: number) => void;
-  /** Whether the finger turns the pages. */
+  /** Whether the user can swipe between pages. */
   swipeable: boolean;
   children: ReactNode[];
 }
 
-/** Pages side by side, each built when it is first seen and then kept. */
+/** Pages side by side, each rendered when it is first visible and then preserved. */
 export function Pager({ shown, onPageChange, swipeable, children }: PagerProps) {
   const strip = useRef<HTMLDivElement>(null);
   const isUserScroll = useRef(false);
@@ -23,41 +23,41 @@ export function Pager({ shown, onPageChange, swipeable, children }: PagerProps) 
   if (!visited.includes(shown)) visit(shown);
 
   const page = useRef(shown);
-  const moveTo = useCallback((behavior: ScrollBehavior) => {
+  const scrollToPage = useCallback((behavior: ScrollBehavior) => {
     const element = strip.current!;
     isUserScroll.current = false;
     element.scrollTo({ left: page.current * element.clientWidth, behavior });
   }, []);
 
-  // A change of the window keeps the page; a change of the page glides to it.
+  // Resizing the window keeps the page; changing the page scrolls to it smoothly.
   useLayoutEffect(() => {
-    moveTo('instant');
-    const observer = new ResizeObserver(() => moveTo('instant'));
+    scrollToPage('instant');
+    const observer = new ResizeObserver(() => scrollToPage('instant'));
     observer.observe(strip.current!);
     return () => observer.disconnect();
-  }, [moveTo]);
+  }, [scrollToPage]);
   useLayoutEffect(() => {
     if (page.current === shown) return;
     const { children } = strip.current!;
-    // Whoever has pressed what leads to another page goes on there.
+    // A user who pressed a button that leads to the new page continues there.
     if (children[page.current].contains(document.activeElement)) {
       children[shown].querySelector<HTMLElement>('button')?.focus({ preventScroll: true });
     }
     page.current = shown;
-    moveTo(scrollBehavior());
-  }, [shown, moveTo]);
+    scrollToPage(scrollBehavior());
+  }, [shown, scrollToPage]);
 
-  const rest = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useLayoutEffect(() => () => clearTimeout(rest.current), []);
+  const scrollEndTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useLayoutEffect(() => () => clearTimeout(scrollEndTimer.current), []);
 
   const follow = () => {
-    clearTimeout(rest.current);
-    // What browsers move themselves, as to show what was found or focused, would end on a page that isn't built.
+    clearTimeout(scrollEndTimer.current);
+    // Browsers also scroll by themselves, as to a search result or the focus, and could end on a page that isn't rendered.
     if (!isUserScroll.current)
-      rest.current = setTimeout(() => isUserScroll.current || moveTo('instant'), SCROLL_END_DELAY_MS);
-    else followUserScroll();
+      scrollEndTimer.current = setTimeout(() => isUserScroll.current || scrollToPage('instant'), SCROLL_END_DELAY_MS);
+    else onUserScroll();
   };
-  const followUserScroll = () => {
+  const onUserScroll = () => {
     const { scrollLeft, clientWidth } = strip.current!;
     const position = scrollLeft / clientWidth;
     const nearest = Math.round(position);

@@ -4,18 +4,17 @@ import styles from './panel_layout.module.css';
 
 interface PanelLayoutProps {
   icon: IconName;
-  /** Heads the panel at the left, which stays in place. */
+  /** Title of the panel on the left, which stays in place. */
   title: string;
   panelActions?: ReactNode;
   panel: ReactNode;
-  /** Search field and buttons above the list; they stay in place too. */
+  /** Search field and buttons above the list, which stay in place, too. */
   tools: ReactNode;
-  /** How many entries the list has. */
   count: string;
   children: ReactNode;
 }
 
-/** A list in a wide window, with a panel beside it that narrows it. */
+/** A list for a wide window, with a panel beside it that filters it. */
 export function PanelLayout({ icon, title, panelActions, panel, tools, count, children }: PanelLayoutProps) {
   return (
     <div className={styles.layout}>

@@ -5,11 +5,11 @@ interface PillTabsProps {
   tabs: readonly string[];
   selected: number;
   onSelect: (index: number) => void;
-  /** The tab with a red dot. */
+  /** Index of the tab with a red dot. */
   marked?: number;
 }
 
-/** Tabs for the bar of a wide window: a pill slides under the shown one. */
+/** Tabs for the bar of a wide window. A pill slides under the selected one. */
 export function PillTabs({ tabs, selected, onSelect, marked }: PillTabsProps) {
   return (
     <span {...tabListProps()} className={styles.tabs} style={{ '--selected': selected }}>

@@ -1,12 +1,11 @@
 import { toRadians } from '../../calendar_core/core/numbers';
 
-/** A place in a drawing around its centre; degrees run clockwise from the top. */
+/** Converts polar to Cartesian coordinates. Degrees run clockwise from the top. */
 export function polarToCartesian(degrees: number, radius: number) {
   const angle = toRadians(degrees);
   return { x: radius * Math.sin(angle), y: -radius * Math.cos(angle) };
 }
 
-/** The outline of a part of a ring, as a path draws it. */
 export function ringSegmentPath(inner: number, outer: number, from: number, width: number) {
   const corner = (degrees: number, radius: number) => {
     const { x, y } = polarToCartesian(degrees, radius);

@@ -9,11 +9,11 @@ interface TaiJiRefreshViewProps {
 
 const MAX_PULL = 1.5;
 
-/** A list that is loaded anew when it is pulled down. The TaiJi opens with the pull and turns while loading. */
+/** A list that reloads when the user pulls it down. The TaiJi icon opens with the pull and rotates while loading. */
 export function TaiJiRefreshView({ onRefresh, children }: TaiJiRefreshViewProps) {
   const list = useRef<HTMLDivElement>(null);
   const startY = useRef<number>(undefined);
-  const [pull, setPull] = useState(0); // 1 is the distance at which letting go starts the refresh
+  const [pull, setPull] = useState(0); // 1 is the distance at which releasing starts the refresh
   const [loading, setLoading] = useState(false);
 
   const begin = (event: TouchEvent) => {
@@ -21,8 +21,8 @@ export function TaiJiRefreshView({ onRefresh, children }: TaiJiRefreshViewProps)
   };
   const move = (event: TouchEvent) => {
     if (startY.current === undefined) return;
-    const way = event.touches[0].clientY - startY.current;
-    setPull(Math.max(0, Math.min(MAX_PULL, way / (list.current!.clientHeight / 6))));
+    const distance = event.touches[0].clientY - startY.current;
+    setPull(Math.max(0, Math.min(MAX_PULL, distance / (list.current!.clientHeight / 6))));
   };
   const release = async () => {
     if (startY.current === undefined) return;

@@ -1,5 +1,4 @@
-/** Whether the user asked the device for little motion. Styles follow by themselves; scripts that move things ask. */
+/** Whether the user prefers reduced motion. Styles respect it by themselves; scripts that animate have to check it. */
 export const prefersReducedMotion = () => matchMedia('(prefers-reduced-motion: reduce)').matches;
 
-/** How a script scrolls to a place. */
 export const scrollBehavior = (): ScrollBehavior => (prefersReducedMotion() ? 'instant' : 'smooth');

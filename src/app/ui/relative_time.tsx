@@ -6,7 +6,7 @@ const MINUTE = 60;
 const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
 
-/** How long ago something was; from a week on its day. */
+/** Formats how long ago a time was, or its date from a week on. */
 export function relativeTime(time: LocalDateTime, now = LocalDateTime.now()): string {
   const seconds = now.secondsSince(time);
   if (seconds < MINUTE) return '刚刚';
@@ -17,7 +17,7 @@ export function relativeTime(time: LocalDateTime, now = LocalDateTime.now()): st
   return time.year === now.year ? day : `${time.year}年${day}`;
 }
 
-/** How long ago something was, on a page, where the text goes on with the clock. */
+/** Shows how long ago a time was, and updates with the clock. */
 export const TimeAgo = observer(function TimeAgo({ time }: { time: LocalDateTime }) {
   return <time>{relativeTime(time, minuteNowInChina())}</time>;
 });

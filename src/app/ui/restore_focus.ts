@@ -3,9 +3,9 @@ import { focusFallbackOf, PAGE_SELECTOR } from './focus_fallback';
 const SEARCH_SELECTOR = 'input[type="search"]';
 
 /**
- * When what has the focus is removed, such as the button that deletes a row, its neighbour takes over: else who goes by
- * keyboard or ear would be back at the top of the page. A search goes on in the field that takes the place of its own,
- * as when a phone is turned.
+ * Moves the focus to a neighbor when the focused element is removed, as by a row's delete button. Otherwise, keyboard
+ * and screen reader users would be back at the top of the page. A search continues in the field that replaces its own,
+ * as when a phone is rotated.
  */
 export function restoreLostFocus() {
   addEventListener('mousedown', ({ target }) => makeFocusable(target as Element), true);
@@ -14,8 +14,8 @@ export function restoreLostFocus() {
   addEventListener('focusin', () => {
     focused = document.activeElement;
     const page = focused?.matches(SEARCH_SELECTOR) ? focused.closest(PAGE_SELECTOR) : null;
-    const neighbour = focusFallbackOf(focused as HTMLElement);
-    fallback = () => page?.querySelector<HTMLElement>(SEARCH_SELECTOR) ?? neighbour();
+    const neighbor = focusFallbackOf(focused as HTMLElement);
+    fallback = () => page?.querySelector<HTMLElement>(SEARCH_SELECTOR) ?? neighbor();
   });
   const follow = () => {
     if (!focused || focused.isConnected) return;
@@ -26,8 +26,8 @@ export function restoreLostFocus() {
 }
 
 /**
- * Safari gives a pressed button the focus only when it has a `tabindex` of its own. Without the focus a dialog wouldn't
- * know where it was opened, and would close onto the first button of the page: 返回, which the next key would press.
+ * Safari only focuses a pressed button that has a `tabindex`. Without the focus, a dialog wouldn't know where it was
+ * opened, and would close onto the first button of the page: 返回, which the next key would press.
  */
 function makeFocusable(pressed: Element) {
   const button = pressed.closest<HTMLElement>('button, a[href]');

@@ -1,8 +1,9 @@
 import type { KeyboardEvent } from 'react';
 
-/** Ctrl+S, on a Mac ⌘S: the browser would save the page. */
+/** Whether a key event is Ctrl+S, or ⌘S on a Mac. Keeps the browser from saving the page. */
 export function isSaveKey(event: KeyboardEvent): boolean {
-  const isIt = event.key.toLowerCase() === 's' && (event.ctrlKey || event.metaKey) && !event.shiftKey && !event.altKey;
-  if (isIt) event.preventDefault();
-  return isIt;
+  const isSave =
+    event.key.toLowerCase() === 's' && (event.ctrlKey || event.metaKey) && !event.shiftKey && !event.altKey;
+  if (isSave) event.preventDefault();
+  return isSave;
 }

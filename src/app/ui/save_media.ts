@@ -1,14 +1,14 @@
 import { localMedia } from '../stores/local_media';
 import { ToastService } from './toast';
 
-/** Keeps a picture or recording on the device. Says so when that, mostly for want of space, lasts for this visit only. */
+/** Stores an image or recording on the device. Warns the user if it, mostly for lack of space, lasts for this visit only. */
 export async function saveMedia(file: Blob): Promise<string> {
   const address = await localMedia.add(file);
   warnIfNotPersisted(address);
   return address;
 }
 
-/** Keeps a picture or recording that is still being made. It has its address at once. */
+/** Stores an image or recording that is still being created. Returns its address immediately. */
 export function savePendingMedia(file: Promise<Blob>): string {
   const address = localMedia.addPending(file);
   void localMedia.whenReady(address).then(() => warnIfNotPersisted(address));

@@ -1,13 +1,13 @@
 import { type RefObject, useCallback, useLayoutEffect, useState } from 'react';
 
-/** Where a long list begins in what it scrolls with, and how wide it is. */
+/** Position of a long list in its scroll container, and its width. */
 interface ListBounds {
   scroller: HTMLElement | null;
   top: number;
   width: number;
 }
 
-/** The place of a list, measured anew when its width or its page changes; `drawing` is new with each drawing of the page. */
+/** Measures a list, and again whenever its width or its page changes. `drawing` has to change with each render of the page. */
 export function useListBounds(list: RefObject<HTMLElement | null>, drawing: unknown): ListBounds {
   const [bounds, setBounds] = useState<ListBounds>({ scroller: null, top: 0, width: 0 });
   const measure = useCallback(() => {
@@ -15,7 +15,7 @@ export function useListBounds(list: RefObject<HTMLElement | null>, drawing: unkn
     setBounds((before) => (isSameBounds(before, now) ? before : now));
   }, [list]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what is drawn above may have moved the list
+  // biome-ignore lint/correctness/useExhaustiveDependencies: content rendered above may have moved the list
   useLayoutEffect(measure, [measure, drawing]);
 
   useLayoutEffect(() => {
@@ -35,7 +35,6 @@ function boundsOf(list: HTMLElement): ListBounds {
 const isSameBounds = (a: ListBounds, b: ListBounds) =>
   a.scroller === b.scroller && Math.abs(a.top - b.top) <= 1 && a.width === b.width;
 
-/** What an element scrolls with. */
 export function scrollParentOf(element: HTMLElement): HTMLElement {
   let parent = element.parentElement!;
   while (parent.parentElement && !/auto|scroll/.test(getComputedStyle(parent).overflowY)) parent = parent.parentElement;
@@ -43,8 +42,8 @@ export function scrollParentOf(element: HTMLElement): HTMLElement {
 }
 
 /**
- * Shows from its top what scrolls. A busy browser tells of that late, and a long list that measures new rows meanwhile
- * would scroll back to where it was: so it is told before.
+ * Scrolls to the top. A busy browser fires the scroll event late, and a long list that measures new rows meanwhile
+ * would scroll back to where it was, so the event is dispatched early.
  */
 export function scrollToTop(scroller: Element) {
   scroller.scrollTo(0, 0);

@@ -2,8 +2,8 @@ import { preferences } from '../stores/preferences';
 import { ToastService } from './toast';
 
 /**
- * Says that something is saved on this device. Where the browser keeps nothing it says that, too, and the browser asks
- * before it closes the window.
+ * Reports that something was saved on this device. If the browser persists nothing, the toast warns of it, and the
+ * browser asks before it closes the window.
  */
 export function showSavedToast(text: string) {
   if (preferences.isPersistent) return ToastService.success(text);

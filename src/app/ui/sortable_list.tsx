@@ -4,22 +4,22 @@ import styles from './sortable_list.module.css';
 import { useSortableRows } from './use_sortable_rows';
 
 interface SortableListProps {
-  /** The names of the rows, each once. */
+  /** Unique names of the rows. */
   names: readonly string[];
-  /** What a row says, where that isn't its name. */
+  /** Returns the label of a row, if that isn't its name. */
   labelOf?: (name: string) => string;
-  /** Told the names in their new order. */
+  /** Called with the names in their new order. */
   onReorder: (names: string[]) => void;
   /** At the right end of a row. */
   actions?: (name: string) => ReactNode;
 }
 
-/** Rows that are put in order: carried by finger or mouse, or moved with the arrow keys. The others make room. */
+/** Rows that the user can reorder by touch, by mouse or with the arrow keys. The other rows make room. */
 export function SortableList({ names, labelOf = (name) => name, onReorder, actions }: SortableListProps) {
   const list = useRef<HTMLUListElement>(null);
   const move = (row: number, by: number) => {
-    const place = Math.min(Math.max(row + by, 0), names.length - 1);
-    onReorder(names.toSpliced(row, 1).toSpliced(place, 0, names[row]));
+    const target = Math.min(Math.max(row + by, 0), names.length - 1);
+    onReorder(names.toSpliced(row, 1).toSpliced(target, 0, names[row]));
   };
   const { start, shiftOf, draggedRow } = useSortableRows(list, move);
   return (

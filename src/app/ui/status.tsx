@@ -4,7 +4,7 @@ import { Icon, type IconName } from './icon';
 import styles from './status.module.css';
 import { useRetryOnReturn } from './use_retry_online';
 
-/** Shown while something longer than a moment is under way. */
+/** Loading indicator for what takes longer than a moment. */
 export function Loading({ text = '加载中...' }: { text?: string }) {
   return (
     <div className={`${styles.status} ${styles.loading}`} role="status">
@@ -20,7 +20,7 @@ interface EmptyStateProps {
   icon?: IconName;
   title: string;
   text?: ReactNode;
-  /** The step that fills the emptiness. */
+  /** Button that adds content. */
   action?: ReactNode;
 }
 
@@ -35,11 +35,11 @@ export function EmptyState({ icon = 'folder', title, text, action }: EmptyStateP
   );
 }
 
-/** Stands above a list when something stored in it can't be shown. */
+/** Shown above a list if something stored in it can't be shown. */
 export const UnreadableNote = ({ count }: { count: number }) =>
   count > 0 && <p className={styles.unreadable}>另有 {count} 条内容已损坏，无法显示，仍保留在这台设备上</p>;
 
-/** Says that loading failed and lets the user try again; when the network or the user comes back, that happens by itself. */
+/** Reports that loading failed and offers a retry. Also retries when the network or the user is back. */
 export function LoadFailure({ text, onRetry }: { text: string; onRetry: () => void }) {
   useRetryOnReturn(onRetry);
   return <EmptyState icon="warning" title="加载失败" text={text} action={<Button onClick={onRetry}>重试</Button>} />;

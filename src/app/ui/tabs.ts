@@ -1,11 +1,11 @@
 import type { KeyboardEvent } from 'react';
 import { mod } from '../../calendar_core/core/numbers';
 
-/** For the element that holds tabs: the Tab key stops there once, and the arrows lead from tab to tab. */
+/** Props for the container of tabs. It has a single tab stop, and the arrow keys move from tab to tab. */
 export const tabListProps = (label?: string) =>
   ({ role: 'tablist', 'aria-label': label, onKeyDown: selectByArrowKey }) as const;
 
-/** For the button of a tab. */
+/** Props for the button of a tab. */
 export const tabProps = (isShown: boolean) =>
   ({ type: 'button', role: 'tab', 'aria-selected': isShown, tabIndex: isShown ? 0 : -1 }) as const;
 
@@ -15,7 +15,7 @@ function selectByArrowKey(event: KeyboardEvent) {
   moveFocusByArrowKey(event)?.click();
 }
 
-/** Leads the focus to the tab, or other button of a group, beside the one that has it; gives the button reached. */
+/** Moves the focus to the previous or next tab, or button of a group. Returns the newly focused element. */
 export function moveFocusByArrowKey(event: KeyboardEvent): HTMLElement | undefined {
   const step = ARROW_STEPS[event.key];
   if (!step) return undefined;

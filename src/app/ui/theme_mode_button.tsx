@@ -10,12 +10,12 @@ const MODE_STYLES: Record<ThemeMode, { icon: IconName; label: string; colour: st
   dark: { icon: 'moon', label: '深色模式', colour: '#8b7cf6' },
 };
 
-/** Goes from the system's theme to light, to dark and back. The icon turns once; then the application changes. */
+/** Switches from the system's theme to light, to dark and back. The icon rotates once before the theme changes. */
 export const ThemeModeButton = observer(function ThemeModeButton({ iconOnly }: { iconOnly?: boolean }) {
   const [turn, setTurn] = useState<'rest' | 'out' | 'in'>('rest');
   const { icon, label, colour } = MODE_STYLES[turn === 'in' ? themeStore.nextMode : themeStore.themeMode];
 
-  const onHalf = () => {
+  const onAnimationEnd = () => {
     if (turn === 'out') return setTurn('in');
     setTurn('rest');
     themeStore.setThemeMode(themeStore.nextMode);
@@ -30,7 +30,7 @@ export const ThemeModeButton = observer(function ThemeModeButton({ iconOnly }: {
       aria-disabled={turn !== 'rest'}
       onClick={() => turn === 'rest' && setTurn('out')}
     >
-      <span className={styles.icon} data-turn={turn} onAnimationEnd={onHalf} style={{ color: colour }}>
+      <span className={styles.icon} data-turn={turn} onAnimationEnd={onAnimationEnd} style={{ color: colour }}>
         <Icon name={icon} />
       </span>
       {!iconOnly && label}

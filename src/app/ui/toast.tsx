@@ -7,11 +7,11 @@ import styles from './toast.module.css';
 
 type ToastType = 'success' | 'error' | 'warning' | 'info';
 
-/** A step that the message offers. It stays until there was time to reach it. */
+/** An action that a toast offers. The toast stays long enough to reach it. */
 export interface ToastAction {
   label: string;
   run: () => unknown;
-  /** The screen on which it makes sense: the message goes with it. */
+  /** The screen on which the action makes sense. The toast closes with it. */
   life?: Lifetime;
 }
 
@@ -41,7 +41,7 @@ class ToastHost {
 
   show(
     message: string,
-    { type = 'info', duration = usualDuration(message), position = 'top', step }: ToastOptions = {},
+    { type = 'info', duration = defaultDuration(message), position = 'top', step }: ToastOptions = {},
   ) {
     const id = ++this.count;
     this.current = { id, message, type, duration, position, step, leaving: false };
@@ -53,7 +53,7 @@ class ToastHost {
     if (this.current?.id === id) this.current = { ...this.current, leaving: true };
   }
 
-  /** Takes away a message whose step would change nothing in sight any more. */
+  /** Dismisses a toast whose action no longer affects anything visible. */
   dismissAction() {
     if (this.current?.step) this.leave(this.current.id);
   }
@@ -67,18 +67,18 @@ class ToastHost {
   }
 }
 
-/** More than a line takes longer to read. */
-const usualDuration = (message: string) => (message.length > 20 ? 'long' : 'short');
+/** More than one line takes longer to read. */
+const defaultDuration = (message: string) => (message.length > 20 ? 'long' : 'short');
 
 const host = new ToastHost();
 
-/** Short messages above everything, one at a time. */
+/** Shows short messages above everything else, one at a time. */
 export const ToastService = {
   show: host.show,
   success: (message: string) => host.show(message, { type: 'success' }),
   warning: (message: string, step?: ToastAction) => host.show(message, { type: 'warning', step }),
   info: (message: string, step?: ToastAction) => host.show(message, { step }),
-  /** Whether the message that offers a step still stands. */
+  /** Whether the toast that offers an action is still shown. */
   isOffering: host.isOffering,
   dismissAction: host.dismissAction,
   error: (message: string, duration: 'short' | 'long' = 'long') => host.show(message, { type: 'error', duration }),

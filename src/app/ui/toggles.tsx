@@ -10,7 +10,7 @@ interface SwitchRowProps {
   disabled?: boolean;
 }
 
-/** A setting that is on or off; the whole row takes the tap. */
+/** A setting that is on or off. A tap anywhere in the row toggles it. */
 export function SwitchRow({ label, hint, checked, onChange, disabled }: SwitchRowProps) {
   return (
     <label className={styles.row}>
@@ -37,17 +37,17 @@ interface Option<T extends string> {
 }
 
 interface ToggleGroupProps<T extends string> {
-  /** Names the group for screen readers. */
+  /** Accessible name of the group. */
   label: string;
   options: readonly (T | Option<T>)[];
   value: T;
-  /** Also hears of a tap on what is chosen already. */
+  /** Also called for a tap on the selected option. */
   onChange: (value: T) => void;
   /** "segments" fill the width, "chips" wrap. */
   variant?: 'segments' | 'chips';
 }
 
-/** A few choices side by side, one of them taken. */
+/** A few options side by side, one of which is selected. */
 export function ToggleGroup<T extends string>({
   label,
   options,
@@ -55,12 +55,12 @@ export function ToggleGroup<T extends string>({
   onChange,
   variant = 'segments',
 }: ToggleGroupProps<T>) {
-  const listed = options.map((option) => (typeof option === 'string' ? { value: option, label: option } : option));
-  const tabStop = listed.find((option) => option.value === value) ?? listed[0]; // where the Tab key stops
+  const items = options.map((option) => (typeof option === 'string' ? { value: option, label: option } : option));
+  const tabStop = items.find((option) => option.value === value) ?? items[0]; // where the Tab key stops
   return (
-    // biome-ignore lint/a11y/useSemanticElements: no fields of a form, buttons
+    // biome-ignore lint/a11y/useSemanticElements: buttons, not form fields
     <div className={styles[variant]} role="group" aria-label={label} onKeyDown={moveFocusByArrowKey}>
-      {listed.map((option) => (
+      {items.map((option) => (
         <button
           key={option.value}
           type="button"

@@ -1,7 +1,7 @@
-/** So many characters from the beginning. `slice` may cut an emoji in half, for which strict readers of JSON refuse the whole. */
+/** Returns the first characters of a text. `slice` may cut an emoji in half, and strict JSON parsers reject the result. */
 export const firstCharacters = (text: string, maxLength: number) =>
   [...text.slice(0, 2 * maxLength)].slice(0, maxLength).join('');
 
-/** The beginning of a text that has more than so many characters, by itself or cut at another length. */
+/** Shortens a text of more than `maxLength` characters, to that length or to `end`. */
 export const truncate = (text: string, maxLength = 30, end = maxLength) =>
   firstCharacters(text, maxLength) === text ? text : `${firstCharacters(text, end)}...`;

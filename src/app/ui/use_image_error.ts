@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { useRetryOnline } from './use_retry_online';
 
-/** Whether a picture couldn't be loaded, and how its element tells so. When the network comes back, it may try again. */
-export function useImageError(url?: string): [isBroken: boolean, tell: () => void] {
+/** Returns whether an image couldn't be loaded, and its `onError` handler. Retries when the device is online again. */
+export function useImageError(url?: string): [isBroken: boolean, onError: () => void] {
   const [broken, setBroken] = useState<string>();
   useRetryOnline(() => setBroken(undefined));
   return [url !== undefined && url === broken, () => setBroken(url)];

@@ -1,20 +1,20 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react';
 import { scrollParentOf } from './scroll_parent';
 
-/** How far beyond the window's edge something counts as near. */
+/** Distance from the window's edge that still counts as in view. */
 const ROOT_MARGIN_PX = 800;
 
-/** Takes a step when the reader comes near a mark, and again after each `change` while it stays so. */
+/** Calls `step` when the target comes into view, and again after each `change` while it stays there. */
 export function useIntersection(target: RefObject<HTMLElement | null>, step: () => void, change: unknown) {
   const onIntersect = useEffectEvent(step);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: after a change the mark may still be near
+  // biome-ignore lint/correctness/useExhaustiveDependencies: after a change, the target may still be in view
   useEffect(() => {
-    // One message may tell of several crossings: the last one counts.
-    const watcher = new IntersectionObserver((crossings) => crossings.at(-1)!.isIntersecting && onIntersect(), {
+    // A single call may report several crossings, of which the last one counts.
+    const observer = new IntersectionObserver((entries) => entries.at(-1)!.isIntersecting && onIntersect(), {
       root: scrollParentOf(target.current!),
       rootMargin: `${ROOT_MARGIN_PX}px`,
     });
-    watcher.observe(target.current!);
-    return () => watcher.disconnect();
+    observer.observe(target.current!);
+    return () => observer.disconnect();
   }, [target, change]);
 }

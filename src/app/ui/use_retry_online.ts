@@ -1,21 +1,20 @@
 import { useEffect, useEffectEvent } from 'react';
 
-/** Sent to the window when the user opens a section. */
+/** Dispatched on the window when the user opens a section. */
 export const SECTION_OPENED = 'sectionopened';
 
-/** Tries again by itself when the network comes back. */
-export const useRetryOnline = (retry: () => void) => useRetryOn(ONLINE, retry);
+export const useRetryOnline = (retry: () => void) => useRetryOn(ONLINE_EVENTS, retry);
 
-/** Tries again when the network or the user comes back: some networks return without a word. */
-export const useRetryOnReturn = (retry: () => void) => useRetryOn(RETURN, retry);
+/** Retries when the network or the user is back, since some networks return without an event. */
+export const useRetryOnReturn = (retry: () => void) => useRetryOn(RETURN_EVENTS, retry);
 
-const ONLINE = ['online'];
-const RETURN = [...ONLINE, 'visibilitychange', SECTION_OPENED];
+const ONLINE_EVENTS = ['online'];
+const RETURN_EVENTS = [...ONLINE_EVENTS, 'visibilitychange', SECTION_OPENED];
 
 function useRetryOn(events: readonly string[], retry: () => void) {
-  const tryAgain = useEffectEvent(retry);
+  const onRetry = useEffectEvent(retry);
   useEffect(() => {
-    const follow = () => document.hidden || tryAgain();
+    const follow = () => document.hidden || onRetry();
     for (const type of events) window.addEventListener(type, follow);
     return () => {
       for (const type of events) window.removeEventListener(type, follow);

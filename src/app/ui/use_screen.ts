@@ -2,13 +2,13 @@ import { useEffect, useState } from 'react';
 import type { Lifetime } from './lifetime';
 
 export interface ScreenState {
-  /** Runs once when the screen is shown. */
+  /** Called once when the screen is shown. */
   start?(): unknown;
-  /** Ends when the screen goes. */
+  /** Ends when the screen closes. */
   life?: Lifetime;
 }
 
-/** Gives a screen its state: created once, started when shown, released when the screen goes. */
+/** Provides a screen's state: created once, started when shown, and released when the screen closes. */
 export function useScreen<S extends ScreenState>(create: () => S): S {
   const [state] = useState(create);
   useEffect(() => {

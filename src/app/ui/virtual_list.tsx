@@ -5,36 +5,36 @@ import { useListBounds } from './scroll_parent';
 interface VirtualListProps<T> {
   items: readonly T[];
   keyOf: (item: T) => string;
-  /** About how high an item is; each is measured once it is shown. */
+  /** Estimated height of an item. Each is measured once it is shown. */
   itemHeight: number;
   gap?: number;
-  /** Lets items stand side by side where each gets at least this width. */
+  /** Minimum width of a column. Items are side by side where several fit. */
   columnWidth?: number;
-  /** What the items were searched by: with every change the list begins at its top again. */
+  /** What the items were searched by. A change scrolls the list back to the top. */
   query?: string;
   children: (item: T) => ReactNode;
 }
 
-/** A list of thousands that builds only what is in sight. It scrolls with the page or panel in which it stands. */
+/** A list of thousands of items that only renders the visible ones. It scrolls with the page or panel that contains it. */
 export function VirtualList<T>(props: VirtualListProps<T>) {
   const { items, keyOf, itemHeight, gap = 0, columnWidth, query, children } = props;
   const list = useRef<HTMLDivElement>(null);
-  const place = useListBounds(list, children);
-  const columns = columnWidth ? Math.max(1, Math.floor((place.width + gap) / (columnWidth + gap))) : 1;
+  const bounds = useListBounds(list, children);
+  const columns = columnWidth ? Math.max(1, Math.floor((bounds.width + gap) / (columnWidth + gap))) : 1;
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only another search moves the list
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only a new search scrolls the list
   useLayoutEffect(() => {
-    place.scroller?.scrollTo(0, 0);
+    bounds.scroller?.scrollTo(0, 0);
   }, [query]);
 
-  // The same function until the items change: with another one the virtualizer measures thousands of rows anew.
+  // Stays the same function until the items change: with a new one, the virtualizer measures thousands of rows again.
   const keyOfRow = useCallback((row: number) => `${columns} ${keyOf(items[row * columns])}`, [columns, items, keyOf]);
   const virtual = useVirtualizer({
     count: Math.ceil(items.length / columns),
-    getScrollElement: () => place.scroller,
+    getScrollElement: () => bounds.scroller,
     estimateSize: () => itemHeight,
     getItemKey: keyOfRow,
-    scrollMargin: place.top,
+    scrollMargin: bounds.top,
     overscan: 4,
     gap,
   });
@@ -42,14 +42,15 @@ export function VirtualList<T>(props: VirtualListProps<T>) {
   const rows = virtual.getVirtualItems();
   const [from, to] = [columns * (rows[0]?.index ?? 0), columns * ((rows.at(-1)?.index ?? -1) + 1)];
 
-  // All in one list: an item that moves to another row, since one before it was deleted, keeps its element and the focus.
+  // All items are in one list: when one moves to another row, because one before it was deleted, it keeps its element
+  // and the focus.
   return (
     <div ref={list} style={{ position: 'relative', height: virtual.getTotalSize() }}>
       <ul
         style={{
           position: 'absolute',
           insetInline: 0,
-          top: (rows[0]?.start ?? 0) - place.top,
+          top: (rows[0]?.start ?? 0) - bounds.top,
           display: 'grid',
           gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))`,
           gap,
