@@ -10,12 +10,9 @@ interface Credentials {
   password?: string;
 }
 
-/**
- * Asks the back end to sign users in, and for everything that proves who they are. `app/shell/session_flow.ts` does the
- * rest.
- */
+/** Requests for login, passwords, SMS codes and captchas. `app/shell/session_flow.ts` manages the session. */
 export const AuthService = {
-  /** Signs in and keeps the tokens of the new session. */
+  /** Signs in and stores the tokens of the new session. */
   async login(type: 'sms-code' | 'password' | 'wechat', phone: string, { code, password }: Credentials = {}) {
     const credentials = {
       login_type: type,
@@ -89,8 +86,8 @@ export const AuthService = {
 let idempotencyKey = '';
 
 /**
- * Sends an SMS code, which counts only once. The attempt has a random name, and keeps it until there is an answer: so
- * the server takes the code again when its answer got lost.
+ * Submits an SMS code, which is valid only once. The random key stays the same until a response arrives, so that the
+ * server accepts the code again if its response was lost.
  */
 export async function withIdempotencyKey<Reply>(send: (attempt: string) => Promise<Reply>): Promise<Reply> {
   idempotencyKey ||= randomId();
@@ -99,15 +96,15 @@ export async function withIdempotencyKey<Reply>(send: (attempt: string) => Promi
   return reply;
 }
 
-async function post(step: string, path: string, options: Pick<ApiRequest, 'body' | 'omitAuth'>) {
+async function post(action: string, path: string, options: Pick<ApiRequest, 'body' | 'omitAuth'>) {
   return readEnvelope(
     await callEndpoint('POST', path, { ...options, retryable: true }),
     () => undefined,
-    step,
+    action,
   ) as ApiResponse<undefined>;
 }
 
-/** The tokens stand in the data of the reply, or in an object "token" of it. */
+/** Saves the tokens, which are in `data` itself or in its object `token`. */
 async function saveTokens(data: JsonObject) {
   const source = data.access_token === undefined && data.token ? requireObject(data.token) : data;
   const { access_token: accessToken, refresh_token: refreshToken } = source;

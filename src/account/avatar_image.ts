@@ -1,7 +1,7 @@
 import type { JsonObject } from '../app/json';
 import { parseFlexibleBool } from '../app/stores/user_profile';
 
-/** What the back end takes as a picture of a user. */
+/** Limits that the back end sets for avatars. */
 export interface AvatarRules {
   maxBytes: number;
   maxSide: number;
@@ -22,7 +22,7 @@ function parseInteger(value: unknown): number | undefined {
   return typeof value === 'number' ? Math.trunc(value) : undefined;
 }
 
-/** The size of a picture whose longer side is at most `side`. */
+/** Scales a size down so that its longer side is at most `side`. */
 export function fitWithin(width: number, height: number, side: number): [width: number, height: number] {
   const scale = Math.min(1, side / Math.max(width, height));
   return [Math.round(width * scale), Math.round(height * scale)];
@@ -35,7 +35,7 @@ export interface CropArea {
   height: number;
 }
 
-/** Draws part of a picture on white, since transparent places would turn black as JPEG. */
+/** Draws part of an image on white, since JPEG would turn transparent pixels black. */
 export function drawCropped(image: CanvasImageSource, area: CropArea, side: number): HTMLCanvasElement {
   const canvas = document.createElement('canvas');
   [canvas.width, canvas.height] = fitWithin(area.width, area.height, side);
@@ -47,7 +47,7 @@ export function drawCropped(image: CanvasImageSource, area: CropArea, side: numb
   return canvas;
 }
 
-/** The picture as JPEG, in the best of three qualities that fits; the back end decides about one that never does. */
+/** Encodes as JPEG, in the best of three qualities that fits. If none does, the back end decides. */
 export async function toJpeg(canvas: HTMLCanvasElement, maxBytes: number): Promise<Blob | null> {
   let jpeg: Blob | null = null;
   for (const quality of [0.9, 0.8, 0.7]) {

@@ -1,12 +1,12 @@
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 
-/** A stored birthday; nothing when it is no complete date. */
+/** Returns undefined unless the stored text is a complete date. */
 export function parseBirthday(stored = ''): LocalDateTime | undefined {
   const text = stored.replaceAll('/', '-');
   return /^\d{4}-\d{2}-\d{2}/.test(text) ? LocalDateTime.tryParse(text) : undefined;
 }
 
-/** A stored birthday as people read it; a text that is no date is shown as it stands. */
+/** Formats a stored birthday for display. Text that is not a date is returned unchanged. */
 export function formatBirthday(stored?: string, { withTime = false } = {}): string {
   const birthday = parseBirthday(stored);
   if (!birthday) return stored || '未设置';

@@ -17,7 +17,7 @@ import styles from './change_avatar.module.css';
 
 const MAX_SIDE = 2048;
 
-/** Lets the user cut a picture and sends it. Animated ones that the back end takes are sent as they are. */
+/** Lets the user crop an image and uploads it. Animated images that the back end accepts are uploaded unchanged. */
 export async function changeAvatar(file: File) {
   if (isCanvasReadbackBlocked()) return void (await uploadAvatar(file, file.name));
   const rules = await loadAvatarRules();
@@ -26,12 +26,12 @@ export async function changeAvatar(file: File) {
       ToastService.info('正在上传头像...');
       return void (await uploadAvatar(file, file.name || 'avatar.gif'));
     }
-    const isStillWanted = await confirmDialog({
+    const isFirstFrameWanted = await confirmDialog({
       title: 'GIF 超出大小限制',
       text: '是否改为上传静态首帧（推荐）？',
       confirmLabel: '静态首帧',
     });
-    if (!isStillWanted) return;
+    if (!isFirstFrameWanted) return;
   }
   await openPage(<AvatarCropPage file={file} rules={rules} />, { title: '裁剪头像' });
 }
@@ -43,7 +43,7 @@ async function loadAvatarRules(): Promise<AvatarRules> {
   return avatarRules(reply?.data);
 }
 
-/** The picture upright and not larger than needed; nothing when the browser can't read it. */
+/** Returns the image upright and at most `MAX_SIDE` large, or undefined if the browser can't read it. */
 async function decodeImage(file: File): Promise<HTMLCanvasElement | undefined> {
   const bitmap = await createImageBitmap(file).catch(() => undefined);
   if (!bitmap) return undefined;
@@ -53,7 +53,7 @@ async function decodeImage(file: File): Promise<HTMLCanvasElement | undefined> {
   return canvas;
 }
 
-/** True when the account has the new picture. */
+/** Returns whether the account has the new avatar. */
 async function uploadAvatar(image: Blob, name: string): Promise<boolean> {
   try {
     const { data } = await UserService.uploadAvatar(image, name);
@@ -87,10 +87,10 @@ function AvatarCropPage({ file, rules }: { file: File; rules: AvatarRules }) {
   const close = useClose();
   const [picture, setPicture] = useState<HTMLCanvasElement>();
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the page shows one file
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the file never changes
   useEffect(() => {
-    void decodeImage(file).then((read) => {
-      if (read) return setPicture(read);
+    void decodeImage(file).then((decoded) => {
+      if (decoded) return setPicture(decoded);
       ToastService.error('无法读取图片');
       close();
     });
@@ -104,7 +104,7 @@ function AvatarCropPage({ file, rules }: { file: File; rules: AvatarRules }) {
   );
 }
 
-/** Stays open until the picture has arrived, so that a lost connection loses nothing. */
+/** Stays open until the upload has succeeded, so that a lost connection loses nothing. */
 function CropView({ picture, rules }: { picture: HTMLCanvasElement; rules: AvatarRules }) {
   const { width, height } = picture;
   const close = useClose();
@@ -115,17 +115,17 @@ function CropView({ picture, rules }: { picture: HTMLCanvasElement; rules: Avata
       height,
     ),
   );
-  const [address] = useState(() => picture.toDataURL('image/jpeg'));
+  const [source] = useState(() => picture.toDataURL('image/jpeg'));
   const [busy, setBusy] = useState(false);
 
   const finish = async () => {
     setBusy(true);
-    const part = convertToPixelCrop(crop, width, height);
-    const image = await toJpeg(drawCropped(picture, part, rules.maxSide), rules.maxBytes);
+    const pixelCrop = convertToPixelCrop(crop, width, height);
+    const image = await toJpeg(drawCropped(picture, pixelCrop, rules.maxSide), rules.maxBytes);
     if (!image) ToastService.error('裁剪失败');
-    const isSent = image && (await uploadAvatar(image, 'avatar.jpg'));
+    const isSaved = image && (await uploadAvatar(image, 'avatar.jpg'));
     setBusy(false);
-    if (isSent) close();
+    if (isSaved) close();
   };
 
   return (
@@ -148,7 +148,7 @@ function CropView({ picture, rules }: { picture: HTMLCanvasElement; rules: Avata
           disabled={busy}
           ariaLabels={LABELS}
         >
-          <img src={address} alt="头像原图" style={{ width: `min(100cqw, ${(width / height) * 100}cqh)` }} />
+          <img src={source} alt="头像原图" style={{ width: `min(100cqw, ${(width / height) * 100}cqh)` }} />
         </ReactCrop>
       </div>
     </Page>

@@ -17,7 +17,7 @@ import { SendCodeButton, SmsCodeRequest } from './sms_code_request';
 
 const validateLength = (text: string, length: number, error: string) => (text.length === length ? '' : error);
 
-/** Moves an account to another phone number: first a code from the old one, then one from the new. */
+/** Changes the phone number of an account: verifies the old number by SMS code, then the new one. */
 class ChangePhoneState {
   readonly life = new Lifetime();
   readonly form = new CredentialForm(this.life);
@@ -51,7 +51,7 @@ class ChangePhoneState {
     );
   }
 
-  /** True when the account has the new number. */
+  /** Returns whether the number was changed. */
   async submit(): Promise<boolean> {
     const { phone, code } = this.form.values;
     const isReady = this.form.validate({

@@ -8,14 +8,14 @@ import { extractDigits, extractSmsCode } from './form_validation';
 
 export type CredentialFieldName = 'phone' | 'code' | 'originCode' | 'oldPassword' | 'password' | 'confirmation';
 
-/** What an entry takes of a text that is typed or pasted; passwords take it as it is. */
+/** Normalizes typed or pasted text by field. Passwords are taken as they are. */
 const NORMALIZERS: Partial<Record<CredentialFieldName, (text: string) => string>> = {
   phone: extractDigits,
   code: extractSmsCode,
   originCode: extractSmsCode,
 };
 
-/** The entries that the back end refuses with these codes. */
+/** The fields that are invalid, by error code of the back end. */
 const FIELD_BY_ERROR_CODE: Record<number, CredentialFieldName> = {
   11: 'code',
   12: 'code',
@@ -27,7 +27,7 @@ const FIELD_BY_ERROR_CODE: Record<number, CredentialFieldName> = {
   23: 'password',
 };
 
-/** What is typed into a form about phone numbers and passwords, and what is wrong with it. */
+/** The values and errors of a form for phone numbers and passwords. */
 export class CredentialForm {
   values: Record<CredentialFieldName, string> = {
     phone: '',
@@ -49,7 +49,6 @@ export class CredentialForm {
     this.errors = { ...this.errors, [field]: undefined };
   }
 
-  /** What a field of the form is shown with. */
   fieldProps(field: CredentialFieldName) {
     return {
       value: this.values[field],
@@ -58,7 +57,7 @@ export class CredentialForm {
     };
   }
 
-  /** Points to the first entry with a problem. True when there is none. */
+  /** Shows the first error. Returns whether the form is valid. */
   validate(errors: Partial<Record<CredentialFieldName, string>>): boolean {
     const first = Object.entries(errors).find(([, error]) => error);
     this.errors = first ? { [first[0]]: first[1] } : {};
@@ -66,20 +65,20 @@ export class CredentialForm {
     return !first;
   }
 
-  /** Takes one step at a time. True when it succeeded; a refusal is shown at the entry it is about. */
-  submit(step: () => Promise<unknown>): Promise<boolean> {
-    return this.requests.run('submit', step, this.showError);
+  /** Runs one request at a time and shows an error at its field. Returns whether it succeeded. */
+  submit(send: () => Promise<unknown>): Promise<boolean> {
+    return this.requests.run('submit', send, this.showError);
   }
 
   get submitting() {
     return this.requests.isPending('submit');
   }
 
-  /** `code` names the entry whose SMS code was sent; none when a refused code is no fault of an entry. */
-  showError(error: unknown, code: CredentialFieldName | null = 'code') {
+  /** `codeField` is the field of the SMS code, or null if an invalid code refers to no field. */
+  showError(error: unknown, codeField: CredentialFieldName | null = 'code') {
     if (this.life.ended) return;
     const invalidField = error instanceof ApiException ? FIELD_BY_ERROR_CODE[error.code] : undefined;
-    const field = invalidField === 'code' ? code : invalidField;
+    const field = invalidField === 'code' ? codeField : invalidField;
     if (field)
       this.errors = { [field]: invalidField === 'password' ? (error as ApiException).message : errorText(error) };
     else showErrorToast(error);

@@ -5,14 +5,14 @@ import styles from './credential_page.module.css';
 import { SubmitButton } from './form_fields';
 
 interface CredentialPageProps {
-  /** What the button says that sends the form. */
+  /** The label of the submit button. */
   submit: string;
   busy: boolean;
   onSubmit: () => unknown;
   children: ReactNode;
 }
 
-/** A page that holds one form. */
+/** A page with a single form. */
 export function CredentialPage({ submit, busy, onSubmit, children }: CredentialPageProps) {
   return (
     <Page width="text">

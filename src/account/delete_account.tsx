@@ -16,7 +16,7 @@ interface Answer {
   clearDevice: boolean;
 }
 
-/** Deletes the account on the server, and what this device keeps if the user wants that too. */
+/** Deletes the account on the server and, if the user chooses so, the data on this device. */
 export async function deleteAccount() {
   const answer = await openDialog<Answer>(<DeleteAccountDialog />, { label: '注销账户' });
   const { userId } = session;

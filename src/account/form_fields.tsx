@@ -24,7 +24,7 @@ export function PhoneField({ label = '手机号', ...props }: FieldProps & { lab
   );
 }
 
-/** The number that an account has. */
+/** Shows the account's phone number. */
 export const ReadOnlyPhoneField = ({ label = '手机号', phone }: { label?: string; phone: string }) => (
   <TextField
     label={label}
@@ -36,7 +36,7 @@ export const ReadOnlyPhoneField = ({ label = '手机号', phone }: { label?: str
   />
 );
 
-/** The field of an SMS code, with the button that asks for it. */
+/** A field for an SMS code, with the button that requests it. */
 export function SmsCodeField({ label = '验证码', ...props }: FieldProps & { label?: string; after: ReactNode }) {
   return (
     <TextField

@@ -1,5 +1,5 @@
-// What is wrong with an entry, as the text under its field; the empty text when nothing is. The login forms tell what is
-// missing from what is wrong, all others have one text for both.
+// Validators return the message for a field, or an empty string if it is valid. The login forms distinguish missing
+// from invalid input; all others have one message for both.
 
 export function validateLoginPhone(phone: string): string {
   if (!phone) return '请输入手机号';
@@ -32,18 +32,18 @@ const STRENGTH_RULES: [RegExp, string][] = [
   [/[!@#$%^&*(),.?:{}|<>_\-+=[\]\\/;~"`]/, '密码需包含至少一个特殊字符'],
 ];
 
-/** The first rule for new passwords that this one breaks. */
+/** Returns the message of the first rule that the password breaks, or an empty string. */
 export const checkPasswordStrength = (password: string): string =>
   STRENGTH_RULES.find(([rule]) => !rule.test(password))?.[1] ?? '';
 
-/** The digits of a code or phone number, also of wide ones (１３８) and of a number copied with its +86. */
+/** Extracts the digits of a code or phone number, also full-width ones (１３８), without the country code +86. */
 export const extractDigits = (text: string) =>
   text
     .normalize('NFKC')
     .replace(/\D/g, '')
     .replace(/^(00)?86(?=1\d{10}$)/, '');
 
-/** The digits of a code, or the six that stand alone in the message that brought it. */
+/** Extracts the digits of a code, or the six-digit number in a pasted message. */
 export const extractSmsCode = (text: string) =>
   /(?<!\d)\d{6}(?!\d)/.exec(text.normalize('NFKC'))?.[0] ?? extractDigits(text);
 

@@ -9,7 +9,7 @@ import { scrollBehavior } from '../app/ui/reduced_motion';
 import styles from './interests_editor.module.css';
 import { ProfileEditorCard } from './profile_editor_card';
 
-/** A list of words, each in it once. */
+/** A list of unique tags. */
 export class TagListState {
   tags: string[];
   input = '';
@@ -26,7 +26,7 @@ export class TagListState {
     return this.tags.join(',');
   }
 
-  /** A comma ends a tag, as Enter does. */
+  /** A comma completes a tag, as Enter does. */
   setInput(text: string) {
     this.input = text;
     if (/[，,]/.test(text)) this.add();
@@ -47,7 +47,7 @@ export const InterestsEditor = observer(function InterestsEditor() {
   const [state] = useState(() => new TagListState(session.profile?.interests));
   const list = useScrollToLastItem(state.tags.length);
   const getChanges = () => {
-    state.add(); // what was typed and not yet added
+    state.add(); // includes text that was not added yet
     return state.text === (session.profile?.interests ?? '') ? undefined : { interests: state.text };
   };
   const addOnEnter = (event: KeyboardEvent) => {
@@ -87,14 +87,14 @@ export const InterestsEditor = observer(function InterestsEditor() {
   );
 });
 
-/** For a list that scrolls: shows what was added at its end. */
+/** Scrolls a list to its last item when one is added. */
 function useScrollToLastItem(count: number) {
   const list = useRef<HTMLUListElement>(null);
-  const before = useRef(count);
+  const previousCount = useRef(count);
   useEffect(() => {
-    const newest = list.current?.lastElementChild;
-    if (count > before.current) newest?.scrollIntoView({ block: 'nearest', behavior: scrollBehavior() });
-    before.current = count;
+    const lastItem = list.current?.lastElementChild;
+    if (count > previousCount.current) lastItem?.scrollIntoView({ block: 'nearest', behavior: scrollBehavior() });
+    previousCount.current = count;
   }, [count]);
   return list;
 }

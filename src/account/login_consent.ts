@@ -2,10 +2,9 @@ import { observe } from '../app/observe';
 import type { Lifetime } from '../app/ui/lifetime';
 import { ToastService } from '../app/ui/toast';
 
-/** The tick under a login form, without which nothing is sent. */
+/** The checkbox under a login form, without which nothing is sent. */
 export class LoginConsent {
   agreed = false;
-  /** Draws the eye to the row while true. */
   isHighlighted = false;
   private cancelHighlight?: () => void;
 
@@ -17,7 +16,7 @@ export class LoginConsent {
     this.agreed = agreed;
   }
 
-  /** True when the user agreed; else points to the row, with a toast when there is a text. */
+  /** Returns whether the user agreed. If not, highlights the row and shows `text`, if given. */
   require(highlightMs: number, text?: string): boolean {
     if (this.agreed) return true;
     this.isHighlighted = true;

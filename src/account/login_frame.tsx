@@ -19,14 +19,14 @@ function subscribeToMediaQuery(onChange: () => void) {
 }
 
 interface LoginFrameProps {
-  /** Stands in the bar of the narrow form. */
+  /** Only shown in the narrow layout. */
   title: string;
   back?: ReactNode;
   onSubmit: () => void;
   children: ReactNode;
 }
 
-/** A login form: by itself in a narrow window, beside the welcome panel in a wide one. */
+/** A login form: alone in a narrow window, beside the welcome panel in a wide one. */
 export function LoginFrame({ title, back, onSubmit, children }: LoginFrameProps) {
   const wide = useIsWideLogin();
   return (
@@ -95,7 +95,7 @@ function LoginWelcomePanel() {
   );
 }
 
-/** The consent to the two documents, with links to them. */
+/** The consent checkbox, with links to both documents. */
 export const AgreementRow = observer(function AgreementRow({ consent }: { consent: LoginConsent }) {
   return (
     <div className={styles.agreement} data-alert={consent.isHighlighted || undefined}>

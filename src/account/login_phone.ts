@@ -2,7 +2,7 @@ import { observe } from '../app/observe';
 import { session } from '../app/stores/session_store';
 import { extractDigits, validateLoginPhone } from './form_validation';
 
-/** The phone number of both login forms, which is the same in both. */
+/** The phone number, which both login forms share. */
 export class LoginPhone {
   error = '';
 
@@ -19,12 +19,11 @@ export class LoginPhone {
     this.error = '';
   }
 
-  /** What its field is shown with. */
   get fieldProps() {
     return { value: this.text, error: this.error, onChange: this.setText };
   }
 
-  /** Says at its field what is wrong with it; the empty text when nothing is. */
+  /** Shows the error at the field and returns it; an empty string if there is none. */
   validate(): string {
     this.error = validateLoginPhone(this.text);
     return this.error;

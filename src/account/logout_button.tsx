@@ -3,7 +3,6 @@ import { signOut } from '../app/shell/session_flow';
 import { hasUnsavedChanges } from '../app/shell/unsaved_work';
 import { Button } from '../app/ui/button';
 
-/** Stands at the end of the settings. */
 export function LogoutButton() {
   return (
     <Button kind="danger" icon="logout" style={{ width: '100%' }} onClick={confirmLogout}>

@@ -7,10 +7,10 @@ import type { AuthorRef } from '../community/content/author';
 import { UserState } from '../community/users/user_state';
 import { dailyReading } from '../home/today/daily_reading';
 
-/** The signed-in user's own page: the profile, shown as known and then as the server has it. */
+/** The signed-in user's own page. Shows the stored profile at once and updates it from the server. */
 export class MePageState {
   readonly life = new Lifetime();
-  /** What others see of the user. */
+  /** The public profile of the user. */
   readonly user = new UserState(this.self);
 
   constructor() {
@@ -33,7 +33,7 @@ export class MePageState {
     this.life.onEnd(dailyReading.follow());
     this.life.onEnd(() => this.user.life.end());
     this.user.start();
-    const isInSight = () => pages.section === 'me';
-    this.life.onEnd(reaction(isInSight, (isShown) => isShown && this.user.revalidate()));
+    const isVisible = () => pages.section === 'me';
+    this.life.onEnd(reaction(isVisible, (isShown) => isShown && this.user.revalidate()));
   }
 }

@@ -16,7 +16,7 @@ import { SendCodeButton } from './sms_code_request';
 export const openForgotPassword = () => openPage(<ForgotPasswordPage />, { title: '忘记密码' });
 export const openResetPassword = () => openPage(<ResetPasswordPage />, { title: '重置密码' });
 
-/** For somebody who can't sign in: the number, a code sent to it and the new password. */
+/** Resets the password of a signed-out user: phone number, SMS code and new password. */
 const ForgotPasswordPage = observer(function ForgotPasswordPage() {
   const state = useScreen(() => new NewPasswordState(askForCaptcha));
   useEffect(() => state.form.setValue('phone', session.typedPhone), [state]);
@@ -30,10 +30,10 @@ const VERIFICATION_METHODS: { value: VerificationMethod; label: string }[] = [
 
 const ResetPasswordPage = observer(function ResetPasswordPage() {
   const state = useScreen(() => new NewPasswordState(askForCaptcha, session.phone));
-  const choose = (proof: VerificationMethod) => {
-    const isFirst = session.profile?.passwordSet === false;
-    if (proof === 'old' && isFirst) ToastService.info('您还没有密码，请用验证码设置');
-    else state.setVerificationMethod(proof);
+  const choose = (method: VerificationMethod) => {
+    const hasNoPassword = session.profile?.passwordSet === false;
+    if (method === 'old' && hasNoPassword) ToastService.info('您还没有密码，请用验证码设置');
+    else state.setVerificationMethod(method);
   };
   return (
     <NewPasswordForm
@@ -47,7 +47,6 @@ const ResetPasswordPage = observer(function ResetPasswordPage() {
 
 interface NewPasswordFormProps {
   state: NewPasswordState;
-  /** What a success is told with. */
   successMessage: string;
   children?: ReactNode;
 }
@@ -58,7 +57,7 @@ const NewPasswordForm = observer(function NewPasswordForm({ state, successMessag
   const submit = async () => {
     if (!(await state.submit())) return;
     ToastService.success(successMessage);
-    if (session.isSignedIn) void loadOwnProfile(); // which tells whether there is a password
+    if (session.isSignedIn) void loadOwnProfile(); // updates `passwordSet`
     close();
   };
   return (

@@ -6,17 +6,17 @@ import { CredentialForm } from './credential_form';
 import { validateCode, validateConfirmation, validateNewPassword, validatePhone } from './form_validation';
 import { SmsCodeRequest } from './sms_code_request';
 
-/** How the user proves that the account is theirs: an SMS code, or the password they have. */
+/** How users prove that the account is theirs: by an SMS code, or by the old password. */
 export type VerificationMethod = 'code' | 'old';
 
-/** Gives an account a new password. */
+/** Sets a new password for an account. */
 export class NewPasswordState {
   verificationMethod: VerificationMethod = 'code';
   readonly life = new Lifetime();
   readonly form = new CredentialForm(this.life);
   readonly codeRequest = new SmsCodeRequest(this.life);
 
-  /** `boundPhone` is the number of the signed-in user, which can't be changed here. */
+  /** `boundPhone` is the signed-in user's number, which can't be edited here. */
   constructor(
     private readonly askForCaptcha: AskForCaptcha,
     readonly boundPhone = '',
@@ -39,7 +39,7 @@ export class NewPasswordState {
     await this.codeRequest.send(send, '验证码已发送，请注意查收', (error) => this.form.showError(error, null));
   }
 
-  /** True when the new password holds. */
+  /** Returns whether the new password was set. */
   async submit(): Promise<boolean> {
     const { phone, code, oldPassword, password, confirmation } = this.form.values;
     const byCode = this.verificationMethod === 'code';

@@ -9,12 +9,12 @@ import { ToastService } from '../app/ui/toast';
 
 interface ProfileEditorCardProps {
   label: string;
-  /** What is to be sent; nothing when all is as it was. */
+  /** Returns what to save, or undefined if nothing has changed. */
   getChanges: () => ProfileUpdateRequest | undefined;
   children: (error: string) => ReactNode;
 }
 
-/** The frame of an editor of the user's profile. It stays open with what was typed until the back end has taken it. */
+/** The dialog of a profile editor. Stays open with the input until the back end has accepted it. */
 export const ProfileEditorCard = observer(function ProfileEditorCard({
   label,
   getChanges,
@@ -23,7 +23,7 @@ export const ProfileEditorCard = observer(function ProfileEditorCard({
   const close = useClose();
   const [saving, setSaving] = useState(false);
   const [error, setError] = useState('');
-  /** True when nothing is left to be saved. */
+  /** Returns whether there is nothing left to save. */
   const save = async () => {
     const request = getChanges();
     if (!request) return true;

@@ -42,7 +42,6 @@ export async function editBirthday() {
 
 const pendingSaves = new PendingRequests();
 
-/** Whether what was picked is on its way. */
 export const isSavingProfileField = (label: '性别' | '生日') => pendingSaves.isPending(label);
 
 const saveAndNotify = (change: ProfileUpdateRequest, label: '性别' | '生日') =>
@@ -61,11 +60,11 @@ interface TextEditorProps {
 }
 
 function TextEditor({ name, label, maxLength, isRequired }: TextEditorProps) {
-  const before = session.profile?.[name] ?? '';
-  const [text, setText] = useState(before);
+  const savedText = session.profile?.[name] ?? '';
+  const [text, setText] = useState(savedText);
   const change = () => {
     const value = isRequired ? text.trim() : text;
-    return value === before || (isRequired && !value) ? undefined : { [name]: value };
+    return value === savedText || (isRequired && !value) ? undefined : { [name]: value };
   };
   const field = { 'aria-label': label, autoFocus: true, maxLength, value: text, onChange: setText };
   return (

@@ -2,8 +2,8 @@ import { observe } from '../app/observe';
 import type { Lifetime } from '../app/ui/lifetime';
 
 /**
- * The seconds until a new SMS code may be asked for. They follow the clock, since the browser slows the timers of a
- * hidden tab, and the time that the page has been open, since the clock may be set back meanwhile.
+ * The seconds until another SMS code may be requested. Uses the clock, since browsers throttle the timers of hidden
+ * tabs, and `performance.now()`, since the clock may be set back.
  */
 export class ResendCountdown {
   secondsLeft = 0;
@@ -20,9 +20,9 @@ export class ResendCountdown {
   start(seconds = 60) {
     this.stop?.();
     this.secondsLeft = seconds;
-    const [clock, open] = [Date.now(), performance.now()];
-    const passed = () => Math.max(Date.now() - clock, performance.now() - open) / 1000;
-    this.stop = this.life.every(250, () => this.update(seconds - passed()));
+    const [startTime, startTick] = [Date.now(), performance.now()];
+    const elapsed = () => Math.max(Date.now() - startTime, performance.now() - startTick) / 1000;
+    this.stop = this.life.every(250, () => this.update(seconds - elapsed()));
   }
 
   private update(seconds: number) {

@@ -8,7 +8,7 @@ import { ToastService } from '../app/ui/toast';
 import { ResendCountdown } from './resend_countdown';
 import styles from './sms_code_request.module.css';
 
-/** Asks for SMS codes, not more often than once a minute. */
+/** Requests SMS codes, at most one a minute. */
 export class SmsCodeRequest {
   readonly countdown: ResendCountdown;
   private readonly requests = new PendingRequests();
@@ -22,15 +22,15 @@ export class SmsCodeRequest {
     return !this.requests.isPending('ask') && !this.countdown.isRunning;
   }
 
-  /** `send` yields false when the user gave up before anything was sent; `successMessage` says where the code went. */
+  /** `send` resolves to false if the user canceled before anything was sent. */
   async send(send: () => Promise<unknown>, successMessage: string, onError: (error: unknown) => void = showErrorToast) {
     if (!this.isReady) return;
-    const step = async () => {
+    const task = async () => {
       if ((await send()) === false || this.life.ended) return;
       this.countdown.start();
       ToastService.success(successMessage);
     };
-    await this.requests.run('ask', step, (error) => !this.life.ended && onError(error));
+    await this.requests.run('ask', task, (error) => !this.life.ended && onError(error));
   }
 }
 
@@ -38,7 +38,7 @@ interface SendCodeButtonProps {
   request: SmsCodeRequest;
   onClick: () => void;
   children?: string;
-  /** Follows the seconds that are left. */
+  /** Follows the remaining seconds. */
   unit?: string;
 }
 

@@ -27,7 +27,7 @@ const ALREADY_BOUND = `该微信账号已被其他账号绑定
 
 建议：请直接使用微信登录`;
 
-/** Ties the account to a user of WeChat, or to another one than before. */
+/** Binds the account to a WeChat user, or replaces the one it is bound to. */
 export class WechatBindingState {
   authCode = '';
   readonly life = new Lifetime();
@@ -39,7 +39,6 @@ export class WechatBindingState {
     observe(this);
   }
 
-  /** How the texts speak of the WeChat user that is meant. */
   get authorizationLabel() {
     return this.isRebinding ? '新微信授权' : '微信授权';
   }
@@ -58,7 +57,7 @@ export class WechatBindingState {
     await this.codeRequest.send(() => WechatBindService.sendRebindOriginCode(phone), '验证码已发送到原手机号');
   }
 
-  /** True when the account is bound. */
+  /** Returns whether the account was bound. */
   async submit(): Promise<boolean> {
     const { phone, code } = this.form.values;
     if (this.isRebinding && !this.form.validate({ code: code ? '' : '请输入原机验证码' })) return false;
@@ -82,7 +81,7 @@ export class WechatBindingState {
   }
 }
 
-/** What the row 微信 of the settings does. */
+/** Binds a WeChat user, or offers to replace the bound one. */
 export async function openWechatBinding() {
   if (!session.profile?.wechatBound) return openPage(<WechatBindingPage />, { title: '绑定微信' });
   const choice = await pickOption('微信', [{ value: 'rebind', label: '换绑微信' }]);

@@ -7,7 +7,7 @@ const CONFIRM_PATHS = ['/user/wechat/rebind/confirm', '/wechat/rebind/confirm'];
 
 const apiPathVariants = (path: string) => [path, `/api${path}`];
 
-/** Ties accounts to users of WeChat. */
+/** Binds accounts to WeChat users. */
 export const WechatBindService = {
   bind(code: string, provider: 'phone_to_wechat' | 'wechat_to_phone', phone?: string, smsCode?: string) {
     const body = { code, wechat_code: code, provider, phone, sms_code: smsCode };
@@ -29,5 +29,5 @@ export const WechatBindService = {
   },
 };
 
-const post = async (step: string, paths: string[], body: object) =>
-  readEnvelope(await callEndpoint('POST', paths, { body, retryable: true }), () => undefined, step);
+const post = async (action: string, paths: string[], body: object) =>
+  readEnvelope(await callEndpoint('POST', paths, { body, retryable: true }), () => undefined, action);

@@ -39,14 +39,14 @@ const Tile = ({ name, icon, colour, open }: TileProps) => (
 );
 
 interface CategoryTilesProps {
-  /** Only the first ones. */
+  /** Maximum number of categories. */
   limit?: number;
-  /** A tile before them that leads elsewhere. */
+  /** An additional tile before the categories. */
   first?: TileProps;
   onOpen?: () => void;
 }
 
-/** The categories as tiles; each leads to its posts. */
+/** Tiles that open the posts of each category. */
 export function CategoryTiles(props: CategoryTilesProps) {
   useEffect(() => void categories.start(), []);
   return <AwaitResource of={categories}>{(all) => <Tiles categories={all} {...props} />}</AwaitResource>;
@@ -74,7 +74,7 @@ function Tiles({ categories, limit, first, onOpen }: CategoryTilesProps & { cate
   );
 }
 
-/** All categories: a page on a phone, a dialog in a wide window. */
+/** Shows all categories: on a page on a phone, in a dialog in a wide window. */
 function openAllCategories() {
   if (isWide(currentLayout())) return openDialog(<AllCategoriesDialog />, { label: '全部分类' });
   const page = (
@@ -94,7 +94,6 @@ function AllCategoriesDialog() {
   );
 }
 
-/** The posts of one category. */
 function CategoryPage({ category }: { category: CommunityCategory }) {
   const { id, name, description } = category;
   const [feed] = useState(() => new PostFeed((from) => ContentService.getPosts({ ...from, categoryId: id })));

@@ -13,25 +13,25 @@ export interface PostHistoryEntry {
 
 const MAX_ENTRIES = 100;
 
-const list = new StoredList<PostHistoryEntry>(() => userKey('post_history'), parseEntry, write);
+const list = new StoredList<PostHistoryEntry>(() => userKey('post_history'), parseEntry, serializeEntry);
 
-/** What the user has looked at, newest first. */
+/** The posts that the user has viewed, newest first. */
 export const postHistory = {
   get entries() {
     return list.entries;
   },
 
-  /** Puts a post in front. A picture or text that is missing this time stays as it was. */
+  /** Moves a post to the front. A missing cover or summary is taken from the previous entry. */
   recordPostView: (post: PostRecord) =>
     list.update((entries) => {
-      const before = entries.find(({ id }) => id === post.id)?.post;
-      const { cover = before?.cover, summary = before?.summary } = post;
+      const previous = entries.find(({ id }) => id === post.id)?.post;
+      const { cover = previous?.cover, summary = previous?.summary } = post;
       const seen = new PostRecord({ ...post, cover, summary });
       const others = entries.filter(({ id }) => id !== post.id);
       return [{ id: post.id, post: seen, viewedAt: LocalDateTime.now() }, ...others].slice(0, MAX_ENTRIES);
     }),
 
-  /** What has changed of a post that stands there, which keeps its place. */
+  /** Updates the entry of a post without moving it, if there is one. */
   update: (post: PostRecord) =>
     list.update((entries) =>
       entries.some(({ id }) => id === post.id)
@@ -50,7 +50,7 @@ function parseEntry(json: JsonObject): PostHistoryEntry {
   return { id: post.id, post, viewedAt };
 }
 
-function write({ post, viewedAt }: PostHistoryEntry): string {
+function serializeEntry({ post, viewedAt }: PostHistoryEntry): string {
   return JSON.stringify({
     id: post.id,
     title: post.title,

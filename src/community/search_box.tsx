@@ -2,7 +2,7 @@ import { Icon } from '../app/ui/icon';
 import { openSearch } from './open_pages';
 import styles from './search_box.module.css';
 
-/** Looks like a field and leads to the search; in wide windows it tells of the keys that do the same. */
+/** Looks like a field and opens the search page. In wide windows, it shows the keyboard shortcut. */
 export const SearchBox = ({ placeholder }: { placeholder: string }) => (
   <button type="button" className={styles.box} onClick={openSearch}>
     <Icon name="search" size={18} />

@@ -12,7 +12,7 @@ import { PostGrid } from './feed/post_grid';
 import styles from './search_page.module.css';
 import { PostSearchPageState } from './search_state';
 
-/** Finds posts by their words; begins with what was searched for before. */
+/** Searches posts. Shows the search history first. */
 export const PostSearchPage = observer(function PostSearchPage() {
   const [state] = useState(() => new PostSearchPageState(isWideLayout(currentLayout())));
   const { results, keyword, isWide } = state;

@@ -20,11 +20,11 @@ export interface FormCategory {
 interface CategoryFormPageProps {
   texts: CategoryFormTexts;
   categories: readonly FormCategory[];
-  /** What the message is about, as the operator is told. */
+  /** What the message is about, as sent to the operator. */
   about?: Record<string, string>;
 }
 
-/** A message to the makers: what it is about, in words and up to three pictures. */
+/** A form that sends a message to the operator: a category, text and up to three images. */
 export const CategoryFormPage = observer(function CategoryFormPage(props: CategoryFormPageProps) {
   const { texts, categories, about } = props;
   const state = useScreen(() => new CategoryFormState(texts, about));

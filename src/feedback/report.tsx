@@ -2,7 +2,7 @@ import { openPage } from '../app/shell/open';
 import { CategoryFormPage, type FormCategory } from './category_form';
 import type { CategoryFormTexts } from './category_form_state';
 
-/** What somebody reports. */
+/** What is reported. */
 interface Reported {
   kind: 'post' | 'comment' | 'user';
   id: string | number;
@@ -63,7 +63,7 @@ const CATEGORIES: FormCategory[] = [
   },
 ];
 
-/** The form in which misconduct is reported to the operator. */
+/** Opens the form that reports misconduct to the operator. */
 export const openReport = ({ kind, id }: Reported) =>
   openPage(
     <CategoryFormPage texts={TEXTS} categories={CATEGORIES} about={{ reported_kind: kind, reported_id: String(id) }} />,

@@ -11,8 +11,9 @@ interface Message {
 }
 
 /**
- * `about` names what it is about. Throws with the reason when the operator's address has not taken it; where the line broke,
- * nobody knows that. The address may belong to others, so it gets no token, and nobody is told who writes.
+ * `about` names what the message refers to. Throws with the reason if the operator's server rejects it; after a lost
+ * connection, it may have arrived. The server may belong to a third party, so it gets neither a token nor the user's
+ * identity.
  */
 export async function sendFeedback({ category, text, pictures }: Message, about: Record<string, string>) {
   const form = new FormData();

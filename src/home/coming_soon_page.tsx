@@ -14,7 +14,7 @@ const PLANNED = [
   ['......', '更多功能持续更新中'],
 ];
 
-/** What the application doesn't have yet, and which methods are planned next. */
+/** Announces features that don't exist yet, and the methods planned next. */
 export function ComingSoonPage() {
   return (
     <Page title="待开发" width="text">

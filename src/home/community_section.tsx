@@ -19,7 +19,7 @@ const CALENDAR = {
   open: () => openPerpetualCalendar(),
 } as const;
 
-/** The community on the home page: its first categories and the posts of the featured account. */
+/** The community section of the home page: the first categories and the posts of the featured account. */
 export function CommunitySection() {
   const [feed] = useState(() => new PostFeed(loadFeatured));
   const wide = isWide(useLayout());

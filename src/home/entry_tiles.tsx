@@ -12,7 +12,7 @@ import { CompanionCampPage } from './shop/camp';
 const MethodCataloguePage = lazyPage(async () => (await import('./tools_page')).MethodCataloguePage);
 const ChartRecordsPage = lazyPage(async () => (await import('../charts/records/chart_records_page')).ChartRecordsPage);
 
-/** The ways to the charts and to the camp. */
+/** Tiles for the chart methods, the camp and the chart records. */
 export function EntryTiles() {
   const wide = isWide(useLayout());
   const openMethods = () =>

@@ -5,21 +5,21 @@ import styles from './home_section.module.css';
 interface HomeSectionProps {
   title: string;
   subtitle?: string;
-  /** At the right end of the title. */
+  /** Shown at the right end of the heading. */
   actions?: ReactNode;
   children: ReactNode;
 }
 
-/** A part of the home page under its heading. */
+/** A section of the home page with its heading. */
 export function HomeSection({ title, subtitle, actions, children }: HomeSectionProps) {
-  const headEnd = (
+  const headerActions = (
     <>
       {subtitle && <small>{subtitle}</small>}
       {actions}
     </>
   );
   return (
-    <Section title={title} actions={headEnd} className={styles.block}>
+    <Section title={title} actions={headerActions} className={styles.block}>
       {children}
     </Section>
   );

@@ -4,7 +4,7 @@ import { ProductPurchasePage } from './shop/purchase';
 import type { WebRoutes } from './web/web_bridge';
 import { InAppWebPage } from './web/web_page';
 
-/** The pages of ours that a web page may open. */
+/** Pages of the application that a web page may open. */
 const ROUTES: WebRoutes = {
   customerService: () => <CustomerServicePage />,
   productPurchase: ({ productName, productImage, productPrice }) => (

@@ -2,9 +2,9 @@ import { assetUrl } from '../../app/asset_url';
 import { firstOf, isObject, type JsonObject } from '../../app/json';
 import { textOf } from './json_values';
 
-/** Who wrote a post or a comment. */
+/** The author of a post or comment. */
 export interface AuthorRef {
-  /** Empty when it isn't known. */
+  /** Empty if unknown. */
   id: string;
   nickname: string;
   avatar?: string;
@@ -12,24 +12,24 @@ export interface AuthorRef {
 
 export const ANONYMOUS = '匿名用户';
 
-/** Some servers write null as a word. */
+/** Some servers send null as a string. */
 const nameOf = (value: unknown) => (value === 'null' ? undefined : textOf(value));
 
 const ID_KEYS = ['id', 'user_id', 'userId'];
 const NAME_KEYS = ['nickname', 'name', 'user_name', 'username', 'user_nickname'];
 const AVATAR_KEYS = ['avatar', 'avatar_url', 'user_avatar', 'userAvatar'];
 
-/** The author of a post, who may stand in an object of their own, beside it in the post, or in both. */
+/** Reads the author of a post from a nested object, from fields of the post itself, or from both. */
 export function authorOfPost(post: JsonObject): AuthorRef {
-  const own = [post.author, post.user].find(isObject) ?? {};
-  const named = nameOf(post.author);
-  const nickname = firstOf(own, NAME_KEYS, nameOf);
+  const nested = [post.author, post.user].find(isObject) ?? {};
+  const authorId = nameOf(post.author);
+  const nickname = firstOf(nested, NAME_KEYS, nameOf);
   const avatar =
-    firstOf(own, AVATAR_KEYS, nameOf) ?? firstOf(post, ['author_avatar', 'authorAvatar', ...AVATAR_KEYS], nameOf);
+    firstOf(nested, AVATAR_KEYS, nameOf) ?? firstOf(post, ['author_avatar', 'authorAvatar', ...AVATAR_KEYS], nameOf);
   return {
     id:
-      firstOf(own, ID_KEYS, nameOf) ||
-      named ||
+      firstOf(nested, ID_KEYS, nameOf) ||
+      authorId ||
       (firstOf(post, ['user_id', 'author_id', 'userid', 'authorId'], nameOf) ?? ''),
     nickname:
       (nickname !== ANONYMOUS && nickname) ||

@@ -1,6 +1,5 @@
 import { isObject, type JsonObject, requireObject } from '../../app/json';
 
-/** What posts are filed under. */
 export interface CommunityCategory {
   id: string;
   name: string;
@@ -16,14 +15,14 @@ const NAMES =
   '学习 命理 卦例 命例 知识问答 感情 分析 求财 疾病 出行 寻物 事业 奇门遁甲 六爻 梅花易数 紫微斗数 大六壬 八字 太乙神数 ' +
   '小六壬 小成图 五星占 灵棋占 演禽 大衍筮法 七政四余 相术 金钱课 抽签 其他';
 
-/** The categories of our own server. Posts keep their numbers, so new ones stand at the end. */
+/** The categories of the bundled server. Posts refer to them by number, so add new ones at the end. */
 export const builtInCategories = NAMES.split(' ').map((name, index) => ({ id: index + 1, name }));
 
-/** The tabs of the feed when no categories can be loaded; all of them show every post. */
+/** Fallback tabs if no categories can be loaded. Each of them shows all posts. */
 export const defaultDiscoverTabs = () =>
   ['推荐', ...NAMES.split(' ')].map((name, index) => ({ id: `default_${index}`, name }));
 
-/** Throws when a number is none. */
+/** Throws on invalid numbers. */
 function parseCategory(json: JsonObject): CommunityCategory {
   const { children } = json;
   return {
@@ -38,12 +37,12 @@ function parseCategory(json: JsonObject): CommunityCategory {
   };
 }
 
-/** Whatever shape the list comes in; a tree gives all its categories, level by level. */
+/** Parses the categories in any format that servers send. A tree is flattened level by level. */
 export function parseCategories(body: unknown): CommunityCategory[] {
-  const read = (list: unknown[]) => list.map((item) => parseCategory(requireObject(item)));
-  if (Array.isArray(body)) return read(body);
-  if (isObject(body) && Array.isArray(body.items)) return flattenByLevel(read(body.items));
-  if (isObject(body) && Array.isArray(body.data)) return read(body.data);
+  const parseList = (list: unknown[]) => list.map((item) => parseCategory(requireObject(item)));
+  if (Array.isArray(body)) return parseList(body);
+  if (isObject(body) && Array.isArray(body.items)) return flattenByLevel(parseList(body.items));
+  if (isObject(body) && Array.isArray(body.data)) return parseList(body.data);
   throw new TypeError(isObject(body) ? `未知的数据格式: ${Object.keys(body).join(', ')}` : '不支持的数据类型');
 }
 

@@ -3,21 +3,20 @@ import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { ANONYMOUS, type AuthorRef, authorOfComment } from './author';
 import { booleanOf, integerOf, textOf } from './json_values';
 
-/** A comment as the server tells it. */
+/** A comment as sent by the server. */
 export interface CommentRecord {
   id: number;
   content: string;
   createdAt?: LocalDateTime;
   likes: number;
-  /** How many replies stand below it. */
   replyCount: number;
-  /** The last of them, where the server sends some along. */
+  /** The latest replies, if the server includes them. */
   replies?: CommentRecord[];
-  /** The comment that it stands below; none for one that stands by itself. */
+  /** The root comment of the thread; undefined for a root comment. */
   parentId?: number;
-  /** The reply that it answers. */
+  /** The reply that this one answers. */
   replyToId?: number;
-  /** Who wrote that, where the server tells. */
+  /** The author of that reply, if the server sends it. */
   replyToName?: string;
   author: AuthorRef;
   hasLiked: boolean;
@@ -47,5 +46,5 @@ export function parseComment(value: unknown): CommentRecord {
   };
 }
 
-/** 0 is an id that names nothing. */
+/** Treats 0 as a missing id. */
 const idOf = (json: JsonObject, ...keys: string[]) => firstOf(json, keys, integerOf) || undefined;

@@ -1,4 +1,4 @@
 import { observable } from 'mobx';
 
-/** Posts that were deleted, or found to be gone, while the application is open; no list shows them any more. */
+/** Posts that were deleted or not found since the application was opened. All lists hide them. */
 export const deletedPosts = observable.set<string>();

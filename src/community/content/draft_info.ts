@@ -5,16 +5,16 @@ import { textOf } from './json_values';
 const DOCUMENT_TYPES = ['post', 'knowledge', 'note', 'column'] as const;
 export type DocumentType = (typeof DOCUMENT_TYPES)[number];
 
-/** A draft as the list of drafts names it. */
+/** An entry of the list of drafts. */
 export interface DraftInfo {
   type: DocumentType;
   id: string;
-  /** Some servers leave it out. */
+  /** Omitted by some servers. */
   title?: string;
   updatedAt?: LocalDateTime;
 }
 
-/** Newest first. Servers name each draft by an object or by its path alone. */
+/** Parses the drafts, newest first. Servers send them as objects or only as paths. */
 export function parseDrafts(body: unknown): DraftInfo[] {
   const list = isObject(body) ? body.drafts : body;
   if (!Array.isArray(list)) return [];
@@ -25,9 +25,9 @@ export function parseDrafts(body: unknown): DraftInfo[] {
 }
 
 function parseDraft(json: JsonObject): DraftInfo {
-  const named = [textOf(json.type), textOf(json.id)];
-  const inPath = parseDraftPath(textOf(json.path ?? json.draft_path) ?? '');
-  const [type, id = ''] = named.every(Boolean) || !inPath.length ? named : inPath;
+  const fromFields = [textOf(json.type), textOf(json.id)];
+  const fromPath = parseDraftPath(textOf(json.path ?? json.draft_path) ?? '');
+  const [type, id = ''] = fromFields.every(Boolean) || !fromPath.length ? fromFields : fromPath;
   return {
     type: DOCUMENT_TYPES.find((known) => known === type) ?? 'post',
     id,
@@ -36,6 +36,6 @@ function parseDraft(json: JsonObject): DraftInfo {
   };
 }
 
-/** "content/post/7/draft/content.json" or "drafts/post/7": type and id. */
+/** Parses "content/post/7/draft/content.json" or "drafts/post/7" into type and id. */
 const parseDraftPath = (path: string) =>
   /^(?:content\/([^/]+)\/([^/]+)\/|drafts\/([^/]+)\/([^/]+))/.exec(path)?.slice(1).filter(Boolean) ?? [];

@@ -16,15 +16,15 @@ const followRequest = (method: ApiRequest['method'], path: string, query?: ApiRe
   retryable: true,
 });
 
-/** Changes with every follow and unfollow; what rests on whom the user follows is then loaded anew. */
+/** Changes with every follow and unfollow, so that dependent data is reloaded. */
 export const followChanges = observable.box(0);
 
-async function changeFollow(step: string, method: 'POST' | 'DELETE', userId: string, followerId: string) {
-  await sendCommunityRequest(step, followRequest(method, `/follow/${userId}`, { followerId }));
+async function changeFollow(action: string, method: 'POST' | 'DELETE', userId: string, followerId: string) {
+  await sendCommunityRequest(action, followRequest(method, `/follow/${userId}`, { followerId }));
   runInAction(() => followChanges.set(followChanges.get() + 1));
 }
 
-/** Who follows whom. Every step that fails throws, with a text for the user. */
+/** Manages who follows whom. All methods throw an error with a message for the user. */
 export const FollowService = {
   async getFollowing(userId: string): Promise<AuthorRef[]> {
     const list = await sendCommunityRequest('获取关注列表', followRequest('GET', '/follow/following', { userId }));
@@ -45,7 +45,7 @@ export const FollowService = {
     return { following: integerOf(stats.followingCount) ?? 0, followers: integerOf(stats.followersCount) ?? 0 };
   },
 
-  /** The newest posts of a user. */
+  /** Returns the newest posts of a user. */
   async getUserPosts(userId: string): Promise<PostRecord[]> {
     const path = `/posts/user/${userId}`;
     const data = await sendCommunityRequest('获取用户帖子', followRequest('GET', path, { page: 0, size: 20 }));
@@ -53,7 +53,7 @@ export const FollowService = {
   },
 };
 
-/** Lists name the followed user directly, or in an object of their own. `id` may be that of the entry. */
+/** Reads the followed user from a list entry or from an object in it. `id` may be the id of the entry. */
 function followedUser(entry: JsonObject): AuthorRef {
   const user = isObject(entry.followed) ? entry.followed : entry;
   const author = authorOfComment(user);

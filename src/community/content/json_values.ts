@@ -1,6 +1,6 @@
 import { firstOf, isObject, type JsonObject } from '../../app/json';
 
-// What servers send, each in its own way: undefined stands for what isn't there, or isn't of the kind.
+// Parsers for the various formats that servers send. They return undefined for missing or invalid values.
 
 export const textOf = (value: unknown): string | undefined =>
   typeof value === 'object' || value === undefined ? undefined : String(value);
@@ -18,7 +18,7 @@ export function booleanOf(value: unknown): boolean | undefined {
   return word === 'false' || word === '0' ? false : undefined;
 }
 
-/** The list that stands under the first of several keys; empty when none holds anything. */
+/** Returns the list at the first of several keys that has a value, or an empty list. */
 export function listAt(json: JsonObject, ...keys: string[]): JsonObject[] {
   const list = firstOf(json, keys, (value) => value) ?? [];
   if (Array.isArray(list) && list.every(isObject)) return list;

@@ -7,7 +7,7 @@ import { ApiException } from '../../app/net/api_response';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { textOf } from './json_values';
 
-/** A message about what another user did. */
+/** A notification about another user's action. */
 export interface NotificationItem {
   id: string;
   type: string;
@@ -16,7 +16,6 @@ export interface NotificationItem {
   isRead: boolean;
   createdAt?: LocalDateTime;
   senderId?: string;
-  /** The post that it is about. */
   postId?: string;
 }
 
@@ -29,7 +28,7 @@ async function sendRequest(method: ApiRequest['method'], path: string, query: Ap
   throw new ApiException(status, '消息服务暂时不可用');
 }
 
-/** Tells an author of what was done. It is no step of its own: when it fails, nobody is bothered. */
+/** Notifies an author. Failures are only logged, since the user's action itself has succeeded. */
 const notify = (path: string, query: ApiRequest['query']) =>
   sendRequest('POST', path, query).catch((error) => log.warn(`❌ 通知失败 ${path}`, error));
 

@@ -4,20 +4,20 @@ import type { UserProfile } from '../../app/stores/user_profile';
 
 const CACHE_TTL_MS = 5 * 60_000;
 
-/** Profiles of other users, kept for five minutes. Views that ask for the same user at once share one request. */
+/** Caches the profiles of other users for five minutes. Concurrent calls for the same user share one request. */
 export class UserCache {
   static readonly shared = new UserCache();
   private readonly profiles = new Map<string, { profile: UserProfile; fetchedAt: number }>();
   private readonly inFlight = new Map<string, Promise<UserProfile | undefined>>();
 
-  /** The user's profile; none when the back end doesn't know the user or is away. */
+  /** Returns undefined if the back end doesn't know the user or is unreachable. */
   async getProfile(userId: string): Promise<UserProfile | undefined> {
     if (!userId) return undefined;
-    const known = this.profiles.get(userId);
-    if (known && Date.now() - known.fetchedAt < CACHE_TTL_MS) return known.profile;
-    const running = this.inFlight.get(userId) ?? this.fetchProfile(userId);
-    this.inFlight.set(userId, running);
-    return running;
+    const cached = this.profiles.get(userId);
+    if (cached && Date.now() - cached.fetchedAt < CACHE_TTL_MS) return cached.profile;
+    const request = this.inFlight.get(userId) ?? this.fetchProfile(userId);
+    this.inFlight.set(userId, request);
+    return request;
   }
 
   private async fetchProfile(userId: string): Promise<UserProfile | undefined> {

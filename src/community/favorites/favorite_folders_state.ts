@@ -5,7 +5,7 @@ import { ToastService } from '../../app/ui/toast';
 import { ContentService } from '../content/content_service';
 import type { FavoriteFolder } from '../content/favorite_folder';
 
-/** The user's folders of favourite posts. */
+/** The user's folders of favorite posts. */
 export class FavoriteFoldersState {
   readonly folders = new AsyncResource(ContentService.listFavoriteFolders);
   readonly requests = new PendingRequests();
@@ -29,7 +29,7 @@ export class FavoriteFoldersState {
     };
     return this.requests.run(`remove ${id}`, removal, (error) => {
       showErrorMessage(error);
-      void this.folders.revalidate(); // it may be gone already, from another device
+      void this.folders.revalidate(); // it may have been deleted on another device
     });
   };
 }

@@ -14,7 +14,7 @@ import { FolderPostsPage } from './folder_page';
 import styles from './folders.module.css';
 import { openNewFolder } from './new_folder_dialog';
 
-/** The folders with the user's favourite posts. */
+/** The user's folders of favorite posts. */
 export function FavoritesPage() {
   const state = useScreen(() => new FavoriteFoldersState());
   const add = (

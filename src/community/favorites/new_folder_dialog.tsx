@@ -7,7 +7,7 @@ import { TextArea, TextField } from '../../app/ui/field';
 import type { FavoriteFoldersState } from './favorite_folders_state';
 import styles from './folders.module.css';
 
-/** Asks for a name and makes the folder; stays open until that has worked. */
+/** Opens a dialog that creates a folder. It stays open until that has succeeded. */
 export const openNewFolder = (folders: FavoriteFoldersState) =>
   openDialog(<NewFolderDialog folders={folders} />, { label: '新建收藏夹' });
 

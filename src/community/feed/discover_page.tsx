@@ -13,11 +13,11 @@ import type { DiscoverFeedState } from './discover_state';
 import { PostGrid } from './post_grid';
 import { pickTabOrder } from './tab_order';
 
-/** The feed 发现: a tab for every category, each with its posts. */
+/** The feed 发现: a tab with posts for each category. */
 export const DiscoverFeedPage = observer(function DiscoverFeedPage({ state }: { state: DiscoverFeedState }) {
   const wide = isWide(useLayout());
   const pages = useRef<HTMLDivElement>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: lists that begin anew are shown from their top
+  // biome-ignore lint/correctness/useExhaustiveDependencies: lists scroll to the top when they are refreshed
   useEffect(() => {
     for (const list of pages.current!.querySelectorAll(`.${styles.scroller} > *`)) scrollToTop(list);
   }, [state.refreshCount]);
@@ -48,7 +48,7 @@ export const DiscoverFeedPage = observer(function DiscoverFeedPage({ state }: { 
   );
 });
 
-/** A page of a pager that is loaded anew when it is pulled down. */
+/** A page of a pager with pull-to-refresh. */
 export const PullToRefreshPage = ({
   onRefresh,
   children,

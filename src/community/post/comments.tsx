@@ -20,11 +20,11 @@ import type { CommentsState } from './comments_state';
 
 interface CommentsProps {
   state: CommentsState;
-  /** The reader wants to write one, perhaps as a reply to one on the page. */
-  onWrite: (answered?: Element) => void;
+  /** Called when the user starts a comment, with the element of the one they reply to, if any. */
+  onWrite: (repliedTo?: Element) => void;
 }
 
-/** The comments of a post with their replies. */
+/** The comments on a post with their replies. */
 export const Comments = observer(function Comments({ state, onWrite }: CommentsProps) {
   const { loaded, shown, count, order } = state;
   return (
@@ -49,7 +49,7 @@ export const Comments = observer(function Comments({ state, onWrite }: CommentsP
   );
 });
 
-/** Hundreds of threads would hold up the page: those below the drawn ones come when the reader does. */
+/** Renders more threads as the user scrolls, since hundreds at once would block the page. */
 const Threads = observer(function Threads(props: CommentsProps) {
   const { shown, renderedThreads, renderMore } = props.state;
   return (
@@ -76,7 +76,7 @@ const Thread = observer(function Thread({ root, ...props }: ThreadProps) {
   const { state } = props;
   const { shownReplies, replyCount, expanded } = root;
   const hidden = replyCount - shownReplies.length;
-  const more = shownReplies.length ? `展开剩余 ${hidden} 条回复` : `查看 ${replyCount} 条回复`;
+  const expandLabel = shownReplies.length ? `展开剩余 ${hidden} 条回复` : `查看 ${replyCount} 条回复`;
   return (
     <div className={styles.thread}>
       <CommentRow comment={root} root={root} {...props} />
@@ -92,7 +92,7 @@ const Thread = observer(function Thread({ root, ...props }: ThreadProps) {
               busy={state.requests.isPending(`replies ${root.id}`)}
               onClick={() => state.toggleReplies(root)}
             >
-              {expanded ? '收起' : more}
+              {expanded ? '收起' : expandLabel}
             </Button>
           )}
         </div>
@@ -108,8 +108,8 @@ interface CommentRowProps extends ThreadProps {
 const CommentRow = observer(function CommentRow({ state, root, comment, onWrite }: CommentRowProps) {
   const { nickname, avatar } = useAuthor(comment.author);
   const isReply = comment !== root;
-  const answered = isReply && state.repliedToName(root, comment);
-  const answer = (event: MouseEvent) => {
+  const repliedTo = isReply && state.repliedToName(root, comment);
+  const reply = (event: MouseEvent) => {
     state.replyTo(comment);
     onWrite(event.currentTarget.closest('article')!);
   };
@@ -124,15 +124,15 @@ const CommentRow = observer(function CommentRow({ state, root, comment, onWrite 
           {comment.createdAt && <TimeAgo time={comment.createdAt} />}
         </header>
         <p>
-          {answered && (
+          {repliedTo && (
             <>
-              回复 <b>@{answered}</b>:{' '}
+              回复 <b>@{repliedTo}</b>:{' '}
             </>
           )}
           {comment.content}
         </p>
         <footer>
-          <button type="button" className={`${styles.step} ${cards.cover}`} onClick={answer}>
+          <button type="button" className={`${styles.step} ${cards.cover}`} onClick={reply}>
             回复
           </button>
           <button
@@ -153,7 +153,7 @@ const CommentRow = observer(function CommentRow({ state, root, comment, onWrite 
   );
 });
 
-/** A new comment may stand far below those that others like. */
+/** A new comment may be far below popular ones. */
 const scrollToComment = (comment: HTMLElement | null) =>
   comment?.scrollIntoView({ block: 'center', behavior: scrollBehavior() });
 

@@ -12,16 +12,16 @@ interface PostFooterProps {
   input: RefObject<HTMLInputElement | null>;
 }
 
-/** Stays below a post: a comment to write, like and favourite. */
+/** The bar below a post: comment field, like and favorite. */
 export const PostFooter = observer(function PostFooter({ state, input }: PostFooterProps) {
   const { post, comments, requests } = state;
   const { target, text } = comments;
   const send = async () => {
     if (!comments.canSend || !(await comments.send())) return;
     if (hasKeyboard) input.current?.focus();
-    else input.current?.blur(); // with it goes the on-screen keyboard
+    else input.current?.blur(); // closes the on-screen keyboard
   };
-  const follow = (event: KeyboardEvent) => {
+  const handleKeyDown = (event: KeyboardEvent) => {
     if (isComposing(event)) return;
     if (event.key === 'Enter') void send();
     if (event.key !== 'Backspace' || text || !target) return;
@@ -40,7 +40,7 @@ export const PostFooter = observer(function PostFooter({ state, input }: PostFoo
         aria-label="评论"
         placeholder={target ? `回复 ${target.author.nickname}...` : '说点什么...'}
         onChange={(event) => comments.setText(event.target.value)}
-        onKeyDown={follow}
+        onKeyDown={handleKeyDown}
       />
       {text.trim() ? (
         <IconButton icon="send" label="发送" className={styles.send} disabled={!comments.canSend} onClick={send} />

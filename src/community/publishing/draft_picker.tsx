@@ -12,7 +12,7 @@ import type { DraftInfo } from '../content/draft_info';
 import { DraftsState, titleOf } from './drafts_state';
 import styles from './publishing.module.css';
 
-/** Lets the user choose a draft to go on with. The open one is shown as such, and can't be deleted under its own text. */
+/** Lets the user select a draft to continue. The open one is marked and can't be deleted. */
 export const pickDraft = (openId?: string) =>
   openSheet<DraftInfo>(<DraftPicker openId={openId} />, { label: '草稿箱' });
 
@@ -36,7 +36,7 @@ interface DraftListProps {
 function DraftList({ drafts, openId, remove }: DraftListProps) {
   const close = useClose();
   if (!drafts.length) return <EmptyState icon="note" title="暂无草稿" />;
-  const askToRemove = async (draft: DraftInfo) => {
+  const confirmRemoval = async (draft: DraftInfo) => {
     const question = {
       title: '确认删除',
       text: `确定要删除草稿“${truncate(titleOf(draft))}”吗？`,
@@ -58,7 +58,7 @@ function DraftList({ drafts, openId, remove }: DraftListProps) {
               hint={isOpen ? '正在编辑' : time}
               onClick={isOpen ? undefined : () => close(draft)}
             />
-            {!isOpen && <IconButton icon="trash" size={20} label="删除" onClick={() => askToRemove(draft)} />}
+            {!isOpen && <IconButton icon="trash" size={20} label="删除" onClick={() => confirmRemoval(draft)} />}
           </li>
         );
       })}

@@ -12,13 +12,13 @@ import type { WritingService } from '../content/writing_service';
 type MediaBlock = ImageBlock | AudioBlock;
 
 /**
- * The pictures and recordings of one text on their way to the server. Each goes up once, however often a step breaks
- * off; the text in the editor keeps its addresses.
+ * Uploads the images and recordings of a document. Each is uploaded only once, even if an operation is repeated; the
+ * document in the editor keeps its addresses.
  */
 export class MediaUploader {
-  /** The number of files still to go, while they do. */
+  /** The number of files left to upload. */
   remaining = 0;
-  /** Where files are by now, by their addresses in the text. */
+  /** The new addresses of files by those in the document. */
   readonly uploadedUrls = observable.map<string, string>();
 
   constructor(
@@ -33,7 +33,7 @@ export class MediaUploader {
     return this.remaining ? `剩余 ${this.remaining} 个文件` : undefined;
   }
 
-  /** Sends all files that only this device has, and gives the document as others can read it. */
+  /** Uploads all files that exist only on this device. Returns the document with public addresses. */
   async uploadAll(document: PostDocument, documentId: string): Promise<PostDocument> {
     const pending = this.pendingMedia(document);
     if (!pending.length) return this.withUploadedUrls(document);
@@ -44,7 +44,7 @@ export class MediaUploader {
       await this.server.requireUploadQuota(sizes);
       for (const [i, block] of pending.entries()) {
         runInAction(() => (this.remaining = pending.length - i));
-        if (this.isPending(block)) await this.upload(block, documentId); // the same one may stand there twice
+        if (this.isPending(block)) await this.upload(block, documentId); // a file may occur twice
       }
     } finally {
       runInAction(() => (this.remaining = 0));
@@ -52,18 +52,18 @@ export class MediaUploader {
     return this.withUploadedUrls(document);
   }
 
-  /** The files of a document that only this device has. */
+  /** Returns the blocks whose files exist only on this device. */
   pendingMedia = ({ blocks }: PostDocument) => blocks.filter((block) => this.isPending(block)) as MediaBlock[];
 
-  /** The document with new addresses for all files that are on the server by now. */
+  /** Returns the document with the new addresses of all uploaded files. */
   withUploadedUrls({ id, title, blocks }: PostDocument): PostDocument {
-    const onServer = (block: PostBlock) => ('url' in block ? { ...block, url: this.currentUrl(block) } : block);
-    return new PostDocument(id, title, blocks.map(onServer));
+    const withNewAddress = (block: PostBlock) => ('url' in block ? { ...block, url: this.currentUrl(block) } : block);
+    return new PostDocument(id, title, blocks.map(withNewAddress));
   }
 
   /**
-   * A server refuses a text whose files went with another draft or post. Those that this device or its browser still
-   * has go up again with the next try; true when there will be one.
+   * Handles the rejection of a document whose files were deleted with another draft or post. Returns whether to retry:
+   * files that this device or the browser's cache still has are then uploaded again.
    */
   async restoreMissingFiles(error: unknown, { blocks }: PostDocument): Promise<boolean> {
     const missing = error instanceof ApiException && isObject(error.body) ? error.body.missing : undefined;
@@ -80,7 +80,7 @@ export class MediaUploader {
 
   private isPending = (block: PostBlock) => 'url' in block && localMedia.isLocal(this.currentUrl(block));
 
-  /** One that was chosen just now may still be on its way. */
+  /** A file that was just selected may not be stored yet. */
   private async readFile(block: MediaBlock): Promise<Blob> {
     const file = await this.server.abortable(localMedia.read(this.currentUrl(block)));
     if (!file) throw new ApiException(-1, `${kindOf(block)}文件不存在: ${titleOf(block) || block.url}`);
@@ -94,7 +94,7 @@ export class MediaUploader {
   }
 }
 
-/** Says which file was refused. */
+/** Adds the file's name to an upload error. */
 async function withFileName<T>(block: MediaBlock, upload: Promise<T>): Promise<T> {
   try {
     return await upload;
@@ -104,7 +104,7 @@ async function withFileName<T>(block: MediaBlock, upload: Promise<T>): Promise<T
   }
 }
 
-/** Browsers keep the pictures that they have shown. */
+/** Browsers cache the images that they have shown. */
 async function fetchFromCache(block: MediaBlock): Promise<Blob> {
   const reply = await fetch(assetUrl(block.url) ?? '', { cache: 'force-cache' }).catch(throwNetworkError);
   if (reply.ok) return reply.blob();

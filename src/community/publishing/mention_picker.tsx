@@ -4,7 +4,7 @@ import { useClose } from '../../app/shell/layers';
 import { openSheet } from '../../app/shell/open';
 import { TextField } from '../../app/ui/field';
 
-/** Asks for the name of a person to mention. */
+/** Asks for the name of a user to mention. */
 export const pickMention = () => openSheet<string>(<MentionPicker />, { label: '选择要@的用户' });
 
 function MentionPicker() {

@@ -11,19 +11,19 @@ import type { PostRecord } from '../content/post_record';
 import { openPost } from '../feed/open_post';
 import { editPost } from './open_editor';
 
-/** What an author can do with a post that stands on the page. */
+/** The menu for the author of an open post. */
 export function OwnPostMenu({ post, onChanged }: { post: PostRecord; onChanged: () => void }) {
   const close = useClose();
   const open = async () => {
-    const steps = [
+    const options = [
       { value: 'edit', label: '编辑' },
       { value: 'delete', label: '删除' },
     ];
-    const step = await pickOption('我的帖子', steps);
-    if (step === 'edit') await change();
-    if (step === 'delete' && (await deletePost(post))) close();
+    const action = await pickOption('我的帖子', options);
+    if (action === 'edit') await edit();
+    if (action === 'delete' && (await deletePost(post))) close();
   };
-  const change = async () => {
+  const edit = async () => {
     const changed = await editPost(post);
     if (changed === post) return onChanged();
     if (!changed) return;

@@ -15,11 +15,11 @@ import { openPublishSheet } from './publish_sheet';
 import styles from './publishing.module.css';
 
 interface PostEditorPageProps {
-  /** Made before the page opens, since back asks it. */
+  /** Created before the page opens, since the back handler uses it. */
   editor: PostEditorPageState;
 }
 
-/** Where a post is written. Closes when it was published. */
+/** The page for writing a post. Closes after publication. */
 export const PostEditorPage = observer(function PostEditorPage({ editor }: PostEditorPageProps) {
   const state = useScreen(() => editor);
   const close = useClose();
@@ -47,7 +47,7 @@ export const PostEditorPage = observer(function PostEditorPage({ editor }: PostE
         </div>
       }
     >
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: hears the keys of the text field inside */}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: handles keys of the text field inside */}
       <div
         className={styles.editor}
         onKeyDown={(event) => isSaveKey(event) && state.hasUnsavedChanges() && state.save()}
@@ -64,7 +64,7 @@ export const PostEditorPage = observer(function PostEditorPage({ editor }: PostE
   );
 });
 
-/** The picture that another editor has put above a draft. */
+/** The cover that another editor has added to a draft. */
 function DraftCover({ address }: { address: string }) {
   const [folded, setFolded] = useState(false);
   return (

@@ -4,7 +4,7 @@ import { pickMention } from './mention_picker';
 import { pickRecordCard } from './post_record_card';
 import { pickTopics } from './topic_picker';
 
-/** What can be put into a post beside texts, pictures and recordings. */
+/** What can be inserted into a post besides text, images and recordings. */
 export const postInsertions: Insertions = {
   record: pickRecordCard,
   async mention() {

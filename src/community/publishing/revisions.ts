@@ -1,13 +1,13 @@
 import { observe } from '../../app/observe';
 import { newBlockId } from '../../documents/blocks';
 
-/** The revisions of drafts and posts that one editor has read or sent; any other on the server is somebody else's. */
+/** The revisions of drafts and posts that an editor has read or sent; all others come from other editors. */
 export class Revisions {
   constructor(public known: string[] = []) {
     observe(this);
   }
 
-  /** For what is about to be sent. It counts at once, since the answer may get lost. */
+  /** Returns a new revision. It is known before it is sent, since the response may get lost. */
   next(): string {
     const revision = newBlockId();
     this.note(revision);
@@ -18,6 +18,6 @@ export class Revisions {
     if (revision !== undefined) this.known = [...this.known, revision];
   }
 
-  /** Whether nobody else has saved since, as far as the server keeps revisions. */
+  /** Whether this editor knows a revision; true if the server has none. */
   has = (revision?: string) => revision === undefined || this.known.includes(revision);
 }

@@ -8,7 +8,7 @@ import { TextField } from '../../app/ui/field';
 import styles from './publishing.module.css';
 import { TopicPickerState } from './topic_picker_state';
 
-/** Lets the user choose topics; none when they change their mind. */
+/** Lets the user select topics. Returns none if they cancel. */
 export const pickTopics = async () => (await openSheet<string[]>(<TopicPicker />, { label: '添加话题' })) ?? [];
 
 const TopicPicker = observer(function TopicPicker() {

@@ -5,7 +5,7 @@ const RECOMMENDED =
     ' ',
   );
 
-/** Topics in the order in which they were chosen, recommended or typed. */
+/** The selected topics, recommended or typed, in the order of selection. */
 export class TopicPickerState {
   text = '';
   chosen: string[] = [];
@@ -14,10 +14,10 @@ export class TopicPickerState {
     observe(this);
   }
 
-  /** What fits the typed text, and what was typed and chosen before. */
+  /** The recommended topics that match the text, after the selected ones that the user has typed. */
   get shown(): string[] {
-    const own = this.chosen.filter((topic) => !RECOMMENDED.includes(topic));
-    return [...own, ...RECOMMENDED.filter((topic) => topic.includes(this.text.trim()))];
+    const typed = this.chosen.filter((topic) => !RECOMMENDED.includes(topic));
+    return [...typed, ...RECOMMENDED.filter((topic) => topic.includes(this.text.trim()))];
   }
 
   setText(text: string) {

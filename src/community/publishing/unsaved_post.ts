@@ -4,25 +4,25 @@ import type { PostDocument } from '../../documents/post_document';
 import type { PostRecord } from '../content/post_record';
 import type { KnownCopies } from './server_copies';
 
-/** All that an editor needs to go on with a text. */
+/** All that an editor needs to continue a document. */
 export interface EditorSnapshot extends KnownCopies {
   document: PostDocument;
-  /** Where files are by now, by their addresses in the text. */
+  /** The new addresses of files by those in the document. */
   uploaded?: Record<string, string>;
 }
 
-/** `EditorSnapshot` as the device keeps it. */
+/** An `EditorSnapshot` as stored on the device. */
 export type StoredSnapshot = Omit<EditorSnapshot, 'document'> & { document: JsonObject };
 
-/** A published post that its author changes. */
+/** A published post that its author edits. */
 export type EditedPost = Pick<PostRecord, 'id' | 'categoryId'>;
 
 export const UNSAVED_POSTS_KEY = 'unsaved_posts';
 
-/** What one editor holds and no server has yet. */
+/** The unsaved changes of one editor. */
 export const unsavedPost = () => new UnsavedWork<StoredSnapshot>(UNSAVED_POSTS_KEY);
 
-/** Whether it is a new text, or the changes to one post. */
+/** Whether the changes belong to the given post or, without an id, to a new one. */
 export const isForPost =
   (postId?: string) =>
   ({ target }: StoredSnapshot) =>

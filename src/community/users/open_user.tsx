@@ -5,11 +5,11 @@ import type { AuthorRef } from '../content/author';
 
 const UserPage = lazyPage(async () => (await import('./user_page')).UserPage);
 
-/** What others see of the signed-in user. */
+/** Opens the signed-in user's public profile. */
 export const openOwnProfile = () =>
   openUserProfile({ id: session.userId ?? '', nickname: session.profile?.nickname ?? '' });
 
-/** The way from every name and picture to the page of the user. */
+/** Opens the page of a user. */
 export function openUserProfile(author: AuthorRef) {
   const title = author.id === session.userId ? '我的主页' : '别人的主页';
   return author.id ? openPage(<UserPage author={author} />, { title }) : undefined;

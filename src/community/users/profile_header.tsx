@@ -9,13 +9,13 @@ interface ProfileHeaderProps {
   name: string;
   avatar?: string;
   bio?: string;
-  /** Missing until they are known. */
+  /** Undefined until they are loaded. */
   stats?: FollowStats;
-  /** Where the user changes their own; absent on the pages of others. */
+  /** Actions for the user's own profile. Undefined for other users. */
   own?: { openSettings: () => unknown; addBio: () => unknown };
 }
 
-/** Who a user is: picture, name, what they say of themselves, and how many they follow and are followed by. */
+/** The avatar, name, bio and follow counts of a user. */
 export function ProfileHeader({ name, avatar, bio, stats, own }: ProfileHeaderProps) {
   const picture = <Avatar src={avatar} size={88} />;
   return (

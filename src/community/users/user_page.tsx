@@ -11,7 +11,7 @@ import { ProfileHeader } from './profile_header';
 import styles from './user_page.module.css';
 import { UserState } from './user_state';
 
-/** A user of the community, oneself or another, with what they have published. */
+/** The public page of a user, with their posts. */
 export const UserPage = observer(function UserPage({ author }: { author: AuthorRef }) {
   const state = useScreen(() => new UserState(author));
   const openMenu = async () => {

@@ -16,7 +16,7 @@ export interface FollowStats {
   followers: number;
 }
 
-/** A user with the posts; what the opener knows of them shows until the profile is there. */
+/** A user with their posts. The data of `author` is shown until the profile is loaded. */
 export class UserState {
   readonly posts: PostFeed;
   readonly life = new Lifetime();
@@ -45,7 +45,7 @@ export class UserState {
     return this.profile?.avatar ?? this.author.avatar;
   }
 
-  /** Missing until it is known. */
+  /** Undefined until they are loaded. */
   get stats(): FollowStats | undefined {
     return this.follows.value;
   }
@@ -57,7 +57,7 @@ export class UserState {
     this.life.onEnd(reaction(() => followChanges.get(), this.follows.revalidate));
   }
 
-  /** For a page that was left open while the user was elsewhere. */
+  /** Updates a page that stayed open in the background. */
   revalidate() {
     void this.follows.revalidate();
     void this.posts.revalidate();

@@ -3,9 +3,9 @@ import { config } from '../../app/config';
 import { RETRY_DELAYS_MS } from '../../app/net/retry';
 import { CarouselState } from './carousel_state';
 
-RETRY_DELAYS_MS.fill(0); // there is no network to wait for
+RETRY_DELAYS_MS.fill(0); // no network involved
 
-test('pictures lead to the product site until the network brings what is published', async () => {
+test('links slides to the product site until the published links can be loaded', async () => {
   vi.stubGlobal('window', new EventTarget());
   vi.stubGlobal('fetch', vi.fn().mockRejectedValue(new TypeError('no network')));
   config.productSite = 'https://product.test';

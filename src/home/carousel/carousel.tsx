@@ -11,7 +11,7 @@ import { openWebPage } from '../open_web_page';
 import styles from './carousel.module.css';
 import { CarouselState, type Slide } from './carousel_state';
 
-/** Pictures that lead to web pages; takes no place when there are none. */
+/** Images that link to web pages. Renders nothing if there are none. */
 export const Carousel = observer(function Carousel({ className }: { className: string }) {
   const { slides } = useScreen(() => new CarouselState());
   if (slides?.length === 0) return null;
@@ -22,9 +22,8 @@ export const Carousel = observer(function Carousel({ className }: { className: s
   );
 });
 
-/** In milliseconds. */
 const AUTOPLAY_INTERVAL_MS = 4000;
-/** Nothing slides away under a pointer or the focus. A finger leaves no pointer behind, though browsers think so. */
+/** Pauses while hovered, pressed or focused. Touch devices ignore hover, which their browsers keep after a tap. */
 const PAUSE_SELECTOR = hasKeyboard ? ':hover, :active, :has(:focus-visible)' : ':active, :has(:focus-visible)';
 
 const Slides = observer(function Slides({ slides }: { slides: readonly Slide[] }) {
@@ -35,7 +34,7 @@ const Slides = observer(function Slides({ slides }: { slides: readonly Slide[] }
   }, [embla]);
 
   const isCovered = pages.isCovered('home');
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each picture has its time, also after a swipe
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each slide restarts the interval, also after a swipe
   useEffect(() => {
     if (!embla || isCovered || prefersReducedMotion()) return;
     const timer = setInterval(
@@ -45,7 +44,7 @@ const Slides = observer(function Slides({ slides }: { slides: readonly Slide[] }
     return () => clearInterval(timer);
   }, [embla, isCovered, current]);
 
-  const placeOf = (index: number) => {
+  const positionOf = (index: number) => {
     if (index === current) return 'middle';
     return index === (current + 1) % slides.length ? 'next' : 'previous';
   };
@@ -54,7 +53,7 @@ const Slides = observer(function Slides({ slides }: { slides: readonly Slide[] }
       <div ref={viewport} className={styles.viewport}>
         <div className={styles.strip}>
           {slides.map((slide, i) => (
-            <div key={slide.picture} className={styles.slide} data-place={placeOf(i)}>
+            <div key={slide.picture} className={styles.slide} data-place={positionOf(i)}>
               <SlidePicture slide={slide} number={i + 1} />
             </div>
           ))}

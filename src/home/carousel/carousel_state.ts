@@ -8,14 +8,14 @@ import { Lifetime } from '../../app/ui/lifetime';
 
 export interface Slide {
   picture: string;
-  /** The web page it leads to. */
+  /** The web page that it links to. */
   address: string;
 }
 
 const SLOTS = [1, 2, 3];
 const fileOf = (slot: number, name: string) => `${config.assetBase}/content/carousel%2F${slot}%2F${name}`;
 
-/** Pictures and their targets are published apart from the application; a slide that leads nowhere isn't shown. */
+/** Images and links are published separately from the application. Slides without a link are hidden. */
 export class CarouselState {
   slides?: Slide[];
   readonly life = new Lifetime();
@@ -25,7 +25,7 @@ export class CarouselState {
     observe(this);
   }
 
-  /** What a missing network kept back comes with it. */
+  /** Loads missing links when the browser is online again. */
   async start() {
     this.life.listen(window, 'online', () => this.isIncomplete && void this.load());
     await this.load();
@@ -44,7 +44,7 @@ export class CarouselState {
   }
 }
 
-/** The address in the file of a slot, or the product site; nothing when the file couldn't be fetched. */
+/** Returns the published link of a slot, the product site if there is none, or undefined if the request fails. */
 async function fetchSlideUrl(slot: number): Promise<string | undefined> {
   try {
     const reply = await withRetry(() => fetch(fileOf(slot, 'url.json')));

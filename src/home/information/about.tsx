@@ -50,7 +50,7 @@ export function AboutPage() {
 
 const TURN_MS = 800;
 
-/** Turns once at a tap; taps meanwhile change nothing. */
+/** Spins once when pressed; ignores presses meanwhile. */
 function Logo() {
   const [turning, setTurning] = useState(false);
   useEffect(() => {

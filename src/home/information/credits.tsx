@@ -24,7 +24,7 @@ const ROLES = [
   '提供奇门遁甲排盘的专业指导',
 ];
 
-/** Nobody until the operator of this installation names them. */
+/** Empty unless the operator of this installation configures names. */
 export const CONTRIBUTORS: Contributor[] = config.contributors
   .slice(0, ROLES.length)
   .map((name: string, i: number) => ({ name, role: ROLES[i] }));

@@ -13,7 +13,7 @@ const QR_CODE_URL = '/images/qywx_code.jpg';
 
 const open = () => openExternalUrl(config.contactUrl) || ToastService.error('无法打开网页');
 
-/** 联系客服: the code that leads to the operator's service account. */
+/** 联系客服: shows the QR code of the operator's service account. */
 export function CustomerServicePage() {
   const [isMissing, onError] = useImageError(QR_CODE_URL);
   const wide = isWide(useLayout());
@@ -55,12 +55,12 @@ const COLORS = ['#ff5252', '#ffc400', '#448aff', '#69f0ae', '#e040fb'];
 interface Circle {
   size: number;
   colour: string;
-  /** Seconds from one side to the other, and how far on its way it begins. */
+  /** Seconds from one side to the other, and where the circle starts. */
   across: [seconds: number, start: number];
   down: [seconds: number, start: number];
 }
 
-const randomBetween = (least: number, most: number) => least + Math.random() * (most - least);
+const randomBetween = (min: number, max: number) => min + Math.random() * (max - min);
 const path = (): [number, number] => [randomBetween(7, 20), Math.random() * -40];
 
 function randomCircle(): Circle {
@@ -68,7 +68,7 @@ function randomCircle(): Circle {
   return { size: randomBetween(100, 220), colour, across: path(), down: path() };
 }
 
-/** Lights that drift and turn back at the edges: one element moves sideways, the one in it up and down. */
+/** Drifting lights that turn back at the edges: the outer element moves horizontally, the inner one vertically. */
 function Circles() {
   const [circles] = useState(() => Array.from({ length: 7 }, randomCircle));
   return (

@@ -14,7 +14,7 @@ const DOCUMENTS = {
   隐私政策: { path: '/privacy/', page: <PrivacyPolicyPage /> },
 };
 
-/** Shows what users agree to. Where the product has a web site, its text holds, and no other is shown anywhere. */
+/** Opens a legal document. If the product has a web site, only the documents there apply, and no others are shown. */
 export const openAgreement: OpenAgreement = (title) => {
   const { path, page } = DOCUMENTS[title];
   const address = config.productSite + path;

@@ -5,7 +5,7 @@ test.each([
   ['吕祖灵签', 100, '第一签：/王母祝寿', '签诗'],
   ['关帝灵签', 100, '第一签：/甲甲 大吉 十八学士登瀛洲', '签诗 事宜 解曰 解签 东坡解 碧仙注'],
   ['诸葛灵签', 384, '第一签', '签诗'],
-])('%s has %i lots, each with a verse; the first is %s with %s', async (name, count, title, headings) => {
+])('%s has %i lots with a verse each; the first is %s with %s', async (name, count, title, headings) => {
   const set = LOT_SETS.find((one) => one.name === name)!;
   const lots = await set.load();
   expect(lots.length).toBe(count);
@@ -18,7 +18,7 @@ test.each([
   expect(lots.filter((lot) => lotTexts(set, lot)[0]?.heading !== '签诗')).toEqual([]);
 });
 
-test('a verse has a line for each clause', async () => {
+test('puts each clause of a verse on its own line', async () => {
   const [first] = await LOT_SETS[1].load();
   expect(lotTexts(LOT_SETS[1], first)[0].text.split('\n')).toEqual([
     ...['巍巍独步向云间，', '玉殿千官第一班。', '富贵荣华天付汝，', '福如东海寿如山。'],

@@ -14,7 +14,7 @@ const BENEFITS: [icon: IconName, title: string, text: string][] = [
   ['shield', '毕业认证', '专业证书'],
 ];
 
-/** 陪伴营: what its members get, and its courses. */
+/** 陪伴营: the benefits of its members, and its courses. */
 export function CompanionCampPage() {
   return (
     <Page>

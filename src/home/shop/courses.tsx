@@ -11,7 +11,7 @@ import { fetchProductsByCategory, isFree, type ShopProduct } from './shop';
 
 const PREVIEW_COUNT = 2;
 
-/** The tab 课程 of the home page: what the shop has for learners. */
+/** The tab 课程 of the home page, with the courses of the shop. */
 export function Courses() {
   const courses = useScreen(
     () => new AsyncResource(() => Promise.all(['基础知识库', '进阶课'].map(fetchProductsByCategory))),
@@ -60,7 +60,7 @@ function CourseLists({ lists: [basics, advanced] }: { lists: ShopProduct[][] }) 
 
 interface ProductListProps {
   products: readonly ShopProduct[];
-  /** Whether each card says what a tap is for. */
+  /** Whether each card has a label for its action. */
   showsAction?: boolean;
 }
 

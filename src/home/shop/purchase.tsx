@@ -18,7 +18,7 @@ const PAYMENT_METHODS = [
   { key: 'alipay', name: '支付宝', sign: '支', colour: '#1677ff' },
 ] as const;
 
-/** An order made up on the spot: nothing is paid, sent or kept. */
+/** A simulated order: nothing is paid, sent or stored. */
 class PurchasePageState {
   paymentMethod: string = PAYMENT_METHODS[0].key;
   busy = false;
@@ -53,7 +53,7 @@ interface ProductPurchasePageProps {
   price?: number;
 }
 
-/** Shows what buying a product looks like. Opened by its page in the shop. */
+/** Demonstrates a purchase. Opened by the product's page in the shop. */
 export const ProductPurchasePage = observer(function ProductPurchasePage(props: ProductPurchasePageProps) {
   const { name = 'Orvessa课程包', image, price = 199 } = props;
   const close = useClose();

@@ -3,17 +3,17 @@ import { AsyncResource } from '../../app/net/async_resource';
 import { RETRY_DELAYS_MS } from '../../app/net/retry';
 import { courseTagFromTitle, fetchProductsByCategory, formatPrice, parseProduct } from './shop';
 
-RETRY_DELAYS_MS.fill(0); // there is no network to wait for
+RETRY_DELAYS_MS.fill(0); // no network involved
 
 afterEach(() => vi.unstubAllGlobals());
 
-const answer = (body: unknown, status = 200) => {
+const respondWith = (body: unknown, status = 200) => {
   const request = vi.fn(async () => new Response(JSON.stringify(body), { status }));
   vi.stubGlobal('fetch', request);
   return request;
 };
 
-test('a product is read as far as it can be', () => {
+test('parses the valid fields of a product and ignores the others', () => {
   expect(parseProduct({ id: 12, price: '99', originalPrice: null, cover: '' })).toEqual({
     id: '12',
     title: '',
@@ -25,27 +25,27 @@ test('a product is read as far as it can be', () => {
   });
 });
 
-test('a category is asked for by its name; a refusal means that it has no products', async () => {
-  const request = answer({ code: 200, data: [{ id: 1, title: '课' }] });
+test('requests a category by its name and treats an error reply as no products', async () => {
+  const request = respondWith({ code: 200, data: [{ id: 1, title: '课' }] });
   expect(await fetchProductsByCategory('进阶课')).toMatchObject([{ id: '1', title: '课' }]);
   expect(request.mock.calls[0]).toContain('/community/api/shop/products/category/%E8%BF%9B%E9%98%B6%E8%AF%BE');
-  for (const refusal of [{ code: 0, data: [{ id: 1 }] }, { code: 200, data: null }, { code: 400 }]) {
-    answer(refusal);
+  for (const errorReply of [{ code: 0, data: [{ id: 1 }] }, { code: 200, data: null }, { code: 400 }]) {
+    respondWith(errorReply);
     expect(await fetchProductsByCategory('进阶课')).toEqual([]);
   }
 });
 
-test('an unreachable shop is told apart from an empty one, and can be asked again', async () => {
+test('distinguishes an unreachable shop from an empty one and can be retried', async () => {
   vi.stubGlobal('fetch', vi.fn().mockRejectedValue(new TypeError('offline')));
   const courses = new AsyncResource(() => fetchProductsByCategory('进阶课'));
   await courses.start();
   expect(courses.failure).not.toBe('');
-  answer({ code: 200, data: [] });
+  respondWith({ code: 200, data: [] });
   await courses.start();
   expect([courses.failure, courses.value]).toEqual(['', []]);
 });
 
-test('prices lose their cents, and a title gives the sign of a missing cover', () => {
+test('formats prices without cents and derives a tag from the title', () => {
   expect([199.99, 0, -1].map(formatPrice)).toEqual(['¥199', '免费', '免费']);
   expect(['大六壬精讲', '八字与六爻', '命理学', '易'].map(courseTagFromTitle)).toEqual([
     '大六壬',

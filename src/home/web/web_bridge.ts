@@ -3,10 +3,10 @@ import { type JsonObject, requireObject } from '../../app/json';
 import { openPage } from '../../app/shell/open';
 import { ToastService } from '../../app/ui/toast';
 
-/** The pages of the application that a web page may open, by name. A view maker throws on values it can't read. */
+/** The pages that a web page may open, by name. The functions throw on invalid values. */
 export type WebRoutes = Record<string, (values: JsonObject) => ReactNode>;
 
-/** What a page shown inside the application may ask of it: open a page, show a toast, close itself. */
+/** Handles messages from an embedded web page: it may open a page, show a toast or close itself. */
 export class WebBridge {
   constructor(
     private readonly routes: WebRoutes,
@@ -33,7 +33,7 @@ export class WebBridge {
     const renderPage = Object.hasOwn(this.routes, route) && this.routes[route];
     if (!renderPage) return ToastService.warning(`未找到路由: ${route}`);
     void openPage(renderPage(values));
-    ToastService.show('正在跳转...', { type: 'success', position: 'center' }); // the head of a page says what it is
+    ToastService.show('正在跳转...', { type: 'success', position: 'center' }); // the page title stays visible
   }
 
   private showToast(message: string, type: string) {

@@ -11,7 +11,7 @@ import styles from './web_page.module.css';
 interface InAppWebPageProps {
   url?: string;
   title?: string;
-  /** Pages of ours that the web page may open. */
+  /** Pages of the application that it may open. */
   routes?: WebRoutes;
 }
 
@@ -19,8 +19,8 @@ const NO_ROUTES: WebRoutes = {};
 const SANDBOX = 'allow-scripts allow-same-origin allow-forms allow-popups allow-popups-to-escape-sandbox';
 
 /**
- * A web page inside the application: a foreign one, or one that the application brings along. What it may ask of the
- * application goes through messages, and only pages of ours and of configured origins are heard.
+ * An embedded web page, external or bundled with the application. It communicates by messages, which are accepted only
+ * from the application's own origin and from configured ones.
  */
 export function InAppWebPage({ url = '', title, routes = NO_ROUTES }: InAppWebPageProps) {
   const close = useClose();
@@ -75,7 +75,7 @@ export function InAppWebPage({ url = '', title, routes = NO_ROUTES }: InAppWebPa
 
 const isTrusted = (origin: string) => origin === location.origin || config.trustedOrigins.includes(origin);
 
-/** Secure web addresses, and pages that the application or its server brings along. */
+/** Allows https and pages that come with the application or its server. */
 function allowedUrl(url: string): URL | undefined {
   if (/^\/?(assets\/|product\?)/.test(url)) return new URL(url, `${location.origin}/`);
   const address = parseUrl(url);
