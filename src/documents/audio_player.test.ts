@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { AudioPlayer } from './audio_player';
 
-test('a second press pauses, also while the recording is still being found', async () => {
+test('pauses on a second press, even while the recording is still loading', async () => {
   const players: FakeAudio[] = [];
   class FakeAudio extends EventTarget {
     paused = true;

@@ -7,10 +7,10 @@ import { twoDigits } from '../calendar_core/core/numbers';
 import type { AudioBlock } from './blocks';
 import { mediaUrl } from './media_url';
 
-/** Plays one recording. Nothing is loaded before the first play. */
+/** Plays an audio block. The file is loaded on the first play. */
 export class AudioPlayer {
   playing = false;
-  /** In seconds, like the total. */
+  /** In seconds, like `total`. */
   position = 0;
   total: number;
   readonly life = new Lifetime();
@@ -32,7 +32,7 @@ export class AudioPlayer {
       if (!player.paused) player.pause();
       else if (!this.life.ended) await player.play();
     } catch (error) {
-      if ((error as Error).name === 'AbortError') return; // paused before it began
+      if ((error as Error).name === 'AbortError') return; // paused before playback began
       this.player = undefined;
       log.warn('播放音频失败', error);
       ToastService.error('无法播放这段音频');
@@ -43,14 +43,14 @@ export class AudioPlayer {
     const url = await mediaUrl(this.block.url);
     if (!url) throw new Error('no such recording');
     const player = new Audio(url);
-    const follow = (type: string, step: () => void) => this.life.listen(player, type, () => runInAction(step));
-    follow('play', () => (this.playing = true));
-    follow('pause', () => (this.playing = false));
-    follow('timeupdate', () => (this.position = player.currentTime));
-    follow('durationchange', () => {
+    const on = (type: string, handler: () => void) => this.life.listen(player, type, () => runInAction(handler));
+    on('play', () => (this.playing = true));
+    on('pause', () => (this.playing = false));
+    on('timeupdate', () => (this.position = player.currentTime));
+    on('durationchange', () => {
       if (Number.isFinite(player.duration)) this.total = player.duration;
     });
-    follow('ended', () => {
+    on('ended', () => {
       this.playing = false;
       this.position = 0;
       player.currentTime = 0;
@@ -60,7 +60,7 @@ export class AudioPlayer {
   }
 }
 
-/** Minutes and seconds; hours are left out. */
+/** Formats minutes and seconds, without hours. */
 export function formatMinutesSeconds(seconds: number): string {
   const [minutes, rest] = [Math.floor(seconds / 60) % 60, Math.floor(seconds) % 60];
   return [minutes, rest].map(twoDigits).join(':');

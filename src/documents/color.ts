@@ -1,4 +1,4 @@
-/** Brings the ways in which documents write a colour to "#" and six digits; other texts pass as they are. */
+/** Converts the color notations found in documents to "#" and six digits. Other strings are only trimmed. */
 export function normalizeColour(text?: string): string | undefined {
   const trimmed = text?.trim();
   if (!trimmed) return undefined;
@@ -8,7 +8,7 @@ export function normalizeColour(text?: string): string | undefined {
   return `#${(BigInt(number) & 0xffffffn).toString(16).padStart(6, '0').toUpperCase()}`;
 }
 
-/** A stored colour as style sheets take it; nothing for a text that is no colour. */
+/** Converts a stored color to a CSS color. Returns undefined if it is invalid. */
 export function parseHexColor(text?: string): string | undefined {
   const [, alpha = '', rgb] = /^#([0-9a-f]{2})?([0-9a-f]{6})$/i.exec(normalizeWithAlpha(text)) ?? [];
   return rgb && `#${rgb}${alpha}`;
@@ -16,23 +16,23 @@ export function parseHexColor(text?: string): string | undefined {
 
 const normalizeWithAlpha = (text = '') => (text.trim().startsWith('#') ? text.trim() : (normalizeColour(text) ?? ''));
 
-/** Black text takes the colour of its surroundings, so that it can be read in the dark theme. */
+/** Returns undefined for black, so that the text inherits a readable color in the dark theme. */
 export function textColour(text?: string): string | undefined {
-  const colour = parseHexColor(text);
-  return colour?.startsWith('#000000') ? undefined : colour;
+  const color = parseHexColor(text);
+  return color?.startsWith('#000000') ? undefined : color;
 }
 
-/** A background with text that can be read on it, in either theme. */
-export function backgroundStyle(text?: string, otherwise?: string) {
-  const background = parseHexColor(text) ?? otherwise;
+/** Returns a background with a text color that is readable in either theme. */
+export function backgroundStyle(text?: string, fallback?: string) {
+  const background = parseHexColor(text) ?? fallback;
   return background ? { background, color: readableTextColor(background) } : {};
 }
 
-/** The colour of a text that stands on a background: white on dark ones. */
+/** Returns white for dark backgrounds and near-black for light ones. */
 function readableTextColor(background: string): string {
   const [red, green, blue] = [1, 3, 5].map((at) => toLinear(Number.parseInt(background.slice(at, at + 2), 16) / 255));
   const luminance = 0.2126 * red + 0.7152 * green + 0.0722 * blue;
   return (luminance + 0.05) ** 2 > 0.15 ? '#1d1d1d' : '#ffffff';
 }
 
-const toLinear = (part: number) => (part <= 0.04045 ? part / 12.92 : ((part + 0.055) / 1.055) ** 2.4);
+const toLinear = (channel: number) => (channel <= 0.04045 ? channel / 12.92 : ((channel + 0.055) / 1.055) ** 2.4);

@@ -1,14 +1,14 @@
 import { isTextBlock, type PostBlock, plainText } from './blocks';
 
-// Far more than people write, and what the devices of readers show without a stop.
+// Far more than users write, but few enough for readers' devices to render without freezing.
 const MAX_BLOCKS = 3000;
 const MAX_RUNS = 10_000;
 const MAX_FILES = 500;
 const MAX_CHARTS = 200;
-/** In characters. What has no place to break, or heaps marks on one of them, takes minutes to lay out in the end. */
+/** In characters. Text that can't wrap, or has many combining marks on a character, takes minutes to lay out. */
 const MAX_WORD_LENGTH = 1000;
 
-/** What lists show of a title. */
+/** Lists show no more of a title. */
 export const MAX_TITLE_LENGTH = 200;
 
 export function validateTitle(title: string): string | undefined {
@@ -16,7 +16,7 @@ export function validateTitle(title: string): string | undefined {
   return length > MAX_TITLE_LENGTH ? `标题有 ${length} 字，最多 ${MAX_TITLE_LENGTH} 字，请缩短` : undefined;
 }
 
-/** Why a text is too much to be published. */
+/** Returns an error message if there is too much to publish. */
 export function validateSize(blocks: readonly PostBlock[]): string | undefined {
   const runs = blocks.reduce((sum, block) => sum + (isTextBlock(block) ? block.runs.length : 0), 0);
   return (
@@ -40,9 +40,9 @@ export const validateFileCount = (files: number) =>
 const validateChartCount = (charts: number) =>
   charts > MAX_CHARTS ? `内容有 ${charts} 个排盘，最多 ${MAX_CHARTS} 个，请分成几篇` : undefined;
 
-const WORD_BREAK = /(?!\p{M})[\s\p{P}\p{Script=Han}]/u; // two characters of the Han script lie on others
+const WORD_BREAK = /(?!\p{M})[\s\p{P}\p{Script=Han}]/u; // two Han characters are combining marks
 
-/** Looks only at the last place to break within each thousand characters: a look at every word would take long. */
+/** Checks only the last word break in each thousand characters, because checking every word would be slow. */
 export function validateWordLength(text: string): string | undefined {
   const isBreak = (at: number) => WORD_BREAK.test(String.fromCodePoint(text.codePointAt(at)!));
   for (let start = 0; start + MAX_WORD_LENGTH < text.length; ) {

@@ -8,7 +8,7 @@ import type { PostDocument } from './post_document';
 import { RichText } from './rich_text';
 import { MentionBlockView, TopicBlockView } from './tag_blocks';
 
-/** Shows a saved chart inside a document. Whoever shows documents hands it in, for charts lie beyond this folder. */
+/** Renders a saved chart inside a document. Callers pass it in, because this folder is in a lower layer than the charts. */
 export type RecordCard = ComponentType<{ block: DivinationRecordBlock; readOnly: boolean }>;
 
 interface PostDocumentViewProps {
@@ -17,7 +17,7 @@ interface PostDocumentViewProps {
   recordCard?: RecordCard;
 }
 
-/** A document laid out for reading. */
+/** Renders a document for reading. */
 export function PostDocumentView({ document, padding = 0, recordCard }: PostDocumentViewProps) {
   return (
     <div className={styles.document} style={{ padding }}>
@@ -31,7 +31,7 @@ export function PostDocumentView({ document, padding = 0, recordCard }: PostDocu
 const CHARACTERS_PER_FRAME = 10_000;
 const BLOCKS_PER_FRAME = 300;
 
-/** The blocks that are there by now. A long text comes in parts, from the top: all of it would hold the window up. */
+/** Returns the blocks to render so far. Long documents are rendered in batches from the top, so as not to block the UI. */
 function useIncrementalBlocks(blocks: readonly PostBlock[]): readonly PostBlock[] {
   const [start, setStart] = useState(0);
   let end = start;
@@ -39,7 +39,7 @@ function useIncrementalBlocks(blocks: readonly PostBlock[]): readonly PostBlock[
     length += plainText(blocks[end]).length;
   useEffect(() => {
     if (end >= blocks.length) return;
-    const frame = requestAnimationFrame(() => setStart(end)); // several parts within a frame would be laid out as one
+    const frame = requestAnimationFrame(() => setStart(end)); // several batches in a frame would be laid out as one
     return () => cancelAnimationFrame(frame);
   }, [end, blocks.length]);
   return blocks.slice(0, end);
@@ -80,7 +80,7 @@ interface AtomicBlockProps {
   readOnly: boolean;
 }
 
-/** A block that isn't text, as readers and writers see it. */
+/** Renders a block that isn't text, in the reader and in the editor. */
 export function AtomicBlockView({ block, recordCard: Card, readOnly }: AtomicBlockProps): ReactElement {
   switch (block.kind) {
     case 'divider':
@@ -88,7 +88,7 @@ export function AtomicBlockView({ block, recordCard: Card, readOnly }: AtomicBlo
     case 'image':
       return <ImageBlockView block={block} />;
     case 'audio':
-      return <AudioBlockPlayer key={block.duration} block={block} />; // a writer's is known a moment later
+      return <AudioBlockPlayer key={block.duration} block={block} />; // known a moment later in the editor
     case 'topic':
       return <TopicBlockView block={block} />;
     case 'mention':

@@ -4,7 +4,7 @@ import { PostDocument } from './post_document';
 
 interface LoadedNote {
   document: PostDocument;
-  /** False when the stored text is no document: it is then shown as it stands and not replaced unasked. */
+  /** False if the stored text isn't a document. It is then shown as it is, and not replaced without asking. */
   isDocument: boolean;
 }
 

@@ -4,12 +4,12 @@ import { config } from '../app/config';
 import { localMedia } from '../app/stores/local_media';
 
 /**
- * Where the page can load a picture or recording from; null when it can't, undefined while that isn't known. Asks anew
- * for each try, and not at all without an address.
+ * Returns the URL of an image or recording: null if it is unavailable, undefined while it is unknown. Each attempt looks it up
+ * again. Does nothing without an address.
  */
 export function useMediaUrl(address?: string, attempts = 0): string | null | undefined {
   const [found, setFound] = useState<{ address: string; url: string | null }>();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another try is another question
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another attempt repeats the lookup
   useEffect(() => {
     if (address === undefined) return;
     let shown = true;
@@ -25,9 +25,9 @@ export function useMediaUrl(address?: string, attempts = 0): string | null | und
 export async function mediaUrl(address: string): Promise<string | undefined> {
   if (localMedia.isLocal(address)) return localMedia.objectUrlOf(address);
   if (/^https?:\/\//.test(address) || address.startsWith(`${config.assetBase}/`)) return assetUrl(address);
-  // Older documents hold the picture itself.
+  // Older documents contain the image data itself.
   return /^[A-Za-z0-9+/=\s]+$/.test(address) ? `data:image/*;base64,${address}` : undefined;
 }
 
-/** A link that may be followed. */
+/** Returns the link if it is safe to open. */
 export const safeLink = (link?: string | null) => (link && /^(https?|mailto):/i.test(link) ? link : undefined);

@@ -3,7 +3,7 @@ import type { TextAttributes } from './blocks';
 import { backgroundStyle, textColour } from './color';
 import { safeLink } from './media_url';
 
-/** The text of a block with its styles. */
+/** Renders the text of a block with its styles. */
 export function RichText({ runs }: { runs: TextAttributes[] }) {
   return runs.map((run, i) => {
     const address = safeLink(run.link);
@@ -26,7 +26,7 @@ export function RichText({ runs }: { runs: TextAttributes[] }) {
 function styleOf(run: TextAttributes): CSSProperties {
   const lines = [run.underline && 'underline', run.strikethrough && 'line-through'].filter(Boolean).join(' ');
   const style: CSSProperties = { ...backgroundStyle(run.highlight) };
-  if (run.text.includes('\n')) style.whiteSpace = 'pre-wrap'; // Firefox copies no style sheet, and the break would be lost
+  if (run.text.includes('\n')) style.whiteSpace = 'pre-wrap'; // Firefox copies no style sheets, so the break would be lost
   if (run.bold) style.fontWeight = 700;
   if (run.italic) style.fontStyle = 'italic';
   if (lines) style.textDecoration = lines;

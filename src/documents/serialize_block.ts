@@ -1,7 +1,7 @@
 import type { JsonObject } from '../app/json';
 import type { DivinationRecordBlock, PostBlock, TextAttributes } from './blocks';
 
-/** A block in the stored form, without the times that the document adds. */
+/** Serializes a block, without the timestamps that the document adds. */
 export function blockToJson(block: PostBlock, position: number) {
   const [type, content] = contentOf(block);
   return { id: block.id, type, position, content };
@@ -53,7 +53,7 @@ function contentOf(block: PostBlock): [type: string, content: JsonObject] {
   }
 }
 
-/** What a block knows of its chart beside the record: older documents hold it with references, too, and without a title. */
+/** Returns the chart data of a block. In older documents, references have it, too, and it has no title. */
 function recordData({ title = '', shushu, resultData, ...record }: DivinationRecordBlock) {
   if (!shushu && !resultData) return {};
   const divinationDatetime = record.divinationDatetime || undefined;
@@ -61,10 +61,10 @@ function recordData({ title = '', shushu, resultData, ...record }: DivinationRec
   return { recordData: { title, shushu, ...omitUndefined({ divinationDatetime, divinationParams, resultData }) } };
 }
 
-/** Line breaks at the end of a block aren't kept; the alignment travels with the first text. */
+/** Serializes runs without trailing line breaks. The alignment is stored with the first run. */
 function textRunsToJson(runs: TextAttributes[], align?: string): JsonObject[] {
-  const written = withoutTrailingBreaks(runs.filter(({ text }) => text));
-  return written.map((run, i) => {
+  const trimmed = withoutTrailingBreaks(runs.filter(({ text }) => text));
+  return trimmed.map((run, i) => {
     const styles: JsonObject[] = [];
     if (i === 0 && align && align !== 'left') styles.push({ type: 'align', value: align });
     for (const type of ['bold', 'italic', 'underline', 'strikethrough'] as const) if (run[type]) styles.push({ type });
@@ -94,6 +94,5 @@ const imageAltFromUrl = (url: string) => url.slice(url.lastIndexOf('/') + 1);
 
 const truncate = (size?: number) => (size === undefined ? undefined : Math.trunc(size));
 
-/** Leaves out the keys without a value. */
 const omitUndefined = (values: JsonObject) =>
   Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined));

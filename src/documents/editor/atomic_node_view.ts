@@ -11,7 +11,7 @@ export interface RenderedAtomicBlock {
 
 let count = 0;
 
-/** Keeps a place in the text for a block that isn't text; the editor's view draws the block into it. */
+/** Reserves an element in the text for a block that isn't text. `BlockEditorView` renders the block into it. */
 export class AtomicNodeView implements NodeView {
   readonly dom = document.createElement('div');
   private readonly key = ++count;
@@ -39,8 +39,8 @@ export class AtomicNodeView implements NodeView {
   }
 
   /**
-   * Buttons inside the block work by themselves, but what is dropped on them is for the text; WebKit also tells them that
-   * the chosen block is cut or copied. A tap on a chart opens it and selects it, too.
+   * Lets buttons, links and inputs handle their own events. Drops must still reach the editor, so must clipboard events,
+   * which WebKit dispatches on the selected block, and clicks on a chart, which also select it.
    */
   stopEvent(event: Event) {
     const isChart = this.node.attrs.block.kind === 'divinationRecord';

@@ -17,11 +17,11 @@ interface BlockEditorViewProps {
   state: BlockEditorState;
   insertions?: Insertions;
   recordCard?: RecordCard;
-  /** Nothing is written yet: at a keyboard the title waits for it. */
+  /** Focuses the title of an empty document on devices with a keyboard. */
   isNew?: boolean;
 }
 
-/** Where a document is written: title and text, and below them the toolbar, which stays above the on-screen keyboard. */
+/** Document editor: title, text, and a toolbar that stays above the on-screen keyboard. */
 export const BlockEditorView = observer(function BlockEditorView({
   state,
   insertions,
@@ -41,7 +41,7 @@ export const BlockEditorView = observer(function BlockEditorView({
     state.focusEnd();
   };
 
-  // A file dropped beside the text would open in place of the application.
+  // Otherwise the browser would open a dropped file in place of the application.
   const onDropFiles = (event: DragEvent) => {
     if (event.defaultPrevented || !event.dataTransfer.types.includes('Files')) return;
     event.preventDefault();
@@ -50,7 +50,7 @@ export const BlockEditorView = observer(function BlockEditorView({
 
   return (
     <div ref={frame} className={styles.frame}>
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: a larger target for the text field inside */}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: enlarges the click target of the text field inside */}
       <div className={styles.page} onMouseDown={onClickBelow} onDragOver={onDropFiles} onDrop={onDropFiles}>
         <Title ref={title} state={state} autoFocus={isNew && hasKeyboard} />
         <div ref={text} className={`${documentStyles.document} ${styles.text}`} />
@@ -77,7 +77,7 @@ const Title = observer(function Title({ state, ...field }: TitleProps) {
       value={state.title}
       onChange={(event) => state.setTitle(event.target.value.replaceAll('\n', ' '))}
       onKeyDown={(event) => {
-        if (isComposing(event) || !(event.key === 'Enter' || leavesDownwards(event))) return;
+        if (isComposing(event) || !(event.key === 'Enter' || leavesTitleDown(event))) return;
         event.preventDefault();
         state.focusStart();
       }}
@@ -85,29 +85,29 @@ const Title = observer(function Title({ state, ...field }: TitleProps) {
   );
 });
 
-/** Down from the last line: that is known of a single one, and at the end. */
-function leavesDownwards({ key, shiftKey, currentTarget: field }: KeyboardEvent<HTMLTextAreaElement>): boolean {
+/** Whether arrow down leaves the title: on a single line, or at the end of several. */
+function leavesTitleDown({ key, shiftKey, currentTarget: field }: KeyboardEvent<HTMLTextAreaElement>): boolean {
   if (key !== 'ArrowDown' || shiftKey) return false;
   const isSingle = field.clientHeight < 2 * Number.parseFloat(getComputedStyle(field).lineHeight);
   return isSingle || field.selectionStart === field.value.length;
 }
 
-/** Draws what isn't text into the places that the text keeps for it. */
+/** Renders the blocks that aren't text into the elements reserved for them. */
 const AtomicBlocks = observer(function AtomicBlocks({ state, recordCard }: Omit<BlockEditorViewProps, 'insertions'>) {
-  return [...state.atomicBlocks].map(([place, { key, block, selected }]) =>
+  return [...state.atomicBlocks].map(([element, { key, block, selected }]) =>
     createPortal(
       <div
         className={styles.special}
         data-kind={block.kind}
         data-selected={selected || undefined}
-        onClickCapture={selected ? state.focus : undefined} // so that keys go on to the text after a look at a picture
+        onClickCapture={selected ? state.focus : undefined} // keys go to the text again after an image preview
       >
         <AtomicBlockView block={block} recordCard={recordCard} readOnly={false} />
         {selected && (
           <IconButton className={styles.remove} icon="close" size={16} label="删除此块" onClick={state.removeBlock} />
         )}
       </div>,
-      place,
+      element,
       `${key}`,
     ),
   );

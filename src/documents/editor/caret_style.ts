@@ -2,11 +2,11 @@ import type { EditorState } from 'prosemirror-state';
 import { type InlineStyle, selectedBlock } from './commands';
 import { schema } from './schema';
 
-/** What the toolbar shows of the selected text, or of what is typed next. */
+/** Styles of the selected text, or of the text typed next, for the toolbar. */
 export interface CaretStyle extends Record<InlineStyle, boolean> {
   color?: string;
   alignment: string;
-  /** Set while the caret stands in a highlighted box. */
+  /** Set while the caret is in a highlighted box. */
   background?: string;
 }
 
@@ -28,7 +28,7 @@ function marksAtCaret({ storedMarks, selection: { $from, empty } }: EditorState)
   return storedMarks ?? (empty ? $from.marks() : ($from.nodeAfter?.marks ?? $from.marks()));
 }
 
-/** Whether all the selected text has the style, or the text typed next would have it. */
+/** Whether all selected text has the style, or the text typed next will have it. */
 function hasStyle(state: EditorState, name: InlineStyle): boolean {
   const { from, to, empty } = state.selection;
   const mark = schema.marks[name];

@@ -20,7 +20,7 @@ const LETTERS: Record<string, PostBlock['kind']> = {
   i: 'image',
 };
 
-/** "h:标题 p:文|字": blocks by their letter, with the caret at the bar. */
+/** Parses "h:标题 p:文|字": blocks by their letter, with the caret at the bar. */
 function stateOf(text: string): EditorState {
   const parts = text.split(' ').map((part) => part.split(':'));
   const blocks = parts.map(([letter, content = ''], i) => {
@@ -56,14 +56,14 @@ test.each([
   ['Backspace in the empty first paragraph', backspace, 'p:| p:二', 'p:| p:二'],
   ['Backspace in an empty first heading', backspace, 'h:| p:二', 'p:| p:二'],
   ['Backspace in an empty block', backspace, 'h:一 q:| p:三', 'h:一| p:三'],
-  ['Backspace in an empty block behind a picture', backspace, 'i p:| p:三', 'i| p:三'],
+  ['Backspace in an empty block after an image', backspace, 'i p:| p:三', 'i| p:三'],
   ['Backspace at the start of a paragraph', backspace, 'h:一 p:|二', 'h:一|二'],
   ['Backspace at the start of an item', backspace, 'p:一 l:|二', 'p:一 p:|二'],
-  ['Backspace behind a picture', backspace, 'i p:|二', 'i| p:二'],
-  ['Delete before a picture', deleteForward, 'p:一| i', 'p:一 i|'],
+  ['Backspace after an image', backspace, 'i p:|二', 'i| p:二'],
+  ['Delete before an image', deleteForward, 'p:一| i', 'p:一 i|'],
   ['Enter within a paragraph', splitBlock, 'p:一|二', 'p:一 p:|二'],
-  ['Enter behind a heading', splitBlock, 'h:一|', 'h:一 p:|'],
-  ['Enter behind an item', splitBlock, 'l:一|', 'l:一 l:|'],
+  ['Enter after a heading', splitBlock, 'h:一|', 'h:一 p:|'],
+  ['Enter after an item', splitBlock, 'l:一|', 'l:一 l:|'],
   ['Enter in an empty item', splitBlock, 'l:一 l:|', 'l:一 p:|'],
   ['Enter in a quote', splitBlock, 'q:一|二', 'q:一/|二'],
   ['Enter on the empty last line of a quote', splitBlock, 'q:一/|', 'q:一 p:|'],
@@ -73,8 +73,8 @@ test.each([
   ['removing the last block', removeBlock(), 'p:一 q:二|', 'p:一|'],
   ['removing the only block', removeBlock(), 'q:一|', 'p:|'],
   ['a quote in an empty paragraph', insertBlocksOf(quote), 'p:一 p:|', 'p:一 q:|'],
-  ['a picture behind text', insertBlocksOf(image), 'p:一| p:二', 'p:一 i p:|二'],
-  ['pictures at the end', insertBlocksOf(image, image), 'p:一|', 'p:一 i i p:|'],
+  ['an image after text', insertBlocksOf(image), 'p:一| p:二', 'p:一 i p:|二'],
+  ['images at the end', insertBlocksOf(image, image), 'p:一|', 'p:一 i i p:|'],
 ])('%s', (_name, command, before, after) => {
   let state = stateOf(before);
   command(state, (transaction: Transaction) => {
@@ -88,7 +88,7 @@ test.each([
 test.each([
   ['before it', 'p:|一二', 'p: p:一二'],
   ['within it', 'p:一|二', 'p:一 p:二'],
-])('a paragraph is the same on two devices after Enter %s on both', (_, before, after) => {
+])('gives a paragraph the same ids on two devices after Enter %s on both', (_, before, after) => {
   const [here, there] = [0, 1].map(() => {
     let state = stateOf(before);
     splitBlock(state, (transaction) => (state = state.apply(transaction)));

@@ -20,20 +20,20 @@ const { paragraph, quote, highlight, bulletedList, numberedList, lineBreak } = s
 
 export const isList = (type: NodeType) => type === bulletedList || type === numberedList;
 
-/** Whether a new line stays in the block. */
+/** Whether Enter inserts a line break in the block. */
 export const allowsLineBreaks = (type: NodeType) => type === quote || type === highlight;
 
-interface BlockPlace {
+interface BlockRange {
   node: Node;
   index: number;
   start: number;
   end: number;
 }
 
-/** The block with the caret, or the first of those selected. */
+/** Returns the block with the caret, or the first selected one. */
 export const selectedBlock = ({ doc, selection }: EditorState) => blockAtPosition(doc, selection.from);
 
-export function blockAtPosition(doc: Node, position: number): BlockPlace {
+export function blockAtPosition(doc: Node, position: number): BlockRange {
   const $position = doc.resolve(position);
   const index = Math.min($position.index(0), doc.childCount - 1);
   const start = $position.posAtIndex(index, 0);
@@ -41,14 +41,14 @@ export function blockAtPosition(doc: Node, position: number): BlockPlace {
   return { node, index, start, end: start + node.nodeSize };
 }
 
-/** A new paragraph; a list goes on until an empty item, a quote and a highlighted box until an empty line. */
+/** Handles Enter: starts a new paragraph, item or line. An empty item ends a list, an empty line a quote or highlighted box. */
 export const splitBlock: Command = (state, dispatch) => {
   const { node, end } = selectedBlock(state);
   const { $from, empty } = state.selection;
   if (isList(node.type) && !node.content.size) return toParagraph(state, dispatch);
   if (!allowsLineBreaks(node.type)) return chainCommands(createParagraphNear, splitText)(state, dispatch);
-  const leaves = empty && $from.pos === end - 1 && $from.nodeBefore?.type === lineBreak;
-  if (!leaves) return insertLineBreak(state, dispatch);
+  const isLeaving = empty && $from.pos === end - 1 && $from.nodeBefore?.type === lineBreak;
+  if (!isLeaving) return insertLineBreak(state, dispatch);
   dispatch?.(addParagraph(state.tr.delete($from.pos - 1, $from.pos), end - 1));
   return true;
 };
@@ -74,7 +74,7 @@ export const insertLineBreak: Command = (state, dispatch) => {
   return true;
 };
 
-/** An empty paragraph above or below the block with the caret, whose text stays whole. */
+/** Inserts an empty paragraph above or below the block with the caret, without splitting it. */
 export const insertParagraph =
   (side: 'above' | 'below'): Command =>
   (state, dispatch) => {
@@ -95,8 +95,8 @@ const toParagraph: Command = (state, dispatch) => {
 };
 
 /**
- * At the start of a block. An empty block goes and the caret moves to the end of the one before; a block with text
- * first becomes a paragraph, then joins the one before. A picture or card before the caret is selected first.
+ * Handles Backspace at the start of a block. Removes an empty block and moves the caret to the end of the previous one. Turns a
+ * block with text into a paragraph, then joins it to the previous one. Selects an image or card before the caret first.
  */
 export const backspace: Command = (state, dispatch) => {
   const { selection } = state;
@@ -109,30 +109,30 @@ export const backspace: Command = (state, dispatch) => {
   return (state.doc.child(index - 1).isAtom ? selectNodeBackward : joinBackward)(state, dispatch);
 };
 
-/** Delete selects a picture or card behind the caret, too, before it goes. */
+/** Handles Delete before an image or card, which is selected before it is removed. */
 export const deleteForward: Command = (state, dispatch, view) =>
   Boolean(state.doc.maybeChild(selectedBlock(state).index + 1)?.isAtom) && selectNodeForward(state, dispatch, view);
 
-/** Removes the selected blocks. The caret goes to the block behind (1) or before (-1), where there is one. */
+/** Removes the selected blocks. The caret moves to the next (1) or previous (-1) block, if there is one. */
 export const removeBlock =
-  (towards: 1 | -1 = 1): Command =>
+  (direction: 1 | -1 = 1): Command =>
   (state, dispatch) => {
     const { doc, tr } = state;
     const [{ start }, end] = [selectedBlock(state), endOfSelection(state)];
     if (end - start === doc.content.size) tr.replaceWith(start, end, toNode(emptyParagraph()));
     else tr.delete(start, end);
-    dispatch?.(tr.setSelection(Selection.near(tr.doc.resolve(start), towards)).scrollIntoView());
+    dispatch?.(tr.setSelection(Selection.near(tr.doc.resolve(start), direction)).scrollIntoView());
     return true;
   };
 
 function endOfSelection({ doc, selection: { $to, empty } }: EditorState): number {
-  const onlyBegins = !empty && $to.depth > 0 && $to.parentOffset === 0; // nothing of it is selected yet
-  return onlyBegins ? $to.before() : blockAtPosition(doc, $to.pos - 1).end;
+  const endsAtBlockStart = !empty && $to.depth > 0 && $to.parentOffset === 0; // no text of that block is selected
+  return endsAtBlockStart ? $to.before() : blockAtPosition(doc, $to.pos - 1).end;
 }
 
 /**
- * Where blocks go that are asked for at the caret: to the place of an empty paragraph, else behind the block. It moves
- * with the text, so that they still get there when they come late.
+ * Returns where blocks requested at the caret are inserted: in place of an empty paragraph, else after the block. Callers map
+ * the position through later changes for blocks that arrive late.
  */
 export function insertPosition(state: EditorState): number {
   const { node, start, end } = selectedBlock(state);
@@ -143,45 +143,45 @@ export function insertPosition(state: EditorState): number {
 const isBlank = (node?: Node | null) => node?.type === paragraph && !node.content.size;
 
 /**
- * Puts blocks into their place. A caret that stands there goes to where writing goes on, in a new text block or behind
- * what is no text; one that has moved on stays.
+ * Inserts blocks. A caret at that position moves to where the user types next, into a text block or after other blocks; a caret
+ * that has moved on stays.
  */
-export function insertBlocks(state: EditorState, blocks: PostBlock[], place = insertPosition(state)): Transaction {
-  const $place = state.doc.resolve(place);
-  const from = $place.depth ? $place.after(1) : place;
-  const end = !$place.depth && isBlank($place.nodeAfter) ? from + $place.nodeAfter!.nodeSize : from;
+export function insertBlocks(state: EditorState, blocks: PostBlock[], position = insertPosition(state)): Transaction {
+  const $position = state.doc.resolve(position);
+  const from = $position.depth ? $position.after(1) : position;
+  const end = !$position.depth && isBlank($position.nodeAfter) ? from + $position.nodeAfter!.nodeSize : from;
   const content = Fragment.from(blocks.map(toNode));
   const tr = state.tr.replaceWith(from, end, content).setMeta(OWN_UNDO_GROUP, true);
-  if (place !== insertPosition(state)) return tr;
+  if (position !== insertPosition(state)) return tr;
   const after = from + content.size;
   if (content.lastChild!.isTextblock) return tr.setSelection(TextSelection.create(tr.doc, after - 1)).scrollIntoView();
   if (!tr.doc.resolve(after).nodeAfter?.isTextblock) return addParagraph(tr, after);
   return tr.setSelection(TextSelection.create(tr.doc, after + 1)).scrollIntoView();
 }
 
-/** Gives a file its size or length in all blocks that show it, or removes them. It is no step to be undone. */
-export function updateFileBlocks({ doc, tr }: EditorState, address: string, measure?: object): Transaction {
-  const showsIt = ({ attrs }: Node) => attrs.block?.url === address;
-  if (!measure && doc.children.every(showsIt)) tr.insert(doc.content.size, toNode(emptyParagraph()));
+/** Sets the size or duration of a file in all blocks that show it, or removes them. Skips the undo history. */
+export function updateFileBlocks({ doc, tr }: EditorState, url: string, metadata?: object): Transaction {
+  const showsIt = ({ attrs }: Node) => attrs.block?.url === url;
+  if (!metadata && doc.children.every(showsIt)) tr.insert(doc.content.size, toNode(emptyParagraph()));
   doc.forEach((node, start) => {
     if (!showsIt(node)) return;
-    if (measure) tr.setNodeAttribute(start, 'block', { ...node.attrs.block, ...measure });
+    if (metadata) tr.setNodeAttribute(start, 'block', { ...node.attrs.block, ...metadata });
     else tr.delete(tr.mapping.map(start), tr.mapping.map(start + node.nodeSize));
   });
   return tr.setMeta('addToHistory', false);
 }
 
-/** Marks a change that the user didn't make here. */
+/** Marks a change from another window. */
 export const REMOTE_CHANGE = 'from elsewhere';
 
-/** Puts another text in the place of this one, as far as they differ. The caret stays in its block. */
+/** Replaces the blocks that differ from another document. The caret stays in its block. */
 export function applyDiff(state: EditorState, other: Node): Transaction {
   const { doc, tr, selection } = state;
   const [before, after] = [doc.children, other.children];
-  const fewer = Math.min(before.length, after.length);
-  let [first, last] = [0, 0]; // how many blocks are the same at the beginning and at the end
-  while (first < fewer && before[first].eq(after[first])) first++;
-  while (last < fewer - first && before.at(-1 - last)!.eq(after.at(-1 - last)!)) last++;
+  const minLength = Math.min(before.length, after.length);
+  let [first, last] = [0, 0]; // numbers of equal blocks at the start and at the end
+  while (first < minLength && before[first].eq(after[first])) first++;
+  while (last < minLength - first && before.at(-1 - last)!.eq(after.at(-1 - last)!)) last++;
   const [from, to] = [first, before.length - last].map((index) => doc.resolve(0).posAtIndex(index));
   tr.replaceWith(from, to, after.slice(first, after.length - last));
   const { node, start } = selectedBlock(state);
@@ -194,7 +194,7 @@ export function applyDiff(state: EditorState, other: Node): Transaction {
   return tr.setMeta(REMOTE_CHANGE, true).setMeta('addToHistory', false);
 }
 
-/** Makes the selected blocks items of a list, or paragraphs again when all of them are. */
+/** Turns the selected blocks into list items, or back into paragraphs if all of them are items. */
 export const toggleList =
   (type: NodeType): Command =>
   (state, dispatch, view) => {
@@ -208,10 +208,10 @@ export const toggleList =
 
 export type InlineStyle = 'bold' | 'italic' | 'underline' | 'strikethrough';
 
-/** Takes the style away only when all the selected text has it. */
+/** Toggles a style. It is removed only if all selected text has it. */
 export const toggleStyle = (name: InlineStyle) => toggleMark(schema.marks[name], null, { removeWhenPresent: false });
 
-/** Sets an attribute on every selected block that has it. */
+/** Sets an attribute on every selected block that supports it. */
 export const setBlockAttribute =
   (name: 'align' | 'backgroundColor', value?: string): Command =>
   (state, dispatch) => {
@@ -226,9 +226,9 @@ export const setBlockAttribute =
   };
 
 /**
- * Blocks that were split or pasted get an id of their own. The same text gets the same one on each device, so that what
- * was split on two of them is known to be one when their notes are joined: a text keeps its id where Enter puts an empty
- * line before it, and the id of what is split off is made of its words.
+ * Assigns new ids to blocks that were split or pasted. They are deterministic, so that merging recognizes a paragraph that was
+ * split on two devices: text keeps its id when Enter inserts an empty line before it, and the id of a part that is split off is
+ * derived from its text.
  */
 export const uniqueIds = new Plugin({
   appendTransaction(transactions, _before, { doc, tr, storedMarks }) {
@@ -239,9 +239,9 @@ export const uniqueIds = new Plugin({
       const { id } = block.attrs;
       const isText = block.content.size > 0;
       if (!id || taken.has(id) || (!isText && idsOfTexts.has(id))) {
-        const ofWords = digestOf(id + block.textContent);
-        tr.setNodeAttribute(pos, 'id', id && isText && !idsOfTexts.has(ofWords) ? ofWords : newBlockId());
-        idsOfTexts.add(ofWords);
+        const idOfWords = digestOf(id + block.textContent);
+        tr.setNodeAttribute(pos, 'id', id && isText && !idsOfTexts.has(idOfWords) ? idOfWords : newBlockId());
+        idsOfTexts.add(idOfWords);
       } else taken.add(id);
     });
     return tr.docChanged ? tr.setStoredMarks(storedMarks) : null;

@@ -9,7 +9,7 @@ import {
 } from '../blocks';
 import { schema } from './schema';
 
-/** The blocks of a document as the editing library takes them. */
+/** Converts blocks to a ProseMirror document. */
 export function toEditorDocument(blocks: readonly PostBlock[]): Node {
   return schema.node('doc', null, (blocks.length ? blocks : [emptyParagraph()]).map(toNode));
 }
@@ -40,7 +40,7 @@ function marksOf(run: TextAttributes): Mark[] {
   ];
 }
 
-/** Nodes never change, so that only what was edited is read again. */
+/** Nodes are immutable, so only edited ones are converted again. */
 const blockCache = new WeakMap<Node, PostBlock>();
 
 export function fromEditorDocument(document: Node): PostBlock[] {
@@ -59,11 +59,11 @@ function fromNode(node: Node): PostBlock {
 function runsOf(node: Node): TextAttributes[] {
   const runs: TextAttributes[] = [];
   let marks: readonly Mark[] | undefined;
-  for (const piece of node.children) {
-    const text = piece.text ?? '\n';
-    if (marks && sameMarks(marks, piece.marks)) runs.at(-1)!.text += text;
-    else runs.push({ text, ...attributesOf(piece.marks) });
-    marks = piece.marks;
+  for (const child of node.children) {
+    const text = child.text ?? '\n';
+    if (marks && sameMarks(marks, child.marks)) runs.at(-1)!.text += text;
+    else runs.push({ text, ...attributesOf(child.marks) });
+    marks = child.marks;
   }
   return runs;
 }

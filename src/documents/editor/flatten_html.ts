@@ -1,19 +1,19 @@
-// Pages, mails and office programs put elements within elements on the clipboard. Each is one of three kinds: a block says
-// what its lines are, a line only stands by itself, and all others are styles of the characters in them.
+// Web pages, emails and office programs copy nested elements. Each is one of three kinds: a block determines the type of its
+// lines, a line element only starts its own line, and all others style the characters in them.
 
 const BLOCKS = 'h1, h2, h3, h4, h5, h6, blockquote, aside, li, p[style*="mso-list:"]';
 const LINES = `address, article, body, caption, center, dd, details, div, dl, dt, fieldset, figcaption, figure, footer, form,
   header, html, main, nav, ol, p, pre, section, summary, table, tbody, td, tfoot, th, thead, tr, ul,
   [style*="display: block"], [style*="display:block"]`;
 const ATOMIC = 'hr, [data-block]';
-/** The number or bullet that word processors write before an item. */
+/** The number or bullet that word processors insert before a list item. */
 const MARKER = '[style*="mso-list:Ignore" i]';
 const IGNORED = `head, noscript, object, script, style, template, title, br.Apple-interchange-newline, ${MARKER}`;
 
-/** No blank stands between Chinese characters where the source of a page begins a new line. */
+/** A line break in the HTML source, which stands for no space between Chinese characters. */
 const SOURCE_LINE_BREAK = /([\u3000-\u9fff\uff00-\uffef])[ \t]*\r?\n[ \t]*(?=[\u3000-\u9fff\uff00-\uffef])/g;
 
-/** A pasted text as a flat row of blocks, as ours are. */
+/** Flattens pasted HTML to a list of blocks like ours. */
 export function flattenHtml(pasted: Node): DocumentFragment {
   const text = new HtmlFlattener(pasted.ownerDocument!);
   text.read(pasted, { styles: [], preservesWhitespace: false });
@@ -22,33 +22,33 @@ export function flattenHtml(pasted: Node): DocumentFragment {
   return text.row;
 }
 
-/** What the characters in an element have in common. */
+/** Properties that the text in an element inherits. */
 interface Context {
   block?: Block;
   styles: readonly Element[];
   preservesWhitespace: boolean;
-  /** All cells in a row of a table share a line. */
+  /** Set in a table row, whose cells share a line. */
   isRow?: boolean;
 }
 
 interface Block {
   element: Element;
-  /** An item has one sign: what stands behind a list or heading within it is a paragraph. */
+  /** Set after a nested list or heading. Later text is a paragraph, because an item has one marker. */
   isOver?: boolean;
 }
 
 class HtmlFlattener {
   readonly row: DocumentFragment;
-  /** Where lines go: what it was pasted as, unless it is a paragraph, and what it is now. */
+  /** The element that receives lines, and the pasted block that it represents, unless that is a paragraph. */
   private open?: { block?: Element; element: Element };
-  /** How many blank lines follow the last characters in it. */
+  /** Number of blank lines since the last text in it. */
   private blankLines = 0;
   private line?: { block?: Element; content: Node[] };
-  /** How many have ended. */
+  /** Number of finished lines. */
   private lines = 0;
-  /** Whether the line only follows a line break. */
+  /** Whether the line merely follows a line break. */
   private isContinued = false;
-  /** Comes before the next characters: the number of an item, or the gap between two cells. */
+  /** Prefix of the next text: the number of an item, or the gap between two cells. */
   private lead = '';
 
   private readonly whitespaceSpan: Element;
@@ -117,8 +117,8 @@ class HtmlFlattener {
   }
 
   private write(text: string, context: Context) {
-    const written = this.line || context.preservesWhitespace ? text : text.replace(/^[ \t\r\n\f]+/, '');
-    if (!written) return;
+    const trimmed = this.line || context.preservesWhitespace ? text : text.replace(/^[ \t\r\n\f]+/, '');
+    if (!trimmed) return;
     this.line ??= lineIn(context);
     if (this.lead) this.line.content.push(this.document.createTextNode(this.lead));
     this.lead = '';
@@ -127,7 +127,7 @@ class HtmlFlattener {
       const around = style.cloneNode();
       around.appendChild(inner);
       return around;
-    }, this.document.createTextNode(written));
+    }, this.document.createTextNode(trimmed));
     this.line.content.push(styled);
   }
 
@@ -159,7 +159,7 @@ class HtmlFlattener {
     for (const node of content) this.open.element.append(node);
   }
 
-  /** Blank lines at its end are lost, unless it is a paragraph. */
+  /** Drops trailing blank lines, unless the block is a paragraph. */
   endBlock() {
     if (!this.open?.block) for (; this.blankLines; this.blankLines--) this.newBlock();
     this.open = undefined;
@@ -178,19 +178,19 @@ class HtmlFlattener {
 
 const lineIn = ({ block }: Context) => ({ block: block?.isOver ? undefined : block?.element, content: [] });
 
-/** Whether an element says that its blanks and line breaks count, or that they don't. */
+/** Whether the element's own style preserves whitespace; undefined if it has none. */
 function preservesWhitespace(element: Element): boolean | undefined {
-  const [, way] = /white-space(?:-collapse)?:\s*(\w+)/.exec(element.getAttribute('style') ?? '') ?? [];
-  return way ? /^(pre|break)/.test(way) : element.matches('pre') || undefined;
+  const [, value] = /white-space(?:-collapse)?:\s*(\w+)/.exec(element.getAttribute('style') ?? '') ?? [];
+  return value ? /^(pre|break)/.test(value) : element.matches('pre') || undefined;
 }
 
-/** Mails and pages use tables to lay out whole texts, too. */
+/** Many emails and web pages use tables for layout. */
 const isLayoutRow = (row: Element) => row.querySelector(`table, ${BLOCKS}, :is(p, div) ~ :is(p, div)`) !== null;
 
-/** A list that goes on behind a paragraph would begin anew here: its numbers become text. */
+/** A list that continues after a paragraph would restart here, so its numbers become text. */
 const isContinuedList = (list: HTMLOListElement) => list.start > 1 && !list.previousElementSibling?.matches('ol, ul');
 
-/** A number, or a letter with its dot or bracket. A letter by itself is a bullet: some fonts draw one in its place. */
+/** A number, or a letter with a dot or bracket. A letter by itself is a bullet, which some fonts draw in its place. */
 const NUMBERING = /[\p{N}一二三四五六七八九十]|\p{L}[^\p{L}\s]/u;
 
 function listOf(item: Element): 'ol' | 'ul' {

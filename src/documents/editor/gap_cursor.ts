@@ -6,9 +6,8 @@ import { schema } from './schema';
 const GAP_CURSOR = 'above the first block';
 
 /**
- * Typing and pasting while a picture or card is selected take nothing away: the text goes into a new paragraph below it.
- * Above one that stands first the caret has a place of its own, so that text can begin there, too: the state tells whether
- * it has.
+ * Puts text that is typed or pasted while an image or card is selected into a new paragraph below it, instead of replacing it.
+ * If the image or card is the first block, the caret can also be placed above it; the plugin state is true while it is there.
  */
 export const gapCursor: Plugin<boolean> = new Plugin<boolean>({
   state: {
@@ -20,7 +19,7 @@ export const gapCursor: Plugin<boolean> = new Plugin<boolean>({
       const isFromInputMethod = event.keyCode === 229;
       const isText = event.key.length === 1 && !event.ctrlKey && !event.metaKey;
       if (isText || isFromInputMethod) insertParagraphBeside(view.state, view.dispatch);
-      return event.key === 'Backspace' && hasGapCursor(view.state); // nothing stands before it
+      return event.key === 'Backspace' && hasGapCursor(view.state); // there is nothing before it
     },
     handlePaste(view) {
       insertParagraphBeside(view.state, view.dispatch);
@@ -40,29 +39,29 @@ export const hasGapCursor = (state: EditorState) => Boolean(gapCursor.getState(s
 const isSelected = ({ selection }: EditorState) =>
   selection instanceof NodeSelection && selection.node.type === schema.nodes.atomic;
 
-/** An empty paragraph for what is about to be written beside a selected picture or card. */
+/** Inserts an empty paragraph beside a selected image or card, for the text that follows. */
 export const insertParagraphBeside: Command = (state, dispatch) =>
   isSelected(state) && insertParagraph(hasGapCursor(state) ? 'above' : 'below')(state, dispatch);
 
-/** To the very beginning, where a picture or card stands first above it. */
+/** Moves the caret above an image or card that is the first block. */
 export const moveToStart: Command = ({ doc, tr }, dispatch) => {
   if (doc.firstChild!.type !== schema.nodes.atomic) return false;
   dispatch?.(tr.setSelection(NodeSelection.create(doc, 0)).setMeta(GAP_CURSOR, true).scrollIntoView());
   return true;
 };
 
-/** One step up from a picture or card that stands first. */
+/** Moves the caret up from an image or card that is the first block. */
 export const enterGapCursor: Command = (state, dispatch) =>
   isSelected(state) && state.selection.from === 0 && !hasGapCursor(state) && moveToStart(state, dispatch);
 
-/** One step down again selects it. */
+/** Selects the image or card again. */
 export const leaveGapCursor: Command = (state, dispatch) => {
   if (!hasGapCursor(state)) return false;
   dispatch?.(state.tr.setMeta(GAP_CURSOR, false));
   return true;
 };
 
-/** Spoken text and characters from a palette come without a key; the browser would put them into the next paragraph. */
+/** Handles dictated text and characters from a palette, which have no key event and would go into the next paragraph. */
 function handleKeylessInput(view: EditorView, event: InputEvent): boolean {
   if (event.inputType !== 'insertText' || !event.data || !isSelected(view.state)) return false;
   event.preventDefault();
@@ -71,7 +70,7 @@ function handleKeylessInput(view: EditorView, event: InputEvent): boolean {
   return true;
 }
 
-/** Firefox would put composed text that replaces everything beside the blocks, and lose all but its first letter. */
+/** Firefox would insert composed text that replaces everything beside the blocks, and lose all but its first letter. */
 function deleteAllBeforeComposition({ state, dispatch }: EditorView) {
   if (state.selection instanceof AllSelection) dispatch(state.tr.deleteSelection());
 }

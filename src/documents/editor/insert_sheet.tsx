@@ -6,10 +6,10 @@ import styles from './insert_sheet.module.css';
 import { type OnMediaLoaded, pickAudio, pickImages } from './pick_media';
 import { formatShortcut, headingShortcut, SHORTCUTS } from './shortcuts';
 
-/** Makes the blocks to insert, mostly from something that the user picks; none when they change their mind. */
+/** Creates the blocks to insert, usually after the user picks something. Returns none if the user cancels. */
 export type Insertion = (onLoaded: OnMediaLoaded) => PostBlock[] | Promise<PostBlock[]>;
 
-/** What the host of the editor can insert; an entry without a picker isn't shown. */
+/** Insertions that the host of the editor supports. Entries without one are hidden. */
 export interface Insertions {
   record?: Insertion;
   mention?: Insertion;
@@ -20,20 +20,25 @@ interface InsertItem {
   title: string;
   glyph: IconName | `H${number}`;
   insertion?: Insertion;
-  /** Makes the paragraph with the caret one of these. */
+  /** Converts the paragraph with the caret to this kind. */
   shortcut?: string;
 }
 
-const one = (block: () => PostBlock) => () => [block()];
+const singleBlock = (block: () => PostBlock) => () => [block()];
 
 const insertItems = ({ record, mention, topics }: Insertions): InsertItem[] => [
   {
     title: '高亮块',
     glyph: 'marker',
-    insertion: one(() => ({ id: newBlockId(), kind: 'highlight', runs: [], backgroundColor: DEFAULT_HIGHLIGHT })),
+    insertion: singleBlock(() => ({
+      id: newBlockId(),
+      kind: 'highlight',
+      runs: [],
+      backgroundColor: DEFAULT_HIGHLIGHT,
+    })),
   },
-  { title: '引用', glyph: 'quote', insertion: one(() => ({ id: newBlockId(), kind: 'quote', runs: [] })) },
-  { title: '分割线', glyph: 'divider', insertion: one(() => ({ id: newBlockId(), kind: 'divider' })) },
+  { title: '引用', glyph: 'quote', insertion: singleBlock(() => ({ id: newBlockId(), kind: 'quote', runs: [] })) },
+  { title: '分割线', glyph: 'divider', insertion: singleBlock(() => ({ id: newBlockId(), kind: 'divider' })) },
   { title: '排盘记录', glyph: 'taiji', insertion: record },
   { title: '音频', glyph: 'music', insertion: pickAudio },
   { title: '图片', glyph: 'image', insertion: pickImages },
@@ -44,24 +49,24 @@ const insertItems = ({ record, mention, topics }: Insertions): InsertItem[] => [
       title: `标题 ${level}`,
       glyph: `H${level}`,
       shortcut: headingShortcut(level),
-      insertion: one(() => ({ id: newBlockId(), kind: 'heading', level, runs: [] })),
+      insertion: singleBlock(() => ({ id: newBlockId(), kind: 'heading', level, runs: [] })),
     }),
   ),
   {
     title: '列表',
     glyph: 'list',
     shortcut: SHORTCUTS.bulletedList,
-    insertion: one(() => ({ id: newBlockId(), kind: 'bulletedList', runs: [] })),
+    insertion: singleBlock(() => ({ id: newBlockId(), kind: 'bulletedList', runs: [] })),
   },
   {
     title: '编号列表',
     glyph: 'numbers',
     shortcut: SHORTCUTS.numberedList,
-    insertion: one(() => ({ id: newBlockId(), kind: 'numberedList', runs: [] })),
+    insertion: singleBlock(() => ({ id: newBlockId(), kind: 'numberedList', runs: [] })),
   },
 ];
 
-/** The blocks that can be added; closes with the way to make the chosen one. */
+/** Lists the blocks to add. Closes with the `Insertion` of the selected one. */
 export function BlockInsertSheet({ insertions }: { insertions: Insertions }) {
   const close = useClose();
   return (

@@ -12,19 +12,19 @@ import type { Insertions } from './insert_sheet';
 import styles from './notes_editor.module.css';
 
 interface NotesEditorPageProps {
-  /** The stored note; read once for each version. */
+  /** The stored note, parsed once per version. */
   content?: string;
-  /** With another one the content, as from another window, takes the place of what is shown. */
+  /** A new version replaces the shown text with `content`, as after a change in another window. */
   version?: number;
-  /** Runs after every edit. */
+  /** Called after every edit. */
   onDocumentChanged: (document: PostDocument) => void;
   insertions?: Insertions;
   recordCard?: RecordCard;
 }
 
-/** Where a note is written. A stored text that is no document is only shown until the user wants to go on with it. */
+/** Note editor. Stored text that isn't a document is read-only until the user chooses to edit it. */
 export function NotesEditorPage({ content, version, ...editor }: NotesEditorPageProps) {
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the same text may come again, over a newer one
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new version may bring back the same content
   const { document, isDocument } = useMemo(() => loadNoteDocument(content), [content, version]);
   const [isEditing, setEditing] = useState(false);
   useEffect(removeUnusedMedia, []);
@@ -54,7 +54,7 @@ const NoteEditor = observer(function NoteEditor({ document, onDocumentChanged, .
 
 let cleaned = false;
 
-/** Once a visit: pictures and recordings that no stored text names any more. */
+/** Removes images and recordings that no stored text refers to, once per visit. */
 function removeUnusedMedia() {
   if (cleaned) return;
   cleaned = true;

@@ -30,7 +30,7 @@ const HIGHLIGHT_COLORS = {
   '#F5F5F5': '浅灰',
 };
 
-export function TextColourPalette({ onSelect }: { onSelect: (colour?: string) => void }) {
+export function TextColourPalette({ onSelect }: { onSelect: (color?: string) => void }) {
   return (
     <div className={styles.palette} role="toolbar" aria-label="文字颜色">
       <button type="button" className={styles.clear} title="清除颜色" aria-label="清除颜色" onClick={() => onSelect()}>
@@ -43,7 +43,7 @@ export function TextColourPalette({ onSelect }: { onSelect: (colour?: string) =>
 
 interface HighlightColourPaletteProps {
   current: string;
-  onSelect: (colour: string) => void;
+  onSelect: (color: string) => void;
 }
 
 export function HighlightColourPalette({ current, onSelect }: HighlightColourPaletteProps) {
@@ -57,19 +57,19 @@ export function HighlightColourPalette({ current, onSelect }: HighlightColourPal
 interface SwatchesProps {
   colors: Record<string, string>;
   current?: string;
-  onSelect: (colour: string) => void;
+  onSelect: (color: string) => void;
 }
 
 const Swatches = ({ colors, current, onSelect }: SwatchesProps) =>
-  Object.entries(colors).map(([colour, name]) => (
+  Object.entries(colors).map(([color, name]) => (
     <button
-      key={colour}
+      key={color}
       type="button"
       className={styles.swatch}
-      style={{ '--colour': textColour(colour) ?? 'var(--text)' }}
+      style={{ '--colour': textColour(color) ?? 'var(--text)' }}
       title={name}
       aria-label={name}
-      aria-pressed={current && current === colour ? true : undefined}
-      onClick={() => onSelect(colour)}
+      aria-pressed={current && current === color ? true : undefined}
+      onClick={() => onSelect(color)}
     />
   ));

@@ -7,18 +7,18 @@ import { type AudioBlock, type ImageBlock, newBlockId } from '../blocks';
 
 const MAX_IMAGES = 9;
 
-/** The size of a picture, or the seconds of a recording. */
+/** The size of an image, or the seconds of a recording. */
 export type MediaMetadata = ImageSize | { duration: number };
 
-/** What is found out about a file that stands in the text already: how large or long it is, or that it can't be shown. */
-export type OnMediaLoaded = (address: string, measure?: MediaMetadata) => void;
+/** Reports the size or duration of a file that is already inserted. Without `metadata`, it can't be shown. */
+export type OnMediaLoaded = (url: string, metadata?: MediaMetadata) => void;
 
 export const pickImages = async (onLoaded: OnMediaLoaded) =>
   imageBlocksOf(await pickFiles('image/*', { several: true }), onLoaded);
 
 /**
- * Pictures as blocks, at once. They are read and scaled down while the user writes on, and whoever sends one waits for
- * it. Those that can't be read leave the text again, with a word about it.
+ * Returns image blocks immediately. The files are read and scaled down while the user types on, and sending the document waits
+ * for them. Images that can't be read are removed with an error message.
  */
 export function imageBlocksOf(files: File[], onLoaded: OnMediaLoaded): ImageBlock[] {
   if (files.length > MAX_IMAGES) ToastService.info(`一次最多插入 ${MAX_IMAGES} 张图片`);
@@ -33,7 +33,7 @@ export function imageBlocksOf(files: File[], onLoaded: OnMediaLoaded): ImageBloc
   return images.map(({ url, name }) => ({ id: newBlockId(), kind: 'image', url, alt: name }));
 }
 
-/** A recording as a block, at once; its length is found out later. */
+/** Returns an audio block immediately; its duration is reported later. */
 export async function pickAudio(onLoaded: OnMediaLoaded): Promise<AudioBlock[]> {
   const file = await pickFile('audio/*');
   if (!file) return [];
@@ -66,8 +66,8 @@ async function removeFailed(files: PendingFile[], failure: string, onLoaded: OnM
 const METADATA_TIMEOUT_MS = 3000;
 
 /**
- * How many seconds a recording lasts, where this browser can tell: what it can't judge, others may play. Fails for a
- * file that only bears the name of a sound.
+ * Returns the duration of a recording in seconds, or undefined if this browser can't play it, as others may. Rejects files that
+ * only claim to be audio.
  */
 async function readDuration(file: File): Promise<number | undefined> {
   if (!file.type.startsWith('audio/')) throw new TypeError(file.type);

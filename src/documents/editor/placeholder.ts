@@ -1,7 +1,7 @@
 import { Plugin } from 'prosemirror-state';
 import { Decoration, DecorationSet } from 'prosemirror-view';
 
-/** Invites to write while the first block is empty. */
+/** Shows a placeholder while the first block is empty. */
 export const placeholder = new Plugin({
   props: {
     decorations({ doc }) {

@@ -14,9 +14,8 @@ const alignable = (tag: string): Partial<NodeSpec> => ({
 });
 
 /**
- * The document as the editing library holds it: a flat row of blocks. What is pasted from elsewhere keeps its
- * structure and plain styles; colours and embedded blocks are read from our own attributes alone, so that no foreign
- * style and no remote picture comes in.
+ * ProseMirror's schema of a document: a flat list of blocks. Pasted content keeps its structure and basic styles. Colors and
+ * embedded blocks are only parsed from our own attributes, which keeps out foreign styles and remote images.
  */
 export const schema = new Schema({
   nodes: {
@@ -88,8 +87,8 @@ export const schema = new Schema({
     italic: styleMark(['em', 'i'], ({ fontStyle }) => fontStyle === 'italic'),
     underline: styleMark(['u'], ({ textDecoration }) => textDecoration.includes('underline')),
     strikethrough: styleMark(['s', 'del'], ({ textDecoration }) => textDecoration.includes('line-through')),
-    background: colorMark('highlight', (colour) => backgroundStyle(colour)),
-    color: colorMark('colour', (colour) => ({ color: textColour(colour) })),
+    background: colorMark('highlight', (color) => backgroundStyle(color)),
+    color: colorMark('colour', (color) => ({ color: textColour(color) })),
     link: {
       attrs: { href: {} },
       inclusive: false,
@@ -101,7 +100,7 @@ export const schema = new Schema({
   },
 });
 
-/** Elsewhere it may be an element, or the style of a span; documents of some programs stand in a "b" that isn't bold. */
+/** Other programs use an element or the style of a span, and some wrap documents in a "b" that isn't bold. */
 function styleMark(tags: string[], isSet: (style: CSSStyleDeclaration) => boolean): MarkSpec {
   return {
     parseDOM: [
@@ -112,7 +111,7 @@ function styleMark(tags: string[], isSet: (style: CSSStyleDeclaration) => boolea
   };
 }
 
-function colorMark(name: string, styleOf: (colour: string) => Record<string, string | undefined>): MarkSpec {
+function colorMark(name: string, styleOf: (color: string) => Record<string, string | undefined>): MarkSpec {
   return {
     attrs: { value: {} },
     parseDOM: [{ tag: `span[data-${name}]`, getAttrs: (dom) => ({ value: dom.getAttribute(`data-${name}`) }) }],
@@ -125,7 +124,7 @@ const styleText = (style: Record<string, string | undefined>) =>
     .flatMap(([name, value]) => (value ? `${name}: ${value}` : []))
     .join('; ');
 
-/** A name in the text that stands for a person or a topic; what is typed behind it doesn't belong to it. */
+/** Defines the name of a mentioned user or topic. Text typed after it doesn't become part of it. */
 function tagMark(kind: string, id: string, name: string): MarkSpec {
   return {
     attrs: { [id]: {}, [name]: {} },
@@ -159,10 +158,10 @@ function colorFrom(dom: HTMLElement) {
   return parseHexColor(dom.dataset.colour) && dom.dataset.colour;
 }
 
-/** The addresses of pictures and recordings that were copied or cut in this window. */
+/** URLs of images and recordings that were copied or cut in this window. */
 const copiedFiles = new Set<string>();
 
-/** Copied from one of our documents; a file is taken only when it was shown here, or lies on this device or with us. */
+/** Parses a block copied from our documents. Accepts only files copied in this window, stored locally or on our server. */
 function parseOwnBlock(dom: HTMLElement): ReturnType<NonNullable<TagParseRule['getAttrs']>> {
   try {
     const [block] = parseBlocks(JSON.parse(dom.dataset.block!)) as AtomicBlock[];

@@ -16,7 +16,7 @@ import { schema } from './schema';
 
 const { heading, bulletedList, numberedList, paragraph } = schema.nodes;
 
-/** Keys that the tips of buttons name. "Mod" is Ctrl, on a Mac ⌘. */
+/** Shortcuts that tooltips show. "Mod" is Ctrl, on a Mac ⌘. */
 export const SHORTCUTS = {
   bold: 'Mod-b',
   italic: 'Mod-i',
@@ -65,7 +65,7 @@ export const KEYS: Record<string, Command> = {
 const isMac = /Mac|iPhone|iPad/.test(globalThis.navigator?.platform ?? '');
 const MAC_SYMBOLS: Record<string, string> = { Mod: '⌘', Shift: '⇧', Alt: '⌥', Enter: '↩' };
 
-/** "Mod-Shift-x" as the keys are named on this machine. */
+/** Formats "Mod-Shift-x" with the key names of this platform. */
 export function formatShortcut(keys: string): string {
   const names = keys.split('-').map((key) => (key.length === 1 ? key.toUpperCase() : key));
   if (isMac) return names.map((name) => MAC_SYMBOLS[name] ?? name).join('');

@@ -40,13 +40,13 @@ export const EditorToolbar = observer(function EditorToolbar({ state, insertions
     if (insertion) await state.insertWhenReady(insertion(state.updateFile));
   };
 
-  // Taps leave the focus in the text, and with it the selection and the on-screen keyboard.
+  // Taps must not take the focus, which would clear the selection and close the on-screen keyboard.
   return (
     <div className={styles.toolbar} role="toolbar" aria-label="格式" onMouseDown={(event) => event.preventDefault()}>
       {paletteOpen && (
         <TextColourPalette
-          onSelect={(colour) => {
-            state.setTextColour(colour);
+          onSelect={(color) => {
+            state.setTextColour(color);
             setPaletteOpen(false);
           }}
         />
@@ -110,7 +110,7 @@ export const EditorToolbar = observer(function EditorToolbar({ state, insertions
 });
 
 async function showBlockActionSheet(state: BlockEditorState) {
-  const step = await pickOption<() => void>('段落操作', [
+  const action = await pickOption<() => void>('段落操作', [
     { label: '在上方插入段落', value: () => state.insertParagraph('above') },
     {
       label: '在下方插入段落',
@@ -119,14 +119,14 @@ async function showBlockActionSheet(state: BlockEditorState) {
     },
     { label: <span className={styles.danger}>删除此块</span>, value: state.removeBlock },
   ]);
-  step?.();
+  action?.();
 }
 
 interface ToolbarIconButtonProps {
   icon: IconName;
   label: string;
   shortcut?: string;
-  /** Left out for a button that is no switch. */
+  /** Undefined for buttons that aren't toggles. */
   active?: boolean;
   expanded?: boolean;
   disabled?: boolean;

@@ -3,19 +3,19 @@ import type { EditorState, Transaction } from 'prosemirror-state';
 
 const SENTENCE_END = /[。！？…；.!?;]/;
 
-/** Marks a change that is undone by itself, without what is typed right after it. */
+/** Marks a change that is undone separately from the text typed right after it. */
 export const OWN_UNDO_GROUP = 'undone alone';
 
 /**
- * Takes a change so that 撤销 takes back a sentence or so at a time, however quickly one types: a new step begins behind
- * each sentence and paragraph, where selected text is replaced, and on both sides of what is pasted or inserted.
+ * Applies a change so that 撤销 reverts about a sentence at a time, however fast the user types: an undo group starts after
+ * each sentence and paragraph, where selected text is replaced, and around pasted or inserted content.
  */
 export function applyWithUndoGroups(state: EditorState, change: Transaction): EditorState {
   if (!change.docChanged || change.getMeta('history$')) return state.apply(change);
   const { $from, empty } = state.selection;
-  const isAlone = change.getMeta('paste') || change.getMeta(OWN_UNDO_GROUP);
-  const isOther = isAlone || !empty || change.doc.childCount !== state.doc.childCount;
-  const begins = isOther || SENTENCE_END.test($from.nodeBefore?.text?.at(-1) ?? '');
-  const next = state.apply(begins ? closeHistory(change) : change);
-  return isAlone ? next.apply(closeHistory(next.tr)) : next;
+  const isSeparate = change.getMeta('paste') || change.getMeta(OWN_UNDO_GROUP);
+  const isBoundary = isSeparate || !empty || change.doc.childCount !== state.doc.childCount;
+  const startsGroup = isBoundary || SENTENCE_END.test($from.nodeBefore?.text?.at(-1) ?? '');
+  const next = state.apply(startsGroup ? closeHistory(change) : change);
+  return isSeparate ? next.apply(closeHistory(next.tr)) : next;
 }
