@@ -8,7 +8,7 @@ import { rulesOf } from '../charts/record_rules';
 import { withCurrentClient } from '../charts/records/chart_client';
 import type { ChartRecord } from '../charts/records/chart_record';
 
-/** Casts a saved chart as its page does, so that the consultant knows what the user would see. */
+/** Casts a saved chart as its page does, so that the consultant gets what the user would see. */
 export async function createChartAttachment(saved: ChartRecord): Promise<ChartAttachment> {
   const record = withCurrentClient(saved);
   const method = await methodOf(record.shuShuType).code.get();
@@ -23,7 +23,7 @@ export async function createChartAttachment(saved: ChartRecord): Promise<ChartAt
   return { record, prompt };
 }
 
-/** Method, matter and time. */
+/** Formats the method, matter and time. */
 export function recordHeader({ shuShuType, qiGuaShiXiang, qiGuaTime }: ChartRecord) {
   const matter = qiGuaShiXiang?.trim();
   const hasMatter = matter && matter !== '未设置起卦事项';
@@ -34,5 +34,5 @@ export function recordHeader({ shuShuType, qiGuaShiXiang, qiGuaTime }: ChartReco
   ].join('\n');
 }
 
-/** All that the consultant is told of a chart. */
+/** Returns everything that the consultant gets about a chart. */
 export const chartContext = ({ record, prompt }: ChartAttachment) => `${recordHeader(record)}\n\n\n${prompt}`;

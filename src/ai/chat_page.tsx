@@ -25,12 +25,12 @@ import { showConversationHistory } from './conversation_history';
 import { MessageView, ThinkingIndicator } from './message_view';
 
 interface AiChatPageProps {
-  /** Waits for the first question. */
+  /** Attached to the first question. */
   chart?: ChartAttachment;
   openOwnPage: () => void;
 }
 
-/** The page on which users talk with the consultant. */
+/** Page for chatting with the AI consultant. */
 export const AiChatPage = observer(function AiChatPage({ chart, openOwnPage }: AiChatPageProps) {
   const state = useScreen(() => new AiChatPageState(getChatHistory(), chart));
   const wide = isWide(useLayout());
@@ -130,7 +130,7 @@ const Messages = observer(function Messages({ state, openOwnPage }: MessagesProp
 
 const BOTTOM_THRESHOLD_PX = 60;
 
-/** Keeps the end of a growing list in sight, unless the reader has scrolled away from it. `question` brings it back. */
+/** Keeps a growing list scrolled to the bottom, unless the user has scrolled up. A new `question` scrolls down again. */
 function useStickToBottom(list: RefObject<HTMLElement | null>, question: unknown) {
   const isStuck = useRef(true);
   const lastScrollTop = useRef(0);
@@ -144,7 +144,7 @@ function useStickToBottom(list: RefObject<HTMLElement | null>, question: unknown
     const onScroll = () => {
       const scrollTop = view.scrollTop;
       const isAtBottom = view.scrollHeight - view.clientHeight - scrollTop <= BOTTOM_THRESHOLD_PX;
-      // The list may have grown since it was scrolled to its end: only the way up leads away.
+      // The list may have grown since it was scrolled to the bottom, so only scrolling up releases it.
       isStuck.current = isAtBottom || (isStuck.current && scrollTop >= lastScrollTop.current);
       lastScrollTop.current = scrollTop;
     };

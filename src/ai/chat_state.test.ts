@@ -11,15 +11,15 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-const said = (words: string) => `data: ${JSON.stringify({ choices: [{ delta: { content: words } }] })}\n\n`;
+const eventOf = (words: string) => `data: ${JSON.stringify({ choices: [{ delta: { content: words } }] })}\n\n`;
 
-/** Answers one after the other, each in pieces; the line breaks behind one that doesn't end. */
+/** Streams a response per request. The connection is lost after an answer without an end marker. */
 function answerWith(...answers: string[][]) {
   const fetch = vi.fn(async () => {
-    const pieces = answers.shift()!;
+    const chunks = answers.shift()!;
     const pull = (control: ReadableStreamDefaultController) => {
-      const piece = pieces.shift();
-      if (piece) control.enqueue(new TextEncoder().encode(piece));
+      const chunk = chunks.shift();
+      if (chunk) control.enqueue(new TextEncoder().encode(chunk));
       else control.error(new TypeError('network error'));
     };
     return new Response(new ReadableStream({ pull }), { headers: { 'Content-Type': 'text/event-stream' } });
@@ -28,23 +28,23 @@ function answerWith(...answers: string[][]) {
   return fetch;
 }
 
-test('a question whose line broke is asked again, unless words have come or the user has stopped it', async () => {
+test('retries a question after a lost connection, unless part of the answer has arrived or the user stops it', async () => {
   const state = new AiChatPageState(new ChatHistory());
   const outcome = () => [state.conversation.messages.at(-1)!.text, state.conversation.error];
-  answerWith([], [said('宜静'), 'data: [DONE]\n\n']);
+  answerWith([], [eventOf('宜静'), 'data: [DONE]\n\n']);
   void state.send('一');
   await vi.advanceTimersByTimeAsync(10_000);
   expect(outcome()).toEqual(['宜静', undefined]);
 
-  answerWith([said('宜')], [said('不宜'), 'data: [DONE]\n\n']);
+  answerWith([eventOf('宜')], [eventOf('不宜'), 'data: [DONE]\n\n']);
   void state.send('二');
   await vi.advanceTimersByTimeAsync(10_000);
   expect(outcome()).toEqual(['宜', '回答中断了，请重试']);
 
-  const asked = answerWith([], [said('宜动'), 'data: [DONE]\n\n']);
+  const fetch = answerWith([], [eventOf('宜动'), 'data: [DONE]\n\n']);
   void state.send('三');
   await vi.advanceTimersByTimeAsync(500);
   state.stop();
   await vi.advanceTimersByTimeAsync(10_000);
-  expect([...outcome(), asked.mock.calls.length]).toEqual(['三', '已停止回答', 1]);
+  expect([...outcome(), fetch.mock.calls.length]).toEqual(['三', '已停止回答', 1]);
 });

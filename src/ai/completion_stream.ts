@@ -1,26 +1,26 @@
 import { isObject } from '../app/json';
 
-/** Services send a sign of life while they think. In milliseconds. */
+/** Services send keep-alive data while they are thinking. */
 export const INACTIVITY_TIMEOUT_MS = 90_000;
 
-/** Why a question was refused that only a new conversation can hold. */
+/** Error for a question that only fits into a new conversation. */
 export const CONTEXT_LENGTH_EXCEEDED = '对话太长，请开始新对话';
 const ANSWER_TRUNCATED = '回答太长，没有写完。可以发送“继续”';
 const CONTENT_FILTERED = 'AI 服务中止了这个回答，请换个问法';
 export const SERVICE_BUSY = 'AI 服务正忙，请稍后再试';
 export const SERVICE_ERROR = 'AI 服务出错，请稍后再试';
 
-/** Asked again, such a question would end in the same way. */
+/** Errors that a retry would only repeat. */
 export const NON_RETRYABLE_ERRORS: readonly string[] = [CONTEXT_LENGTH_EXCEEDED, ANSWER_TRUNCATED, CONTENT_FILTERED];
 
-/** What services call the end of a whole answer: stop, end_turn, eos_token. Other reasons tell of too much to do. */
+/** Finish reasons of a complete answer: stop, end_turn, eos_token. Unknown ones mean that the service is overloaded. */
 const NORMAL_FINISH_REASON = /^(stop|end|eos|complete|normal)/i;
 const ERRORS_BY_FINISH_REASON = [
   [/length|max_tokens/i, ANSWER_TRUNCATED],
   [/filter|safety|sensitive/i, CONTENT_FILTERED],
 ] as const;
 
-/** Each service has its own words for why it refuses; our server has put them into ours. */
+/** Services word their errors differently; our server has already replaced some with the texts above. */
 const ERRORS_BY_MESSAGE = [
   [/context.?(length|window|size)|(is|are) too long|input length/i, CONTEXT_LENGTH_EXCEEDED],
   [/inappropriate|content.?(filter|policy|exists risk)|sensitive/i, CONTENT_FILTERED],
@@ -30,27 +30,27 @@ const ERRORS_BY_MESSAGE = [
 export const classifyServiceError = (message: string): string =>
   ERRORS_BY_MESSAGE.find(([pattern, error]) => pattern.test(message) || message.includes(error))?.[1] ?? SERVICE_ERROR;
 
-/** Some models write down first what they think, between marks of their own. */
+/** Some models write their reasoning first, between tags of their own. */
 const REASONING = /^\s*(<think>.*?(<\/think>\s*|$))?/s;
 export const stripReasoning = (answer: string) => answer.replace(REASONING, '');
 
-/** Leaves of thoughts that go on only what may begin their end: to look through all of them at each word takes minutes. */
+/** Drops unfinished reasoning except for a possible start of its end tag. Searching it all for each chunk takes minutes. */
 const shortenReasoning = (reasoning: string) => reasoning.replace(/^(\s*<think>).*(.{7}\S\s*)$/s, '$1$2');
 
-/** Reads the stream in which a chat-completion service answers, however it is cut. */
+/** Decodes the stream of a chat-completion service, however it is split into chunks. */
 export class CompletionStreamDecoder {
-  /** The service has said that it is done; a `error` tells what is missing. */
+  /** Whether the service has finished. If the answer is incomplete, `error` is set. */
   isDone = false;
-  /** Why the answer isn't whole. */
+  /** Why the answer is incomplete. */
   error?: string;
-  private readonly textDecoder = new TextDecoder(); // a broken byte costs one character, not the answer
+  private readonly textDecoder = new TextDecoder(); // an invalid byte affects one character, not the answer
   private buffer = '';
-  /** What came before the first word of the answer itself. */
+  /** Text received before the answer itself starts. */
   private opening?: string = '';
 
   constructor(private readonly onInvalidEvent: (error: unknown) => void = () => {}) {}
 
-  /** The words in the next bytes; without any, those in what is left at the end of the stream. */
+  /** Returns the text in the next bytes. Without bytes, returns what is left at the end of the stream. */
   decode(bytes?: Uint8Array): string {
     const text = bytes ? this.textDecoder.decode(bytes, { stream: true }) : `${this.textDecoder.decode()}\n`;
     const lines = (this.buffer + text).split(/[\r\n]/);
@@ -58,7 +58,7 @@ export class CompletionStreamDecoder {
     return lines.map((line) => this.decodeLine(line)).join('');
   }
 
-  /** Some services send a whole answer or a refusal in place of the stream, and call it one. */
+  /** Some services send a complete answer or an error as JSON, but declare it as a stream. */
   private decodeLine(line: string): string {
     const data = /^(?:data: ?|(?={))(.*)/s.exec(line)?.[1];
     if (!data || this.isDone || this.error) return '';
@@ -78,7 +78,7 @@ export class CompletionStreamDecoder {
     if (event.error) this.error = classifyServiceError(JSON.stringify(event.error));
     const choice = Array.isArray(event.choices) ? event.choices[0] : undefined;
     const [text, reason] = [(choice?.delta ?? choice?.message)?.content, choice?.finish_reason];
-    if (reason && reason !== 'null') this.finish(String(reason)); // some services write null as a word
+    if (reason && reason !== 'null') this.finish(String(reason)); // some services send null as a string
     return typeof text === 'string' ? this.skipReasoning(text) : '';
   }
 
@@ -93,7 +93,7 @@ export class CompletionStreamDecoder {
     this.opening += text;
     const answer = stripReasoning(this.opening);
     if (!answer) this.opening = shortenReasoning(this.opening);
-    if ('<think>'.startsWith(answer)) return ''; // nothing yet, or what thoughts may begin with
+    if ('<think>'.startsWith(answer)) return ''; // empty, or possibly the start of the reasoning
     this.opening = undefined;
     return answer;
   }

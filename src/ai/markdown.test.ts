@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { looksLikeMarkdown, type MarkdownBlock, parseInline, parseMarkdown } from './markdown';
 
-/** A block as one line: `p text`, `h3 title`, `1. a / b`, `• a / b`, `a, b | c, d`, `code …` or `---`. */
+/** Formats a block as one line: `p text`, `h3 title`, `1. a / b`, `• a / b`, `a, b | c, d`, `code …` or `---`. */
 function shorthand(block: MarkdownBlock): string {
   switch (block.kind) {
     case 'code':
@@ -38,7 +38,7 @@ test.each<[string, string[]]>([
   ['```js\n a\n\n- b \n\n``` x\nc', ['code  a\n\n- b', 'p c']],
   ['a\n```\n| b |\n\n| c |', ['p a', 'code | b |\n\n| c |']],
   ['> a\n<b>c</b>\n[d](e)', ['p > a', 'p <b>c</b>', 'p [d](e)']],
-])('%j is read as %j', (text, blocks) => {
+])('parses %j as %j', (text, blocks) => {
   expect(parseMarkdown(text).map(shorthand)).toEqual(blocks);
 });
 
@@ -50,7 +50,7 @@ test.each([
   ['*a* `b*c` **d**', 'em:a   code:b*c   strong:d'],
   ['**a* b', '* em:a  b'],
   ['**a `b', '**a `b'],
-])('%s has the spans %s', (text, spans) => {
+])('splits %s into the spans %s', (text, spans) => {
   expect(
     parseInline(text)
       .map(({ mark, text: words }) => (mark ? `${mark}:${words}` : words))
@@ -74,6 +74,6 @@ test.each([
   ['12. 宜', true],
   ['宜\n---\n静', true],
   [' --- ', true],
-])('%j has blocks: %s', (text, expected) => {
+])('detects whether %j has blocks: %s', (text, expected) => {
   expect(looksLikeMarkdown(text)).toBe(expected);
 });

@@ -1,4 +1,4 @@
-/** What a text is made of, from top to bottom. */
+/** A block of a Markdown text. */
 export type MarkdownBlock =
   | { kind: 'code' | 'paragraph'; text: string }
   | { kind: 'heading'; level: number; text: string }
@@ -21,13 +21,13 @@ const isTableRow = (line: string) => line.trimStart().startsWith('|');
 const isListItem = (line: string) => LIST_ITEM.test(line);
 
 /**
- * Whether a text has blocks to show; marks within its lines alone don't count. No sign of a list is looked for beyond its
- * own line: some models end in thousands of empty ones.
+ * Whether a text contains Markdown blocks; inline marks alone don't count. List markers are only matched within a line, because
+ * some models end with thousands of empty lines.
  */
 export const looksLikeMarkdown = (text: string) =>
   /\n\||^\s*\||```|(^|\n)### |(^|\n)[^\S\n]*(-|\d+\.)\s|\n---\n|^\s*---\s*$/.test(text);
 
-/** Reads line by line, and every line on its own: what fits nothing else is a paragraph. */
+/** Parses a text line by line. Lines that match no other block are paragraphs of their own. */
 export function parseMarkdown(text: string): MarkdownBlock[] {
   const lines = text.replaceAll('\r\n', '\n').split('\n');
   const blocks: MarkdownBlock[] = [];
@@ -43,7 +43,7 @@ export function parseMarkdown(text: string): MarkdownBlock[] {
   return blocks;
 }
 
-/** The block that begins with a line, and how many lines it takes. */
+/** Parses the block that starts at a line, and returns its number of lines. */
 function parseBlockAt(lines: readonly string[], start: number): { block: MarkdownBlock; length: number } {
   const line = lines[start];
   if (isFence(line)) {
@@ -67,11 +67,11 @@ function takeLinesWhile(lines: readonly string[], start: number, predicate: (lin
 
 function parseLine(line: string): MarkdownBlock {
   if (/^(---|\*\*\*)$/.test(line.trim())) return { kind: 'rule' };
-  const [, signs, title] = HEADING.exec(line) ?? [];
-  return signs ? { kind: 'heading', level: signs.length, text: title.trim() } : { kind: 'paragraph', text: line };
+  const [, marker, title] = HEADING.exec(line) ?? [];
+  return marker ? { kind: 'heading', level: marker.length, text: title.trim() } : { kind: 'paragraph', text: line };
 }
 
-/** The line below the head only parts it from the rows. */
+/** The second line only separates the header from the rows. */
 function parseTable([first, , ...others]: string[]): MarkdownBlock {
   const head = parseCells(first).map((cell) => cell.replace(/^\*\*(.*)\*\*$/, '$1'));
   const rows = others.map(parseCells).map((cells) => head.map((_, i) => cells[i] ?? ''));
@@ -86,7 +86,7 @@ const parseCells = (line: string) =>
     .split('|')
     .map((cell) => cell.trim());
 
-/** Marks don't lie within each other. */
+/** Parses inline marks, which can't be nested. */
 export const parseInline = (text: string): InlineSpan[] =>
   text
     .split(MARKED)
