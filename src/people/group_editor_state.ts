@@ -11,19 +11,19 @@ import { ALL_PEOPLE, type BirthRecordStore, birthRecords } from './birth_records
 
 const MAX_NAME_LENGTH = 10;
 
-/** The groups as they are being edited, and as they were stored then. */
+/** The edited groups, and the stored groups that they are based on. */
 interface UnsavedGroups {
   groups: string[];
   known: string[];
 }
 
-/** Works on a copy of the groups; nothing is stored before `save`. The people keep the group they are in. */
+/** Edits a copy of the groups, which only `save` stores. People keep their group, even if it is removed. */
 export class GroupEditorState {
   groups: string[];
   saving = false;
   readonly life = new Lifetime();
   private readonly unsaved = new UnsavedWork<UnsavedGroups>('unsaved_groups');
-  /** The stored groups that the copy began with. */
+  /** The stored groups that the copy is based on. */
   private baseGroups: string[];
 
   constructor(private readonly store: BirthRecordStore = birthRecords) {
@@ -32,10 +32,10 @@ export class GroupEditorState {
     observe(this);
   }
 
-  /** Goes on with what a closed window left. */
+  /** Restores the unsaved changes of a closed window. */
   async start() {
-    const left = await this.unsaved.restore();
-    if (left && !this.changed) this.restore(left);
+    const draft = await this.unsaved.restore();
+    if (draft && !this.changed) this.restore(draft);
     this.unsaved.follow(this.life, () => (this.changed ? { groups: this.groups, known: this.baseGroups } : undefined));
   }
 
@@ -67,7 +67,7 @@ export class GroupEditorState {
     this.groups = groups;
   }
 
-  /** Adds a group, or yields the reason why the name can't be taken. */
+  /** Adds a group. Returns an error message if the name is invalid. */
   add(text: string): string | undefined {
     const name = text.trim();
     if (!name) return '请输入分组名称';
@@ -94,7 +94,7 @@ export class GroupEditorState {
     }
   }
 
-  /** The copy with what another window has added and removed meanwhile. */
+  /** The copy, merged with the changes of another window. */
   private get mergedGroups(): string[] {
     const stored = this.store.groups;
     const added = stored.filter((name) => !this.baseGroups.includes(name) && !this.groups.includes(name));

@@ -28,7 +28,7 @@ async function add(name: string, tag = '家人', notes = '') {
   await form.save();
 }
 
-test('a person is saved once name, birth time and group are there, and edited in place', async () => {
+test('saves a person once name, birth time and group are set, and updates them in place', async () => {
   const form = new PersonFormState(undefined, store);
   form.set('birthDate', birth);
   form.set('tag', '朋友');
@@ -69,7 +69,7 @@ test('a person is saved once name, birth time and group are there, and edited in
   expect(store.findById(saved.id)).toMatchObject({ notes: '来访两次', createdAt: saved.createdAt });
 });
 
-test('what is filled in outlives a closed window, until it is saved or not wanted', async () => {
+test('restores unsaved input after the window was closed, until it is saved or discarded', async () => {
   vi.stubGlobal('window', new EventTarget());
   vi.stubGlobal('document', new EventTarget());
   const open = async (edited?: BirthRecord) => {
@@ -101,7 +101,7 @@ test('what is filled in outlives a closed window, until it is saved or not wante
   expect(store.findById(stored.id)).toMatchObject({ notes: '来访两次', birthDate: corrected });
 });
 
-test('a window that is closed while it saves leaves nothing to go on with', async () => {
+test('restores nothing if the window was closed while saving', async () => {
   vi.stubGlobal('window', new EventTarget());
   vi.stubGlobal('document', new EventTarget());
   await add('王芳');
@@ -115,10 +115,10 @@ test('a window that is closed while it saves leaves nothing to go on with', asyn
     ] as const)
       form.set(field, value);
     await expect.poll(() => hasStoredWork(UNSAVED_PEOPLE_KEY)).toBe(true);
-    const left = device.getStringList(UNSAVED_PEOPLE_KEY)!;
+    const draft = device.getStringList(UNSAVED_PEOPLE_KEY)!;
     await form.save();
     form.life.end();
-    await device.set(UNSAVED_PEOPLE_KEY, left);
+    await device.set(UNSAVED_PEOPLE_KEY, draft);
     const next = new PersonFormState(edited, store);
     await next.start();
     expect([next.changed, hasStoredWork(UNSAVED_PEOPLE_KEY)]).toEqual([false, false]);
@@ -126,7 +126,7 @@ test('a window that is closed while it saves leaves nothing to go on with', asyn
   }
 });
 
-test('people are found by group and by name, group or notes in any letter case', async () => {
+test('filters people by group, and searches name, group and notes case-insensitively', async () => {
   await add('Zhang San');
   await add('李明', '朋友', '住在成都');
   await add('王芳', '旧组');
@@ -152,7 +152,7 @@ test('people are found by group and by name, group or notes in any letter case',
   expect([list.groups, list.group]).toEqual([['全部', '家人'], '全部']);
 });
 
-test('groups are edited on a copy, and names that exist, are empty or too long are refused', async () => {
+test('edits groups on a copy, and rejects duplicate, empty and overlong names', async () => {
   const editor = new GroupEditorState(store);
   expect(editor.add(' 家人 ')).toBe('该分组名称已存在');
   expect(editor.add('全部')).toBe('该分组名称已存在');
@@ -162,10 +162,10 @@ test('groups are edited on a copy, and names that exist, are empty or too long a
   editor.setGroups(['朋友', ...editor.groups.filter((name) => name !== '朋友')]);
   editor.remove('同学');
   expect(store.groups).toContain('同学');
-  const elsewhere = new GroupEditorState(store);
-  elsewhere.add('学生');
-  elsewhere.remove('客户');
-  await elsewhere.save();
+  const otherTab = new GroupEditorState(store);
+  otherTab.add('学生');
+  otherTab.remove('客户');
+  await otherTab.save();
   await editor.save();
   expect(preferences.getString('user_record_categories')).toBe(
     '["全部","朋友","家人","同事","其他","一二三四五六七八九十","学生"]',
@@ -173,7 +173,7 @@ test('groups are edited on a copy, and names that exist, are empty or too long a
   expect(editor.changed).toBe(false);
 });
 
-test('edited groups outlive a closed window', async () => {
+test('restores edited groups after the window was closed', async () => {
   vi.stubGlobal('window', new EventTarget());
   vi.stubGlobal('document', new EventTarget());
   const open = async () => {

@@ -14,7 +14,7 @@ interface PersonCardProps {
   onOpen: (person: BirthRecord) => void;
 }
 
-/** A stored person in the library; a tap opens everything known of them. */
+/** A person in the library. A tap opens their details. */
 export function PersonCard({ person, charts, onOpen }: PersonCardProps) {
   const { name, gender, category, BaZi, birthTimeText, notes } = person;
   return (

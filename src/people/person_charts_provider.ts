@@ -1,12 +1,12 @@
 import type { ReactNode } from 'react';
 import type { BirthRecord } from './birth_records';
 
-/** What the library of people needs of the saved charts, which it doesn't know itself. */
+/** What the library of people needs from the saved charts, which are in a higher layer. */
 export interface PersonChartsProvider {
-  /** Shows the charts on the page of a person, below their data. */
+  /** Renders the charts of a person on their page, below the details. */
   show(person: BirthRecord): ReactNode;
-  /** The ids of the charts that nobody else in the library has, too. */
+  /** Returns the ids of charts that belong to no other person in the library. */
   idsOf(person: BirthRecord): string[];
-  /** Yields whether all of them are gone. */
+  /** Resolves to whether all of them were deleted. */
   delete(ids: string[]): Promise<boolean>;
 }

@@ -19,7 +19,7 @@ import { PersonInfoPage } from './person_info_page';
 import styles from './person_library_page.module.css';
 import { PersonListState } from './person_list_state';
 
-/** Opens the library, with the charts that were cast for its people. */
+/** Opens the library of people, with their charts. */
 export const openPersonLibrary = (charts: PersonChartsProvider) =>
   openPage(<PersonLibraryPage charts={charts} />, { title: '我的命库' });
 
@@ -28,7 +28,7 @@ interface LibraryProps {
   charts: PersonChartsProvider;
 }
 
-/** All stored people by group: as tabs on the phone, with a panel of groups in a wide window. */
+/** All stored people by group: with tabs on phones, and with a side panel in wide windows. */
 const PersonLibraryPage = observer(function PersonLibraryPage({ charts }: Pick<LibraryProps, 'charts'>) {
   const [state] = useState(() => new PersonListState());
   const Library = isWide(useLayout()) ? WideLibrary : PhoneLibrary;

@@ -1,7 +1,7 @@
 import { observe } from '../app/observe';
 import { ALL_PEOPLE, type BirthRecord, type BirthRecordStore, birthRecords } from './birth_records';
 
-/** The stored people, narrowed by group and search. */
+/** The stored people, filtered by group and search. */
 export class PersonListState {
   search = '';
   private chosenGroup = ALL_PEOPLE;
@@ -22,7 +22,7 @@ export class PersonListState {
     return this.groups.includes(this.chosenGroup) ? this.chosenGroup : ALL_PEOPLE;
   }
 
-  /** The group for somebody who is added while it is shown. */
+  /** The selected group, which a new person is added to. */
   get groupForNewPerson(): string | undefined {
     return this.group === ALL_PEOPLE ? undefined : this.group;
   }
@@ -33,12 +33,12 @@ export class PersonListState {
     return query ? inGroup.filter((person) => personMatchesQuery(person, query)) : inGroup;
   }
 
-  /** Tells one search from another. */
+  /** Identifies the current filter. */
   get query(): string {
     return `${this.group} ${this.search}`;
   }
 
-  /** How many people each group has. */
+  /** Number of people in each group. */
   get counts(): Map<string, number> {
     const counts = new Map([[ALL_PEOPLE, this.people.length]]);
     for (const { category } of this.people) counts.set(category, (counts.get(category) ?? 0) + 1);
@@ -53,12 +53,12 @@ export class PersonListState {
     this.chosenGroup = name;
   }
 
-  /** Shows the group so many places further on. */
+  /** Moves the selection by this many groups. */
   stepGroup(by: number) {
     this.chosenGroup = this.groups[this.groups.indexOf(this.group) + by] ?? this.group;
   }
 }
 
-/** Whether name, notes or group hold the query, which is in lower case. */
+/** Whether name, notes or group contain the query, which must be in lower case. */
 const personMatchesQuery = ({ name, notes, category }: BirthRecord, query: string) =>
   [name, notes, category].some((text) => text.toLowerCase().includes(query));

@@ -15,7 +15,7 @@ import { openPersonForm } from './person_form';
 import { PersonListState } from './person_list_state';
 import styles from './person_picker.module.css';
 
-/** Lets the user choose one of the stored people, or add one first. */
+/** Lets the user select a stored person, or add one first. */
 export async function pickPerson(): Promise<BirthRecord | undefined> {
   for (;;) {
     const choice = await openDialog<BirthRecord | 'add'>(<PersonPicker />, {
@@ -45,7 +45,7 @@ const PersonPicker = observer(function PersonPicker() {
         value={state.search}
         onChange={state.setSearch}
         placeholder={wide ? '搜索姓名、分类...' : '搜索'}
-        autoFocus={layout === 'desktop'} // elsewhere a keyboard would cover the people
+        autoFocus={layout === 'desktop'} // on phones and tablets, the keyboard would cover the list
       />
       <div className={styles.list}>
         {state.filteredPeople.length > 0 ? (
@@ -70,8 +70,8 @@ const PersonPicker = observer(function PersonPicker() {
   );
 });
 
-function emptyText(anybody: boolean, wide: boolean): string {
-  if (anybody) return wide ? '未找到匹配人物' : '暂无匹配人物';
+function emptyText(hasPeople: boolean, wide: boolean): string {
+  if (hasPeople) return wide ? '未找到匹配人物' : '暂无匹配人物';
   return wide ? '暂无人物数据，点击右上角添加' : '暂无人物数据';
 }
 

@@ -17,7 +17,7 @@ interface RegionFieldProps {
   onChange: (place: RegionSelection) => void;
 }
 
-/** Shows a place with its coordinates and lets the user pick another. */
+/** Shows a place with its coordinates, and lets the user select another one. */
 export function RegionField({ label, place, onChange }: RegionFieldProps) {
   const { fullAddress, latitude, longitude } = place;
   const pick = async () => {
@@ -39,7 +39,7 @@ export function RegionField({ label, place, onChange }: RegionFieldProps) {
 const coordinatesText = (latitude: number, longitude: number) =>
   `经度: ${longitude.toFixed(6)}, 纬度: ${latitude.toFixed(6)}`;
 
-/** Lets the user choose province, city and district; the codes mark the current place. */
+/** Lets the user select a province, city and district. The current ones are marked. */
 export function pickRegion(current: RegionCodes = {}): Promise<RegionSelection | undefined> {
   return openDialog<RegionSelection>(<RegionDialog current={current} />, { label: '选择地区' });
 }

@@ -5,7 +5,7 @@ import { RegionPickerState, type RegionTable } from './region_picker_state';
 
 const table: RegionTable = JSON.parse(readFileSync(new URL('data/regions.json', import.meta.url), 'utf8'));
 
-test('a place is picked in three steps, and going back marks what was chosen', async () => {
+test('selects a place in three steps, and marks the previous choice when going back', async () => {
   const pick = new RegionPickerState({ provinceCode: '110000' }, new AsyncResource(async () => table));
   await pick.start();
   expect([pick.rows.length, pick.rows[0], pick.currentCode]).toEqual([34, ['110000', '北京市'], '110000']);
@@ -28,7 +28,7 @@ test.each([
   ['420000', '429000', '429004', '省直辖县级行政区划', '湖北省 仙桃市', 113.4],
   ['650000', '659000', '659001', '自治区直辖县级行政区划', '新疆维吾尔自治区 石河子市', 86.0],
 ])(
-  'a district under no city has its own point and a short address: %s',
+  'gives a district without a city its own coordinates and a short address: %s',
   async (province, city, district, group, address, longitude) => {
     const pick = new RegionPickerState({}, new AsyncResource(async () => table));
     await pick.start();
@@ -41,7 +41,7 @@ test.each([
   },
 );
 
-test('every province leads to a district with coordinates in China', () => {
+test('has districts with coordinates in China for every city of every province', () => {
   for (const [code, cities] of Object.entries(table.c)) {
     expect(table.p[code]).toBeTruthy();
     for (const city of Object.keys(cities)) {
@@ -52,7 +52,7 @@ test('every province leads to a district with coordinates in China', () => {
   }
 });
 
-test('a table that did not load can be asked for again', async () => {
+test('loads the table again after a failure', async () => {
   let tries = 0;
   const regions = new AsyncResource(async () => (tries++ ? table : Promise.reject(new Error('没有网络'))));
   const pick = new RegionPickerState({}, regions);

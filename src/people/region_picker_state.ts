@@ -4,7 +4,7 @@ import { withRetry } from '../app/net/retry';
 import { observe } from '../app/observe';
 import tableUrl from './data/regions.json?url';
 
-/** Provinces, the cities of each, the districts of each city; listed in the order of their codes. */
+/** Provinces, cities by province, and districts by city, in the order of their codes. */
 export interface RegionTable {
   p: Record<string, string>;
   c: Record<string, Record<string, string>>;
@@ -17,21 +17,20 @@ export interface RegionCodes {
   districtCode?: string;
 }
 
-/** A place picked down to its district. */
 export interface RegionSelection {
   provinceCode: string;
   cityCode: string;
   districtCode: string;
   latitude: number;
   longitude: number;
-  /** Province, city and district, with a blank between them. */
+  /** Province, city and district, separated by spaces. */
   fullAddress: string;
 }
 
-/** Ends the name of a list of districts that belong to no city. Addresses leave such a name out. */
+/** Suffix of the names of groups of districts that belong to no city. Addresses omit these names. */
 const NO_CITY = '直辖县级行政区划';
 
-/** Fetched when a place is picked for the first time. */
+/** Loaded when the user selects a place for the first time. */
 const regionTable = new AsyncResource<RegionTable>(async () => {
   try {
     const response = await withRetry(() => fetch(tableUrl));
@@ -45,7 +44,7 @@ const regionTable = new AsyncResource<RegionTable>(async () => {
 
 type Step = 'province' | 'city' | 'district';
 
-/** The way through the three lists. Going back keeps what was chosen, so that it is marked again. */
+/** Steps through the three lists. Going back preserves the previous choice, so that it is marked. */
 export class RegionPickerState {
   step: Step = 'province';
   provinceCode: string;
@@ -80,7 +79,7 @@ export class RegionPickerState {
     return { province: this.provinceCode, city: this.cityCode, district: this.districtCode }[this.step];
   }
 
-  /** Codes and names of the shown list. */
+  /** Codes and names in the current list. */
   get rows(): [code: string, name: string][] {
     const { table, step } = this;
     if (!table) return [];
@@ -89,7 +88,7 @@ export class RegionPickerState {
     return Object.entries(table.d[this.cityCode]).map(([code, { name }]) => [code, name]);
   }
 
-  /** Takes a row; yields the place when it was a district. */
+  /** Selects a row. Returns the place if it was a district. */
   choose(code: string): RegionSelection | undefined {
     if (this.step === 'district') return this.selectionOf(code);
     if (this.step === 'province') this.provinceCode = code;

@@ -3,7 +3,7 @@ import { DialogForm, DialogRows } from '../app/shell/dialogs';
 import { useClose } from '../app/shell/layers';
 import { Row } from '../app/ui/card';
 
-/** Closes with the chosen group; nothing changes before "确定". */
+/** Closes with the selected group once the user confirms. */
 export function TagPickerDialog({ tags, current }: { tags: string[]; current?: string }) {
   const close = useClose();
   const [chosen, choose] = useState(current);

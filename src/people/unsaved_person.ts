@@ -1,10 +1,10 @@
 import type { JsonObject } from '../app/json';
 import { UnsavedWork } from '../app/shell/unsaved_work';
 
-/** A person as the device keeps them until they are saved. */
+/** Unsaved input about a person, as stored on the device. */
 export interface UnsavedPerson {
   person: JsonObject;
-  /** The stored person that was opened. */
+  /** The stored person as opened in the form. */
   edited?: JsonObject;
 }
 
