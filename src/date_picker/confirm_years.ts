@@ -1,7 +1,7 @@
 import { confirmDialog } from '../app/shell/dialogs';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 
-/** Asks about a year in which digits may be wrong or missing: 198, 2985, 8507. A year of 0 is unknown. */
+/** Asks the user to confirm a year with possibly wrong or missing digits: 198, 2985, 8507. 0 means unknown. */
 export async function confirmYears(...years: number[]): Promise<boolean> {
   const latest = LocalDateTime.now().year + 100;
   const unlikely = years.find((year) => year > 0 && (year < 1000 || year > latest));

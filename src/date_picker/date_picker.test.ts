@@ -11,7 +11,7 @@ const at = (text: string) => LocalDateTime.parse(text);
 const open = (text: string, mode?: CalendarMode) => new Picker(at(text), mode);
 
 test.each(['0001-01-05 10:00', '0050-03-01 00:00', '1582-10-15 12:00', '1986-05-04 02:37:11', '2025-07-28 23:30'])(
-  'a picker opened on %s and confirmed gives back exactly that, in every calendar',
+  'returns exactly %s when confirmed unchanged, in every calendar',
   (text) => {
     for (const mode of ['solar', 'lunar', 'ganZhi'] as const) {
       expect(open(text, mode).moment?.secondText).toBe(at(text).secondText);
@@ -22,7 +22,7 @@ test.each(['0001-01-05 10:00', '0050-03-01 00:00', '1582-10-15 12:00', '1986-05-
   },
 );
 
-test('a time taken from the sun keeps its instant in every calendar, and the lead of the sun while wheels turn', () => {
+test('true solar time keeps its instant in every calendar, and its offset while wheels are turned', () => {
   const picker = open('2000-01-01 00:00');
   const sun = trueSolarTime(at('2025-06-21 11:30'), 87.6);
   picker.applyTrueSolarTime(sun);
@@ -37,7 +37,7 @@ test('a time taken from the sun keeps its instant in every calendar, and the lea
   expect(picker.moment).toEqual(at('2025-06-21 11:31'));
   picker.setTypedText('20250620');
   picker.applyTrueSolarTime(sun);
-  expect(picker.typedText).toBe(''); // confirming would take it
+  expect(picker.typedText).toBe(''); // confirming would apply it
   picker.applyInput({ date: sun.date, hour: 8 });
   expect(picker.moment?.isBySun).toBe(false);
 });
@@ -52,7 +52,7 @@ test.each<[string, CalendarMode, (picker: Picker) => void, string]>([
   ['2025-07-25 08:00', 'lunar', (picker) => picker.chooseLunar({ year: 2024 }), '2024-02-10 08:00'],
   // the seventh month has 30 days in 2025, the eighth 29
   ['2025-09-21 08:00', 'lunar', (picker) => picker.chooseLunar({ month: 8 }), '2025-10-20 08:00'],
-])('%s in the %s calendar changes to a day that exists', (from, mode, change, expected) => {
+])('changes %s in the %s calendar to a day that exists', (from, mode, change, expected) => {
   const picker = open(from, mode);
   change(picker);
   expect(picker.moment?.minuteText).toBe(expected);
@@ -64,7 +64,7 @@ test('October 1582 offers the 15th right after the 4th', () => {
 });
 
 describe('four pillars', () => {
-  test('a stem keeps its branch when they make a pair, else takes the first that fits', () => {
+  test('keeps the branch if it forms a pair with the new stem, else selects the first that does', () => {
     const picker = open('1984-02-05 08:00', 'ganZhi'); // 甲子
     const yearAfter = (stem: number) => {
       picker.chooseStem(0, stem);
@@ -73,15 +73,15 @@ describe('four pillars', () => {
     expect([yearAfter(2), yearAfter(1), yearAfter(0)]).toEqual(['丙子', '乙丑', '甲子']);
   });
 
-  test('pillars that fit no moment leave nothing to confirm, until they fit again', () => {
+  test('has no moment while no time matches the pillars', () => {
     const picker = open('1984-02-05 08:00', 'ganZhi');
-    picker.chooseStem(1, 0); // 甲寅 is no month of a 甲子 year
+    picker.chooseStem(1, 0); // a 甲子 year has no 甲寅 month
     expect(picker.moment).toBeUndefined();
     picker.chooseStem(1, 2);
     expect(picker.moment?.minuteText).toBe('1984-02-05 08:00');
   });
 
-  test('a date that is pasted turns them, and keeps the hour that they had', () => {
+  test('updates the pillars for a pasted date, and keeps their hour', () => {
     const picker = open('1984-02-05 08:00', 'ganZhi');
     picker.choosePillar(3, picker.pillars[3].step(1));
     picker.applyInput({ date: at('1990-05-03 00:00').date });
@@ -91,7 +91,7 @@ describe('four pillars', () => {
   test.each([
     ['birth', '1990-03-22 08:00'],
     ['chart', '2050-03-07 08:00'],
-  ] as const)('of the moments that fit, the likeliest for a %s is chosen', (occasion, expected) => {
+  ] as const)('selects the most likely of the matching moments for a %s', (occasion, expected) => {
     vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-31T12:00:00+08:00') });
     const picker = new Picker(at('1990-03-22 10:00'), 'ganZhi', occasion);
     picker.choosePillar(3, picker.pillars[3].step(-1));
@@ -101,7 +101,7 @@ describe('four pillars', () => {
 
   // on an ordinary day, around 立春 2024 (4 February 16:27) and 30 days after a term
   test.each(['2024-02-10 08:00', '2024-02-04 16:10', '2024-02-04 16:40', '2025-05-04 00:30', '2025-05-04 23:30'])(
-    'the moments found for the pillars of %s have them, and that day is among them',
+    'finds only times that have the pillars of %s, with that day among them',
     (text) => {
       for (const rule of ['next day', 'same day'] as const) {
         const pillars = FourPillars.of(at(text), rule);
@@ -113,7 +113,7 @@ describe('four pillars', () => {
   );
 });
 
-/** What an entry gives a picker that stands on 2000-01-01 10:20:30, or why it gives nothing. */
+/** Types a text into a picker set to 2000-01-01 10:20:30. Returns the moment or the error message. */
 function typed(text: string, calendar: 'solar' | 'lunar' = 'solar') {
   const entry = parseDateTime(text, calendar);
   if (typeof entry === 'string') return entry;
@@ -122,7 +122,7 @@ function typed(text: string, calendar: 'solar' | 'lunar' = 'solar') {
   return picker.moment?.secondText;
 }
 
-test('wheels follow what is typed, and turning them goes on from there', () => {
+test('the wheels follow typed text, and turn from there', () => {
   const picker = open('2000-01-01 10:20:30', 'lunar');
   picker.setTypedText('199004090815');
   expect(picker.moment?.minuteText).toBe('1990-05-03 08:15');
@@ -131,12 +131,12 @@ test('wheels follow what is typed, and turning them goes on from there', () => {
   expect([picker.moment?.minuteText, picker.typedText]).toEqual(['1990-05-04 08:15', '']);
 });
 
-test('a typed date stays the same day in the other calendar; one that only the other has is read there', () => {
+test('converts a typed date to the other calendar, or parses it there if only that calendar has it', () => {
   const picker = open('2000-01-01 10:20:30', 'lunar');
   picker.setTypedText('199004090815');
   picker.changeMode('solar');
   expect([picker.moment?.minuteText, picker.typedText]).toEqual(['1990-05-03 08:15', '']);
-  picker.setTypedText('19900230'); // the second month had 30 days
+  picker.setTypedText('19900230'); // the second lunar month had 30 days
   picker.changeMode('lunar');
   expect(picker.moment?.minuteText).toBe('1990-03-26 08:15');
 });
@@ -181,11 +181,11 @@ test.each([
   ['2024年腊月廿九', '2025-01-28 10:20:30'],
   ['一九九〇年 四月十二 辰时', '1990-05-06 08:00:00'],
   ['农历2024年（甲辰年）八月十五日戊辰时', '2024-09-17 08:00:00'],
-])('typed %s', (text, moment) => {
+])('parses %s', (text, moment) => {
   expect(typed(text)).toBe(moment);
 });
 
-/** A birth as messages, tables, other programs and people write it. */
+/** Births as written in messages, tables and other programs, and by users. */
 test.each(
   Object.entries({
     '1990-05-03 10:20:30': [
@@ -273,11 +273,11 @@ test.each(
     '1985-11-12 22:00:00': ['1985年 农历 十月 初一 亥时'],
     '1991-01-08 10:20:30': ['1990冬月廿三', '一九九〇年十一月二十三'],
   }).flatMap(([moment, texts]) => texts.map((text) => [text, moment])),
-)('%s is %s', (text, moment) => {
+)('parses %s as %s', (text, moment) => {
   expect(typed(text)).toBe(moment);
 });
 
-test('a day beyond the end of its month is the last one, and the entry says so', () => {
+test('replaces a day after the end of its month by the last one, and adds a note', () => {
   expect(parseDateTime('19910229', 'solar')).toMatchObject({ note: '1991年2月没有29日，已改为28日' });
   expect(typed('19910229')).toBe('1991-02-28 10:20:30');
   expect(parseDateTime('20251230', 'lunar')).toMatchObject({ note: '农历2025年十二月没有三十，已改为廿九' });
@@ -293,14 +293,14 @@ test.each([
   ['12.25', FORMAT_MESSAGE],
   ['26-10-1', MISSING_YEAR_MESSAGE],
   ['甲辰年八月十五', MISSING_YEAR_MESSAGE],
-])('on new year 2027, %s looked up in the almanac is %s', (text, expected) => {
+])('on New Year 2027, %s in the almanac is %s', (text, expected) => {
   vi.useFakeTimers({ now: new Date(2027, 0, 1, 9) });
   const found = parseUpcomingDate(text, 'solar');
   expect(typeof found === 'string' ? found : found.date.text).toBe(expected);
   vi.useRealTimers();
 });
 
-test('digits name a day of the calendar shown, unless the text names the other', () => {
+test('parses digits in the selected calendar, unless the text names the other one', () => {
   expect(typed('20250101', 'lunar')).toBe('2025-01-29 10:20:30');
   expect(typed('公历2025年1月1日', 'lunar')).toBe('2025-01-01 10:20:30');
 });
@@ -318,9 +318,9 @@ test.each([
   ['甲辰年正月初一', MISSING_YEAR_MESSAGE],
   ['10/11/1990', FORMAT_MESSAGE],
   ['May 1, 1990', FORMAT_MESSAGE],
-  ['13810121234', FORMAT_MESSAGE], // a phone
+  ['13810121234', FORMAT_MESSAGE], // a phone number
   ['SF1990050312345', FORMAT_MESSAGE],
-  ['110105200005030012', FORMAT_MESSAGE], // an identity card
+  ['110105200005030012', FORMAT_MESSAGE], // an identity card number
   ['1990年四月十五点', FORMAT_MESSAGE],
   ['1990年四月二十二十二点', FORMAT_MESSAGE],
   ['20250432', '2025年4月没有32日'],
@@ -351,17 +351,17 @@ test.each([
   ['1990年5月3日（农历庚午年）', '请只写公历或农历'],
   ['1990年5月3日子时12点半', '子时分属两天，请写 0:30 或 23:30'],
   ['1990年5月3日早子时 23:30', '23点不在早子时'],
-])('typed %s is refused: %s', (text, reason) => {
+])('rejects %s: %s', (text, reason) => {
   expect(typed(text)).toBe(reason);
 });
 
-/** What is left over beside a date and a time may say that they are meant otherwise. */
+/** Unparsed text beside a date and a time may change their meaning. */
 test.each([
   ['2025年4月10日差5分3点', '差5分'],
   ['2025年4月10日快9点', '快'],
   ['2025年4月10日的第二天', '第二天'],
   ['2025年4月10日-12日', '12日'],
-  ['2025-04-10 123', '123'], // 1:23, or the beginning of 12:30
+  ['2025-04-10 123', '123'], // 1:23, or the start of 12:30
   ['张三,2025-04-10,1', '1'],
   ['2025-04-10 1200元', '1200元'],
   ['2025年4月10日 真太阳时 8:15', '真太阳时'],
@@ -383,7 +383,7 @@ test.each([
   ['民国112年5月3日', '民国'],
   ['佛历2533年5月3日', '佛历'],
   ['公元前221年5月3日', '公元前'],
-])('typed %s is refused because of %s', (text, word) => {
+])('rejects %s because of %s', (text, word) => {
   expect(typed(text)).toBe(`无法识别“${word}”，请写成 2025年4月10日 15:20`);
 });
 
@@ -392,7 +392,7 @@ test.each([
   ['upwards', -1000, 64],
   ['downwards', 1000, 36],
   ['beyond the end', -9000, 99],
-])('a wheel let go %s comes to rest on a row', (_, speed, expected) => {
+])('a wheel released %s stops on a row', (_, speed, expected) => {
   const wheel = new WheelMotion(50, 100, 36);
   wheel.grab(0);
   wheel.release(speed, 0);

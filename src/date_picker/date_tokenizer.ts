@@ -2,7 +2,7 @@ import { BRANCHES, STEMS, ZODIAC } from '../calendar_core/core/cycle';
 import { chineseNumeralValue } from '../calendar_core/core/text';
 
 export interface Token {
-  /** One character, so that patterns can tell how words are put together: 1990年五月初三 is 4年一月初. */
+  /** A single character, so that patterns can match sequences of tokens: 1990年五月初三 is 4年一月初. */
   kind: string;
   text: string;
   /** 15 for 15 and 十五, 9 for 初九, 12 for 腊月; 30 for 半, 15 for 一刻. */
@@ -15,7 +15,7 @@ const { raw } = String;
 const NUMERAL = '[〇零一二两三四五六七八九十廿卅]';
 const [STEM, BRANCH, ANIMAL] = [STEMS, BRANCHES, ZODIAC].map((names) => `[${names.join('')}]`);
 
-/** The hours that a part of the day can have. Devices write 上午 and 下午 for am and pm. */
+/** Parts of the day and the hours that they include. Devices write 上午 and 下午 for am and pm. */
 const PARTS_OF_DAY: readonly (readonly [words: string, has: (hour: number) => boolean])[] = [
   ['凌晨', (hour) => hour < 6],
   ['清晨 清早 早晨 早上 早 晨', (hour) => hour >= 4 && hour < 12],
@@ -32,17 +32,17 @@ export const HOURS_OF_PART = new Map(
 );
 
 /**
- * Words that are known, behind the sign of their kind: patterns with blanks between them. A new word goes on a line of its
- * kind. Where several fit the longest is read, 公元前 and not 公元, so their order says nothing.
+ * Known words by kind, as patterns separated by spaces. A new word goes on a line of its kind. The longest match wins, 公元前
+ * over 公元, so the order doesn't matter.
  */
 const WORDS: readonly (readonly [kind: string, words: string])[] = [
   ...[...'年月日点时分秒半闰过到,:'].map((word) => [word, word] as const),
   ['日', '号'],
   ['点', '点[钟整]'],
   ['时', '时候'],
-  [':', raw`(?<=\d);(?=[0-5]\d(?![\d:]))`], // beside it on the keyboard
+  [':', raw`(?<=\d);(?=[0-5]\d(?![\d:]))`], // next to it on the keyboard
   ['到', '至'],
-  ['闰', raw`润(?=(?:\d+|${NUMERAL}+)\s*月)`], // a leap month, often written with the other character
+  ['闰', raw`润(?=(?:\d+|${NUMERAL}+)\s*月)`], // a leap month, often misspelled like this
   ['刻', raw`[1-7一二两三四五六七]\s*刻`], // quarters of an hour
   ['一', raw`元(?=\s*月)`],
   ['正', raw`[正冬腊]\s*月 大年(?=初)`], // only the lunar calendar has these months
@@ -53,36 +53,36 @@ const WORDS: readonly (readonly [kind: string, words: string])[] = [
   ['午', raw`[ap]\.?m\b\.?`], // a part of the day
   ...[...HOURS_OF_PART.keys()].map((word) => [word.length > 1 ? '午' : '早', word] as const), // 早 is also part of names
   ['辰', `[早晚夜]?${STEM}?${BRANCH}时(?![间刻])`], // a double hour
-  ['支', `${BRANCH}[初正末]? [上下]`], // alone it may stand for such an hour, or for a part of the day
+  ['支', `${BRANCH}[初正末]? [上下]`], // by itself, it may mean a double hour or a part of the day
   ['-', '[-—–−‐_~]'],
   ['/', raw`[/\\]`],
   ['.', '[.。、·]'],
   ['(', '[()]'],
 
-  // These say nothing of the time, even in its midst,
+  // Ignored, even within a date or time:
   ['_', '的 大约 大概 差不多 应该是? 多一点 (?<!纽)约 (?:星期|礼拜|周)[一二三四五六日天]'],
   ['_', raw`t(?=\d)`], // 1990-05-03T08:15
-  // nor do these beside it, although some look so,
+  // Ignored beside a date or time, although some look like one:
   [
     '无',
     '前后 男 女 male female 出?生(?:时[候辰间]?)? 生日 生辰 时间 时辰 时刻 闰年 (?:中国|北京)(?:标准)?时间 点军区',
   ],
-  ['无', '夏令时间? 夏时制'], // births are entered as the clock showed them
+  ['无', '夏令时间? 夏时制'], // births are entered as shown by the clock
   ['无', raw`(?:utc|gmt)?\+0?8(?::?00)?(?!\d)`],
   ['无', '(?:[早晚]上?|[上中下]午)[好安] [一两三几]点(?:想|建议|疑问|问题)'],
-  ['无', raw`1[3-9]\d{9}(?!\d) \d{17}[\dx](?!\d)`], // a phone, an identity card
+  ['无', raw`1[3-9]\d{9}(?!\d) \d{17}[\dx](?!\d)`], // a phone number, an identity card number
   ['无', raw`(?:\d{1,4}(?:\.\d+)?|${NUMERAL}+)\s*(?:周?岁|公?斤|千克|kg|cm) \d{3,4}\s*克`],
   ['无', raw`重${NUMERAL}+点${NUMERAL}+(?:公?斤|千克) (?:\d+|${NUMERAL}+)\s*斤\s*(?:\d+|${NUMERAL}+)两`],
-  // and these may make it another moment.
+  // These may change the moment:
   ['?', '前 后 差 不 快 将近 次日 翌 隔 历 民国 公元前 太阳 当地 utc gmt'],
   ['?', '[国疆齐州洲东西南本地约敦顿京亚黎尼尔林科度谷拜矶哥山图华斯洋夷治]时间 伦多时间 乌市时间'],
-  ['?', raw`${NUMERAL}+\s*(?:天|更|周(?!\p{L})) [农阴][厉立利力](?!\p{L})`], // 农力 may be 农历, or somebody's name
+  ['?', raw`${NUMERAL}+\s*(?:天|更|周(?!\p{L})) [农阴][厉立利力](?!\p{L})`], // 农力 may be 农历, or a name
   [
     '?',
     raw`黎明 拂晓 黄昏 晌午 大早 饭 天亮 天刚亮 ${BRANCH}时[初末](?!\p{L}) ${BRANCH}{2}之间 (?<!(?:\d|${NUMERAL})\s*)日[出落]`,
   ],
-  ['?', raw`(?<![\d.])\d+\.\d+(?=点) [a-z]+-?\d{5,}`], // 8.5点; an order
-  ['?', raw`(?<!:\d\d\.)[12]\d\d(?!\d|\s*年)`], // half of 1230, but no part of a second
+  ['?', raw`(?<![\d.])\d+\.\d+(?=点) [a-z]+-?\d{5,}`], // 8.5点; an order number
+  ['?', raw`(?<!:\d\d\.)[12]\d\d(?!\d|\s*年)`], // the start of 1230, but not a fraction of a second
 ];
 const KEYWORDS = WORDS.flatMap(([kind, words]) =>
   words.split(' ').map((word) => [kind, new RegExp(word, 'uy')] as const),
@@ -99,41 +99,44 @@ const SIMPLIFIED: Readonly<Record<string, string>> = {
   ...{ 點: '点', 時: '时', 號: '号', 農: '农', 曆: '历', 歷: '历', 陰: '阴', 陽: '阳', 閏: '闰', 臘: '腊', 國: '国' },
   ...{ 兩: '两', 鐘: '钟', 間: '间', 裡: '里', 裏: '里', 禮: '礼', 週: '周', 歲: '岁', 後: '后', 龍: '龙', '○': '〇' },
 };
-/** 199005030815, and maybe a digit of what is typed next; but no phone, and no number of an order. */
+/** Matches 199005030815, possibly with the next digit being typed, but no phone or order numbers. */
 const COMPACT_DATE =
   /(?<![a-z\d]-?)(?!\d{15}|1[3-9]\d{9}(?!\d))(\d{4})(\d\d)(\d\d)((?:\d\d)*)(?:(?=\d\s*[点时:])|\d?(?!\d))/g;
 
-/** Letters among figures, l990 and 199O, and either zero in 二OO一年 and 一九九0年. */
-const TYPOS: readonly (readonly [pattern: RegExp, meant: string])[] = [
+/** Letters typed for digits, l990 and 199O, and either zero in 二OO一年 and 一九九0年. */
+const TYPOS: readonly (readonly [pattern: RegExp, replacement: string])[] = [
   [/(?<![a-z])l(?=\d)/g, '1'],
   [/(?<=\d[0o]*)o(?![a-np-z])/g, '0'],
   [/(?<=[一二][〇零一二三四五六七八九0o]*)[0o](?=[〇零一二三四五六七八九0o]*\s*年)/g, '〇'],
 ];
 
-export function tokenize(written: string): Token[] {
-  const simplified = [...written.normalize('NFKC').toLowerCase()].map((sign) => SIMPLIFIED[sign] ?? sign).join('');
-  const corrected = TYPOS.reduce((text, [pattern, meant]) => text.replace(pattern, meant), simplified);
+export function tokenize(input: string): Token[] {
+  const simplified = [...input.normalize('NFKC').toLowerCase()]
+    .map((character) => SIMPLIFIED[character] ?? character)
+    .join('');
+  const corrected = TYPOS.reduce((text, [pattern, replacement]) => text.replace(pattern, replacement), simplified);
   const whole = corrected.replace(COMPACT_DATE, '$1-$2-$3 $4');
-  const words: Token[] = [];
-  for (let at = 0; at < whole.length; at += words.at(-1)!.text.length) {
-    const { kind, text } = (longestMatch(whole, at, KEYWORDS) ?? longestMatch(whole, at, FALLBACK_PATTERNS))!;
-    words.push({ kind: kind === '数' ? kindOfNumber(text) : kind, text, value: VALUES[kind]?.(text) });
+  const tokens: Token[] = [];
+  for (let position = 0; position < whole.length; position += tokens.at(-1)!.text.length) {
+    const { kind, text } = (longestMatch(whole, position, KEYWORDS) ??
+      longestMatch(whole, position, FALLBACK_PATTERNS))!;
+    tokens.push({ kind: kind === '数' ? kindOfNumber(text) : kind, text, value: VALUES[kind]?.(text) });
   }
-  return words;
+  return tokens;
 }
 
-/** The longest piece of a text from a place on that one of the patterns fits. They have to be sticky. */
-export function longestMatch<Kind>(whole: string, at: number, patterns: TokenPatterns<Kind>) {
+/** Returns the longest match of the patterns at a position. They must be sticky. */
+export function longestMatch<Kind>(whole: string, position: number, patterns: TokenPatterns<Kind>) {
   let longest: { kind: Kind; text: string } | undefined;
   for (const [kind, pattern] of patterns) {
-    pattern.lastIndex = at;
+    pattern.lastIndex = position;
     const text = pattern.exec(whole)?.[0] ?? '';
     if (text.length > (longest?.text.length ?? 0)) longest = { kind, text };
   }
   return longest;
 }
 
-/** How many figures it has; 一 for 五, 十 for 十五 and 零五, 千 for 一九九〇, and 乱 for 七八, which is no number. */
+/** Returns its number of digits; 一 for 五, 十 for 十五 and 零五, 千 for 一九九〇, and 乱 for 七八, which isn't a number. */
 function kindOfNumber(text: string) {
   if (/\d/.test(text)) return String(Math.min(text.length, 9));
   if (/^[^十廿卅]{4}$/.test(text)) return '千';

@@ -24,8 +24,8 @@ const ERROR_MESSAGES: Record<PositionErrorReason, string> = {
 };
 
 /**
- * The true solar time of this moment where the device is. Says what it does and why it fails; yields nothing then.
- * `isActive` tells whether the user is still there to see it.
+ * Returns the current true solar time at the device's position, or undefined on failure. Notifies the user of progress and
+ * errors. `isActive` returns whether the user is still there.
  */
 export async function fetchCurrentTrueSolarTime(isActive = () => true): Promise<LocalDateTime | undefined> {
   ToastService.info('正在获取位置信息...');
@@ -41,15 +41,15 @@ export async function fetchCurrentTrueSolarTime(isActive = () => true): Promise<
   }
 }
 
-/** The present position, or the last known one when the device can't tell. */
+/** Returns the current position, or the last known one if that fails. */
 async function locateWithFallback(isActive: () => boolean): Promise<Position> {
   try {
     return await currentPosition(TIMEOUT_MS);
   } catch (error) {
-    const fault = error instanceof PositionError ? error.reason : 'unavailable';
-    const last = fault.startsWith('refused') ? undefined : await lastKnownPosition();
+    const reason = error instanceof PositionError ? error.reason : 'unavailable';
+    const last = reason.startsWith('refused') ? undefined : await lastKnownPosition();
     if (!last) throw error;
-    if (isActive()) ToastService.warning(`获取当前位置${fault === 'too slow' ? '超时' : '失败'}，已使用上次已知位置`);
+    if (isActive()) ToastService.warning(`获取当前位置${reason === 'too slow' ? '超时' : '失败'}，已使用上次已知位置`);
     return last;
   }
 }

@@ -11,11 +11,11 @@ export type { Occasion };
 const LABEL = '选择日期时间';
 
 /**
- * Lets the user enter a moment as a solar date, a lunar date or four pillars, in the form that fits the window and the
- * user's settings. Completes with nothing when the user cancels.
+ * Lets the user enter a moment as a solar date, a lunar date or four pillars, in the picker that fits the window and the user's
+ * settings. Resolves to undefined if the user cancels.
  *
- * `picker_dialogs.tsx` has those forms, `picker_state.ts` what is entered in them, `wheel_column.tsx` one wheel, and
- * `date_parser.ts` reads what is typed.
+ * `picker_dialogs.tsx` contains the pickers, `picker_state.ts` their state, `wheel_column.tsx` a single wheel, and
+ * `date_parser.ts` parses typed dates.
  */
 export function pickDateTimeByCalendarSettings(
   initial: LocalDateTime,
@@ -29,13 +29,13 @@ export function pickDateTimeByCalendarSettings(
   return openDialog(<DateTimePickerPanel {...picker} size="simple" />, { label: LABEL, transition: 'zoom' });
 }
 
-/** The compact panel, which opens with the solar calendar. */
+/** Opens the compact picker with the solar calendar. */
 export const showDateTimePickerDialog = (initial: LocalDateTime, occasion?: Occasion) =>
   openDialog<LocalDateTime>(<DateTimePickerPanel initial={initial} occasion={occasion} size="compact" />, {
     label: LABEL,
   });
 
-/** Lets the user choose a year from 1 to 9999. */
+/** Lets the user select a year from 1 to 9999. */
 export function openYearPicker(initial: number): Promise<number | undefined> {
   return openDialog(<YearPickerDialog initial={initial} />, { label: '选择年份', transition: 'zoom' });
 }

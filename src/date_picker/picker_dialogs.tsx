@@ -32,7 +32,7 @@ interface PickerProps {
 
 const MODE_NAMES: Record<CalendarMode, string> = { solar: '阳历', lunar: '阴历', ganZhi: '干支' };
 
-/** How a dialog arranges the picker in each of its sizes. */
+/** Layout of the picker dialog by size. */
 const DIALOGS = {
   simple: {
     width: 360,
@@ -47,7 +47,7 @@ const DIALOGS = {
   standard: { width: 500, modeNames: MODE_NAMES, wheels: { rowHeight: 36, height: 100, fontSize: 18, arrows: true } },
 } satisfies Record<string, { width: number; modeNames: Record<CalendarMode, string>; wheels: WheelStyle }>;
 
-/** The picker in a dialog: a chip in its head changes the calendar. */
+/** Date-time picker in a dialog. A chip in the header changes the calendar. */
 export const DateTimePickerPanel = observer(function DateTimePickerPanel({
   initial,
   mode,
@@ -96,19 +96,19 @@ export const DateTimePickerPanel = observer(function DateTimePickerPanel({
 
 const SHEET_WHEELS: WheelStyle = { rowHeight: 44, height: 204, fontSize: 16 };
 
-/** The picker in a sheet at the lower edge: tabs change the calendar, and a date can be typed. */
+/** Date-time picker in a bottom sheet. Tabs change the calendar, and a date can be typed. */
 export const DateTimePickerSheet = observer(function DateTimePickerSheet({ initial, mode, occasion }: PickerProps) {
   const state = useScreen(() => new DateTimePickerPanelState(initial, mode, occasion));
   const close = useClose();
   const wheels = useRef<HTMLFormElement>(null);
   useKeyboard(wheels, state);
-  const takeTyped = () => !state.typedText || state.mode === 'ganZhi' || applyInput(state, state.parsedInput);
+  const applyTyped = () => !state.typedText || state.mode === 'ganZhi' || applyInput(state, state.parsedInput);
   const accept = (event?: FormEvent) => {
     event?.preventDefault();
-    if (takeTyped()) void confirm(state, close);
+    if (applyTyped()) void confirm(state, close);
   };
   const changeMode = (mode: CalendarMode) => {
-    if (mode === 'ganZhi' && !takeTyped()) return;
+    if (mode === 'ganZhi' && !applyTyped()) return;
     if (state.isInputApplied && mode !== state.mode) ToastService.info(`已换算为${MODE_NAMES[mode]}`);
     state.changeMode(mode);
   };
@@ -160,7 +160,7 @@ const TypedEntry = observer(function TypedEntry({ state }: { state: DateTimePick
     event.preventDefault();
     applyInput(state, state.parsedInput, JUMPED_MESSAGE);
   };
-  const hint = `${state.mode === 'lunar' ? '阴历：' : ''}年月日时分秒，如 20250410`;
+  const placeholder = `${state.mode === 'lunar' ? '阴历：' : ''}年月日时分秒，如 20250410`;
   return (
     <form className={styles.typed} onSubmit={submit}>
       <Icon name="edit" size={18} />
@@ -169,8 +169,8 @@ const TypedEntry = observer(function TypedEntry({ state }: { state: DateTimePick
         onChange={(event) => state.setTypedText(event.target.value)}
         inputMode="numeric"
         enterKeyHint="go"
-        placeholder={hint}
-        aria-label={hint}
+        placeholder={placeholder}
+        aria-label={placeholder}
       />
       <button type="submit">跳转</button>
     </form>
@@ -179,22 +179,22 @@ const TypedEntry = observer(function TypedEntry({ state }: { state: DateTimePick
 
 const JUMPED_MESSAGE = '已跳转到指定时间';
 
-/** Numbers go to the wheels as soon as a calendar is shown, and a date may be pasted at any time. */
+/** Focuses the first wheel for typing numbers whenever a calendar is shown, and accepts pasted dates. */
 function useKeyboard(wheels: RefObject<HTMLFormElement | null>, state: DateTimePickerPanelState) {
   useAutoFocusWheel(wheels, state.mode);
   useEffect(() => {
     const paste = ({ target, clipboardData }: ClipboardEvent) => {
       if (target instanceof HTMLInputElement) return;
-      (document.activeElement as HTMLElement).blur(); // a wheel takes what was typed before
+      (document.activeElement as HTMLElement).blur(); // a wheel applies what was typed before
       applyInput(state, state.parse(clipboardData!.getData('text')), JUMPED_MESSAGE);
       focusFirstWheel(wheels.current!); // where Enter confirms
     };
-    return new Lifetime().listen(window, 'paste', paste); // Firefox tells the page of it, not the wheel
+    return new Lifetime().listen(window, 'paste', paste); // Firefox dispatches it on the page, not on the wheel
   }, [wheels, state]);
 }
 
-/** Turns the wheels to a date that was typed or pasted, or shows why it can't. */
-function applyInput(state: DateTimePickerPanelState, typed: ParsedDateTime | string, done?: string): boolean {
+/** Applies a typed or pasted date to the wheels, or shows why it is invalid. */
+function applyInput(state: DateTimePickerPanelState, typed: ParsedDateTime | string, successMessage?: string): boolean {
   if (typeof typed === 'string') {
     if (typed === FORMAT_MESSAGE) ToastService.warning(typed);
     else ToastService.error(typed);
@@ -202,18 +202,18 @@ function applyInput(state: DateTimePickerPanelState, typed: ParsedDateTime | str
   }
   state.applyInput(typed);
   if (typed.note) ToastService.warning(typed.note);
-  else if (done) ToastService.success(done);
+  else if (successMessage) ToastService.success(successMessage);
   return true;
 }
 
-/** Takes the present time of the sun, and the clock's again: the wheels alone don't tell whose time they show. */
+/** Applies the current true solar time, or goes back to clock time. Also shows which one is set, since the wheels don't. */
 const TrueSolarTimeButton = observer(function TrueSolarTimeButton(props: {
   state: DateTimePickerPanelState;
   occasion?: Occasion;
 }) {
   const { state, occasion } = props;
   const { trueSolarLoading } = state;
-  const take = async () => {
+  const applySolarTime = async () => {
     state.setTrueSolarLoading(true);
     const moment = await fetchCurrentTrueSolarTime(() => !state.life.ended);
     if (moment) state.applyTrueSolarTime(moment);
@@ -233,7 +233,7 @@ const TrueSolarTimeButton = observer(function TrueSolarTimeButton(props: {
       data-quiet={occasion === 'birth' || undefined}
       icon="sun"
       busy={trueSolarLoading}
-      onClick={take}
+      onClick={applySolarTime}
     >
       {trueSolarLoading ? '获取中...' : '获取当前真太阳时'}
     </Button>
@@ -245,18 +245,18 @@ async function confirm({ moment, mode, occasion }: DateTimePickerPanelState, clo
   else if (occasion !== 'birth' || (await confirmYears(moment.year))) close(moment);
 }
 
-/** Lets an element grow or shrink to its new height when it shows something else. */
-function useAnimatedHeight(shown: unknown) {
+/** Animates the height of an element when its content changes. */
+function useAnimatedHeight(content: unknown) {
   const element = useRef<HTMLFormElement>(null);
-  const before = useRef<number>(undefined);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the height changes with what is shown
+  const previousHeight = useRef<number>(undefined);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the height depends on the content
   useLayoutEffect(() => {
     const height = element.current!.offsetHeight;
-    if (before.current !== undefined && before.current !== height && !prefersReducedMotion()) {
-      const heights = { height: [`${before.current}px`, `${height}px`] };
+    if (previousHeight.current !== undefined && previousHeight.current !== height && !prefersReducedMotion()) {
+      const heights = { height: [`${previousHeight.current}px`, `${height}px`] };
       element.current!.animate(heights, { duration: 320, easing: 'cubic-bezier(0.645, 0.045, 0.355, 1)' });
     }
-    before.current = height;
-  }, [shown]);
+    previousHeight.current = height;
+  }, [content]);
   return element;
 }

@@ -5,7 +5,7 @@ import { CALENDAR_MODES, type CalendarMode } from './picker_state';
 const MODE_KEY = 'wannianli_default_calendar_mode';
 const SIMPLE_PICKER_KEY = 'wannianli_use_new_time_picker';
 
-/** The calendar in which the date pickers open. */
+/** The calendar that the date pickers open with. */
 export const defaultCalendarMode = (): CalendarMode => CALENDAR_MODES[preferences.getInt(MODE_KEY) ?? 0] ?? 'solar';
 export const saveDefaultCalendarMode = (mode: CalendarMode) => saveSettings([[MODE_KEY, CALENDAR_MODES.indexOf(mode)]]);
 

@@ -12,14 +12,14 @@ export const CALENDAR_MODES = ['solar', 'lunar', 'ganZhi'] as const;
 export type CalendarMode = (typeof CALENDAR_MODES)[number];
 
 /**
- * Charts are often cast for the present moment, births are seldom entered at it, and plans lie ahead of it. Whoever looks a
- * day up in the almanac means the next one of that name.
+ * Charts are often cast for the current time, births are rarely entered at it, and plans are in the future. A day looked up in
+ * the almanac is the next one of that name.
  */
 export type Occasion = 'chart' | 'birth' | 'plan' | 'almanac';
 
 export const PILLARS = ['年', '月', '日', '时'] as const;
 
-/** The year wheels offer two years more than the calendar has; choosing them takes the last. */
+/** The year wheels have two more years than the calendar. Selecting these selects the last one. */
 export const YEAR_ROWS = 10001;
 const PILLAR_HOURS_SECONDS = 7200;
 
@@ -30,7 +30,7 @@ interface DateFields {
   day: number;
 }
 
-/** The moment that a date-time picker shows, entered as a solar date, a lunar date or four pillars. */
+/** State of a date-time picker, whose moment is entered as a solar date, a lunar date or four pillars. */
 export class DateTimePickerPanelState {
   solar!: DateFields;
   lunar!: DateFields;
@@ -38,12 +38,12 @@ export class DateTimePickerPanelState {
   minute = 0;
   second = 0;
   pillars: readonly Ganzhi[] = [];
-  /** The moments that have the four pillars, and the one among them that is chosen. */
+  /** Moments that have the four pillars, and the index of the selected one. */
   possibleTimes: LocalDateTime[] = [];
   selectedTime = 0;
-  /** What was shown last without being turned to. It alone knows how far the sun is ahead of the clock. */
+  /** The last moment that wasn't set by wheels. Only it has the offset of true solar time from clock time. */
   private lastShown!: LocalDateTime;
-  /** Stands in the field for typing a date, until it is taken over or a wheel is turned. */
+  /** Text in the field for typing a date, until it is applied or a wheel is turned. */
   typedText = '';
   trueSolarLoading = false;
   readonly life = new Lifetime();
@@ -58,7 +58,7 @@ export class DateTimePickerPanelState {
     if (mode === 'ganZhi') this.showPillars(this.solarMoment);
   }
 
-  /** What confirming yields; nothing when the pillars fit no moment or the date lies beyond the last year. */
+  /** The moment to confirm; undefined if no time matches the pillars or the date is after the last year. */
   get moment(): LocalDateTime | undefined {
     if (this.mode === 'ganZhi') return this.possibleTimes[this.selectedTime];
     if (this.mode === 'solar') return this.solarMoment;
@@ -72,7 +72,7 @@ export class DateTimePickerPanelState {
     return this.at(SolarDate.of(year, month, day));
   }
 
-  /** The days of the solar month; October 1582 leaves out ten. */
+  /** Days of the solar month. October 1582 lacks ten. */
   get solarDays() {
     return SolarMonth.of(this.solar.year, this.solar.month).days.map(({ day }) => day);
   }
@@ -89,15 +89,15 @@ export class DateTimePickerPanelState {
     return this.lunarMonths[this.lunarMonthIndex].dayCount;
   }
 
-  /** A day that the new month doesn't have becomes the last one before it. */
+  /** A day that the new month lacks becomes the last one before it. */
   chooseSolar(change: Partial<DateFields>) {
     this.typedText = '';
     const { year, month, day } = { ...this.solar, ...change };
     this.solar = { year: Math.min(year, LAST_YEAR), month, day };
-    this.solar = { ...this.solar, day: this.solarDays.findLast((one) => one <= day)! };
+    this.solar = { ...this.solar, day: this.solarDays.findLast((existing) => existing <= day)! };
   }
 
-  /** A leap month that the new year doesn't have becomes the first month. */
+  /** A leap month that the new year lacks becomes the first month. */
   chooseLunar(change: Partial<DateFields>) {
     this.typedText = '';
     const { year, month, day } = { ...this.lunar, ...change };
@@ -110,15 +110,15 @@ export class DateTimePickerPanelState {
     Object.assign(this, { hour, minute, second, typedText: '' });
   }
 
-  /** A stem keeps the branch that stood under it when the two make a pair, else it takes the first that does. */
-  chooseStem(place: number, stem: number) {
-    const { branch } = this.pillars[place];
-    const kept = branch.index % 2 === stem % 2 ? branch.index : stem % 2;
-    this.choosePillar(place, Ganzhi.ofParts(HeavenlyStem.of(stem), EarthlyBranch.of(kept)));
+  /** Keeps the branch if it forms a pair with the new stem, else selects the first that does. */
+  chooseStem(index: number, stem: number) {
+    const { branch } = this.pillars[index];
+    const branchIndex = branch.index % 2 === stem % 2 ? branch.index : stem % 2;
+    this.choosePillar(index, Ganzhi.ofParts(HeavenlyStem.of(stem), EarthlyBranch.of(branchIndex)));
   }
 
-  choosePillar(place: number, pillar: Ganzhi) {
-    this.pillars = this.pillars.with(place, pillar);
+  choosePillar(index: number, pillar: Ganzhi) {
+    this.pillars = this.pillars.with(index, pillar);
     const [year, month, day, hour] = this.pillars;
     this.possibleTimes = findSolarTimesForPillars(new FourPillars(year, month, day, hour));
     const now = LocalDateTime.now();
@@ -131,10 +131,10 @@ export class DateTimePickerPanelState {
     this.selectedTime = index;
   }
 
-  /** Shows the same moment in another calendar, also one that was typed. Pillars turn into a solar date only. */
+  /** Shows the same moment in another calendar, even if it was typed. Pillars are only converted to a solar date. */
   changeMode(mode: CalendarMode) {
     if (mode === this.mode) return;
-    if (this.isInputApplied) this.typedText = ''; // read once more, the digits would be another day
+    if (this.isInputApplied) this.typedText = ''; // parsed again, the digits would be another day
     const unchanged = this.mode === 'ganZhi' && mode === 'lunar';
     const shown = (unchanged ? undefined : this.moment) ?? this.solarMoment;
     this.show(shown);
@@ -152,46 +152,46 @@ export class DateTimePickerPanelState {
     this.previewInput();
   }
 
-  /** The moment that was typed, or why it is none. */
+  /** The typed moment, or the error message. */
   get parsedInput(): ParsedDateTime | string {
     return this.parse(this.typedText);
   }
 
-  /** The moment that a text names, or why it names none. Digits name a day of the calendar shown. */
+  /** Parses a text to a moment, or returns the error message. Digits are parsed in the calendar shown. */
   parse(text: string): ParsedDateTime | string {
-    const read = this.occasion === 'almanac' ? parseUpcomingDate : parseDateTime;
-    return read(text, this.mode === 'lunar' ? 'lunar' : 'solar');
+    const parser = this.occasion === 'almanac' ? parseUpcomingDate : parseDateTime;
+    return parser(text, this.mode === 'lunar' ? 'lunar' : 'solar');
   }
 
-  /** Whether the wheels stand on what was typed. A day that only the other calendar has was meant there. */
+  /** Whether the wheels show the typed date. A day that only the other calendar has is meant to be parsed there. */
   get isInputApplied() {
     return typeof this.parsedInput === 'object' && !this.parsedInput.note;
   }
 
   applyInput(typed: ParsedDateTime) {
     const { mode } = this;
-    if (mode === 'ganZhi') this.changeMode('solar'); // takes over the hour that the pillars have
+    if (mode === 'ganZhi') this.changeMode('solar'); // adopts the hour of the pillars
     this.showParts(typed);
     this.typedText = '';
     this.changeMode(mode);
   }
 
-  /** The wheels follow what is typed, so that they can be turned from there. */
+  /** Moves the wheels to the typed date, so that they can be turned from there. */
   private previewInput() {
     if (this.typedText && typeof this.parsedInput === 'object') this.showParts(this.parsedInput);
   }
 
-  /** Parts of the time that were not typed stay. */
+  /** Preserves parts of the time that weren't typed. */
   private showParts({ date, hour, minute = this.minute, second = this.second }: ParsedDateTime) {
     this.show(hour === undefined ? this.at(date) : LocalDateTime.ofDate(date, hour, minute, second));
   }
 
-  /** Whether the time is one of the sun; it stays so while wheels turn. */
+  /** Whether the moment is in true solar time. Turning wheels doesn't change this. */
   get isBySun() {
     return this.mode !== 'ganZhi' && this.lastShown.isBySun;
   }
 
-  /** Shows the same instant as the clock does. */
+  /** Shows the same instant in clock time. */
   changeToClock() {
     if (this.moment) this.show(this.moment.byClock);
     this.typedText = '';
@@ -215,7 +215,7 @@ export class DateTimePickerPanelState {
     Object.assign(this, { hour: moment.hour, minute: moment.minute, second: moment.second });
   }
 
-  /** The moment itself stands in the list for its two hours, so that it isn't lost when nothing is changed. */
+  /** The moment itself represents its double hour in the list, so that it isn't lost if nothing is changed. */
   private showPillars(moment: LocalDateTime) {
     const pillars = FourPillars.of(moment);
     const times = findSolarTimesForPillars(pillars);

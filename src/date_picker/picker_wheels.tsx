@@ -19,7 +19,7 @@ export interface WheelStyle {
 export interface WheelsProps {
   state: DateTimePickerPanelState;
   wheelStyle: WheelStyle;
-  /** Puts all wheels side by side; otherwise they stand in two rows. */
+  /** Shows all wheels in one row instead of two. */
   oneRow?: boolean;
 }
 
@@ -120,23 +120,23 @@ function lunarWheels({ lunar, lunarMonths, lunarMonthIndex, lunarDayCount, choos
 }
 
 export const PillarWheels = observer(function PillarWheels({ state, wheelStyle, oneRow }: WheelsProps) {
-  const stems = state.pillars.map(({ stem }, place) => (
+  const stems = state.pillars.map(({ stem }, index) => (
     <WheelColumn
-      key={`${place}stem`}
-      label={`${PILLARS[place]}干`}
+      key={`${index}stem`}
+      label={`${PILLARS[index]}干`}
       {...wheelStyle}
       count={STEMS.length}
       row={stem.index}
       text={(row) => STEMS[row]}
-      onChange={(row) => state.chooseStem(place, row)}
+      onChange={(row) => state.chooseStem(index, row)}
     />
   ));
-  const branches = state.pillars.map(({ stem, branch }, place) => {
+  const branches = state.pillars.map(({ stem, branch }, index) => {
     const pairs = pairsOfStem(stem.index);
     return (
       <WheelColumn
-        key={`${place}branch`}
-        label={`${PILLARS[place]}支`}
+        key={`${index}branch`}
+        label={`${PILLARS[index]}支`}
         {...wheelStyle}
         count={pairs.length}
         row={pairs.findIndex((pair) => pair.branch === branch)}
@@ -144,17 +144,17 @@ export const PillarWheels = observer(function PillarWheels({ state, wheelStyle, 
         rowOfNumber={(number) =>
           number <= BRANCHES.length ? pairs.findIndex((pair) => pair.branch.index === number - 1) : -1
         }
-        onChange={(row) => state.choosePillar(place, pairs[row])}
+        onChange={(row) => state.choosePillar(index, pairs[row])}
       />
     );
   });
   return (
     <div className={styles.wheels} data-one-row={oneRow || undefined}>
       {oneRow ? (
-        stems.map((stem, place) => (
-          <div key={PILLARS[place]} className={styles.pillar}>
+        stems.map((stem, index) => (
+          <div key={PILLARS[index]} className={styles.pillar}>
             {stem}
-            {branches[place]}
+            {branches[index]}
           </div>
         ))
       ) : (
@@ -167,7 +167,7 @@ export const PillarWheels = observer(function PillarWheels({ state, wheelStyle, 
   );
 });
 
-/** The moments that have the chosen pillars. */
+/** Wheel of the times that match the pillars. */
 export const PossibleTimes = observer(function PossibleTimes({ state }: Pick<WheelsProps, 'state'>) {
   const { possibleTimes } = state;
   if (!possibleTimes.length) return <p className={styles.none}>{NO_MATCHING_TIME}</p>;

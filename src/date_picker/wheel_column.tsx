@@ -5,32 +5,32 @@ import { WheelController } from './wheel_controller';
 import { WheelKeyboard } from './wheel_keys';
 
 interface WheelColumnProps {
-  /** Stands above the wheel and names it for screen readers. */
+  /** Shown above the wheel, and its name for screen readers. */
   label: string;
-  /** Leaves the label to screen readers. */
+  /** Provides the label only to screen readers. */
   hideLabel?: boolean;
-  /** Shows buttons to the row before and after. */
+  /** Shows buttons for the previous and the next row. */
   arrows?: boolean;
   count: number;
-  /** The chosen row. */
+  /** The selected row. */
   row: number;
-  /** Told the row on which the wheel comes to rest, not those that pass by. The wheel returns when it isn't taken. */
+  /** Called with the row on which the wheel stops, not with those it passes. The wheel turns back if `row` doesn't change. */
   onChange: (row: number) => void;
   text: (row: number) => string;
-  /** What a screen reader says of a row, where the text alone is too short. */
+  /** What screen readers announce for a row if its text alone is too short. */
   spoken?: (row: number) => string;
-  /** The row meant by a typed number; the row with that place, counted from 1, unless said otherwise. */
+  /** Returns the row for a typed number. By default, this is its position, counted from 1. */
   rowOfNumber?: (number: number) => number;
   rowHeight?: number;
   height: number;
-  /** How much larger the chosen row is than its neighbours. */
+  /** Size of the selected row relative to its neighbors. */
   magnification?: number;
   fontSize?: number;
 }
 
 /**
- * A list that turns like a drum. It is moved by finger, mouse, mouse wheel, arrow keys and typed numbers, and draws only
- * the rows in sight, so its length costs nothing.
+ * Wheel picker that is turned by touch, mouse, mouse wheel, arrow keys and typed numbers. Renders only visible rows, so its
+ * length doesn't affect performance.
  */
 export function WheelColumn(props: WheelColumnProps) {
   const { label, hideLabel, arrows, count, row, rowHeight = 36, height, magnification = 1.1, fontSize = 18 } = props;
@@ -44,7 +44,7 @@ export function WheelColumn(props: WheelColumnProps) {
   view.report = (next) => {
     if (next === row) return;
     props.onChange(next);
-    setReports((reports) => reports + 1); // a choice that wasn't taken brings the wheel back
+    setReports((reports) => reports + 1); // turns the wheel back if the change was rejected
   };
   useEffect(() => view.attach(element.current!), [view]);
   useLayoutEffect(() => view.follow(element.current!, row));
@@ -91,7 +91,7 @@ export function WheelColumn(props: WheelColumnProps) {
   );
 }
 
-/** Numbers can be typed as soon as the picker is open, and again when it shows another calendar. */
+/** Focuses the first wheel for typing numbers, when the picker opens and when its calendar changes. */
 export function useAutoFocusWheel(picker: RefObject<HTMLElement | null>, calendar?: string) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the wheels change with the calendar
   useLayoutEffect(() => focusFirstWheel(picker.current!), [picker, calendar]);

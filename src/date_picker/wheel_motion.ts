@@ -1,20 +1,20 @@
 import { round } from '../calendar_core/core/numbers';
 
-/** Above this speed in pixels a second a released wheel runs on. */
+/** Speed in pixels per second above which a released wheel keeps turning. */
 const FLING_SPEED = 200;
-/** A released wheel runs as far as half a second at its speed would take it, and always comes to rest on a row. */
+/** A released wheel turns as far as half a second at its speed would take it, and always stops on a row. */
 const FLING_SECONDS = 0.5;
-/** How quickly a wheel settles (1/s): flung, or sent to a row. */
+/** How quickly a wheel settles (1/s): flung, or turned to a row. */
 const FLING_STIFFNESS = 6;
 const STEP_STIFFNESS = 22;
-/** A wheel that is sent far away begins this many rows before its end. */
+/** A wheel that is turned far starts this many rows before its target. */
 const MAX_ANIMATED_ROWS = 14;
 const REST_THRESHOLD_ROWS = 0.004;
 
-/** The movement of one wheel, in rows. It draws nothing: `position` is the row, with its fraction, at the centre. */
+/** Simulates the movement of a wheel, without rendering it. `position` is the row at the center, with its fraction. */
 export class WheelMotion {
   position: number;
-  /** The row on which the wheel rests or will come to rest. */
+  /** The row on which the wheel rests or will stop. */
   target: number;
   private run?: { start: number; offset: number; pull: number; stiffness: number };
   private grabbedAt?: { position: number; distance: number };
@@ -35,19 +35,19 @@ export class WheelMotion {
     return this.grabbedAt !== undefined;
   }
 
-  /** The row at the centre. */
+  /** The row at the center. */
   get row() {
     return this.clamp(Math.round(this.position));
   }
 
-  /** Takes the wheel in hand; a running one stops where it is. */
+  /** Holds the wheel. If it is turning, it stops where it is. */
   grab(now: number) {
     this.advance(now);
     this.run = undefined;
     this.grabbedAt = { position: this.position, distance: 0 };
   }
 
-  /** Moves the held wheel along, downwards positive; beyond its ends it follows reluctantly. */
+  /** Drags the held wheel, downwards if positive. Beyond its ends there is resistance. */
   drag(pixels: number) {
     if (!this.grabbedAt) return;
     this.grabbedAt.distance += pixels;
@@ -56,7 +56,7 @@ export class WheelMotion {
     this.position = inside + (wanted - inside) * 0.3;
   }
 
-  /** Lets go at a speed in pixels a second, downwards positive; the wheel settles on a row. */
+  /** Releases the wheel at a speed in pixels per second, downwards if positive. It settles on a row. */
   release(speed: number, now: number) {
     this.grabbedAt = undefined;
     const flung = Math.abs(speed) > FLING_SPEED;
@@ -65,32 +65,32 @@ export class WheelMotion {
     this.settle(now, flung ? FLING_STIFFNESS : STEP_STIFFNESS, flung ? -speed / this.rowHeight : 0);
   }
 
-  /** Turns to a row. */
+  /** Animates the wheel to a row. */
   turnTo(row: number, now: number) {
     this.advance(now);
     this.target = this.clamp(row);
-    const missing = this.target - this.position;
-    if (Math.abs(missing) > MAX_ANIMATED_ROWS) this.position = this.target - Math.sign(missing) * MAX_ANIMATED_ROWS;
+    const remaining = this.target - this.position;
+    if (Math.abs(remaining) > MAX_ANIMATED_ROWS) this.position = this.target - Math.sign(remaining) * MAX_ANIMATED_ROWS;
     this.settle(now, STEP_STIFFNESS, 0);
   }
 
-  /** Stands on a row at once. */
+  /** Moves to a row without an animation. */
   jumpTo(row: number) {
     this.run = undefined;
     this.position = this.target = this.clamp(row);
   }
 
-  /** Brings the position to a time in milliseconds. */
+  /** Updates the position for a time in milliseconds. */
   advance(now: number) {
     if (!this.run) return;
     const { start, offset, pull, stiffness } = this.run;
     const seconds = Math.max(0, now - start) / 1000;
-    const missing = (offset + pull * seconds) * Math.exp(-stiffness * seconds);
-    this.position = this.target + missing;
-    if (seconds > 0.1 && Math.abs(missing) < REST_THRESHOLD_ROWS) this.jumpTo(this.target);
+    const remaining = (offset + pull * seconds) * Math.exp(-stiffness * seconds);
+    this.position = this.target + remaining;
+    if (seconds > 0.1 && Math.abs(remaining) < REST_THRESHOLD_ROWS) this.jumpTo(this.target);
   }
 
-  /** A critically damped spring: it keeps the speed at which the wheel was let go and never swings past the row. */
+  /** Starts a critically damped spring, which continues at the speed of the released wheel and never overshoots the row. */
   private settle(now: number, stiffness: number, speed: number) {
     const offset = this.position - this.target;
     this.run = { start: now, offset, pull: speed + stiffness * offset, stiffness };
