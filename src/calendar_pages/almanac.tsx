@@ -30,7 +30,7 @@ import styles from './almanac.module.css';
 import { CalendarPage } from './calendar_page';
 import { ShownMoment } from './shown_moment';
 
-/** 黄历: what a day and its hours favour and forbid, and everything else that the almanac reads from them. */
+/** 黄历: favorable and unfavorable activities of a day and its hours, and all other entries of the almanac. */
 export function AlmanacPage({ time }: { time?: LocalDateTime }) {
   const [moment] = useState(() => new ShownMoment(time));
   return (
@@ -40,7 +40,7 @@ export function AlmanacPage({ time }: { time?: LocalDateTime }) {
   );
 }
 
-/** Each list stands with the spirits that are its reason; the hours stand above what they favour. */
+/** Shows each list with the spirits that are its reason, and the hours above their activities. */
 const Advice = observer(function Advice({ moment }: { moment: ShownMoment }) {
   const { time } = moment;
   const day = GanzhiDay.of(time.date);
@@ -74,7 +74,7 @@ interface NamesProps {
   title: string;
   names: readonly string[];
   bad?: boolean;
-  /** Why the list above it is as it is. */
+  /** Whether these are the reasons for the list above. */
   reason?: boolean;
 }
 
@@ -92,12 +92,12 @@ function Names({ title, names, bad, reason }: NamesProps) {
   );
 }
 
-/** The twelve double hours of the day. 子 comes twice, after midnight and from 23:00 on; the shown moment decides. */
+/** The twelve double hours. 子 occurs twice a day, after midnight and from 23:00 on; the shown moment decides. */
 const Hours = observer(function Hours({ moment }: { moment: ShownMoment }) {
   const { date, hour } = moment.time;
   const current = EarthlyBranch.ofHour(hour).index;
   return (
-    // biome-ignore lint/a11y/useSemanticElements: no fields of a form, buttons
+    // biome-ignore lint/a11y/useSemanticElements: these are buttons, not form fields
     <div className={styles.hours} role="group" aria-label="时辰" onKeyDown={moveFocusByArrowKey}>
       {BRANCHES.map((branch, i) => {
         const start = LocalDateTime.ofDate(date, i === 0 && hour === 23 ? 23 : 2 * i);
@@ -188,8 +188,8 @@ const Facts = ({ rows, note }: { rows: readonly Record<string, string>[]; note?:
   </Card>
 );
 
-/** The ten that a pillar belongs to, and the branches that it leaves out. */
+/** Returns the group of ten that a pillar belongs to, and its void branches. */
 const voidText = ({ xunShou, xunKong }: Ganzhi) => `${xunShou.name}旬\n${xunKong.join('')}空`;
 
-/** Two clauses a line. */
+/** Puts two clauses on each line. */
 const verseLines = (verse: string) => verse.replace(/([^，。]+)，([^，。]+)[，。]/g, '$1 $2\n').trim();

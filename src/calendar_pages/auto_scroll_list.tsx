@@ -4,25 +4,25 @@ import styles from './auto_scroll_list.module.css';
 interface AutoScrollListProps {
   label: string;
   rows: readonly ReactNode[];
-  /** The row in the middle. */
+  /** The row that is kept in the middle. */
   current: number;
-  /** Whether that row is tinted, too. */
+  /** Whether that row is highlighted, too. */
   marked?: boolean;
   onSelect?: (row: number) => void;
 }
 
-/** A list with a scroller of its own that keeps its current row in the middle. It shows beside a board only. */
+/** Scrollable list that keeps its current row in the middle. Only visible beside a board. */
 export function AutoScrollList({ label, rows, current, marked = true, onSelect }: AutoScrollListProps) {
   const list = useRef<HTMLUListElement>(null);
   useLayoutEffect(() => {
     const element = list.current!;
     const row = element.children[current] as HTMLElement;
-    // Told at once, and again when what stands above the list takes more or less room.
-    const follower = new ResizeObserver(() => {
+    // Called immediately, and again when the content above the list changes its height.
+    const resizeObserver = new ResizeObserver(() => {
       element.scrollTo({ top: row.offsetTop - (element.clientHeight - row.offsetHeight) / 2 });
     });
-    follower.observe(element);
-    return () => follower.disconnect();
+    resizeObserver.observe(element);
+    return () => resizeObserver.disconnect();
   }, [current]);
   return (
     <ul ref={list} className={styles.list} aria-label={label}>

@@ -11,6 +11,6 @@ test.each([
   [trigramColors('中'), '#000000'],
   [housePositionColors('喜神位'), '#6a3fb5'],
   [housePositionColors('喜神位 '), '#000000'],
-])('%o is written in %s', ({ text }, colour) => {
-  expect(text).toBe(colour);
+])('%o has the text color %s', ({ text }, color) => {
+  expect(text).toBe(color);
 });

@@ -1,4 +1,4 @@
-/** Text and fill of a mark. They are the same in both themes. */
+/** Text and fill color of a badge, the same in both themes. */
 export interface BadgeColors {
   text: string;
   fill: string;
@@ -39,13 +39,13 @@ const HOUSE_POSITIONS: Record<string, BadgeColors> = {
   是非位: { text: '#3f51b5', fill: '#e8eaf6' },
 };
 
-/** Verdicts such as "大吉", "安神" or "小凶". */
+/** Colors of verdicts such as "大吉", "安神" or "小凶". */
 export function verdictColors(verdict: string): BadgeColors {
   if (/[吉安]/.test(verdict)) return BLUE;
   return verdict.includes('凶') ? RED : { text: '#000000', fill: '#cfd8dc' };
 }
 
-/** The first element that a text names. */
+/** Returns the colors of an element that the text contains. */
 export function elementColors(text: string): BadgeColors {
   const element = Object.keys(ELEMENTS).find((name) => text.includes(name));
   return element ? ELEMENTS[element] : PLAIN;

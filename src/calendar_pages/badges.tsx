@@ -2,7 +2,6 @@ import type { ReactNode } from 'react';
 import type { BadgeColors } from './badge_colors';
 import styles from './badges.module.css';
 
-/** A value with its name before it. */
 export function AttributeChip({ label, value }: { label: string; value: string }) {
   return (
     <span className={styles.chip}>
@@ -12,10 +11,10 @@ export function AttributeChip({ label, value }: { label: string; value: string }
   );
 }
 
-/** A fact at the end of a card's title. */
+/** Additional text at the end of a card's title. */
 export const TitleChip = ({ children }: { children: ReactNode }) => <span className={styles.fact}>{children}</span>;
 
-/** A small label in the corner of a palace. */
+/** Small label in the corner of a palace. */
 export function CornerBadge({ text, colours }: { text: string; colours: BadgeColors }) {
   return (
     <span className={styles.badge} style={{ color: colours.text, background: colours.fill }}>

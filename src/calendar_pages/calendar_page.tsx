@@ -13,21 +13,21 @@ import type { ShownMoment, StepUnit } from './shown_moment';
 interface CalendarPageProps {
   title: string;
   moment: ShownMoment;
-  /** To which day 23:00 to 23:59 belongs in the pillars of the header. */
+  /** Which day 23:00 to 23:59 belongs to in the pillars of the header. */
   rule?: PillarRule;
-  /** Calls a step of the arrows as the page's choice of a scale does: 上一流日 and not 前一天. */
+  /** Labels the arrows with the time scale selected on the page: 上一流日 instead of 前一天. */
   onScale?: boolean;
-  /** At the right end of the bar. */
+  /** Shown at the right end of the title bar. */
   actions?: ReactNode;
-  /** The picture or the grid. */
+  /** The drawing or the month grid. */
   board: ReactNode;
-  /** What is read beside the board, or below it in one column. */
+  /** Shown beside the board, or below it in a single column. */
   children?: ReactNode;
 }
 
 /**
- * A page of the calendar: which moment it shows, how to get to another one, a board and what belongs to it. All pages are
- * made of it and a `ShownMoment`; `festivals.tsx` is the smallest, and `tools.tsx` lists them.
+ * Layout of a calendar page: the shown moment with its navigation, a board, and details. All pages consist of it and a
+ * `ShownMoment`; `festivals.tsx` is the smallest, and `tools.tsx` lists them.
  */
 export const CalendarPage = observer(function CalendarPage(props: CalendarPageProps) {
   const { title, moment, rule = 'same day', onScale, actions, board, children } = props;
@@ -60,10 +60,10 @@ type DayHeaderProps = Pick<CalendarPageProps, 'moment' | 'onScale'> & { rule: Pi
 const DayHeader = observer(function DayHeader({ moment, rule, onScale }: DayHeaderProps) {
   const { time, unit } = moment;
   const [previous, next] = stepNames(unit, onScale);
-  const back = (
+  const previousButton = (
     <IconButton icon="back" label={previous} size={20} disabled={!moment.after(-1)} onClick={() => moment.step(-1)} />
   );
-  const on = (
+  const nextButton = (
     <IconButton icon="forward" label={next} size={20} disabled={!moment.after(1)} onClick={() => moment.step(1)} />
   );
   return (
@@ -82,14 +82,14 @@ const DayHeader = observer(function DayHeader({ moment, rule, onScale }: DayHead
       </div>
       {unit === 'page' ? (
         <div className={styles.steps}>
-          {back}
-          {on}
+          {previousButton}
+          {nextButton}
         </div>
       ) : (
         <div className={styles.lunar}>
-          {back}
+          {previousButton}
           <LunarDay moment={moment} rule={rule} />
-          {on}
+          {nextButton}
         </div>
       )}
       <div className={styles.now}>

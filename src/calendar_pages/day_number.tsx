@@ -2,14 +2,14 @@ import styles from './day_number.module.css';
 
 interface DayNumberProps {
   day: number;
-  /** A character at the left: a day to be careful with, or one that comes twice. */
+  /** A character on the left, for a taboo day or one that occurs twice. */
   mark?: string | false;
-  /** The ground of the mark, if it isn't grey. */
+  /** Background color of the mark; gray by default. */
   ground?: string;
   festive?: boolean;
 }
 
-/** The number of a day in a month grid, between what marks the day. */
+/** The number of a day in a month grid, between its marks. */
 export function DayNumber({ day, mark, ground, festive }: DayNumberProps) {
   return (
     <span className={styles.number}>

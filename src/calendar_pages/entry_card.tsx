@@ -4,14 +4,14 @@ import styles from './entry_card.module.css';
 
 interface EntryCardProps {
   title: ReactNode;
-  /** Festivals and observances, first those of the main source. */
+  /** Festivals and observances, those of the main source first. */
   main: readonly string[];
   further?: readonly string[];
-  /** What one should know before reading them. */
+  /** Explanation shown above the list. */
   note?: string;
 }
 
-/** What falls on a day, a row each. */
+/** Lists the festivals and observances of a day. */
 export function EntryCard({ title, main, further = [], note }: EntryCardProps) {
   return (
     <Card title={title}>

@@ -11,7 +11,7 @@ import { EntryCard } from './entry_card';
 import styles from './festivals.module.css';
 import { ShownMoment } from './shown_moment';
 
-/** 节日: what four calendars keep on one day. */
+/** 节日: the festivals of a day in four calendars. */
 export function FestivalPage({ time }: { time?: LocalDateTime }) {
   const [moment] = useState(() => new ShownMoment(time));
   return <CalendarPage title="节日" moment={moment} board={<FestivalsOfDay moment={moment} />} />;

@@ -7,16 +7,16 @@ import styles from './marked_day.module.css';
 interface MarkedDayProps {
   date: SolarDate;
   pillar: ReactNode;
-  /** A character for days to be careful with. */
+  /** A character that marks taboo days. */
   warning?: string | false;
   festive?: boolean;
-  /** What can be observed on a day, and whether it is on this one. */
+  /** Possible observances, and whether they apply to this day. */
   tags: Readonly<Record<string, boolean>>;
 }
 
 const MAX_TAGS = 4;
 
-/** A day of the Taoist or the Buddhist month: number, pillar, lunar day and what is observed on it. */
+/** Cell of the Taoist or the Buddhist month: number, pillar, lunar day and observances. */
 export function MarkedDay({ date, pillar, warning, festive, tags }: MarkedDayProps) {
   const lunar = LunarDate.ofSolarDate(date);
   const observed = Object.keys(tags).filter((tag) => tags[tag]);

@@ -13,7 +13,7 @@ import { ShownMoment } from './shown_moment';
 
 const LAST_SECOND = 86399;
 
-/** 子午流注: which channel of the body rules the hour. */
+/** 子午流注: the meridian of the body that governs the hour. */
 export function MeridianClockPage({ time }: { time?: LocalDateTime }) {
   const [moment] = useState(() => new ShownMoment(time, 'hour'));
   return (
@@ -23,7 +23,7 @@ export function MeridianClockPage({ time }: { time?: LocalDateTime }) {
   );
 }
 
-/** The day as a ring: midnight and 子 at the bottom, noon at the top. */
+/** The day as a dial, with midnight and 子 at the bottom and noon at the top. */
 const Dial = observer(function Dial({ moment: { time } }: { moment: ShownMoment }) {
   const percent = (time.secondOfDay / LAST_SECOND) * 100;
   return (
@@ -65,12 +65,12 @@ interface DialLabelProps {
   className: string;
 }
 
-/** Written along the circle; in the lower part of the dial turned over, so that it can be read. */
+/** Text along the circle. In the lower part of the dial it is turned over, so that it is readable. */
 function DialLabel({ text, hour, radius, className }: DialLabelProps) {
   const isLow = hour <= 2 || hour >= 10;
-  const place = `rotate(${180 + 30 * hour}) translate(0 ${-radius})`;
+  const position = `rotate(${180 + 30 * hour}) translate(0 ${-radius})`;
   return (
-    <text className={className} transform={isLow ? `${place} rotate(180)` : place}>
+    <text className={className} transform={isLow ? `${position} rotate(180)` : position}>
       {text}
     </text>
   );

@@ -9,36 +9,36 @@ import { useMonthSwipe } from './month_swipe';
 import type { ShownMoment } from './shown_moment';
 
 const WEEKDAYS = [...'日一二三四五六'];
-/** How many days an arrow key leads on. */
+/** Number of days that an arrow key moves by. */
 const ARROW_DAYS: Readonly<Record<string, number>> = { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -7, ArrowDown: 7 };
-/** Between the months on the strip, so that no border of one shows beside another. */
+/** Between the months on the strip, so that the border of one is never visible beside another. */
 const GAP_PX = 8;
 
 interface MonthGridProps {
   moment: ShownMoment;
-  /** What a cell shows of its day, from the top down. */
+  /** Renders the content of a day's cell, from top to bottom. */
   day: (date: SolarDate) => ReactNode;
-  /** The ground of the tags in the cells. */
+  /** Background color of the tags in the cells. */
   tag?: string;
-  /** Whether marks stand beside the numbers of days. */
+  /** Whether there are marks beside the day numbers. */
   marked?: boolean;
 }
 
-/** The month of the shown moment; a swipe, wherever it is let go, leads to the next one at once. */
+/** The month of the shown moment. A swipe changes it immediately, wherever the strip is released. */
 export const MonthGrid = observer(function MonthGrid({ moment, day, tag, marked }: MonthGridProps) {
   const strip = useRef<HTMLDivElement>(null);
   const { date } = moment.time;
   const shown = numberOf(date.solarMonth);
   const middle = useDeferredMonth(shown);
-  const isSeen = useDeferredValue(true, false); // the page opens with its month; those beside it come after
+  const showsNeighbors = useDeferredValue(true, false); // renders the adjacent months after the page has opened
   const swipe = useMonthSwipe(strip, {
     month: shown,
     distance: () => strip.current!.clientWidth + GAP_PX,
     step(by) {
-      const leads = moment.after(by) !== undefined;
-      if (leads) moment.step(by);
+      const exists = moment.after(by) !== undefined;
+      if (exists) moment.step(by);
       else ToastService.show(by > 0 ? '日历到公元9999年为止' : '日历从公元1年开始');
-      return leads;
+      return exists;
     },
   });
   const keys = useArrowKeys(moment);
@@ -59,7 +59,7 @@ export const MonthGrid = observer(function MonthGrid({ moment, day, tag, marked 
         <div ref={strip} className={styles.strip}>
           {inDocumentOrder([middle - 1, middle, middle + 1]).map((month, i) => (
             <div key={i} className={styles.month} inert={month !== shown} style={{ transform: shiftBy(month - shown) }}>
-              {isValidMonth(month) && (isSeen || month === shown) && (
+              {isValidMonth(month) && (showsNeighbors || month === shown) && (
                 <Days
                   month={month}
                   selected={month === shown ? date.dayNumber : undefined}
@@ -76,7 +76,7 @@ export const MonthGrid = observer(function MonthGrid({ moment, day, tag, marked 
   );
 });
 
-/** The Tab key stops at the shown day only; from there the arrows lead to any other, also into the next month. */
+/** Makes only the shown day a tab stop. From there, the arrow keys move to any other day, even in the next month. */
 function useArrowKeys(moment: ShownMoment) {
   const grid = useRef<HTMLDivElement>(null);
   const hasMovedByKey = useRef(false);
@@ -94,20 +94,20 @@ function useArrowKeys(moment: ShownMoment) {
   return { ref: grid, onKeyDown };
 }
 
-/** Months are numbered from the year 0 on. */
+/** Months are numbered from the year 0. */
 const numberOf = ({ year, month }: SolarMonth) => year * 12 + month - 1;
 const monthOf = (number: number) => SolarMonth.of(Math.floor(number / 12), (number % 12) + 1);
 const isValidMonth = (number: number) => number >= 12 && number < 120000;
 
-/** A month keeps its place in the document until another one takes it: so the browser has least to do. */
+/** Keeps each month in its element until another month replaces it, which minimizes DOM changes. */
 const inDocumentOrder = (months: number[]) => months.sort((a, b) => (a % 3) - (b % 3));
 
 const shiftBy = (months: number) => (months ? `translateX(calc(${months} * (100% + ${GAP_PX}px)))` : undefined);
 
-/** The month whose neighbours are at hand too. After a step the new neighbour comes once the step itself is seen. */
+/** Returns the month whose neighbors are rendered, too. After a step, the new neighbor follows once the step is visible. */
 function useDeferredMonth(shown: number) {
-  const before = useDeferredValue(shown);
-  return Math.abs(shown - before) <= 1 ? before : shown;
+  const deferred = useDeferredValue(shown);
+  return Math.abs(shown - deferred) <= 1 ? deferred : shown;
 }
 
 interface DaysProps extends Pick<MonthGridProps, 'day'> {
@@ -138,7 +138,7 @@ const Days = memo(function Days({ month, selected, today, day, onSelect }: DaysP
   });
 });
 
-/** Stays as it is while other days are chosen. */
+/** Memoized: selecting another day doesn't render it again. */
 const DayContent = memo(
   ({ date, day }: Pick<MonthGridProps, 'day'> & { date: SolarDate }) => day(date),
   (before, after) => before.date.dayNumber === after.date.dayNumber && before.day === after.day,

@@ -2,10 +2,10 @@ import { type PointerEvent, type RefObject, useEffect, useLayoutEffect, useRef }
 import { capturePointer, preventScrollWhileDragging } from '../app/ui/drag';
 import { prefersReducedMotion } from '../app/ui/reduced_motion';
 
-/** A drag is one from here on; a tap stays a tap. */
+/** Distance from which on a movement is a drag and not a tap. */
 const DRAG_THRESHOLD_PX = 8;
 const FLING_PX_PER_MS = 0.3;
-/** The speed of a finger is that of its last moments, and none when it has rested. */
+/** Speed is measured over the last moments of a drag, and is 0 after a rest. */
 const VELOCITY_WINDOW_MS = 40;
 const REST_TIMEOUT_MS = 100;
 const SLIDE_ANIMATION = { duration: 200, easing: 'cubic-bezier(0.215, 0.61, 0.355, 1)' };
@@ -15,7 +15,7 @@ interface Point {
   time: number;
 }
 
-/** A pressed finger or mouse: where the strip would stand at 0, and the way it took. */
+/** A pressed pointer: its x-coordinate for an offset of 0, and its previous positions. */
 interface Drag {
   zero: number;
   dragging: boolean;
@@ -23,74 +23,74 @@ interface Drag {
 }
 
 interface MonthSwipe {
-  /** The number of the shown month. */
+  /** Number of the shown month. */
   month: number;
-  /** From the left edge of one month to that of the next. */
+  /** Distance between the left edges of adjacent months. */
   distance: () => number;
-  /** Shows the next month or the one before; false where there is none. */
+  /** Shows the next or the previous month. Returns false if there is none. */
   step: (by: 1 | -1) => boolean;
 }
 
 /**
- * Lets a finger or mouse draw the months sideways. The month changes as soon as the strip is let go; only the picture
- * takes its time, so that swipes which follow quickly all count.
+ * Lets the user drag the months sideways. The month changes as soon as the strip is released; only the animation takes time, so
+ * that swipes in quick succession all count.
  */
 export function useMonthSwipe(strip: RefObject<HTMLElement | null>, { month, distance, step }: MonthSwipe) {
-  const hold = useRef<Drag>(undefined);
-  const before = useRef({ month, height: 0 });
+  const dragRef = useRef<Drag>(undefined);
+  const previous = useRef({ month, height: 0 });
 
   useLayoutEffect(() => {
     const element = strip.current!;
-    const last = before.current;
+    const last = previous.current;
     const height = element.offsetHeight;
-    before.current = { month, height };
+    previous.current = { month, height };
     if (month === last.month) return;
-    const way = Math.sign(month - last.month) * distance();
-    slideIntoPlace(element, Math.max(-distance(), Math.min(distance(), offsetOf(element) + way)));
+    const delta = Math.sign(month - last.month) * distance();
+    slideIntoPlace(element, Math.max(-distance(), Math.min(distance(), offsetOf(element) + delta)));
     if (last.height !== height && !prefersReducedMotion()) {
       element.parentElement!.animate([{ height: `${last.height}px` }, { height: `${height}px` }], SLIDE_ANIMATION);
     }
   });
 
-  useEffect(() => preventScrollWhileDragging(strip.current!, () => hold.current?.dragging === true), [strip]);
+  useEffect(() => preventScrollWhileDragging(strip.current!, () => dragRef.current?.dragging === true), [strip]);
 
-  const letGo = () => {
-    const held = hold.current;
-    hold.current = undefined;
-    return held?.dragging ? held.trail : undefined;
+  const endDrag = () => {
+    const drag = dragRef.current;
+    dragRef.current = undefined;
+    return drag?.dragging ? drag.trail : undefined;
   };
 
   return {
     onPointerDown(event: PointerEvent) {
       if (event.button === 0 && event.isPrimary) {
-        hold.current = { zero: event.clientX, dragging: false, trail: [pointOf(event)] };
+        dragRef.current = { zero: event.clientX, dragging: false, trail: [pointOf(event)] };
       }
     },
     onPointerMove(event: PointerEvent<HTMLElement>) {
-      const held = hold.current;
-      if (!held || !event.isPrimary) return;
-      if (event.buttons === 0) return void letGo();
-      if (!held.dragging) {
-        const way = event.clientX - held.zero;
-        if (Math.abs(way) < DRAG_THRESHOLD_PX) return;
-        held.dragging = true;
-        // the rest of a way that a busy browser tells of at once counts, too
-        held.zero += Math.sign(way) * DRAG_THRESHOLD_PX - cancelSlide(strip.current!);
+      const drag = dragRef.current;
+      if (!drag || !event.isPrimary) return;
+      if (event.buttons === 0) return void endDrag();
+      if (!drag.dragging) {
+        const delta = event.clientX - drag.zero;
+        if (Math.abs(delta) < DRAG_THRESHOLD_PX) return;
+        drag.dragging = true;
+        // a busy browser may report a long distance at once: what exceeds the threshold counts
+        drag.zero += Math.sign(delta) * DRAG_THRESHOLD_PX - cancelSlide(strip.current!);
         capturePointer(event.currentTarget, event.pointerId);
       }
-      held.trail.push(pointOf(event));
-      strip.current!.style.transform = `translateX(${event.clientX - held.zero}px)`;
+      drag.trail.push(pointOf(event));
+      strip.current!.style.transform = `translateX(${event.clientX - drag.zero}px)`;
     },
     onPointerUp(event: PointerEvent) {
-      const trail = letGo();
+      const trail = endDrag();
       if (!trail) return;
       const offset = offsetOf(strip.current!);
       const speed = velocityOf(trail, event.timeStamp);
-      const way = Math.abs(speed) > FLING_PX_PER_MS ? speed : Math.abs(offset) > distance() / 5 ? offset : 0;
-      if (!way || !step(way < 0 ? 1 : -1)) slideIntoPlace(strip.current!, offset);
+      const direction = Math.abs(speed) > FLING_PX_PER_MS ? speed : Math.abs(offset) > distance() / 5 ? offset : 0;
+      if (!direction || !step(direction < 0 ? 1 : -1)) slideIntoPlace(strip.current!, offset);
     },
     onPointerCancel() {
-      if (letGo()) slideIntoPlace(strip.current!, offsetOf(strip.current!));
+      if (endDrag()) slideIntoPlace(strip.current!, offsetOf(strip.current!));
     },
   };
 }
@@ -103,10 +103,10 @@ function velocityOf(trail: Point[], now: number) {
   return now - to.time > REST_TIMEOUT_MS || to.time === from.time ? 0 : (to.x - from.x) / (to.time - from.time);
 }
 
-/** How far the strip stands from its place, also in the middle of a slide. */
+/** Returns the offset of the strip from its position, even during an animation. */
 const offsetOf = (strip: HTMLElement) => new DOMMatrix(getComputedStyle(strip).transform).m41;
 
-/** Ends a slide where it is. */
+/** Stops the animation and returns the offset. */
 function cancelSlide(strip: HTMLElement) {
   const offset = offsetOf(strip);
   for (const slide of strip.getAnimations()) slide.cancel();

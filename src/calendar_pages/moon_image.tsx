@@ -3,7 +3,7 @@ import { prefersReducedMotion } from '../app/ui/reduced_motion';
 import { toDegrees, toRadians } from '../calendar_core/core/numbers';
 import styles from './moon_image.module.css';
 
-/** The dark seas of the near side: latitude, longitude and radius in degrees. */
+/** Dark seas of the near side: latitude, longitude and radius in degrees. */
 const SEAS = [
   [33, -16, 18],
   [28, 18, 11],
@@ -27,13 +27,13 @@ const CRATERS = [
 ];
 
 interface MoonImageProps {
-  /** 0 new, 1 full, 2 new again. */
+  /** 0 is new, 1 full, 2 new again. */
   phase: number;
-  /** How far the face is turned, in radians. */
+  /** Rotation of the face in radians. */
   angle: number;
 }
 
-/** The moon as it is seen from the northern half of the earth. */
+/** The moon as seen from the northern hemisphere. */
 export const MoonImage = ({ phase, angle }: MoonImageProps) => (
   <div className={styles.moon}>
     <div className={styles.face} style={{ transform: `rotate(${angle}rad)` }}>
@@ -84,28 +84,28 @@ function MoonFace() {
   );
 }
 
-/** A round spot on the globe, narrowed towards the rim. */
+/** A round spot on the globe, narrower towards the rim. */
 function Spot({ place }: { place: readonly number[] }) {
   const [latitude, longitude, radius] = place.map(toRadians);
   const x = Math.cos(latitude) * Math.sin(longitude);
   const y = -Math.sin(latitude);
   const facing = Math.cos(latitude) * Math.cos(longitude);
   const size = 100 * Math.sin(radius);
-  const turn = toDegrees(Math.atan2(y, x));
-  return <ellipse rx={size * facing} ry={size} transform={`translate(${100 * x} ${100 * y}) rotate(${turn})`} />;
+  const rotation = toDegrees(Math.atan2(y, x));
+  return <ellipse rx={size * facing} ry={size} transform={`translate(${100 * x} ${100 * y}) rotate(${rotation})`} />;
 }
 
 const ANIMATION_MS = 500;
 
 function Shadow({ phase }: { phase: number }) {
   const path = useRef<SVGPathElement>(null);
-  const seen = useRef(phase);
+  const shownPhase = useRef(phase);
   useLayoutEffect(() => {
     const draw = (value: number) => {
-      seen.current = value;
+      shownPhase.current = value;
       path.current!.setAttribute('d', shadowPath(value));
     };
-    return animateValue(seen.current, phase, draw);
+    return animateValue(shownPhase.current, phase, draw);
   }, [phase]);
   return (
     <svg className={styles.shadow} viewBox="-100 -100 200 200" aria-hidden="true">
@@ -114,23 +114,23 @@ function Shadow({ phase }: { phase: number }) {
   );
 }
 
-/** The unlit part: half the disc, more or less the half of an ellipse that is the edge of the light. */
+/** Half of the disc, plus or minus half of the ellipse that forms the terminator. */
 function shadowPath(phase: number) {
   const edge = 2 * Math.abs(phase - 1) - 1; // 1 at the new moon, -1 at the full moon
-  const side = phase < 1 ? 0 : 1; // dark at the left while the moon grows
+  const side = phase < 1 ? 0 : 1; // dark on the left while the moon is waxing
   const bulge = edge > 0 ? side : 1 - side;
   return `M0-100A100 100 0 0 ${side} 0 100A${Math.abs(100 * edge).toFixed(2)} 100 0 0 ${bulge} 0-100Z`;
 }
 
-/** Moves a value in a moment; at once when the new moon lies between, and for those who want no motion. */
+/** Animates a value. Changes it immediately if a new moon is in between, or if the user prefers reduced motion. */
 function animateValue(from: number, to: number, draw: (value: number) => void) {
   const reducedMotion = prefersReducedMotion();
   if (reducedMotion || from === to || Math.abs(to - from) > 1) return draw(to);
   const start = performance.now();
   let frame = requestAnimationFrame(function next(now) {
-    const share = Math.min(Math.max((now - start) / ANIMATION_MS, 0), 1);
-    draw(from + (to - from) * (1 - (1 - share) ** 3));
-    if (share < 1) frame = requestAnimationFrame(next);
+    const progress = Math.min(Math.max((now - start) / ANIMATION_MS, 0), 1);
+    draw(from + (to - from) * (1 - (1 - progress) ** 3));
+    if (progress < 1) frame = requestAnimationFrame(next);
   });
   return () => cancelAnimationFrame(frame);
 }

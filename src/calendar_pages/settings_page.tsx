@@ -10,7 +10,7 @@ import {
 } from '../date_picker/picker_settings';
 import styles from './settings_page.module.css';
 
-/** How the date pickers of the whole application open. */
+/** Settings for the date pickers of the whole application. */
 export const CalendarSettingsPage = observer(function CalendarSettingsPage() {
   return (
     <Page title="设置" width="text">

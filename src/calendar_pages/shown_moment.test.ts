@@ -13,24 +13,24 @@ test.each<[string, StepUnit, number, string | undefined]>([
   ['1582-10-04 23:20', 'hour', 1, '1582-10-15 00:20'],
   ['0001-01-09 10:20', 'page', -1, undefined],
   ['9999-12-31 23:30', 'day', 1, undefined],
-])('from %s a %s by %d leads to %s', (from, unit, steps, to) => {
+])('moving from %s by %s (%d) leads to %s', (from, unit, steps, to) => {
   const moment = new ShownMoment(LocalDateTime.parse(from), unit);
   expect(moment.after(steps)?.minuteText).toBe(to);
   moment.step(steps);
   expect(moment.time.minuteText).toBe(to ?? LocalDateTime.parse(from).minuteText);
 });
 
-test('a page that shows now goes with the clock until a moment is chosen, and again after 今', () => {
+test('follows the clock until a moment is selected, and again after 今', () => {
   vi.useFakeTimers({ now: new Date(2026, 11, 31, 23, 58) });
   const moment = new ShownMoment();
-  const seen: string[] = [];
-  const close = autorun(() => seen.push(moment.time.minuteText));
+  const times: string[] = [];
+  const close = autorun(() => times.push(moment.time.minuteText));
   const leaveOpen = (minutes: number) => vi.advanceTimersByTime(minutes * 60_000);
   leaveOpen(2);
   moment.step(1);
   leaveOpen(2);
   moment.showNow();
-  expect(seen).toEqual([
+  expect(times).toEqual([
     '2026-12-31 23:58',
     '2026-12-31 23:59',
     '2027-01-01 00:00',
@@ -47,6 +47,6 @@ test.each([
   ['2025-01-05', 1],
   ['2025-01-06', 2],
   ['2012-12-31', 54],
-])('%s lies in week %d of its year', (date, week) => {
+])('%s is in week %d of its year', (date, week) => {
   expect(LocalDateTime.parse(date).date.weekOfYear).toBe(week);
 });

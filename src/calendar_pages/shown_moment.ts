@@ -3,12 +3,12 @@ import { observe } from '../app/observe';
 import { dayNumberOf, SolarDate } from '../calendar_core/core/civil';
 import type { LocalDateTime } from '../calendar_core/core/local_date_time';
 
-/** How far an arrow leads; "page" is the first day of another month, as in month grids. */
+/** What the arrows move by. "page" is the first day of another month, as in month grids. */
 export type StepUnit = 'hour' | 'day' | 'month' | 'year' | 'page';
 
 /**
- * The moment that a calendar page shows, and every way to another one. Until one is chosen the page goes with the clock:
- * left open overnight, it shows the new day in the morning.
+ * The moment that a calendar page shows, with all navigation to others. Until one is selected, the page follows the clock: left
+ * open overnight, it shows the new day in the morning.
  */
 export class ShownMoment {
   constructor(
@@ -22,10 +22,10 @@ export class ShownMoment {
     return this.chosen ?? minuteNow();
   }
 
-  /** Where so many steps lead; nowhere beyond the years 1 to 9999. */
+  /** Returns undefined outside of the years 1 to 9999. */
   after(steps: number, unit = this.unit): LocalDateTime | undefined {
     try {
-      return stepped(this.time, unit, steps);
+      return moveBy(this.time, unit, steps);
     } catch {
       return undefined;
     }
@@ -39,7 +39,7 @@ export class ShownMoment {
     this.chosen = time;
   }
 
-  /** Another day at the same time of day. */
+  /** Shows another day at the same time of day. */
   showDate(date: SolarDate) {
     this.chosen = this.time.onDate(date);
   }
@@ -53,8 +53,8 @@ export class ShownMoment {
   }
 }
 
-/** A day that the other month lacks runs on into the next one. */
-function stepped(time: LocalDateTime, unit: StepUnit, steps: number): LocalDateTime {
+/** A day that the new month lacks overflows into the next one. */
+function moveBy(time: LocalDateTime, unit: StepUnit, steps: number): LocalDateTime {
   const { day, date } = time;
   if (unit === 'hour') return time.plusSeconds(steps * 3600);
   if (unit === 'day') return time.plusDays(steps);

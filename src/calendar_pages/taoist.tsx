@@ -42,7 +42,7 @@ const TaoistDay = observer(function TaoistDay({ moment: { time } }: { moment: Sh
   );
 });
 
-/** Taoists don't pray on days of 戊: open ones, which have this stem (明戊), and hidden ones, told by their branch (暗戊). */
+/** Taoists don't pray on days of 戊: open ones, which have this stem (明戊), and hidden ones, known by their branch (暗戊). */
 function dayCell(date: SolarDate) {
   const day = new DaoliDay(AlmanacLunarDate.ofTime(LocalDateTime.ofDate(date)));
   const { isMingwuDay: isOpen, isAnwuDay: isHidden } = day;

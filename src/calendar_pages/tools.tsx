@@ -4,7 +4,7 @@ import { openPage } from '../app/shell/open';
 import type { IconName } from '../app/ui/icon';
 import type { LocalDateTime } from '../calendar_core/core/local_date_time';
 
-/** A page of the calendar opens at a moment, or goes with the clock. */
+/** A calendar page. It opens at a moment, or follows the clock. */
 type CalendarTool = ComponentType<{ time?: LocalDateTime }>;
 
 interface ToolEntry {
@@ -13,7 +13,7 @@ interface ToolEntry {
   page: CalendarTool;
 }
 
-/** The tools of the calendar in the order of its tiles. */
+/** Calendar tools in the order of their tiles. */
 export const CALENDAR_TOOLS: readonly ToolEntry[] = [
   { title: '黄历', icon: 'book', page: lazyPage(async () => (await import('./almanac')).AlmanacPage) },
   { title: '节日', icon: 'star', page: lazyPage(async () => (await import('./festivals')).FestivalPage) },
