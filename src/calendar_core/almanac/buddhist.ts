@@ -33,7 +33,7 @@ export class BuddhistDay {
     return buddhistObservanceTable[`${Math.abs(this.date.month)}-${this.date.day}`] ?? [];
   }
 
-  /** 六斋日; a month without a 30th day fasts on the 28th. */
+  /** 六斋日. In a month without a 30th day, the 28th is a fast day. */
   get isSixFastDay() {
     const { day, monthDayCount } = this.date;
     return SIX_FAST_DAYS.includes(day) || (day === 28 && monthDayCount < 30);

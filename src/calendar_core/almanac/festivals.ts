@@ -13,13 +13,13 @@ import {
 } from '../data/festivals';
 import type { AlmanacLunarDate } from './lunar_date';
 
-/** The festivals of the lunar calendar on a day, 除夕 being the last day of the year. What a month names stands here, too. */
+/** Returns the lunar festivals of a day. The lists of this file must include every festival in month grids. */
 export function lunarFestivals(date: AlmanacLunarDate) {
   const { date: solar } = date.solar;
   return compact(lunarFestivalTable[date.festivalKey], termFestival(solar), newYearsEve(LunarDate.ofSolarDate(solar)));
 }
 
-/** Lesser days of the lunar calendar, and those that are counted from a solar term. */
+/** Returns minor lunar days and those that are counted from a solar term. */
 export function otherLunarDays(date: AlmanacLunarDate) {
   const { year, dayNumber } = date.solar.date;
   const dayOf = (term: string) => SolarTerm.named(year, term).dayNumber;
@@ -33,7 +33,7 @@ export function otherLunarDays(date: AlmanacLunarDate) {
   ];
 }
 
-/** The festivals of the solar calendar on a day, also those on a weekday such as the second Sunday of May. */
+/** Returns the solar festivals of a day, including those on a weekday such as the second Sunday of May. */
 export function solarFestivals(date: SolarDate) {
   const inWeek = (week: number) => solarWeekFestivalTable[`${date.month}-${week}-${date.weekday}`];
   const isInLastWeek = date.day + 7 > daysInMonth(date.year, date.month);
@@ -50,7 +50,7 @@ export function otherSolarDays(date: SolarDate) {
   return solarOtherDayTable[`${date.month}-${date.day}`] ?? [];
 }
 
-/** The fifth day with the stem 戊 from a day on, the day included. */
+/** Returns the fifth 戊 day from a day on, inclusive. */
 const fifthEarthDay = (dayNumber: number) => dayNumber + mod(4 - dayPillar({ dayNumber }).stem.index, 10) + 40;
 
 function compact(...names: (string | false | undefined)[]) {

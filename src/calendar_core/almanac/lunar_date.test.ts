@@ -9,9 +9,9 @@ import { AlmanacSolarDate } from './solar_date';
 
 const at = (time: string) => AlmanacLunarDate.ofTime(LocalDateTime.parse(time));
 
-test('a solar term has one day, in the month grid, in the almanac and where its time is shown', () => {
-  const shown = [1200, 1700, 1928, 2024].flatMap((year) => SOLAR_TERMS.map((name) => SolarTerm.named(year, name)));
-  for (const term of shown) {
+test('gives a solar term the same day in month grids, in the almanac and in its displayed time', () => {
+  const terms = [1200, 1700, 1928, 2024].flatMap((year) => SOLAR_TERMS.map((name) => SolarTerm.named(year, name)));
+  for (const term of terms) {
     expect(term.calendarTime.date).toEqual(term.solarDate);
     expect(AlmanacLunarDate.ofTime(term.calendarTime).termToday).toBe(term.name);
   }
@@ -26,9 +26,9 @@ test.each([
   ['1037-01-08', '一〇三六年腊月十九'],
   ['1101-08-24', '一一〇一年七月廿八'],
   ['0712-02-12', '七一二年正月初一'],
-  ['0237-04-11', '二三七年二月廿九'], // the court named the next month the fourth
+  ['0237-04-11', '二三七年二月廿九'], // the court numbered the next month as the fourth
   ['0237-04-12', '二三七年四月初一'],
-  ['0239-12-13', '二三九年闰冬月初一'], // and went back
+  ['0239-12-13', '二三九年闰冬月初一'], // and reversed this
 ])('%s is %s', (solar, lunar) => {
   expect(at(solar).text).toBe(lunar);
   const { year, month, day } = at(solar);
@@ -41,7 +41,7 @@ test.each([
   ['2024-02-04 16:28', '甲辰 丙寅 戊戌 庚申', '甲辰 丙寅 戊戌'],
   ['2024-12-31 23:30', '甲辰 丙子 庚午 丙子', '甲辰 丙子 己巳'],
   ['2025-01-05 09:00', '甲辰 丙子 甲戌 己巳', '甲辰 丁丑 甲戌'],
-])('pillars at %s', (time, exact, byDay) => {
+])('computes the pillars at %s by exact time and by calendar day', (time, exact, byDay) => {
   const date = at(time);
   const names = (pillars: { name: string }[]) => pillars.map((pillar) => pillar.name).join(' ');
   expect(names([date.yearPillar, date.monthPillar, date.dayPillarFrom23, date.hourPillar])).toBe(exact);
@@ -50,7 +50,7 @@ test.each([
 
 test('agrees with the core calendar on every day from 1645 to 2300', () => {
   for (let month = LunarMonth.of(1645, 1); month.year <= 2300; month = month.step(1)) {
-    // The days between the first and the last count up in both.
+    // Days count up in both calendars, so the first and the last are enough.
     for (const lunarDay of [1, month.dayCount]) {
       const { year, month: solarMonth, day } = civilOfDayNumber(month.firstDayNumber + lunarDay - 1);
       const almanac = AlmanacLunarDate.ofTime(AlmanacSolarDate.of(year, solarMonth, day));
@@ -61,7 +61,7 @@ test('agrees with the core calendar on every day from 1645 to 2300', () => {
   }
 });
 
-test('leap months at the end of a year are those on record', () => {
+test('has the recorded leap months at the end of years', () => {
   const yearsWith = (month: number) =>
     Array.from({ length: 1420 }, (_, index) => 250 + index).filter((year) => AlmanacLunarYear.of(year).month(month));
   expect(yearsWith(-11)).toEqual([
@@ -75,7 +75,7 @@ test('leap months at the end of a year are those on record', () => {
   ]);
 });
 
-test('the court moved the new year twice, and a month came twice when it moved back', () => {
+test('skips a month when the court moves the new year ahead and repeats one when it moves it back', () => {
   const months = (year: number) => AlmanacLunarYear.of(year).months.map((month) => month.signedMonth);
   expect(months(23).slice(11, 14)).toEqual([11, -11, 12]);
   expect(months(237).slice(2, 6)).toEqual([1, 2, 4, 5]);
@@ -83,7 +83,7 @@ test('the court moved the new year twice, and a month came twice when it moved b
   expect(almanacMonthText(AlmanacLunarYear.of(2023).month(-2)!)).toBe('2023年闰二月(29)天');
 });
 
-describe('what does not exist', () => {
+describe('invalid dates', () => {
   test.each([
     ['wrong solar year 1582 month 10 day 10', () => AlmanacSolarDate.of(1582, 10, 10)],
     ['wrong month 13', () => AlmanacSolarDate.of(2024, 13, 1)],
@@ -99,7 +99,7 @@ describe('what does not exist', () => {
   });
 });
 
-test('a Julian day just before midnight rounds into the next day', () => {
+test('rounds a Julian day just before midnight into the next day', () => {
   const midnight = AlmanacSolarDate.of(712, 2, 1).julianDay;
   expect(AlmanacSolarDate.text(AlmanacSolarDate.ofJulianDay(midnight - 0.4 / 86400))).toBe('0712-02-01 00:00:00');
 });

@@ -8,7 +8,7 @@ import { chineseYearDigits, lunarMonthNameWithLeap } from '../core/text';
 import { AlmanacLunarYear } from './lunar_year';
 import { AlmanacSolarDate } from './solar_date';
 
-/** The lunar date of a moment. It tells each pillar both by calendar day and by exact moment. */
+/** The lunar date of a time, with pillars by calendar day and by exact time. */
 export class AlmanacLunarDate extends CalendarValue {
   private constructor(
     readonly solar: AlmanacSolarDate,
@@ -58,27 +58,27 @@ export class AlmanacLunarDate extends CalendarValue {
     return AlmanacLunarYear.of(this.solar.year).terms;
   }
 
-  /** The year changes at the lunar new year. */
+  /** Changes at the lunar new year. */
   get yearPillarLunar() {
     return this.lunar.lunarMonth.lunarYear.pillar;
   }
 
-  /** The year changes on the day of 立春. */
+  /** Changes on the day of 立春. */
   get yearPillarByDay() {
     return GanzhiDay.of(this.solar.date).yearPillar;
   }
 
-  /** The year changes at the moment of 立春. */
+  /** Changes at the moment of 立春. */
   get yearPillar() {
     return FourPillars.of(this.solar).yearPillar;
   }
 
-  /** The month changes on the day of its 节. */
+  /** Changes on the day of a 节. */
   get monthPillarByDay() {
     return GanzhiDay.of(this.solar.date).monthPillar;
   }
 
-  /** The month changes at the moment of its 节. */
+  /** Changes at the moment of a 节. */
   get monthPillar() {
     return FourPillars.of(this.solar).monthPillar;
   }
@@ -88,12 +88,12 @@ export class AlmanacLunarDate extends CalendarValue {
     return dayPillar(this.solar.date);
   }
 
-  /** The day begins at 23:00. */
+  /** Changes at 23:00. */
   get dayPillarFrom23() {
     return FourPillars.of(this.solar, 'next day').dayPillar;
   }
 
-  /** The 子 hour from 23:00 on belongs to the next day. */
+  /** From 23:00 on, it is the 子 hour of the next day. */
   get hourPillar() {
     return hourPillar(this.solar);
   }
@@ -102,17 +102,17 @@ export class AlmanacLunarDate extends CalendarValue {
     return AlmanacLunarDate.ofTime(this.solar.plusDays(1));
   }
 
-  /** The name of the solar term that falls on the day, or an empty text. */
+  /** The name of the solar term that begins on the day, or an empty string. */
   get termToday(): string {
     return SolarTerm.beginningOn(this.solar.date)?.name ?? '';
   }
 
-  /** The name of the term if it opens a month of pillars, or an empty text. */
+  /** The name of that term if it is a 节, which begins a month, or an empty string. */
   get jieTermToday() {
     return SolarTerm.beginningOn(this.solar.date)?.isJie ? this.termToday : '';
   }
 
-  /** The name of the term if it stands in the middle of a month, or an empty text. */
+  /** The name of that term if it is a 中气, in the middle of a month, or an empty string. */
   get qiTermToday() {
     return this.jieTermToday ? '' : this.termToday;
   }
@@ -122,7 +122,7 @@ export class AlmanacLunarDate extends CalendarValue {
     return SolarTerm.onDate(this.solar.date);
   }
 
-  /** Month and day as the festival tables write them: 1-15, in a leap month -4-8. */
+  /** The key of the day in the festival tables: 1-15, or -4-8 in a leap month. */
   get festivalKey() {
     return `${this.month}-${this.day}`;
   }
@@ -142,7 +142,7 @@ export class AlmanacLunarDate extends CalendarValue {
     return this.textInYear(this.year);
   }
 
-  /** The text with the year of another era. */
+  /** Returns the text with the year of another era. */
   textInYear(year: number) {
     return `${chineseYearDigits(year)}年${this.monthName}月${this.dayName}`;
   }

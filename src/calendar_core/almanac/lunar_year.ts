@@ -6,17 +6,14 @@ import { lunarMonthNameWithLeap } from '../core/text';
 const TERM_COUNT = 31;
 const MONTH_COUNT = 15;
 
-/** What the almanac knows of the time around one solar year. */
+/** The lunar months and solar terms around a solar year. */
 export class AlmanacLunarYear {
   static readonly of: (year: number) => AlmanacLunarYear = memoize((year) => new AlmanacLunarYear(year));
 
-  /** Fifteen months, from the one that holds the winter solstice of the year before. */
+  /** Fifteen months, from the one that contains the winter solstice of the previous year. */
   readonly months: readonly LunarMonth[];
 
-  /**
-   * 31 terms, from the 大雪 of the year before to the 惊蛰 of the year after. A 节 stands at every even
-   * place, a 中气 at every odd one.
-   */
+  /** 31 terms, from the 大雪 of the previous year to the 惊蛰 of the next one. 节 have even indexes, 中气 odd ones. */
   readonly terms: readonly SolarTerm[];
 
   private constructor(readonly year: number) {
@@ -27,7 +24,7 @@ export class AlmanacLunarYear {
     this.terms = Array.from({ length: TERM_COUNT }, (_, index) => SolarTerm.of(year, index - 1));
   }
 
-  /** A month of the lunar year with this number; the number of a leap month is negative. */
+  /** Returns a month of this lunar year. The number of a leap month is negative. */
   month(signedMonth: number) {
     return this.months.find((each) => each.year === this.year && each.signedMonth === signedMonth);
   }

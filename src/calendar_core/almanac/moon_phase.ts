@@ -3,26 +3,26 @@ import { LunarDate } from '../core/lunar';
 import { round } from '../core/numbers';
 import { moonPhases } from '../data/moon_phases';
 
-// The almanac tells the moon by the lunar day, wherever it stands.
+// The almanac derives the phase from the lunar day, not from the moon's position.
 
 export function moonPhase(date: SolarDate) {
   const { day } = LunarDate.ofSolarDate(date);
   return moonPhases.findLast((phase) => phase.fromDay <= day)!;
 }
 
-/** From 0 at the new moon over 1 at the full moon to 2 at the end of the month. */
+/** Returns 0 at the new moon, 1 at the full moon and 2 at the end of the month. */
 export function moonProgress(date: SolarDate) {
   const { day, lunarMonth } = LunarDate.ofSolarDate(date);
   if (day < 15) return (day - 1) / 15;
   return day <= 16 ? 1 : 1 + (day - 16) / (lunarMonth.dayCount - 16);
 }
 
-/** The way through the half month that a progress lies in, waxing or waning. */
+/** Returns the completed percentage of the waxing or waning half. */
 export function moonPhasePercent(progress: number) {
   return round((progress > 1 ? progress - 1 : progress) * 100);
 }
 
-/** How far the picture of the moon is turned, in radians: furthest at the full moon. */
+/** Returns the rotation of the moon's image in radians, which is greatest at the full moon. */
 export function moonRotationAngle(date: SolarDate) {
   const { day, lunarMonth } = LunarDate.ofSolarDate(date);
   const turned = day <= 15 ? (day - 1) / 14 : 1 - (day - 16) / (lunarMonth.dayCount - 16);

@@ -1,7 +1,7 @@
 import { daysInMonth } from '../core/civil';
 import { LocalDateTime } from '../core/local_date_time';
 
-/** The almanac's dates are those of the calendar; what doesn't exist is refused in its own words. */
+/** A date of the almanac is a normal date; only the messages for invalid ones are the almanac's own. */
 export type AlmanacSolarDate = LocalDateTime;
 
 export const AlmanacSolarDate = {

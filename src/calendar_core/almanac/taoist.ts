@@ -62,7 +62,7 @@ export class DaoliDay {
     return this.date.dayPillar.name in taoistGatheringTable;
   }
 
-  /** 天赦日, one day pillar in each season. */
+  /** 天赦日: one day pillar in each season. */
   get isTianshe() {
     const monthsSinceSpring = this.date.monthPillarByDay.branch.step(-2).index;
     return this.date.dayPillar.name === ['戊寅', '甲午', '戊申', '甲子'][Math.floor(monthsSinceSpring / 3)];

@@ -1,4 +1,4 @@
-/** A value of the calendar: immutable, with one text form. Two values are equal when their texts are. */
+/** An immutable calendar value with a canonical text. Two values are equal if their texts are. */
 export abstract class CalendarValue {
   abstract get text(): string;
 

@@ -2,7 +2,7 @@ import type { LocalDateTime } from './local_date_time';
 import { LunarDate } from './lunar';
 import { FourPillars } from './pillars';
 
-/** The head of a chart: its moment in the lunar calendar and in pillars. */
+/** The header of a chart: its time in the lunar calendar and as pillars. */
 export interface ChartHeaderInfo {
   dateTime: LocalDateTime;
   /** 十一月初五 */

@@ -2,9 +2,9 @@ import { CalendarValue } from './calendar_value';
 import { mod } from './numbers';
 
 // Julian calendar up to 1582-10-04, Gregorian from 1582-10-15; the ten days between don't exist.
-// A "day number" is the Julian day at noon: 2451545 is 2000-01-01.
+// A day number is a Julian Day Number, the Julian day at noon: 2451545 is 2000-01-01.
 
-/** Dates lie in the years 1 to 9999. */
+/** The last supported year; the first is 1. */
 export const LAST_YEAR = 9999;
 const FIRST_GREGORIAN_DAY = 2299161;
 const MONTH_LENGTHS = [31, 28, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31];
@@ -20,13 +20,13 @@ export interface CivilDay {
 const isLeapYear = (year: number) =>
   year < 1600 ? year % 4 === 0 : (year % 4 === 0 && year % 100 !== 0) || year % 400 === 0;
 
-/** The number of days of a month; October 1582 has 21. */
+/** Returns the number of days in a month: 21 for October 1582. */
 export function daysInMonth(year: number, month: number) {
   if (year === 1582 && month === 10) return 21;
   return month === 2 && isLeapYear(year) ? 29 : MONTH_LENGTHS[month - 1];
 }
 
-/** Any whole numbers do, also a day beyond its month; nothing is checked. */
+/** Accepts any integers without validation, even a day beyond its month. */
 export function dayNumberOf(year: number, month: number, day: number) {
   const [y, m] = month <= 2 ? [year - 1, month + 12] : [year, month];
   const century = Math.floor(y / 100);
@@ -49,7 +49,7 @@ export function civilOfDayNumber(dayNumber: number): CivilDay {
   return { year: month > 2 ? c - 4716 : c - 4715, month, day: b - d - Math.floor(e * 30.6001) };
 }
 
-/** The number of the last day that a date can name. */
+/** The day number of the last supported date. */
 export const LAST_DAY = dayNumberOf(LAST_YEAR, 12, 31);
 
 /** 0 is Sunday. */
@@ -102,12 +102,12 @@ export class SolarMonth extends CalendarValue {
     return SolarDate.of(this.year, this.month, 1);
   }
 
-  /** Every day of the month in order; October 1582 leaves out ten. */
+  /** All days of the month in order; October 1582 skips ten. */
   get days() {
     return Array.from({ length: this.dayCount }, (_, index) => this.firstDay.addDays(index));
   }
 
-  /** The number of weeks that the month touches, weeks beginning on Monday. */
+  /** The number of weeks, starting on Monday, that the month overlaps. */
   get weekCount() {
     return Math.ceil((daysAfterMonday(this.firstDay) + this.dayCount) / 7);
   }
@@ -165,7 +165,7 @@ export class SolarDate extends CalendarValue {
     return SolarDate.ofDayNumber(this.dayNumber + days);
   }
 
-  /** Positive when this date is the later one. */
+  /** Positive if this date is later. */
   daysSince(other: SolarDate) {
     return this.dayNumber - other.dayNumber;
   }
@@ -189,7 +189,7 @@ export class SolarDate extends CalendarValue {
     return SolarWeek.of(this.year, this.month, Math.floor(daysBefore / 7));
   }
 
-  /** The week of the year from 1 on, beginning on Monday; the first one holds 1 January. */
+  /** Counted from 1. Weeks start on Monday, and the first one contains January 1. */
   get weekOfYear() {
     const newYear = SolarDate.of(this.year, 1, 1);
     return Math.floor((daysAfterMonday(newYear) + this.daysSince(newYear)) / 7) + 1;
@@ -204,7 +204,7 @@ export class SolarDate extends CalendarValue {
   }
 }
 
-/** A week of a month, counted from 0, beginning on Monday. */
+/** A week of a month, with an index from 0. Weeks start on Monday. */
 export class SolarWeek extends CalendarValue {
   private constructor(
     readonly year: number,

@@ -1,8 +1,8 @@
 import { CalendarValue } from './calendar_value';
 import { mod } from './numbers';
 
-// The Chinese calendar counts with ten stems (天干) and twelve branches (地支) that run side by side: sixty steps bring the
-// first pair back. Pairs number years, months, days and hours.
+// The sexagenary cycle: ten stems (天干) and twelve branches (地支) advance together and repeat after sixty pairs, which
+// number years, months, days and hours.
 
 export const STEMS = ['甲', '乙', '丙', '丁', '戊', '己', '庚', '辛', '壬', '癸'] as const;
 export const BRANCHES = ['子', '丑', '寅', '卯', '辰', '巳', '午', '未', '申', '酉', '戌', '亥'] as const;
@@ -10,15 +10,15 @@ export const ZODIAC = ['鼠', '牛', '虎', '兔', '龙', '蛇', '马', '羊', '
 export const ELEMENTS = ['木', '火', '土', '金', '水'] as const;
 export const GANZHI_NAMES: readonly string[] = Array.from({ length: 60 }, (_, i) => STEMS[i % 10] + BRANCHES[i % 12]);
 
-/** A branch hides up to three stems: a residual, a middle and a main one. */
+/** A branch has up to three hidden stems: residual, middle and main. */
 export const HIDDEN_STEM_KINDS = ['余气', '中气', '本气'] as const;
 
-/** What another stem is to the stem of a day (十神). */
+/** The relations of a stem to the stem of a day (十神). */
 const TEN_GODS = ['比肩', '劫财', '食神', '伤官', '偏财', '正财', '七杀', '正官', '偏印', '正印'] as const;
-/** How strong a stem is in a branch, from birth over its height and death to the womb (十二长生). */
+/** The strength of a stem in a branch, from birth through its peak and death to the womb (十二长生). */
 const LIFE_STAGES = ['长生', '沐浴', '冠带', '临官', '帝旺', '衰', '病', '死', '墓', '绝', '胎', '养'] as const;
 
-/** 纳音: one name for two neighbouring pairs of the sixty. Its last character is an element, which belongs to the pair. */
+/** 纳音: one name for every two consecutive pairs. Its last character is the element of the pair. */
 export const NAYIN = [
   ...['海中金', '炉中火', '大林木', '路旁土', '剑锋金', '山头火', '涧下水', '城头土', '白蜡金', '杨柳木'],
   ...['泉中水', '屋上土', '霹雳火', '松柏木', '长流水', '沙中金', '山下火', '平地木', '壁上土', '金箔金'],
@@ -32,14 +32,14 @@ type HiddenStemKind = (typeof HIDDEN_STEM_KINDS)[number];
 export type TenGod = (typeof TEN_GODS)[number];
 export type LifeStage = (typeof LIFE_STAGES)[number];
 
-/** Main, middle and residual stem of each branch, as far as it has them. */
+/** The main, middle and residual stem of each branch, as far as it has them. */
 const HIDDEN_STEMS = '癸 己癸辛 甲丙戊 乙 戊乙癸 丙庚戊 丁己 己丁乙 庚壬戊 辛 戊辛丁 壬甲'.split(' ');
 const BRANCH_ELEMENTS = '水土木木土火火土金金土水';
 const PROSPERITY_BRANCHES = '寅卯巳午巳午申酉亥子';
-/** For each stem the number that takes its branch of 长生 to 0. Yin stems go back through the branches. */
+/** The offset per stem that maps its 长生 branch to 0. Yin stems run through the branches backward. */
 const LIFE_STAGE_OFFSETS = [1, 6, 10, 9, 10, 9, 7, 0, 4, 3];
 
-/** An item of a fixed, endlessly repeating list of names. Steps may go any way and any distance. */
+/** An item of a fixed list of names that repeats endlessly. Steps may be negative and of any size. */
 export abstract class CycleItem extends CalendarValue {
   readonly index: number;
 
@@ -63,17 +63,17 @@ export abstract class CycleItem extends CalendarValue {
     return mod(this.index + steps, this.names.length);
   }
 
-  /** How many steps lead forward to the item with an index; none where it stands already. */
+  /** Returns the steps forward to the item at an index, 0 if it is this one. */
   stepsForwardTo(index: number) {
     return mod(index - this.index, this.names.length);
   }
 
-  /** How many steps lead back to the item with an index, 0 or less. */
+  /** Returns the steps back to the item at an index, 0 or negative. */
   stepsBackTo(index: number) {
     return -mod(this.index - index, this.names.length);
   }
 
-  /** The way to the first item, back or forward, whichever is shorter; forward when both are as long. */
+  /** The steps to the first item in the shorter direction, negative if backward. Forward wins a tie. */
   get stepsToNearestFirst() {
     const [back, forward] = [this.stepsBackTo(0), this.stepsForwardTo(0)];
     return -back < forward ? back : forward;
@@ -86,7 +86,7 @@ export function indexOfName(names: readonly string[], name: string) {
   return index;
 }
 
-/** There is one object of each stem, branch and pair, so `===` compares them. */
+/** Stems, branches and pairs have one instance each, so they can be compared with `===`. */
 export class HeavenlyStem extends CycleItem {
   static readonly all: readonly HeavenlyStem[] = STEMS.map((_, index) => new HeavenlyStem(STEMS, index));
 
@@ -110,7 +110,7 @@ export class HeavenlyStem extends CycleItem {
     return ELEMENTS[this.index >> 1];
   }
 
-  /** The ten god of another stem, this one being the day stem. */
+  /** Returns the ten god of another stem, with this one as the day stem. */
   tenGodOf(other: HeavenlyStem): TenGod {
     const yangSeenFromYin = this.index % 2 === 1 && other.index % 2 === 0;
     return TEN_GODS[mod(other.index - this.index + (yangSeenFromYin ? 2 : 0), 10)];
@@ -143,7 +143,7 @@ export class EarthlyBranch extends CycleItem {
     return EarthlyBranch.of(indexOfName(BRANCHES, name));
   }
 
-  /** The two-hour branch of a clock hour; 23 and 0 are 子. */
+  /** Returns the double hour of a clock hour; 23 and 0 are 子. */
   static ofHour(hour: number) {
     return EarthlyBranch.of(Math.floor((hour + 1) / 2));
   }
@@ -177,7 +177,7 @@ export class EarthlyBranch extends CycleItem {
   }
 }
 
-/** A pair of the sixty, 甲子 to 癸亥. */
+/** One of the sixty pairs, 甲子 to 癸亥. */
 export class Ganzhi extends CycleItem {
   static readonly all: readonly Ganzhi[] = GANZHI_NAMES.map((_, index) => new Ganzhi(GANZHI_NAMES, index));
 
@@ -195,10 +195,10 @@ export class Ganzhi extends CycleItem {
   /** Stem and branch must be both yang or both yin. */
   static ofParts(stem: HeavenlyStem, branch: EarthlyBranch) {
     if ((stem.index + branch.index) % 2) throw new RangeError(`illegal name: ${stem.name}${branch.name}`);
-    return Ganzhi.of(6 * stem.index - 5 * branch.index); // leaves the stem by ten and the branch by twelve
+    return Ganzhi.of(6 * stem.index - 5 * branch.index); // congruent to the stem modulo 10 and to the branch modulo 12
   }
 
-  /** The pillar of a year that begins at 立春 or at the lunar new year. */
+  /** Returns the pillar of a year that begins at 立春 or at the lunar new year. */
   static ofYearNumber(year: number) {
     return Ganzhi.of(year - 4);
   }
@@ -211,12 +211,12 @@ export class Ganzhi extends CycleItem {
     return NAYIN[this.index >> 1];
   }
 
-  /** 旬首: the pair that begins this pair's ten. */
+  /** 旬首: the first of the ten pairs that include this one. */
   get xunShou() {
     return Ganzhi.of(this.index - this.stem.index);
   }
 
-  /** 旬空: the two branches that this pair's ten leaves out. They count as void. */
+  /** 旬空: the two branches missing from the ten pairs that include this one. They count as void. */
   get xunKong(): readonly [EarthlyBranch, EarthlyBranch] {
     const first = this.branch.step(10 - this.stem.index);
     return [first, first.step(1)];

@@ -4,7 +4,7 @@ import { LocalDateTime } from './local_date_time';
 import { FourPillars } from './pillars';
 import { SolarTerm } from './solar_term';
 
-/** The time from birth to the start of luck. */
+/** The time from birth to the first luck period. */
 export interface LuckOffset {
   years: number;
   months: number;
@@ -13,7 +13,7 @@ export interface LuckOffset {
   minutes: number;
 }
 
-/** 起运: when the decades of a life begin, and which way they run through the sixty pairs. */
+/** 起运: when the ten-year luck periods begin, and their direction through the sixty pairs. */
 export class LuckStart {
   static of(birth: LocalDateTime, gender: Gender, pillars = FourPillars.of(birth)) {
     const forward = (pillars.yearPillar.stem.yinYang === '阳') === (gender === '男');
@@ -40,12 +40,12 @@ export class LuckStart {
     return this.start.year;
   }
 
-  /** The year of birth counts as 1. */
+  /** Counts the year of birth as 1. */
   get startAge() {
     return this.startYear - this.birthYear + 1;
   }
 
-  /** 大运, the first at index 0. */
+  /** 大运; the first has index 0. */
   decade(index: number): LuckDecade {
     return {
       pillar: this.pillars.monthPillar.step(this.forward ? index + 1 : -index - 1),
@@ -66,13 +66,13 @@ export interface LuckDecade {
   startYear: number;
 }
 
-/** The latest 节 at a moment; the pillar of the month rests on it. */
+/** Returns the latest 节 at a time, which determines the month pillar. */
 export function jieInForceAt(time: LocalDateTime) {
   const term = SolarTerm.inForceAt(time);
   return term.isJie ? term : term.step(-1);
 }
 
-/** Three days count as a year: six hours as a month, twelve minutes as a day, a second as two minutes. */
+/** Three days to the term count as a year, six hours as a month, twelve minutes as a day, a second as two minutes. */
 function offsetOf(seconds: number): LuckOffset {
   return {
     years: Math.floor(seconds / 259200),
@@ -83,7 +83,7 @@ function offsetOf(seconds: number): LuckOffset {
   };
 }
 
-/** Years and months first, then the rest, so that a day past the end of its month runs into the next. */
+/** Adds years and months first, so that a day past the end of its month overflows into the next. */
 function addOffset(birth: LocalDateTime, { years, months, days, hours, minutes }: LuckOffset) {
   const month = SolarMonth.of(birth.year + years, birth.month).step(months);
   const firstDay = LocalDateTime.ofDate(month.firstDay, birth.hour, birth.minute, birth.second);

@@ -6,11 +6,11 @@ import { LunarDate, LunarMonth, LunarYear } from './lunar';
 const solar = (text: string) => SolarDate.of(...(text.split('-').map(Number) as [number, number, number]));
 
 /**
- * Months that the platform's Chinese calendar begins a day off or numbers otherwise. Its own sun and moon are good to
- * some minutes only; these new moons fall that close to midnight (times at UTC+8), or a mid-term that decides the leap
- * month does.
+ * Months that the Chinese calendar of `Intl` starts a day off or numbers differently. Its sun and moon are only
+ * accurate to some minutes, and these new moons, or the mid-terms that decide the leap month, fall that close to
+ * midnight (times at UTC+8).
  */
-const PLATFORM_ERRORS: Record<string, string> = {
+const INTL_ERRORS: Record<string, string> = {
   '1917-03-23': 'mid-term on 21 April at 00:17: the second month is repeated, not the third',
   '1922-06-25': 'mid-term on 24 July at 00:20: the fifth month is repeated, not the sixth',
   '1954-02-03': 'new moon at 23:55',
@@ -24,25 +24,27 @@ const PLATFORM_ERRORS: Record<string, string> = {
   '2070-03-12': 'new moon at 23:52',
 };
 
-test('agrees with the platform on every day from 1900 to 2100, its known errors aside', () => {
-  const platform = new Intl.DateTimeFormat('en-u-ca-chinese', { timeZone: 'UTC', month: 'numeric', day: 'numeric' });
+test('agrees with `Intl` on every day from 1900 to 2100, apart from its known errors', () => {
+  const intl = new Intl.DateTimeFormat('en-u-ca-chinese', { timeZone: 'UTC', month: 'numeric', day: 'numeric' });
   const wrong = new Set<string>();
   for (let month = LunarMonth.of(1899, 11); month.year <= 2100; month = month.step(1)) {
-    // The days between the first and the last count up in both.
+    // Days count up in both calendars, so the first and the last are enough.
     const isRight = [1, month.dayCount].every((day) => {
       const ours = `${month.month}${month.isLeap ? 'bis' : ''}/${day}`;
-      return platform.format((month.firstDayNumber + day - 1 - 2440588) * 86_400_000) === ours;
+      return intl.format((month.firstDayNumber + day - 1 - 2440588) * 86_400_000) === ours;
     });
     if (!isRight) wrong.add(LocalDateTime.ofJulianDay(month.firstDayNumber).dateText);
   }
-  // A month that the platform numbers otherwise has neighbours, and one that it begins early ends the one before.
-  const explained = Object.keys(PLATFORM_ERRORS);
-  const near = (text: string) => explained.some((each) => Math.abs(solar(each).daysSince(solar(text))) <= 30);
-  expect([...wrong].filter((text) => !near(text))).toEqual([]);
-  expect(explained.filter((text) => !wrong.has(text))).toEqual([]);
+  // A month that `Intl` numbers differently affects its neighbors, and one that it starts early shortens the month
+  // before.
+  const knownErrors = Object.keys(INTL_ERRORS);
+  const isNearKnownError = (text: string) =>
+    knownErrors.some((each) => Math.abs(solar(each).daysSince(solar(text))) <= 30);
+  expect([...wrong].filter((text) => !isNearKnownError(text))).toEqual([]);
+  expect(knownErrors.filter((text) => !wrong.has(text))).toEqual([]);
 });
 
-test('repeats the months that the published calendars repeated', () => {
+test('has the leap months of the published calendars', () => {
   const numerals = '正二三四五六七八九十冬腊';
   const published = `
     1403冬 1450正 1583二 1642冬
@@ -65,7 +67,7 @@ test('repeats the months that the published calendars repeated', () => {
   }
 });
 
-describe('days on record', () => {
+describe('historical dates', () => {
   test.each([
     ['626-07-02', '六月初四', 'the coup at the Xuanwu gate'],
     ['649-07-10', '五月廿六', 'death of emperor Taizong, months by the mean moon'],
@@ -90,7 +92,7 @@ describe('days on record', () => {
   });
 });
 
-test('every day has one lunar date, also around the reforms of the years 9 and 23', () => {
+test('converts every day to one lunar date and back, even around the reforms of the years 9 and 23', () => {
   const wrong: string[] = [];
   for (const [from, to] of [
     ['1-01-01', '30-01-01'],
@@ -126,6 +128,6 @@ test.each([
   [() => LunarDate.of(2024, 13, 0), 'illegal lunar day 0'],
   [() => LunarDate.of(2024, 1, 30), 'illegal day 30 in 农历甲辰年正月'],
   [() => LunarDate.of(10000, 1, 1), 'illegal lunar year: 10000'],
-])('rejects what is no lunar date: %#', (make, message) => {
+])('rejects invalid lunar dates: %#', (make, message) => {
   expect(make).toThrow(message);
 });

@@ -1,6 +1,6 @@
 const CACHE_SIZE = 4096;
 
-/** Keeps the latest results of a costly pure function of a whole number, 4096 at most. */
+/** Caches the latest results of an expensive pure function of an integer, 4096 at most. */
 export function memoize<Result>(compute: (key: number) => Result) {
   const keys: number[] = [];
   const results: Result[] = [];

@@ -1,7 +1,7 @@
-/** The remainder that has the sign of the divisor: mod(-1, 12) is 11. */
+/** Returns the remainder with the sign of the divisor: mod(-1, 12) is 11. */
 export const mod = (value: number, count: number) => ((value % count) + count) % count;
 
-/** Rounds halves away from zero; Math.round takes -2.5 to -2. */
+/** Rounds half away from zero; `Math.round` rounds -2.5 to -2. */
 export const round = (value: number) => Math.sign(value) * Math.round(Math.abs(value));
 
 export const normalizeDegrees = (degrees: number) => mod(degrees, 360);

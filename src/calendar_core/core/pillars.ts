@@ -4,35 +4,35 @@ import { EarthlyBranch, Ganzhi } from './cycle';
 import type { LocalDateTime } from './local_date_time';
 import { SolarTerm } from './solar_term';
 
-// A moment has four pillars, each a pair of the sixty: for its year, its month, its day and its two hours.
+// A time has four pillars, each one of the sixty pairs: for the year, the month, the day and the double hour.
 
-/** Which day 23:00 to 23:59 belongs to: the next one, or the one that the clock shows. */
+/** Whether 23:00 to 23:59 belongs to the next day or to the one that the clock shows. */
 export type PillarRule = 'next day' | 'same day';
 
-/** 7 January 2000 was a 甲子 day, the first of the sixty. */
+/** January 7, 2000, a 甲子 day, the first of the sixty. */
 const FIRST_DAY = 2451551;
 
-/** The pillar of a civil day, changing at midnight. */
+/** The pillar changes at midnight. */
 export const dayPillar = ({ dayNumber }: { dayNumber: number }) => Ganzhi.of(dayNumber - FIRST_DAY);
 
-/** The hour pillar; from 23:00 on it is the 子 hour of the next day. */
+/** From 23:00 on, it is the 子 hour of the next day. */
 export function hourPillar(time: LocalDateTime) {
   return Ganzhi.of(dayPillar(time.date).stem.index * 12 + Math.floor((time.hour + 1) / 2));
 }
 
-/** The pillar of the month in which a term lies. Months are numbered through; that of 立春 in the year 4 is 丙寅. */
+/** Months are numbered continuously; that of 立春 in the year 4 is 丙寅. */
 export const monthPillarOfTerm = (term: SolarTerm) => Ganzhi.of(term.year * 12 - 46 + Math.floor((term.index - 3) / 2));
 
-/** The year to which a term belongs when years begin with 立春. */
+/** Returns the year of a term if years begin at 立春. */
 const pillarYearOfTerm = (term: SolarTerm) => (term.index < 3 ? term.year - 1 : term.year);
 
-/** The year in force at a moment when years begin with 立春. */
+/** Returns the year at a time if years begin at 立春. */
 export const pillarYearAt = (time: LocalDateTime) => pillarYearOfTerm(SolarTerm.inForceAt(time));
 
 export class FourPillars extends CalendarValue {
   /**
-   * Year and month change when the sun reaches their term, which is one instant everywhere. The day, by the rule, and
-   * the hour go by what the time shows, the clock's or the sun's at a place (真太阳时).
+   * Year and month change when the sun reaches their term, which is the same instant everywhere. The day (by `rule`)
+   * and the hour follow the time shown: clock time, or solar time at a place (真太阳时).
    */
   static of(time: LocalDateTime, rule: PillarRule = 'next day', term = SolarTerm.inForceAt(time)) {
     const day = dayPillar(time.date).step(time.hour === 23 && rule === 'next day' ? 1 : 0);
@@ -68,9 +68,9 @@ export class FourPillars extends CalendarValue {
     return this.palace(this.monthPillar.branch.index + this.hourPillar.branch.index + 11);
   }
 
-  /** The pillar that the year gives to the branch so many places after 寅. */
-  private palace(places: number) {
-    return Ganzhi.of(12 * this.yearPillar.stem.index + 2 + EarthlyBranch.of(places).index);
+  /** Returns the pillar that the year gives to the branch `steps` after 寅. */
+  private palace(steps: number) {
+    return Ganzhi.of(12 * this.yearPillar.stem.index + 2 + EarthlyBranch.of(steps).index);
   }
 
   /** 甲辰 丙寅 甲辰 戊辰 */
@@ -84,7 +84,7 @@ export class FourPillars extends CalendarValue {
   }
 }
 
-/** The pillars of a whole day: all three change at midnight, year and month on the day of their term. */
+/** The pillars of a civil day. All three change at midnight, year and month on the day of their term. */
 export class GanzhiDay extends CalendarValue {
   static of(date: SolarDate) {
     const term = SolarTerm.onDate(date);

@@ -3,10 +3,10 @@ import { moon } from '../data/moon.generated';
 
 export const ARCSECONDS_PER_RADIAN = 206264.80624709636;
 
-/** Coordinate → power of time → terms, one after the other. */
+/** Terms by coordinate and power of time, flattened into one array. */
 export type SeriesTable = readonly (readonly Float64Array[])[];
 
-/** Values of block `index` that a sum with `terms` terms of the first block uses; a negative count means all. */
+/** Returns how many values of block `index` a sum of `terms` terms of the first block uses; all if negative. */
 function valuesUsed(blocks: readonly Float64Array[], index: number, terms: number, width: number): number {
   const size = blocks[index].length;
   if (terms < 0) return size;
@@ -14,22 +14,22 @@ function valuesUsed(blocks: readonly Float64Array[], index: number, terms: numbe
   return Math.min(share, size);
 }
 
-/** Σ time^j · Σ A·cos(B + C·time), the form of the series of Earth and planets. */
+/** Evaluates Σ time^j · Σ A·cos(B + C·time), the form of the series of Earth and planets. */
 export function planetSum(blocks: readonly Float64Array[], time: number, terms = -1): number {
   let sum = 0;
   for (let power = blocks.length - 1; power >= 0; power--) {
     const block = blocks[power];
     const end = valuesUsed(blocks, power, terms, 3);
-    let part = 0;
-    for (let i = 0; i < end; i += 3) part += block[i] * Math.cos(block[i + 1] + block[i + 2] * time);
-    sum = sum * time + part;
+    let blockSum = 0;
+    for (let i = 0; i < end; i += 3) blockSum += block[i] * Math.cos(block[i + 1] + block[i + 2] * time);
+    sum = sum * time + blockSum;
   }
   return sum;
 }
 
 /**
- * Heliocentric longitude (0), latitude (1) in radians or distance (2) in AU of the Earth, for the ecliptic and
- * equinox of date; `millennia` of terrestrial time from J2000.0.
+ * Returns the Earth's heliocentric longitude (0) or latitude (1) in radians or distance (2) in AU, for the ecliptic and
+ * equinox of date. `millennia` are in terrestrial time since J2000.0.
  */
 export function earthSeries(coordinate: number, terms: number, millennia: number): number {
   const correction = earthSeriesCorrection(coordinate, millennia);
@@ -50,8 +50,8 @@ function earthSeriesCorrection(coordinate: number, t: number): number {
 }
 
 /**
- * Geocentric longitude (0), latitude (1) in radians or distance (2) in km of the Moon, for the ecliptic and equinox
- * of date; `t` in Julian centuries of terrestrial time from J2000.0. The longitude is not reduced to one turn.
+ * Returns the Moon's geocentric longitude (0) or latitude (1) in radians or distance (2) in km, for the ecliptic and
+ * equinox of date. `t` is in Julian centuries of terrestrial time since J2000.0. The longitude isn't normalized.
  */
 export function moonSeries(row: number, terms: number, t: number): number {
   const blocks = moon[row];
@@ -62,18 +62,18 @@ export function moonSeries(row: number, terms: number, t: number): number {
   for (let power = blocks.length - 1; power >= 0; power--) {
     const block = blocks[power];
     const end = valuesUsed(blocks, power, terms, 6);
-    let part = 0;
+    let blockSum = 0;
     for (let i = 0; i < end; i += 6) {
       const phase = block[i + 1] + block[i + 2] * t + block[i + 3] * t2 + block[i + 4] * t3 + block[i + 5] * t4;
-      part += block[i] * Math.cos(phase);
+      blockSum += block[i] * Math.cos(phase);
     }
-    sum = sum * t + part;
+    sum = sum * t + blockSum;
   }
   if (row === 2) return sum;
   return (row === 0 ? sum + moonMeanLongitude(t) : sum) / ARCSECONDS_PER_RADIAN;
 }
 
-/** Mean longitude with the general precession, in arcseconds. */
+/** Includes the general precession; in arcseconds. */
 function moonMeanLongitude(t: number): number {
   const mean = 3.81034409 + t * (8399.684730072 + t * (-0.00003319 + t * (0.0000000311 - 0.0000000002033 * t)));
   const precession = t * (5028.792262 + t * (1.1124406 + t * (0.00007699 + t * (-0.000023479 - 0.0000000178 * t))));
@@ -102,7 +102,7 @@ const shortNutationTerms = [
   [3.55, 628.362, 0, 2, 0],
 ];
 
-/** Nutation to about 0.1″; `t` in Julian centuries of terrestrial time from J2000.0. */
+/** Accurate to about 0.1″. `t` is in Julian centuries of terrestrial time since J2000.0. */
 export function nutationShort(t: number): Nutation {
   let longitude = -1.742 * t * Math.sin(2.1824 - 33.75705 * t + 0.000036 * t * t);
   let obliquity = 0;

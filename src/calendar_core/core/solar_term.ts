@@ -9,7 +9,7 @@ const TERM_STEP = YEAR_DAYS / 24;
 const SOLSTICE_OF_2000 = dayNumberOf(2000, 12, 21);
 const DAY_SECONDS = 86400;
 const HALF_SECOND = 0.5 / DAY_SECONDS;
-/** The 春分 from which `sun_moon.ts` numbers the terms through. */
+/** The 春分 that has the number 0 in `sun_moon.ts`. */
 const TERM_0 = { year: 1999, index: 6 };
 
 export const SOLAR_TERMS = [
@@ -18,11 +18,11 @@ export const SOLAR_TERMS = [
 ] as const;
 
 /**
- * One of the 24 steps of 15° that the sun takes in a year (节气). A year's terms begin with the 冬至, the winter solstice,
- * of the December before.
+ * One of the 24 solar terms (节气), which the sun reaches every 15°. The terms of a year begin with the winter solstice,
+ * 冬至, of the previous December.
  */
 export class SolarTerm extends CycleItem {
-  /** Any whole index does: 24 is the 冬至 that opens the next year. */
+  /** Accepts any integer index: 24 is the 冬至 that opens the next year. */
   static of(year: number, index: number) {
     return new SolarTerm(year + Math.floor(index / 24), index);
   }
@@ -31,7 +31,7 @@ export class SolarTerm extends CycleItem {
     return new SolarTerm(year, indexOfName(SOLAR_TERMS, name));
   }
 
-  /** The term in force at a moment; it takes effect at its exact moment, not at midnight. */
+  /** Returns the term in force at a time. Terms take effect at their exact moment, not at midnight. */
   static inForceAt(time: LocalDateTime) {
     const { julianDay } = time;
     let number = termNumberNear(julianDay);
@@ -39,14 +39,14 @@ export class SolarTerm extends CycleItem {
     return SolarTerm.of(TERM_0.year, TERM_0.index + number);
   }
 
-  /** The latest term whose day has come on a date. */
+  /** Returns the latest term whose day is not after a date. */
   static onDate(date: SolarDate) {
     let term = SolarTerm.of(date.year, date.month * 2 + 1);
     while (term.dayNumber > date.dayNumber) term = term.step(-1);
     return term;
   }
 
-  /** The term whose first day a date is. */
+  /** Returns the term whose day is a date, if any. */
   static beginningOn(date: SolarDate) {
     const term = SolarTerm.onDate(date);
     return term.dayNumber === date.dayNumber ? term : undefined;
@@ -59,7 +59,7 @@ export class SolarTerm extends CycleItem {
     super(SOLAR_TERMS, index);
   }
 
-  /** The Julian day at noon of the day that the calendar gives the term. */
+  /** The day number of the day that the calendar assigns to the term. */
   get dayNumber() {
     return termDay(this.meanDay);
   }
@@ -68,7 +68,7 @@ export class SolarTerm extends CycleItem {
     return SolarDate.ofDayNumber(this.dayNumber);
   }
 
-  /** On that day the time as the calendar reckoned it, before 1929 for the meridian of Beijing: what pages show. */
+  /** The time on that day as the calendar computed it, before 1929 for the meridian of Beijing. Shown on pages. */
   get calendarTime() {
     return LocalDateTime.ofJulianDay(this.calendarJulianDay);
   }
@@ -83,23 +83,23 @@ export class SolarTerm extends CycleItem {
     return SOLSTICE_OF_2000 + (this.year - 2001) * YEAR_DAYS + this.index * TERM_STEP;
   }
 
-  /** The moment at which the sun reaches the term, on a clock at UTC+8. */
+  /** The Julian day at UTC+8 when the sun reaches the term. */
   get julianDay() {
     return termMoment((this.year - TERM_0.year) * 24 + this.index - TERM_0.index);
   }
 
-  /** The moment to the second. */
+  /** The same, rounded to the second. */
   get time() {
     return LocalDateTime.ofJulianDay(this.julianDay);
   }
 
-  /** Whether it lies in the years 1 to 9999, so that it has a date. */
+  /** Whether the term lies in the years 1 to 9999 and therefore has a date. */
   get isInRange() {
     const { year } = civilOfDayNumber(this.dayNumber);
     return year >= 1 && year <= LAST_YEAR;
   }
 
-  /** 节 open the months of the pillars, 中气 stand in their middle. */
+  /** A 节 begins a month of the pillars, a 中气 is in its middle. */
   get isJie() {
     return this.index % 2 === 1;
   }
@@ -113,7 +113,7 @@ export class SolarTerm extends CycleItem {
   }
 }
 
-/** For each of the 24 terms the moment whose day lies nearest to a time; of two as near as one another the earlier. */
+/** Returns the occurrence of each term that is closest to a time in whole days, the earlier one if there are two. */
 export function nearestSolarTermTimes(time: LocalDateTime) {
   const distance = (other: LocalDateTime) => Math.trunc(Math.abs(other.date.julianDay - time.julianDay));
   const nearest = new Map<string, LocalDateTime>();

@@ -2,9 +2,9 @@ import { memoize } from './memoize';
 import { evaluatePolynomial } from './numbers';
 import { ARCSECONDS_PER_RADIAN, earthSeries, moonSeries, nutationShort } from './series';
 
-// When the sun reaches a solar term and when the moon is new. A moment is a Julian day on a clock at UTC+8; t counts
-// Julian centuries of dynamical time from J2000.0, angles are radians. Longitudes and elongations aren't reduced to one
-// turn: they tell which year or month is meant.
+// Times of solar terms and new moons. Moments are Julian days at UTC+8, `t` is in Julian centuries of dynamical time
+// since J2000.0, angles are in radians. Longitudes and elongations aren't normalized to one turn, since the turns
+// identify the year or month.
 
 const J2000 = 2451545;
 const FULL_TURN = 2 * Math.PI;
@@ -14,7 +14,7 @@ const CHINA_OFFSET_DAYS = 1 / 3;
 const MEAN_SUN_RATE = 628.3319653318;
 const MEAN_ELONGATION_RATE = 7771.37714500204;
 
-/** First year, then the coefficients of a polynomial in tenths of the span up to the next row's year. */
+/** Start year, then coefficients of a polynomial whose variable runs from 0 to 10 until the year of the next row. */
 export const DELTA_T: readonly (readonly number[])[] = [
   [-4000, 108371.7, -13036.8, 392, 0],
   [-500, 17201, -627.82, 16.17, -0.3413],
@@ -50,7 +50,7 @@ export const DELTA_T: readonly (readonly number[])[] = [
 ];
 const DELTA_T_2050 = 71.0457;
 
-/** Seconds by which dynamical time is ahead of universal time; whole years begin on 1 January. */
+/** Returns dynamical time minus universal time in seconds. Integer years begin on January 1. */
 function calendarDeltaT(year: number) {
   if (year >= 2050) {
     const parabola = (y: number) => -20 + 31 * ((y - 1820) / 100) ** 2;
@@ -60,7 +60,7 @@ function calendarDeltaT(year: number) {
   return deltaTFromRows(DELTA_T, year);
 }
 
-/** For years before the last row's. */
+/** The year must be before that of the last row. */
 export function deltaTFromRows(rows: readonly (readonly number[])[], year: number) {
   const next = Math.max(
     1,
@@ -104,12 +104,12 @@ function moonRate(t: number) {
   );
 }
 
-/** Nutation is left out: it moves both alike. */
+/** Nutation is omitted, since it moves both alike. */
 function elongation(moonTerms: number, sunTerms: number, t: number) {
   return moonSeries(0, moonTerms, t) - 0.0000034 - sunLongitude(sunTerms, t);
 }
 
-/** The moment at which the sun's apparent longitude reaches an angle. */
+/** Returns the moment when the sun's apparent longitude reaches an angle. */
 function solarLongitudeTime(longitude: number) {
   const missing = (terms: number, t: number) => longitude - sunLongitude(terms, t) - nutationShort(t).longitude;
   let t = (longitude - 1.75347 - Math.PI) / MEAN_SUN_RATE;
@@ -118,7 +118,7 @@ function solarLongitudeTime(longitude: number) {
   return clockMoment(t);
 }
 
-/** The moment at which the moon is an angle ahead of the sun: 0 new moon, π full moon, in every month of 2π. */
+/** Returns the moment when the moon is `angle` ahead of the sun: 0 is new moon, π full moon, and each month adds 2π. */
 function moonPhaseTime(angle: number) {
   let t = (angle + 1.08472) / MEAN_ELONGATION_RATE;
   t += (angle - elongation(3, 3, t)) / MEAN_ELONGATION_RATE;
@@ -128,8 +128,8 @@ function moonPhaseTime(angle: number) {
   return clockMoment(t);
 }
 
-/** Solar terms are numbered through from the March equinox of 1999. */
+/** Terms are numbered from the March equinox of 1999. */
 export const termMoment = memoize((term) => solarLongitudeTime(term * TERM_ANGLE));
 
-/** New moons are numbered through from the one of 6 January 2000. */
+/** New moons are numbered from that of January 6, 2000. */
 export const newMoonMoment = memoize((lunation) => moonPhaseTime(lunation * FULL_TURN));

@@ -3,26 +3,26 @@ import { historicalNewMoonDay } from './historical_moons';
 import { memoize } from './memoize';
 import { newMoonMoment, termMoment } from './sun_moon';
 
-// Which civil day the calendar gives a solar term or a new moon. Days are day numbers: Julian days at noon.
+// The calendar's civil days of solar terms and new moons. Days are day numbers, the Julian days at noon.
 
 const TERM_STEP = 365.2422 / 24;
 const MONTH_STEP = 29.5306;
-/** About when terms and new moons bear the number 0. */
+/** Approximate days of the term and the new moon with number 0. */
 const FIRST_TERM = dayNumberOf(1999, 3, 21);
 const FIRST_NEW_MOON = dayNumberOf(2000, 1, 7);
 
 /** Terms followed the mean sun until the calendar reform of 1645, new moons the mean moon until 619. */
 const TRUE_SUN_FROM = 2322140.76;
 const TRUE_MOON_FROM = 1947154;
-/** Years before 221 BC and months before 723 BC are computed back. */
+/** Terms before 221 BC and new moons before 723 BC are extrapolated. */
 const MEAN_SUN_FROM = 1640643.479938;
 const MEAN_MOON_FROM = 1457684.231017;
 
-/** Until 1928 the calendar was reckoned for the meridian of Beijing, 116.4° east, from 1929 on for 120°. */
+/** The calendar was computed for the meridian of Beijing, 116.4° east, until 1928, and for 120° from 1929 on. */
 const ZONE_TIME_FROM = 2425612.5;
 const BEIJING_LAG_DAYS = (120 - 116.3917) / 360;
 
-/** Mean intervals between terms, each with the Julian day from which on it was used. */
+/** Mean intervals between terms, each with the Julian day from which it was used. */
 const MEAN_TERMS: readonly (readonly [start: number, interval: number])[] = [
   [1640650.479938, 15.218425],
   [1642476.703182, 15.21874996],
@@ -76,7 +76,7 @@ const MEAN_MONTHS: readonly (readonly [start: number, interval: number])[] = [
   [1939135.6753, 29.5306],
 ];
 
-/** Where the published calendar differs: the court's tables put these moments on the other side of midnight. */
+/** Corrections in days, where the court's tables put these moments on the other side of midnight. */
 const PUBLISHED_TERMS: Readonly<Record<number, number>> = { [-8352]: -1, [-8100]: 1, [-6526]: -1, [-4646]: 1 };
 const PUBLISHED_NEW_MOONS: Readonly<Record<number, number>> = { [-1159]: 1 };
 
@@ -91,30 +91,30 @@ const trueNewMoonDay = memoize((lunation) => {
   return civilDay(moment) + (PUBLISHED_NEW_MOONS[lunation] ?? 0);
 });
 
-/** The number of the solar term whose mean time is at most 7 days after a day, less than 9 before it. */
+/** Returns the number of the solar term whose mean time is at most 7 days after a day, less than 9 before it. */
 export const termNumberNear = (day: number) => Math.floor((day + 7 - FIRST_TERM) / TERM_STEP);
 
 const followsMeanSun = (day: number) => day >= MEAN_SUN_FROM && day < TRUE_SUN_FROM;
 
-/** The day of that term. */
+/** Returns the day of that term. */
 export function termDay(day: number) {
   if (followsMeanSun(day)) return meanDay(MEAN_TERMS, day + 7);
   return trueTermDay(termNumberNear(day));
 }
 
-/** The moment of that term as the calendar of its time reckoned it, as a Julian day on its own clock. */
+/** Returns the moment of that term as the calendar of its era computed it, as a Julian day on its clock. */
 export function termOnCalendarClock(day: number) {
   if (followsMeanSun(day)) return meanMoment(MEAN_TERMS, day + 7);
   return onCalendarClock(termMoment(termNumberNear(day)));
 }
 
-/** The day of the new moon near a day: at most 14 days after it, less than 16 before it. */
+/** Returns the day of the new moon near a day: at most 14 days after it, less than 16 before it. */
 export function newMoonDay(day: number) {
   if (day >= MEAN_MOON_FROM && day < TRUE_MOON_FROM) return meanDay(MEAN_MONTHS, day + 14);
   return trueNewMoonDay(Math.floor((day + 14 - FIRST_NEW_MOON) / MONTH_STEP));
 }
 
-/** The new moon of 24 January 104 BC, which the mean moon would put on the day before. */
+/** The new moon of January 24, 104 BC, which by the mean moon would fall on the day before. */
 const LATE_NEW_MOON = 1683461;
 
 function meanDay(segments: typeof MEAN_TERMS, julianDay: number) {

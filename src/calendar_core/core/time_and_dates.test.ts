@@ -17,11 +17,11 @@ test.each([
   [() => LocalDateTime.parse('2024-01-01 12:60'), 'illegal minute: 60'],
   [() => LocalDateTime.parse('next Tuesday'), 'illegal date-time: next Tuesday'],
   [() => SolarWeek.of(2024, 2, 5), 'illegal solar week index: 5 in month: 2024年2月'],
-])('rejects what does not exist: %#', (make, message) => {
+])('rejects invalid dates and times: %#', (make, message) => {
   expect(make).toThrow(message);
 });
 
-test('joins the Julian to the Gregorian calendar', () => {
+test('switches from the Julian to the Gregorian calendar in October 1582', () => {
   const lastJulianDay = SolarDate.of(1582, 10, 4);
   expect(lastJulianDay.addDays(1).text).toBe('1582年10月15日');
   expect(lastJulianDay.addDays(1).weekdayName).toBe('五');
@@ -39,14 +39,14 @@ test.each([
   ['2024-05-01T13:45:30+09:30', '2024-05-01T12:15:30.000'],
   ['987-03-05 07:04:09', '0987-03-05T07:04:09.000'],
   ['1990-04-15 02:30', '1990-04-15T02:30:00.000'], // this clock time was skipped by summer time
-])('reads %s', (text, stored) => {
+])('parses %s', (text, stored) => {
   expect(LocalDateTime.parse(text).toIso()).toBe(stored);
 });
 
 test.each([
   ['America/New_York', '2023-12-31 21:00'],
   ['Asia/Kolkata', '2024-01-01 07:30'],
-])('a chart is cast now by the clock of China, also in %s, where the device has its own day', (zone, own) => {
+])('returns the time in China and the time of the device in %s', (zone, own) => {
   vi.stubEnv('TZ', zone);
   vi.setSystemTime(Date.UTC(2024, 0, 1, 2));
   expect([LocalDateTime.now(), LocalDateTime.nowOnDevice()].map(String)).toEqual(['2024-01-01 10:00', own]);
@@ -57,7 +57,7 @@ afterEach(() => {
   vi.unstubAllEnvs();
 });
 
-test('counts in time across midnight and years', () => {
+test('adds and subtracts time across midnight and years', () => {
   const newYear = LocalDateTime.parse('2000-01-01');
   expect(String(newYear.plusSeconds(-1))).toBe('1999-12-31 23:59:59');
   expect(newYear.secondsSince(newYear.plusDays(-366))).toBe(366 * 86400);

@@ -39,7 +39,7 @@ export const guanyinFastDays: readonly string[] =
     ' ',
   );
 
-/** What a day forbids, what comes of breaking it, and advice. */
+/** A taboo of a day, the penalty for breaking it, and advice. */
 export interface TabooDayEntry {
   name: string;
   penalty?: string;
@@ -58,7 +58,7 @@ const spiritInYin = { name: '人神在阴', penalty: '犯者得病', note: '宜�
 const yanggongDay = { name: '杨公忌' };
 const ninePoisons = { name: '九毒日', penalty: '犯者夭亡，奇祸不测' };
 
-/** A leap month has the days of its month. */
+/** Leap months have the days of the month that they repeat. */
 export const buddhistObservanceTable: Readonly<Record<string, readonly TabooDayEntry[]>> = {
   '1-1': [{ name: '天腊，玉帝校世人神气禄命', penalty: '犯者削禄夺纪' }, newMoon],
   '1-3': [{ name: '万神都会', penalty: '犯者夺纪' }, dipperDescends],

@@ -1,4 +1,4 @@
-/** The 72 phenomena of the year, three a solar term from 冬至 on. */
+/** The 72 natural phenomena of the year, three per solar term from 冬至 on. */
 export const pentadNames: readonly string[] = [
   ...['蚯蚓结', '麋角解', '水泉动'],
   ...['雁北乡', '鹊始巢', '雉始雊'],

@@ -7,7 +7,7 @@ export interface EnergyBand {
   description: string;
 }
 
-/** What the energy of a moment means, from hot to cold. */
+/** The meaning of an energy score, from hot to cold. */
 export const energyBandTable = {
   year: [
     { element: '火', lower: 6, upper: 10, description: '全年偏热>干旱' },
@@ -39,7 +39,7 @@ export const energyBandTable = {
   ],
 } satisfies Record<string, readonly EnergyBand[]>;
 
-/** How much hotter or colder than the country some provinces are. */
+/** How much hotter or colder than the whole country each province is. */
 export const provinceOffsets: readonly (readonly [provinces: string, offset: number])[] = [
   ['山西,内蒙古,黑龙江,新疆', -4],
   ['河北,北京,天津', -1],

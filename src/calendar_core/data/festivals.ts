@@ -1,5 +1,5 @@
-// Keys are month and day; days of a leap month have no festivals. The page 节日 shows all of them, the month grid only what
-// `core/festivals.ts` takes: lunar festivals and those of the state.
+// Keys are month and day; leap months have no festivals. The page 节日 shows all of them, month grids only those that
+// `core/festivals.ts` selects: lunar festivals and state festivals.
 
 export const lunarFestivalTable: Readonly<Record<string, string>> = {
   '1-1': '春节',
@@ -42,7 +42,7 @@ export const lunarOtherDayTable: Readonly<Record<string, readonly string[]>> = {
   '12-24': ['祭灶日'],
 };
 
-/** The festivals of the state, each with the first year that has it. */
+/** State festivals, each with the first year of its observance. */
 export const stateFestivalTable: Readonly<Record<string, { name: string; from: number }>> = {
   '1-1': { name: '元旦', from: 1950 },
   '3-8': { name: '妇女节', from: 1950 },
@@ -66,7 +66,7 @@ export const solarFestivalTable: Readonly<Record<string, string>> = {
   '12-25': '圣诞节',
 };
 
-/** Month, which one of the month (0 is the last) and weekday (0 is Sunday). */
+/** Keys are month, occurrence in the month (0 is the last) and weekday (0 is Sunday). */
 export const solarWeekFestivalTable: Readonly<Record<string, string>> = {
   '3-0-1': '全国中小学生安全教育日',
   '5-2-0': '母亲节',

@@ -1,5 +1,5 @@
 export interface Meridian {
-  /** The two hours of the day that it rules. */
+  /** The double hour that the meridian rules. */
   branch: string;
   name: string;
   hours: string;
@@ -7,7 +7,7 @@ export interface Meridian {
   tip: string;
 }
 
-/** 子午流注: which channel of the body rules which hours, from 子 on. */
+/** 子午流注: the meridian that rules each double hour, from 子 on. */
 export const meridians: readonly Meridian[] = [
   {
     branch: '子',

@@ -1,6 +1,6 @@
 export interface MoonPhase {
   name: string;
-  /** The first lunar day that has the name. */
+  /** The first lunar day of the phase. */
   fromDay: number;
   /** How far the moon is ahead of the sun. */
   angle: string;

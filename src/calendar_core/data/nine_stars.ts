@@ -13,7 +13,7 @@ export interface NineStarInfo {
   qimenVerdict: string;
   taiyiName: string;
   taiyiVerdict: string;
-  /** What the palace stands for in a house while the star is in it. */
+  /** The meaning of the palace in a house while the star is in it. */
   housePosition: string;
   description: string;
 }
@@ -39,7 +39,7 @@ export const nineStarTable: readonly NineStarInfo[] = [
   {
     number: 2,
     numeral: '二',
-    colour: '黒', // as the pages write it, not 黑
+    colour: '黒', // spelled as on the pages, not 黑
     element: '土',
     trigram: '坤',
     beidouName: '天璇',

@@ -1,7 +1,7 @@
 import type { EarthlyBranch, Ganzhi } from '../core/cycle';
 import { mod } from '../core/numbers';
 
-/** What the almanac reads from the pillars of a day. */
+/** Almanac attributes of the pillars of a day. */
 
 export type Luck = '吉' | '凶';
 
@@ -37,35 +37,35 @@ const BRANCH_TABOOS = [
 
 const FETAL_STEM_PLACES = ['门', '碓磨', '厨灶', '仓库', '房床'];
 const FETAL_BRANCH_PLACES = ['碓', '厕', '炉', '门', '栖', '床'];
-/** Through the sixty day pillars: for how many days the fetal god stays where. */
+/** Days and direction of each stay of the fetal god, through the sixty day pillars. */
 const FETAL_STAYS = [
   ...['2外东南', '5外正南', '6外西南', '5外正西', '6外西北', '5外正北', '5房内北', '2房内中', '3房内南', '1房内西'],
   ...['4房内东', '1房内中', '6外东北', '5外正东', '4外东南'],
 ];
 const FETAL_DIRECTIONS = FETAL_STAYS.flatMap((stay) => Array<string>(Number(stay[0])).fill(stay.slice(1)));
 
-/** 十二值星: 建 falls on the day that has the branch of its month. */
+/** 十二值星: 建 is the day that has the branch of its month. */
 export function dutyOfficerOf(month: EarthlyBranch, day: EarthlyBranch) {
   return DUTY_OFFICERS[mod(day.index - month.index, 12)];
 }
 
 /**
- * 十二天神 of a day in its month, or in the same way of an hour on its day. 青龙 stands on 子 in the months 寅 and 申, and two
- * branches further in each next one.
+ * Returns the 十二天神 of a day in its month, or likewise of an hour on its day. 青龙 is at 子 in the months 寅 and 申, and two
+ * branches further in each following month.
  */
 export function dayGodOf(month: EarthlyBranch, day: EarthlyBranch): DayGod {
   const name = DAY_GODS[mod(day.index + 4 - 2 * month.index, 12)];
   return YELLOW_PATH_GODS.includes(name) ? { name, path: '黄道', luck: '吉' } : { name, path: '黑道', luck: '凶' };
 }
 
-/** The lunar mansion of a day, given by its Julian day at noon; the 28 follow one another without a gap. */
+/** Returns the lunar mansion of a day by its day number. The 28 mansions repeat without a gap. */
 export function mansionOfDay(dayNumber: number): LunarMansion {
   const index = mod(dayNumber + 11, 28);
   const name = MANSIONS[index];
   return { name, animal: MANSION_ANIMALS[index], luck: LUCKY_MANSIONS.includes(name) ? '吉' : '凶' };
 }
 
-/** 彭祖百忌: what the stem of a day forbids, and what its branch does. */
+/** 彭祖百忌: returns the taboo of the stem and that of the branch of a day. */
 export function pengzuTaboos(day: Ganzhi): readonly [string, string] {
   return [STEM_TABOOS[day.stem.index], BRANCH_TABOOS[day.branch.index]];
 }
@@ -75,6 +75,6 @@ export const pengzuText = (day: Ganzhi) => pengzuTaboos(day).join(' ');
 /** 胎神: 占门碓 外东南 */
 export function fetalGodPosition(day: Ganzhi) {
   const place = FETAL_STEM_PLACES[day.stem.index % 5] + FETAL_BRANCH_PLACES[day.branch.index % 6];
-  const spoken: Record<string, string> = { 门门: '占大门', 碓磨碓: '占碓磨', 房床床: '占房床' };
-  return `${spoken[place] ?? (place.startsWith('门') ? `占${place}` : place)} ${FETAL_DIRECTIONS[day.index]}`;
+  const irregularTexts: Record<string, string> = { 门门: '占大门', 碓磨碓: '占碓磨', 房床床: '占房床' };
+  return `${irregularTexts[place] ?? (place.startsWith('门') ? `占${place}` : place)} ${FETAL_DIRECTIONS[day.index]}`;
 }

@@ -4,7 +4,7 @@ import { LunarDate } from '../core/lunar';
 import { dayPillar, hourPillar } from '../core/pillars';
 import { type EnergyBand, energyBandTable, provinceOffsets } from '../data/energy';
 
-/** The scales on which stars and energies are reckoned. */
+/** The time scales of stars and energies. */
 export const TIME_SCALES = [
   { value: 'year', label: '流年' },
   { value: 'month', label: '流月' },
@@ -17,9 +17,8 @@ const STEM_WEIGHTS = [3, 2, 5, 4, 1, -1, -2, -3, -4, -5];
 const BRANCH_WEIGHTS = [-4, -1, 3, 2, 1, 4, 5, 3, -2, -3, -1, -5];
 
 /**
- * The energy of a moment, which the page 万年天气能量 reads as heat and cold: the weights of its pillars down to a scale. A
- * balance of 1 counts stems fully and branches by half, a balance of 0 the reverse. Year and month are those of the lunar
- * calendar.
+ * Returns the energy of a time, shown as heat and cold on the page 万年天气能量: the weights of its pillars down to a scale.
+ * A balance of 1 counts stems fully and branches by half, a balance of 0 the reverse. Year and month are lunar.
  */
 export function pillarScore(time: LocalDateTime, scale: TimeScale, balance: number) {
   const month = LunarDate.ofSolarDate(time.date).lunarMonth;
@@ -31,13 +30,13 @@ export function pillarScore(time: LocalDateTime, scale: TimeScale, balance: numb
   return stems * (0.5 + balance / 2) + branches * (1 - balance / 2);
 }
 
-/** The band that a score lies in; a score on a bound belongs to the hotter one, one beyond all bands to the last. */
+/** Returns the band of a score. A score on a boundary belongs to the hotter band, one below all bands to the last. */
 export function energyBand(scale: TimeScale, score: number): EnergyBand {
   const bands = energyBandTable[scale];
   return bands.find((band) => score >= band.lower) ?? bands[bands.length - 1];
 }
 
-/** What a province adds to the score of the country; full and short names do. */
+/** Returns what a province adds to the country's score. Accepts full and short names. */
 export function provinceOffset(province: string) {
   return provinceOffsets.find(([provinces]) => provinces.includes(province.slice(0, 2)))?.[1] ?? 0;
 }

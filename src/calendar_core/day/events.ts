@@ -6,13 +6,13 @@ import { mod } from '../core/numbers';
 import { dayPillar } from '../core/pillars';
 import { SolarTerm } from '../core/solar_term';
 
-// Days that come round every year are written as rules of nine characters: a mark, the kind, then its values (a month or
-// a solar term; a day, a week, a stem or a branch; a weekday or days), days to add, and the first year in three.
+// Yearly events are encoded as rules of nine characters: a marker, the kind, its values (a month or a solar term; a
+// day, a week, a stem or a branch; a weekday or days), the days to add, and the first year in three characters.
 
 const ALPHABET = '0123456789ABCDEFGHIJKLMNOPQRSTU_VWXYZabcdefghijklmnopqrstuvwxyz';
 const ZERO = ALPHABET.indexOf('_');
 
-/** The first one has the character 0. */
+/** The index is the code. */
 const KINDS = ['公历日期', '几月第几个星期几', '农历日期', '节气日期', '节气天干', '节气地支'] as const;
 
 export class CalendarEvent extends CalendarValue {
@@ -21,7 +21,7 @@ export class CalendarEvent extends CalendarValue {
     return new CalendarEvent(label, data);
   }
 
-  /** The first day with a stem from so many days after a solar term on. */
+  /** The first day with a stem, starting `days` after a solar term. */
   static ofTermAndStem(term: number, days: number, stem: string) {
     const characters = [term, indexOfName(STEMS, stem), days].map((value) => ALPHABET[value + ZERO]);
     return CalendarEvent.of(`@4${characters.join('')}_000`);
@@ -46,7 +46,6 @@ export class CalendarEvent extends CalendarValue {
     return [...this.data.slice(6)].reduce((year, digit) => year * ALPHABET.length + ALPHABET.indexOf(digit), 0);
   }
 
-  /** The day of the event in a year, if it has one. */
   dateIn(year: number): SolarDate | undefined {
     return year < this.startYear ? undefined : this.baseDate(year)?.addDays(this.value(5));
   }
@@ -82,16 +81,19 @@ export class CalendarEvent extends CalendarValue {
     return SolarTerm.of(year, this.value(2)).solarDate.addDays(this.value(4));
   }
 
-  /** Where the month is too short, so many days after its end or before the day that it lacks; none by 0. */
+  /**
+   * If the month is too short, `fallbackDays` count from its end if positive, from the missing day if negative; 0 means
+   * none.
+   */
   private dayOfMonth(dayCount: number, dateOf: (day: number) => SolarDate) {
-    const [day, otherwise] = [this.value(3), this.value(4)];
+    const [day, fallbackDays] = [this.value(3), this.value(4)];
     if (day <= dayCount) return dateOf(day);
-    if (otherwise === 0) return undefined;
-    return otherwise > 0 ? dateOf(dayCount).addDays(otherwise) : dateOf(day + otherwise);
+    if (fallbackDays === 0) return undefined;
+    return fallbackDays > 0 ? dateOf(dayCount).addDays(fallbackDays) : dateOf(day + fallbackDays);
   }
 }
 
-/** The first Sunday (weekday 0) is 1 and 0, the last one -1 and 0. */
+/** Week 1 and weekday 0 is the first Sunday, week -1 and weekday 0 the last. */
 function weekdayOfMonth({ firstDay, dayCount }: SolarMonth, week: number, weekday: number) {
   if (week === 0) return undefined;
   if (week > 0) return firstDay.addDays(mod(weekday - firstDay.weekday, 7) + 7 * (week - 1));
@@ -99,6 +101,6 @@ function weekdayOfMonth({ firstDay, dayCount }: SolarMonth, week: number, weekda
   return lastDay.addDays(7 * (week + 1) - mod(lastDay.weekday - weekday, 7));
 }
 
-/** The date itself when nothing is missing. */
-const firstDayFrom = (date: SolarDate, missing: (pillar: Ganzhi) => number, count: number) =>
-  date.addDays(mod(missing(dayPillar(date)), count));
+/** Returns the date itself if no days are missing. */
+const firstDayFrom = (date: SolarDate, daysUntil: (pillar: Ganzhi) => number, count: number) =>
+  date.addDays(mod(daysUntil(dayPillar(date)), count));

@@ -2,7 +2,7 @@ import type { SolarDate } from '../core/civil';
 import { SolarTerm } from '../core/solar_term';
 import { CalendarEvent } from './events';
 
-/** A day of a named stretch of days, counted from 1. */
+/** A day of a named period, counted from 1. */
 export interface PeriodDay {
   name: string;
   day: number;
@@ -11,14 +11,14 @@ export interface PeriodDay {
 /** 初伏第1天 */
 export const periodDayText = ({ name, day }: PeriodDay) => `${name}第${day}天`;
 
-/** 三伏, the last one first: they begin on 庚 days after 夏至 and 立秋. */
+/** 三伏 in reverse order. They begin on 庚 days after 夏至 and 立秋. */
 const DOG_DAYS = [
   { name: '末伏', begins: CalendarEvent.ofTermAndStem(15, 0, '庚') },
   { name: '中伏', begins: CalendarEvent.ofTermAndStem(12, 30, '庚') },
   { name: '初伏', begins: CalendarEvent.ofTermAndStem(12, 20, '庚') },
 ];
 
-/** 三伏: the hottest weeks; the last one has ten days. */
+/** 三伏, the hottest weeks. The last one has ten days. */
 export function dogDay(date: SolarDate): PeriodDay | undefined {
   const days = DOG_DAYS.map(({ name, begins }) => ({ name, day: date.daysSince(begins.dateIn(date.year)!) + 1 }));
   return days[0].day > 10 ? undefined : days.find(({ day }) => day > 0);

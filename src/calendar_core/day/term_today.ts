@@ -3,9 +3,9 @@ import { SolarTerm } from '../core/solar_term';
 import { solarTermDescriptions } from '../data/term_descriptions';
 
 export interface SolarTermToday {
-  /** The term whose day it is. */
+  /** The term that begins on the day. */
   today?: string;
-  /** What the term means, or in which one the day lies. */
+  /** Its description, or a text with the term in progress. */
   text: string;
   /** 春分 2025-03-20 */
   previous: string;

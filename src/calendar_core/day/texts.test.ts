@@ -37,8 +37,8 @@ test.each([
   ['甲不开仓财物耗散 辰不哭泣必主重丧', pengzuText(day.dayPillar)],
   ['仓库栖 外正北', fetalGodPosition(Ganzhi.named('壬辰'))],
   ['第十七饶迥木龙年正月初一', TibetanDate.ofSolarDate(date).text],
-])('%s', (text, written) => {
-  expect(written).toBe(text);
+])('formats %s', (text, formatted) => {
+  expect(formatted).toBe(text);
 });
 
 test.each([
@@ -47,6 +47,6 @@ test.each([
   [1984, '七运', '下元', 7],
   [2024, '九运', '下元', 3],
   [1863, '九运', '下元', 2],
-])('%i is in %s and %s, under star %i', (year, name, era, star) => {
+])('%i is in %s and %s, with the star %i', (year, name, era, star) => {
   expect([ninePeriod(year), yearNineStar(year)]).toEqual([{ name, era }, star]);
 });

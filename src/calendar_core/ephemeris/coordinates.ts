@@ -2,14 +2,14 @@ import { evaluatePolynomial, mod } from '../core/numbers';
 import { ARCSECONDS_PER_RADIAN, type Nutation } from '../core/series';
 import { nutationTerms } from '../data/nutation.generated';
 
-// T is Julian centuries of terrestrial time from J2000.0, a "day" a day from J2000.0; angles are radians.
+// `t` is in Julian centuries of terrestrial time since J2000.0, days count from J2000.0, angles are in radians.
 
 export const TURN = 2 * Math.PI;
 export const DAYS_PER_CENTURY = 36525;
 export const J2000 = 2451545;
 export const AU_KM = 149597870.691;
 export const LIGHT_AU_PER_CENTURY = 6324107.708807093;
-/** Julian centuries that light takes for 1 AU. */
+/** The light time for 1 AU in Julian centuries. */
 export const LIGHT_TIME = 1.5812507408869359e-7;
 
 /** Longitude and latitude on the ecliptic, or right ascension and declination. */
@@ -28,7 +28,7 @@ export interface RectangularPosition {
 export const normalizeRadians = (angle: number) => mod(angle, TURN);
 export const fractionOfDay = (days: number) => mod(days, 1);
 
-/** (-π, π] */
+/** Normalizes to (-π, π]. */
 export function wrapRadians(angle: number) {
   const normal = normalizeRadians(angle);
   return normal > Math.PI ? normal - TURN : normal;
@@ -44,14 +44,16 @@ export function rectangularToSpherical({ x, y, z }: RectangularPosition): Spheri
   return { longitude: normalizeRadians(Math.atan2(y, x)), latitude: Math.asin(z / distance), distance };
 }
 
-/** `target` as seen from `observer`, both from the same centre. */
+/** Returns `target` as seen from `observer`, both given from the same center. */
 export function seenFrom(target: SphericalPosition, observer: SphericalPosition): SphericalPosition {
   const a = sphericalToRectangular(target);
   const b = sphericalToRectangular(observer);
   return rectangularToSpherical({ x: a.x - b.x, y: a.y - b.y, z: a.z - b.z });
 }
 
-/** Turns about the axis through the equinox: +obliquity takes ecliptic into equatorial places, -obliquity back. */
+/**
+ * Rotates about the axis through the equinox: +obliquity converts ecliptic to equatorial positions, -obliquity back.
+ */
 export function rotateAboutEquinox(place: SphericalPosition, angle: number): SphericalPosition {
   const { longitude, latitude, distance } = place;
   const [sine, cosine] = [Math.sin(angle), Math.cos(angle)];
@@ -63,7 +65,7 @@ export function rotateAboutEquinox(place: SphericalPosition, angle: number): Sph
   };
 }
 
-/** Precession model P03: polynomials of T in arcseconds. */
+/** Precession model P03: polynomials of `t` in arcseconds. */
 const P03_ANGLES = {
   fi: [0, 5038.481507, -1.0790069, -0.00114045, 0.000132851, -9.51e-8],
   w: [84381.406, -0.025754, 0.0512623, -0.00772503, -4.67e-7, 3.337e-7],
@@ -103,21 +105,21 @@ export function precessEquatorialToDate(place: SphericalPosition, t: number): Sp
   };
 }
 
-const turned = (place: SphericalPosition, by: number) => ({
+const addLongitude = (place: SphericalPosition, by: number) => ({
   ...place,
   longitude: normalizeRadians(place.longitude + by),
 });
 
 /** From the ecliptic and equinox of J2000 to those of date. */
 export function precessEclipticToDate(place: SphericalPosition, t: number): SphericalPosition {
-  const equatorial = rotateAboutEquinox(turned(place, p03Angle('fi', t)), p03Angle('w', t));
-  return rotateAboutEquinox(turned(equatorial, -p03Angle('x', t)), -meanObliquity(t));
+  const equatorial = rotateAboutEquinox(addLongitude(place, p03Angle('fi', t)), p03Angle('w', t));
+  return rotateAboutEquinox(addLongitude(equatorial, -p03Angle('x', t)), -meanObliquity(t));
 }
 
 export function precessEclipticToJ2000(place: SphericalPosition, t: number): SphericalPosition {
   const equatorial = rotateAboutEquinox(place, meanObliquity(t));
-  const ecliptic = rotateAboutEquinox(turned(equatorial, p03Angle('x', t)), -p03Angle('w', t));
-  return turned(ecliptic, -p03Angle('fi', t));
+  const ecliptic = rotateAboutEquinox(addLongitude(equatorial, p03Angle('x', t)), -p03Angle('w', t));
+  return addLongitude(ecliptic, -p03Angle('fi', t));
 }
 
 export function checkCoordinateSystem(coordinateSystem: number) {
@@ -125,14 +127,14 @@ export function checkCoordinateSystem(coordinateSystem: number) {
   throw new RangeError(`coordinateSystem: Expected 0 (equatorial) or 1 (ecliptic) (${coordinateSystem})`);
 }
 
-/** Where the zero point of J2000 lies in the system of date. */
+/** Returns the zero point of J2000 in the system of date. */
 export function precessedOrigin(coordinateSystem: number, t: number): SphericalPosition {
   checkCoordinateSystem(coordinateSystem);
   const origin = { longitude: 0, latitude: 0, distance: 0 };
   return coordinateSystem === 0 ? precessEquatorialToDate(origin, t) : precessEclipticToDate(origin, t);
 }
 
-/** Nutation to a milliarcsecond (model IAU 2000B), for the stars. */
+/** Accurate to a milliarcsecond (model IAU 2000B), for the stars. */
 export function nutationLong(t: number): Nutation {
   const polynomial = (c0: number, c1: number, c2: number, c3: number, c4: number) =>
     (c0 + t * (c1 + t * (c2 + t * (c3 + t * c4)))) / ARCSECONDS_PER_RADIAN;
@@ -169,7 +171,7 @@ export function applyNutationEquatorial(
   return { longitude: normalizeRadians(ra + inRa), latitude: dec + inDec, distance };
 }
 
-/** `deltaT` and `utDays` in days. */
+/** `deltaT` and `utDays` are in days. */
 export function meanSiderealTime(deltaT: number, utDays: number) {
   const t = (utDays + deltaT) / DAYS_PER_CENTURY;
   const rotation = 0.779057273264 + 1.0027378119113546 * utDays;

@@ -2,7 +2,7 @@ import { civilOfDayNumber } from '../core/civil';
 import { twoDigits } from '../core/numbers';
 import { J2000 } from './coordinates';
 
-/** "2024-02-10 08:05:00" of days from J2000.0, to the nearest second; works for any year. */
+/** Formats days since J2000.0 as "2024-02-10 08:05:00", rounded to the second. Works for any year. */
 export function dateTimeText(days: number): string {
   const seconds = Math.round((days + 0.5) * 86400);
   const dayNumber = Math.floor(seconds / 86400);

@@ -4,7 +4,7 @@ import { DAYS_PER_CENTURY, normalizeRadians, type SphericalPosition, TURN, wrapR
 import { moonGeocentric } from './sun_moon_places';
 
 export interface TruePointFlags {
-  /** Nonzero: the nodes as the Moon really crosses the ecliptic; 0: mean nodes. */
+  /** Nonzero for true nodes, where the Moon crosses the ecliptic, 0 for mean nodes. */
   readonly trueNodes: number;
   readonly trueApogee: number;
 }
@@ -12,7 +12,7 @@ export interface TruePointFlags {
 export const ASCENDING_NODE = 11;
 export const DESCENDING_NODE = 12;
 export const APOGEE = 13;
-/** 紫气, which nothing in the sky shows: it goes round evenly, once in 28 years. */
+/** 紫气, an imaginary body that orbits evenly, once in 28 years. */
 export const PURPLE_QI = 14;
 export const PERIGEE = 15;
 
@@ -25,12 +25,12 @@ const BACK_OFF = 0.001508829568788501;
 const MEAN_INCLINATION = 0.08988445647770797;
 
 interface Sample {
-  /** From J2000.0. */
+  /** Since J2000.0. */
   days: number;
   longitude: number;
 }
 
-/** The apparent place of body 11 to 15, at distance 1. */
+/** Returns the apparent position of body 11 to 15, at distance 1. */
 export function lunarPointPosition(body: number, flags: TruePointFlags, ttDays: number): SphericalPosition {
   const t = ttDays / DAYS_PER_CENTURY;
   const { longitude, latitude } = geometricPoint(body, flags, ttDays);
@@ -58,7 +58,7 @@ function geometricPoint(body: number, flags: TruePointFlags, ttDays: number): Om
   }
 }
 
-/** Degrees since J2000.0. */
+/** In degrees since J2000.0. */
 const meanNodeMotion = (t: number) => t * (-1934.1361849 + t * (0.0020762 + t * (1 / 467410 - t / 60616000)));
 
 function meanApsis(base: number, t: number) {
@@ -70,7 +70,7 @@ function meanApsis(base: number, t: number) {
   };
 }
 
-/** The Moon's longitude and the time when it crosses the ecliptic nearest to `t`. */
+/** Returns the Moon's longitude and the time when it crosses the ecliptic nearest to `t`. */
 function lunarNodePassage(ascending: boolean, t: number): { longitude: number; t: number } {
   const start = (ascending ? 21 : 35) * DAY;
   let time = start + Math.floor((t - start) / DRACONIC_MONTH + 0.5) * DRACONIC_MONTH;
@@ -83,7 +83,7 @@ function lunarNodePassage(ascending: boolean, t: number): { longitude: number; t
   return { longitude: moonLongitude(time), t: time };
 }
 
-/** The Moon's longitude and the time when it is nearest to the Earth or farthest from it, about `t`. */
+/** Returns the Moon's longitude and the time of its perigee or apogee near `t`. */
 function lunarApsisPassage(perigee: boolean, t: number): { longitude: number; t: number } {
   const start = (perigee ? -10.3302 : 3.4471) * DAY;
   let time = start + Math.floor((t - start) / ANOMALISTIC_MONTH + 0.5) * ANOMALISTIC_MONTH;
@@ -100,7 +100,7 @@ function lunarApsisPassage(perigee: boolean, t: number): { longitude: number; t:
 
 const moonLongitude = (t: number) => moonGeocentric(t, { latitude: 0, distance: 0 }).longitude;
 
-/** The node is seen only when the Moon passes it. In between it is interpolated from five passages around the time. */
+/** Interpolates the node from five passages of the Moon, since it is only known at a passage. */
 function trueNodeLongitude(ascending: boolean, ttDays: number): number {
   const samples: Sample[] = [];
   let time = ttDays / DAYS_PER_CENTURY - BACK_OFF;
@@ -121,12 +121,12 @@ function trueApsis(perigee: boolean, ttDays: number) {
     time = passage.t + SAMPLE_STEP;
   }
   const longitude = interpolateLongitude(samples, ttDays);
-  // The node's passages are sampled in their own month: taken by the month of the apsis, one may come twice.
+  // Nodes are sampled by their own month: at the interval of the apsis, one passage may be found twice.
   const fromNode = wrapRadians(longitude - trueNodeLongitude(false, ttDays));
   return { longitude, latitude: -Math.atan(Math.tan(lunarInclination(time)) * Math.sin(fromNode)) };
 }
 
-/** The greatest latitude that the Moon reaches in the month after `t`. */
+/** Returns the Moon's greatest latitude in the month after `t`. */
 function lunarInclination(t: number): number {
   const latitude = (at: number) => Math.abs(moonSeries(1, -1, at));
   let best = t;
@@ -145,7 +145,7 @@ function lunarInclination(t: number): number {
   return latitude((left + right) / 2);
 }
 
-/** A parabola through three neighbouring samples. */
+/** Fits a parabola to three adjacent samples. */
 function interpolateLongitude(unsorted: readonly Sample[], days: number): number {
   const samples = [...unsorted].sort((a, b) => a.days - b.days);
   const unwrapped: number[] = [];

@@ -19,12 +19,12 @@ export interface MansionStar {
   /** J2000, radians. */
   readonly rightAscension: number;
   readonly declination: number;
-  /** Proper motion, radians a century. */
+  /** Proper motion in radians per century. */
   readonly inRightAscension: number;
   readonly inDeclination: number;
 }
 
-/** Key, right ascension (h m s), declination (° ′ ″), proper motion in both (milliarcseconds a year), from 壁 to 室. */
+/** Key, right ascension (h m s), declination (° ′ ″), proper motion in both (milliarcseconds per year), from 壁 to 室. */
 export const MANSION_STARS: readonly MansionStar[] = [
   'bi 0 13 14.15003 15 11 1.018 1.98 -9.28',
   'kui 0 57 12.42782 23 25 3.9358 -43.72 -46.06',
@@ -62,7 +62,7 @@ const OTHER_STARS = [
   'shen 5 32 0.39972 -0 17 56.7364 0.64 -0.69',
 ].map(readStar);
 
-/** The older choice of the stars of 奎, 觜 and 参. */
+/** The mansion stars with the older choice for 奎, 觜 and 参. */
 export const ALTERNATIVE_MANSION_STARS: readonly MansionStar[] = MANSION_STARS.map(
   (star) => OTHER_STARS.find(({ key }) => key === star.key) ?? star,
 );
@@ -80,7 +80,7 @@ function readStar(row: string): MansionStar {
   };
 }
 
-/** AU a century, equator of J2000. The last three terms of the series grow with the time. */
+/** In AU per century, for the equator of J2000. The last three terms grow with time. */
 function earthVelocity(t: number): RectangularPosition {
   const angles = [
     3.1761467 + 1021.3285546 * t,

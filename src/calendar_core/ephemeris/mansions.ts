@@ -2,7 +2,7 @@ import { normalizeDegrees, toDegrees, toRadians } from '../core/numbers';
 import { DAYS_PER_CENTURY, meanObliquity, nutationLong, rotateAboutEquinox } from './coordinates';
 import { ALTERNATIVE_MANSION_STARS, apparentStarPositions, MANSION_STARS } from './mansion_stars';
 
-/** Apparent place of date in degrees. */
+/** Apparent position of date in degrees. */
 export interface StarPlace {
   readonly rightAscension: number;
   readonly declination: number;
@@ -11,20 +11,20 @@ export interface StarPlace {
 }
 
 export interface MansionPlacement {
-  /** Where the 28 mansions begin, degrees, from 壁 to 室. */
+  /** The starts of the 28 mansions in degrees, from 壁 to 室. */
   readonly boundaries: readonly number[];
-  /** From where the first of the twelve palaces counts, in chart systems that fix them among the stars; else 0. */
+  /** The start of the first of the twelve palaces in chart systems that fix them among the stars, otherwise 0. */
   readonly zeroPoint: number;
 }
 
-/** 虚 危 觜 参 in the list of mansions. */
+/** Indexes of 虚 危 觜 参 in the list of mansions. */
 const [XU, WEI, ZI, SHEN] = [25, 26, 6, 7];
-/** The chart systems that place the palaces by 虚. */
+/** Chart systems that align the palaces with 虚. */
 const MIDDLE_OF_XU = 8;
 const SIXTH_DEGREE_OF_XU = 6;
-/** Both put 虚 in the middle of the palace 子, the eleventh. */
+/** Both place 虚 in the middle of the palace 子, the eleventh. */
 const MIDDLE_OF_ZI = 315;
-/** The old degrees, of which the sun runs through one a day: 365.25 make a circle. */
+/** Traditional degrees, of which the sun passes one a day: a circle has 365.25. */
 const SIX_OLD_DEGREES = (6 * 360) / 365.25;
 
 /** The stars at which the mansions begin. */
@@ -63,7 +63,7 @@ export function mansionPlacementOf(coordinateSystem: number, chartSystem: number
   return { boundaries: boundaries.map(normalizeDegrees), zeroPoint: normalizeDegrees(zeroPoint) };
 }
 
-/** Stretches right ascensions between twelve cusps 30° apart in proportion to ecliptic longitudes. */
+/** Interpolates right ascensions between twelve cusps 30° apart, in proportion to ecliptic longitudes. */
 function scaleToPalaces(starts: readonly number[], zeroPoint: number, obliquity: number): number[] {
   const cusps = Array.from({ length: 12 }, (_, j) => zeroPoint + 30 * j);
   const cuspLongitudes = cusps.map((cusp) => eclipticOfRightAscension(cusp, obliquity));
@@ -79,7 +79,7 @@ function scaleToPalaces(starts: readonly number[], zeroPoint: number, obliquity:
   });
 }
 
-/** Longitude of the point of the ecliptic that has this right ascension, both in degrees. */
+/** Returns the ecliptic longitude of the point with a right ascension, both in degrees. */
 function eclipticOfRightAscension(degrees: number, obliquity: number): number {
   const tangent = Math.tan(toRadians(degrees));
   const cosine = Math.cos(obliquity);

@@ -16,7 +16,7 @@ const JUPITER = 4;
 const SATURN = 5;
 const flags = { trueNodes: 1, trueApogee: 0 };
 
-/** Days from J2000.0 of a moment that is written as terrestrial or universal time. */
+/** Converts terrestrial or universal time to days since J2000.0. */
 const days = (text: string) => LocalDateTime.parse(text).julianDay - 2451545;
 const ttOfUt = (text: string) => days(text) + yearCorrectionDays(days(text));
 const arcseconds = (a: SphericalPosition, b: SphericalPosition) => {
@@ -30,14 +30,14 @@ test.each([
   ['the Moon', MOON, '1992-04-12 00:00', 1, 133.167265, -3.229126],
   ['Venus', VENUS, '1992-12-20 00:00', 0, 316.172725, -18.888011],
   ['Venus', VENUS, '1988-03-20 00:00', 0, 41.73129, 18.44092],
-])('%s stands where the worked example says (%i, %s)', (_, body, time, flag, longitude, latitude) => {
+])('computes the published position of %s (%i, %s)', (_, body, time, flag, longitude, latitude) => {
   const apparent = { [SUN]: sunApparent, [MOON]: moonApparent }[body];
   const place = apparent ? apparent(flag, days(time)) : planetApparent(body, flag, days(time));
   expect(toDegrees(place.longitude)).toBeCloseTo(longitude, 3);
   expect(toDegrees(place.latitude)).toBeCloseTo(latitude, 3);
 });
 
-// The published least distances from the centre of the Sun in transits, at their universal times.
+// Published least distances from the center of the Sun during transits, with their universal times.
 test.each([
   [VENUS, '1874-12-09 04:07', 829.9],
   [VENUS, '1882-12-06 17:06', 637.3],
@@ -54,7 +54,7 @@ test.each([
   expect(Math.abs(arcseconds(planetApparent(planet, 1, tt), sunApparent(1, tt)) - distance)).toBeLessThan(5);
 });
 
-test('Mars is nearest to the Earth in 2003, Jupiter meets Saturn in 2020', () => {
+test('puts Mars nearest to the Earth in 2003 and Jupiter next to Saturn in 2020', () => {
   expect(planetApparent(MARS, 1, ttOfUt('2003-08-27 09:51')).distance).toBeCloseTo(0.3727193, 5);
   const [jupiter, saturn] = [JUPITER, SATURN].map((planet) => planetApparent(planet, 1, ttOfUt('2020-12-21 18:20')));
   expect(toDegrees(jupiter.longitude)).toBeCloseTo(300.48, 1);
@@ -62,7 +62,8 @@ test('Mars is nearest to the Earth in 2003, Jupiter meets Saturn in 2020', () =>
   expect(arcseconds(jupiter, saturn) / 60).toBeCloseTo(6.1, 1);
 });
 
-// Approximate elements and their changes a century of the Jet Propulsion Laboratory, right to 50″ from 1800 to 2050.
+// Approximate elements and their changes per century by the Jet Propulsion Laboratory, accurate to 50″ from 1800 to
+// 2050.
 test.each([
   [
     'Uranus',
@@ -80,16 +81,16 @@ test.each([
   for (const t of [-2, -1, 0, 0.5]) {
     const [, e, , meanLongitude, perihelion] = elements.map((element, i) => element + changes[i] * t);
     const anomaly = toRadians(meanLongitude - perihelion);
-    const centre = 2 * e * Math.sin(anomaly) + 1.25 * e * e * Math.sin(2 * anomaly);
+    const center = 2 * e * Math.sin(anomaly) + 1.25 * e * e * Math.sin(2 * anomaly);
     const precession = 5028.8 * t + 1.1 * t * t;
-    const expected = meanLongitude + toDegrees(centre) + precession / 3600;
+    const expected = meanLongitude + toDegrees(center) + precession / 3600;
     const off = toDegrees(planetHeliocentric(body, t).longitude) - expected;
     expect(Math.abs(((off + 540) % 360) - 180)).toBeLessThan(0.03);
   }
 });
 
 // Example 37.a of the same book.
-test('Pluto stands where the worked example says', () => {
+test('computes the published position of Pluto', () => {
   const { x, y, z } = plutoSeries(days('1992-10-13 00:00') / 36525);
   expect(toDegrees(Math.atan2(y, x)) + 360).toBeCloseTo(232.74071, 3);
   expect(toDegrees(Math.atan2(z, Math.hypot(x, y)))).toBeCloseTo(14.58782, 3);
@@ -97,7 +98,7 @@ test('Pluto stands where the worked example says', () => {
 });
 
 // Example 23.a: θ Persei on 13.19 November 2028.
-test('a star is moved, refracted and precessed to its apparent place', () => {
+test('applies proper motion, light deflection, aberration and precession to a star', () => {
   const t = (2462088.69 - 2451545) / 36525;
   const star = {
     key: '',
@@ -112,13 +113,13 @@ test('a star is moved, refracted and precessed to its apparent place', () => {
 });
 
 // Example 13.b: Venus on 10 April 1987 at 19:21 UT in Washington.
-test('the azimuth counts from north through east', () => {
+test('measures the azimuth from north through east', () => {
   const place = bodyPlaceAt(VENUS, flags, ttOfUt('1987-04-10 19:21'), 38.9213889, -77.0655556);
   expect(place.rightAscension).toBeCloseTo(347.3193375, 3);
   expect(place.azimuth).toBeCloseTo(248.0337, 2);
 });
 
-test('the ascendant stands on the eastern horizon at every hour and latitude of China', () => {
+test('puts the ascendant on the eastern horizon at every hour and latitude of China', () => {
   for (const latitude of [4, 30, 48.9, 53.5]) {
     for (let tt = 8000; tt < 8001; tt += 1 / 96) {
       const { ascendant } = ascendantMidheavenOf(1, tt, latitude, 122);
@@ -141,7 +142,7 @@ const skyAt = (time: string, options = {}) =>
 test.each([
   ['2024-06-21 12:00', '2024-06-21 04:46', '2024-06-21 19:46'],
   ['1995-12-22 00:00', '1995-12-22 07:33', '1995-12-22 16:53'],
-])('the sun rises and sets in Beijing when the almanac says (%s)', (time, ...expected) => {
+])('computes the published times of sunrise and sunset in Beijing (%s)', (time, ...expected) => {
   const { clock } = skyAt(time).moment.riseSetTimes;
   expected.forEach((text, i) => {
     expect(Math.abs(LocalDateTime.parse(clock[i]).secondsSince(LocalDateTime.parse(text)))).toBeLessThanOrEqual(60);
@@ -158,7 +159,7 @@ test.each([
   expect(sky.moment.fivePlanetTable(sky.bodyLongitudes).codes[planet]).toBe(code);
 });
 
-test('the true nodes and apsides stay near the mean ones', () => {
+test('keeps the true nodes and apsides near the mean ones', () => {
   const longitudes = (options = {}) => skyAt('2024-04-09 02:21', options).bodyLongitudes;
   const [mean, fitted] = [longitudes(), longitudes({ trueNodes: 1, trueApogee: 1 })];
   expect(Math.abs(mean.main[8] - mean.main[7])).toBeCloseTo(180, 9);
@@ -166,7 +167,7 @@ test('the true nodes and apsides stay near the mean ones', () => {
   expect(Math.abs(mean.main[9] - fitted.main[9])).toBeLessThan(15);
 });
 
-test('the true apogee has a latitude also when its month meets the same node twice', () => {
+test('gives the true apogee a latitude even if its month contains the same node twice', () => {
   const sky = skyAt('1938-02-07 23:58', { coordinateSystem: 0, trueApogee: 1 });
   expect(sky.remainderPlaces[2].latitude).toBeGreaterThan(-5.4);
   expect(sky.remainderPlaces[2].latitude).toBeLessThan(5.4);

@@ -39,7 +39,7 @@ const PLANETS: readonly PlanetSeries[] = [
   { table: neptune, scale: 1e8, correction: [-0.95116, 0.02481, 58.30651] },
 ];
 
-/** Heliocentric longitude (0) or latitude (1) in radians or distance (2) in AU of body 1 to 7. */
+/** Returns heliocentric longitude (0) or latitude (1) in radians or distance (2) in AU of body 1 to 7. */
 export function planetSeries(body: number, coordinate: number, t: number, terms = -1): number {
   const { table, scale, correction } = PLANETS[body - 1];
   const sum = planetSum(table[coordinate], t / 10, terms) / scale;
@@ -47,7 +47,7 @@ export function planetSeries(body: number, coordinate: number, t: number, terms 
   return sum + (correction[coordinate] - (coordinate === 0 ? 0.3 * t : 0)) / ARCSECONDS_PER_RADIAN;
 }
 
-/** Referred to the ecliptic and equinox of date, body 1 (Mercury) to 8 (Pluto). */
+/** For the ecliptic and equinox of date, body 1 (Mercury) to 8 (Pluto). */
 export function planetHeliocentric(body: number, t: number, terms = -1): SphericalPosition {
   if (body === PLUTO) return plutoEclipticOfDate(t);
   return {
@@ -57,7 +57,7 @@ export function planetHeliocentric(body: number, t: number, terms = -1): Spheric
   };
 }
 
-/** Referred to the ecliptic of J2000; good from the year -3000 to 3000. */
+/** For the ecliptic of J2000; valid from the year -3000 to 3000. */
 export function plutoSeries(t: number): RectangularPosition {
   const a = (2 * (DAYS_PER_CENTURY * t + 1825394.5)) / 2185000 - 1;
   const [x, y, z] = pluto.map(({ constant, slope, terms }) => {
@@ -72,7 +72,9 @@ function plutoEclipticOfDate(t: number): SphericalPosition {
   return precessEclipticToDate(rectangularToSpherical(plutoSeries(t)), t);
 }
 
-/** The apparent geocentric place of body 1 to 8; `flag` as in `apparentPlace`, `terms` shortens the series. */
+/**
+ * Returns the apparent geocentric position of body 1 to 8. `flag` as in `apparentPlace`; `terms` truncates the series.
+ */
 export function planetApparent(body: number, flag: number, ttDays: number, terms = -1): SphericalPosition {
   const t = ttDays / DAYS_PER_CENTURY;
   const seenAt = (time: number, count: number) =>
@@ -84,5 +86,5 @@ export function planetApparent(body: number, flag: number, ttDays: number, terms
   return apparentPlace(flag, seenAt(t - lightTime, terms), t);
 }
 
-/** Enough for a light time to the second. */
+/** Enough for a light time accurate to the second. */
 const LIGHT_TIME_TERMS = 15;

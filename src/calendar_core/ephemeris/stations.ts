@@ -3,7 +3,7 @@ import { earthSeries } from '../core/series';
 import { DAYS_PER_CENTURY, TURN, wrapRadians } from './coordinates';
 import { planetApparent, planetSeries } from './planets';
 
-/** How a planet moves: plain, 伏 beside the sun, 留 standing still, 速 fast, 迟 slow, 逆 backwards. */
+/** The motion of a planet: plain, 伏 close to the sun, 留 stationary, 速 fast, 迟 slow, 逆 retrograde. */
 const MOTION = { plain: 0, hidden: 1, stationary: 2, fast: 3, slow: 4, retrograde: 5 } as const;
 
 export interface FivePlanetTable {
@@ -14,7 +14,7 @@ export interface FivePlanetTable {
 }
 
 interface MotionThresholds {
-  /** Degrees a day. */
+  /** Degrees per day. */
   fast: number;
   slow: number;
   /** Degrees. */
@@ -32,7 +32,7 @@ const MOTION_THRESHOLDS: readonly MotionThresholds[] = [
   { fast: 0.13, slow: 0.02, nearStation: 0.05, synodicPeriod: 378, stationOffset: 86 },
 ];
 
-/** Right to a minute of arc, and to a few seconds for the last step and for comparing places. */
+/** Accurate to an arcminute, and to a few arcseconds for the last step and for comparing positions. */
 const SEARCH_TERMS = 20;
 const COMPARE_TERMS = 60;
 const SEARCH_STEPS = [
@@ -52,8 +52,8 @@ function planetLongitudeDegrees(planet: number, ttDays: number, terms = -1): num
 }
 
 /**
- * Days of terrestrial time when the planet's right ascension turns, at the opposition or inferior conjunction nearest
- * to `ttDays`. The first station is the earlier one of an outer planet and the later one of an inner planet.
+ * Returns when the planet's right ascension reverses, in days of terrestrial time, near the opposition or inferior
+ * conjunction closest to `ttDays`. The first station is an outer planet's earlier one and an inner planet's later one.
  */
 function planetStationTime(planet: number, first: boolean, ttDays: number): number {
   checkPlanet('planetIndex', planet);
@@ -77,38 +77,38 @@ function planetStationTime(planet: number, first: boolean, ttDays: number): numb
   return days;
 }
 
-/** `sun` and `planets` are degrees in the coordinate system of the chart. */
+/** `sun` and `planets` are in degrees, in the coordinate system of the chart. */
 export function fivePlanetTable(
   utDays: number,
   ttDays: number,
   sun: number,
   planets: readonly number[],
 ): FivePlanetTable {
-  const states = MOTION_THRESHOLDS.map((habits, index) =>
-    planetState(index + 1, habits, utDays, ttDays, planets[index] - sun),
+  const states = MOTION_THRESHOLDS.map((thresholds, index) =>
+    planetState(index + 1, thresholds, utDays, ttDays, planets[index] - sun),
   );
   return { codes: states.map(({ code }) => code), stationLongitudes: states.map(({ station }) => station) };
 }
 
-function planetState(planet: number, habits: MotionThresholds, utDays: number, ttDays: number, fromSun: number) {
+function planetState(planet: number, thresholds: MotionThresholds, utDays: number, ttDays: number, fromSun: number) {
   const longitudeAt = (days: number) => planetLongitudeDegrees(planet, days, COMPARE_TERMS);
   const stations = [true, false].map((first) => planetStationTime(planet, first, utDays));
   const longitude = longitudeAt(ttDays);
   const dailyMotion = separation(longitudeAt(ttDays + 1), longitude);
-  const isSlow = dailyMotion <= habits.slow;
-  const isNearStation = stations.some((days) => separation(longitude, longitudeAt(days)) <= habits.nearStation);
+  const isSlow = dailyMotion <= thresholds.slow;
+  const isNearStation = stations.some((days) => separation(longitude, longitudeAt(days)) <= thresholds.nearStation);
   const isRetrograde = (utDays - stations[0]) * (utDays - stations[1]) < 0;
 
   let code: number = MOTION.plain;
   if (separation(fromSun, 0) <= 3) code = MOTION.hidden;
-  if (dailyMotion >= habits.fast && dailyMotion < 2) code = MOTION.fast;
+  if (dailyMotion >= thresholds.fast && dailyMotion < 2) code = MOTION.fast;
   if (isSlow) code = MOTION.slow;
   if (isRetrograde) code = MOTION.retrograde;
   if (isSlow && isNearStation) code = MOTION.stationary;
   return { code, station: isRetrograde ? planetLongitudeDegrees(planet, stations[1]) : 0 };
 }
 
-/** Along the shorter arc, 0 to 180. */
+/** The shorter arc, 0 to 180. */
 function separation(a: number, b: number) {
   return Math.abs(normalizeDegrees(a - b + 180) - 180);
 }

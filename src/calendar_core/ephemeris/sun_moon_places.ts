@@ -9,14 +9,14 @@ import {
   type SphericalPosition,
 } from './coordinates';
 
-/** How many terms of a series are summed; a missing count means all. */
+/** The number of terms to sum in each series; all if omitted. */
 export interface TermCounts {
   longitude?: number;
   latitude?: number;
   distance?: number;
 }
 
-/** Referred to the ecliptic and equinox of date; `t` in Julian centuries of terrestrial time. */
+/** For the ecliptic and equinox of date; `t` is in Julian centuries of terrestrial time. */
 export function earthHeliocentric(t: number, terms: TermCounts = {}): SphericalPosition {
   return {
     longitude: normalizeRadians(earthSeries(0, terms.longitude ?? -1, t / 10)),
@@ -34,7 +34,7 @@ export function moonGeocentric(t: number, terms: TermCounts = {}): SphericalPosi
   };
 }
 
-/** Adds the nutation; `flag` 1 keeps the place on the ecliptic, 0 turns it into right ascension and declination. */
+/** Applies the nutation. `flag` 1 returns ecliptic coordinates, 0 right ascension and declination. */
 export function apparentPlace(flag: number, place: SphericalPosition, t: number): SphericalPosition {
   const nutation = nutationShort(t);
   const ecliptic = { ...place, longitude: normalizeRadians(place.longitude + nutation.longitude) };
@@ -54,5 +54,5 @@ export function moonApparent(flag: number, ttDays: number): SphericalPosition {
   return apparentPlace(flag, moonGeocentric(t - lightTime), t);
 }
 
-/** The light time needs the distance to a few digits only: so many terms keep the place right to 0.001″. */
+/** The light time needs only a rough distance: with 10 terms positions are accurate to 0.001″. */
 const LIGHT_TIME_TERMS = 10;

@@ -13,11 +13,11 @@ test.each([
   ['1988-09-11 00:30', '1988-09-10 23:30'],
   ['1988-09-11 02:00', '1988-09-11 02:00'],
   ['1992-07-01 12:00', '1992-07-01 12:00'],
-])('summer time: the clock shows %s at %s', (clock, standard) => {
+])('converts %s in clock time to %s in standard time', (clock, standard) => {
   expect(applyDaylightSaving(at(clock), true).minuteText).toBe(standard);
 });
 
-test('the terms around a moment', () => {
+test('returns the solar terms around a time', () => {
   const { previous, next, previousJie, nextJie } = solarTermInfoAt(at('2024-02-20 12:00'), 0);
   expect([previous, next, previousJie, nextJie].map(({ name }) => name)).toEqual(['雨水', '惊蛰', '立春', '惊蛰']);
   expect(previousJie.time).toMatch(/^2024-02-04 16:2/);
@@ -25,14 +25,14 @@ test('the terms around a moment', () => {
   expect(() => solarTermInfoAt(at('2024-02-20 12:00'), 2)).toThrow('qiMethod: Only 0 or 1 is supported');
 });
 
-test('mean terms divide the year from solstice to solstice evenly', () => {
+test('divides the year evenly into mean terms from solstice to solstice', () => {
   const { previous, next, previousJie } = solarTermInfoAt(at('2023-12-22 12:00'), 1);
   expect([previous.name, next.name, previousJie.name]).toEqual(['冬至', '小寒', '大雪']);
   expect(previous.time).toMatch(/^2023-12-22 11:2/);
   expect(previous.days + next.days).toBeCloseTo(365.24 / 24, 2);
 });
 
-// Mean terms come up to two days later than the true ones in spring.
+// In spring, mean terms are up to two days later than true ones.
 test.each([
   ['2024-01-03', '癸卯甲子'],
   ['2023-12-25', '癸卯甲子'],
@@ -40,12 +40,12 @@ test.each([
   ['2024-02-05', '癸卯乙丑'],
   ['2024-02-10', '甲辰丙寅'],
   ['1500-12-30', '庚申己丑'], // 小寒 fell in December
-])('year and month by mean terms on %s', (date, pillars) => {
+])('determines year and month by mean terms on %s', (date, pillars) => {
   const { all } = chartPillars(at(date), { splitZiHour: false, qiMethod: 1 });
   expect(all.slice(0, 2).join('')).toBe(pillars);
 });
 
-test('lunar date and pillars of a chart', () => {
+test('returns the lunar date and the pillars of a chart', () => {
   expect(chartLunarDate(at('2023-03-25'))).toEqual({
     leapPrefix: '闰',
     year: 2023,

@@ -5,7 +5,7 @@ import { SolarTerm } from '../core/solar_term';
 import { J2000 } from './coordinates';
 import { dateTimeText } from './julian_text';
 
-/** A term before or after a moment. */
+/** A solar term before or after a time. */
 export interface NearTerm {
   readonly name: string;
   readonly days: number;
@@ -13,7 +13,7 @@ export interface NearTerm {
   readonly time: string;
 }
 
-/** The terms around a moment; 节 are those that open the months of the pillars. */
+/** The solar terms around a time. A 节 is one that begins a month of the pillars. */
 export interface SolarTermInfo {
   readonly previous: NearTerm;
   readonly next: NearTerm;
@@ -29,7 +29,7 @@ function checkQiMethod(qiMethod: number) {
   throw new RangeError(`qiMethod: Only 0 or 1 is supported (${qiMethod})`);
 }
 
-/** `qiMethod` 0 takes the true terms (定气), 1 the mean ones (平气). */
+/** `qiMethod` 0 uses true terms (定气), 1 mean terms (平气). */
 export function solarTermInfoAt(moment: LocalDateTime, qiMethod: number): SolarTermInfo {
   const timeOf = qiMethod === MEAN_TERMS ? meanTermTime : (term: SolarTerm) => term.julianDay;
   const near = (term: SolarTerm): NearTerm => {
@@ -50,18 +50,18 @@ function termInForceAt(moment: LocalDateTime, qiMethod: number) {
   checkQiMethod(qiMethod);
   const trueTerm = SolarTerm.inForceAt(moment);
   if (qiMethod === TRUE_TERMS) return trueTerm;
-  // A mean term lies only days from the true one.
+  // A mean term is only days away from the true one.
   return [1, 0, -1].map((steps) => trueTerm.step(steps)).find((term) => meanTermTime(term) <= moment.julianDay)!;
 }
 
-/** The time from one winter solstice to the next in 24 equal parts. */
+/** Mean terms divide the time between two winter solstices into 24 equal parts. */
 function meanTermTime({ year, index }: SolarTerm) {
   const solstice = SolarTerm.of(year, 0).julianDay;
   return solstice + ((SolarTerm.of(year + 1, 0).julianDay - solstice) * index) / 24;
 }
 
 export interface ChartLunarDate {
-  /** 闰 or nothing. */
+  /** 闰 or an empty string. */
   readonly leapPrefix: string;
   readonly year: number;
   readonly month: number;
@@ -89,7 +89,7 @@ export function chartLunarDate(moment: LocalDateTime): ChartLunarDate {
 }
 
 export interface ChartCalendarOptions {
-  /** The day pillar changes at midnight, not at 23:00. */
+  /** Whether the day pillar changes at midnight, not at 23:00. */
   readonly splitZiHour: boolean;
   readonly qiMethod: number;
 }

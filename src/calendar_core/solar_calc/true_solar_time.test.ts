@@ -8,6 +8,6 @@ test.each([
   ['2024-11-03 12:00', 87.6, '2024-11-03 10:06'],
   ['2024-11-03 00:10', 87.6, '2024-11-02 22:16'],
   ['2024-11-03 23:50', 131, '2024-11-04 00:50'],
-])('%s at %f° east is %s by the sun', (clock, longitude, sun) => {
+])('%s at %f° east is %s in solar time', (clock, longitude, sun) => {
   expect(trueSolarTime(LocalDateTime.parse(clock), longitude).minuteText).toBe(sun);
 });

@@ -4,16 +4,16 @@ import { evaluatePolynomial, toRadians } from '../core/numbers';
 const HALF_DAY_SECONDS = 43200;
 const CHINA_OFFSET_MINUTES = 480;
 
-/** Arcseconds by the power of ten thousand Julian years. */
+/** Arcseconds, by powers of ten thousand Julian years. */
 const OBLIQUITY = [84381.448, -4680.93, -1.55, 1999.25, -51.38, -249.67, -39.05, 7.12, 27.87, 5.79, 2.45];
 
-/** What a sundial shows at a longitude (degrees, east positive). The result still knows what the clock showed then. */
+/** Returns the apparent solar time at a longitude (degrees, east positive). The result preserves the clock time. */
 export function trueSolarTime(time: LocalDateTime, longitude: number) {
   const clock = time.byClock;
   return clock.plusSeconds(HALF_DAY_SECONDS - Math.floor(solarNoonMinutes(clock, longitude) * 60)).bySunAt(clock);
 }
 
-/** The clock time at which the sun stands highest at a longitude on a day, in minutes after 00:00. */
+/** The clock time of solar noon on a day, in minutes after 00:00. */
 function solarNoonMinutes(time: LocalDateTime, longitude: number) {
   const midnight = time.date.julianDay - CHINA_OFFSET_MINUTES / 1440;
   const meanNoon = 720 - 4 * longitude;
@@ -21,7 +21,7 @@ function solarNoonMinutes(time: LocalDateTime, longitude: number) {
   return meanNoon + CHINA_OFFSET_MINUTES - equationOfTime(midnight + (meanNoon - firstGuess) / 1440);
 }
 
-/** Minutes by which a sundial is ahead of the mean sun at a Julian day of universal time. */
+/** Apparent minus mean solar time in minutes, at a Julian day of universal time. */
 function equationOfTime(julianDay: number) {
   const t = (julianDay - 2451545) / 36525;
   const meanLongitude = toRadians(evaluatePolynomial([280.46646, 36000.76983, 0.0003032], t));

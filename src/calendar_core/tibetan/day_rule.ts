@@ -1,11 +1,11 @@
 import { mod } from '../core/numbers';
 
 /**
- * The days of a Tibetan month after the Phugpa reckoning. A lunar day ends when the moon has gained another thirtieth
- * of a circle on the sun; a civil day bears the number of the lunar day that ends in it. Where two end in one civil
- * day, the first number is skipped; where none ends, a number comes twice.
+ * The days of a Tibetan month by the Phugpa system. A lunar day ends when the moon has gained another thirtieth of a circle
+ * on the sun. A civil day has the number of the lunar day that ends in it: if two end in one civil day, the first number is
+ * skipped; if none ends, a number is repeated.
  *
- * Months count without gaps, the twelfth of 1950 being 294. All fractions share one denominator, so that the floor is
+ * Months are numbered continuously; the twelfth of 1950 is 294. All fractions share one denominator, so that the floor is
  * exact.
  */
 
@@ -15,7 +15,7 @@ const dayParts = 102_317_040;
 const moonEquation = [0, 5, 10, 15, 19, 22, 24, 25, 24, 22, 19, 15, 10, 5];
 const sunEquation = [0, 6, 10, 11, 10, 6];
 
-/** The Julian day (noon) in which lunar day `day` (0 to 30) of month `month` ends. */
+/** Returns the day number on which lunar day `day` (0 to 30) of a month ends. */
 export function lunarDayEnd(month: number, day: number) {
   const mean = (5457 * 2 + month * 167_025 * 2 + day * 11_135) * (dayParts / 11_312);
   const moonAnomaly = 1741 + month * 253 + day * 126; // in 3528ths of a turn, 126 to a step
@@ -25,7 +25,7 @@ export function lunarDayEnd(month: number, day: number) {
   return 2_424_972 + Math.floor((mean + moon - sun) / dayParts);
 }
 
-/** Skipped days as negative, doubled days as positive numbers, in ascending order of the day. */
+/** Returns skipped days as negative and doubled days as positive numbers, in ascending order of the day. */
 export function dayCorrectionsOfMonth(month: number): number[] {
   const corrections: number[] = [];
   for (let day = 1, previous = lunarDayEnd(month, 0); day <= 30; day++) {
@@ -37,7 +37,7 @@ export function dayCorrectionsOfMonth(month: number): number[] {
   return corrections;
 }
 
-/** The table runs through half a turn; in the other half the values are negative. The result is in 1/step. */
+/** Interpolates a table of half a turn; in the other half the values are negative. The result is in units of 1/step. */
 function equation(table: number[], anomaly: number, step: number) {
   const half = table.length;
   const turn = half * 2 * step;

@@ -14,7 +14,7 @@ test.each([
   expect(TibetanDate.ofSolarDate(SolarDate.of(year, month, day)).text).toBe(tibetan);
 });
 
-test('every day from 1951 to 2051 has its own Tibetan date, in the order of the months', () => {
+test('gives every day from 1951 to 2051 its own Tibetan date, with the months in order', () => {
   const texts = new Set<string>();
   let month: TibetanMonth | undefined;
   for (let day = SolarDate.of(1951, 1, 8); !SolarDate.of(2051, 2, 11).isBefore(day); day = day.addDays(1)) {
@@ -27,13 +27,13 @@ test('every day from 1951 to 2051 has its own Tibetan date, in the order of the 
   expect(texts.size).toBe(36560);
 });
 
-test('a cycle of sixty years begins with a fire hare', () => {
+test('starts a cycle of sixty years with a fire hare year', () => {
   const texts = [1986, 1987, 2046, 2047].map((year) => RabjungYear.ofYear(year).text);
   expect(texts).toEqual(['第十六饶迥火虎年', '第十七饶迥火兔年', '第十七饶迥火虎年', '第十八饶迥火兔年']);
   expect(RabjungYear.of(16, 1, 2).year).toBe(2046);
 });
 
-test('leap months', () => {
+test('returns the leap month of a year', () => {
   const leapMonths = [2016, 2019, 2021, 2022, 2024].map((year) => RabjungYear.ofYear(year).leapMonth);
   expect(leapMonths).toEqual([4, 1, 9, 0, 6]);
 });
@@ -48,6 +48,6 @@ test.each([
   ['illegal leap day 15 in 第十六饶迥铁虎年十二月', () => TibetanDate.of(1950, 12, -15)],
   ['illegal day 0 in 12', () => TibetanDate.ofSolarDate(SolarDate.of(1951, 1, 7))],
   ['rab-byung year 2051 must between 1950 and 2050', () => TibetanDate.ofSolarDate(SolarDate.of(2051, 2, 12))],
-])('refuses: %s', (message, create) => {
+])('rejects invalid dates: %s', (message, create) => {
   expect(create).toThrow(message);
 });

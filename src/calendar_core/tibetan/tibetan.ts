@@ -8,7 +8,7 @@ import { dayCorrectionsOfMonth, lunarDayEnd } from './day_rule';
 
 const FIRST_CYCLE_YEAR = 1027;
 
-/** Months and days are known from month 12 of 1950 (1951-01-08) to the end of 2050 (2051-02-11). */
+/** Months and days are supported from month 12 of 1950 (1951-01-08) to the end of 2050 (2051-02-11). */
 const FIRST_YEAR = 1950;
 const LAST_YEAR = 2050;
 const FIRST_MONTH_NUMBER = 294;
@@ -24,7 +24,7 @@ const MONTH_NAMES = [
 
 const LEAP_MONTHS = findLeapMonths();
 
-/** A year of the sixty-year cycles (rab-byung, 饶迥); each begins with a 丁卯 year, the first in 1027. */
+/** A year of the sixty-year cycles (rab-byung, 饶迥). Each cycle begins with a 丁卯 year, the first in 1027. */
 export class RabjungYear extends CalendarValue {
   private constructor(readonly year: number) {
     super();
@@ -61,7 +61,7 @@ export class RabjungYear extends CalendarValue {
     return ZODIAC[this.ganzhi.branch.index];
   }
 
-  /** The month that comes twice, or 0. */
+  /** The month that is repeated, or 0. */
   get leapMonth() {
     return LEAP_MONTHS.get(this.year) ?? 0;
   }
@@ -84,7 +84,7 @@ export class TibetanMonth extends CalendarValue {
     super();
   }
 
-  /** A leap month, the second of its number, is given as a negative one. */
+  /** Leap months, the second ones with the same number, are negative. */
   static of(year: number, signedMonth: number) {
     const month = Math.abs(signedMonth);
     if (!(month >= 1 && month <= 12)) throw new RangeError(`illegal rab-byung month: ${signedMonth}`);
@@ -121,7 +121,7 @@ export class TibetanMonth extends CalendarValue {
     return index < monthCount ? monthAt(this.year, index) : monthAt(this.year + 1, 0);
   }
 
-  /** Skipped days as negative, doubled days as positive numbers, in ascending order of the day. */
+  /** Skipped days as negative and doubled days as positive numbers, in ascending order of the day. */
   get dayCorrections() {
     return dayCorrectionsOfMonth(this.number);
   }
@@ -159,13 +159,13 @@ export class TibetanDate extends CalendarValue {
   private constructor(
     readonly month: TibetanMonth,
     readonly day: number,
-    /** The second of two days with one number. */
+    /** The second of two days with the same number. */
     readonly isLeapDay: boolean,
   ) {
     super();
   }
 
-  /** The second of two days with one number is given as a negative one. */
+  /** Leap days, the second ones with the same number, are negative. */
   static of(year: number, signedMonth: number, signedDay: number) {
     const day = Math.abs(signedDay);
     if (!(day >= 1 && day <= 30)) throw new RangeError(`illegal day ${signedDay} in ${signedMonth}`);
@@ -190,7 +190,7 @@ export class TibetanDate extends CalendarValue {
     while (lunarDayEnd(number, 30) < date.dayNumber) number++;
     while (lunarDayEnd(number, 0) >= date.dayNumber) number--;
 
-    // A day bears the number of the lunar day that runs at its dawn.
+    // A day has the number of the lunar day in progress at dawn.
     let day = 1;
     while (lunarDayEnd(number, day) < date.dayNumber) day++;
     const isLeapDay =
@@ -224,7 +224,7 @@ function monthOfNumber(number: number) {
   return monthAt(FIRST_YEAR + yearIndex, number - FIRST_MONTH_NUMBERS[yearIndex]);
 }
 
-/** The month of a year that comes twice. The next one follows 33 or 32 months later, by turns. */
+/** Returns the leap months by year. Each follows the previous one after 33 or 32 months, alternately. */
 function findLeapMonths() {
   const months = new Map<number, number>();
   let [year, month, extra] = [1, 4, 1];
@@ -239,7 +239,7 @@ function findLeapMonths() {
   return months;
 }
 
-/** The numbers of the first months of 1950 to 2051; months are numbered without gaps. */
+/** Returns the numbers of the first months of 1950 to 2051. Months are numbered continuously. */
 function numberFirstMonths() {
   const numbers = [FIRST_MONTH_NUMBER - 11];
   for (let year = FIRST_YEAR; year <= LAST_YEAR; year++) {

@@ -51,7 +51,7 @@ export class BazhaiPageState {
     return [orientation ?? '未设置', gender || '未知', year && `${year}年`].filter(Boolean).join(' · ');
   }
 
-  /** What the selected palace means in this house. */
+  /** The meaning of the selected palace in this house. */
   get description() {
     const { house } = this.chart;
     if (!house) {

@@ -38,14 +38,14 @@ export const BazhaiPage = observer(function BazhaiPage({ state }: ChartViewProps
   );
 });
 
-/** The house from above with south at the top. */
+/** The house seen from above, with south at the top. */
 const HouseBoard = observer(function HouseBoard({ state }: { state: BazhaiPageState }) {
   const { house } = state.chart;
   const palaces = PALACE_DIRECTIONS.map((direction, i) => {
     const star = house?.stars[i];
     const face = { direction, star: star?.name ?? house?.name, luck: star?.luck, trigram: PALACE_TRIGRAMS[i] };
-    const spoken = star ? [direction, `${star.name}（${star.luck}）`, face.trigram] : [direction, house?.name];
-    return { name: spoken.filter(Boolean).join('，'), content: <PalaceFace {...face} /> };
+    const labels = star ? [direction, `${star.name}（${star.luck}）`, face.trigram] : [direction, house?.name];
+    return { name: labels.filter(Boolean).join('，'), content: <PalaceFace {...face} /> };
   });
   return <NinePalaces palaces={palaces} selected={state.selectedPalace} onSelect={state.select} />;
 });

@@ -18,7 +18,7 @@ test.each([
   expect(lifeGuaOf(gender, year)?.name).toBe(name);
 });
 
-test('without a gender or a year there is no life trigram', () => {
+test('returns no life trigram without a gender or a year', () => {
   expect([lifeGuaOf('', 1990), lifeGuaOf('male', 1990), lifeGuaOf('男')]).toEqual([undefined, undefined, undefined]);
 });
 
@@ -37,6 +37,6 @@ test.each([
   expect(gua.stars.map((star) => star?.name ?? '-').join(' ')).toBe(stars);
 });
 
-test('an orientation that is none of the eight gives no house', () => {
+test('returns no house for an unknown orientation', () => {
   expect([houseGuaOf(' 坐北朝南'), houseGuaOf('北'), houseGuaOf()]).toEqual([undefined, undefined, undefined]);
 });

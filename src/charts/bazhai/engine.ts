@@ -4,7 +4,7 @@ export const PALACE_DIRECTIONS = ['东南', '南', '西南', '东', '中宫', '�
 export const PALACE_TRIGRAMS = ['巽四', '离九', '坤二', '震三', '中宫', '兑七', '艮八', '坎一', '乾六'] as const;
 export const CENTRE = 4;
 
-/** The house's back and front, in the order in which they are offered. */
+/** The back and the front of a house, in display order. */
 export const ORIENTATIONS: readonly string[] = [
   ...['坐北朝南', '坐东北朝西南', '坐东朝西', '坐东南朝西北'],
   ...['坐南朝北', '坐西南朝东北', '坐西朝东', '坐西北朝东南'],
@@ -12,14 +12,14 @@ export const ORIENTATIONS: readonly string[] = [
 
 export type StarName = (typeof STARS_BY_CHANGE)[number];
 
-/** Ordered by which lines differ between the trigrams of house and palace: bottom 1, middle 2, top 4. */
+/** Indexed by the lines that differ between the trigrams of house and palace: bottom 1, middle 2, top 4. */
 const STARS_BY_CHANGE = ['伏位', '祸害', '绝命', '天医', '生气', '六煞', '五鬼', '延年'] as const;
 const GOOD_STARS: readonly StarName[] = ['伏位', '生气', '延年', '天医'];
 
-/** The lines of each trigram from the bottom (1) to the top (4); a whole line counts. */
+/** The whole lines of each trigram as bits, from the bottom (1) to the top (4). */
 const TRIGRAMS = { 坤: 0, 震: 1, 坎: 2, 兑: 3, 艮: 4, 离: 5, 巽: 6, 乾: 7 } as const;
 const EAST_GROUP = '坎离震巽';
-/** The trigrams by their number of the Luo Shu; 5 has none. */
+/** The trigrams by their number in the Luo Shu; 5 has none. */
 const BY_NUMBER = ' 坎坤震巽 乾兑艮离';
 
 interface BazhaiStar {
@@ -32,7 +32,7 @@ export interface BazhaiHouseGua {
   name: string;
   /** 东四宅 */
   group: string;
-  /** By palace, row by row with south at the top; none in the centre. */
+  /** By palace, row by row with south at the top; undefined in the center. */
   stars: readonly (BazhaiStar | undefined)[];
 }
 
@@ -41,7 +41,7 @@ export interface BazhaiLifeGua {
   group: string;
 }
 
-/** The trigram of the direction that the house backs onto gives each direction its star. */
+/** The trigram of the direction at the back of the house determines the star of each direction. */
 export function houseGuaOf(orientation?: string): BazhaiHouseGua | undefined {
   if (!orientation || !ORIENTATIONS.includes(orientation)) return undefined;
   const back = orientation.slice(1, orientation.indexOf('朝'));
@@ -59,7 +59,7 @@ function starOf(house: string, palace: string): BazhaiStar | undefined {
   return { name, luck: GOOD_STARS.includes(name) ? '吉' : '凶' };
 }
 
-/** The trigram that gender and year of birth give a person. */
+/** Returns the life trigram of a person by gender and year of birth. */
 export function lifeGuaOf(gender?: string, year?: number): BazhaiLifeGua | undefined {
   const sex = gender?.trim();
   if (year === undefined || (sex !== '男' && sex !== '女')) return undefined;
@@ -71,5 +71,5 @@ export function lifeGuaOf(gender?: string, year?: number): BazhaiLifeGua | undef
 
 const linesOf = (trigram: string) => TRIGRAMS[trigram as keyof typeof TRIGRAMS];
 const groupOf = (trigram: string) => (EAST_GROUP.includes(trigram) ? '东四' : '西四');
-/** The sum of the digits, summed again until one digit is left; 9 for 0. */
+/** The digital root: digits are summed until one is left; 9 for 0. */
 const digitRoot = (value: number) => ((value + 8) % 9) + 1;

@@ -7,8 +7,8 @@ import { BazhaiPage } from './chart_view';
 import { BazhaiInputPage } from './input_page';
 
 /**
- * 八宅 gives each direction of a house a good or a bad star, by the side that the house backs onto, and tells which houses
- * suit somebody by gender and year of birth.
+ * 八宅 assigns a good or a bad star to each direction of a house, depending on the direction at its back, and determines
+ * which houses suit a person by gender and year of birth.
  */
 export const bazhaiMethod = defineChartMethod({
   kind: ShuShuType.baZhai,

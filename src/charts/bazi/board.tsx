@@ -3,14 +3,14 @@ import type { ReactNode } from 'react';
 import { Icon } from '../../app/ui/icon';
 import type { EarthlyBranch, HeavenlyStem } from '../../calendar_core/core/cycle';
 import { elementColor, smallElementColor } from '../components/element_color';
-import spokenStyles from '../components/visually_hidden.module.css';
+import hiddenStyles from '../components/visually_hidden.module.css';
 import styles from './board.module.css';
 import type { BaziChartState, BoardColumn } from './chart_state';
 import { TEN_GOD_ABBREVIATIONS } from './ten_god_abbreviations';
 
 interface BoardProps {
   state: BaziChartState;
-  /** Offers to keep the upper part in place while the rest scrolls. */
+  /** Shows a button that keeps the upper part in place while the rest scrolls. */
   pinnable?: boolean;
 }
 
@@ -66,7 +66,7 @@ export const PillarCard = observer(function PillarCard({ state, pinnable }: Boar
   );
 });
 
-/** Where each pillar stands in life and cycle, and its shensha. */
+/** The life stages, void branches, nayin and shensha of each pillar. */
 export const StageCard = observer(function StageCard({ state }: BoardProps) {
   const { columns } = state;
   return (
@@ -112,9 +112,9 @@ function Board({ columns, label, head, children }: TableProps) {
   );
 }
 
-/** The titles stand in the card above; whoever hears this one is told them again. */
+/** Repeats the column titles of the card above for screen readers. */
 const HiddenTableHead = ({ columns }: { columns: BoardColumn[] }) => (
-  <thead className={spokenStyles.spoken}>
+  <thead className={hiddenStyles.spoken}>
     <tr>
       <td />
       {columns.map(({ title }) => (
@@ -130,7 +130,7 @@ interface BoardRowProps {
   label: ReactNode;
   columns: BoardColumn[];
   className?: string;
-  /** Titles of the columns. */
+  /** Contains the titles of the columns. */
   isHead?: boolean;
   children: (column: BoardColumn) => ReactNode;
 }

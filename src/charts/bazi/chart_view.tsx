@@ -10,7 +10,7 @@ import { LuckStrips } from './luck_strips';
 
 type BaziChartViewProps = Pick<ChartViewProps<BaziChartState>, 'state' | 'layout'>;
 
-/** One column on the phone; in a wide window the board stands beside the person and the luck. */
+/** Shows one column on phones. In a wide window the board is beside the person and the luck periods. */
 export const BaziChartView = observer(function BaziChartView({ state, layout }: BaziChartViewProps) {
   if (isWide(layout)) {
     return (

@@ -7,7 +7,7 @@ import type { LuckRow } from './engine/model';
 import styles from './luck_strips.module.css';
 import { TEN_GOD_ABBREVIATIONS } from './ten_god_abbreviations';
 
-/** 大运, 流年, 流月 and 流日 from top to bottom; a tap on one opens the next below it. */
+/** The strips of 大运, 流年, 流月 and 流日. Selecting a period fills the next strip below it. */
 export const LuckStrips = observer(function LuckStrips({ state }: { state: BaziChartState }) {
   const { decadeStrip, childhood, years, months, days, present } = state;
   return (

@@ -9,14 +9,14 @@ import { BAZI_SETTINGS } from './settings';
 
 /**
  * 四柱八字 compares the four pillars of a birth with its own day and with the pillars of later times. `engine/` computes
- * them: `chart.ts` the birth, `luck_rows.ts` what comes after it. `chart_state.ts` holds which periods are chosen;
- * `board.tsx` draws the pillars and `luck_strips.tsx` the periods to choose from.
+ * them: `chart.ts` those of the birth, `luck_rows.ts` those of later periods. `chart_state.ts` stores the selected
+ * periods, `board.tsx` renders the pillars and `luck_strips.tsx` the periods to select from.
  */
 export const baziMethod = defineChartMethod({
   kind: ShuShuType.siZhuBaZi,
   title: '四柱八字',
   InputPage: OwnerInputPage,
-  // The chart follows the settings, so the state computes it.
+  // The chart depends on the settings, so the state computes it.
   cast: (owner: ChartOwner) => owner,
   createState: (owner, _chart, settings) => new BaziChartState(owner, settings),
   ChartView: BaziChartView,

@@ -9,7 +9,7 @@ const open = (moment: string) => {
   return new XuankongChartState({ ...house, time: LocalDateTime.parse(moment) }, nameXuankongYunStars(house));
 };
 
-test('the small stars follow the star time, and the house stays', () => {
+test('updates the small stars with the star time, but not the house', () => {
   const state = open('2024-02-09 12:00');
   expect([state.timeStars[4][0], state.method, state.period]).toEqual([4, '下元·九紫离火运·子山午向', '下元九运']);
   state.setStarTime(LocalDateTime.parse('2024-07-01 12:00'));

@@ -10,17 +10,17 @@ export interface XuankongInput extends XuankongRequest {
   time: LocalDateTime;
   owner?: string;
   matter?: string;
-  /** 水口在壬; empty in charts that were cast without one. */
+  /** 水口在壬; empty in charts without a water exit. */
   waterExit: string;
 }
 
-const CENTRE = 4;
+const CENTER = 4;
 
 export const starNumeral = (star: string | number) => nineStarTable[Number(star) - 1].numeral;
 
 export class XuankongChartState {
-  selectedPalace = CENTRE;
-  /** The moment whose stars of year, month, day and hour stand on the board. */
+  selectedPalace = CENTER;
+  /** The time whose stars of year, month, day and hour are shown on the board. */
   starTime: LocalDateTime;
 
   constructor(
@@ -43,7 +43,7 @@ export class XuankongChartState {
     this.starTime = this.input.time;
   }
 
-  /** For each palace the stars of year, month, day and hour. */
+  /** The stars of year, month, day and hour in each palace. */
   get timeStars(): number[][] {
     const boards = TIME_SCALES.map(({ value }) => flyStarNumbers(nineStarNumberForScale(this.starTime, value)));
     return this.plate.map((_, palace) => boards.map((stars) => stars[palace]));
@@ -60,7 +60,7 @@ export class XuankongChartState {
     return `${era}${star[0]}运`;
   }
 
-  /** What the stars of the selected palace mean. */
+  /** The meaning of the stars in the selected palace. */
   get meaning() {
     const { shanXing, xiangXing, yunXing } = this.plate[this.selectedPalace];
     const [mountain, facing] = [starNumeral(shanXing), starNumeral(xiangXing)];

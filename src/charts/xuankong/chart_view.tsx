@@ -43,7 +43,7 @@ export const XuankongChartView = observer(function XuankongChartView(props: Char
   );
 });
 
-/** Moves the small stars of the board to another moment; everything else stays as it was cast. */
+/** Changes the time of the small stars on the board. Everything else stays as it was cast. */
 const StarTimeBar = observer(function StarTimeBar({ state }: { state: XuankongChartState }) {
   const { starTime } = state;
   const pick = async () => {
@@ -82,22 +82,22 @@ function Facts({ state }: { state: XuankongChartState }) {
 const Meaning = observer(function Meaning(props: { state: XuankongChartState; settings: DisplaySettings }) {
   const { state, settings } = props;
   const { shanXing, xiangXing, yunXing, pair, images } = state.meaning;
-  const colourOf = (key: string, star: string) =>
+  const colorOf = (key: string, star: string) =>
     settings.isOn(`xuankong_colorful_${key}`) ? starColour(star) : undefined;
   return (
     <Card title={`飞星象义 · ${PALACE_NAMES[state.selectedPalace]}`}>
       <div className={styles.meaning} aria-live="polite">
         <h3>
           双星组合：
-          <span style={{ color: colourOf('shanxing', shanXing) }}>{starNumeral(shanXing)}</span>
+          <span style={{ color: colorOf('shanxing', shanXing) }}>{starNumeral(shanXing)}</span>
           {' + '}
-          <span style={{ color: colourOf('xiangxing', xiangXing) }}>{starNumeral(xiangXing)}</span>
+          <span style={{ color: colorOf('xiangxing', xiangXing) }}>{starNumeral(xiangXing)}</span>
         </h3>
         <p>{pair}</p>
       </div>
       <div className={styles.meaning}>
         <h3>
-          运星：<span style={{ color: colourOf('yunxing', yunXing) }}>{yunXing}</span>
+          运星：<span style={{ color: colorOf('yunxing', yunXing) }}>{yunXing}</span>
         </h3>
         <dl>
           {Object.entries(images).map(([kind, text]) => (

@@ -1,7 +1,7 @@
 import { nineStarTable } from '../../calendar_core/data/nine_stars';
 import { smallElementColor } from '../components/element_color';
 
-/** A star by its number, its numeral or its name that begins with one: 9, 九, 九(右弼). */
+/** Accepts a number, a numeral or a name that begins with one: 9, 九, 九(右弼). */
 export function starColour(star: string | number) {
   const { element } = nineStarTable.find(
     ({ number, numeral }) => number === Number(star) || numeral === String(star)[0],

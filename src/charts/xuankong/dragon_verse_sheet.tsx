@@ -10,15 +10,15 @@ const STAR_COLORS = [
 ];
 const MOUNTAIN_COLORS = ['#ff6f00', '#ff8f00', '#ffa000', '#ffb300', '#ffc107', '#ffca28', '#ffd54f', '#ffe082'];
 
-/** 排龙诀: the 24 mountains with south at the top, and round them the stars that run from the water exit. */
+/** 排龙诀: the 24 mountains with south at the top, surrounded by the stars that start at the water exit. */
 export function DragonVerseSheet({ waterExit }: { waterExit: string }) {
   const [ring] = useState(() => computeDragonVerse(waterExit));
   const { innerCircle, groupedMountains, outerStars, shuiKouIndex } = ring;
   const [raised, setRaised] = useState(shuiKouIndex);
-  const spoken = groupedMountains.map((pair, i) => `${pair}${outerStars[i]}`).join('，');
+  const label = groupedMountains.map((pair, i) => `${pair}${outerStars[i]}`).join('，');
   return (
     <DialogCard title="排龙诀" closable width={520}>
-      <svg className={styles.ring} viewBox="-200 -200 400 400" role="img" aria-label={spoken}>
+      <svg className={styles.ring} viewBox="-200 -200 400 400" role="img" aria-label={label}>
         {outerStars.map((star, i) => (
           <g
             key={groupedMountains[i]}

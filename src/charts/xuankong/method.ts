@@ -10,9 +10,9 @@ import { XuankongInputPage } from './input_page';
 import { XUANKONG_SETTINGS } from './settings';
 
 /**
- * 玄空飞星 reads a house by the numbers 1 to 9, called stars, in nine palaces: one set for the period of twenty years, one
- * for the back of the house and one for its front. `engine/plate.ts` lays them, `engine/star_texts.ts` says what they
- * mean. Stars of the present time stand small below them and can be moved on.
+ * 玄空飞星 interprets a house by the numbers 1 to 9, called stars, in nine palaces: one set for the period of twenty years,
+ * one for the back of the house and one for its front. `engine/plate.ts` places them, `engine/star_texts.ts` contains
+ * their meanings. Below them are small stars for a time that the user can change.
  */
 export const xuankongMethod = defineChartMethod({
   kind: ShuShuType.xuanKongFeiXing,

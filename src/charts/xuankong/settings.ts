@@ -1,6 +1,6 @@
 import type { SettingsSpec } from '../chart_page/display_settings';
 
-const colour = (key: string, label: string) => ({ key: `xuankong_colorful_${key}`, label, default: true });
+const colorRow = (key: string, label: string) => ({ key: `xuankong_colorful_${key}`, label, default: true });
 
 export const INFO_AT_TOP = 'xuankong_show_feixing_info_at_top';
 
@@ -19,11 +19,11 @@ export const XUANKONG_SETTINGS: SettingsSpec = [
   {
     title: '颜色设置',
     rows: [
-      colour('yunxing', '运星颜色'),
-      colour('shanxing', '山星颜色'),
-      colour('xiangxing', '向星颜色'),
-      colour('shanxiang', '山向颜色'),
-      colour('feixingpan', '年月日时飞星盘颜色'),
+      colorRow('yunxing', '运星颜色'),
+      colorRow('shanxing', '山星颜色'),
+      colorRow('xiangxing', '向星颜色'),
+      colorRow('shanxiang', '山向颜色'),
+      colorRow('feixingpan', '年月日时飞星盘颜色'),
     ],
   },
 ];

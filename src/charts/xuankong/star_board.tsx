@@ -34,7 +34,7 @@ interface PalaceCellProps {
   settings: DisplaySettings;
 }
 
-/** The period's star in the middle, those of mountain and facing above it, those of the moving time below. */
+/** The star of the period in the middle, those of mountain and facing above it, those of the selected time below. */
 const PalaceCell = observer(function PalaceCell({ palace, timeStars, settings }: PalaceCellProps) {
   const { yunXing, shanXing, xiangXing, shan, xiang } = palace;
   const label = shan || xiang;
@@ -59,7 +59,7 @@ const PalaceCell = observer(function PalaceCell({ palace, timeStars, settings }:
   );
 });
 
-/** On a tint of its own colour, or on a grey one. */
+/** Shows a text on a tint of its own color, or on gray. */
 function Chip({ text, colour, tinted }: { text: string; colour: string | false; tinted: boolean }) {
   return (
     <b className={styles.chip} data-tinted={tinted || undefined} style={{ color: colour || undefined }}>

@@ -16,7 +16,7 @@ interface BoardProps {
   settings: DisplaySettings;
 }
 
-/** The twelve palaces around the one that says for whom and when; two fingers enlarge it. */
+/** The twelve palaces around the owner and the time of the chart, with pinch zoom. */
 export const ZiweiBoard = observer(function ZiweiBoard({ board, settings }: BoardProps) {
   const { drawing, zoom } = board;
   const grid = useRef<HTMLDivElement>(null);
@@ -68,13 +68,13 @@ const Palaces = observer(function Palaces({ board, settings }: BoardProps) {
   );
 });
 
-/** Where a line to a palace ends on the edge of the centre, in percent of it: the point nearest to the palace's middle. */
+/** Returns where a line to a palace ends, in percent of the center: the point on its edge nearest to the palace. */
 function endOf(palace: number) {
   const along = (cell: number) => Math.min(Math.max(cell * 50 - 25, 0), 100);
   return { x: along(COLUMNS[palace]), y: along(ROWS[palace]) };
 }
 
-/** Where the palaces stand, 寅 first. */
+/** The grid positions of the palaces, 寅 first. */
 const COLUMNS = [0, 0, 0, 0, 1, 2, 3, 3, 3, 3, 2, 1];
 const ROWS = [3, 2, 1, 0, 0, 0, 0, 1, 2, 3, 3, 3];
 
@@ -83,7 +83,7 @@ function lineBetween(from: number, to: number) {
   return { x1: `${start.x}%`, y1: `${start.y}%`, x2: `${end.x}%`, y2: `${end.y}%` };
 }
 
-/** 三方四正 of the palace looked at, or of 命宫. */
+/** 三方四正 of the selected palace, or of 命宫. */
 const TriadLines = observer(function TriadLines({ board }: { board: ZiweiBoardState }) {
   const first = board.palace ?? board.soulPalaceIndex;
   const [opposite, second, third] = [6, 4, 8].map((steps) => (first + steps) % 12);
@@ -121,7 +121,10 @@ function FlightArrow({ flight: { from, to, mutagens } }: { flight: Flight }) {
   );
 }
 
-/** Along the edge beside the head of an arrow: clear of the arrow, which comes from the middle, and of the texts there. */
+/**
+ * Places a text along the edge beside an arrowhead, clear of the arrow, which comes from the middle, and of the texts
+ * there.
+ */
 function besideHead(palace: number) {
   const { x, y } = endOf(palace);
   const [inwardX, inwardY] = [x < 50 ? 1 : -1, y < 50 ? 1 : -1];

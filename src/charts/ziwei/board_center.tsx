@@ -21,7 +21,7 @@ interface BoardCenterProps {
   board: ZiweiBoardState;
 }
 
-/** For whom and for which moment the chart is cast, and the controls that change it as a whole. */
+/** The owner and the time of the chart, and the controls that change it as a whole. */
 export const BoardCenter = observer(function BoardCenter({ board }: BoardCenterProps) {
   const { privacy, drawing, cast } = board;
   const { masked } = privacy;
@@ -145,7 +145,7 @@ function TimeLine({ label, short, time, masked }: TimeLineProps) {
   );
 }
 
-/** The short label stands where the board is small. */
+/** Small boards show the short label. */
 const Label = ({ long, short }: { long: string; short: string }) => (
   <>
     <span className={styles.long}>{long}：</span>
@@ -160,7 +160,7 @@ const Pillar = ({ pillar: { stem, branch } }: { pillar: Ganzhi }) => (
   </b>
 );
 
-/** The layers whose mutagens are shown; a tap moves them and chooses the periods that they need. */
+/** The layers whose mutagens are shown. Tapping one shows it with its neighbors and selects the periods they need. */
 const LayerLegend = observer(function LayerLegend({ board }: BoardCenterProps) {
   return (
     <div className={styles.layers}>

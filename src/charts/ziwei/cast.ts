@@ -8,20 +8,20 @@ import type { ZiweiEngineConfig } from './engine/config';
 import type { Astrolabe } from './engine/model';
 import { pillarsOf } from './engine/pillars';
 
-/** A birth has three charts: 天 begins with its life palace (命宫), 地 with its body palace and 人 with its palace 福德. */
+/** A birth has three charts: 天 starts at the life palace (命宫), 地 at the body palace and 人 at the palace 福德. */
 const BUILDERS = [buildAstrolabe, astrolabeFromBodyPalace, astrolabeFromSpiritPalace];
 
-/** A chart and what is shown with it. */
+/** A chart and the data shown with it. */
 interface ZiweiCast {
   chart: Astrolabe;
-  /** The clock time, and what a sundial showed then where the chart goes by it. */
+  /** The clock time, and the solar time if the chart is based on it. */
   time: LocalDateTime;
   solarTime?: LocalDateTime;
   pillars: FourPillars;
   luck: LuckStart;
 }
 
-/** The user can turn the chart to another `time` than the birth. `root` is the place of the chart in `BUILDERS`. */
+/** The user can select another `time` than the birth. `root` is the index of the chart in `BUILDERS`. */
 export function castZiwei(
   owner: ChartOwner,
   config: ZiweiEngineConfig,

@@ -25,18 +25,18 @@ import {
 } from './flows';
 import { ziweiConfigOf } from './settings';
 
-/** The drawings of a chart, with the number of levels of periods that can be laid over each. */
+/** The drawings of a chart, and the number of period levels that each can show. */
 export const DRAWINGS = ['飞星', '三合', '四化'] as const;
 const LEVEL_COUNTS = { 飞星: 2, 三合: 5, 四化: 2 };
 
 export type ZiweiDrawing = (typeof DRAWINGS)[number];
 
-/** The circles of the legend: 本 is the chart itself, the others are the chosen periods of the five levels. */
+/** The layers of the legend: 本 is the chart itself, the others are the selected periods of the five levels. */
 export const LAYERS = ['本', '限', '年', '月', '日', '时'] as const;
 const LAST_LAYER = LAYERS.length - 1;
 const MAX_VISIBLE_LAYERS = 3;
 
-/** 隐 holds for the open chart: what one drawing hides, the next one doesn't show. */
+/** Whether personal data is hidden (隐), shared by all drawings of an open chart. */
 class Privacy {
   masked = false;
 
@@ -49,7 +49,7 @@ class Privacy {
   }
 }
 
-/** An open 紫微斗数 chart. Each drawing keeps its own moment and choices. */
+/** State of an open 紫微斗数 chart. Each drawing has its own time and selection. */
 export class ZiweiChartState {
   readonly boards: readonly ZiweiBoardState[];
 
@@ -59,7 +59,7 @@ export class ZiweiChartState {
   ) {
     const privacy = new Privacy();
     this.boards = DRAWINGS.map((drawing) => new ZiweiBoardState(owner, settings, drawing, privacy));
-    void this.boards[0].cast; // fails beyond the calendar, so that no page opens
+    void this.boards[0].cast; // throws beyond the calendar, so that no page opens
   }
 }
 
@@ -69,10 +69,10 @@ export interface Size {
   height: number;
 }
 
-/** What the user has tapped on a board. */
+/** The user's selection on a board. */
 interface Choice {
   palace?: number;
-  /** The chosen entry of 大限, 流年, 流月, 流日 and 流时, as far as they are chosen. */
+  /** The indexes of the selected 大限, 流年, 流月, 流日 and 流时, as far as there are any. */
   path: readonly number[];
   /** The last of the layers whose mutagens are shown. */
   lastLayer: number;
@@ -80,17 +80,19 @@ interface Choice {
 
 const NO_CHOICE: Choice = { path: [], lastLayer: 0 };
 
-/** One drawing of a chart: the moment it is cast for, the periods laid over it and the palace looked at. */
+/** State of one drawing of a chart: the time it is cast for, the selected periods and the selected palace. */
 export class ZiweiBoardState {
   time: LocalDateTime;
-  /** 天 0, 地 1, 人 2: where 命宫 stands. */
+  /** Where 命宫 is: 天 0, 地 1, 人 2. */
   root = 0;
-  /** The pixels of a palace, which change with the window and with the fingers; known as soon as the board stands. */
+  /**
+   * The pixels of a palace, which change with the window and when the user zooms. Measured when the board is rendered.
+   */
   palaceSize: Size = { width: 0, height: 0 };
   readonly zoom: Zoomable = { place: new ZoomTransform() };
   private savedChoice = { key: '', choice: NO_CHOICE };
   private previousPalace?: number;
-  /** One for each palace, so that a tap draws only those anew in which a star gets a mutagen. */
+  /** One value per palace, so that a tap re-renders only the palaces in which a star gets a mutagen. */
   private readonly flownMutagens = Array.from({ length: 12 }, (_, index) =>
     computed(() => this.findFlownMutagens(index), { equals: compareStructural }),
   );
@@ -117,7 +119,7 @@ export class ZiweiBoardState {
     return this.cast.chart;
   }
 
-  /** What was chosen belongs to one chart; another moment or other rules leave nothing of it. */
+  /** Identifies the chart of a selection. Another time or other rules discard the selection. */
   private get key() {
     return JSON.stringify([this.time, this.root, this.config]);
   }
@@ -146,25 +148,25 @@ export class ZiweiBoardState {
     return LEVEL_COUNTS[this.drawing];
   }
 
-  /** Looks at a palace, or no longer at the one looked at. */
+  /** Selects a palace, or deselects the selected one. */
   tapPalace(index: number) {
     this.previousPalace = this.palace;
     this.updateChoice({ palace: index === this.palace ? undefined : index });
   }
 
-  /** The tap was the first half of a double one. */
+  /** Reverts the first tap of a double tap. */
   undoTap() {
     this.updateChoice({ palace: this.previousPalace });
   }
 
-  /** Chooses a period, or clears the chosen one; what was chosen below it goes. */
+  /** Selects a period, or deselects the selected one. Clears the levels below it. */
   choosePeriod(level: number, index: number) {
     const isChosen = this.path[level] === index;
     const path = [...this.path.slice(0, level), ...(isChosen ? [] : [index])];
     this.updateChoice({ path, lastLayer: path.length });
   }
 
-  /** Shows a layer between its neighbours, and chooses the first periods where that needs some. */
+  /** Shows a layer between its neighbors, and selects the first periods that this needs. */
   focusLayer(layer: number) {
     const lastLayer = Math.min(Math.max(layer + 1, MAX_VISIBLE_LAYERS - 1), LAST_LAYER);
     const missing = Math.min(lastLayer, this.levelCount) - this.path.length;
@@ -176,7 +178,7 @@ export class ZiweiBoardState {
     return layer <= lastLayer && layer > lastLayer - MAX_VISIBLE_LAYERS;
   }
 
-  /** 上日, 下日, 上时 and 下时 cast the chart for another moment, as far as the calendar goes. */
+  /** Casts the chart for another time (上日, 下日, 上时 and 下时), as far as the calendar goes. */
   moveTime(hours: number) {
     const before = this.time;
     try {
@@ -236,7 +238,7 @@ export class ZiweiBoardState {
     return this.hours[this.path[4]];
   }
 
-  /** The entry of each list in which today lies, as far as it is among them. */
+  /** The index of the current period in each list, -1 if the list doesn't contain it. */
   get present() {
     const now = minuteNowInChina();
     const today = now.date.dayNumber;
@@ -251,7 +253,7 @@ export class ZiweiBoardState {
     ];
   }
 
-  /** The chosen periods as they lie over the chart; 小限 comes with the year. */
+  /** The selected periods as layers over the chart. 小限 is selected with the year. */
   get layers(): PeriodLayers {
     const { chart, decade, year, month, day, hour } = this;
     return {
@@ -287,7 +289,7 @@ export class ZiweiBoardState {
     return this.chart.palaces.findIndex(({ name }) => name === 'soulPalace');
   }
 
-  /** The mutagens that the stem of the palace looked at gives to stars of a palace. */
+  /** Returns the mutagens that the stem of the selected palace gives to the stars of a palace. */
   flownMutagensIn(index: number): StemMutagens {
     return this.flownMutagens[index].get();
   }
@@ -296,7 +298,7 @@ export class ZiweiBoardState {
 export type PeriodName = 'decade' | 'year' | 'age' | 'month' | 'day' | 'hour';
 export type PeriodLayers = Readonly<Record<PeriodName, FlowLayer | undefined>>;
 
-/** The periods with the circles that show them. */
+/** The periods, each with its layer in the legend. */
 const PERIODS = [
   ['decade', 1],
   ['year', 2],

@@ -19,7 +19,7 @@ const cast = (birth: string, { gender = '男' as Gender, root = 0, options = {} 
 const textOf = ({ lines, pillar, palace }: Pick<Flow, 'pillar' | 'palace'> & { lines?: readonly string[] }) =>
   [...(lines ?? []), pillar.name, '寅卯辰巳午未申酉戌亥子丑'[palace]].join(' ');
 
-test('the periods of a man born at 甲辰年正月初一午时, from decade to hour', () => {
+test('computes the periods of a man born at 甲辰年正月初一午时, from decade to hour', () => {
   const { chart } = cast('2024-02-10 12:00');
   const decades = decadesOf(chart);
   expect(decades.slice(0, 3).map(textOf)).toEqual(['1-3岁 壬申 申', '4-13岁 壬申 申', '14-23岁 癸酉 酉']);
@@ -37,14 +37,14 @@ test('the periods of a man born at 甲辰年正月初一午时, from decade to h
   expect([0, 6].map((i) => textOf(hours[i]))).toEqual(['子时 甲子 戌', '午时 庚午 辰']);
 });
 
-test('another 命宫 brings decades of its own; months stay where month and hour of the birth put them', () => {
+test('changes the decades with 命宫, but not the months, which depend on month and hour of birth', () => {
   const { chart } = cast('2024-02-10 12:00', { root: 2 });
   const [childhood] = decadesOf(chart);
   expect(childhood.lines).toEqual(['1-5岁']);
   expect(textOf(monthsOf(chart, yearsOf(chart, childhood)[0])[0])).toBe('正月 丙寅 戌');
 });
 
-test('小限 gives 禄 权 科 忌 by the stem of its palace', () => {
+test('derives the mutagens of 小限 from the stem of its palace', () => {
   const { chart } = cast('2024-02-10 12:00', { gender: '女' });
   const flow = ageFlow(chart, 2);
   expect(textOf(flow)).toBe('癸酉 酉');

@@ -7,10 +7,10 @@ import { ZIWEI_SETTINGS } from './settings';
 test.each([
   ['#0a0b0c', '#0a0b0c'],
   ['#f60', '#ff6600'],
-])('a mutagen whose colour was typed as %s is drawn in %s', async (typed, drawn) => {
+])('renders a mutagen with the custom color %s in %s', async (input, rendered) => {
   const store = new PreferenceStore();
   const settings = new DisplaySettings(ZIWEI_SETTINGS, false, store);
   await store.set('ziwei_color_weak_mode', true);
-  saveMutagenColor(settings, 'siHuaLu', typed);
-  expect(mutagenColorStyles(settings)['--siHuaLu']).toBe(drawn);
+  saveMutagenColor(settings, 'siHuaLu', input);
+  expect(mutagenColorStyles(settings)['--siHuaLu']).toBe(rendered);
 });

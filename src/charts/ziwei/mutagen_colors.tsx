@@ -9,7 +9,7 @@ import type { DisplaySettings } from '../chart_page/display_settings';
 import { type Mutagen, mutagenNames, translateKey } from './engine/names';
 import styles from './mutagen_colors.module.css';
 
-/** The usual colour of each mutagen, and the one that is easier to tell from the others, which the user may change. */
+/** The usual color of each mutagen, and one that is easier to distinguish, which the user can change. */
 const COLORS: Readonly<Record<Mutagen, { usual: string; key: string; distinct: string }>> = {
   siHuaLu: { usual: '#4caf50', key: 'ziwei_custom_color_weak_lu', distinct: '#008b45' },
   siHuaQuan: { usual: '#9c27b0', key: 'ziwei_custom_color_weak_quan', distinct: '#483d8b' },
@@ -17,7 +17,7 @@ const COLORS: Readonly<Record<Mutagen, { usual: string; key: string; distinct: s
   siHuaJi: { usual: '#f44336', key: 'ziwei_custom_color_weak_ji', distinct: '#b22222' },
 };
 
-/** Colours are stored as numbers, with the opacity in the highest byte. */
+/** Colors are stored as numbers, with the opacity in the highest byte. */
 const OPAQUE = 0xff000000;
 
 function distinctColorOf(settings: DisplaySettings, mutagen: Mutagen) {
@@ -26,25 +26,25 @@ function distinctColorOf(settings: DisplaySettings, mutagen: Mutagen) {
   return stored === undefined ? distinct : `#${(stored & ~OPAQUE).toString(16).padStart(6, '0')}`;
 }
 
-/** Keeps a colour that the user chose, as #ff6600 or in short #f60. */
-export function saveMutagenColor(settings: DisplaySettings, mutagen: Mutagen, colour: string) {
-  const digits = colour.slice(1);
+/** Accepts #ff6600 and the short form #f60. */
+export function saveMutagenColor(settings: DisplaySettings, mutagen: Mutagen, color: string) {
+  const digits = color.slice(1);
   const rgb = digits.length === 3 ? digits.replace(/./g, '$&$&') : digits;
   settings.set(COLORS[mutagen].key, OPAQUE + Number.parseInt(rgb, 16));
 }
 
-/** The colours of 禄 权 科 忌 as styles of a board. */
+/** The colors of 禄 权 科 忌 as custom properties. */
 export function mutagenColorStyles(settings: DisplaySettings) {
   const isDistinct = settings.isOn('ziwei_color_weak_mode');
-  const colourOf = (mutagen: Mutagen) => (isDistinct ? distinctColorOf(settings, mutagen) : COLORS[mutagen].usual);
-  return Object.fromEntries(mutagenNames.map((mutagen) => [`--${mutagen}`, colourOf(mutagen)]));
+  const colorOf = (mutagen: Mutagen) => (isDistinct ? distinctColorOf(settings, mutagen) : COLORS[mutagen].usual);
+  return Object.fromEntries(mutagenNames.map((mutagen) => [`--${mutagen}`, colorOf(mutagen)]));
 }
 
 export const MutagenColorRow = observer(function MutagenColorRow({ settings }: { settings: DisplaySettings }) {
   const pick = async (mutagen: Mutagen) => {
     const dialog = <ColorDialog mutagen={mutagen} colour={distinctColorOf(settings, mutagen)} />;
-    const colour = await openDialog<string>(dialog, { label: `选择${translateKey(mutagen)}的颜色` });
-    if (colour) saveMutagenColor(settings, mutagen, colour);
+    const color = await openDialog<string>(dialog, { label: `选择${translateKey(mutagen)}的颜色` });
+    if (color) saveMutagenColor(settings, mutagen, color);
   };
   return (
     <div className={styles.row}>

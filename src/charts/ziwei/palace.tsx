@@ -18,11 +18,11 @@ const COMPASS = [
 interface PalaceProps {
   board: ZiweiBoardState;
   palace: Palace;
-  /** Tints 三方四正 of the palace looked at. */
+  /** Whether to tint 三方四正 of the selected palace. */
   highlights?: boolean;
 }
 
-/** How `palace_layout.ts` lays a palace out. It counts what the components below show: change both together. */
+/** `palace_layout.ts` counts what the components below render: change both together. */
 const layoutOf = (board: ZiweiBoardState, palace: Palace) => {
   const { drawing, path } = board;
   return layoutPalace(
@@ -38,7 +38,7 @@ const layoutOf = (board: ZiweiBoardState, palace: Palace) => {
   );
 };
 
-/** A palace of the board: its stars hang from the top, all else stands on the bottom. */
+/** A palace of the board, with its stars at the top and everything else at the bottom. */
 export const PalaceCell = observer(function PalaceCell({ board, palace, highlights }: PalaceProps) {
   const { index } = palace;
   const Content = { 飞星: FlyingPalace, 三合: TriadPalace, 四化: MutagenPalace }[board.drawing];

@@ -13,8 +13,8 @@ test.each([
   ['a tablet', 116, 165, 0],
   ['a desktop', 198, 198, 0],
 ])(
-  'a palace on %s leaves out no star without a sign, and none of the first rank',
-  (_, width, height, mostShortened) => {
+  'indicates omitted stars in a palace on %s and never omits those of the first rank',
+  (_, width, height, maxShortened) => {
     const owner = { name: '某人', gender: '女', useTrueSolarTime: false } as const;
     const birthTime = LocalDateTime.parse('1979-03-13 04:00'); // fourteen stars in 申
     const board = new ZiweiBoardState(
@@ -22,7 +22,7 @@ test.each([
       new DisplaySettings(ZIWEI_SETTINGS, false, new PreferenceStore()),
       '三合',
     );
-    const rooms = () =>
+    const layoutPalaces = () =>
       board.chart.palaces.map((palace) => {
         const stars = visibleStarsOf(board, palace);
         const hasPeriods = board.path.length > 0;
@@ -34,16 +34,16 @@ test.each([
           hasPeriods,
           hasSeal: false,
         };
-        const room = layoutPalace(contents, { width, height });
-        const left = room.columns.flat().map(({ star }) => star);
-        const missing = stars.filter(({ star }) => !left.includes(star));
-        expect(missing.length === 0 || room.hasMore).toBe(true);
-        expect(room.starFontSize).toBeGreaterThanOrEqual(10);
+        const layout = layoutPalace(contents, { width, height });
+        const remaining = layout.columns.flat().map(({ star }) => star);
+        const missing = stars.filter(({ star }) => !remaining.includes(star));
+        expect(missing.length === 0 || layout.hasMore).toBe(true);
+        expect(layout.starFontSize).toBeGreaterThanOrEqual(10);
         expect(missing.filter(({ star, period }) => period || star.type === 'major')).toEqual([]);
-        return room;
+        return layout;
       });
-    expect(rooms().filter(({ hasMore }) => hasMore).length).toBeLessThanOrEqual(mostShortened);
+    expect(layoutPalaces().filter(({ hasMore }) => hasMore).length).toBeLessThanOrEqual(maxShortened);
     board.focusLayer(5);
-    rooms();
+    layoutPalaces();
   },
 );

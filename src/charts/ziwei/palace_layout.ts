@@ -1,40 +1,41 @@
 import type { Size, ZiweiDrawing } from './chart_state';
 import type { VisibleStar } from './visible_stars';
 
-// What a palace has room for follows from its width and height alone. What has none is smaller, then in another row, and
-// in the smallest palaces left out with a sign: two fingers or a double tap enlarge the board, which brings it back.
+// Layouts depend only on the size and the contents of a palace. Contents that don't fit get smaller, then move to
+// another row, and in the smallest palaces are omitted with an indicator. A pinch or a double tap enlarges the board to
+// show them.
 
 const MIN_FONT_SIZE = 10;
-/** Only where leaving out doesn't help either. */
+/** Used only if omitting contents isn't enough. */
 const FALLBACK_FONT_SIZE = 7;
 const FONT_SIZE_STEP = 0.5;
-/** Between the lines of a column, and around what a palace holds. */
+/** The gap between the lines of a column, and the padding of a palace. */
 const LINE_GAP = 1;
 const PADDING = 4;
-/** The width of a star's column in its own type. */
+/** The width of a star's column, relative to its font size. */
 const COLUMN_WIDTH_EM = 1.1;
-/** 飞星 and 四化 show few stars, larger than what stands below them. */
+/** 飞星 and 四化 show few stars, in a larger font than the texts below them. */
 const STAR_SCALE = { 飞星: 1.4, 三合: 1, 四化: 1.4 };
 
 /**
- * The type of everything but the stars: the widest row of a palace holds eight characters, the highest column eleven. What
- * must stand in a row holds six and a half.
+ * Returns the font size of everything but the stars. The widest row of a palace has eight characters, the highest
+ * column eleven. Contents that can't wrap have six and a half.
  */
 export const fontSizeFor = ({ width, height }: Size) =>
   Math.min(Math.max(MIN_FONT_SIZE, Math.min(height / 11, (width - 11) / 8)), (width - 7) / 6.6);
 
-/** What 三合 shows below the stars, as far as there is room. */
+/** What 三合 shows below the stars, as far as there is space. */
 interface PalaceFooter {
-  /** How many ages of 流年 and 小限. */
+  /** The number of ages of 流年 and 小限. */
   ages: number;
-  /** 博士, 将前 and 岁前: below one another, or in a row above the names of the periods. */
+  /** 博士, 将前 and 岁前: in a column, or in a row above the names of the periods. */
   spirits: 'column' | 'row' | 'none';
-  /** Something is left out. */
+  /** Whether contents are omitted. */
   hasMore: boolean;
 }
 
 export interface PalaceLayout extends PalaceFooter {
-  /** The stars side by side, some columns with several. */
+  /** The stars side by side. Some columns have several. */
   columns: readonly (readonly VisibleStar[])[];
   starFontSize: number;
 }
@@ -42,38 +43,38 @@ export interface PalaceLayout extends PalaceFooter {
 interface PalaceContents {
   drawing: ZiweiDrawing;
   stars: readonly VisibleStar[];
-  /** The names of the palace at birth and in the chosen periods. */
+  /** The number of names, at birth and in the selected periods. */
   names: number;
-  /** How many characters stand beside them at most. */
+  /** The maximum number of characters beside them. */
   aside: number;
   hasPeriods: boolean;
-  /** 身宫 or 来因 stands above stem and branch. */
+  /** Whether 身宫 or 来因 is above stem and branch. */
   hasSeal: boolean;
 }
 
-/** Lays out a palace: as large as there is room for, and with all that it holds unless even the smallest type is too large. */
+/** Lays out a palace in the largest font that fits. Contents are omitted only if they don't fit in the smallest one. */
 export function layoutPalace(contents: PalaceContents, size: Size): PalaceLayout {
   const type = fontSizeFor(size);
-  const largest = Math.max(type, MIN_FONT_SIZE) * STAR_SCALE[contents.drawing];
+  const maxStarSize = Math.max(type, MIN_FONT_SIZE) * STAR_SCALE[contents.drawing];
   const choices = choicesFor(contents, type, size).map((choice) => ({
     choice,
     piles: pilesOf(contents, choice, type, size),
   }));
   for (const { choice, piles } of choices)
-    for (let starType = largest; starType >= MIN_FONT_SIZE; starType -= FONT_SIZE_STEP) {
-      const { columns, fits } = layoutStars(choice.stars, starType, size, piles);
-      if (fits) return { ...choice, columns, starFontSize: starType };
+    for (let starSize = maxStarSize; starSize >= MIN_FONT_SIZE; starSize -= FONT_SIZE_STEP) {
+      const { columns, fits } = layoutStars(choice.stars, starSize, size, piles);
+      if (fits) return { ...choice, columns, starFontSize: starSize };
     }
   const { choice, piles } = choices.at(-1)!;
-  let starType = MIN_FONT_SIZE;
-  while (starType > FALLBACK_FONT_SIZE && !layoutStars(choice.stars, starType, size, piles).fits)
-    starType -= FONT_SIZE_STEP;
-  return { ...choice, columns: layoutStars(choice.stars, starType, size, piles).columns, starFontSize: starType };
+  let starSize = MIN_FONT_SIZE;
+  while (starSize > FALLBACK_FONT_SIZE && !layoutStars(choice.stars, starSize, size, piles).fits)
+    starSize -= FONT_SIZE_STEP;
+  return { ...choice, columns: layoutStars(choice.stars, starSize, size, piles).columns, starFontSize: starSize };
 }
 
 type Choice = PalaceFooter & { stars: readonly VisibleStar[] };
 
-/** From everything to what is read first. */
+/** From everything to the most important. */
 function choicesFor({ drawing, stars, hasPeriods }: PalaceContents, type: number, { width }: Size): Choice[] {
   if (drawing !== '三合') return [{ stars, ages: 0, spirits: 'none', hasMore: false }];
   const spirits = !hasPeriods || width >= 8 * type + 11 ? 'column' : width >= 7 * type + 13 ? 'row' : 'none';
@@ -90,7 +91,7 @@ function choicesFor({ drawing, stars, hasPeriods }: PalaceContents, type: number
 const isLesser = ({ star: { type }, period }: VisibleStar) =>
   !period && (type === 'adjective' || type === 'flower' || type === 'helper');
 
-/** What stands on the bottom between two points of a palace's width. Stars hang from the top, as far down as the piles let them. */
+/** The contents at the bottom, between two points of a palace's width. Stars fill the space above them. */
 interface Pile {
   from: number;
   to: number;
@@ -111,7 +112,7 @@ function pilesOf(
   const seal = hasSeal ? 2 * type + 5 : 0;
   const lines = (count: number) => count * (type + LINE_GAP);
   if (drawing === '飞星') return [{ from: 0, to: width, height: Math.max(lines(4), lines(2) + seal) }];
-  // In 三合 spirits and ages stand at the left, the names of the palace in the middle, its stem and branch at the right.
+  // In 三合, spirits and ages are on the left, the names of the palace in the middle, its stem and branch on the right.
   const { ages, spirits, hasMore } = foot;
   const pillar = width - PADDING - type;
   const left = (spirits === 'column' ? 3 : 0) + (ages > 0 ? 2 : 0);
@@ -130,26 +131,31 @@ function pilesOf(
 
 const NAME_LINES = 2;
 
-/** The lines of a star: its name, and what stands below it. */
+/** The lines of a star: its name, and the details below it. */
 const linesOf = ({ hasBrightness, own, opposite, mutagens }: VisibleStar) =>
   NAME_LINES + (hasBrightness ? 1 : 0) + (own || opposite ? 1 : 0) + mutagens.length;
 
-/** Each star has a column of its own as long as there is room, then it comes where most is left, among its like if it can. */
+/**
+ * Gives each star its own column while there is space. The others go where most is left, if possible to stars of their
+ * kind.
+ */
 function layoutStars(stars: readonly VisibleStar[], type: number, { width, height }: Size, piles: readonly Pile[]) {
   const columnWidth = COLUMN_WIDTH_EM * type;
-  const most = Math.max(1, Math.floor((width - PADDING) / columnWidth));
+  const maxColumns = Math.max(1, Math.floor((width - PADDING) / columnWidth));
   const heightOf = (star: VisibleStar) => linesOf(star) * (type + LINE_GAP);
-  const columns = stars.slice(0, most).map((first, i, { length }) => {
-    // Moving stars stand at the right.
+  const columns = stars.slice(0, maxColumns).map((first, i, { length }) => {
+    // Moving stars are on the right.
     const x = first.period ? width - PADDING / 2 - (length - i) * columnWidth : PADDING / 2 + i * columnWidth;
     const below = piles.filter(({ from, to }) => from < x + columnWidth && x < to);
     const free = height - PADDING - Math.max(0, ...below.map((pile) => pile.height));
     return { stars: [first], free: free - heightOf(first) };
   });
-  for (const star of stars.slice(most)) {
+  for (const star of stars.slice(maxColumns)) {
     const needed = heightOf(star);
-    const alike = columns.filter((column) => !column.stars[0].period === !star.period && column.free >= needed);
-    const column = (alike.length > 0 ? alike : columns).reduce((best, next) => (next.free >= best.free ? next : best));
+    const sameKind = columns.filter((column) => !column.stars[0].period === !star.period && column.free >= needed);
+    const column = (sameKind.length > 0 ? sameKind : columns).reduce((best, next) =>
+      next.free >= best.free ? next : best,
+    );
     column.stars.push(star);
     column.free -= needed;
   }

@@ -2,9 +2,12 @@ import type { PeriodName, ZiweiBoardState } from './chart_state';
 import { type Mutagen, mutagenNames, translateKey } from './engine/names';
 import { palaceNamesFrom, palaceShortName, relatedPalaceIndexes, starsOf } from './engine/palaces';
 
-// What the palaces of a board say beside their stars. It follows from the chart, the chosen periods and the palace looked at.
+// Texts of the palaces apart from their stars. They depend on the chart, the selected periods and the selected palace.
 
-/** 飞星 and 四化: the roles of a palace in decade and year; before a year is chosen, the one of the decade that falls here. */
+/**
+ * 飞星 and 四化: the roles of a palace in decade and year, and until a year is selected, the one of the decade that is
+ * here.
+ */
 export function periodTextsOf({ layers, years, months }: ZiweiBoardState, index: number) {
   const { decade, year } = layers;
   const month = months.find(({ palace }) => palace === index);
@@ -16,12 +19,12 @@ export function periodTextsOf({ layers, years, months }: ZiweiBoardState, index:
   };
 }
 
-/** What the chosen periods are called before the names that they give. */
+/** The names of the periods, which precede the names that they give to palaces. */
 export const PERIOD_TEXTS: Readonly<Record<PeriodName, string>> = {
   ...{ decade: '大限', year: '流年', age: '小限', month: '流月', day: '流日', hour: '流时' },
 };
 
-/** A palace with its roles in the chosen periods, as it is heard before its stars: 兄弟癸巳，大限命宫，流年父母 */
+/** The name and roles of a palace, which screen readers read before its stars: 兄弟癸巳，大限命宫，流年父母 */
 export function accessibleNameOf({ chart, layers }: ZiweiBoardState, index: number) {
   const { name, heavenlyStem, earthlyBranch } = chart.palaces[index];
   const roles = Object.entries(PERIOD_TEXTS).flatMap(([period, text]) => {
@@ -32,15 +35,15 @@ export function accessibleNameOf({ chart, layers }: ZiweiBoardState, index: numb
 }
 
 interface NameRow {
-  /** None for the name at birth. */
+  /** Undefined for the name at birth. */
   period?: PeriodName;
   name: string;
   aside?: { period?: PeriodName; text: string };
 }
 
 /**
- * 三合: the names of a palace at birth and in the chosen periods, the first one lowest. Those of month, day and hour
- * stand beside them, then what the palace is to the one looked at.
+ * 三合: the names of a palace in the selected periods, with the name at birth at the bottom. The names of month, day and
+ * hour are beside them, then the relation to the selected palace.
  */
 export function nameRowsOf(board: ZiweiBoardState, index: number): NameRow[] {
   const named = (...periods: PeriodName[]) =>
@@ -55,7 +58,7 @@ export function nameRowsOf(board: ZiweiBoardState, index: number): NameRow[] {
   return rows.map((row, i) => ({ ...row, aside: asides[i] })).reverse();
 }
 
-/** 命之父: the role of the palace looked at in the shortest chosen period, and what this one is to it. */
+/** 命之父: the role of the selected palace in the shortest selected period, and the relation of this one to it. */
 function relationOf({ palace, layers, chart }: ZiweiBoardState, index: number) {
   if (palace === undefined || palace === index) return undefined;
   const { hour, day, month, year, decade } = layers;
@@ -63,7 +66,7 @@ function relationOf({ palace, layers, chart }: ZiweiBoardState, index: number) {
   return `${palaceShortName(role)}之${palaceShortName(palaceNamesFrom(palace)[index])}`;
 }
 
-/** 三方四正 of the palace looked at. */
+/** Returns 三方四正 of the selected palace. */
 export const relatedPalaces = ({ palace }: ZiweiBoardState) =>
   palace === undefined ? [] : relatedPalaceIndexes(palace);
 
@@ -73,7 +76,7 @@ export interface Flight {
   mutagens: readonly Mutagen[];
 }
 
-/** 四化: what the stems of palaces make of stars in the opposite ones. */
+/** 四化: the mutagens that the stems of palaces give to stars in the opposite ones. */
 export function flightsOf({ chart, stemMutagens }: ZiweiBoardState): Flight[] {
   return chart.palaces.flatMap((_, from) => {
     const to = (from + 6) % 12;
@@ -83,7 +86,7 @@ export function flightsOf({ chart, stemMutagens }: ZiweiBoardState): Flight[] {
   });
 }
 
-/** The flights in words: 命宫化禄入迁移 */
+/** 命宫化禄入迁移 */
 export function flightTexts(board: ZiweiBoardState) {
   const nameOf = (palace: number) => translateKey(board.chart.palaces[palace].name);
   return flightsOf(board).map(

@@ -3,21 +3,21 @@ import type { DisplaySettings, SettingRow, SettingsSpec } from '../chart_page/di
 import type { ZiweiEngineConfig } from './engine/config';
 import { MutagenColorRow } from './mutagen_colors';
 
-/** A switch whose hint tells what it does now. */
+/** A switch whose hint describes its current state. */
 const switchRow = (
   key: string,
   label: string,
-  isOnAtFirst: boolean,
+  defaultValue: boolean,
   texts: { on: string; off: string },
 ): SettingRow => ({
   key,
   label,
-  default: isOnAtFirst,
+  default: defaultValue,
   hint: (settings) => (settings.isOn(key) ? texts.on : texts.off),
 });
 
-/** Older versions kept the day of the month at which a leap month was parted, 0 for none. */
-const partsLeapMonths = (preferences.getInt('ziwei_leap_boundary_day') ?? 1) >= 1;
+/** Older versions stored the day of the month at which a leap month was split, 0 for none. */
+const splitsLeapMonths = (preferences.getInt('ziwei_leap_boundary_day') ?? 1) >= 1;
 
 export const ZIWEI_SETTINGS: SettingsSpec = [
   {
@@ -40,7 +40,7 @@ export const ZIWEI_SETTINGS: SettingsSpec = [
     title: '闰月规则',
     isRule: true,
     rows: [
-      switchRow('ziwei_leap_boundary_enabled', '闰月分界', partsLeapMonths, {
+      switchRow('ziwei_leap_boundary_enabled', '闰月分界', splitsLeapMonths, {
         on: '开启后，闰月以十五日为界，前半算本月，后半算下月',
         off: '关闭后，闰月不再拆分处理',
       }),
@@ -93,7 +93,7 @@ export const ZIWEI_SETTINGS: SettingsSpec = [
   },
 ];
 
-/** The engine's options as they are set on this device. */
+/** Returns the engine's options from the settings of this device. */
 export function ziweiConfigOf(settings: DisplaySettings): ZiweiEngineConfig {
   const yearDivide = settings.isOn('ziwei_use_solar_terms') ? 'exact' : 'normal';
   const leapMonthMode = settings.choice('ziwei_leap_month_mode') as 'current' | 'next';

@@ -8,7 +8,7 @@ import { PERIOD_TEXTS } from './palace_texts';
 import styles from './stars.module.css';
 import type { VisibleMutagen, VisibleStar } from './visible_stars';
 
-/** The colour of a star's name. */
+/** Determines the color of a star's name. */
 const KINDS: Readonly<Record<StarType, string>> = {
   ...{ major: 'major', tough: 'tough', adjective: 'lesser', flower: 'lesser', helper: 'lesser' },
   ...{ soft: 'soft', luCun: 'soft', tianMa: 'soft' },
@@ -20,10 +20,10 @@ interface StarsProps {
   layout: PalaceLayout;
 }
 
-/** The stars of a palace side by side, each name from top to bottom with its mutagens below it. */
+/** The stars of a palace side by side, as vertical names with the mutagens below them. */
 export const Stars = observer(function Stars({ board, palace, layout }: StarsProps) {
   const flown = board.flownMutagensIn(palace.index);
-  const lettered = board.drawing === '四化';
+  const usesLetters = board.drawing === '四化';
   return (
     <span className={styles.stars} style={{ fontSize: layout.starFontSize }}>
       {layout.columns.map((column) => (
@@ -34,7 +34,7 @@ export const Stars = observer(function Stars({ board, palace, layout }: StarsPro
               shown={shown}
               flown={flown.get(shown.star.name)}
               below={
-                lettered ? (
+                usesLetters ? (
                   <MutagenLetters shown={shown} palace={palace.index} />
                 ) : (
                   <BrightnessAndMutagens shown={shown} />
@@ -48,12 +48,12 @@ export const Stars = observer(function Stars({ board, palace, layout }: StarsPro
   );
 });
 
-/** 年解 comes with the birth and with a year. */
+/** 年解 can be in a palace twice, by birth and by year. */
 const keyOf = ({ star, period }: VisibleStar) => star.name + period;
 
 interface StarViewProps {
   shown: VisibleStar;
-  /** What the stem of the palace looked at makes of the star. */
+  /** The mutagen that the stem of the selected palace gives to the star. */
   flown?: Mutagen;
   below: ReactNode;
 }
@@ -94,13 +94,13 @@ const BrightnessAndMutagens = ({ shown: { star, hasBrightness, own, opposite, mu
   </>
 );
 
-/** Colour and outline tell what gave a star its mutagen; whoever hears it is told: 大限禄 */
+/** Names the source of a mutagen for screen readers: 大限禄. Visually, color and outline show it. */
 function describeMutagen({ mutagen, period = 'birth', outlined }: VisibleMutagen) {
-  const giver = outlined ? '命宫' : period === 'birth' ? '生年' : PERIOD_TEXTS[period];
-  return giver + translateKey(mutagen);
+  const source = outlined ? '命宫' : period === 'birth' ? '生年' : PERIOD_TEXTS[period];
+  return source + translateKey(mutagen);
 }
 
-/** 自化 points into the palace, 飞化 comes out of the opposite one. */
+/** 自化 points into the palace, 飞化 comes from the opposite one. */
 export function Arrow({ mutagen, out }: { mutagen?: Mutagen; out?: boolean }) {
   const label = mutagen && (out ? '飞化' : '自化') + translateKey(mutagen);
   return (
@@ -117,10 +117,10 @@ export function Arrow({ mutagen, out }: { mutagen?: Mutagen; out?: boolean }) {
   );
 }
 
-/** A to D for 禄 权 科 忌. */
+/** Returns A to D for 禄 权 科 忌. */
 export const letterOf = (mutagen: Mutagen) => 'ABCD'[mutagenNames.indexOf(mutagen)];
 
-/** By how much 自化 turns to leave the board at the side on which a palace stands. */
+/** The rotation in degrees with which 自化 points out of the board, by palace. */
 const TURNS = [180, -90, -90, 0, 0, 0, 0, 90, 90, 180, 180, 180];
 
 const MutagenLetters = ({ shown: { own, mutagens }, palace }: { shown: VisibleStar; palace: number }) => (

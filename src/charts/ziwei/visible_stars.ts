@@ -3,28 +3,28 @@ import type { Palace, Star } from './engine/model';
 import type { Mutagen } from './engine/names';
 import { starsOf } from './engine/palaces';
 
-/** A star as a palace shows it: its name, and below it what there is of the following. */
+/** A star as shown in a palace: its name, and the details below it. */
 export interface VisibleStar {
   star: Star;
-  /** The period that brings a moving star. */
+  /** The period that a moving star belongs to. */
   period?: PeriodName;
   hasBrightness?: boolean;
-  /** 自化: what the stem of its own palace makes of the star. */
+  /** 自化: the mutagen that the stem of its own palace gives to the star. */
   own?: Mutagen;
-  /** 飞化: what the stem of the opposite palace does. */
+  /** 飞化: the one that the stem of the opposite palace gives. */
   opposite?: Mutagen;
   mutagens: readonly VisibleMutagen[];
 }
 
-/** 禄 权 科 or 忌 in the colour of its own or in that of the period that gives it. */
+/** 禄 权 科 or 忌, in its own color or in that of the period that gives it. */
 export interface VisibleMutagen {
   mutagen: Mutagen;
   period?: PeriodName | 'birth';
-  /** Given by the stem of 命宫. */
+  /** Whether the stem of 命宫 gives it. */
   outlined?: boolean;
 }
 
-/** The stars of a palace, those that periods bring last. */
+/** Returns the stars of a palace, those of periods last. */
 export function visibleStarsOf(board: ZiweiBoardState, palace: Palace): VisibleStar[] {
   const { drawing, shownLayers } = board;
   const { index, majorStars, minorStars } = palace;

@@ -29,7 +29,7 @@ export function decadeRows(chart: BaziChart): DecadeRow[] {
 export const decadeYears = (chart: BaziChart, { startYear, startAge }: DecadeRow) =>
   yearRows(chart, startYear, startAge, 10);
 
-/** 流年 before the first decade, each with its 小运; none when luck starts in the year of birth. */
+/** 流年 before the first decade, each with its 小运; empty if luck starts in the year of birth. */
 export const childhoodYears = (chart: BaziChart): YearRow[] =>
   yearRows(chart, chart.luck.birthYear, 1, chart.luck.startAge - 1).map((row) => ({
     ...row,
@@ -51,7 +51,7 @@ export function monthRows(chart: BaziChart, year: number): MonthRow[] {
   });
 }
 
-/** 流日 of a month, to the day before the next 节. */
+/** 流日 of a month, up to the day before the next 节. */
 export function dayRows(chart: BaziChart, { term, date }: MonthRow): DayRow[] {
   const nextMonth = Math.min(term.step(2).dayNumber, LAST_DAY + 1);
   return Array.from({ length: nextMonth - term.dayNumber }, (_, i) => {
@@ -74,7 +74,7 @@ export function luckStartText({ luck }: BaziChart) {
   return `起运：出生后${text}起运`;
 }
 
-/** 交运：逢乙、庚年 立春后21天交大运. Ten years apart, all decades begin in years of one stem; halfway lies the other. */
+/** 交运：逢乙、庚年 立春后21天交大运. All decades begin in years of one stem; the other is that of the year halfway between. */
 export function luckChangeText({ luck }: BaziChart) {
   const { stem } = FourPillars.of(luck.start).yearPillar;
   const jie = jieInForceAt(luck.start);

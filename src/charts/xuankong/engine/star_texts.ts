@@ -5,7 +5,7 @@ export interface StarImage {
   readonly 物象: string;
 }
 
-/** What a star stands for in the sky, on the earth, among people and things. */
+/** The images of a star in the sky, on earth, among people and among things. */
 export const starImages: Readonly<Record<string, StarImage>> = {
   一: {
     天象: '为月，为云，为雨，为露，为霜雪。气象为冬。',
@@ -63,7 +63,9 @@ export const starImages: Readonly<Record<string, StarImage>> = {
   },
 };
 
-/** A verdict on each pair of a mountain star and a facing star. 旧说 marks what old books foretell of health and family. */
+/**
+ * The meaning of each pair of a mountain star and a facing star. 旧说 marks what old books predict for health and family.
+ */
 export const doubleStarTexts: Readonly<Record<string, string>> = {
   一_一: '桃花、烟花地、出门、旅游、犯贼险、江湖中人。对三碧四绿有利，因为水生木。',
   一_二: '土克水。家中多由主妇作主，次子容易受压。留意耳、肾和肠胃；宜放金属器物，让土生金、金生水。',

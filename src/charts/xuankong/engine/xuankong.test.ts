@@ -3,7 +3,7 @@ import { computeDragonVerse } from './dragon_verse';
 import { xuankongChartTypes, xuankongMountainFacingTexts, xuankongPeriodTexts } from './options';
 import { buildXuankongPlate, nameXuankongYunStars, type XuankongPlate } from './plate';
 
-/** Each palace as period, mountain and facing star. */
+/** Formats each palace as period, mountain and facing star. */
 const textOf = (plate: XuankongPlate) =>
   plate.map(({ yunXing, shanXing, xiangXing }) => yunXing + shanXing + xiangXing).join(' ');
 
@@ -13,18 +13,18 @@ test.each([
   ['下元·八白艮土运', '壬山丙向', '下卦', '752 397 579 661 843 125 216 488 934'],
   ['下元·八白艮土运', '壬山丙向', '替卦', '779 325 597 688 861 143 234 416 952'],
   ['下元·八白艮土运', '子山午向', '下卦', '734 388 516 625 843 161 279 497 952'],
-] as const)('%s %s %s', (period, shanXiang, type, plate) => {
+] as const)('computes the plate of %s %s %s', (period, shanXiang, type, plate) => {
   expect(textOf(buildXuankongPlate({ period, shanXiang, type }))).toBe(plate);
 });
 
-// 旺山旺向, as the handbooks list them: the period's own star stands at the back and in front.
+// 旺山旺向, as listed in handbooks: the period's own star is at the back and in front.
 test.each([
   [1, ''],
   [5, '子癸丑卯乙辰午丁未酉辛戌'],
   [7, '卯乙辰酉辛戌'],
   [8, '丑巽巳未乾亥'],
   [9, ''],
-])('the best houses of period %i stand on %s', (number, mountains) => {
+])('the best houses of period %i have their back at %s', (number, mountains) => {
   const best = xuankongMountainFacingTexts.filter((shanXiang) => {
     const plate = buildXuankongPlate({ period: xuankongPeriodTexts[number - 1], shanXiang, type: '下卦' });
     const [back, front] = [plate.find(({ shan }) => shan), plate.find(({ xiang }) => xiang)];
@@ -33,13 +33,13 @@ test.each([
   expect(best.map(([mountain]) => mountain).join('')).toBe(mountains);
 });
 
-test('names and marks of a plate', () => {
+test('names the stars of the period and marks the mountains of back and front', () => {
   const plate = nameXuankongYunStars({ period: '下元·九紫离火运', shanXiang: '子山午向', type: '下卦' });
   expect(plate[4].yunXing).toBe('九(右弼)');
   expect(plate.map(({ shan, xiang }) => shan + xiang).join('|')).toBe('|午向||||||子山|');
 });
 
-test('in every plate each of the three stars takes all nine numbers', () => {
+test('has all nine numbers for each of the three stars in every plate', () => {
   const plates = xuankongPeriodTexts.flatMap((period) =>
     xuankongMountainFacingTexts.flatMap((shanXiang) =>
       xuankongChartTypes.map((type) => buildXuankongPlate({ period, shanXiang, type })),
@@ -62,12 +62,12 @@ test.each([
   ['水口在壬', '亥壬', '贪狼 武曲 破军 廉贞 右弼 破军 禄存 巨门 破军 文曲 左辅 破军'],
   ['', '午丁', '破军 禄存 巨门 破军 文曲 左辅 破军 贪狼 武曲 破军 廉贞 右弼'],
   ['水口在子', '子癸', '破军 左辅 文曲 破军 巨门 禄存 破军 右弼 廉贞 破军 武曲 贪狼'],
-])('排龙诀, %s', (waterExit, pair, stars) => {
+])('computes 排龙诀 (%s)', (waterExit, pair, stars) => {
   const ring = computeDragonVerse(waterExit);
   expect([ring.groupedMountains[ring.shuiKouIndex], ring.outerStars.join(' ')]).toEqual([pair, stars]);
 });
 
-test('a plate without mountains flies from the centre, one without a period is of the ninth', () => {
+test('starts from the center without mountains and defaults to the ninth period', () => {
   const plate = buildXuankongPlate({ period: '', shanXiang: '', type: '下卦' });
   expect(textOf(plate)).toBe('888 444 666 777 999 222 333 555 111');
   expect(plate.map(({ shan, xiang }) => shan + xiang).join('')).toBe('');

@@ -4,8 +4,8 @@ import { at, type Placement, pick, placeNatalStars } from './place_stars';
 import { monthAndHourStars } from './stars';
 
 /**
- * 杂曜, the stars of the third rank: by fixed tables, in which palace each stands. A table of four goes by the triad of the
- * year's branch, as in `stars.ts`.
+ * Places 杂曜, the stars of the third rank. Tables of four are indexed by the triad of the year's branch, as in
+ * `stars.ts`.
  */
 export function adjectiveStarsOf(frame: ChartFrame) {
   const { starYear, year, soul, body, month, hour, config } = frame;

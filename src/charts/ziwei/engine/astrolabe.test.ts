@@ -9,7 +9,7 @@ import { type GenderName, type StarName, starNameFromText, translateKey } from '
 import { branchOfPalaceIndex, palaceOf } from './palaces';
 import { ziweiTianfuIndex } from './stars';
 
-/** As the chart page computes when nothing was set. */
+/** The defaults of the chart page. */
 const appConfig: ZiweiEngineConfig = {
   ...{ yearDivide: 'normal', horoscopeDivide: 'normal', ageDivide: 'normal', algorithm: 'normal' },
   ...{ dayDivide: 'current', leapMonthMode: 'split' },
@@ -27,7 +27,7 @@ const allStars = ({ majorStars, minorStars, adjectiveStars }: Palace) => [
   ...adjectiveStars,
 ];
 
-/** The branches in which stars stand. */
+/** Returns the branches of the palaces in which stars are. */
 function branchesOf(chart: Astrolabe, stars: string) {
   const names = stars.split(' ').map(starNameFromText);
   const branchOf = (star: StarName) =>
@@ -43,7 +43,7 @@ const summaryOf = (chart: Astrolabe) =>
 
 const noon = buildAstrolabe(inputOf('2024-02-10 12:00'), appConfig);
 
-test('a man born on 2024-02-10 at noon, 甲辰年正月初一午时', () => {
+test('computes the chart of a man born on 2024-02-10 at noon, 甲辰年正月初一午时', () => {
   expect(noon).toMatchObject({
     ...{ gender: '男', solarDate: '2024-02-10', lunarDate: '二〇二四年正月初一', chineseDate: '甲辰 丙寅 甲辰 庚午' },
     ...{
@@ -71,7 +71,7 @@ test('a man born on 2024-02-10 at noon, 甲辰年正月初一午时', () => {
   expect(JSON.parse(JSON.stringify(noon))).toStrictEqual(noon);
 });
 
-test('the lesser stars and the rings of the same chart', () => {
+test('places the lesser stars and the spirits of the same chart', () => {
   expect(branchesOf(noon, '红鸾 天喜 天姚 咸池 解神 三台 八座 恩光 天贵 龙池 凤阁 天才 天寿')).toBe(
     '亥巳丑酉申辰戌卯酉申午子子',
   );
@@ -90,22 +90,22 @@ test('the lesser stars and the rings of the same chart', () => {
 });
 
 test.each<[string, Partial<ZiweiEngineConfig>, string]>([
-  // The evening half of 子 counts to its own day or to the next one.
+  // The evening half of 子 belongs to its own day or to the next one.
   ['2024-02-10 00:30', {}, '寅火六局 紫微酉'],
   ['2024-02-10 23:30', {}, '寅火六局 紫微酉'],
   ['2024-02-10 23:30', { dayDivide: 'forward' }, '寅火六局 紫微午'],
-  // 闰二月 of 2023 began on 22 March; its 16th day is 6 April.
+  // 闰二月 of 2023 began on March 22; its 16th day is April 6.
   ['2023-04-05 12:00', {}, '酉木三局 紫微午'],
   ['2023-04-06 12:00', {}, '戌水二局 紫微酉'],
   ['2023-04-06 12:00', { leapMonthMode: 'current' }, '酉木三局 紫微酉'],
   ['2023-04-05 12:00', { leapMonthMode: 'next' }, '戌水二局 紫微申'],
-  // Between 立春 and the lunar new year 癸卯 still lasts, or 甲辰 has begun.
+  // Between 立春 and the lunar new year, the year is still 癸卯 or already 甲辰.
   ['2024-02-05 12:00', {}, '未火六局 紫微戌'],
   ['2024-02-05 12:00', { yearDivide: 'exact' }, '未土五局 紫微亥'],
-  // 立春 of 2024 was on 4 February at 16:27: 命宫 is 丁巳 before it and 己巳 after it.
+  // 立春 of 2024 was on February 4 at 16:27: 命宫 is 丁巳 before it and 己巳 after it.
   ['2024-02-04 16:20', { yearDivide: 'exact' }, '巳土五局 紫微午'],
   ['2024-02-04 16:30', { yearDivide: 'exact' }, '巳木三局 紫微子'],
-  // A day that the next years lack, and one that summer time would move.
+  // A leap day, and a time that summer time would shift.
   ['2024-02-29 12:00', {}, '申金四局 紫微午'],
   ['1988-04-17 00:30', {}, '辰土五局 紫微亥'],
 ])('%s with %o: %s', (moment, options, summary) => {
@@ -118,7 +118,7 @@ test.each([
   ['金四局', 6, '亥辰丑'],
   ['土五局', 4, '午亥辰'],
   ['火六局', 0, '酉午亥'],
-])('紫微 on the first days of a month, %s', (_, soul, branches) => {
+])('places 紫微 on the first days of a month (%s)', (_, soul, branches) => {
   const year = Ganzhi.named('甲子');
   const places = [1, 2, 3].map((day) =>
     ziweiTianfuIndex({ year, soul, day, lunar: { monthDayCount: 30 } } as ChartFrame),
@@ -126,7 +126,7 @@ test.each([
   expect(places.map(({ ziwei }) => translateKey(branchOfPalaceIndex(ziwei))).join('')).toBe(branches);
 });
 
-test('every chart has each name, mark, age and major star once', () => {
+test('has each name, mark, age and major star once in every chart', () => {
   const birthdays = Array.from({ length: 180 }, (_, i) =>
     LocalDateTime.of(1964, 2, 13, (i * 5) % 24).plusDays(i * 131),
   );
@@ -151,7 +151,7 @@ test.each([
   [{ birth: '2024-02-10' }, {}, 'birth is not a moment: 2024-02-10'],
   [{ gender: '男' }, {}, 'unknown gender: 男'],
   [{}, { dayDivide: 'later' }, 'unknown dayDivide: later'],
-])('refuses %o with %o', (request, options, message) => {
+])('rejects %o with %o', (request, options, message) => {
   const input = { ...inputOf('2024-02-10 12:00'), ...request } as unknown as AstrolabeInput;
   expect(() => buildAstrolabe(input, { ...appConfig, ...options } as ZiweiEngineConfig)).toThrow(message);
 });

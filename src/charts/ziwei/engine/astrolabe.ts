@@ -19,7 +19,7 @@ const BODY_STARS: readonly StarName[] = [
   ...(['huoXingMin', 'tianXiangMaj', 'tianLiangMaj', 'tianTongMaj', 'wenChangMin', 'tianJiMaj'] as const),
 ];
 
-/** The day of each month, January first, on which the sun enters the next sign. */
+/** The day of each month, starting with January, on which the sun enters the next sign. */
 const SIGN_DAYS = [20, 19, 21, 20, 21, 22, 23, 23, 23, 24, 23, 22];
 
 export function buildAstrolabe(input: AstrolabeInput, config: ZiweiEngineConfig): Astrolabe {
@@ -59,7 +59,7 @@ export const astrolabeFromBodyPalace = (input: AstrolabeInput, config: ZiweiEngi
 export const astrolabeFromSpiritPalace = (input: AstrolabeInput, config: ZiweiEngineConfig) =>
   rotatedAstrolabe(input, 'spiritPalace', config);
 
-/** Names, major stars, 长生 and decades follow the new 命宫; all else, also the mark of 身宫, stays as in the natal chart. */
+/** Names, major stars, 长生 and decades follow the new 命宫. All else, including the mark of 身宫, stays as at birth. */
 function rotatedAstrolabe(
   input: AstrolabeInput,
   root: 'bodyPalace' | 'spiritPalace',
@@ -109,7 +109,7 @@ function palacesOf(frame: ChartFrame): Palace[] {
   });
 }
 
-/** What a palace takes from its distance to 命宫. */
+/** Values that depend on the distance of a palace from 命宫. */
 function rootedValues(frame: ChartFrame) {
   const names = palaceNamesFrom(frame.soul);
   const majorStars = majorStarsOf(frame);

@@ -6,22 +6,22 @@ const CHOICES = {
   yearDivide: ['normal', 'exact'],
   /** The same for the lesser stars and spirits of the year. */
   horoscopeDivide: ['normal', 'exact'],
-  /** Whether the nominal age goes up at the lunar new year or around the birthday. */
+  /** Whether the nominal age increases at the lunar new year or around the birthday. */
   ageDivide: ['normal', 'birthday'],
-  /** The school: some stars and spirits stand elsewhere in the one of 中州. */
+  /** The school. 中州 places some stars and spirits differently. */
   algorithm: ['normal', 'zhongZhou'],
-  /** Whether a birth from 23:00 counts to the next day or to its own. */
+  /** Whether a birth from 23:00 on belongs to the next day or to its own. */
   dayDivide: ['forward', 'current'],
-  /** A leap month counts as the month that it repeats, as the one after it, or as both, parted after its 15th day. */
+  /** A leap month is split after its 15th day, or counts as the month that it repeats, or as the next one. */
   leapMonthMode: ['split', 'current', 'next'],
 } as const;
 
 type Choices = { readonly [Option in keyof typeof CHOICES]: (typeof CHOICES)[Option][number] };
 
 export interface ZiweiEngineConfig extends Choices {
-  /** Stars to which a stem gives 禄 权 科 忌 in place of the usual ones. */
+  /** Overrides the stars to which a stem gives 禄 权 科 忌. */
   readonly mutagens?: Partial<Record<HeavenlyStemName, readonly StarName[]>>;
-  /** The brightness of a star from 寅 to 丑 in place of the usual one. */
+  /** Overrides the brightness of a star, from 寅 to 丑. */
   readonly brightness?: Partial<Record<StarName, readonly (BrightnessEnum | null)[]>>;
 }
 

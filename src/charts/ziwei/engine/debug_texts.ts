@@ -2,7 +2,7 @@ import type { Horoscope, HoroscopeItem } from './horoscope';
 import type { Astrolabe, ChineseDate, Decadal, Palace, Star } from './model';
 import { translateKey } from './names';
 
-// A chart and its parts as text, for diagnostic lines while somebody works on the engine. No page shows them.
+// Formats a chart and its parts for diagnostic output during work on the engine. No page shows these texts.
 
 const textOf = (key?: string | null) => (key ? translateKey(key) : 'null');
 const listOf = (items: readonly unknown[]) => `[${items.join(', ')}]`;

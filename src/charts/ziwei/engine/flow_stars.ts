@@ -13,7 +13,7 @@ import {
 import { at, pick, placeStars } from './place_stars';
 import { KUI_BY_STEM, YUE_BY_STEM } from './stars';
 
-/** 运魁, 流魁, 月魁, 日魁 and 时魁 are one star in five periods. */
+/** 运魁, 流魁, 月魁, 日魁 and 时魁 are the same star in five periods. */
 const starsWith = (prefix: string) => [...'魁钺昌曲禄羊陀马鸾喜'].map((name) => starNameFromText(prefix + name));
 
 const STARS: Readonly<Record<FlowScope, readonly StarName[]>> = {
@@ -24,7 +24,7 @@ const STARS: Readonly<Record<FlowScope, readonly StarName[]>> = {
   hourly: starsWith('时'),
 };
 
-/** The moving stars of a period, by its stem and branch. */
+/** Returns the moving stars of a period, by its stem and branch. */
 export function horoscopeStarsOf(
   stemName: HeavenlyStemName,
   branchName: EarthlyBranchName,

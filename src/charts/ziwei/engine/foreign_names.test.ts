@@ -9,13 +9,15 @@ test.each([
   ['ko_KR', '유시 명궁 재백 천이 내인 천기 태양 화록 묘 수이국 물고기자리 돼지'],
   ['th_TH', 'รายชั่วโมง|มิงกง|ไชปอ|เชียนยี|ไลยิน|เทียนจี|ไทยาง|ลู่|เปี่ยว|ซุยเออร์จู|ราศีมีน|หมู'],
   ['vi_VN', 'Lưu thời|Mệnh cung|Tài bạch|Thiên di|Lai nhân|Thiên cơ|Thái dương|Lộc|Miếu|Thủy nhị cục|Song Ngư|Lợn'],
-] as const)('names in %s', (language, names) => {
+] as const)('translates keys to %s', (language, names) => {
   const keys = ['hourly', 'soulPalace', 'wealthPalace', 'surfacePalace', 'originalPalace', 'tianJiMaj', 'taiYangMaj'];
-  const shown = [...keys, 'siHuaLu', 'miao', 'water2nd', 'pisces', 'pig'].map((key) => translateKeyTo(language, key));
-  expect(shown).toEqual(names.split(names.includes('|') ? '|' : ' '));
+  const translated = [...keys, 'siHuaLu', 'miao', 'water2nd', 'pisces', 'pig'].map((key) =>
+    translateKeyTo(language, key),
+  );
+  expect(translated).toEqual(names.split(names.includes('|') ? '|' : ' '));
 });
 
-test('every key has a name in every language', () => {
+test('has a name for every key in every language', () => {
   const unnamed = LANGUAGES.flatMap((language) =>
     allKeys.filter((key) => translateKeyTo(language, key) === key).map((key) => `${language} ${key}`),
   );

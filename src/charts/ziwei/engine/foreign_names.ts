@@ -1,12 +1,12 @@
 import { type Mutagen, mutagenNames, translateKey } from './names';
 
-// The names of charts in other languages. They are Chinese words, so each is put together from the readings of its
-// characters; only what has a word of its own there stands below.
+// The names of charts in other languages. They are Chinese words, so each is composed of the readings of its
+// characters. Only names with a word of their own are listed below.
 
 export const LANGUAGES = ['zh_TW', 'en_US', 'ja_JP', 'ko_KR', 'th_TH', 'vi_VN'] as const;
 export type Language = (typeof LANGUAGES)[number];
 
-/** Character, traditional form, then how it is read in Mandarin, Japanese, Korean and Vietnamese. */
+/** Each character with its traditional form and its readings in Mandarin, Japanese, Korean and Vietnamese. */
 const READINGS = `
 紫 紫 zi し 자 tử · 微 微 wei び 미 vi · 天 天 tian てん 천 thiên · 机 機 ji き 기 cơ · 太 太 tai たい 태 thái
 阳 陽 yang よう 양 dương · 武 武 wu ぶ 무 vũ · 曲 曲 qu きょく 곡 khúc · 同 同 tong どう 동 đồng · 廉 廉 lian れん 렴 liêm
@@ -69,7 +69,7 @@ const readings = new Map(
     }),
 );
 
-/** Periods, brightness, animals and signs of the zodiac by their keys, and where a character is read otherwise than alone. */
+/** Periods, brightness, animals and signs of the zodiac by key, and characters with a special reading in a name. */
 const OWN_WORDS: Readonly<Record<Language, string>> = {
   zh_TW: `taurus 金牛座, gemini 雙子座, cancer 巨蟹座, leo 獅子座, virgo 處女座, libra 天秤座, scorpio 天蠍座, sagittarius 射手座,
     capricorn 摩羯座, aquarius 水瓶座, pisces 雙魚座,
@@ -124,10 +124,10 @@ const JOIN: Readonly<Record<Language, (parts: Reading[]) => string>> = {
   vi_VN: (parts) => capitalized(parts.map(({ vietnamese }) => vietnamese).join(' ')),
 };
 
-/** Where a mutagen is called by its full name, 化禄. */
+/** Languages that call a mutagen by its full name, 化禄. */
 const MUTAGEN_PREFIXES: Partial<Record<Language, string>> = { ja_JP: 'か', ko_KR: '화' };
 
-/** The name of a key in another language; a key without a name stays as it is. */
+/** Returns the key itself if it has no name. */
 export function translateKeyTo(language: Language, key: string) {
   const own = ownWords.get(language)!.get(key);
   if (own) return own;
@@ -150,7 +150,7 @@ const THAI_INITIALS: Readonly<Record<string, string>> = {
   '': 'อ',
 };
 
-/** The hyphen stands for the initial, before or around which Thai writes many vowels. */
+/** The hyphen is the initial: Thai writes many vowels before or around it. */
 const THAI_FINALS: Readonly<Record<string, string>> = {
   ...{ a: '-า', ai: 'ไ-', an: '-าน', ang: '-าง', ao: 'เ-า', e: 'เ-อ', ei: 'เ-ย', en: 'เ-ิน', eng: 'เ-ิง', er: 'เ-อร์' },
   ...{ i: '-ี', ia: 'เ-ีย', ian: 'เ-ียน', iang: 'เ-ียง', iao: 'เ-ียว', ie: 'เ-ีย', in: '-ิน', ing: '-ิง', iong: '-ง' },
@@ -158,7 +158,7 @@ const THAI_FINALS: Readonly<Record<string, string>> = {
   ...{ ui: '-ุย', un: '-ุน', uo: '-ัว', ü: '-วี่', ue: 'เ-ว่' },
 };
 
-/** A syllable of Mandarin in Thai letters, without its tone. */
+/** Transcribes a Mandarin syllable into Thai letters, without its tone. */
 function thaiOf(syllable: string) {
   const [, initial, final] = /^([zcs]h|[^aeiouü]?)(.+)$/.exec(syllable)!;
   if (final === 'i' && /^[zcsr]/.test(initial)) return `${THAI_INITIALS[initial]}ือ`;

@@ -19,20 +19,20 @@ const chart = chartWith();
 const at = (time: string, of = chart) => horoscopeAt(of, LocalDateTime.parse(time));
 
 test.each([
-  // age, then stem and branch of 大限 (or childhood), 小限, year, month, day and hour, and the branch where each stands
+  // age, then stem and branch of 大限 (or childhood), 小限, year, month, day and hour, each with the branch of its palace
   ['2024-02-10 12:00', 1, '壬申申 甲戌戌 甲辰辰 丙寅戌 甲辰戌 庚午辰'],
   ['2025-08-20 23:30', 2, '戊辰辰 乙亥亥 乙巳巳 甲申巳 壬戌未 庚子未'], // the second half of a leap month
   ['2060-03-05 10:00', 37, '乙亥亥 甲戌戌 庚辰辰 己卯亥 丁丑丑 乙巳午'],
   ['2023-01-01 10:00', -1, '甲子- 甲子- 壬寅寅 壬子未 己未辰 己巳酉'], // before the birth
-])('the periods at %s, at the nominal age %i: %s', (time, age, expected) => {
+])('the periods at %s, at the nominal age %i, are %s', (time, age, expected) => {
   const { decadal, age: ageItem, yearly, monthly, daily, hourly } = at(time);
-  const told = [decadal, ageItem, yearly, monthly, daily, hourly].map(({ heavenlyStem, earthlyBranch, index }) =>
+  const texts = [decadal, ageItem, yearly, monthly, daily, hourly].map(({ heavenlyStem, earthlyBranch, index }) =>
     [translateKey(heavenlyStem), translateKey(earthlyBranch), '寅卯辰巳午未申酉戌亥子丑'[index] ?? '-'].join(''),
   );
-  expect([ageItem.nominalAge, told.join(' ')]).toEqual([age, expected]);
+  expect([ageItem.nominalAge, texts.join(' ')]).toEqual([age, expected]);
 });
 
-test('a period renames the palaces from its own on, and its stem gives four stars a mutagen', () => {
+test('renames the palaces from that of the period on and gives four stars a mutagen by its stem', () => {
   const { decadal, age, yearly } = at('2025-08-20 12:00');
   expect(decadal.palaceNames[decadal.index]).toBe('soulPalace');
   expect(decadal.name).toBe('childhood');
@@ -43,7 +43,7 @@ test('a period renames the palaces from its own on, and its stem gives four star
   );
 });
 
-test('by the birthday the age goes up after its month, by the solar terms the year at 立春', () => {
+test('increases the age after the month of birth with `birthday` and the year at 立春 with `exact`', () => {
   const ages = ['2024-02-10', '2024-02-11', '2025-02-20', '2025-03-01'].map(
     (day) => at(`${day} 12:00`, chartWith({ ageDivide: 'birthday' })).age.nominalAge,
   );
@@ -54,7 +54,7 @@ test('by the birthday the age goes up after its month, by the solar terms the ye
   expect(years.map(translateKey)).toEqual(['巳', '午']);
 });
 
-test('palaces are asked for their stars', () => {
+test('detects empty palaces and palaces with given stars', () => {
   const [wealth, soul] = [palaceOf(chart, 'wealthPalace'), palaceOf(chart, 'soulPalace')];
   expect([isEmptyPalace(wealth), isEmptyPalace(wealth, ['zuoFuMin']), isEmptyPalace(soul)]).toEqual([
     ...[true, false, false],

@@ -14,9 +14,9 @@ test.each([
   [genderFromText, { 女: 'female', female: 'female' }, 'woman'],
   [earthlyBranchFromText, { 午: 'wuEarthly', wuEarthly: 'wuEarthly' }, 'wuHeavenly'],
   [heavenlyStemFromText, { 戊: 'wuHeavenly' }, 'wuEarthly'],
-])('%o reads a key or its text', (read, names, unknown) => {
-  expect(Object.keys(names).map((name) => read(name))).toEqual(Object.values(names));
-  expect(() => read(unknown)).toThrow(unknown);
+])('%o accepts a key or its text', (parse, names, unknown) => {
+  expect(Object.keys(names).map((name) => parse(name))).toEqual(Object.values(names));
+  expect(() => parse(unknown)).toThrow(unknown);
 });
 
 test.each([

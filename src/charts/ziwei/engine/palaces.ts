@@ -17,17 +17,17 @@ export const palaceIndexOfBranch = (branch: EarthlyBranchName) => fixIndex(earth
 
 export const branchOfPalaceIndex = (index: number) => earthlyBranchNames[fixIndex(index + 2)];
 
-/** The opposite palace, then the two others of its triad: for 寅 申, 戌 and 午. */
+/** Returns the opposite palace, then the two others of its triad: 申, 戌 and 午 for 寅. */
 export const relatedPalaceIndexes = (index: number) => [6, 8, 4].map((steps) => fixIndex(index + steps));
 
-/** Lays twelve values around the palaces, the first one at `start`; the result stands in the order of the palaces. */
+/** Distributes twelve values around the palaces, the first one at `start`. Returns them in the order of the palaces. */
 export const layAround = <Value>(values: readonly Value[], start: number, forward = true) =>
   INDEXES.map((index) => values[fixIndex(forward ? index - start : start - index)]);
 
-/** The names that the palaces take when the one at `soulIndex` is 命宫. */
+/** Returns the names of the palaces if the one at `soulIndex` is 命宫. */
 export const palaceNamesFrom = (soulIndex: number) => layAround(NAMES_FROM_SOUL, soulIndex);
 
-/** The palace at an index or of a name; 身宫 and 来因 are the palaces that carry these marks. */
+/** Returns a palace by its index or name. 身宫 and 来因 are the palaces that have these marks. */
 export function palaceOf(astrolabe: Pick<Astrolabe, 'palaces'>, which: number | PalaceName): Palace {
   const { palaces } = astrolabe;
   const found = typeof which === 'number' ? palaces[which] : palaces.find((palace) => isCalled(palace, which));
@@ -40,7 +40,7 @@ function isCalled(palace: Palace, name: PalaceName) {
   return name === 'bodyPalace' ? palace.isBodyPalace : palace.name === name;
 }
 
-/** 空宫: no major star stands in the palace, and none of those that also count. */
+/** 空宫: whether a palace contains no major star and none of the stars in `alsoCount`. */
 export const isEmptyPalace = (palace: Palace, alsoCount: readonly StarName[] = []) =>
   palace.majorStars.every(({ type }) => type !== 'major') && !palaceHasOneOf(palace, alsoCount);
 
@@ -56,12 +56,12 @@ export const starsOf = ({ majorStars, minorStars, adjectiveStars }: Palace): rea
 /** 命 兄 夫 子 财 疾 迁 友 官 田 福 父 */
 export const palaceShortName = (name: PalaceName) => (name === 'friendsPalace' ? '友' : translateKey(name)[0]);
 
-/** In the order of their numbers. */
+/** In the order of their numbers, from 1. */
 const NUMBERED = ['命', '兄弟', '夫妻', '子女', '财帛', '疾厄', '迁移', '奴仆', '官禄', '田宅', '福德', '父母'];
 
 const withoutGong = (name: string) => name.replaceAll('宫', '');
 
-/** 1 for 命宫 to 12 for 父母宫, also by their short names and first characters. */
+/** Returns 1 for 命宫 to 12 for 父母宫. Also accepts short names and first characters. */
 function palaceNumberOf(name: string) {
   const short = withoutGong(name).replace('交友', '奴仆');
   const index = NUMBERED.findIndex((palace) => palace === short || palace[0] === short);

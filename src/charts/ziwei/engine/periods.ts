@@ -41,7 +41,7 @@ const AGES = Array.from({ length: 12 }, (_, first) => Array.from({ length: 10 },
 /** Men born in yang years and women born in yin years go forward around the palaces, the others backward. */
 const goesForward = ({ gender, year }: ChartFrame) => (gender === 'male') === (year.branch.yinYang === '阳');
 
-/** 大限: ten years a palace, from 命宫 on. */
+/** 大限: ten years per palace, starting at 命宫. */
 export function decadalsOf(frame: ChartFrame) {
   const first = fiveElementsNumberOf(frame);
   const ranges = Array.from({ length: 12 }, (_, decade) => [first + 10 * decade, first + 10 * decade + 9] as const);

@@ -6,18 +6,18 @@ import type { DivideType, ZiweiEngineConfig } from './config';
 import type { AstrolabeInput, ChineseDate, PillarTexts } from './model';
 
 /**
- * The two-hour period of an hour as charts count it: 0 from 00:00, 1 from 01:00, … 11 from 21:00. 子 is cut in two by
- * midnight, and its evening half is 12.
+ * Returns the index of the double hour in charts: 0 from 00:00, 1 from 01:00, … 11 from 21:00. 子 is split at midnight,
+ * and its evening half is 12.
  */
 export const ziweiTimeIndex = (hour: number) => (hour === 23 ? 12 : Math.floor((hour + 1) / 2));
 
-/** The four pillars that are shown with a chart and kept with it. */
+/** Returns the four pillars that are displayed and saved with a chart. */
 export const pillarsOf = ({ birth }: AstrolabeInput, { dayDivide }: ZiweiEngineConfig) =>
   FourPillars.of(birth, dayDivide === 'current' ? 'same day' : 'next day');
 
 /**
- * The pillars of a moment as the periods of a chart count them. The year begins at the lunar new year, or exactly: on
- * the day of 立春. The month begins on the day of its term, or exactly: at its moment.
+ * Returns the pillars of a time for the periods of a chart. The year begins at the lunar new year (`normal`) or on the
+ * day of 立春 (`exact`), the month on the day of its term (`normal`) or at its moment (`exact`).
  */
 export function pillarsByDivide(time: LocalDateTime, year: DivideType = 'exact', month: DivideType = 'normal') {
   const date = AlmanacLunarDate.ofTime(time);

@@ -5,13 +5,13 @@ import type { StarName } from './names';
 import { fixIndex } from './palaces';
 import { mutagenIndexOfStar, starBrightness } from './star_tables';
 
-/** Stars of one type with the indexes of their palaces, in the order in which a palace lists them. */
+/** Stars of one type with the indexes of their palaces, in display order. */
 export type Placement = readonly [type: StarType, stars: Partial<Record<StarName, number>>];
 
-/** The palace of a branch, written as its character: 寅 gives 0. */
+/** Returns the index of the palace of a branch: 0 for 寅. */
 export const at = (branch: string) => fixIndex(EarthlyBranch.named(branch).index - 2);
 
-/** Picks a palace from a row of branches: one for each stem, branch, month or the like. */
+/** Returns a palace from a row of branches, one for each stem, branch, month or the like. */
 export const pick = (branches: string, index: number) => at(branches[index]);
 
 export function placeNatalStars({ year, config }: ChartFrame, placements: readonly Placement[]) {

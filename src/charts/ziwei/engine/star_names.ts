@@ -1,4 +1,4 @@
-/** All stars and the spirits of the rings, by their keys. 截空 has two keys, one for each way to place it. */
+/** All stars and spirits by key. 截空 has two keys, one for each way to place it. */
 export const STAR_TEXTS = {
   ziWeiMaj: '紫微',
   tianJiMaj: '天机',

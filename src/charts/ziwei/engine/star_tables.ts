@@ -85,7 +85,7 @@ const BRIGHTNESS: Partial<Record<StarName, string>> = {
 export const mutagenStarsOfStem = (stem: HeavenlyStemName, config: ZiweiEngineConfig): readonly StarName[] =>
   config.mutagens?.[stem] ?? MUTAGEN_STARS[heavenlyStemNames.indexOf(stem)];
 
-/** What a stem gives a star, if anything. */
+/** Returns the mutagen that a stem gives to a star, if any. */
 export const mutagenIndexOfStar = (star: StarName, stem: HeavenlyStemName, config: ZiweiEngineConfig): Mutagen | null =>
   mutagenNames[mutagenStarsOfStem(stem, config).indexOf(star)] ?? null;
 

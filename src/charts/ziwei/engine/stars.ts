@@ -7,7 +7,7 @@ import { at, pick, placeNatalStars } from './place_stars';
 export const KUI_BY_STEM = '丑子亥亥丑子丑午卯卯';
 export const YUE_BY_STEM = '未申酉酉未申未寅巳巳';
 
-/** Rows of four go by the triad of a branch, its index modulo 4: 申子辰, 巳酉丑, 寅午戌, 亥卯未. */
+/** Rows of four are indexed by the triad of a branch, its index modulo 4: 申子辰, 巳酉丑, 寅午戌, 亥卯未. */
 const HUO_BY_TRIAD = '寅卯丑酉';
 const LING_BY_TRIAD = '戌戌卯戌';
 
@@ -37,16 +37,16 @@ export function majorStarsOf(frame: ChartFrame) {
 }
 
 /**
- * 紫微 counts as many palaces from 寅 as the number of the class goes into the day. Where it doesn't go evenly, days are
- * borrowed until it does, and 紫微 moves on by an even number of them and back by an odd one.
+ * The palace of 紫微 is counted from 寅 by the day divided by the number of the class. If it isn't divisible, days are
+ * added until it is, and 紫微 moves forward by them if their number is even, back if it is odd.
  */
 export function ziweiTianfuIndex(frame: ChartFrame) {
   const number = fiveElementsNumberOf(frame);
   const { monthDayCount } = frame.lunar;
   const day = frame.day > monthDayCount ? frame.day - monthDayCount : frame.day;
-  const borrowed = fixIndex(-day, number);
-  const counted = (day + borrowed) / number - 1;
-  const ziwei = fixIndex(counted + (borrowed % 2 ? -borrowed : borrowed));
+  const addedDays = fixIndex(-day, number);
+  const quotientIndex = (day + addedDays) / number - 1;
+  const ziwei = fixIndex(quotientIndex + (addedDays % 2 ? -addedDays : addedDays));
   return { ziwei, tianfu: fixIndex(-ziwei) };
 }
 
