@@ -2,10 +2,10 @@ import type { ReactNode } from 'react';
 import styles from './method_icon.module.css';
 import { ShuShuType } from './records/shu_shu_type';
 
-/** The emblems are drawn on a 48 by 48 grid: lines in the method's colour, filled points and areas of it. */
+/** Icons are drawn on a 48 by 48 grid: outlines, dots and areas in the method's color. */
 const dot = (x: number, y: number, r = 1.6) => <circle key={`${x} ${y}`} cx={x} cy={y} r={r} data-fill />;
 
-/** Points on a circle, the first one at the top. */
+/** Returns evenly spaced points on a circle, starting at the top. */
 const pointsOnCircle = (count: number, radius: number, turn = 0) =>
   Array.from({ length: count }, (_, i) => {
     const angle = ((i + turn) / count) * 2 * Math.PI;
@@ -152,11 +152,11 @@ ICONS.set(ShuShuType.jiangShiXiaoLiuRen, ICONS.get(ShuShuType.daoJiaXiaoLiuRen)!
 interface MethodIconProps {
   kind: ShuShuType;
   size?: number;
-  /** A picture on a ground of the method's colour that fills its frame. */
+  /** Fills the frame with a background in the method's color. */
   filled?: boolean;
 }
 
-/** The sign of a method, the same in catalogue, cards and lists. */
+/** Shared by catalog, cards and lists. */
 export function MethodIcon({ kind, size, filled }: MethodIconProps) {
   const [hue, drawing] = ICONS.get(kind)!;
   return (

@@ -14,18 +14,18 @@ import { daojiaSummary, jiangshiSummary } from './xiaoliuren/summary';
 import { xuankongSummary } from './xuankong/summary';
 import { ziweiSummary } from './ziwei/summary';
 
-/** A method as catalogue and cards know it. */
+/** A method as used by the catalog and by record cards. */
 export interface MethodEntry {
   kind: ShuShuType;
-  /** Needs no engine, so that the cards of saved charts show at once. */
+  /** Works without the engine, so that cards of saved charts render immediately. */
   summary: RecordSummary;
-  /** What else than the owner's name its records tell of a person. */
+  /** Keys of personal data in its records, apart from the owner's name. */
   personParams?: PersonParams;
-  /** Its code comes with the first use. */
+  /** Lazily loaded on first use. */
   code: AsyncResource<ChartMethod>;
 }
 
-/** The methods in the order of the catalogue. The two schools of 小六壬 share a name and an input page. */
+/** All methods in the order of the catalog. The two schools of 小六壬 share a name and an input page. */
 export const chartMethods: readonly MethodEntry[] = [
   {
     kind: ShuShuType.qiMenDunJia,
@@ -93,7 +93,7 @@ export const chartMethods: readonly MethodEntry[] = [
 
 export const methodOf = (kind: ShuShuType) => chartMethods.find((method) => method.kind === kind)!;
 
-/** Finds a method by its shown name; 小六壬 alone, or with another school than 江氏, is the first school. */
+/** Finds a method by its display name. 小六壬 gives the first school, unless the name includes 江氏. */
 export function findMethodByName(name: string): MethodEntry | undefined {
   const named = chartMethods.filter(({ kind }) => kind.label === name.trim().replace(/[（(].*$/, ''));
   return name.includes('江氏') ? named.at(-1) : named[0];

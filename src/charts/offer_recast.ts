@@ -7,21 +7,21 @@ import { correctedClient, isBirthChart, withYearOf } from './records/chart_clien
 import type { ChartRecord } from './records/chart_record';
 
 /**
- * A saved chart shows the birth that it was cast for. If the library has corrected that birth since, this offers to cast
- * the chart by the new data; `show` then puts it in the place of the open one. The note stays.
+ * Offers to recast a saved chart if the library has since corrected its birth. `replace` shows the new chart in place
+ * of the open one. The note is preserved.
  */
 export function offerRecast(
   record: ChartRecord,
-  open: SecondTabbarState,
-  show: (corrected: SecondTabbarState) => unknown,
+  current: SecondTabbarState,
+  replace: (corrected: SecondTabbarState) => unknown,
 ) {
-  const client = open.recordId && !open.readOnly && !open.notes.changed && correctedClient(record);
+  const client = current.recordId && !current.readOnly && !current.notes.changed && correctedClient(record);
   if (!client) return;
   const run = async () => {
-    if (open.life.ended || (open.notes.changed && !(await open.notes.store()))) return;
-    const input = await updatedInput(open.method, record, client);
-    show(
-      new SecondTabbarState(open.method, input, await open.method.cast(input), {
+    if (current.life.ended || (current.notes.changed && !(await current.notes.store()))) return;
+    const input = await updatedInput(current.method, record, client);
+    replace(
+      new SecondTabbarState(current.method, input, await current.method.cast(input), {
         recordId: record.id,
         rules: record.rules,
         person: client,
@@ -29,11 +29,11 @@ export function offerRecast(
       }),
     );
   };
-  const step = { label: '按命库排盘', run, life: open.life };
-  ToastService.show('此盘的出生资料与命库不同', { step, position: 'bottom' }); // the head of the chart shows whose it is
+  const step = { label: '按命库排盘', run, life: current.life };
+  ToastService.show('此盘的出生资料与命库不同', { step, position: 'bottom' }); // the top of the chart shows whose it is
 }
 
-/** What the user would enter today: the same, with the client's present data. */
+/** Returns the input of a saved chart with its client's current data. */
 async function updatedInput(method: ChartMethod, record: ChartRecord, client: BirthRecord) {
   if (!isBirthChart(record)) return (await method.fromRecord(withYearOf(client, record))).input;
   const { input } = await method.fromRecord(record);

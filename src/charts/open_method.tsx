@@ -6,7 +6,7 @@ import type { ChartMethod } from './chart_page/chart_method';
 import { openChart } from './chart_page/open_chart';
 import type { MethodEntry } from './methods';
 
-/** Opens the input page of a method, from where a new chart is cast. */
+/** Opens the input page of a method. */
 export const openMethod = ({ code, kind }: MethodEntry) =>
   void openPage(<AwaitPage of={code}>{(method) => <InputPage method={method} />}</AwaitPage>, {
     title: kind.label,

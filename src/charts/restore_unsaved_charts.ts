@@ -8,7 +8,7 @@ import { openFromRecord } from './open_record';
 import { ChartRecord } from './records/chart_record';
 import { recordSummary } from './records/record_summary';
 
-/** In seconds: whoever lost the page in the middle of something comes back within this time. */
+/** Users who lost a page while working on it return within this time. */
 const DISPOSABLE_AFTER_SECONDS = 3600;
 
 const DISCARD_DIALOG = {
@@ -19,19 +19,19 @@ const DISCARD_DIALOG = {
   danger: true,
 };
 
-/** Goes on with the charts that were open and unsaved when a window closed, one after another. */
+/** Reopens charts that were unsaved when their window closed, one after another. */
 export const restoreUnsavedCharts = () =>
-  restoreEach(unsavedChart, async (left, unsavedWork) => {
-    const record = ChartRecord.fromJson({ ...left.record, notes: left.note?.note });
-    if (isDisposable(record) || (await isAlreadySaved(left))) return unsavedWork.clear();
-    const { isSaved, isCastAnew } = left;
+  restoreEach(unsavedChart, async (unsaved, unsavedWork) => {
+    const record = ChartRecord.fromJson({ ...unsaved.record, notes: unsaved.note?.note });
+    if (isDisposable(record) || (await isAlreadySaved(unsaved))) return unsavedWork.clear();
+    const { isSaved, isCastAnew } = unsaved;
     const recordId = isSaved || isCastAnew ? record.id : undefined;
     const { failure } = await openFromRecord(record, { recordId, isCastAnew, unsavedWork });
-    const isDamaged = failure && methodOf(record.shuShuType).code.value; // not just without a network
+    const isDamaged = failure && methodOf(record.shuShuType).code.value; // not just offline
     if (isDamaged && (await confirmDialog(DISCARD_DIALOG))) await unsavedWork.clear();
   });
 
-/** Whether an old unsaved chart holds nothing of the user's: no note, name or question, and no thrown coins. */
+/** Whether an unsaved chart is old and has no user input: no note, name or question, and no thrown coins. */
 function isDisposable(record: ChartRecord) {
   const isOwn = record.notes || record.guaZhu || record.qiGuaShiXiang || recordSummary(record).includes('在线摇卦');
   return !isOwn && LocalDateTime.now().secondsSince(record.savedTime) > DISPOSABLE_AFTER_SECONDS;

@@ -4,7 +4,7 @@ import { PillTabs } from '../app/ui/pill_tabs';
 import { EmptyState } from '../app/ui/status';
 import { KnowledgeCard } from './knowledge/knowledge_card';
 
-/** 太乙神数 can't be cast yet. Only record cards of others lead here. */
+/** 太乙神数 can't be cast yet. Only record cards of other users link here. */
 export function TaiyiChartPage() {
   const [tab, setTab] = useState(1);
   return (

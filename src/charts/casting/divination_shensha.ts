@@ -4,10 +4,10 @@ import { SolarTerm } from '../../calendar_core/core/solar_term';
 
 type ShenshaGroup = '年支神煞' | '季节神煞' | '月支神煞' | '日干神煞' | '日支神煞';
 
-/** Each entry reads "驿马-寅": a shensha and the branch at which it stands. */
+/** Each entry consists of a shensha and its branch, such as "驿马-寅". */
 export type ShenshaGroups = Record<ShenshaGroup, string[]>;
 
-/** The branches at which a shensha stands, for the day branches from 子 on. */
+/** The branches of each shensha, by the day's branch from 子 on. */
 const BY_DAY_BRANCH = table(`
   驿马 寅亥申巳寅亥申巳寅亥申巳
   华盖 辰丑戌未辰丑戌未辰丑戌未
@@ -21,7 +21,7 @@ const BY_DAY_BRANCH = table(`
   丘神 戌未辰丑戌未辰丑戌未辰丑
 `);
 
-/** For the day stems from 甲 on. */
+/** By the day's stem from 甲 on. */
 const BY_DAY_STEM = table(`
   日德 寅申巳亥巳寅申巳亥巳
   禄 寅卯巳午巳午申酉亥子
@@ -31,7 +31,7 @@ const BY_DAY_STEM = table(`
   飞符 巳辰卯寅丑午未申酉戌
 `);
 
-/** For the months from 寅 on. */
+/** By month from 寅 on. */
 const BY_MONTH = table(`
   生气 子丑寅卯辰巳午未申酉戌亥
   死神 巳午未申酉戌亥子丑寅卯辰
@@ -78,7 +78,7 @@ const BY_SEASON = table(`
   飞祸 申寅巳亥
 `);
 
-/** From the branch of the year on, one branch after the other. */
+/** On one branch after another, from that of the year on. */
 const YEAR_SHENSHA = '太岁 太阳 丧门 合神 官符 小耗 大耗 年墓 白虎 德神 吊客 病符'.split(' ');
 
 export function collectShenshaGroups(moment: LocalDateTime, rule?: PillarRule): ShenshaGroups {
@@ -92,13 +92,13 @@ export function collectShenshaGroups(moment: LocalDateTime, rule?: PillarRule): 
   };
 }
 
-/** The day's shensha in one line; a longest length cuts it and adds "...". */
+/** Returns the day's shensha on one line, truncated to `maxLength` with "...". */
 export function dayShenshaSummary(groups: ShenshaGroups, maxLength = Number.POSITIVE_INFINITY) {
   const text = [...groups.日支神煞, ...groups.日干神煞].join('  ');
   return text.length > maxLength ? `${text.slice(0, maxLength)}...` : text;
 }
 
-/** Between the exact moments at which the seasons begin. */
+/** Seasons begin at the exact moments of their solar terms. */
 export function seasonOfMoment(moment: LocalDateTime): Season {
   const since = (term: string) => moment.secondsSince(SolarTerm.named(moment.year, term).time);
   if (since('立春') <= 0 || since('立冬') >= 0) return '冬季';
@@ -106,7 +106,7 @@ export function seasonOfMoment(moment: LocalDateTime): Season {
   return since('立秋') < 0 ? '夏季' : '秋季';
 }
 
-/** By the calendar date alone: 23:30 still counts to its own day. */
+/** Uses the calendar date, to which 23:30 still belongs. */
 export const isYangCastingDay = (moment: LocalDateTime) => dayPillar(moment.date).stem.yinYang === '阳';
 
 type ShenshaTable = [name: string, places: string[]][];

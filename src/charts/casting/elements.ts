@@ -1,6 +1,6 @@
 import { ELEMENTS, type FiveElement } from '../../calendar_core/core/cycle';
 
-/** What the second element is to the first: 0 the same, 1 made by it, 2 overcome by it, 3 overcomes it, 4 makes it. */
+/** Returns what the second element is to the first: 0 the same, 1 made by it, 2 overcome by it, 3 overcomes it, 4 makes it. */
 export const elementSteps = (from: FiveElement, to: FiveElement) =>
   (ELEMENTS.indexOf(to) - ELEMENTS.indexOf(from) + 5) % 5;
 

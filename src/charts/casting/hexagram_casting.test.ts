@@ -3,9 +3,12 @@ import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { hexagramByNumber, hexagramByTime } from './hexagram_casting';
 import { hexagramNameOfLines } from './hexagrams';
 
-/** Worked out by hand: year branch + month + day make the upper trigram, with the hour the lower one and the line. */
+/**
+ * Calculated manually: year branch + month + day give the upper trigram, and with the hour the lower one and the moving
+ * line.
+ */
 test.each([
-  ['2025-01-16 16:00', '泽火革', 1, '辰年十二月十七日申时, an example of old: 34 and 43'],
+  ['2025-01-16 16:00', '泽火革', 1, '辰年十二月十七日申时, a classical example: 34 and 43'],
   ['2025-04-13 06:00', '天风姤', 5, '巳年三月十六日卯时: 25 and 29'],
   ['2024-02-04 17:00', '天火同人', 3, 'after 立春, but still 卯年十二月廿五: 41 and 51'],
   ['2024-02-29 12:00', '泽天夬', 3, '辰年正月二十: 26 and 33'],
@@ -13,7 +16,7 @@ test.each([
   ['2025-01-28 22:59', '水泽节', 4, 'the last day of 辰年: 46 and 58'],
   ['2025-01-28 23:30', '地天泰', 3, 'already 巳年正月初一: 8 and 9'],
   ['2025-01-29 00:30', '地天泰', 3, 'the same hour'],
-])('cast at %s: %s, line %i (%s)', (moment, name, movingLine) => {
+])('at %s casts %s with moving line %i (%s)', (moment, name, movingLine) => {
   const cast = hexagramByTime(LocalDateTime.parse(moment));
   expect([hexagramNameOfLines(cast.lines), cast.movingLine]).toEqual([name, movingLine]);
 });
@@ -27,7 +30,7 @@ test.each([
   ['0', 0, '坤为地', 6],
   ['9007199254740993', 0, '风天小畜', 6],
   ['9223372036854775807', 0, '山天大畜', 4],
-])('number %s with hour %i: %s, line %i', (text, hour, name, movingLine) => {
+])('for number %s and hour %i casts %s with moving line %i', (text, hour, name, movingLine) => {
   const cast = hexagramByNumber(text, hour);
   expect([hexagramNameOfLines(cast.lines), cast.movingLine]).toEqual([name, movingLine]);
 });
@@ -38,6 +41,6 @@ test.each([
   ['1.5', '数字格式错误', 'error'],
   ['9223372036854775808', '数字格式错误', 'error'],
   ['-3', '请输入非负整数', 'info'],
-])('the number "%s" is refused: %s', (text, message, kind) => {
+])('rejects the number "%s": %s', (text, message, kind) => {
   expect(() => hexagramByNumber(text)).toThrow(expect.objectContaining({ message, kind }));
 });

@@ -10,16 +10,16 @@ export interface HexagramCast {
   movingLine: number;
 }
 
-/** 23:00 begins the next day where a hexagram is cast. */
+/** Returns the lunar date, where 23:00 begins the next day. */
 function castingLunarDate(moment: LocalDateTime) {
   const date = LunarDate.ofSolarDate(moment.date);
   return moment.hour === 23 ? date.nextDay : date;
 }
 
-/** 子 is 1, 亥 is 12; 23:00 to 00:59 is 子. */
+/** From 1 for 子 (23:00 to 00:59) to 12 for 亥. */
 export const shichenNumberOfHour = (hour: number) => EarthlyBranch.ofHour(hour).index + 1;
 
-/** The time rule: year, month and day make the upper trigram, with the hour added the lower one and the moving line. */
+/** Casts by time: year, month and day give the upper trigram, and with the hour added the lower one and the moving line. */
 export function hexagramByTime(moment: LocalDateTime): HexagramCast {
   const { lunarMonth, day } = castingLunarDate(moment);
   const year = lunarMonth.lunarYear.pillar.branch;
@@ -29,8 +29,8 @@ export function hexagramByTime(moment: LocalDateTime): HexagramCast {
 }
 
 /**
- * The number rule: the first half of the digits makes the upper trigram, the rest the lower one, all together the
- * moving line. The number of the hour is added there when it counts.
+ * Casts by number: the first half of the digits gives the upper trigram, the rest the lower one, and all of them with
+ * `countedHour` the moving line.
  */
 export function hexagramByNumber(numberText: string, countedHour = 0): HexagramCast {
   const digits = [...parseCastingNumber(numberText)].map(Number);
@@ -40,10 +40,10 @@ export function hexagramByNumber(numberText: string, countedHour = 0): HexagramC
   return castOfSums(upper, lower, upper + lower + countedHour);
 }
 
-/** Whatever is longer was typed by accident. */
+/** Greater numbers are assumed to be typing errors. */
 const MAX_NUMBER = 2n ** 63n - 1n;
 
-/** The typed digits without the zeros before them. They stay a text, because a long number would lose its last ones. */
+/** Returns the digits without leading zeros, as text, since a long number would lose its last ones. */
 function parseCastingNumber(text: string) {
   const typed = text?.trim();
   if (!typed) throw new CastingError('请输入数字', 'info');

@@ -5,7 +5,7 @@ import { hexagramNamed, hexagramNameOfLines, hexagrams } from './hexagrams';
 
 const rows = hexagrams.map(({ name }) => findLiuyaoHexagramRow(name));
 
-test('every hexagram has its own lines, and its row agrees with them', () => {
+test('has different lines for every hexagram, which match its row', () => {
   expect(new Set(hexagrams.map(({ lines }) => lines.join(''))).size).toBe(64);
   for (const [i, { name, lines, number }] of hexagrams.entries()) {
     expect(hexagramNameOfLines(lines)).toBe(name);
@@ -16,7 +16,7 @@ test('every hexagram has its own lines, and its row agrees with them', () => {
   }
 });
 
-test('each palace holds eight hexagrams, each with 世 and 应 three lines apart and six different mansions', () => {
+test('has eight hexagrams in each palace, with 世 and 应 three lines apart and six different mansions', () => {
   for (const palace of '乾兑离震巽坎艮坤') {
     const kinds = rows.filter((row) => row.Houses === `${palace}宫`).map((row) => row.Type.split(' ')[0]);
     expect(kinds.sort()).toEqual(['本宫', '一世', '二世', '三世', '四世', '五世', '游魂', '归魂'].sort());
@@ -29,7 +29,7 @@ test('each palace holds eight hexagrams, each with 世 and 应 three lines apart
   }
 });
 
-/** Relative, stem and branch, then the line's own place, sound and hidden spirits, from published charts. */
+/** Relative, stem and branch of each line, then the line of 世 and the type, from published charts. */
 test.each([
   ['乾为天', '子孙甲子 妻财甲寅 父母甲辰 官鬼壬午 兄弟壬申 父母壬戌', 6, '本宫 六冲'],
   ['坤为地', '兄弟乙未 父母乙巳 官鬼乙卯 兄弟癸丑 妻财癸亥 子孙癸酉', 6, '本宫 六冲'],
@@ -43,21 +43,21 @@ test.each([
   expect([row.Yao.findIndex((line) => line.IsShiYao) + 1, row.Type]).toEqual([self, type]);
 });
 
-test('the rest of a line: mansion, sound and both hidden spirits', () => {
+test('has the mansion, the nayin and both hidden spirits of a line', () => {
   const [first] = findLiuyaoHexagramRow('火风鼎').Yao;
   expect([first.XingXiu, first.XingGong, first.NaYin]).toEqual(['胃', '刀', '壁上土']);
   expect(first.FuShen1).toEqual([{ LiuQin: '父母', TianGan: '己', DiZhi: '卯', NaYin: '城头土' }]);
   expect(first.FuShen2).toEqual([{ LiuQin: '父母', TianGan: '戊', DiZhi: '寅', NaYin: '城头土' }]);
 });
 
-test('judgements are those of the rows, in the order of the hexagrams', () => {
+test('has the same judgments as the rows, in the order of the hexagrams', () => {
   expect(guaci.map(({ number, guaCi }) => [number, guaCi])).toEqual(
     rows.map((row) => [row.Order, row.YaoCi.split('\n')[0]]),
   );
   expect(guaci[0]).toEqual({ number: 1, name: '乾', guaCi: '元亨利贞。' });
 });
 
-test('unknown names and lines are refused', () => {
+test('rejects unknown names and lines', () => {
   expect(() => hexagramNamed('鼎')).toThrow('鼎');
   expect(() => hexagramNameOfLines([1, 1, 1])).toThrow('1,1,1');
   expect(() => hexagramNameOfLines([1, 1, 1, 1, 1, 2])).toThrow('1,1,1,1,1,2');

@@ -1,22 +1,22 @@
 import type { FiveElement } from '../../calendar_core/core/cycle';
 
-/** Lines run from the bottom up, 1 for a yang line and 0 for a yin one. */
+/** Lines from the bottom up, 1 for a yang line and 0 for a yin one. */
 export type Lines = readonly number[];
 
 export interface Trigram {
   name: string;
-  /** What it stands for in nature; the names of the hexagrams are made of these. */
+  /** What it represents in nature. The names of the hexagrams consist of these. */
   image: string;
   lines: Lines;
   element: FiveElement;
-  /** 先天 number, 1 to 8: the one that castings use. */
+  /** 先天 number from 1 to 8, used for casting. */
   number: number;
-  /** 后天 number, its place in the Luo Shu square. */
+  /** 后天 number, its position in the Luo Shu square. */
   laterNumber: number;
 }
 
 export interface Hexagram {
-  /** Place in the 周易, 1 to 64. */
+  /** Number in the 周易, 1 to 64. */
   number: number;
   name: string;
   shortName: string;
@@ -73,7 +73,7 @@ export function hexagramOfLines(lines: Lines) {
   return hexagram;
 }
 
-/** Lines as stored data holds them; everything but 1 is a yin line, and without six there are none. */
+/** Parses stored lines. Everything but 1 is a yin line, and all six are required. */
 export function parseLines(value: unknown): Lines | undefined {
   return Array.isArray(value) && value.length === 6 ? value.map((line) => (line === 1 ? 1 : 0)) : undefined;
 }
@@ -82,10 +82,10 @@ export const hexagramNameOfLines = (lines: Lines) => hexagramOfLines(lines).name
 
 export const trigramNamed = (name: string) => trigrams.find((trigram) => trigram.name === name);
 
-/** The trigram of a remainder: 0 stands for the eighth. */
+/** Returns the trigram for a remainder. 0 gives the eighth. */
 export const trigramOfNumber = (number: number) => trigrams[(number + 7) % 8];
 
-/** Turns the lines at these positions, 1 for the bottom line. */
+/** Toggles the lines at these positions, 1 for the bottom line. */
 export const toggleLines = (lines: Lines, positions: readonly number[]) =>
   lines.map((line, index) => (positions.includes(index + 1) ? 1 - line : line));
 

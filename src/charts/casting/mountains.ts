@@ -5,11 +5,11 @@ export interface Mountain {
   readonly trigram: string;
   /** The number of the trigram in the Luo Shu. */
   readonly luoShu: number;
-  /** 元龙: the place among the three mountains of the trigram. */
+  /** 元龙: the position among the three mountains of the trigram. */
   readonly yuanLong: '地' | '天' | '人';
   readonly polarity: YinYang;
   readonly element: FiveElement;
-  /** 替星: the star that replaces the trigram's own for a house that stands near the edge of the mountain. */
+  /** 替星: the star that replaces the trigram's own for houses near the edge of the mountain. */
   readonly replacement: number;
 }
 
@@ -37,7 +37,7 @@ export const mountainNamed = (name: string) => MOUNTAINS.find((mountain) => moun
 
 export const oppositeMountain = (mountain: Mountain) => MOUNTAINS[(MOUNTAINS.indexOf(mountain) + 12) % 24];
 
-/** The mountains clockwise from another one. */
+/** Returns all mountains clockwise from the given one. */
 export function mountainsFrom(name: string) {
   const first = NAMES.indexOf(name);
   return [...MOUNTAINS.slice(first), ...MOUNTAINS.slice(0, first)];

@@ -4,11 +4,11 @@ import { dayPillar } from '../../calendar_core/core/pillars';
 import { SolarTerm } from '../../calendar_core/core/solar_term';
 
 /**
- * The 局 of an hour chart of 奇门遁甲: from which palace on the stems are laid, and which way. It follows from the solar term
- * and its 元, a third of the term.
+ * The 局 of an hour chart of 奇门遁甲: the palace from which the stems are laid, and the direction. It depends on the solar
+ * term and its 元, a third of the term.
  */
 export interface QimenJu {
-  /** 阳遁, forwards, from the winter solstice on; else 阴遁, backwards. */
+  /** Whether it is 阳遁, forward from the winter solstice on, or 阴遁, backward. */
   readonly isYang: boolean;
   /** The first palace, 1 to 9. */
   readonly number: number;
@@ -18,14 +18,14 @@ export interface QimenJu {
   readonly yuan: number;
 }
 
-/** For each term from 冬至 on the 局 of its 上元, 中元 and 下元. */
+/** The 局 of 上元, 中元 and 下元, for each term from 冬至 on. */
 const JU_BY_TERM = [
   ...['174', '285', '396', '852', '963', '174', '396', '417', '528', '417', '528', '639'],
   ...['936', '825', '714', '258', '147', '936', '714', '693', '582', '693', '582', '471'],
 ];
 const YUAN_HOURS = 120;
 
-/** Fifteen days from a 甲子, 己卯, 甲午 or 己酉 day on are three times five. */
+/** Each 元 lasts five days, counted from 甲子, 己卯, 甲午 and 己酉 days. */
 export const yuanOfDay = (day: Ganzhi) => Math.floor((day.index % 15) / 5);
 
 export const juOfTerm = (term: SolarTerm, yuan: number): QimenJu => ({
@@ -39,12 +39,12 @@ export const juOfTerm = (term: SolarTerm, yuan: number): QimenJu => ({
 export const yuanOfHours = (moment: LocalDateTime, term: SolarTerm) =>
   Math.min(Math.floor(moment.secondsSince(term.time) / 3600 / YUAN_HOURS), 2);
 
-/** 拆补法: the term in force and the day's own 元. */
+/** 拆补法: uses the current term and the day's own 元. */
 export const juByChaiBu = (term: SolarTerm, day: Ganzhi) => juOfTerm(term, yuanOfDay(day));
 
 /**
- * 置闰法: the day's own 元, which can be ahead of the terms or behind them. Its row is that of the next term on the first day
- * of a 上元, that of the term in force while this has come to the same 元, and else that of the term before.
+ * 置闰法: uses the day's own 元, which can be ahead of the terms or behind them. The row is that of the next term on the
+ * first day of a 上元, that of the current term if it has reached the same 元, and otherwise that of the previous one.
  */
 export function juByZhiRun(moment: LocalDateTime): QimenJu {
   const term = SolarTerm.inForceAt(moment);

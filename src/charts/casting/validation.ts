@@ -1,7 +1,7 @@
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { CastingError } from './casting_error';
 
-/** Engines refuse a request with these: the message names the value that is missing, unknown or out of range. */
+/** Validators for requests to engines. Their messages name the value that is missing, unknown or out of range. */
 export function validateMoment(value: unknown, name: string) {
   if (!(value instanceof LocalDateTime)) throw new RangeError(`${name} is not a moment: ${value}`);
   return value;
@@ -12,7 +12,7 @@ export function validateOneOf<T>(value: T, choices: readonly T[], name: string) 
   return value;
 }
 
-/** Checks what a user or an old record has chosen: the refusal is for the user to read. */
+/** Validates what a user or an old record has chosen. The message is for the user. */
 export function validateChoice<T>(value: T, choices: readonly T[], label: string) {
   if (choices.includes(value)) return value;
   throw new CastingError(`无法识别的${label}：${value || '未填'}`, 'error');

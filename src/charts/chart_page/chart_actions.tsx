@@ -7,7 +7,7 @@ import { DisplaySettingsDialog, DisplaySettingsPage } from './display_settings_v
 import styles from './second_tabbar.module.css';
 import type { SecondTabbarState } from './second_tabbar_state';
 
-/** What can be done with the open chart, in the bar of its page. */
+/** Actions in the title bar of an open chart. */
 export const ChartActions = observer(function ChartActions({ state }: { state: SecondTabbarState }) {
   const { method, settings, chart } = state;
   const { openCalendar, openConsultant } = chartNavigation;
@@ -44,7 +44,7 @@ export const ChartActions = observer(function ChartActions({ state }: { state: S
   );
 });
 
-/** A page of its own on the phone; in a wide window a dialog, behind which the chart changes at once. */
+/** Opens a page on phones, and in wide windows a dialog, behind which the chart updates immediately. */
 function openDisplaySettings({ settings, method, chart }: SecondTabbarState) {
   const layout = currentLayout();
   if (method.openSettings) return method.openSettings(chart, layout);

@@ -4,17 +4,14 @@ import { PreferenceStore, preferences } from '../../app/stores/preferences';
 import type { ChartMethod } from './chart_method';
 import type { SettingsStore } from './display_settings';
 
-/** The settings that decide a method's charts, as they are at first; all others are their looks. */
+/** Returns the rules, which are the settings that affect the chart itself, with their default values. */
 const defaultRules = ({ settings = [], rules }: Rules): Readonly<Record<string, unknown>> =>
   rules ??
   Object.fromEntries(settings.flatMap(({ isRule, rows }) => (isRule ? rows.map((row) => [row.key, row.default]) : [])));
 
 type Rules = Pick<ChartMethod, 'settings' | 'rules' | 'isInactiveRule'>;
 
-/**
- * The rules by which charts of a method go now, where they aren't those of the beginning. A saved chart keeps them, and
- * a published one brings them along.
- */
+/** Returns the current rules that differ from their defaults. Saved and published charts include them. */
 export const currentRules = (method: Rules, store: SettingsStore = preferences): JsonObject =>
   Object.fromEntries(
     Object.entries(defaultRules(method)).flatMap(([key, initial]) => {
@@ -23,7 +20,7 @@ export const currentRules = (method: Rules, store: SettingsStore = preferences):
     }),
   );
 
-/** Whether charts are drawn alike by the rules of both. */
+/** Whether the rules in both stores give the same charts. */
 function haveSameEffect(method: Rules, ...stores: [SettingsStore, SettingsStore]) {
   const [one, other] = stores.map((store) => {
     const rules = currentRules(method, store);
@@ -38,9 +35,10 @@ export const readPreference = (store: SettingsStore, key: string): PreferenceVal
   store.getBool(key) ?? store.getDouble(key) ?? store.getString(key) ?? store.getStringList(key);
 
 /**
- * The settings of an open chart: its looks are those of the device, its rules its own. A rule that is changed in the chart
- * changes on the device, too, for the next charts. It doesn't when the chart is somebody else's, or went by other rules than
- * the device as it was opened.
+ * Creates the settings of an open chart, with the display settings of the device and rules of its own.
+ *
+ * Changing a rule also changes it on the device, for later charts, unless the chart belongs to another user or had
+ * other rules than the device when it was opened.
  */
 export function createChartSettings(
   rules: JsonObject,
@@ -50,7 +48,8 @@ export function createChartSettings(
 ): SettingsStore {
   const own = createRulesStore(rules);
   const isIsolated = isForeign || !haveSameEffect(method, own, device);
-  const chart = isIsolated ? own : createRulesStore(currentRules(method, device)); // with those that may act later
+  // The device's rules include inactive ones, which may take effect later.
+  const chart = isIsolated ? own : createRulesStore(currentRules(method, device));
   const keys = new Set(Object.keys(defaultRules(method)));
   const storeOf = (key: string) => (keys.has(key) ? chart : device);
   const storesOf = (key: string) => (keys.has(key) && !isIsolated ? [chart, device] : [storeOf(key)]);

@@ -4,7 +4,7 @@ import { BAZI_SETTINGS } from '../bazi/settings';
 import { createChartSettings, currentRules } from './chart_rules';
 import { DisplaySettings, type SettingsStore } from './display_settings';
 
-test("a chart keeps its rules when others are chosen for the device; those tried with a stranger's chart stay with it", () => {
+test("changing the device's rules doesn't affect a saved chart, nor does another user's chart affect the device", () => {
   const method = { settings: BAZI_SETTINGS };
   const device = new PreferenceStore();
   const settingsOf = (store: SettingsStore) => new DisplaySettings(BAZI_SETTINGS, true, store);
@@ -20,8 +20,8 @@ test("a chart keeps its rules when others are chosen for the device; those tried
   post.set('bazi_zishi_mode', 'late');
   post.set('bazi_zishi_mode', 'early');
   expect(dayRules()).toEqual(['early', 'early', 'late']);
-  saved.set('bazi_zishi_mode', 'early'); // what somebody chooses for a chart of their own holds for the next ones, too
+  saved.set('bazi_zishi_mode', 'early'); // a rule changed in the user's own chart applies to later ones, too
   expect(dayRules()).toEqual(['early', 'early', 'early']);
-  post.set('bazi_reverse_liuyun', true); // looks are the reader's own
+  post.set('bazi_reverse_liuyun', true); // display settings are those of the device
   expect(own.isOn('bazi_reverse_liuyun')).toBe(true);
 });

@@ -19,7 +19,7 @@ export const DisplaySettingsDialog = ({ settings, title }: { settings: DisplaySe
   </DialogCard>
 );
 
-/** The settings of a method; every change is kept and shown at once. */
+/** Saves and applies changes immediately. */
 const DisplaySettingsView = observer(function DisplaySettingsView(props: {
   settings: DisplaySettings;
   phone?: boolean;
@@ -46,18 +46,17 @@ const DisplaySettingsView = observer(function DisplaySettingsView(props: {
   );
 });
 
-/** Tells whoever changes a rule for all charts from now on that this isn't the place. */
+/** Explains that changing a rule here doesn't affect other charts. */
 export const OwnRulesNotice = ({ store }: { store: SettingsStore }) =>
   store.hasOwnRules && <p className={styles.ownRules}>此盘有自己的排盘规则，在此更改规则不影响其他命盘。</p>;
 
 interface SettingsGroupProps {
   title: string;
-  /** At the right end of the title. */
+  /** Shown at the right end of the title. */
   actions?: ReactNode;
   children: ReactNode;
 }
 
-/** Rows of settings under a heading. */
 export const SettingsGroup = ({ title, actions, children }: SettingsGroupProps) => (
   <section className={styles.section}>
     <h3>
@@ -73,11 +72,11 @@ export const SettingsGroup = ({ title, actions, children }: SettingsGroupProps) 
 interface LabelledRowProps {
   label: string;
   hint?: string;
-  /** What sets the value. */
+  /** The control that sets the value. */
   children: ReactNode;
 }
 
-/** A setting with its name at the left, or above where both don't fit. */
+/** A setting with its label on the left, or above if both don't fit. */
 export const LabelledRow = ({ label, hint, children }: LabelledRowProps) => (
   <div className={styles.choice}>
     <span>

@@ -8,12 +8,11 @@ import { openChartFromRecordCard, openChartRecord } from '../open_record';
 import { ChartRecord } from '../records/chart_record';
 import { EmbeddedRecordCard } from '../records/record_cards';
 
-/** The note of a chart, for reading. */
 export const ChartNoteView = ({ note }: { note?: string }) => (
   <PostDocumentView document={loadNoteDocument(note).document} padding={16} recordCard={NoteRecordCard} />
 );
 
-/** A chart in what somebody else has written: it opens from what the text carries of it, for looking only. */
+/** A chart embedded in another user's post. It opens read-only, from the data in the post. */
 export function PostRecordCard({ block }: { block: DivinationRecordBlock }) {
   const { title, shushu: method, divinationDatetime: time, divinationParams: params, resultData } = block;
   const open = () => {
@@ -29,7 +28,7 @@ export function PostRecordCard({ block }: { block: DivinationRecordBlock }) {
   return <EmbeddedRecordCard block={{ title: title || '记录', method, time, params }} onOpen={open} />;
 }
 
-/** In characters. No text of a chart has as many; endless ones, sent in malice, held the window up for minutes. */
+/** In characters. No text of a chart is as long; endless ones in malicious posts froze the window for minutes. */
 const MAX_TEXT_LENGTH = 10_000;
 
 const truncateTexts = (chart: JsonObject): JsonObject =>

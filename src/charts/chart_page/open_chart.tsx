@@ -9,7 +9,7 @@ import type { ChartMethod } from './chart_method';
 import { SecondTabbar } from './second_tabbar';
 import { type OpenOptions, SecondTabbarState } from './second_tabbar_state';
 
-/** Casts a chart and opens it in its tabs; completes when it is open. A chart that is at hand isn't cast again. */
+/** Casts a chart, unless `chart` is given, and opens its page. Resolves to false if casting fails. */
 export async function openChart(
   method: ChartMethod,
   input: unknown,
@@ -29,7 +29,7 @@ export async function openChart(
   return true;
 }
 
-/** Asks before an open chart is left with something unsaved; false when the user stays. */
+/** Asks before a chart with unsaved changes is closed. Resolves to false when the user stays. */
 export const confirmLeave = (state: SecondTabbarState) => state.confirmLeave(askToSaveChart);
 
 const askToSaveChart = (turnedFrom?: LocalDateTime) => {

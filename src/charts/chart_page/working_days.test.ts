@@ -17,17 +17,17 @@ import { SecondTabbarState } from './second_tabbar_state';
 vi.stubGlobal('window', { innerWidth: 1440, innerHeight: 900, addEventListener() {}, removeEventListener() {} });
 vi.stubGlobal('document', Object.assign(new EventTarget(), { querySelectorAll: () => [] }));
 
-/** For whom each saved chart was meant, by the person's id; '' for somebody who isn't in the library. */
-let meant: Map<string, string>;
+/** The expected client of each saved chart, by id; '' for a person who isn't in the library. */
+let expectedClients: Map<string, string>;
 
-/** The page of every client lists what was meant for them, and nothing else. */
+/** Checks that the page of every client lists exactly their charts. */
 function checkPages() {
   const all = chartRecords.loadAll();
-  expect(all.map(({ id }) => id).sort()).toEqual([...meant.keys()].sort());
+  expect(all.map(({ id }) => id).sort()).toEqual([...expectedClients.keys()].sort());
   for (const client of birthRecords.loadAll()) {
     const listed = chartsOf(client, all).map(({ id }) => id);
-    const theirs = [...meant].flatMap(([id, owner]) => (owner === client.id ? id : []));
-    expect([client.name, client.id, listed.sort()]).toEqual([client.name, client.id, theirs.sort()]);
+    const expected = [...expectedClients].flatMap(([id, owner]) => (owner === client.id ? id : []));
+    expect([client.name, client.id, listed.sort()]).toEqual([client.name, client.id, expected.sort()]);
   }
 }
 
@@ -36,14 +36,14 @@ async function save(chart: SecondTabbarState, owner: string, note = '') {
   if (note)
     chart.notes.edit(() => JSON.stringify({ blocks: [{ type: 'paragraph', content: { text: [{ text: note }] } }] }));
   expect(await chart.save()).toBe(true);
-  expect(meant.get(chart.recordId!) || owner).toBe(owner); // it takes nobody else's place
-  meant.set(chart.recordId!, owner);
+  expect(expectedClients.get(chart.recordId!) || owner).toBe(owner); // it doesn't replace another client's chart
+  expectedClients.set(chart.recordId!, owner);
   chart.life.end();
   checkPages();
   return chart;
 }
 
-/** As from the form of a birth, with somebody of the library or typed in. */
+/** Casts a chart as the form for births does, for a person from the library or typed in. */
 async function castBirth(method: ChartMethod, section: ChartOwnerSection) {
   const owner = await section.confirmOwner();
   return new SecondTabbarState(method, owner, owner, { person: section.person });
@@ -56,7 +56,7 @@ async function castFor(method: ChartMethod, id: string) {
   return castBirth(method, section);
 }
 
-/** As from the form of a question. */
+/** Casts a chart as the form for questions does. */
 async function ask(time: string, id?: string, matter?: string) {
   const owner = birthRecords.findById(id ?? '');
   const occasion = { divineTime: LocalDateTime.parse(time), guestInfo: owner?.name, questionData: matter };
@@ -74,7 +74,7 @@ const CLIENTS = [
 ];
 
 beforeEach(async () => {
-  meant = new Map();
+  expectedClients = new Map();
   for (const [id, name, gender, birth] of CLIENTS)
     await birthRecords.save(
       new BirthRecord({ id, name, gender, category: '客户', birthDate: LocalDateTime.parse(birth) }),
@@ -85,7 +85,7 @@ beforeEach(async () => {
   }
 });
 
-test('five days with forty clients: everybody has their own charts, whatever is corrected in between', async () => {
+test('assigns each chart to its client through five days with forty clients and corrections in between', async () => {
   for (const [id] of CLIENTS) {
     for (const method of [baziMethod, ziweiMethod, qizhengMethod])
       await save(await castFor(method, id), id, `${id}初盘`);
@@ -94,7 +94,7 @@ test('five days with forty clients: everybody has their own charts, whatever is 
   }
   await save(await ask('2025-04-07 10:00'), '', '路过');
 
-  // A name and a birth are corrected, and their charts cast again: the question is the same one, the birth another.
+  // A name and a birth are corrected, and their charts recast: the question counts as the same, the birth as another one.
   await birthRecords.update('芳1', { birthDate: LocalDateTime.parse('1990-05-20 09:40') });
   await birthRecords.update('双1', { name: '李铭' });
   checkPages();
@@ -109,20 +109,20 @@ test('five days with forty clients: everybody has their own charts, whatever is 
   await save(await castFor(baziMethod, '芳1'), '芳1');
   expect(chartRecords.loadAll()).toHaveLength(before + 1);
 
-  // A name was that of the twin, who is entered only now.
+  // A client had the name of a twin, who is added only now.
   await birthRecords.update('双2', { name: '李丽' });
   const twin = { ...birthRecords.findById('双2')!, id: '双3', name: '李亮', former: [] };
   await birthRecords.save(new BirthRecord(twin));
   checkPages();
 
-  // The hour of somebody is searched for.
+  // An unknown hour of birth is determined by turning the chart.
   const search = await castFor(qizhengMethod, '不详1');
   (search.chart as QizhengChartState).turnDial('hour', 7);
   await save(search, '不详1');
   await birthRecords.update('不详1', { birthDate: LocalDateTime.parse('1966-01-01 07:00') });
   checkPages();
 
-  // Somebody walks in and is typed over the one before, and comes again the next day, now to be remembered.
+  // A new client is typed in, and saved to the library on coming back the next day.
   const form = new ChartOwnerSection();
   form.set('name', '孙三');
   form.set('birthTime', LocalDateTime.parse('1999-09-09 09:00'));
@@ -130,16 +130,16 @@ test('five days with forty clients: everybody has their own charts, whatever is 
   form.set('saveToLibrary', true);
   const again = await castBirth(baziMethod, form);
   const [sun] = birthRecords.loadAll();
-  meant.set(walkIn.recordId!, sun.id);
+  expectedClients.set(walkIn.recordId!, sun.id);
   expect((await save(again, sun.id)).recordId).toBe(walkIn.recordId);
 
-  // The charts are carried to a phone, into which the clients were typed as they are known today.
+  // The charts are imported on a phone, where the clients were entered with their current data.
   const { file } = await exportChartRecords();
   for (const client of birthRecords.loadAll()) {
     await birthRecords.delete(client.id);
     await birthRecords.save(new BirthRecord({ ...client, id: `手机${client.id}`, former: [] }));
   }
   await importChartRecords(file, 'replace');
-  for (const [chart, owner] of meant) if (owner) meant.set(chart, `手机${owner}`);
+  for (const [chart, owner] of expectedClients) if (owner) expectedClients.set(chart, `手机${owner}`);
   checkPages();
 });

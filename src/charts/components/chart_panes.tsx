@@ -4,40 +4,40 @@ import styles from './chart_panes.module.css';
 import { scrollBoardIntoView, scrollDetailsIntoView } from './scroll_into_view';
 
 interface ChartPanesProps {
-  /** When, for whom and about what. */
+  /** Time, owner and matter of the chart. */
   head?: ReactNode;
   board: ReactNode;
-  /** More to look at, below the board. */
+  /** More content below the board. */
   below?: ReactNode;
-  /** Everything that is read beside the board. */
+  /** Texts beside the board. */
   text?: ReactNode;
-  /** What a tap on the board tells; it comes into sight then. */
+  /** Details on the selected part of the board. Scrolled into view by a tap on it. */
   details?: ReactNode;
-  /** How board and text share a wide window. */
+  /** Ratio of the board to the text in wide windows. */
   split?: readonly [board: number, text: number];
-  /** The board is as high as it is wide and never higher than the window. */
+  /** Whether the board is square, and never taller than the window. */
   square?: boolean;
 }
 
-/** One column, or two panes in a wide window: the board stays in sight at the left while the texts scroll. */
+/** One column, or two panes in wide windows, where the board stays visible on the left while the texts scroll. */
 export function ChartPanes({ head, board, below, text, details, split = [11, 7], square }: ChartPanesProps) {
   const share = { '--board-share': split[0], '--text-share': split[1] };
-  const shape = useRef<HTMLDivElement>(null);
-  const words = useRef<HTMLDivElement>(null);
+  const boardRef = useRef<HTMLDivElement>(null);
+  const detailsRef = useRef<HTMLDivElement>(null);
   const wide = isWide(useLayout());
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a phone that is turned shows it anew
-  useLayoutEffect(() => scrollBoardIntoView(shape.current!), [wide]);
-  const follow = ({ target }: MouseEvent) => {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: scrolls again when a phone is rotated
+  useLayoutEffect(() => scrollBoardIntoView(boardRef.current!), [wide]);
+  const onBoardClick = ({ target }: MouseEvent) => {
     if (!(target as Element).closest('button')) return;
-    requestAnimationFrame(() => words.current && scrollDetailsIntoView(shape.current!, words.current));
+    requestAnimationFrame(() => detailsRef.current && scrollDetailsIntoView(boardRef.current!, detailsRef.current));
   };
   return (
     <div className={styles.panes} style={share} data-square={square || undefined}>
       {head && <div className={styles.head}>{head}</div>}
       <div className={styles.board}>
-        {/* biome-ignore lint/a11y/noStaticElementInteractions: it hears of taps on the controls inside */}
-        {/* biome-ignore lint/a11y/useKeyWithClickEvents: as above, keys click them too */}
-        <div ref={shape} onClick={follow}>
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: handles taps on the controls inside */}
+        {/* biome-ignore lint/a11y/useKeyWithClickEvents: as above, keys click them, too */}
+        <div ref={boardRef} onClick={onBoardClick}>
           {board}
         </div>
         {below}
@@ -46,7 +46,7 @@ export function ChartPanes({ head, board, below, text, details, split = [11, 7],
         <div className={styles.text}>
           {text}
           {details && (
-            <div ref={words} className={styles.answer}>
+            <div ref={detailsRef} className={styles.answer}>
               {details}
             </div>
           )}

@@ -4,11 +4,11 @@ import { IN_INITIAL_VIEW } from './scroll_into_view';
 
 interface FactRowProps {
   facts: Record<string, ReactNode>;
-  /** A colour for each, where they stand apart from each other on grounds of their own. */
+  /** Background colors, if each fact has its own. */
   tints?: readonly string[];
 }
 
-/** A few short facts of a chart side by side, each under its name. */
+/** Short facts of a chart side by side, each below its name. */
 export const FactRow = ({ facts, tints }: FactRowProps) => (
   <dl className={styles.facts} data-tinted={tints && ''} {...IN_INITIAL_VIEW}>
     {Object.entries(facts).map(([name, value], i) => (

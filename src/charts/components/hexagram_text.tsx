@@ -3,10 +3,10 @@ import { Card } from '../../app/ui/card';
 import styles from './hexagram_text.module.css';
 
 interface HexagramTextProps {
-  /** Which hexagram is read, where there are several. */
+  /** Selects the hexagram, if there are several. */
   choice?: ReactNode;
   title: string;
-  /** The verse of the hexagram and those of its lines, a line each. */
+  /** The verses of the hexagram and its lines, one per line. */
   text: string;
 }
 

@@ -2,20 +2,20 @@ import type { ReactNode } from 'react';
 import styles from './nine_palaces.module.css';
 
 interface Palace {
-  /** What a screen reader says of it. */
+  /** Label for screen readers. */
   name: string;
   content: ReactNode;
 }
 
 interface NinePalacesProps {
-  /** Row by row with south at the top. */
+  /** Row by row, with south at the top. */
   palaces: readonly Palace[];
   selected?: number;
-  /** Without it the palaces only show. */
+  /** Omitted if the palaces can't be selected. */
   onSelect?: (palace: number) => void;
 }
 
-/** The square of nine palaces. Sizes inside a palace follow the board's width: 1em is one of its steps of type. */
+/** The font size follows the width of the board, so sizes within a palace can be given in em. */
 export function NinePalaces({ palaces, selected, onSelect }: NinePalacesProps) {
   return (
     <div className={styles.board}>

@@ -3,7 +3,7 @@ import { Lifetime } from '../../app/ui/lifetime';
 
 const MAX_SCALE = 3;
 const DOUBLE_TAP = { scale: 2, milliseconds: 300, distance: 24 };
-/** Fingers seldom stop at a round number. */
+/** Pinch gestures rarely end at an exact scale. */
 const SNAP_RATIO = 0.95;
 const TRANSITION_MS = 300;
 const WHEEL_END_DELAY_MS = 150;
@@ -15,7 +15,7 @@ interface Point {
   y: number;
 }
 
-/** How a board lies in its frame. Lengths are parts of the frame, so a change of the window keeps the place. */
+/** Scale and position of a board. Lengths are fractions of its frame, so that resizing the window preserves the position. */
 export class ZoomTransform {
   constructor(
     readonly scale = 1,
@@ -27,7 +27,7 @@ export class ZoomTransform {
     return this.scale > 1;
   }
 
-  /** The place at which the point of the board that lay under `from` lies under `to`, at another size. */
+  /** Returns the transform that moves the point of the board at `from` to `to`, at another scale. */
   movePoint(from: Point, to: Point, size = this.scale) {
     const scale = Math.min(Math.max(size, 1), MAX_SCALE);
     const corner = (old: number, start: number, end: number) =>
@@ -36,23 +36,23 @@ export class ZoomTransform {
   }
 }
 
-/** Keeps the place of a board while it isn't shown. */
+/** Stores the position of a board, even while it isn't displayed. */
 export interface Zoomable {
   place: ZoomTransform;
-  /** The fingers rest, and the board is laid out at its place: what is painted by hand can be painted sharp. */
+  /** Called after a gesture, when the board has its new size and a canvas can be redrawn sharply. */
   onZoomEnd?(): void;
 }
 
-/** The centre of the fingers and how far they are apart. */
+/** The center of the touch points and the distance between them. */
 interface Pinch extends Point {
   span: number;
-  /** The scale that the fingers ask for, be it too small or too large. */
+  /** The requested scale, which may exceed the limits. */
   scale: number;
 }
 
 /**
- * Lets a board follow the fingers. While they move, the finished board is only shifted and scaled; when they rest it is
- * laid out at its new size, so that it is sharp. At its usual size one finger belongs to the page.
+ * Adds pan and zoom gestures to a board. It is only transformed during a gesture, and then laid out at its new size, so
+ * that it is sharp. At the default scale, one finger scrolls the page.
  */
 export class PanZoom {
   readonly life = new Lifetime();
@@ -100,9 +100,9 @@ export class PanZoom {
 
   private pinchOf(touches: TouchList): Pinch {
     const [one, other = one] = touches;
-    const centre = { clientX: (one.clientX + other.clientX) / 2, clientY: (one.clientY + other.clientY) / 2 };
+    const center = { clientX: (one.clientX + other.clientX) / 2, clientY: (one.clientY + other.clientY) / 2 };
     const span = Math.hypot(one.clientX - other.clientX, one.clientY - other.clientY);
-    return { ...this.pointOf(centre), span: Math.max(span, 1), scale: this.target.place.scale };
+    return { ...this.pointOf(center), span: Math.max(span, 1), scale: this.target.place.scale };
   }
 
   private pointOf({ clientX, clientY }: Pick<MouseEvent, 'clientX' | 'clientY'>): Point {
@@ -130,7 +130,7 @@ export class PanZoom {
     }
   }
 
-  /** Two fingers on a trackpad come as a wheel, with the control key when they pinch. */
+  /** Trackpad gestures arrive as wheel events, with `ctrlKey` set for pinches. */
   private onWheel(event: WheelEvent) {
     const { place } = this.target;
     if (!event.ctrlKey && !place.isZoomed) return;
@@ -147,7 +147,7 @@ export class PanZoom {
     this.commitAfter(WHEEL_END_DELAY_MS);
   }
 
-  /** A double tap enlarges the board where it falls, or brings back its usual size. Controls can be tapped quickly. */
+  /** Zooms in at a double tap, or back to the default scale. Ignores controls that are tapped quickly. */
   private onClick(event: MouseEvent) {
     if ((event.target as Element).closest('[data-steady] button')) return;
     const { time, x, y } = this.lastTap;

@@ -5,7 +5,7 @@ import styles from './shensha_sheet.module.css';
 
 const ORDER = ['日支神煞', '日干神煞', '年支神煞', '季节神煞', '月支神煞'] as const;
 
-/** Lists the shensha of a casting moment by what they are counted from. */
+/** Lists the shensha of a casting moment, grouped by what they are derived from. */
 export const openShenshaSheet = (groups: ShenshaGroups) =>
   openDialog(<ShenshaSheet groups={groups} />, { label: '神煞详情' });
 

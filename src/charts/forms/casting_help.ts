@@ -1,4 +1,4 @@
-// What a form says of the ways of casting that several methods share.
+// Help texts for ways of casting that several methods share.
 
 export const TIME_CASTING_HELP = `月份日期将自动转换为农历
 

@@ -3,20 +3,20 @@ import { HexagramLine, LINE_NAMES } from '../components/hexagram_lines';
 import styles from './line_editor.module.css';
 
 interface LineEditorProps {
-  /** From the bottom up. The places of lines that are still to come stay empty. */
+  /** From the bottom up. Missing lines are displayed as empty. */
   lines: Lines;
   /** Positions from 1 on, in the order in which they were marked. */
   moving: readonly number[];
-  /** At most one line moves. */
+  /** Allows at most one moving line. */
   single?: boolean;
-  /** Without it the lines are only shown. */
+  /** Omitted if the lines are read-only. */
   onChange?: (lines: Lines, moving: readonly number[]) => void;
 }
 
-/** Six lines to set: a tap on a line turns it, a tap on the ring beside it lets it move or rest. */
+/** Tapping a line toggles yin and yang, tapping the ring beside it toggles whether it moves. */
 export function LineEditor({ lines, moving, single, onChange }: LineEditorProps) {
-  const turn = (position: number) => onChange?.(toggleLines(lines, [position]), moving);
-  const mark = (position: number) => {
+  const toggle = (position: number) => onChange?.(toggleLines(lines, [position]), moving);
+  const toggleMoving = (position: number) => {
     const others = moving.filter((other) => other !== position);
     onChange?.(lines, others.length < moving.length ? others : [...(single ? [] : others), position]);
   };
@@ -38,8 +38,8 @@ export function LineEditor({ lines, moving, single, onChange }: LineEditorProps)
               name={name}
               yang={lines[index] === 1}
               moves={moving.includes(index + 1)}
-              onTurn={() => turn(index + 1)}
-              onMark={() => mark(index + 1)}
+              onTurn={() => toggle(index + 1)}
+              onMark={() => toggleMoving(index + 1)}
             />
           ) : (
             <ReadOnlyLine name={name} yang={lines[index] === 1} moves={moving.includes(index + 1)} />

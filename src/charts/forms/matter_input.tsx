@@ -16,8 +16,8 @@ export const openMatterInputDialog = (input: MatterInput) =>
   openDialog(<MatterInputDialog {...input} />, { label: input.title });
 
 /**
- * The form has every letter as it is typed: neither a tap beside the dialog nor a phone that drops the page loses them.
- * Only giving up brings back what stood there before.
+ * Updates the form on every keystroke, so that neither a tap outside the dialog nor a phone that discards the page
+ * loses text. Only canceling restores the previous one.
  */
 const MatterInputDialog = observer(function MatterInputDialog({ title, placeholder, form }: MatterInput) {
   const close = useClose();
@@ -27,7 +27,7 @@ const MatterInputDialog = observer(function MatterInputDialog({ title, placehold
     close();
   };
   const confirm = () => {
-    form.setMatter(form.matter.trim()); // without the line that Enter began
+    form.setMatter(form.matter.trim()); // removes the line break added by Enter
     close();
   };
   return (

@@ -13,11 +13,11 @@ interface TypedBirth {
 }
 
 /**
- * Puts people who are typed into a form into the library. It may have them already, perhaps with another birth: then they
- * are corrected and not added again.
+ * Saves people who are typed into a form to the library. Known ones, perhaps with another birth, are corrected and not
+ * added again.
  */
 export class PersonUpsert {
-  /** Whom this form has added or corrected, until another name is typed. */
+  /** The person whom this form has added or corrected, until another name is typed. */
   private storedId = '';
 
   constructor(private readonly people: BirthRecordStore) {}
@@ -26,7 +26,7 @@ export class PersonUpsert {
     this.storedId = '';
   }
 
-  /** Who may be meant, although the library has another birth of theirs. Only the user knows. */
+  /** Returns namesakes with another birth who may be meant. Only the user knows. */
   findCandidates(typed: TypedBirth, pickedId?: string): BirthRecord[] {
     if (this.withSameBirth(typed).length || this.storedWithOtherHour(typed)) return [];
     return this.namesakes(typed).filter(
@@ -34,12 +34,12 @@ export class PersonUpsert {
     );
   }
 
-  /** Whom this form has stored with another hour of birth. A namesake of another day is somebody else. */
+  /** Returns the person whom this form has stored with another hour. A namesake born on another day is someone else. */
   storedWithOtherHour(typed: TypedBirth) {
     return this.namesakes(typed).find((one) => one.id === this.storedId && isSameDay(one.birthDate, typed.birthTime));
   }
 
-  /** Adds the typed person, or corrects one of the library. A failure is told, and doesn't stop the chart. */
+  /** Adds the person, or corrects one in the library. Errors are reported, but don't prevent the chart. */
   async store(typed: TypedBirth, corrected?: BirthRecord) {
     const { name, gender, birthTime, place } = typed;
     const { people } = this;
@@ -50,10 +50,10 @@ export class PersonUpsert {
     const stored = known.length ? known.find(({ fullAddress }) => !fullAddress) : corrected;
     if (!stored) this.storedId = uniqueTimeIdText();
     const category = people.groups[0] ?? '其他';
-    const isKept = stored
+    const saving = stored
       ? people.update(stored.id, birth)
       : people.save(new BirthRecord({ id: this.storedId, name: name.trim(), category, ...birth }));
-    if (await isKept) showSavedToast('已保存到命库');
+    if (await saving) showSavedToast('已保存到命库');
     else ToastService.error(people.errorText('保存到命库失败'));
   }
 

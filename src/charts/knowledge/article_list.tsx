@@ -4,7 +4,7 @@ import { openDialog } from '../../app/shell/open';
 import { Row } from '../../app/ui/card';
 import { knowledgeEntries } from './articles';
 
-/** Lets the user choose an article; completes with its id, or nothing. */
+/** Lets the user choose an article. Resolves to its id, or to undefined. */
 export const showKnowledgeBaseDialog = () => openDialog<string>(<KnowledgeBaseList />, { label: '知识库' });
 
 function KnowledgeBaseList() {

@@ -18,7 +18,7 @@ interface KnowledgeBlock {
   };
 }
 
-/** A document in the form of the posts; a reader of posts reads it. */
+/** A document in the format of posts. */
 export type KnowledgeArticle = { id: string; title: string; blocks: KnowledgeBlock[] };
 
 type DraftBlock = Pick<KnowledgeBlock, 'type' | 'content'>;
@@ -37,7 +37,7 @@ const paragraph = (...runs: (string | TextRun)[]): DraftBlock => ({
   type: 'paragraph',
   content: { text: runs.map((part) => (typeof part === 'string' ? run(part) : part)) },
 });
-/** An item that begins with a term and a colon shows the term in bold. */
+/** A term with a colon at the beginning of an item is bold. */
 const item = (text: string) => {
   const colon = text.indexOf('：') + 1;
   return { text: colon ? [bold(text.slice(0, colon)), run(text.slice(colon))] : [run(text)], level: 1 };
@@ -167,10 +167,10 @@ const DRAFTS: Draft[] = [
 
 const idOf = (index: number) => `knowledge_00${index + 1}`;
 
-/** The articles in the order in which they are offered. */
+/** The articles in display order. */
 export const knowledgeEntries = DRAFTS.map(({ title, summary }, index) => ({ id: idOf(index), title, summary }));
 
-/** An article as a document of blocks; an unknown id gives a document that says so. */
+/** Returns a document of blocks. For an unknown id, it says that there is no content. */
 export function knowledgeArticleById(id: string): KnowledgeArticle {
   const index = knowledgeEntries.findIndex((entry) => entry.id === id);
   if (index < 0)
@@ -183,7 +183,7 @@ export function knowledgeArticleById(id: string): KnowledgeArticle {
   });
   const [topicName, color] = topic;
   const content = { topicId: `topic_00${index + 1}`, topicName, color };
-  // Below the heading and the first paragraph; the others keep their places.
+  // Below the heading and the first paragraph. The others keep their positions.
   blocks.splice(2, 0, { id: `${blockId(1)}_topic`, type: 'topic', position: 2.5, content });
   return { id, title, blocks };
 }

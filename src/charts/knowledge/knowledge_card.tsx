@@ -6,13 +6,13 @@ import { showKnowledgeBaseDialog } from './article_list';
 import { knowledgeArticleById } from './articles';
 import styles from './knowledge_card.module.css';
 
-/** The 解读 tab of every chart: an article of the knowledge base and the way to the others. */
+/** The 解读 tab of every chart: an article of the knowledge base, with a button for others. */
 export function KnowledgeCard() {
   const [id, setId] = useState('knowledge_001');
   const article = useMemo(() => PostDocument.fromStored(knowledgeArticleById(id)), [id]);
   const choose = async () => {
-    const chosen = await showKnowledgeBaseDialog();
-    if (chosen) setId(chosen);
+    const selected = await showKnowledgeBaseDialog();
+    if (selected) setId(selected);
   };
   return (
     <div className={styles.card}>

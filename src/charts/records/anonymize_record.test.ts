@@ -33,24 +33,24 @@ test.each([
   [ShuShuType.siZhuBaZi, { ...birth, ...place }, '性别'],
   [ShuShuType.siZhuBaZi, { ...birth, ...place, useTrueSolarTime: true }, '性别 出生地的经纬度'],
   [ShuShuType.qiZhengSiYu, { ...birth, ...place }, '性别 出生地的经纬度'],
-])('%o can be published without name and place, and is still the same chart', async (shuShuType, input, told) => {
+])('removes name and place from %o without changing the chart', async (shuShuType, input, disclosed) => {
   const method = await methodOf(shuShuType).code.get();
   const draft = method.toRecord(input, await method.cast(input), {} as never);
   if (typeof draft === 'string') throw new Error(draft);
   const { owner, matter: asked, time: qiGuaTime, params: paiPanParams } = draft;
   const fields = { guaZhu: owner ?? undefined, qiGuaShiXiang: asked ?? undefined };
   const record = new ChartRecord({ shuShuType, qiGuaTime, paiPanParams, ...fields });
-  const nameless = anonymizeRecord(record);
-  expect(JSON.stringify(nameless.toJson())).not.toMatch(/王芳|成都/);
+  const anonymous = anonymizeRecord(record);
+  expect(JSON.stringify(anonymous.toJson())).not.toMatch(/王芳|成都/);
   const when = asked ? ['事项“某某问财”', '时间 2024-05-01 13:45'] : ['出生时间 2024-05-01 13:45'];
-  expect(listPersonalData(nameless)).toEqual([...when, ...told.split(' ').filter(Boolean)]);
-  const [before, after] = await Promise.all([record, nameless].map(async (one) => method.fromRecord(one)));
+  expect(listPersonalData(anonymous)).toEqual([...when, ...disclosed.split(' ').filter(Boolean)]);
+  const [before, after] = await Promise.all([record, anonymous].map(async (one) => method.fromRecord(one)));
   const chartOf = ({ input }: { input: unknown }) =>
     JSON.parse(JSON.stringify(input, (key, value) => (ABOUT_PERSON.includes(key) ? undefined : value)));
   expect(chartOf(after)).toEqual(chartOf(before));
 });
 
-test('nor does the matter tell a name that the client had before', async () => {
+test('removes former names of the client from the matter', async () => {
   const client = new BirthRecord({ id: '1', name, gender: '女', category: '客户', birthDate: time });
   await birthRecords.save(client);
   await birthRecords.update('1', { name: '王芳菲' });
@@ -60,7 +60,7 @@ test('nor does the matter tell a name that the client had before', async () => {
   expect(anonymizeRecord(withCurrentClient(asked('王芳问财'))).qiGuaShiXiang).toBe('某某问财');
 });
 
-test('a chart without a name and a place tells the same without them', () => {
+test('lists the same personal data before and after anonymizing a chart without a name and a place', () => {
   const params = { name: '未设置', gender: '男', birthTime: time.toIso(), latitude: null, longitude: null };
   for (const guaZhu of [undefined, '未设置']) {
     const record = new ChartRecord({ shuShuType: ShuShuType.siZhuBaZi, qiGuaTime: time, guaZhu, paiPanParams: params });

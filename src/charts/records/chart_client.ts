@@ -5,17 +5,17 @@ import type { ChartParams, ChartRecord } from './chart_record';
 import { BIRTH_PARAMS, paramsOfPerson, UNNAMED } from './record_params';
 import { ShuShuType } from './shu_shu_type';
 
-// Whom a chart was cast for. Its record says so by the person who was picked (`personParams`), by the birth among its
-// parameters, or only by a name (`guaZhu`). The matching person of the library is called the client. People are
-// renamed, corrected and deleted later, so the client isn't stored but looked up each time.
+// Finds the client: the person in the library for whom a chart was cast. Its record identifies them by the person who
+// was picked (`person`), by the birth among its parameters, or only by a name (`guaZhu`). People are renamed, corrected
+// and deleted later, so the client isn't stored but looked up each time.
 
-/** The person as the record describes them. Records of older versions have at most a birth, and no reliable name. */
+/** Returns the person as described by the record. Older versions stored at most a birth, and no reliable name. */
 export const personOf = (record: ChartRecord): Identity | undefined => record.person ?? birthIn(record);
 
-/** Lists and pages of people ask it of thousands of charts. */
+/** Lists and pages of people look up the births of thousands of charts. */
 const birthCache = new WeakMap<ChartParams, Identity | undefined>();
 
-/** The birth that a chart shows, which may be a corrected one. */
+/** Returns the displayed birth, which may be a corrected one. */
 function birthIn(record: ChartRecord): Identity | undefined {
   const { paiPanParams: params } = record;
   if (!birthCache.has(params)) birthCache.set(params, parseBirth(record));
@@ -30,15 +30,15 @@ function parseBirth({ shuShuType, paiPanParams: params }: ChartRecord): Identity
 }
 
 /**
- * What the client is looked up by: all that is known of a person who was picked, also from before corrections, but only
- * the birth of one typed in.
+ * Returns what the client is looked up by: all data of a person who was picked, including that from before corrections,
+ * but only the birth of one who was typed in.
  */
 function identitiesIn(record: ChartRecord): Identity[] {
   const { person } = record;
   return (person?.name ? [person, ...(person.earlier ?? [])] : [person, birthIn(record)]).flatMap((one) => one ?? []);
 }
 
-/** The person of the library for whom a chart was cast, with their data of today. */
+/** Returns the person in the library for whom a chart was cast. */
 export function clientOf(record: ChartRecord): BirthRecord | undefined {
   for (const one of identitiesIn(record)) {
     const client = birthRecords.findByIdentity({ ...one, name: one.name || (record.guaZhu ?? '') });
@@ -47,39 +47,39 @@ export function clientOf(record: ChartRecord): BirthRecord | undefined {
   return undefined;
 }
 
-/** The present name of the person whom a chart was cast for, with the birth where two people share a name. */
+/** Returns the current name of the owner, with the birth if two people share it. */
 export function ownerName(record: ChartRecord): string | undefined {
-  const client = clientOf(record) ?? record.person; // who may be deleted by now
+  const client = clientOf(record) ?? record.person; // the client may have been deleted
   if (client?.name) return birthRecords.labelOf(client);
   return record.guaZhu === UNNAMED ? undefined : record.guaZhu;
 }
 
 /**
- * The chart with its client's present name and data, by which other devices find their client. It still shows the same
+ * Returns the chart with its client's current name and data, by which other devices find them. It still shows the same
  * birth.
  */
 export function withCurrentClient(record: ChartRecord): ChartRecord {
   const client = clientOf(record);
   if (!client || isCorrectedOnOtherDevice(record, client)) return record;
   const { id, name, gender, birthDate } = client;
-  const earlier = client.former.filter((one) => birthRecords.findByIdentity(one) === client); // else it is a twin by now
+  const earlier = client.former.filter((one) => birthRecords.findByIdentity(one) === client); // otherwise a twin by now
   const { name: key } = methodOf(record.shuShuType).personParams ?? {};
   const paiPanParams = { ...record.paiPanParams, ...(key && { [key]: name }) };
   return record.copyWith({ person: { id, name, gender, birthDate, earlier }, guaZhu: name, paiPanParams });
 }
 
-/** Whether the chart comes from a device that knows more of the client than the library here. */
+/** Whether the chart comes from a device with newer data of the client. */
 const isCorrectedOnOtherDevice = ({ person }: ChartRecord, client: BirthRecord) =>
   person?.id !== client.id && !!person?.earlier?.some((before) => isSameIdentity(before, client));
 
-/** Whether a chart is that of a birth, and not of a question. */
+/** Whether a chart was cast for a birth, not for a question. */
 export const isBirthChart = ({ shuShuType }: ChartRecord) => methodOf(shuShuType).personParams === BIRTH_PARAMS;
 
-/** Whether the place of birth decides the chart. */
+/** Whether the chart depends on the place of birth. */
 export const needsPlace = ({ shuShuType, paiPanParams }: ChartRecord) =>
   paiPanParams.useTrueSolarTime === true || shuShuType === ShuShuType.qiZhengSiYu;
 
-/** The client, if the library here has corrected what the chart was cast from. */
+/** Returns the client if the library has corrected the data from which the chart was cast. */
 export function correctedClient(record: ChartRecord): BirthRecord | undefined {
   const client = clientOf(record);
   if (!client?.birthDate || isCorrectedOnOtherDevice(record, client)) return undefined;
@@ -87,11 +87,11 @@ export function correctedClient(record: ChartRecord): BirthRecord | undefined {
   return isOutdated ? client : undefined;
 }
 
-/** Whether the time, the gender, or the place where it matters, was corrected. A chart turned to another hour isn't old. */
+/** Whether the time, the gender, or a relevant place was corrected. Turning the chart to another hour doesn't count. */
 function hasOutdatedBirth(record: ChartRecord, client: BirthRecord): boolean {
   const { latitude, longitude } = record.paiPanParams;
-  const isElsewhere = latitude !== client.latitude || longitude !== client.longitude;
-  if (needsPlace(record) && client.latitude !== undefined && isElsewhere) return true;
+  const isPlaceChanged = latitude !== client.latitude || longitude !== client.longitude;
+  if (needsPlace(record) && client.latitude !== undefined && isPlaceChanged) return true;
   const shown = birthIn(record);
   if (!shown || isSameBirth(shown, client)) return false;
   const wasCorrected = record.person && !isSameBirth(record.person, client);
@@ -101,7 +101,7 @@ function hasOutdatedBirth(record: ChartRecord, client: BirthRecord): boolean {
 const hasOutdatedYear = (record: ChartRecord, client: BirthRecord) =>
   !matchesYearOf(record, client) && [record.person, ...client.former].some((before) => matchesYearOf(record, before));
 
-/** What the chart of a question takes from a person, in the methods that ask for a year of birth. */
+/** Returns the personal data in the chart of a question, for methods that ask for a year of birth. */
 function yearParams({ shuShuType }: ChartRecord, person: Identity): ChartParams | undefined {
   const keys = methodOf(shuShuType).personParams;
   return keys?.year && person.birthDate ? paramsOfPerson(person, keys) : undefined;
@@ -112,15 +112,15 @@ function matchesYearOf(record: ChartRecord, person?: Identity): boolean {
   return !!params && Object.entries(params).every(([key, value]) => record.paiPanParams[key] === value);
 }
 
-/** The chart of a question by the gender and the year of birth that its client has by now. */
+/** Returns the chart of a question with its client's current gender and year of birth. */
 export const withYearOf = (client: BirthRecord, record: ChartRecord) =>
   record.copyWith({ paiPanParams: { ...record.paiPanParams, ...yearParams(record, client) } });
 
-/** The saved charts of a person, last saved first, also those from before the person's data were corrected. */
+/** Returns a person's saved charts, last saved first, including those from before corrections of their data. */
 export const chartsOf = (person: BirthRecord, all: readonly ChartRecord[]) =>
   all.filter((chart) => isChartOf(person, chart)).sort((a, b) => b.savedTime.compareTo(a.savedTime));
 
-/** The charts that belong to this person alone. One without a name also belongs to a twin, for example. */
+/** Returns the charts of this person only. One without a name also belongs to a twin, for example. */
 export const chartsOnlyOf = (person: BirthRecord, all: readonly ChartRecord[]) => {
   const others = birthRecords.loadAll().filter(({ id }) => id !== person.id);
   return chartsOf(person, all).filter((chart) => !others.some((other) => chartsOf(other, [chart]).length));
@@ -133,7 +133,7 @@ function isChartOf(person: BirthRecord, chart: ChartRecord): boolean {
   return !isOfOther && [person, ...person.former].some((identity) => matchesPerson(identity, chart));
 }
 
-/** Whether a chart fits a person: by the birth, or by the name if one of them has no birth. */
+/** Whether a chart matches a person: by birth, or by name if either has no birth. */
 function matchesPerson(person: Identity, chart: ChartRecord): boolean {
   const identities = identitiesIn(chart);
   if (!person.birthDate || !identities.length) return person.name !== '' && chart.guaZhu?.trim() === person.name;

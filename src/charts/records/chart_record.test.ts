@@ -15,14 +15,14 @@ const chart = (year: number, more = {}) =>
     ...more,
   });
 
-test('the id of a chart is made from kind, second and sorted parameters', () => {
+test('derives the id of a chart from its method, second and sorted parameters', () => {
   expect(chart(1990).id).toBe('ce1803d2763df812e1dcf64faffec4e3');
   const reordered = { year: 1990, gender: '男', orientation: '坐北朝南' };
   expect(chart(1990, { paiPanParams: reordered, guaZhu: '甲' }).id).toBe(chart(1990).id);
   expect(chart(1990, { qiGuaTime: at('2024-10-27 14:05:31') }).id).not.toBe(chart(1990).id);
 });
 
-test('saving a chart again keeps its place, its notes and when it was first saved', async () => {
+test('preserves the position, the notes and the time of the first save when a chart is saved again', async () => {
   const preferences = new PreferenceStore();
   await preferences.load(new MemoryStorage());
   const store = new ChartRecordStore(preferences);
@@ -43,11 +43,11 @@ test('saving a chart again keeps its place, its notes and when it was first save
   expect(await store.saveNote('unknown', 'x')).toBe(false);
 });
 
-describe('beside a version that keeps the notes in the list', () => {
+describe('next to an older version that stores notes in the list', () => {
   const LIST = 'saved_gua_xiang_list';
   type Stored = { id: string; notes: string | null };
 
-  /** A window of that version: whatever it does, it reads, changes and writes the list as it is stored. */
+  /** A window of that version. Every action reads, changes and writes the stored list. */
   const olderWindow = (storage: MemoryStorage) => {
     const change = (next: (all: Stored[]) => Stored[]) =>
       storage.transaction(async (values) => {
@@ -67,7 +67,7 @@ describe('beside a version that keeps the notes in the list', () => {
     };
   };
   const stored = (id: string) => chart(1, { id, savedTime: at('2024-01-01') }).toJson();
-  /** What it doesn't know of a chart is gone when it writes it. */
+  /** Writing a chart drops the fields that this version doesn't know. */
   const rewritten = (one: Stored, notes: string) => {
     const { id, shuShuType, guaZhu, qiGuaShiXiang, qiGuaTime, paiPanParams, savedTime } = one as ReturnType<
       typeof stored
@@ -93,9 +93,9 @@ describe('beside a version that keeps the notes in the list', () => {
 
   type Windows = Awaited<ReturnType<typeof openBoth>>;
   test.each<[string, (windows: Windows) => Promise<unknown>, string[]]>([
-    ['nothing is done', async () => {}, ['甲：甲的笔记', '乙：乙的笔记', '丙']],
+    ['nothing is changed', async () => {}, ['甲：甲的笔记', '乙：乙的笔记', '丙']],
     [
-      'the older one adds to a note that it shows without its text',
+      'the older one edits a note that it shows as empty',
       async ({ older, newer }) => (await newer.compact()) && older.note('甲', '甲的批语'),
       ['甲：甲的笔记、甲的批语', '乙：乙的笔记', '丙'],
     ],
@@ -109,7 +109,7 @@ describe('beside a version that keeps the notes in the list', () => {
       ['丁：丁的笔记', '戊', '甲：甲的笔记', '丙'],
     ],
     [
-      'both write a note on one chart before either knows of the other',
+      'both write a note on the same chart at the same time',
       async ({ older, newer }) => {
         await newer.saveNote('丙', '丙的笔记');
         await older.note('丙', '丙的批语');
@@ -117,11 +117,11 @@ describe('beside a version that keeps the notes in the list', () => {
       ['甲：甲的笔记', '乙：乙的笔记', '丙：丙的笔记、丙的批语'],
     ],
     [
-      'the newer one deletes what the older one still shows',
+      'the newer one deletes a chart that the older one still shows',
       async ({ older, newer }) => (await newer.delete('甲')) && older.note('甲', '甲的批语'),
       ['乙：乙的笔记', '丙'],
     ],
-  ])('nothing is lost or doubled when %s', async (_, steps, expected) => {
+  ])('loses and duplicates nothing when %s', async (_, steps, expected) => {
     const windows = await openBoth();
     await steps(windows);
     for (let starts = 0; starts < 2; starts++) {
@@ -133,7 +133,7 @@ describe('beside a version that keeps the notes in the list', () => {
     expect(await windows.older.titles()).toEqual(expected.map((text) => text[0]));
   });
 
-  test('the older one keeps all notes in sight but those that are changed here, until all is put in order', async () => {
+  test('leaves notes that are not changed here readable for the older one until the store is compacted', async () => {
     const { storage, newer } = await openBoth();
     const notesInList = () => (storage.values.get(LIST) as string[]).map((text) => JSON.parse(text).notes);
     await newer.loadNote('甲');
@@ -145,7 +145,7 @@ describe('beside a version that keeps the notes in the list', () => {
     expect(notesInList()).toEqual([null, null, null, null]);
   });
 
-  test('a chart still goes by its rules after the older one has written a note', async () => {
+  test('preserves the rules of a chart when the older one writes a note', async () => {
     const { storage, newer, older } = await openBoth();
     const rules = { bazi_zishi_mode: 'early' };
     await newer.save(chart(1, { id: '丁', rules }));
@@ -154,7 +154,7 @@ describe('beside a version that keeps the notes in the list', () => {
     expect((await (await openWindow(storage)).loadWithNotes())[0]).toMatchObject({ notes: '丁的笔记', rules });
   });
 
-  test('the note of a chart that can no longer be read waits for a version that reads it', async () => {
+  test('preserves the note of an unreadable chart for a version that can read it', async () => {
     const { storage, newer, older } = await openBoth();
     await newer.compact();
     const texts = storage.values.get(LIST) as string[];
@@ -170,16 +170,16 @@ describe('beside a version that keeps the notes in the list', () => {
     expect(await notesIn(await openWindow(storage))).toEqual(['甲：甲的笔记']);
   });
 
-  test('a device without room for the move shows and keeps everything as it was, and moves it later', async () => {
+  test('leaves everything in place if there is no space for moving the notes, and moves them later', async () => {
     const { storage, newer } = await openBoth();
     const before = new Map(storage.values);
     const change = storage.transaction.bind(storage);
     storage.transaction = (step) =>
       change((values) => {
-        const refuse = () => {
+        const fail = () => {
           throw new DOMException('', 'QuotaExceededError');
         };
-        return step({ ...values, put: refuse });
+        return step({ ...values, put: fail });
       });
     await newer.loadNote('甲');
     expect(newer.noteOf('甲')).toBe('甲的笔记');

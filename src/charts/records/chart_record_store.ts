@@ -14,20 +14,20 @@ const LIST_KEY = 'saved_gua_xiang_list';
 const RECENT_KEY = 'saved_gua_xiang_recent';
 const NOTE_KEY_PREFIX = `${LAZY_PREFIX}note `;
 
-/** So many notes are moved in one step. A chart that is saved meanwhile waits for no more than that. */
+/** Number of notes moved per transaction. Saving a chart meanwhile waits for one batch only. */
 const MIGRATION_BATCH_SIZE = 500;
 
 /**
- * The saved charts, newest first. Reading is immediate and observable; a note is read when its chart opens.
+ * Stores the saved charts, newest first. Reads are synchronous and observable; a note is loaded when its chart is
+ * opened.
  *
- * The device keeps them in three places, so that saving one costs the same among many:
+ * The charts are stored under three kinds of keys, so that saving one is equally fast among many:
+ * - `LIST_KEY`: the charts.
+ * - `RECENT_KEY`: those saved since the list was last written. `compact` moves them into it.
+ * - `NOTE_KEY_PREFIX` with the id of a chart: its note.
  *
- * - `LIST_KEY` holds the charts.
- * - `RECENT_KEY` holds those that were saved since the list was last written. `compact` moves them into it.
- * - `NOTE_KEY_PREFIX` and the id of a chart hold its note.
- *
- * Older versions keep the notes in the list, and may still write them there in another window. Such a note is moved to
- * its own place, and joined with the one that stands there.
+ * Older versions store notes in the list, and may still do so in another window. Such a note is moved to its own key,
+ * and merged with the one there.
  */
 export class ChartRecordStore {
   private readonly list: StoredList<ChartRecord>;
@@ -42,7 +42,7 @@ export class ChartRecordStore {
     this.recent = chartsAt(RECENT_KEY);
   }
 
-  /** The charts without their notes. */
+  /** Returns the charts without their notes. */
   loadAll(): ChartRecord[] {
     return this.all.get();
   }
@@ -51,12 +51,12 @@ export class ChartRecordStore {
     return this.loadAll().find((record) => record.id === id);
   }
 
-  /** How many stored charts are damaged. */
+  /** Number of damaged charts. */
   get unreadableCount() {
     return this.list.unreadableCount + this.recent.unreadableCount;
   }
 
-  /** The note of a chart, once `loadNote` has read it or it was saved in this window. */
+  /** Returns a note that was loaded by `loadNote` or saved in this window. */
   noteOf(id: string): string | undefined {
     return this.store.getString(NOTE_KEY_PREFIX + id) ?? this.noteInList(id);
   }
@@ -64,10 +64,10 @@ export class ChartRecordStore {
   async loadNote(id: string) {
     await this.store.follow(NOTE_KEY_PREFIX + id);
     const isInBothPlaces = this.store.has(NOTE_KEY_PREFIX + id) && this.noteInList(id) !== undefined;
-    if (isInBothPlaces) await this.updateOne(id, async () => {}); // which joins them
+    if (isInBothPlaces) await this.updateOne(id, async () => {}); // merges them
   }
 
-  /** All charts with their notes, for a copy that leaves the device. */
+  /** Loads all charts with their notes, for export. */
   async loadWithNotes(): Promise<ChartRecord[]> {
     const notes = await this.store.transaction((values) => values.getByPrefix(NOTE_KEY_PREFIX));
     const inList = new Map(this.list.entries.map((record) => [record.id, record.notes]));
@@ -76,7 +76,7 @@ export class ChartRecordStore {
     );
   }
 
-  /** A new chart comes first, a known one is replaced in place. "duplicate" when it is stored just so. */
+  /** Adds a new chart at the top, or replaces a known one in place. Resolves to "duplicate" if an equal one is stored. */
   async save(record: ChartRecord): Promise<SaveResult> {
     const { id } = record;
     let isDuplicate = false;
@@ -93,12 +93,12 @@ export class ChartRecordStore {
     return isDuplicate ? 'duplicate' : 'success';
   }
 
-  /** Yields false when the chart is not stored or the note was not kept. */
+  /** Resolves to false if the chart isn't stored or saving fails. */
   saveNote(id: string, notes: string): Promise<boolean> {
     return this.updateNote(id, () => notes);
   }
 
-  /** Saves a note made from the one that is stored at that moment. Yields false as `saveNote` does. */
+  /** Saves a note based on the stored one, in one transaction. Resolves to false like `saveNote`. */
   async updateNote(id: string, change: (stored?: string) => string): Promise<boolean> {
     if (!this.findById(id)) return false;
     return this.updateOne(id, async (values) => values.put(NOTE_KEY_PREFIX + id, change(await noteIn(values, id))));
@@ -108,23 +108,23 @@ export class ChartRecordStore {
     return this.transaction((values) => this.remove(values, ids));
   }
 
-  /** Deletes a chart that has become the same as another one, which takes over its note. */
-  merge(twinId: string, id: string): Promise<boolean> {
+  /** Deletes a duplicate of another chart, which takes over its note. */
+  merge(duplicateId: string, id: string): Promise<boolean> {
     return this.updateOne(id, async (values) => {
-      const noteOfTwin = mergeNotes(await noteIn(values, twinId), this.noteInList(twinId));
-      values.put(NOTE_KEY_PREFIX + id, mergeNotes(await noteIn(values, id), noteOfTwin));
-      await this.remove(values, [twinId]);
+      const duplicateNote = mergeNotes(await noteIn(values, duplicateId), this.noteInList(duplicateId));
+      values.put(NOTE_KEY_PREFIX + id, mergeNotes(await noteIn(values, id), duplicateNote));
+      await this.remove(values, [duplicateId]);
     });
   }
 
-  /** Replaces all charts, with their notes, in one step; for imports. */
+  /** Replaces all charts and notes in one transaction, for imports. */
   updateAll(next: (records: ChartRecord[]) => ChartRecord[]): Promise<boolean> {
     return this.transaction(async (values) => {
       await this.compactIn(values);
       const notes = await values.getByPrefix(NOTE_KEY_PREFIX);
       const noteOf = ({ id }: ChartRecord) => textOf(notes.get(NOTE_KEY_PREFIX + id));
       await this.list.updateIn(values, (list) => {
-        // Each chart with its note, and as the list has it: one that doesn't change keeps its text there.
+        // Maps charts with notes to their entries in the list, so that unchanged ones keep their stored text.
         const inList = new Map(list.map((record) => [withNote(record, noteOf(record)), record]));
         const changed = next([...inList.keys()]);
         const ids = new Set(changed.map(({ id }) => id));
@@ -136,20 +136,19 @@ export class ChartRecordStore {
     });
   }
 
-  /** Puts every chart and note in its place. Older versions then find all charts, but no notes. */
+  /** Moves recent charts into the list, and notes to their own keys. Older versions then find all charts, but no notes. */
   async compact(): Promise<boolean> {
-    const nextWithNotes = () =>
-      this.list.entries.filter(({ notes }) => notes !== undefined).slice(0, MIGRATION_BATCH_SIZE);
-    for (let some = nextWithNotes(); some.length; some = nextWithNotes()) {
-      const ids = new Set(some.map(({ id }) => id));
+    const nextBatch = () => this.list.entries.filter(({ notes }) => notes !== undefined).slice(0, MIGRATION_BATCH_SIZE);
+    for (let batch = nextBatch(); batch.length; batch = nextBatch()) {
+      const ids = new Set(batch.map(({ id }) => id));
       if (!(await this.transaction((values) => this.extractNotes(values, ({ id }) => ids.has(id))))) return false;
     }
     return !this.recent.entries.length || this.transaction((values) => this.compactIn(values));
   }
 
-  /** Why the last change was not kept, where the user can do something about it. */
-  errorText(otherwise: string) {
-    return storageErrorText(this.lastError, otherwise);
+  /** Returns why the last change failed if the user can do something about it, otherwise `fallback`. */
+  errorText(fallback: string) {
+    return storageErrorText(this.lastError, fallback);
   }
 
   private async remove(values: PreferenceTransaction, ids: readonly string[]) {
@@ -159,23 +158,23 @@ export class ChartRecordStore {
     for (const id of ids) values.put(NOTE_KEY_PREFIX + id);
   }
 
-  /** Changes what is stored of one chart, whatever others there are. From then on its note is in memory. */
-  private updateOne(id: string, step: (values: PreferenceTransaction) => Promise<void>): Promise<boolean> {
+  /** Changes one chart, equally fast among many. Its note is in memory from then on. */
+  private updateOne(id: string, update: (values: PreferenceTransaction) => Promise<void>): Promise<boolean> {
     return this.transaction(
       async (values) => {
         if (this.noteInList(id) !== undefined) await this.extractNotes(values, (one) => one.id === id);
-        await step(values);
+        await update(values);
       },
       this.store.follow(NOTE_KEY_PREFIX + id),
     );
   }
 
-  /** Changes several stored values, or none of them. Yields false when the device refuses. */
-  private async transaction(step: (values: PreferenceTransaction) => Promise<unknown>, ready?: Promise<void>) {
+  /** Changes several stored values, or none. Resolves to false if that fails. */
+  private async transaction(update: (values: PreferenceTransaction) => Promise<unknown>, ready?: Promise<void>) {
     this.lastError = undefined;
     try {
       await ready;
-      await this.store.transaction(step);
+      await this.store.transaction(update);
       return true;
     } catch (error) {
       this.lastError = error;
@@ -198,7 +197,7 @@ export class ChartRecordStore {
     if (isWhole) await removeOrphanedNotes(values, all);
   }
 
-  /** Moves notes that an older version has left in the list to their own places. */
+  /** Moves notes from the list, where an older version has stored them, to their own keys. */
   private async extractNotes(values: PreferenceTransaction, predicate = (_: ChartRecord) => true) {
     const moved: ChartRecord[] = [];
     await this.list.updateIn(values, (list) =>
@@ -222,7 +221,7 @@ async function removeOrphanedNotes(values: PreferenceTransaction, charts: ChartR
 
 const noteIn = async (values: PreferenceTransaction, id: string) => textOf(await values.get(NOTE_KEY_PREFIX + id));
 
-/** Recent charts replace their older selves in the list; new ones come before all others. */
+/** Replaces changed charts in the list, and puts new ones first. */
 function mergeRecent(list: ChartRecord[], recent: ChartRecord[]): ChartRecord[] {
   if (!recent.length) return list;
   const changed = new Map(recent.map((record) => [record.id, record]));
@@ -236,7 +235,7 @@ const withNote = (record: ChartRecord, notes?: string) =>
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : undefined);
 
-/** A chart saved again from a page without notes keeps those that are stored, and when it was first saved. */
+/** Preserves the stored notes and the time of the first save if a chart is saved again without notes. */
 function withStoredNotes(record: ChartRecord, stored: ChartRecord): ChartRecord {
   if (record.notes !== undefined || stored.notes === undefined) return record;
   return record.copyWith({ notes: stored.notes, savedTime: stored.savedTime });

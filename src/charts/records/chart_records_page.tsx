@@ -17,7 +17,7 @@ import { RecordListState } from './record_list_state';
 
 export const openChartRecords = () => openPage(<ChartRecordsPage />, { title: '记录' });
 
-/** All saved charts, with search, filters, export and import. */
+/** The list of saved charts, with search, filters, export and import. */
 export const ChartRecordsPage = observer(function ChartRecordsPage() {
   const [state] = useState(() => new RecordListState());
   return isWide(useLayout()) ? <WideRecords state={state} /> : <PhoneRecords state={state} />;
@@ -46,11 +46,11 @@ const PhoneRecords = observer(function PhoneRecords({ state }: { state: RecordLi
 });
 
 async function openMore() {
-  const step = await pickOption('更多', [
+  const action = await pickOption('更多', [
     { value: runExport, label: '导出记录', hint: '导出所有排盘记录到文件' },
     { value: runImport, label: '导入记录', hint: '从文件导入排盘记录' },
   ]);
-  await step?.();
+  await action?.();
 }
 
 const WideRecords = observer(function WideRecords({ state }: { state: RecordListState }) {

@@ -12,7 +12,7 @@ import { ChartRecord } from './chart_record';
 import { type ChartRecordStore, chartRecords } from './chart_record_store';
 import { asReplacementOf } from './duplicate_charts';
 
-/** "merge" joins the charts of the file with those that are stored; "replace" leaves only the charts of the file. */
+/** "merge" merges the charts of the file with the stored ones; "replace" keeps only the charts of the file. */
 export type ImportMode = 'merge' | 'replace';
 
 type ImportResult =
@@ -21,10 +21,10 @@ type ImportResult =
 
 type Media = Pick<typeof localMedia, 'export' | 'import'>;
 
-/** In characters. Earlier versions read a file as one text, and browsers none of more than half a billion. */
+/** In characters. Earlier versions read the file as one string, which browsers limit to about half a billion. */
 const MAX_MEDIA_LENGTH = 300_000_000;
 
-/** All saved charts as a file, with the pictures and recordings of their notes as far as these go into it. */
+/** Exports all saved charts, with as many images and recordings of their notes as fit. */
 export async function exportChartRecords(store: ChartRecordStore = chartRecords, media: Media = localMedia) {
   const charts = (await store.loadWithNotes()).map(withCurrentClient);
   const records = await Promise.all(
@@ -32,7 +32,7 @@ export async function exportChartRecords(store: ChartRecordStore = chartRecords,
   );
   const exportTime = LocalDateTime.now().toIso();
   const content = stringifyRecord({ version: '1.0', exportTime, recordCount: records.length, records }, 2);
-  // One text with all pictures would take ten times their size in memory, which phones don't have.
+  // A single string with all images would take ten times their size in memory, too much for phones.
   const parts: BlobPart[] = [content.slice(0, -'\n}'.length)];
   let [lostFiles, length] = [0, 0];
   for (const address of mediaUrlsOf(records)) {
@@ -55,8 +55,8 @@ export const exportFileName = (now = LocalDateTime.now()) =>
   `排盘记录_${now.secondText.replace(/[-:]/g, '').replace(' ', '_')}.json`;
 
 /**
- * Takes the charts of a file into the store, in one step; whatever fails leaves the store as it was. A picture that
- * can't be kept doesn't hold up the charts.
+ * Imports the charts of a file in one transaction. An error leaves the store as it was; images that can't be stored
+ * don't prevent the import.
  */
 export async function importChartRecords(
   file: Blob,
@@ -90,32 +90,32 @@ export async function importChartRecords(
 }
 
 /**
- * A chart is known by its id alone. Of two copies, that of the newer `version` counts, with the notes of both. Both devices
- * then have the same, whichever takes the file of the other first.
+ * Merges charts by id. Of two copies, the newer `version` is used, with the notes of both, so that two devices end up
+ * with the same charts, whichever imports first.
  */
 function mergeCharts(stored: readonly ChartRecord[], records: readonly ChartRecord[]): Map<string, ChartRecord> {
   const all = new Map(stored.map((one) => [one.id, one]));
   for (const record of records) {
     const known = all.get(record.id) ?? record;
     const [older, newer] = known.version < record.version ? [known, record] : [record, known];
-    const joined = asReplacementOf(older, newer).copyWith({ notes: mergeNotes(known.notes, record.notes) });
-    all.set(record.id, compareStructural(joined, known) ? known : joined);
+    const merged = asReplacementOf(older, newer).copyWith({ notes: mergeNotes(known.notes, record.notes) });
+    all.set(record.id, compareStructural(merged, known) ? known : merged);
   }
   return all;
 }
 
-/** Yields how many files could not be kept. */
+/** Resolves to the number of files that couldn't be stored. */
 async function importMedia(records: ChartRecord[], file: Blob, files: JsonObject, media: Media): Promise<number> {
-  let lost = 0;
+  let failed = 0;
   for (const address of [...mediaUrlsOf(records)].filter((address) => address in files)) {
     try {
       await media.import(address, await readLongText(file, files[address]));
     } catch (error) {
       log.warn('保存图片或音频失败:', error);
-      lost++;
+      failed++;
     }
   }
-  return lost;
+  return failed;
 }
 
 const importError = (message: string): ImportResult => ({ success: false, message });

@@ -8,7 +8,6 @@ import { chartRecords } from './chart_record_store';
 import { exportChartRecords, type ImportMode, importChartRecords } from './import_export';
 import styles from './import_export_actions.module.css';
 
-/** Writes all saved charts into a file of the user's. */
 export async function runExport() {
   const { length } = chartRecords.loadAll();
   if (!length) return ToastService.info('暂无记录可导出');
@@ -22,7 +21,7 @@ export async function runExport() {
   }
 }
 
-/** Many charts take longer than a browser remembers the tap that asked for the file: then it wants another one. */
+/** Asks for another tap if the export took longer than the browser's user activation lasts. */
 async function saveWithUserActivation(file: File): Promise<boolean> {
   try {
     await saveFile(file);
@@ -38,7 +37,7 @@ async function saveWithUserActivation(file: File): Promise<boolean> {
   }
 }
 
-/** Reads charts from a file; asks whether they join those that are stored or take their place. */
+/** Asks whether to merge the charts of a file with the stored ones, or to replace those. */
 export async function runImport() {
   const file = await pickFile('.json,application/json');
   if (!file) return;
@@ -48,7 +47,7 @@ export async function runImport() {
   if (!mode || (mode === 'replace' && !(await confirmReplaceAll()))) return;
   const showProgress = () => ToastService.info('正在导入记录、图片和音频，请暂时不要关闭窗口');
   showProgress();
-  const progressTimer = setInterval(showProgress, 4000); // thousands of pictures take longer than a message stays
+  const progressTimer = setInterval(showProgress, 4000); // importing thousands of images takes longer than a toast lasts
   const result = await importChartRecords(file, mode).finally(() => clearInterval(progressTimer));
   if (!result.success) return ToastService.error(`导入失败：${result.message}`);
   const lines = ['导入成功！', `新增: ${result.imported} 条`, `跳过: ${result.skipped} 条`];
@@ -58,7 +57,7 @@ export async function runImport() {
   showSavedToast(lines.join('\n'));
 }
 
-/** One tap beside its mark would take every chart with its note. */
+/** Prevents a misplaced tap from deleting all charts with their notes. */
 async function confirmReplaceAll(): Promise<boolean> {
   const { length } = chartRecords.loadAll();
   const text = `现有的 ${length} 条记录连同笔记将被删除，文件中没有的无法恢复。`;

@@ -8,7 +8,7 @@ import { chartsOf, chartsOnlyOf } from './chart_client';
 import { chartRecords } from './chart_record_store';
 import { SavedRecordCard } from './record_cards';
 
-/** What the library of people shows of the charts, and deletes with a person. */
+/** Displays a person's charts in the library of people, and deletes them with the person. */
 export const personChartsProvider: PersonChartsProvider = {
   show: (person) => <PersonCharts person={person} />,
   idsOf: (person) => chartsOnlyOf(person, chartRecords.loadAll()).map(({ id }) => id),

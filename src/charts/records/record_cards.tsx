@@ -21,16 +21,16 @@ import type { ShuShuType } from './shu_shu_type';
 
 interface SavedRecordCardProps {
   record: ChartRecord;
-  /** On the page of whom it was cast for, the card need not name them. */
+  /** Omits the owner's name, on that person's page. */
   hideOwner?: boolean;
 }
 
-/** A saved chart in a list: a tap opens it, the button deletes it after a question. */
+/** Opens the chart on tap. The button deletes it after confirmation. */
 export function SavedRecordCard({ record, hideOwner }: SavedRecordCardProps) {
-  const face = cardContentOf(record);
-  const facts = hideOwner ? face.facts.filter((text) => text !== ownerName(record)) : face.facts;
+  const content = cardContentOf(record);
+  const facts = hideOwner ? content.facts.filter((text) => text !== ownerName(record)) : content.facts;
   const corner = <DeleteButton record={record} />;
-  return <RecordCard {...face} facts={facts} corner={corner} onClick={() => openChartRecord(record)} />;
+  return <RecordCard {...content} facts={facts} corner={corner} onClick={() => openChartRecord(record)} />;
 }
 
 const DeleteButton = ({ record }: { record: ChartRecord }) => (
@@ -42,19 +42,16 @@ const DeleteButton = ({ record }: { record: ChartRecord }) => (
   />
 );
 
-/** A saved chart among which the user chooses one. */
 export function SelectableRecordCard(props: { record: ChartRecord; chosen: boolean; onClick: () => void }) {
   const { record, chosen, onClick } = props;
   const mark = <span className={styles.circle}>{chosen && <Icon name="check" size={16} />}</span>;
   return <RecordCard {...cardContentOf(record)} pressed={chosen} corner={mark} onClick={onClick} />;
 }
 
-/** A saved chart that is only shown. */
 export const ReadOnlyRecordCard = ({ record }: { record: ChartRecord }) => (
   <RecordCard {...cardContentOf(record)} savedTime={undefined} />
 );
 
-/** Stands in place of the cards when there are none, and says what helps. */
 export const EmptyRecordList = observer(function EmptyRecordList({ state }: { state: RecordListState }) {
   const advice = state.records.length
     ? '换个关键词或筛选条件试试'
@@ -62,7 +59,7 @@ export const EmptyRecordList = observer(function EmptyRecordList({ state }: { st
   return <EmptyState icon="book" title="这里啥也没有啊" text={advice} />;
 });
 
-/** What a post or note keeps of a chart, so that it can be shown where the chart isn't stored. */
+/** What a post or note contains of a chart, to display it where it isn't stored. */
 interface EmbeddedRecord {
   recordId?: string;
   title?: string;
@@ -75,25 +72,24 @@ interface EmbeddedRecord {
 
 interface EmbeddedRecordCardProps {
   block: EmbeddedRecord;
-  /** Whether the chart opens for looking only. */
   readOnly?: boolean;
-  /** Opens a chart that the text itself carries. */
+  /** Opens a chart whose data is in the text itself. */
   onOpen?: () => unknown;
 }
 
-/** A chart within a text: a tap opens it, or its method where it isn't stored. */
+/** A chart within a text. A tap opens it, or its method if it isn't stored. */
 export const EmbeddedRecordCard = observer(function EmbeddedRecordCard(props: EmbeddedRecordCardProps) {
   const { block, readOnly } = props;
   const { recordId = '', title, method = '', time = '', params = [] } = block;
-  const isSelfContained = title && method && title !== '学习记录'; // 学习记录 stands in place of a missing title
+  const isSelfContained = title && method && title !== '学习记录'; // 学习记录 is the placeholder for a missing title
   const record = isSelfContained ? undefined : chartRecords.findById(recordId);
   const moment = LocalDateTime.tryParse(time);
-  const face = record
+  const content = record
     ? { ...cardContentOf(record), title: ownerName(record) || record.qiGuaShiXiang || '记录', savedTime: undefined }
     : { kind: findMethodByName(method)?.kind, label: method || '术数', title: title || '记录', facts: params, moment };
-  const target = { recordId, method: face.label, params: face.facts, readOnly };
+  const target = { recordId, method: content.label, params: content.facts, readOnly };
   const open = () => (recordId || method) && openChartFromRecordCard(target);
-  return <RecordCard {...face} time={time} onClick={props.onOpen ?? open} />;
+  return <RecordCard {...content} time={time} onClick={props.onOpen ?? open} />;
 });
 
 interface RecordCardContent {
@@ -101,7 +97,7 @@ interface RecordCardContent {
   /** The method's name. */
   label: string;
   title: string;
-  /** For whom and how it was cast, in a few short texts. */
+  /** Short texts on its owner and how it was cast. */
   facts: readonly string[];
   moment?: LocalDateTime;
   savedTime?: LocalDateTime;
@@ -124,14 +120,14 @@ function cardContentOf(record: ChartRecord): RecordCardContent {
 }
 
 interface RecordCardProps extends RecordCardContent {
-  /** Stands in place of a moment that can't be read. */
+  /** Displayed instead of a moment that can't be parsed. */
   time?: string;
   corner?: ReactNode;
   pressed?: boolean;
   onClick?: () => void;
 }
 
-/** What the chart is about, then its method and moment, then what tells it from others of that kind. */
+/** Shows what the chart is about, its method and moment, and what distinguishes it from similar ones. */
 function RecordCard(props: RecordCardProps) {
   const { kind, label, title, facts, moment, savedTime, time, corner, pressed, onClick } = props;
   const id = useId();
@@ -145,7 +141,7 @@ function RecordCard(props: RecordCardProps) {
           <button
             type="button"
             className={`${styles.title} ${styles.open}`}
-            aria-describedby={`${id}-cast`} // one person's charts differ by it
+            aria-describedby={`${id}-cast`} // distinguishes charts of the same person
             aria-pressed={pressed}
             onClick={onClick}
           >

@@ -13,7 +13,7 @@ interface FilterChoicesProps {
   onChange: (filter: RecordFilter) => void;
 }
 
-/** Methods and groups to narrow the saved charts by; a second tap on one takes it back. */
+/** Filters by method and group. Tapping a selected one clears it. */
 export const FilterChoices = observer(function FilterChoices({ state, filter, onChange }: FilterChoicesProps) {
   const row = (title: string, names: readonly string[], key: keyof RecordFilter) => (
     <fieldset className={styles.row}>

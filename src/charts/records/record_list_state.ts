@@ -6,7 +6,7 @@ import { type ChartRecordStore, chartRecords } from './chart_record_store';
 import { recordSummary, recordTitle } from './record_summary';
 import { ShuShuType } from './shu_shu_type';
 
-/** The short names by which a method is chosen, with the kinds of chart they stand for. */
+/** Short names for filtering by method, with the methods that they include. */
 const METHODS: Record<string, ShuShuType[]> = {
   太乙: [],
   奇门: [ShuShuType.qiMenDunJia],
@@ -25,7 +25,7 @@ export interface RecordFilter {
   group?: string;
 }
 
-/** The saved charts, narrowed by search, method and group. */
+/** The saved charts, filtered by search text, method and group. */
 export class RecordListState {
   search = '';
   filter: RecordFilter = {};
@@ -62,7 +62,7 @@ export class RecordListState {
     );
   }
 
-  /** Tells one search from another. */
+  /** Identifies the current search and filters. */
   get query(): string {
     return JSON.stringify([this.search, this.filter]);
   }
@@ -85,7 +85,7 @@ const hasText = (record: ChartRecord, text: string) =>
 
 const searchTexts = new WeakMap<ChartRecord, string>();
 
-/** Everything that a card says, in lower case. */
+/** Returns all texts of a record's card in lower case. */
 function searchText(record: ChartRecord): string {
   let text = searchTexts.get(record);
   if (text === undefined) {

@@ -11,12 +11,12 @@ import { EmptyRecordList, SelectableRecordCard } from './record_cards';
 import { openRecordFilter } from './record_filter';
 import { RecordListState } from './record_list_state';
 
-/** Lets the user choose one of the saved charts; nothing when they go back. */
+/** Lets the user pick a saved chart. Resolves to undefined if they go back. */
 export const pickChartRecord = () => openPage<ChartRecord>(<RecordPickerPage />, { title: '选择记录' });
 
 const RecordPickerPage = observer(function RecordPickerPage() {
   const [state] = useState(() => new RecordListState());
-  const [chosen, choose] = useState<ChartRecord>();
+  const [selected, select] = useState<ChartRecord>();
   const close = useClose();
   return (
     <Page
@@ -26,8 +26,8 @@ const RecordPickerPage = observer(function RecordPickerPage() {
       }
       header={<SearchField value={state.search} onChange={state.setSearch} placeholder="搜索..." />}
       footer={
-        chosen && (
-          <Button kind="primary" style={{ width: '100%' }} onClick={() => close(chosen)}>
+        selected && (
+          <Button kind="primary" style={{ width: '100%' }} onClick={() => close(selected)}>
             确认选择
           </Button>
         )
@@ -44,8 +44,8 @@ const RecordPickerPage = observer(function RecordPickerPage() {
           {(record) => (
             <SelectableRecordCard
               record={record}
-              chosen={record.id === chosen?.id}
-              onClick={() => choose(record.id === chosen?.id ? undefined : record)}
+              chosen={record.id === selected?.id}
+              onClick={() => select(record.id === selected?.id ? undefined : record)}
             />
           )}
         </VirtualList>
