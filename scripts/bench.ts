@@ -4,35 +4,35 @@ import { basename, dirname, join } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { gzipSync } from 'node:zlib';
 
-/** Something to time. `run` is warmed up first; where the very first call matters, put it first in its file. */
+/** A function to time. It is warmed up unless `iterations` is 1. To time a cold start, put the benchmark first in its file. */
 export interface Benchmark {
   name: string;
-  /** What it should take, as shown beside the result. */
+  /** Target duration, printed beside the result. */
   target: string;
   run?: () => unknown;
-  /** How often it runs; by default as often as fits into half a second. */
+  /** Number of runs; by default, as many as fit into half a second. */
   iterations?: number;
-  /** Measures by itself, and gives milliseconds. */
+  /** Measures the duration itself, in milliseconds. Replaces `run`. */
   measure?: () => Promise<number>;
 }
 
-/** What a file in `bench/` offers. */
+/** The exports of a file in `bench/`. */
 interface BenchmarkFile {
   benchmarks?: Benchmark[];
-  /** Prints a table of its own. */
+  /** Prints its own table of results. */
   report?(): Promise<void>;
 }
 
 const script = fileURLToPath(import.meta.url);
 const folder = join(dirname(script), 'bench');
-const [, , only] = process.argv;
+const [, , requestedFile] = process.argv;
 
-if (only) {
-  await runFile(only);
-  process.exit(); // what was measured may still be running
+if (requestedFile) {
+  await runFile(requestedFile);
+  process.exit(); // the measured code may still be running
 } else runAll();
 
-/** Each file in a process of its own, so that none warms up another. */
+/** Runs each file in its own process, so that none warms up another. */
 function runAll() {
   for (const file of readdirSync(folder).sort()) {
     const { status } = spawnSync(process.execPath, [...process.execArgv, script, file], { stdio: 'inherit' });
@@ -47,15 +47,15 @@ function runAll() {
 async function runFile(file: string) {
   const { benchmarks = [], report } = (await import(pathToFileURL(join(folder, file)).href)) as BenchmarkFile;
   console.log(`\n${basename(file, '.ts')}`);
-  for (const measure of benchmarks) print(measure.name, duration(await time(measure)), measure.target);
+  for (const benchmark of benchmarks) print(benchmark.name, duration(await time(benchmark)), benchmark.target);
   await report?.();
 }
 
 async function time({ run = () => {}, iterations, measure }: Benchmark): Promise<number> {
   if (measure) return measure();
   if (iterations === 1) return await elapsed(run, 1);
-  const once = Math.max((await elapsed(run, 3)) / 3, 1e-4);
-  const count = iterations ?? Math.min(100_000, Math.max(5, Math.ceil(250 / once)));
+  const estimate = Math.max((await elapsed(run, 3)) / 3, 1e-4);
+  const count = iterations ?? Math.min(100_000, Math.max(5, Math.ceil(250 / estimate)));
   await elapsed(run, count);
   return (await elapsed(run, count)) / count;
 }
@@ -69,7 +69,7 @@ async function elapsed(run: () => unknown, count: number): Promise<number> {
   return performance.now() - start;
 }
 
-/** What index.html names, and what those scripts import before they run. */
+/** Returns the compressed size of the files that index.html references, static imports of its scripts included. */
 function firstPageBytes(): number {
   const html = readFileSync('dist/web/index.html', 'utf8');
   const files = [...html.matchAll(/(?:src|href)="(\/assets\/[^"]+\.(?:js|css))"/g)].map(([, name]) => name);
@@ -81,5 +81,5 @@ function duration(ms: number): string {
 }
 
 function print(name: string, result: string, target: string) {
-  console.log(`  ${name.padEnd(56)} ${result.padStart(10)}   aim ${target}`);
+  console.log(`  ${name.padEnd(56)} ${result.padStart(10)}   target ${target}`);
 }

@@ -1,9 +1,9 @@
 import type { Plugin } from 'postcss';
 
-/** The oldest browsers that the application works in; index.html says so to older ones. */
+/** The oldest supported browsers. In older ones, index.html shows a message. */
 export const MIN_BROWSER_VERSIONS = { chrome: 111, edge: 111, firefox: 121, safari: 16.4, ios: 16.4 };
 
-/** Hides scroll bars in the way of Chrome and Safari before 2024, too, wherever `scrollbar-width: none` does. */
+/** Adds `::-webkit-scrollbar` rules to `scrollbar-width: none`, which Chrome and Safari don't support before 2024. */
 export const hiddenScrollbars: Plugin = {
   postcssPlugin: 'hidden-scrollbars',
   OnceExit(sheet, { rule, decl }) {

@@ -1,8 +1,8 @@
 import { findProgram, installOnDebian } from './programs.mjs';
 
 /**
- * What a browser is called on the path, the best one first, which packages of Debian bring that one, and what else its
- * tests need. A shell without a window of its own takes half the processor time.
+ * For each browser: its executables in order of preference, the Debian packages of the first one, and another program that
+ * its tests need. The headless shell of Chromium takes half the CPU time.
  */
 const BROWSERS = {
   Chromium: [
@@ -13,15 +13,15 @@ const BROWSERS = {
   WebKit: [['WebKitWebDriver'], 'webkit2gtk-driver xvfb', 'Xvfb'],
 };
 
-/** The browser that tests use: CHROMIUM, FIREFOX or WEBKIT names it, else the first one on the path. */
+/** Returns the executable of a browser: the value of CHROMIUM, FIREFOX or WEBKIT, else the first one on the PATH. */
 export const findBrowser = (name) => process.env[name.toUpperCase()] ?? findProgram(BROWSERS[name][0]);
 
-/** Installs the best browser of a name where we may. Gives back what to do where there is none. */
+/** Installs the preferred executable of a browser where possible. Returns instructions if the browser is still missing. */
 export function ensureBrowser(name) {
   const [[best], packages, companion] = BROWSERS[name];
-  const isThere = (program) => program && (!companion || findProgram([companion]));
-  if (!isThere(process.env[name.toUpperCase()] ?? findProgram([best])))
+  const isUsable = (program) => program && (!companion || findProgram([companion]));
+  if (!isUsable(process.env[name.toUpperCase()] ?? findProgram([best])))
     installOnDebian(packages, `${name} for the browser tests`);
-  if (isThere(findBrowser(name))) return undefined;
+  if (isUsable(findBrowser(name))) return undefined;
   return `NOT TESTED in ${name}: install it (Debian: apt-get install ${packages}), or name it in ${name.toUpperCase()}.`;
 }

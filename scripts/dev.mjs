@@ -1,6 +1,6 @@
 import { installPackages, stay } from './setup.mjs';
 
-// The server answers requests; the pages come from Vite, which shows every change at once.
+// The server handles API requests, and Vite serves the pages with hot reloading.
 installPackages();
 stay('tsx', ['watch', 'server/main.ts']);
 stay('vite', []);

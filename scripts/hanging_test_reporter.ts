@@ -1,11 +1,11 @@
 import type { Reporter, TestCase, TestModule, Vitest } from 'vitest/node';
 
-/** No test takes as long, also on a busy machine. */
+/** Longer than any test takes, even on a busy machine. */
 const HANG_TIMEOUT_MS = 3 * 60_000;
 
-/** Says which test hangs while it does: one that never pauses is ended by no limit of time. */
+/** Reports a hanging test while it runs: no timeout ends a test that blocks the event loop. */
 export default class HangingTestReporter implements Reporter {
-  /** What was last heard of the files that run. */
+  /** The latest progress of each running test file. */
   private readonly files = new Map<TestModule, { at: number; place: string }>();
 
   onInit(vitest: Vitest) {
@@ -24,11 +24,11 @@ export default class HangingTestReporter implements Reporter {
     this.files.set(file, { at: Date.now(), place });
   }
 
-  private report(say: (line: string) => void) {
+  private report(log: (line: string) => void) {
     for (const [{ relativeModuleId }, { at, place }] of this.files) {
-      const silence = Date.now() - at;
-      if (silence > HANG_TIMEOUT_MS)
-        say(`Silent for ${Math.floor(silence / 60_000)} minutes: ${relativeModuleId}, at ${place}`);
+      const idleTime = Date.now() - at;
+      if (idleTime > HANG_TIMEOUT_MS)
+        log(`No progress for ${Math.floor(idleTime / 60_000)} minutes: ${relativeModuleId}, at ${place}`);
     }
   }
 }

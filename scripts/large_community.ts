@@ -6,7 +6,7 @@ import { addSamples } from './sample_community';
 const FOLDER = '.cache/crowded_community';
 const SESSIONS = 1_000_000;
 
-/** The data folder of a community with 100,000 posts and a million signed-in devices, which is filled once. */
+/** Returns the data folder of a community with 100,000 posts and a million sessions. Creates it on the first call. */
 export async function largeCommunity(): Promise<string> {
   if (existsSync(FOLDER)) return FOLDER;
   console.log('\nFilling a community with 100,000 posts, once: this takes a minute …');

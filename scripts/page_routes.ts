@@ -1,14 +1,14 @@
 import { storedChart, storedPerson } from './test_kit/fixtures';
 
-/** A page, and those that are opened from it. */
+/** A page with the pages that open from it. */
 export interface PageRoute {
   name: string;
-  /** What to tap on the page before; the last opens this one, the others only show the next button. */
+  /** Buttons to click on the parent page. The last one opens this page, the others only reveal the next button. */
   clicks: string[];
   pages: PageRoute[];
 }
 
-/** How every page is opened from the first one. What stands further right is opened from the page above it. */
+/** The routes to all pages from the home page. Indented pages open from the page above them. */
 const ROUTES = `
 搜索
 消息
@@ -147,7 +147,7 @@ Ai
 
 const BIRTH = { name: '李明', gender: '男', birthTime: '1990-05-06T08:05:00.000' };
 
-/** Stored before the pages are opened, since some of them show it: somebody in the library, and saved charts. */
+/** Stored before the pages open, since some of them show it: a person of the library, and saved charts. */
 export const SAMPLE_PREFERENCES = {
   user_characters_list: [storedPerson('李明', BIRTH.birthTime)],
   saved_gua_xiang_list: [
@@ -157,14 +157,14 @@ export const SAMPLE_PREFERENCES = {
 };
 
 export function pageRoutes(): PageRoute[] {
-  const first: PageRoute = { name: '', clicks: [], pages: [] };
-  const above = [first];
+  const root: PageRoute = { name: '', clicks: [], pages: [] };
+  const ancestors = [root];
   for (const line of ROUTES.trim().split('\n')) {
     const depth = line.search(/\S/) / 2;
     const clicks = line.trim().split(' › ');
-    const page = { name: [above[depth].name, ...clicks].filter(Boolean).join(' › '), clicks, pages: [] };
-    above[depth].pages.push(page);
-    above[depth + 1] = page;
+    const page = { name: [ancestors[depth].name, ...clicks].filter(Boolean).join(' › '), clicks, pages: [] };
+    ancestors[depth].pages.push(page);
+    ancestors[depth + 1] = page;
   }
-  return first.pages;
+  return root.pages;
 }

@@ -3,12 +3,12 @@ import { type PageRoute, SAMPLE_PREFERENCES } from './page_routes';
 import { installPageDriver } from './test_kit/page_driver';
 import { PHONE, type TestBrowser } from './test_kit/test_browser';
 
-/** Milliseconds from a tap until the page is painted with its content: for the first time, and again. */
+/** Milliseconds from the click until the page is painted with its content, for its first and its second opening. */
 export type Times = [first: number, again: number];
 
 /**
- * Times the wanted pages in a new window whose processor is slowed, and opens others where they lie on the way. A page
- * that can't be opened has no times, and the reason is printed.
+ * Measures the `wanted` pages in a new window with a throttled CPU. Opens other pages only on the way to them. If a page
+ * can't be opened, prints the error and omits its times.
  */
 export async function timePages(
   browser: TestBrowser,
@@ -43,19 +43,19 @@ export async function timePages(
 const leadsTo = ({ pages }: PageRoute, wanted: Set<PageRoute>): boolean =>
   pages.some((page) => wanted.has(page) || leadsTo(page, wanted));
 
-/** A phone's window in which the first page has come to rest. */
+/** Opens a phone-sized window with a throttled CPU, and waits until the home page is idle. */
 export async function openThrottledPage(browser: TestBrowser, cpuSlowdown: number): Promise<Page> {
   const page = await browser.openSignedIn(PHONE, undefined, SAMPLE_PREFERENCES);
-  await page.emulateMedia({ reducedMotion: 'reduce' }); // what slides is painted as soon, but takes time to come to rest
+  await page.emulateMedia({ reducedMotion: 'reduce' }); // sliding pages are painted as soon, but take time to settle
   await page.addInitScript(installPageDriver);
   await page.reload();
   await page.evaluate(async () => {
     await window.pageDriver.open('易学基础');
-    await window.pageDriver.click('收藏'); // its folder is a page, too
+    await window.pageDriver.click('收藏'); // creates a bookmark folder, which is a page, too
     await window.pageDriver.back();
   });
   await page.reload();
-  await page.waitForLoadState('networkidle'); // the code of all pages comes while nothing else is to be done
+  await page.waitForLoadState('networkidle'); // the code of all pages is preloaded while the browser is idle
   const devtools = await page.context().newCDPSession(page);
   await devtools.send('Emulation.setCPUThrottlingRate', { rate: cpuSlowdown });
   return page;

@@ -8,12 +8,12 @@ import { freePort, installOnDebian } from './programs.mjs';
 const DEBIAN_FOLDER = '/usr/lib/postgresql';
 const isRoot = process.getuid?.() === 0;
 
-/** Starts a PostgreSQL that ends with us, and gives its address and a way to restart it; undefined where there is none. */
+/** Starts a PostgreSQL server that ends with this process. Returns its URL and `restart`, or undefined if not installed. */
 export async function startPostgres() {
   const programs = findPrograms() ?? installPrograms();
   if (!programs) return undefined;
   const folder = mkdtempSync(join(tmpdir(), 'lumivar-postgres-'));
-  // It refuses to run as root.
+  // PostgreSQL refuses to run as root.
   const owner = isRoot ? Number(execFileSync('id', ['-u', 'postgres'])) : undefined;
   if (owner) chownSync(folder, owner, -1);
   const options = { cwd: folder, stdio: ['ignore', 'ignore', 'inherit'], uid: owner };

@@ -6,7 +6,7 @@ import type { Plugin } from 'vite';
 
 const ENCODINGS = { br: promisify<Buffer, Buffer>(brotliCompress), gz: promisify<Buffer, Buffer>(gzip) };
 
-/** Writes scripts, styles and tables compressed too, beside themselves: the server has no need to do it for visitors. */
+/** Writes compressed copies of scripts, styles and JSON tables, so that the server needn't compress them per request. */
 export function precompressAssets(): Plugin {
   return {
     name: 'precompress-assets',
@@ -20,5 +20,6 @@ export function precompressAssets(): Plugin {
 
 async function compress(file: string) {
   const content = await readFile(file);
-  for (const [ending, encode] of Object.entries(ENCODINGS)) await writeFile(`${file}.${ending}`, await encode(content));
+  for (const [extension, encode] of Object.entries(ENCODINGS))
+    await writeFile(`${file}.${extension}`, await encode(content));
 }

@@ -3,8 +3,8 @@ import { renderToStaticMarkup } from 'react-dom/server';
 import { createServer, type Plugin } from 'vite';
 
 /**
- * Writes into the page itself what a new user sees first, the application's sign and the terms: they are read while the
- * application is still on its way. Its scripts leave the styles the first place on the line.
+ * Prerenders what a new user sees first, the logo and the terms, into index.html, so that they can be read while the
+ * application loads. Gives scripts a low priority, so that styles load first.
  */
 export function prerenderFirstScreen(): Plugin {
   return {
@@ -23,7 +23,7 @@ export function prerenderFirstScreen(): Plugin {
 const inlineLogo = () =>
   readFileSync('public/icons/app.svg', 'utf8').replace('<svg', '$& class="starting" role="img" aria-label="Lumivar"');
 
-/** The dialog's own view, as the browser would draw it. */
+/** Renders the dialog's own component to HTML. */
 async function renderTerms() {
   const vite = await createServer({
     configFile: false,

@@ -3,13 +3,13 @@ import { existsSync } from 'node:fs';
 import { createServer } from 'node:net';
 import { delimiter, join } from 'node:path';
 
-/** The first of these programs that stands on the path. */
+/** Returns the location of the first of these programs that is on the PATH. */
 export function findProgram(names) {
   const folders = (process.env.PATH ?? '').split(delimiter);
   return names.flatMap((name) => folders.map((folder) => join(folder, name))).find(existsSync);
 }
 
-/** Installs packages where we may: on Debian as root. */
+/** Installs packages if permitted, that is, on Debian as root. */
 export function installOnDebian(packages, purpose) {
   if (process.platform !== 'linux' || process.getuid?.() !== 0 || !existsSync('/usr/bin/apt-get')) return;
   console.log(`Installing ${purpose} …`);
@@ -18,11 +18,11 @@ export function installOnDebian(packages, purpose) {
   spawnSync(install, { shell: true, stdio: ['ignore', 'ignore', 'inherit'], env });
 }
 
-/** A port that nobody listens on. */
+/** Returns an unused port. */
 export const freePort = () =>
-  new Promise((found) => {
+  new Promise((resolve) => {
     const server = createServer().listen(0, () => {
       const { port } = server.address();
-      server.close(() => found(port));
+      server.close(() => resolve(port));
     });
   });

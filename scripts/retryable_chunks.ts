@@ -3,8 +3,8 @@ import type { Plugin } from 'vite';
 const BEFORE_LINKS = 'const link = document.createElement("link");';
 
 /**
- * Lets code that comes late be fetched as files before it is imported. Chromium never asks again for a module that got
- * lost, as when a phone changes its network; a file can be asked for again.
+ * Fetches lazy chunks as files before they are imported. Chromium never retries a module that failed to load, for example
+ * when a phone changed its network; a file can be fetched again.
  */
 export function retryableChunks(): Plugin {
   return {
@@ -13,18 +13,18 @@ export function retryableChunks(): Plugin {
     transform: {
       filter: { id: /vite\/preload-helper/ },
       handler(code) {
-        if (!code.includes(BEFORE_LINKS)) this.error('Vite loads late code in another way now');
+        if (!code.includes(BEFORE_LINKS)) this.error('The preload helper of Vite has changed');
         return `${code.replace(BEFORE_LINKS, `if (!isCss) return fetchFile(dep.href); ${BEFORE_LINKS}`)}\n${fetchFile}`;
       },
     },
   };
 }
 
-/** The browser keeps what it brings for the import that follows, and reads it at once, beside the others. */
+/** Caches a file for the import that follows, and lets the browser parse it in parallel with the others. */
 async function fetchFile(address: string) {
-  const reply = await fetch(address);
-  if (!reply.ok) throw new Error(`${reply.status} ${address}`);
-  await reply.arrayBuffer();
+  const response = await fetch(address);
+  if (!response.ok) throw new Error(`${response.status} ${address}`);
+  await response.arrayBuffer();
   const link = document.createElement('link');
   document.head.append(Object.assign(link, { rel: 'modulepreload', crossOrigin: '', href: address }));
 }

@@ -23,7 +23,7 @@ const VIEWS = '月令先看旺衰 用神要有根 动爻是事情的开端 体�
 const QUESTIONS = '哪里看得不对 换一种方法怎么断 有没有相似的例子 这一步为什么这样走 初学从哪本书读起'.split(' ');
 const ANSWERS = '同意，月令最要紧 学到了 请问时辰准吗 我断的和你不一样 先记下来，过些天再看 图很清楚'.split(' ');
 
-/** Fills a community with people, posts, comments and likes that say themselves that they are samples. */
+/** Fills a community with people, posts, comments and likes, which are labeled as samples. */
 export async function addSamples(
   database: Database,
   size: CommunitySize,
@@ -39,7 +39,7 @@ export async function addSamples(
 
 interface Sampler extends ReturnType<typeof seededRandom> {
   database: Database;
-  /** What is made seems to have been written in the time before. */
+  /** The samples are dated before this time. */
   start: number;
 }
 
@@ -107,7 +107,7 @@ interface WrittenPost {
   lines: string[];
 }
 
-/** A post of two paragraphs; every fifth shows a chart. */
+/** Creates a post of two paragraphs. Every fifth one includes a chart. */
 function writePost({ pick }: Sampler, index: number, image: string): WrittenPost {
   const [subject, topic] = [pick(SUBJECTS), pick(SUBJECTS)];
   const lines = [
@@ -121,7 +121,7 @@ function writePost({ pick }: Sampler, index: number, image: string): WrittenPost
   return { document: new PostDocument(`sample-${index}`, title, blocks), topic, lines };
 }
 
-/** Every third answers another one. */
+/** Adds comments, of which every third is a reply. */
 async function addComments(sampler: Sampler, count: number, authors: readonly number[], posts: readonly string[]) {
   const { database, start, numberBelow, pick } = sampler;
   const roots: { id: number; post_id: string }[] = [];
@@ -139,9 +139,9 @@ async function addComments(sampler: Sampler, count: number, authors: readonly nu
     },
     async (rows) => {
       const comments = database.insertInto('comments').values(rows).returning(['id', 'post_id', 'parent_id']);
-      const told = await comments.execute();
-      roots.push(...told.filter(({ parent_id }) => parent_id === null).slice(0, 100));
-      return told;
+      const results = await comments.execute();
+      roots.push(...results.filter(({ parent_id }) => parent_id === null).slice(0, 100));
+      return results;
     },
   );
 }
@@ -154,7 +154,7 @@ const addLikes = (sampler: Sampler, count: number, authors: readonly number[], p
       sampler.database
         .insertInto('post_likes')
         .values(rows)
-        .onConflict((liked) => liked.doNothing())
+        .onConflict((conflict) => conflict.doNothing())
         .returning('post_id')
         .execute(),
   );
@@ -179,22 +179,22 @@ function chartBlock(index: number): PostBlock {
   };
 }
 
-/** Adds rows in lots, and gives what the database tells of them. */
-async function insertInBatches<Row, Told>(
+/** Inserts rows in batches, and returns the results of the database. */
+async function insertInBatches<Row, Result>(
   count: number,
   rowOf: (index: number) => Promise<Row>,
-  insert: (rows: Row[]) => Promise<Told[]>,
-): Promise<Told[]> {
-  const told: Told[] = [];
+  insert: (rows: Row[]) => Promise<Result[]>,
+): Promise<Result[]> {
+  const results: Result[] = [];
   for (let first = 0; first < count; first += BATCH_SIZE) {
     const rows: Row[] = [];
     for (let i = first; i < Math.min(count, first + BATCH_SIZE); i++) rows.push(await rowOf(i));
-    for (const answer of await insert(rows)) told.push(answer);
+    for (const result of await insert(rows)) results.push(result);
   }
-  return told;
+  return results;
 }
 
-/** What it gives is the same each time. */
+/** Returns random functions whose results are the same on each run. */
 function seededRandom() {
   let state = 7;
   const numberBelow = (limit: number) => {

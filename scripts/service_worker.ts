@@ -4,7 +4,7 @@ import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Plugin } from 'vite';
 
-/** Writes the service worker beside the built application, with the hashes of all files of this build. */
+/** Adds the service worker to the build, with the hashes of all files of this build. */
 export function serviceWorker(): Plugin {
   return {
     name: 'service-worker',

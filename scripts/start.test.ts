@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { expect, onTestFinished, test } from 'vitest';
 
-test('npm start serves the built application, whatever NODE_ENV says, and the server ends with npm', async () => {
+test('npm start serves the built application regardless of NODE_ENV, and the server stops with npm', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'lumivar-'));
   const env = { ...process.env, PORT: '0', DATA_DIR: folder, NODE_ENV: 'production' };
   const npm = spawn('npm', ['start'], { env, stdio: ['ignore', 'pipe', 'inherit'] });
@@ -19,7 +19,7 @@ test('npm start serves the built application, whatever NODE_ENV says, and the se
   expect(await (await fetch(url)).text()).toMatch(/src="\/assets\/start-.*\.js"/);
   npm.kill();
   await once(npm, 'exit');
-  const isThere = () => fetch(url).then(Boolean, () => false);
-  await expect.poll(isThere).toBe(false);
+  const isRunning = () => fetch(url).then(Boolean, () => false);
+  await expect.poll(isRunning).toBe(false);
   rmSync(folder, { recursive: true });
 });

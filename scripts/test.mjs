@@ -18,11 +18,11 @@ buildApplication();
 const report = join(root, '.cache/tests.json');
 rmSync(report, { force: true });
 process.env.POSTGRES = (await startPostgres())?.url ?? '';
-const leftOut = {
+const skipped = {
   ...otherBrowsers,
   postgres: process.env.POSTGRES ? undefined : 'PostgreSQL is not installed: the server is tested with SQLite only.',
 };
-const projects = ['unit', 'browser', 'speed', ...Object.keys(leftOut).filter((name) => !leftOut[name])];
+const projects = ['unit', 'browser', 'speed', ...Object.keys(skipped).filter((name) => !skipped[name])];
 run('vitest', [
   'run',
   ...projects.flatMap((name) => ['--project', name]),
@@ -32,6 +32,6 @@ run('vitest', [
   `--outputFile=${report}`,
 ]);
 
-for (const reason of Object.values(leftOut)) if (reason) console.log(reason);
+for (const reason of Object.values(skipped)) if (reason) console.log(reason);
 const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, 'utf8'));
 console.log(`${numPassedTests} passed, ${numFailedTests} failed`);

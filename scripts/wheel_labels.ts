@@ -1,5 +1,5 @@
 /**
- * Draws random charts in every theme and lists the labels that touch one another, at the sizes of a phone and a desktop.
+ * Draws random charts in every theme and lists overlapping labels, at the sizes of a phone and a desktop.
  *   npx tsx scripts/wheel_labels.ts [charts of each theme] [theme]
  */
 import { fileURLToPath } from 'node:url';
@@ -16,7 +16,7 @@ type Theme = QizhengSettings['theme'];
 export const THEMES: readonly Theme[] = ['七政四余', '天星择日', '壬遁七政', '星官政余'];
 
 const SIDES = [390, 800];
-/** How much of its square a character fills. */
+/** Fraction of its em square that a character fills. */
 const INK = 0.9;
 
 let seed = 1;
@@ -25,7 +25,7 @@ function random(limit: number) {
   return seed % limit;
 }
 
-/** Every second chart with all that can be shown beside the bodies. */
+/** Draws a random chart, if `hasAll` with all optional items. */
 function drawRandom(theme: Theme, hasAll: boolean) {
   const birthMoment = LocalDateTime.of(1930 + random(95), 1 + random(12), 1 + random(28), random(24), random(60));
   const flow = random(2) === 1;
@@ -65,7 +65,7 @@ interface Box {
   label: Label;
   corners: Point[];
   reach: number;
-  /** Half its width and half its height. */
+  /** Half the width plus half the height. */
   round: number;
 }
 
@@ -74,15 +74,15 @@ function findOverlaps(pen: Pen, side: number): string[] {
   const boxes = pen.layers.flatMap((layer) => fitLayer(layer, view).labels.map(boxOf));
   const pairs: string[] = [];
   for (const [i, one] of boxes.entries()) {
-    for (const other of boxes.slice(i + 1)) if (overlap(one, other)) pairs.push(nameOf(one, other));
+    for (const other of boxes.slice(i + 1)) if (overlap(one, other)) pairs.push(describePair(one, other));
   }
   return pairs;
 }
 
 const ringOf = ({ x, y }: Point) => Math.round(Math.hypot(x, y));
-const kindOf = ({ label }: Box) =>
+const describeLabel = ({ label }: Box) =>
   `${/\d/.test(label.text) ? 'number' : label.text.length > 1 ? 'word' : 'character'} at ${ringOf(label)}`;
-const nameOf = (one: Box, other: Box) => [kindOf(one), kindOf(other)].sort().join(', ');
+const describePair = (one: Box, other: Box) => [describeLabel(one), describeLabel(other)].sort().join(', ');
 
 const heightOf = (text: string) => {
   if (text > '\u2e80') return INK;
@@ -113,7 +113,7 @@ function boxOf(label: Label): Box {
 const isCharacter = ({ label }: Box) => label.text.length <= 2 && label.turn === undefined;
 const roundness = 0.89;
 
-/** Two boxes are apart if a side of one of them parts them. Upright characters leave the corners of their boxes free. */
+/** Applies the separating axis theorem. Upright characters leave the corners of their boxes empty. */
 function overlap(one: Box, other: Box) {
   const [x, y] = [Math.abs(one.label.x - other.label.x), Math.abs(one.label.y - other.label.y)];
   if (Math.hypot(x, y) > one.reach + other.reach) return false;
@@ -128,7 +128,7 @@ function overlap(one: Box, other: Box) {
   );
 }
 
-/** The touching pairs of random charts of a theme, with how often each was found. */
+/** Returns the overlapping pairs of labels in random charts of a theme, with the number of occurrences. */
 export function overlappingLabels(theme: Theme, charts: number) {
   const found = new Map<string, number>();
   for (let chart = 0; chart < charts; chart++) {
@@ -141,11 +141,11 @@ export function overlappingLabels(theme: Theme, charts: number) {
 }
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) {
-  const [charts = '200', only] = process.argv.slice(2);
-  for (const theme of only ? [only as Theme] : THEMES) {
+  const [charts = '200', onlyTheme] = process.argv.slice(2);
+  for (const theme of onlyTheme ? [onlyTheme as Theme] : THEMES) {
     const found = [...overlappingLabels(theme, Number(charts))].sort((a, b) => b[1] - a[1]);
     const total = found.reduce((sum, [, times]) => sum + times, 0);
-    console.log(`${theme}: ${total} touching pairs in ${charts} charts`);
+    console.log(`${theme}: ${total} overlapping pairs in ${charts} charts`);
     for (const [pair, times] of found.slice(0, 25)) console.log(`  ${times} × ${pair}`);
   }
 }

@@ -1,14 +1,14 @@
 import { readFileSync } from 'node:fs';
 
 /**
- * The gods of a day, 神煞, which the application calls spirits, after the day-selection handbook 《钦定协纪辨方书》 (1741),
- * volumes 3 to 7, 10 and 11. Each row of day_gods.csv says when a god falls and which activities it favours and avoids; the
- * rows from 建 on are no gods but helpers that serve the activities alone.
+ * Determines the gods of a day (神煞, called spirits in the application) by the day-selection handbook 《钦定协纪辨方书》
+ * (1741), volumes 3 to 7, 10 and 11. Each row of day_gods.csv defines on which days a god falls, and which activities it
+ * favors and avoids. The rows from 建 on aren't gods, but helpers for computing the activities.
  */
 
 export const stems = '甲乙丙丁戊己庚辛壬癸';
 export const branches = '子丑寅卯辰巳午未申酉戌亥';
-/** 建除, twelve officers who serve the days in turn. */
+/** The twelve officers (建除), which rotate through the days. */
 export const officers = '建除满平定执破危成收开闭';
 
 export interface Day {
@@ -44,7 +44,7 @@ export function godsOf(day: Day) {
   return rows.filter((god) => god.falls(day));
 }
 
-/** Whether the named row holds for a branch in a month, for rules that borrow a god's places. */
+/** Whether the row with this name applies to a branch in a month, for rules that reuse the positions of a god. */
 export function fallsOnBranch(name: string, month: string, branch: string) {
   return rows.find((god) => god.name === name)!.falls({ month, branch, stem: '', officer: '' });
 }
@@ -76,7 +76,7 @@ function readRule(rule: string): God['falls'] {
     case 'stem':
       return (day) => values.split(',').some((value) => matches(day, value));
     default:
-      return () => false; // no day known, or one that month and pillar do not tell
+      return () => false; // the day is unknown, or doesn't follow from month and pillar
   }
 }
 

@@ -2,13 +2,13 @@ import { type Activities, nothingSuits } from './day_activities';
 import { branches, fallsOnBranch, stems } from './day_gods';
 
 /**
- * What the two hours of a branch favour and avoid on a day: the hour's god, its helpers and its hindrances (handbook,
- * volume 7). The activities that they stand for are this project's own choice.
+ * Computes the activities that a double hour favors and avoids on a day, from its god, its helpers and its obstacles
+ * (handbook, volume 7). Which activities these imply is the project's own choice.
  */
 
 const brightGods = ['青龙', '明堂', '金匮', '宝光', '玉堂', '司命'];
 
-/** By day stem: the hour branches of each helper, then those in which the road is void (路空). */
+/** Hour branches of each helper, and below those with a void road (路空), by day stem. */
 const helpers = [
   ['寅', '卯', '巳', '午', '巳', '午', '申', '酉', '亥', '子'], // 日禄
   ['丑未', '子申', '酉亥', '酉亥', '丑未', '子申', '丑未', '寅午', '卯巳', '卯巳'], // 天乙贵人
@@ -24,7 +24,7 @@ export function activitiesOfHour(hour: number, dayPillar: number): Activities {
   const [dayStem, dayBranch] = [dayPillar % 10, dayPillar % 12];
   const hourStem = ((dayStem % 5) * 2 + hour) % 10;
   const [day, branch] = [branches[dayBranch], branches[hour]];
-  /** Gods fall on the hours of a day as on the days of a month. */
+  /** Gods fall on the hours of a day by the same rules as on the days of a month. */
   const falls = (name: string) => fallsOnBranch(name, day, branch);
 
   const bright = brightGods.some(falls);

@@ -5,11 +5,12 @@ import { dayOf, godsOf, spirits } from './day_gods';
 import { activitiesOfHour } from './hour_activities';
 
 /**
- * Writes the almanac's tables: `npx tsx scripts/almanac/make_day_tables.ts`. Each has twelve rows of sixty entries, one
- * for each day pillar; an entry names its members by two hexadecimal digits each.
+ * Generates the almanac's tables. Each has twelve rows of sixty entries, one for each day pillar. An entry encodes each of
+ * its members as two hexadecimal digits.
+ * Run: npx tsx scripts/almanac/make_day_tables.ts
  */
 
-/** Entries taken as they stand from a printed almanac, by row and day pillar. */
+/** Entries copied from a printed almanac, by row and day pillar. */
 const printedDays: Record<string, string> = {
   '0 0': '8219000776262322200C1E1D,06292C2E1F',
   '0 6': '34357C88,7129',
@@ -45,8 +46,8 @@ export const HourActivityTable = ${JSON.stringify(hourRows, null, 2)};
 );
 
 function spiritsOf(month: number, pillar: number) {
-  const fallen = godsOf(dayOf(month, pillar)).map((god) => god.name);
-  return spirits.map((god) => god.name).filter((name) => fallen.includes(name));
+  const present = godsOf(dayOf(month, pillar)).map((god) => god.name);
+  return spirits.map((god) => god.name).filter((name) => present.includes(name));
 }
 
 function encodeBoth({ favoured, avoided }: Activities) {
@@ -59,7 +60,7 @@ function encode(names: readonly string[], members: string[]) {
 
 function indexOf(names: readonly string[], name: string) {
   const index = names.indexOf(name);
-  if (index < 0) throw new Error(`no such name in the list: ${name}`);
+  if (index < 0) throw new Error(`Unknown name: ${name}`);
   return index;
 }
 

@@ -13,10 +13,10 @@ import { activitiesOfDay, spiritsOfDay } from '../../src/calendar_core/day/activ
 import { TibetanDate } from '../../src/calendar_core/tibetan/tibetan';
 import type { Benchmark } from '../bench';
 
-/** Six weeks, as a month page shows them. */
+/** The six weeks that a month page shows. */
 const days = Array.from({ length: 42 }, (_, index) => SolarDate.of(2025, 6, 29).addDays(index));
 
-const everyDay = (run: (day: SolarDate) => void) => () => {
+const forEachDay = (run: (day: SolarDate) => void) => () => {
   for (const day of days) run(day);
 };
 
@@ -24,7 +24,7 @@ export const benchmarks: Benchmark[] = [
   {
     name: '42 almanac dates with festivals and Taoist days',
     target: '5 ms',
-    run: everyDay((day) => {
+    run: forEachDay((day) => {
       const date = AlmanacLunarDate.ofTime(LocalDateTime.ofDate(day));
       lunarFestivals(date);
       otherLunarDays(date);
@@ -36,11 +36,11 @@ export const benchmarks: Benchmark[] = [
   {
     name: 'spirits and activities of 42 days',
     target: '5 ms',
-    run: everyDay((day) => {
+    run: forEachDay((day) => {
       const pillars = GanzhiDay.of(day);
       spiritsOfDay(pillars);
       activitiesOfDay(pillars);
     }),
   },
-  { name: '42 Tibetan dates', target: '1 ms', run: everyDay((day) => void TibetanDate.ofSolarDate(day).text) },
+  { name: '42 Tibetan dates', target: '1 ms', run: forEachDay((day) => void TibetanDate.ofSolarDate(day).text) },
 ];

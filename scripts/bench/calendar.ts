@@ -5,10 +5,10 @@ import { LunarDate } from '../../src/calendar_core/core/lunar';
 import { FourPillars } from '../../src/calendar_core/core/pillars';
 import type { Benchmark } from '../bench';
 
-const platform = new Intl.DateTimeFormat('zh-u-ca-chinese', { timeZone: 'UTC' });
+const chineseCalendar = new Intl.DateTimeFormat('zh-u-ca-chinese', { timeZone: 'UTC' });
 const start = LocalDateTime.parse('1990-05-01 08:30');
 let day = 0;
-/** Another day of a long life at every call. */
+/** Returns a different day within 82 years on each call. */
 const nextDay = () => {
   day = (day + 977) % 30_000;
   return day;
@@ -23,6 +23,6 @@ export const benchmarks: Benchmark[] = [
   { name: '42 day labels of a month, first call', target: '50 ms', run: monthGrid, iterations: 1 },
   { name: '42 day labels of a month', target: '5 ms', run: monthGrid },
   { name: 'solar date to lunar date', target: '2 µs', run: () => LunarDate.ofSolarDate(start.date.addDays(nextDay())) },
-  { name: 'the same by the platform', target: '-', run: () => platform.format(nextDay() * 86_400_000) },
+  { name: 'the same with Intl.DateTimeFormat', target: '-', run: () => chineseCalendar.format(nextDay() * 86_400_000) },
   { name: 'four pillars of a moment', target: '20 µs', run: () => FourPillars.of(start.plusDays(nextDay())) },
 ];

@@ -4,7 +4,7 @@ import { castMeihua } from '../../src/charts/meihua/engine/cast';
 import { castDaojiaXiaoliuren, castJiangshiXiaoliuren } from '../../src/charts/xiaoliuren/engine/cast';
 import type { Benchmark } from '../bench';
 
-/** Another moment on each run, so that nothing remembered helps. */
+/** A different moment for each run, so that caches have no effect. */
 let hours = 0;
 const nextMoment = () => LocalDateTime.of(2024, 2, 10).plusMinutes(++hours * 60);
 

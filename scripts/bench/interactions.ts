@@ -2,7 +2,7 @@ import { ensureBrowser } from '../browsers.mjs';
 import { openThrottledPage } from '../page_times';
 import { TestBrowser } from '../test_kit/test_browser';
 
-/** What is tapped most inside pages: for the way to each page, taps there that can be taken again and again. */
+/** The most frequent clicks within pages, all of which can be repeated, by the route to their page. */
 const INTERACTIONS = {
   '万年历 › 黄历': '前一天 后一天',
   '万年历 › 道历': '上个月 下个月',
@@ -16,30 +16,30 @@ const CPU_SLOWDOWN = 4;
 const TARGET_MS = 200;
 const TRIES = 4;
 
-/** How long taps inside pages take until their answer is painted, each at its best. */
+/** Prints how long clicks within pages take until the change is painted. The best of several tries counts. */
 export async function report() {
   const missing = ensureBrowser('Chromium');
   if (missing) return console.log(missing);
   const browser = await TestBrowser.start();
   const page = await openThrottledPage(browser, CPU_SLOWDOWN);
-  console.log(`  milliseconds on a processor slowed ${CPU_SLOWDOWN} times; aim ${TARGET_MS}`);
+  console.log(`  milliseconds on a CPU slowed ${CPU_SLOWDOWN} times; target ${TARGET_MS}`);
   for (const [route, names] of Object.entries(INTERACTIONS)) {
     const clicks = names.split(' ');
-    const times = await page.evaluate(timeInteractions, { way: route.split(' › '), taps: clicks, tries: TRIES });
-    const texts = clicks.map((tap, i) => `${tap} ${times[i]}${times[i] > TARGET_MS ? '!' : ''}`);
+    const times = await page.evaluate(timeInteractions, { route: route.split(' › '), clicks, tries: TRIES });
+    const texts = clicks.map((name, i) => `${name} ${times[i]}${times[i] > TARGET_MS ? '!' : ''}`);
     console.log(`  ${route}: ${texts.join(', ')}`);
   }
   await browser.stop();
 }
 
-/** Runs in the window. */
-async function timeInteractions({ way: route, taps: clicks, tries }: { way: string[]; taps: string[]; tries: number }) {
+/** Runs in the page. */
+async function timeInteractions({ route, clicks, tries }: { route: string[]; clicks: string[]; tries: number }) {
   const { pageDriver } = window;
   for (const name of route) await pageDriver.open(name);
   const best = clicks.map(() => Infinity);
   for (let i = 0; i < tries * clicks.length; i++) {
-    const tap = i % clicks.length;
-    best[tap] = Math.min(best[tap], Math.round(await pageDriver.click(clicks[tap])));
+    const index = i % clicks.length;
+    best[index] = Math.min(best[index], Math.round(await pageDriver.click(clicks[index])));
   }
   while (await pageDriver.depth()) await pageDriver.back();
   return best;

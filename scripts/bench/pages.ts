@@ -4,25 +4,25 @@ import { type PageRoute, pageRoutes } from '../page_routes';
 import { type Times, timePages } from '../page_times';
 import { TestBrowser } from '../test_kit/test_browser';
 
-/** What a first and a second opening may take, in milliseconds, by how much the processor is slowed. */
-const TARGETS: [slowed: number, first: number, again: number][] = [
+/** Maximum milliseconds for the first and the second opening of a page, by CPU slowdown. */
+const TARGETS: [cpuSlowdown: number, first: number, again: number][] = [
   [1, 100, 50],
   [4, 400, 200],
 ];
-/** How often a page may try that took too long: others use the machine, too. Its best times count. */
+/** Number of tries for a page that is too slow, since other programs use the CPU, too. Its best times count. */
 const TRIES = 2;
 
-/** One table of all pages: how long each takes from the tap to its picture. Those that take too long stand first. */
+/** Prints how long each page takes from the click until it is painted, with slow pages first. */
 export async function report() {
   const missing = ensureBrowser('Chromium');
   if (missing) return console.log(missing);
   const routes = pageRoutes();
-  console.log(`  opens ${everyPage(routes).length} pages, which takes minutes`);
+  console.log(`  opens ${flattenRoutes(routes).length} pages, which takes minutes`);
   const browser = await TestBrowser.start();
   const columns = await Promise.all(TARGETS.map((target) => bestTimes(browser, routes, target)));
   await browser.stop();
 
-  const rows = everyPage(routes).map(({ name }) => {
+  const rows = flattenRoutes(routes).map(({ name }) => {
     const cells = TARGETS.flatMap(([, ...targets], i) =>
       targets.map((target, j) => cell(columns[i].get(name)?.[j], target)),
     );
@@ -47,7 +47,7 @@ async function bestTimes(
   [cpuSlowdown, ...targets]: (typeof TARGETS)[number],
 ) {
   const best = new Map<string, Times>();
-  let wanted = everyPage(routes);
+  let wanted = flattenRoutes(routes);
   for (let tries = 0; tries < TRIES && wanted.length; tries++) {
     const times = await timePages(browser, routes, new Set(wanted), cpuSlowdown);
     for (const [{ name }, taken] of times) {
@@ -59,6 +59,7 @@ async function bestTimes(
   return best;
 }
 
-const everyPage = (routes: PageRoute[]): PageRoute[] => routes.flatMap((route) => [route, ...everyPage(route.pages)]);
+const flattenRoutes = (routes: PageRoute[]): PageRoute[] =>
+  routes.flatMap((route) => [route, ...flattenRoutes(route.pages)]);
 
 const cell = (ms = Number.NaN, target: number) => `${Math.round(ms)}`.padStart(6) + (ms <= target ? ' ' : '!');

@@ -5,7 +5,7 @@ import { castQimen } from '../../src/charts/qimen/engine/cast';
 import { initialQimenOptions } from '../../src/charts/qimen/engine/options';
 import type { Benchmark } from '../bench';
 
-/** Another moment on each run, so that nothing remembered helps. */
+/** A different moment for each run, so that caches have no effect. */
 let hours = 0;
 const nextMoment = () => LocalDateTime.of(2024, 2, 10).plusMinutes(++hours * 60);
 const person = { characterName: '', characterBirthTime: null, selectedYear: 1984, selectedGender: '男', question: '' };

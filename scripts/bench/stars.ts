@@ -10,7 +10,7 @@ const config: ZiweiEngineConfig = {
   ...{ dayDivide: 'current', leapMonthMode: 'split' },
 };
 
-/** Another birthday on each run, so that nothing remembered helps. */
+/** A different birthday for each run, so that caches have no effect. */
 let births = 0;
 const nextBirth = () => ({
   name: '',

@@ -1,5 +1,5 @@
-// Draws the pictures of the home page that the server publishes when no asset host is configured: three old diagrams,
-// computed from the data of the application. Run it again after a change:  npx tsx scripts/carousel/make_images.ts
+// Renders the home page's carousel images, which the server publishes when no asset host is configured: three historical
+// diagrams, computed from the application's data. Run it again after a change:  npx tsx scripts/carousel/make_images.ts
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
@@ -20,14 +20,14 @@ interface CarouselImage {
 }
 
 const TURN = 2 * Math.PI;
-/** A point round the centre, clockwise from the top. */
-const at = (turn: number, radius: number) => [radius * Math.sin(turn * TURN), -radius * Math.cos(turn * TURN)];
+/** Returns a point around the center. `turn` is a fraction of a full turn, clockwise from the top. */
+const pointAt = (turn: number, radius: number) => [radius * Math.sin(turn * TURN), -radius * Math.cos(turn * TURN)];
 const circle = (radius: number, style = '') => `<circle r="${radius}" ${style}/>`;
 const ray = (turn: number, inner: number, outer: number, style = '') => {
-  const [[x1, y1], [x2, y2]] = [at(turn, inner), at(turn, outer)];
+  const [[x1, y1], [x2, y2]] = [pointAt(turn, inner), pointAt(turn, outer)];
   return `<line x1="${x1}" y1="${y1}" x2="${x2}" y2="${y2}" ${style}/>`;
 };
-/** Texts round a ring, their heads turned outwards. */
+/** Places texts evenly on a ring, their tops facing outwards. */
 const ringOf = (texts: readonly string[], radius: number, size: number, style = '') =>
   texts
     .map((text, i) => {
@@ -36,7 +36,7 @@ const ringOf = (texts: readonly string[], radius: number, size: number, style = 
     })
     .join('');
 
-/** Lines from the bottom up, the bottom one towards the centre or downwards. */
+/** Returns the path of a hexagram or trigram. On a ring, its bottom line is the innermost. */
 const hexagram = (lines: readonly number[], width: number, step: number) =>
   lines
     .map((line, i) => {
@@ -46,7 +46,7 @@ const hexagram = (lines: readonly number[], width: number, step: number) =>
     })
     .join('');
 
-/** 先天六十四卦方圆图: 乾 at the top, 坤 at the bottom, and the same in a square. */
+/** Draws 先天六十四卦方圆图: the hexagrams in a circle, with 乾 at the top and 坤 at the bottom, and again in a square. */
 function hexagramCircle() {
   const linesOf = (value: number) => Array.from({ length: 6 }, (_, i) => (value >> (5 - i)) & 1);
   const circleOrder = [
@@ -71,12 +71,12 @@ function hexagramCircle() {
   return `<g stroke-width="4">${round}</g>${square}${circle(276, 'opacity=".4"')}${circle(362, 'opacity=".4"')}`;
 }
 
-/** The plate of a 罗盘, ring by ring. */
+/** Draws the plate of a compass (罗盘), ring by ring. */
 function compassPlate() {
   const terms = [...SOLAR_TERMS.slice(12), ...SOLAR_TERMS.slice(0, 12)];
   const mansions = [...'星柳鬼井参觜毕昴胃娄奎壁室危虚女牛斗箕尾心房氐亢角轸翼张'];
   const later = [9, 2, 7, 6, 1, 8, 3, 4].map((number) => trigrams.find(({ laterNumber }) => laterNumber === number)!);
-  const signs = later
+  const laterTrigrams = later
     .map(
       ({ lines }, i) =>
         `<path transform="rotate(${i * 45}) translate(0 -78)" d="${hexagram(lines, 44, 11)}" stroke-width="5"/>`,
@@ -89,7 +89,7 @@ function compassPlate() {
   return [
     circle(48, `fill="#0d2a26"`),
     `<path d="M0-40L6 0 0 40-6 0z" fill="${GOLD}" stroke="none"/><path d="M0-40L6 0H-6z" fill="#d9483b" stroke="none"/>`,
-    signs,
+    laterTrigrams,
     ...[60, 118, 130, 192, 252, 304, 346, 366].map((radius) => circle(radius, 'opacity=".6"')),
     ringOf(mountains, 161, 34),
     rays(24, 130, 192),
@@ -113,13 +113,13 @@ function compassPlate() {
 
 const DIPPER = [54061, 53910, 58001, 59774, 62956, 65378, 67301];
 const ORION = [27989, 25336, 25930, 24436, 27366, 26727, 27989];
-/** The star at which each of the 28 mansions begins. */
+/** Hipparcos numbers of the stars at which the 28 mansions begin. */
 const MANSION_STARS = [
   65474, 69427, 72622, 78265, 80112, 82514, 88635, 92041, 100345, 102618, 106278, 109074, 113963, 1067, 3693, 8903,
   12719, 17499, 20889, 26207, 25930, 30343, 41822, 42313, 46390, 48356, 53740, 59803,
 ];
 
-/** The sky round its pole, as the old star charts draw it: with its circles, the mansions and the Milky Way. */
+/** Draws the sky around its pole like historical star charts, with its circles, the mansions and the Milky Way. */
 function starChart() {
   const radiusOf = (declination: number) => ((90 - declination) / 145) * 366;
   const stars = readFileSync('scripts/star_catalogue/stars.csv', 'utf8')
@@ -127,15 +127,16 @@ function starChart() {
     .split('\n')
     .slice(1)
     .map((row) => row.split(',').map(Number));
-  const places = new Map(
-    stars.map(([hip, ascension, declination]) => [hip, at(ascension / 360, radiusOf(declination))]),
+  const positions = new Map(
+    stars.map(([hip, ascension, declination]) => [hip, pointAt(ascension / 360, radiusOf(declination))]),
   );
-  const known = (hips: number[]) => hips.flatMap((hip) => [places.get(hip) ?? []]).filter((place) => place.length);
-  const figure = (hips: number[]) => `<path d="M${known(hips).join('L')}" stroke-width="2" opacity=".9"/>`;
+  const positionsOf = (hips: number[]) =>
+    hips.flatMap((hip) => [positions.get(hip) ?? []]).filter((place) => place.length);
+  const figure = (hips: number[]) => `<path d="M${positionsOf(hips).join('L')}" stroke-width="2" opacity=".9"/>`;
   const points = stars
     .filter(([, , declination]) => declination > -55)
     .map(([hip, , , magnitude]) => {
-      const [x, y] = places.get(hip)!;
+      const [x, y] = positions.get(hip)!;
       return `<circle cx="${x}" cy="${y}" r="${Math.max(0.9, 4.6 - magnitude * 0.75)}" fill="#fff6dc" stroke="none"/>`;
     });
   const mansions = MANSION_STARS.map((hip) => stars.find(([one]) => one === hip)).flatMap((star) =>
@@ -153,14 +154,14 @@ function starChart() {
   ].join('');
 }
 
-/** The middle of the Milky Way from its northern to its southern end. */
+/** Returns the center line of the Milky Way from its northern to its southern end. */
 function milkyWay(radiusOf: (declination: number) => number) {
   const [poleAscension, poleDeclination, node] = [192.86, 27.13, 122.93].map((degrees) => (degrees / 360) * TURN);
   return Array.from({ length: 181 }, (_, i) => {
     const along = node - (i / 180) * TURN;
     const declination = Math.asin(Math.cos(poleDeclination) * Math.cos(along));
     const ascension = poleAscension + Math.atan2(Math.sin(along), -Math.sin(poleDeclination) * Math.cos(along));
-    return at(ascension / TURN, radiusOf((declination / TURN) * 360));
+    return pointAt(ascension / TURN, radiusOf((declination / TURN) * 360));
   });
 }
 
@@ -171,7 +172,7 @@ const IMAGES: CarouselImage[] = [
 ];
 
 const font = resolve('node_modules/@fontsource-variable/noto-serif-sc/index.css');
-const pageOf = ({ ground: [inner, outer], verse, diagram }: CarouselImage) => `<!doctype html><meta charset="utf-8">
+const htmlOf = ({ ground: [inner, outer], verse, diagram }: CarouselImage) => `<!doctype html><meta charset="utf-8">
 <link rel="stylesheet" href="file://${font}">
 <style>
   body { margin: 0; width: ${WIDTH}px; height: ${HEIGHT}px; overflow: hidden; background: radial-gradient(circle at 68% 50%, ${inner}, ${outer} 75%); font-family: "Noto Serif SC Variable", serif; color: ${GOLD}; }
@@ -186,15 +187,15 @@ const pageOf = ({ ground: [inner, outer], verse, diagram }: CarouselImage) => `<
 <g transform="translate(800 ${HEIGHT / 2}) scale(.86)">${diagram}</g></svg>
 <p>${verse[0]}</p><i>演示</i><p>${verse[1]}</p>`;
 
-const folder = mkdtempSync(join(tmpdir(), 'pictures-'));
+const folder = mkdtempSync(join(tmpdir(), 'carousel-'));
 const browser = await chromium.launch({ executablePath: findBrowser('Chromium') });
 const page = await browser.newPage({ viewport: { width: WIDTH, height: HEIGHT } });
-for (const [i, picture] of IMAGES.entries()) {
+for (const [i, carouselImage] of IMAGES.entries()) {
   const file = join(folder, `${i}.html`);
-  writeFileSync(file, pageOf(picture));
+  writeFileSync(file, htmlOf(carouselImage));
   await page.goto(`file://${file}`);
   await page.evaluate(() => document.fonts.ready);
-  const drawn = (await page.screenshot()).toString('base64');
+  const png = (await page.screenshot()).toString('base64');
   const webp = await page.evaluate(async (data) => {
     const image = new Image();
     image.src = `data:image/png;base64,${data}`;
@@ -202,7 +203,7 @@ for (const [i, picture] of IMAGES.entries()) {
     const canvas = Object.assign(document.createElement('canvas'), { width: image.width, height: image.height });
     canvas.getContext('2d')!.drawImage(image, 0, 0);
     return canvas.toDataURL('image/webp', 0.86).split(',')[1];
-  }, drawn);
+  }, png);
   writeFileSync(`server/backend/carousel/${i + 1}.webp`, Buffer.from(webp, 'base64'));
 }
 await browser.close();

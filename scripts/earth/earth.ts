@@ -1,6 +1,6 @@
 /**
- * Makes the outlines of the land as seen from high above the north pole, from the public table of the world's land
- * beside this file (Natural Earth, 1:110 million; TopoJSON). What lies south of the equator is out of sight.
+ * Generates the outlines of the land as seen from high above the north pole, from the public data of the world's land
+ * beside this file (Natural Earth, 1:110 million; TopoJSON). The southern hemisphere is not visible.
  * Run: npx tsx scripts/earth/earth.ts
  */
 import { readFileSync, writeFileSync } from 'node:fs';
@@ -11,21 +11,21 @@ interface Topology {
   objects: { land: { geometries: { arcs: number[][][] }[] } };
 }
 
-/** The radius of the Earth in the units of the outlines. */
+/** Radius of the Earth in units of the outlines. */
 const RADIUS = 1000;
 const { transform, arcs, objects }: Topology = JSON.parse(readFileSync(new URL('land.json', import.meta.url), 'utf8'));
 
-/** Longitudes and latitudes of an arc, whose points are kept as steps. */
-const places = arcs.map((steps) => {
+/** Longitudes and latitudes of each arc, decoded from deltas. */
+const arcPoints = arcs.map((deltas) => {
   let [x, y] = [0, 0];
-  return steps.map(([stepX, stepY]) => {
-    [x, y] = [x + stepX, y + stepY];
+  return deltas.map(([deltaX, deltaY]) => {
+    [x, y] = [x + deltaX, y + deltaY];
     return [x * transform.scale[0] + transform.translate[0], y * transform.scale[1] + transform.translate[1]];
   });
 });
 
-/** Longitude 0 points to the right, the east follows against the clock. */
-function seen([longitude, latitude]: number[]) {
+/** Projects a point onto the plane of the equator, with longitude 0 to the right and east counterclockwise. */
+function project([longitude, latitude]: number[]) {
   const radius = RADIUS * Math.cos((Math.max(latitude, 0) * Math.PI) / 180);
   const angle = (-longitude * Math.PI) / 180;
   return [Math.round(radius * Math.cos(angle)), Math.round(radius * Math.sin(angle))].join(' ');
@@ -33,9 +33,9 @@ function seen([longitude, latitude]: number[]) {
 
 const rings = objects.land.geometries.flatMap(({ arcs: polygons }) => polygons.flat());
 const outlines = rings
-  .map((ring) => ring.flatMap((arc) => (arc < 0 ? places[~arc].toReversed() : places[arc])))
+  .map((ring) => ring.flatMap((arc) => (arc < 0 ? arcPoints[~arc].toReversed() : arcPoints[arc])))
   .filter((ring) => ring.some(([, latitude]) => latitude > 0))
-  .map((ring) => ring.map(seen).filter((point, i, all) => point !== all[i - 1]))
+  .map((ring) => ring.map(project).filter((point, i, all) => point !== all[i - 1]))
   .filter((ring) => ring.length > 3);
 
 const text = outlines.map((ring) => ring.join(' ')).join('\n');

@@ -1,6 +1,6 @@
 /**
- * Makes the series of Pluto for the years -3000 to 3000: integrates its path through the field of the Sun and the
- * four giant planets (their places from VSOP87) from one published state, then fits sums of sines to x, y and z.
+ * Generates the series of Pluto for the years -3000 to 3000: integrates its orbit in the gravitational field of the Sun and
+ * the four giant planets (positions from VSOP87) from a published state, then fits sums of sines to x, y and z.
  * Run: npx tsx scripts/ephemeris/pluto_series.ts (about a minute)
  */
 import { writeFileSync } from 'node:fs';
@@ -13,14 +13,14 @@ interface State {
   speed: Vector;
 }
 
-const DAYS = 1092500; // half of the range on either side of its middle
+const HALF_RANGE = 1092500; // days
 const MIDDLE = 1718650.5 - 2451545;
 const STEP = 50;
 const TERMS = 190;
-/** The base period over the length of the range: more than 1, so that the ends needn't meet. */
+/** Base period relative to the length of the range: above 1, so that the ends of the series needn't match. */
 const PERIOD = 1.5;
 
-/** Heliocentric, equator of J2000, AU and AU a day, at J2000.0 (theory TOP2013). */
+/** Heliocentric state at J2000.0, relative to the equator of J2000, in AU and AU per day (theory TOP2013). */
 const START: State = {
   place: [-9.875369580774, -27.978926224737, -5.753711824704],
   speed: [3.0287533248818e-3, -1.1276087003636e-3, -1.2651326732361e-3],
@@ -59,18 +59,18 @@ const add = (a: Vector, b: Vector, factor: number): Vector => [
   a[2] + b[2] * factor,
 ];
 
-function pull(place: Vector, field: { mass: number; at: Vector }[]): Vector {
+function accelerationAt(place: Vector, field: { mass: number; at: Vector }[]): Vector {
   let sum = add([0, 0, 0], place, (-SUN * (1 + INNER_MASS)) / Math.hypot(...place) ** 3);
   for (const { mass, at } of field) {
-    const way = add(at, place, -1);
-    sum = add(add(sum, way, mass / Math.hypot(...way) ** 3), at, -mass / Math.hypot(...at) ** 3);
+    const offset = add(at, place, -1);
+    sum = add(add(sum, offset, mass / Math.hypot(...offset) ** 3), at, -mass / Math.hypot(...at) ** 3);
   }
   return sum;
 }
 
 const fieldAt = (days: number) => giants.map(({ mass, rows }) => ({ mass, at: planetPlace(rows, days) }));
 
-/** Places every STEP days from J2000.0 to `end`, by the Runge-Kutta method of fourth order. */
+/** Returns the positions every STEP days from J2000.0 to `end`, by the fourth-order Runge-Kutta method. */
 function integrate(start: State, end: number): { days: number; place: Vector }[] {
   const h = end > 0 ? STEP : -STEP;
   const places = [{ days: 0, place: start.place }];
@@ -79,13 +79,13 @@ function integrate(start: State, end: number): { days: number; place: Vector }[]
   for (let days = 0; Math.abs(days) < Math.abs(end); days += h) {
     const half = fieldAt(days + h / 2);
     const next = fieldAt(days + h);
-    const a1 = pull(place, field);
+    const a1 = accelerationAt(place, field);
     const v2 = add(speed, a1, h / 2);
-    const a2 = pull(add(place, speed, h / 2), half);
+    const a2 = accelerationAt(add(place, speed, h / 2), half);
     const v3 = add(speed, a2, h / 2);
-    const a3 = pull(add(place, v2, h / 2), half);
+    const a3 = accelerationAt(add(place, v2, h / 2), half);
     const v4 = add(speed, a3, h);
-    const a4 = pull(add(place, v3, h), next);
+    const a4 = accelerationAt(add(place, v3, h), next);
     place = add(add(add(add(place, speed, h / 6), v2, h / 3), v3, h / 3), v4, h / 6);
     speed = add(add(add(add(speed, a1, h / 6), a2, h / 3), a3, h / 3), a4, h / 6);
     field = next;
@@ -100,54 +100,54 @@ function toEcliptic([x, y, z]: Vector): Vector {
   return [x, y * c + z * s, z * c - y * s];
 }
 
-/** Chooses the strongest frequency left, fits all chosen ones anew, and so on (orthogonal matching pursuit). */
+/** Fits waves by orthogonal matching pursuit: repeatedly adds the strongest remaining frequency and refits all of them. */
 function fitWaves(times: number[], values: number[]) {
-  const frequency = (2 * Math.PI) / (PERIOD * 2 * DAYS);
+  const frequency = (2 * Math.PI) / (PERIOD * 2 * HALF_RANGE);
   const basis: Float64Array[] = [];
   const upper: number[][] = [];
   const projections: number[] = [];
   const chosen = new Set<number>();
-  const rest = Float64Array.from(values);
+  const residual = Float64Array.from(values);
   const weight = times.map((days) => (Math.abs(days) < 100000 ? 4 : 1));
-  rest.forEach((value, i) => {
-    rest[i] = value * weight[i];
+  residual.forEach((value, i) => {
+    residual[i] = value * weight[i];
   });
 
-  const include = (column: Float64Array) => {
+  const addColumn = (column: Float64Array) => {
     const row = new Array<number>(basis.length).fill(0);
     for (let pass = 0; pass < 2; pass++) {
       basis.forEach((other, j) => {
-        const share = dot(other, column);
-        row[j] += share;
-        for (let i = 0; i < column.length; i++) column[i] -= share * other[i];
+        const component = dot(other, column);
+        row[j] += component;
+        for (let i = 0; i < column.length; i++) column[i] -= component * other[i];
       });
     }
     const length = Math.sqrt(dot(column, column));
     for (let i = 0; i < column.length; i++) column[i] /= length;
     upper.push([...row, length]);
     basis.push(column);
-    const projection = dot(column, rest);
+    const projection = dot(column, residual);
     projections.push(projection);
-    for (let i = 0; i < column.length; i++) rest[i] -= projection * column[i];
+    for (let i = 0; i < column.length; i++) residual[i] -= projection * column[i];
   };
   const wave = (k: number, of: (x: number) => number) =>
     Float64Array.from(times, (days, i) => weight[i] * of(k * frequency * days));
 
-  include(Float64Array.from(weight));
-  include(Float64Array.from(times, (days, i) => weight[i] * aOf(days)));
+  addColumn(Float64Array.from(weight));
+  addColumn(Float64Array.from(times, (days, i) => weight[i] * aOf(days)));
   const order: number[] = [];
   const waves = Array.from({ length: 1800 }, (_, k) => [wave(k + 1, Math.sin), wave(k + 1, Math.cos)]);
   while (order.length < TERMS) {
     let best = 0;
     let strength = -1;
     waves.forEach(([s, c], k) => {
-      const power = chosen.has(k) ? -1 : dot(s, rest) ** 2 + dot(c, rest) ** 2;
+      const power = chosen.has(k) ? -1 : dot(s, residual) ** 2 + dot(c, residual) ** 2;
       if (power > strength) [best, strength] = [k, power];
     });
     chosen.add(best);
     order.push(best + 1);
-    include(Float64Array.from(waves[best][0]));
-    include(Float64Array.from(waves[best][1]));
+    addColumn(Float64Array.from(waves[best][0]));
+    addColumn(Float64Array.from(waves[best][1]));
   }
 
   const solution = new Array<number>(basis.length).fill(0);
@@ -169,20 +169,20 @@ function dot(a: Float64Array, b: Float64Array) {
   return sum;
 }
 
-/** -1 to 1 over the range. */
+/** Scales a time to -1 to 1 over the range. */
 function aOf(days: number) {
-  return (days - MIDDLE) / DAYS;
+  return (days - MIDDLE) / HALF_RANGE;
 }
 
-/** The centre of the Sun and the inner planets, seen from the Sun: its speed would add up over the centuries. */
-const innerCentre = (days: number) =>
+/** Barycenter of the Sun and the inner planets, relative to the Sun. If ignored, its speed would add up over centuries. */
+const innerBarycenter = (days: number) =>
   innerPlanets.reduce<Vector>((sum, { mass, rows }) => add(sum, planetPlace(rows, days), mass / SUN), [0, 0, 0]);
 
 const start = {
-  place: add(toEcliptic(START.place), innerCentre(0), -1),
-  speed: add(toEcliptic(START.speed), add(innerCentre(0.5), innerCentre(-0.5), -1), -1),
+  place: add(toEcliptic(START.place), innerBarycenter(0), -1),
+  speed: add(toEcliptic(START.speed), add(innerBarycenter(0.5), innerBarycenter(-0.5), -1), -1),
 };
-const path = [...integrate(start, MIDDLE - DAYS).reverse(), ...integrate(start, MIDDLE + DAYS).slice(1)];
+const path = [...integrate(start, MIDDLE - HALF_RANGE).reverse(), ...integrate(start, MIDDLE + HALF_RANGE).slice(1)];
 const samples = path.filter((_, i) => i % 10 === 0);
 const times = samples.map(({ days }) => days);
 

@@ -1,6 +1,6 @@
 /**
- * Cuts the published series of the planets (VSOP87, version D) and of the Moon (ELP/MPP02) to the terms
- * that the ephemeris uses. Run: npx tsx scripts/ephemeris/series_tables.ts
+ * Truncates the published series of the planets (VSOP87, version D) and of the Moon (ELP/MPP02) to the terms that the
+ * ephemeris uses. Run: npx tsx scripts/ephemeris/series_tables.ts
  */
 import { writeFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
@@ -49,19 +49,19 @@ write(
   ),
 );
 
-/** The theory has fewer terms than asked for in a few of the highest powers of time. */
+/** Returns the terms with the largest amplitudes. A few of the highest powers of time have fewer than `count`. */
 function largest(terms: Term[] = [], count: number): Term[] {
   return [...terms].sort((a, b) => Math.abs(b[0]) - Math.abs(a[0])).slice(0, count);
 }
 
-/** Phase and frequency keep as many decimals as the scaled amplitude has digits: more would not show. */
+/** Rounds phase and frequency to as many decimals as the scaled amplitude has digits: more would have no effect. */
 function planetTerm([amplitude, phase, frequency]: Term, scale: number): Term {
   const scaled = Math.round(amplitude * scale);
   const digits = digitsOf(scaled);
   return [scaled, rounded(phase, digits), rounded(frequency, digits)];
 }
 
-/** Sine terms become cosine terms; the higher powers of time are stored times 10^4, 10^8 and 10^8. */
+/** Converts a sine term to a cosine term, and scales the coefficients of the higher powers of time by 10^4, 10^8 and 10^8. */
 function moonTerm([amplitude, ...phase]: Term, power: number): Term {
   const decimals = 3 + power;
   const digits = digitsOf(Math.round(amplitude * 10 ** decimals));
@@ -87,13 +87,15 @@ function rounded(value: number, decimals: number) {
 
 function write(name: string, rows: number[][][]) {
   const body = rows
-    .map((blocks) => `  [\n${blocks.map((block) => `    new Float64Array([${block.map(short)}]),\n`).join('')}  ],\n`)
+    .map(
+      (blocks) => `  [\n${blocks.map((block) => `    new Float64Array([${block.map(shortened)}]),\n`).join('')}  ],\n`,
+    )
     .join('');
   const file = join(import.meta.dirname, '../../src/calendar_core/data', `${name}.generated.ts`);
   const head = '// Made by scripts/ephemeris/series_tables.ts. `core/series.ts` says what the numbers mean.';
   writeFileSync(file, `${head}\nexport const ${name} = [\n${body}];\n`);
 }
 
-function short(value: number) {
+function shortened(value: number) {
   return String(value).replace(/^(-?)0\./, '$1.');
 }

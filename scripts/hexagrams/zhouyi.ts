@@ -3,11 +3,11 @@ import { hexagrams } from '../../src/charts/casting/hexagrams';
 
 export interface HexagramText {
   judgement: string;
-  /** The line texts from the bottom up, each with its name ("初九：…"); the first two hexagrams have a seventh. */
+  /** Line texts from the bottom up, each with its name ("初九：…"). The first two hexagrams have a seventh. */
   lines: string[];
 }
 
-/** Reads the text of the 周易 and checks that every line bears the name that its place and kind give it. */
+/** Reads the text of the 周易, and checks that the name of each line matches its position and kind. */
 export function readZhouyi(): HexagramText[] {
   const blocks = readFileSync(new URL('zhouyi.txt', import.meta.url), 'utf8')
     .trim()
@@ -17,10 +17,10 @@ export function readZhouyi(): HexagramText[] {
     const lineNames = [...lines.map(lineName), ...(number === 1 ? ['用九'] : number === 2 ? ['用六'] : [])];
     const found = texts.map((text) => text.slice(0, text.indexOf('：')));
     if (title !== `${number} ${shortName}` || found.join() !== lineNames.join()) {
-      throw new Error(`zhouyi.txt: ${title} has ${found}, but ${number} ${shortName} needs ${lineNames}`);
+      throw new Error(`zhouyi.txt: expected ${number} ${shortName} with ${lineNames}, found ${title} with ${found}`);
     }
-    const unfinished = [judgement, ...texts].find((text) => !/^[^。？]+([。？][^。？]+)*。$/.test(text));
-    if (unfinished !== undefined) throw new Error(`zhouyi.txt: ${title}: not whole sentences: ${unfinished}`);
+    const incomplete = [judgement, ...texts].find((text) => !/^[^。？]+([。？][^。？]+)*。$/.test(text));
+    if (incomplete !== undefined) throw new Error(`zhouyi.txt: ${title}: incomplete sentences: ${incomplete}`);
     return { judgement, lines: texts };
   });
 }

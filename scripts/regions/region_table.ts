@@ -1,5 +1,5 @@
 /**
- * Turns the list of districts into the table that the place picker loads.
+ * Converts the list of districts to the table that the region picker loads.
  * Run: npx tsx scripts/regions/region_table.ts
  */
 import { readFileSync, writeFileSync } from 'node:fs';
@@ -13,7 +13,7 @@ for (const row of rows) {
   const [provinceCode, province, cityCode, city, districtCode, name, lat, lon] = row.split(',');
   table.p[provinceCode] = province;
   table.c[provinceCode] ??= {};
-  // Counties under no city stand in the list as "河南省-省直辖县级行政区划".
+  // Counties without a city are listed under "河南省-省直辖县级行政区划".
   table.c[provinceCode][cityCode] = city.replace(`${province}-`, '');
   table.d[cityCode] ??= {};
   table.d[cityCode][districtCode] = { name, lat: Number(lat), lon: Number(lon) };

@@ -6,7 +6,7 @@ import type { SecondTabbarState } from '../../src/charts/chart_page/second_tabba
 import type { BlockEditorState } from '../../src/documents/editor/block_editor_state';
 import { loadNoteDocument } from '../../src/documents/load_note';
 
-/** What two windows of one browser share. */
+/** The state that the windows of one browser share. */
 export class Device {
   storage = new MemoryStorage();
   readonly channels = new Set<Channel>();
@@ -17,16 +17,16 @@ export class Device {
   ) {}
 }
 
-let acting: SimulatedWindow;
+let activeWindow: SimulatedWindow;
 
-/** Reaches the other windows of the same device. */
+/** Mocks `BroadcastChannel`: delivers messages to the other windows of the same device. */
 class Channel extends EventTarget {
   onmessage?: (event: Event) => void;
-  readonly window = acting;
+  readonly window = activeWindow;
 
   constructor(readonly name: string) {
     super();
-    acting.device.channels.add(this);
+    activeWindow.device.channels.add(this);
   }
 
   postMessage(data: unknown) {
@@ -38,7 +38,7 @@ class Channel extends EventTarget {
   }
 }
 
-/** Each window has modules of its own, as in a browser, and with them its own memory. */
+/** Loads new instances of the application's modules, since each window has its own state, as in a browser. */
 async function loadModules() {
   vi.resetModules();
   const modules = {
@@ -69,7 +69,7 @@ async function loadModules() {
 }
 type Modules = Awaited<ReturnType<typeof loadModules>>;
 
-/** An open chart with the editor of its note, as its page shows them. */
+/** An open chart, with the editor of its note. */
 export interface OpenChart {
   layer: Layer;
   state: SecondTabbarState;
@@ -77,7 +77,7 @@ export interface OpenChart {
   end(): void;
 }
 
-/** A window of the application without its views: the steps behind its buttons, one after another. */
+/** A window of the application without views, which runs the actions behind its buttons one after another. */
 export class SimulatedWindow<Own extends Device = Device> {
   charts: OpenChart[] = [];
   private readonly events = new EventTarget();
@@ -92,24 +92,24 @@ export class SimulatedWindow<Own extends Device = Device> {
     return new SimulatedWindow(device, name, await loadModules());
   }
 
-  /** Takes a step, and waits until everything that comes of it in all windows is done. */
-  async act<T>(step: (modules: Modules) => T | Promise<T>): Promise<T> {
-    acting = this;
+  /** Runs an action, and waits until its effects in all windows are complete. */
+  async act<T>(action: (modules: Modules) => T | Promise<T>): Promise<T> {
+    activeWindow = this;
     vi.stubGlobal('window', Object.assign(this.events, { innerWidth: this.device.width, innerHeight: 900 }));
-    let answer: { value: T } | undefined;
-    const done = Promise.resolve(step(this.modules)).then((value) => (answer = { value }));
-    for (let rounds = 0; rounds < 50 && !answer; rounds++) {
+    let result: { value: T } | undefined;
+    const pending = Promise.resolve(action(this.modules)).then((value) => (result = { value }));
+    for (let rounds = 0; rounds < 50 && !result; rounds++) {
       for (let i = 0; i < 4; i++) {
         await new Promise(setImmediate);
         vi.advanceTimersByTime(300);
       }
-      await Promise.race([done, new Promise(setImmediate)]);
+      await Promise.race([pending, new Promise(setImmediate)]);
     }
-    if (!answer) throw new Error(`It hangs: ${step}`);
-    return answer.value;
+    if (!result) throw new Error(`The action hangs: ${action}`);
+    return result.value;
   }
 
-  /** Loads the page, which goes on with what a closed window has left. */
+  /** Loads the page, which restores unsaved charts of closed windows. */
   async open() {
     const { pages, preferences } = this.modules;
     for (const channel of this.device.channels)
@@ -121,23 +121,24 @@ export class SimulatedWindow<Own extends Device = Device> {
     await this.act(({ chartRecords }) => chartRecords.compact());
   }
 
-  /** Shows the charts that were opened since. */
+  /** Shows charts that were opened since the last call, and returns them. */
   async showOpened(): Promise<OpenChart[]> {
-    const known = this.charts;
+    const knownCharts = this.charts;
     for (const layer of this.modules.pages.openPages) {
-      if (known.some((chart) => chart.layer === layer)) continue;
+      if (knownCharts.some((chart) => chart.layer === layer)) continue;
       const { props } = layer.view as {
         props: { state?: SecondTabbarState; of?: { get(): Promise<SecondTabbarState> } };
       };
       const state = props.state ?? (await this.act(() => props.of!.get()));
       const { notes, life } = state;
-      const noteNow = () => loadNoteDocument(notes.note).document;
-      const change = (document: ReturnType<typeof noteNow>) => notes.edit(() => JSON.stringify(document.toJson()));
+      const currentNote = () => loadNoteDocument(notes.note).document;
+      const saveChange = (document: ReturnType<typeof currentNote>) =>
+        notes.edit(() => JSON.stringify(document.toJson()));
       await this.act(() => void state.start());
-      const editor = new this.modules.BlockEditorState(noteNow(), change);
+      const editor = new this.modules.BlockEditorState(currentNote(), saveChange);
       const stop = reaction(
         () => notes.version,
-        () => editor.applyRemoteDocument(noteNow()),
+        () => editor.applyRemoteDocument(currentNote()),
       );
       const end = () => {
         stop();
@@ -145,10 +146,10 @@ export class SimulatedWindow<Own extends Device = Device> {
       };
       this.charts = [...this.charts, { layer, state, editor, end }];
     }
-    return this.charts.filter((chart) => !known.includes(chart));
+    return this.charts.filter((chart) => !knownCharts.includes(chart));
   }
 
-  /** Everything goes at once, as when a phone drops the page. */
+  /** Ends everything at once, as when a phone discards the page. */
   async close() {
     await this.act(() => {
       for (const { end } of this.charts) end();
@@ -156,14 +157,14 @@ export class SimulatedWindow<Own extends Device = Device> {
     this.charts = [];
   }
 
-  /** Goes back from a chart, and answers the question that may come. A phone shows the chart itself first. */
+  /** Goes back from a chart, and confirms the dialog that may open. On a phone, going back first leads to the chart's tab. */
   async leave({ layer, end }: OpenChart, answer: 'save' | 'leave') {
     const { pages } = this.modules;
-    for (let mayLeave = false, times = 0; !mayLeave; times++) {
-      if (times > 3) throw new Error('The chart stays open');
+    for (let mayLeave = false, attempts = 0; !mayLeave; attempts++) {
+      if (attempts > 3) throw new Error('The chart did not close');
       await this.act(() => void Promise.resolve(layer.onBack!()).then((value) => (mayLeave = value)));
-      const question = pages.openOverlays.at(-1);
-      if (question) await this.act(() => this.shut(question, answer));
+      const dialog = pages.openOverlays.at(-1);
+      if (dialog) await this.act(() => this.shut(dialog, answer));
     }
     end();
     this.charts = this.charts.filter((chart) => chart.layer !== layer);
@@ -176,10 +177,10 @@ export class SimulatedWindow<Own extends Device = Device> {
   }
 }
 
-/** Lets time go by, in milliseconds. */
+/** Advances the fake clock. */
 export const advanceTime = (ms: number) => vi.advanceTimersByTime(ms);
 
-/** To be called when all windows have their modules: some of these look at the document as they load. */
+/** Call this after all windows have loaded their modules, since some of these access the document while loading. */
 export function installFakeBrowser() {
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] });
   vi.stubGlobal('BroadcastChannel', Channel);

@@ -1,7 +1,7 @@
 /**
- * Makes the star catalogue of the sky chart from the tables beside this file: the stars of the Chinese asterisms in
- * drawing order, and the stars' places (J2000), magnitudes and motions. Stars 4717, 18513 and 104346 stand for their
- * neighbours 4714, 18543 and 104043 and have the neighbours' figures.
+ * Generates the star catalog of the sky chart from the tables beside this file: the stars of the Chinese asterisms in
+ * drawing order, and their positions (J2000), magnitudes and proper motions. Stars 4717, 18513 and 104346 stand in for
+ * their neighbors 4714, 18543 and 104043 and have the neighbors' values.
  * Run: npx tsx scripts/star_catalogue/star_catalogue.ts
  */
 import { readFileSync, writeFileSync } from 'node:fs';
@@ -24,17 +24,17 @@ const rows = (name: string) =>
     .slice(1)
     .map((line) => line.split(','));
 
-const stars = new Map(rows('stars.csv').map(([hip, ...figures]) => [hip, figures.map(Number)]));
+const stars = new Map(rows('stars.csv').map(([hip, ...values]) => [hip, values.map(Number)]));
 const groups = new Map<string, string[][]>();
 for (const row of rows('asterisms.csv')) groups.set(row[0], [...(groups.get(row[0]) ?? []), row]);
 
-/** Labels that are placed by hand. */
+/** Manually placed labels. */
 const PLACED: Record<string, Label> = {
   beiji: { text: '北极', size: 10, ra: 218, dec: 81.5, angle: 220 },
   beidou: { text: '北斗', size: 12, ra: 190, dec: 60 },
   jiaoxiu: { text: '角', size: 12, ra: 204, dec: -5 },
 };
-/** The walls of the three enclosures, and the characters that are spread along each. */
+/** The walls of the three enclosures, and the characters that are spaced along each. */
 const WALLS = [
   ['youyuan', '紫微右垣'],
   ['zuoyuan', '紫微左垣'],

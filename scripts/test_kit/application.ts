@@ -8,14 +8,14 @@ export interface Application {
   url: string;
   /** The last SMS code sent to a phone number. */
   smsCode(phone: string): string;
-  /** What the last captcha shows. */
+  /** The text of the last captcha. */
   captcha(): string;
-  /** Answers for the AI consultant. */
+  /** Mock of the chat service that the AI consultant uses. */
   chat: MockChat;
   stop(): Promise<void>;
 }
 
-/** The real server on a free port, with the built application and an empty data folder. */
+/** Starts the real server on a free port, with the built application and an empty data folder. */
 export async function startApplication(): Promise<Application> {
   const dataFolder = mkdtempSync(join(tmpdir(), 'lumivar-'));
   const lines: string[] = [];

@@ -1,12 +1,12 @@
-/** Takes steps in the window as somebody does with a finger, each when the one before has come to rest. */
+/** Clicks through the application as a user does. Each action waits until the page is idle. */
 export interface PageDriver {
-  /** Taps what opens a page. Gives the milliseconds until that page was painted with its content. */
+  /** Clicks a button that opens a page. Returns the milliseconds until that page is painted with its content. */
   open(name: string): Promise<number>;
-  /** Taps what changes the page in front. Gives the milliseconds until the answer was painted. */
+  /** Clicks a button that changes the current page. Returns the milliseconds until the change is painted. */
   click(name: string): Promise<number>;
-  /** Leaves the page in front, without saving what it would keep. */
+  /** Leaves the current page, and discards unsaved changes. */
   back(): Promise<void>;
-  /** How often back leads to another page. */
+  /** Returns how many pages there are to go back to. */
   depth(): Promise<number>;
 }
 
@@ -16,45 +16,48 @@ declare global {
   }
 }
 
-/** Runs in the window. */
+/** Runs in the page. */
 export function installPageDriver() {
   const TIMEOUT_MS = 10_000;
   const last = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)].at(-1);
-  const pageInFront = () =>
+  const topPage = () =>
     last('[role="dialog"][data-open]') ??
     last('section[tabindex]:not([inert], [data-closing])') ??
     last('[data-shell] > div > [data-shown]');
 
   const textOf = (element: Element) => element.textContent.replace(/\s+/g, ' ').trim();
   const nameOf = (button: HTMLElement) => button.ariaLabel || textOf(button);
-  const painted = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+  const nextPaint = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
 
-  async function until<T>(find: () => T | undefined | false, what: string): Promise<T> {
-    for (const start = performance.now(); performance.now() - start < TIMEOUT_MS; await painted()) {
+  async function waitFor<T>(find: () => T | undefined | false, message: string): Promise<T> {
+    for (const start = performance.now(); performance.now() - start < TIMEOUT_MS; await nextPaint()) {
       const found = find();
       if (found) return found;
     }
-    throw new Error(`${what}; there are: ${buttons().map(nameOf).join(', ').slice(0, 500)}`);
+    throw new Error(`${message}; found: ${buttons().map(nameOf).join(', ').slice(0, 500)}`);
   }
 
-  /** Nothing slides any more, and the processor has nothing to do. */
-  async function rest() {
+  /** Waits until all transitions have ended and the browser is idle. */
+  async function waitUntilIdle() {
     const isMoving = () => document.getAnimations().some(({ effect }) => effect?.getTiming().iterations === 1);
     while (isMoving()) await new Promise((resolve) => setTimeout(resolve, 20));
     await new Promise((resolve) => requestIdleCallback(resolve, { timeout: 1000 }));
   }
 
   function buttons(): HTMLElement[] {
-    const front = pageInFront();
-    const place = front?.matches('[data-shown]') ? last('[data-shell]') : front; // with the tabs of the sections
-    const all = [...(place?.querySelectorAll<HTMLElement>('button:enabled') ?? [])];
+    const top = topPage();
+    const scope = top?.matches('[data-shown]') ? last('[data-shell]') : top; // with the tabs of the sections
+    const all = [...(scope?.querySelectorAll<HTMLElement>('button:enabled') ?? [])];
     return all.filter((button) => !button.closest('[inert]') && button.checkVisibility());
   }
 
   async function find(name: string): Promise<HTMLElement> {
-    await rest();
+    await waitUntilIdle();
     const named = (isNamed: (text: string) => boolean) => buttons().find((button) => isNamed(nameOf(button)));
-    return until(() => named((text) => text === name) ?? named((text) => text.startsWith(name)), `There is no ${name}`);
+    return waitFor(
+      () => named((text) => text === name) ?? named((text) => text.startsWith(name)),
+      `No button is named ${name}`,
+    );
   }
 
   window.pageDriver = {
@@ -62,31 +65,31 @@ export function installPageDriver() {
       const button = await find(name);
       const start = performance.now();
       button.click();
-      await painted();
+      await nextPaint();
       return performance.now() - start;
     },
     async open(name) {
       const button = await find(name);
-      const before = pageInFront();
+      const before = topPage();
       const start = performance.now();
       button.click();
-      await until(() => {
-        const page = pageInFront();
+      await waitFor(() => {
+        const page = topPage();
         return page && page !== before && textOf(page) && !page.querySelector('[role="status"]');
       }, `${name} opens no page`);
       return performance.now() - start;
     },
     async back() {
-      await rest();
-      const before = pageInFront();
+      await waitUntilIdle();
+      const before = topPage();
       history.back();
-      const next = await until(() => pageInFront() !== before && pageInFront(), 'The page stays');
+      const next = await waitFor(() => topPage() !== before && topPage(), 'The page did not close');
       const leave = [...next.querySelectorAll('button')].find((button) => textOf(button) === '不保存');
       leave?.click();
-      if (leave) await until(() => ![before, next].includes(pageInFront()), 'The page stays, unsaved');
+      if (leave) await waitFor(() => ![before, next].includes(topPage()), 'The page did not close without saving');
     },
     async depth() {
-      await rest();
+      await waitUntilIdle();
       return Number(history.state.step) - 1;
     },
   };
