@@ -17,7 +17,7 @@ async function openSettings(size: typeof PHONE, phone?: string) {
   return page;
 }
 
-testOnPhoneAndDesktop('a user changes the profile and its picture', async (size) => {
+testOnPhoneAndDesktop('saves changes to the profile and its avatar', async (size) => {
   const page = await openSettings(size);
   await row(page, '昵称').click();
   await page.getByRole('textbox', { name: '昵称' }).fill('潇湘妃子');
@@ -34,9 +34,9 @@ testOnPhoneAndDesktop('a user changes the profile and its picture', async (size)
   await button(page, '保存').click();
   await page.getByText('八字,紫微').waitFor();
 
-  const choosing = page.waitForEvent('filechooser');
+  const fileChooser = page.waitForEvent('filechooser');
   await row(page, '头像').click();
-  await (await choosing).setFiles('public/icons/app-512.png');
+  await (await fileChooser).setFiles('public/icons/app-512.png');
   await button(page, '完成').click();
   await page.getByText('头像更新成功').waitFor();
   await page.waitForFunction(() =>
@@ -44,54 +44,51 @@ testOnPhoneAndDesktop('a user changes the profile and its picture', async (size)
   );
 });
 
-testOnPhoneAndDesktop(
-  'a user moves to another number, sets a password, and deletes the account',
-  async (size, form) => {
-    const [phone, next] = form === 'phone' ? ['13700000001', '13700000002'] : ['13700000003', '13700000004'];
-    const page = await openSettings(size, phone);
-    await row(page, '手机号').click();
-    await button(page, '发送验证码').click();
-    await page.getByText('验证码已发送到原手机号').waitFor();
-    await page.getByLabel('原机验证码').fill(application.smsCode(phone));
-    await page.getByLabel('新手机号').fill(next);
-    await button(page, '发送新机验证码').click();
-    await page.getByText('验证码已发送到新手机号').waitFor();
-    await page.getByLabel('新机验证码').fill('000000');
-    await button(page, '确认换绑').click();
-    await page.getByText('验证码错误，请检查后重试').waitFor();
-    await page.getByLabel('新机验证码').fill(application.smsCode(next));
-    await button(page, '确认换绑').click();
-    await page.getByText('手机号换绑成功').waitFor();
+testOnPhoneAndDesktop('changes the phone number, sets a password and deletes the account', async (size, form) => {
+  const [phone, next] = form === 'phone' ? ['13700000001', '13700000002'] : ['13700000003', '13700000004'];
+  const page = await openSettings(size, phone);
+  await row(page, '手机号').click();
+  await button(page, '发送验证码').click();
+  await page.getByText('验证码已发送到原手机号').waitFor();
+  await page.getByLabel('原机验证码').fill(application.smsCode(phone));
+  await page.getByLabel('新手机号').fill(next);
+  await button(page, '发送新机验证码').click();
+  await page.getByText('验证码已发送到新手机号').waitFor();
+  await page.getByLabel('新机验证码').fill('000000');
+  await button(page, '确认换绑').click();
+  await page.getByText('验证码错误，请检查后重试').waitFor();
+  await page.getByLabel('新机验证码').fill(application.smsCode(next));
+  await button(page, '确认换绑').click();
+  await page.getByText('手机号换绑成功').waitFor();
 
-    await row(page, '密码').click();
-    await button(page, '更改密码').click();
-    await page.getByText('您还没有密码，请用验证码设置').waitFor();
-    await setPassword(page, next, '重置密码');
-    await page.getByText('密码重置成功').waitFor();
-    await expect.poll(() => page.getByLabel('确认新密码').count()).toBe(0);
-    await row(page, '密码').click();
-    await button(page, '更改密码').first().click();
-    await page.getByLabel('旧密码').fill('abcdeg');
-    await page.getByLabel('新密码', { exact: true }).fill('12345678');
-    await page.getByLabel('确认新密码').fill('12345678');
-    await button(page, '更改密码').last().click();
-    await page.getByText('这个密码太常见，容易被猜中').waitFor();
-    await page.getByLabel('新密码', { exact: true }).fill('林妹妹2026');
-    await page.getByLabel('确认新密码').fill('林妹妹2026');
-    await button(page, '更改密码').last().click();
-    await page.getByText('密码错误').waitFor();
-    await page.getByLabel('旧密码').fill('abcdef');
-    await button(page, '更改密码').last().click();
-    await page.getByText('密码修改成功').waitFor();
+  await row(page, '密码').click();
+  await button(page, '更改密码').click();
+  await page.getByText('您还没有密码，请用验证码设置').waitFor();
+  await setPassword(page, next, '重置密码');
+  await page.getByText('密码重置成功').waitFor();
+  await expect.poll(() => page.getByLabel('确认新密码').count()).toBe(0);
+  await row(page, '密码').click();
+  await button(page, '更改密码').first().click();
+  await page.getByLabel('旧密码').fill('abcdeg');
+  await page.getByLabel('新密码', { exact: true }).fill('12345678');
+  await page.getByLabel('确认新密码').fill('12345678');
+  await button(page, '更改密码').last().click();
+  await page.getByText('这个密码太常见，容易被猜中').waitFor();
+  await page.getByLabel('新密码', { exact: true }).fill('林妹妹2026');
+  await page.getByLabel('确认新密码').fill('林妹妹2026');
+  await button(page, '更改密码').last().click();
+  await page.getByText('密码错误').waitFor();
+  await page.getByLabel('旧密码').fill('abcdef');
+  await button(page, '更改密码').last().click();
+  await page.getByText('密码修改成功').waitFor();
 
-    await button(page, '注销账户').click();
-    await page.getByLabel(/^同时清除此设备上的/).check();
-    await button(page, '确认注销').click();
-    await page.getByText('隐私保护提示').first().waitFor();
-  },
-);
+  await button(page, '注销账户').click();
+  await page.getByLabel(/^同时清除此设备上的/).check();
+  await button(page, '确认注销').click();
+  await page.getByText('隐私保护提示').first().waitFor();
+});
 
-testOnPhoneAndDesktop('a forgotten password is replaced with a code', async (size, form) => {
+testOnPhoneAndDesktop('resets a forgotten password with an SMS code', async (size, form) => {
   const phone = form === 'phone' ? '13700000005' : '13700000006';
   await openSignedIn(size, phone);
   const page = await openWindow(size);
@@ -110,7 +107,7 @@ testOnPhoneAndDesktop('a forgotten password is replaced with a code', async (siz
   await page.getByText('登录成功').waitFor();
 });
 
-test('a WeChat user binds a phone number at the first login', async () => {
+test('binds a phone number at the first WeChat login', async () => {
   const phone = '13700000007';
   const page = await openWindow(PHONE);
   await page.evaluate(() => localStorage.setItem('wechat', 'anna'));
@@ -131,7 +128,7 @@ test('a WeChat user binds a phone number at the first login', async () => {
   await page.getByText('已绑定', { exact: true }).waitFor();
 });
 
-test('on a desktop a user binds WeChat in the settings', async () => {
+test('binds WeChat in the settings on a desktop', async () => {
   const page = await openSettings(DESKTOP);
   await page.evaluate(() => localStorage.setItem('wechat', 'berta'));
   await row(page, '微信').click();
@@ -147,7 +144,7 @@ test('on a desktop a user binds WeChat in the settings', async () => {
 async function setPassword(page: Page, phone: string, submit: string) {
   const form = page.locator('form').filter({ hasText: '确认新密码' });
   await form.getByRole('button', { name: '获取验证码' }).click();
-  await button(page, '换一张图片').locator('img').waitFor(); // until then the server tells of an earlier one
+  await button(page, '换一张图片').locator('img').waitFor(); // until then, the server returns an earlier one
   await page.getByLabel('图形验证码', { exact: true }).fill(application.captcha());
   await button(page, '确定').click();
   await page.getByText('验证码已发送，请注意查收').waitFor();

@@ -17,7 +17,7 @@ import {
 
 const BIRTH = { name: '安', gender: '男', birthTime: '1990-05-01T08:30:00.000', latitude: 39.9, longitude: 116.4 };
 
-/** For each method a chart, and what of the told text stands on its page, too. */
+/** A chart for each method, and the parts of its description for the consultant that its page shows, too. */
 const CHARTS: [string, object, RegExp][] = [
   ['SiZhuBaZi', BIRTH, /(?<=年\[|月\[|日\[|时\[)[甲-癸]/g],
   ['ZiWeiDouShu', BIRTH, /(?<=- (?:命宫|官禄|财帛)：)[^、（\n]+/g],
@@ -37,7 +37,7 @@ const record = (shuShuType: string, paiPanParams: object) =>
 
 const question = (page: Page) => page.getByRole('textbox', { name: '问题' });
 const answers = (page: Page) => page.getByRole('article', { name: 'AI 助手' });
-/** The home page asks for a word of the day, but takes it whole. */
+/** Excludes the requests of the home page for the word of the day, which are not streamed. */
 const questions = () => application.chat.questions.filter(({ stream }) => stream);
 const lastQuestion = () => questions().at(-1)!;
 
@@ -46,7 +46,7 @@ async function ask(page: Page, text: string) {
   await button(page, '发送').click();
 }
 
-/** Opens a stored chart from the list of records, and the consultant from there. */
+/** Opens a stored chart from the list of records, and then the consultant. */
 async function openConsultant(page: Page, code: string) {
   await button(page, `问${code}`).click();
   await button(page, '向 AI 助手提问').click();
@@ -60,23 +60,23 @@ async function openRecords(page: Page, charts = CHARTS) {
   await page.getByText('学习记录').click();
 }
 
-let reply: ServerResponse;
+let pendingResponse: ServerResponse;
 
-/** The service begins an answer and waits; `reply` takes the rest. */
+/** Makes the chat service start an answer and wait. The rest is written to `pendingResponse`. */
 function beginAnswer(words: string) {
-  application.chat.answer = (asked, opened) => {
-    if (!asked.stream) return sendAnswer(asked, opened, ['好']);
-    reply = opened;
-    startStream(reply);
-    if (words) reply.write(answerEvent(words));
+  application.chat.answer = (request, response) => {
+    if (!request.stream) return sendAnswer(request, response, ['好']);
+    pendingResponse = response;
+    startStream(pendingResponse);
+    if (words) pendingResponse.write(answerEvent(words));
   };
 }
 
-const answerAtOnce = (words: string) => {
-  application.chat.answer = (asked, reply) => sendAnswer(asked, reply, [words]);
+const answerImmediately = (words: string) => {
+  application.chat.answer = (request, response) => sendAnswer(request, response, [words]);
 };
 
-test('the consultant is told the chart of every method as its page shows it', async () => {
+test('sends the consultant the chart of every method as its page shows it', async () => {
   const page = await openSignedIn(DESKTOP);
   await openRecords(page);
   for (const [code, , shown] of CHARTS) {
@@ -85,16 +85,16 @@ test('the consultant is told the chart of every method as its page shows it', as
     await expect.poll(async () => (await chart.textContent())?.length).toBeGreaterThan(100);
     const chartText = (await chart.textContent())!.replace(/\s/g, '');
     await button(page, '向 AI 助手提问').click();
-    answerAtOnce(`答${code}`);
+    answerImmediately(`答${code}`);
     await ask(page, '吉凶如何？');
     await answers(page).getByText(`答${code}`).waitFor();
-    const [, asked] = lastQuestion().messages;
-    expect(asked.content).toMatch(/\n【问题】\n吉凶如何？$/);
-    const told = asked.content.match(shown) ?? [];
-    expect.soft(told, code).not.toEqual([]);
+    const [, message] = lastQuestion().messages;
+    expect(message.content).toMatch(/\n【问题】\n吉凶如何？$/);
+    const parts = message.content.match(shown) ?? [];
+    expect.soft(parts, code).not.toEqual([]);
     expect
       .soft(
-        told.filter((words) => !chartText.includes(words)),
+        parts.filter((part) => !chartText.includes(part)),
         code,
       )
       .toEqual([]);
@@ -104,14 +104,14 @@ test('the consultant is told the chart of every method as its page shows it', as
   }
 });
 
-test('an answer shows as it is written and can be stopped; the talk goes on from there, also later', async () => {
+test('streams an answer that can be stopped, and continues the conversation, even later', async () => {
   const page = await openSignedIn(PHONE);
   await openRecords(page, CHARTS.slice(-1));
   await openConsultant(page, 'BaZhai');
   beginAnswer('宜静');
   await ask(page, '可以搬家吗？');
   await answers(page).getByText('宜静', { exact: true }).waitFor();
-  reply.write(answerEvent('不宜动'));
+  pendingResponse.write(answerEvent('不宜动'));
   await answers(page).getByText('宜静不宜动', { exact: true }).waitFor();
   const stopped = lastQuestion();
   await button(page, '停止回答').click();
@@ -121,15 +121,15 @@ test('an answer shows as it is written and can be stopped; the talk goes on from
   await question(page).fill('何时');
   await goBack(page);
   await button(page, '向 AI 助手提问').click();
-  answerAtOnce('静养。');
+  answerImmediately('静养。');
   await button(page, '生活解惑').click();
   await answers(page).getByText('静养。').waitFor();
   expect(await question(page).inputValue()).toBe('何时');
   await goBack(page);
   await button(page, '向 AI 助手提问').click();
-  await expect.poll(() => question(page).inputValue()).toBe('何时'); // the device is asked for it
+  await expect.poll(() => question(page).inputValue()).toBe('何时'); // read from the storage
   await button(page, '取消附加').click();
-  answerAtOnce('秋后。');
+  answerImmediately('秋后。');
   await button(page, '聊天记录').click();
   await page.getByRole('dialog').getByText('可以搬家吗？').click();
   await ask(page, '何时可以？');
@@ -153,21 +153,21 @@ test('an answer shows as it is written and can be stopped; the talk goes on from
   expect(lastQuestion().messages.at(-1)!.content).toContain('【术数】八宅');
 });
 
-test('a broken answer keeps its words until a whole one takes its place, and nothing in it runs', async () => {
+test('keeps an interrupted answer until a complete one replaces it, and runs no code from answers', async () => {
   const page = await openSignedIn(DESKTOP);
   await openRecords(page, CHARTS.slice(-1));
   await openConsultant(page, 'BaZhai');
   beginAnswer('先看宅');
-  if (!inFirefox) await waitForFocus(question(page)); // which seems to have no keyboard here
+  if (!inFirefox) await waitForFocus(question(page)); // Firefox doesn't seem to have a keyboard here
   await question(page).fill('先看什么？');
   await page.keyboard.press('Enter');
   await answers(page).getByText('先看宅').waitFor();
-  reply.write(Buffer.from('data: 宅').subarray(0, -1));
-  reply.destroy();
+  pendingResponse.write(Buffer.from('data: 宅').subarray(0, -1));
+  pendingResponse.destroy();
   await page.getByText('AI 服务出错，请稍后再试').waitFor();
   await answers(page).getByText('先看宅').waitFor();
 
-  answerAtOnce(
+  answerImmediately(
     '**结论：**宜静 <img src=x onerror="window.hurt = 1"> [看](javascript:hurt=1)\n\n| 宅 | 命 |\n|---|---|\n| 坎 | 离 |',
   );
   await button(page, '重试').click();
@@ -177,24 +177,24 @@ test('a broken answer keeps its words until a whole one takes its place, and not
   expect(await answers(page).locator('img, a').count()).toBe(0);
   expect(lastQuestion().messages.at(-1)!.content).toMatch(/\n先看什么？$/);
 
-  application.chat.answer = (_question, refused) => refused.writeHead(401).end();
+  application.chat.answer = (_question, response) => response.writeHead(401).end();
   await ask(page, '还有呢？');
   await page.getByText('AI 助手暂时无法使用，请稍后再试').waitFor();
 
-  application.chat.answer = (_question, refused) => refused.writeHead(400).end('maximum context length');
+  application.chat.answer = (_question, response) => response.writeHead(400).end('maximum context length');
   if (!inFirefox) await waitForFocus(question(page));
   await ask(page, '那么何时搬？');
   await page.getByText('对话太长，请开始新对话').waitFor();
   await page.getByRole('log').getByRole('button', { name: '开始新对话' }).click();
   expect(await question(page).inputValue()).toBe('那么何时搬？');
-  await button(page, '取消附加').waitFor(); // the chart comes along
+  await button(page, '取消附加').waitFor(); // the chart is still attached
 });
 
-test('a question that broke while the window was out of sight is asked once more; leaving the page ends it', async () => {
+test('retries a question that failed in the background once, and aborts it when the page is left', async () => {
   const page = await openSignedIn(PHONE);
   await openRecords(page, CHARTS.slice(-1));
   await openConsultant(page, 'BaZhai');
-  const show = (visible: boolean) =>
+  const setVisible = (visible: boolean) =>
     page.evaluate((hidden) => {
       Object.defineProperty(document, 'hidden', { value: hidden, configurable: true });
       document.dispatchEvent(new Event('visibilitychange'));
@@ -203,16 +203,16 @@ test('a question that broke while the window was out of sight is asked once more
   await ask(page, '可以搬家吗？');
   await page.getByText('AI正在思考...').waitFor();
   await expect.poll(() => lastQuestion().messages.at(-1)!.content).toMatch(/\n可以搬家吗？$/);
-  await show(false);
-  reply.destroy();
+  await setVisible(false);
+  pendingResponse.destroy();
   await button(page, '重试').waitFor();
   const before = questions().length;
-  await show(true);
+  await setVisible(true);
   await expect.poll(() => questions().length).toBe(before + 1);
   await page.getByText('AI正在思考...').waitFor();
-  await show(false);
-  await show(true);
-  reply.destroy(); // the connection was lost meanwhile, and the window learns it only now
+  await setVisible(false);
+  await setVisible(true);
+  pendingResponse.destroy(); // the connection was lost meanwhile, but the window notices only now
   await expect.poll(() => questions().length).toBe(before + 2);
   await goBack(page);
   await expect.poll(() => lastQuestion().wasAborted).toBe(true);

@@ -30,7 +30,7 @@ testChartLayouts([
   },
 ]);
 
-test('a laptop shows all luck periods of 四柱八字, a phone begins with a whole one also at their end', async () => {
+test('all luck periods of 四柱八字 fit on a laptop, and a phone scrolled to their end cuts off none at the left', async () => {
   const page = await openFormOf('四柱八字');
   await pick(page, '乙女士');
   await button(page, START_BUTTON).click();
@@ -42,11 +42,11 @@ test('a laptop shows all luck periods of 四柱八字, a phone begins with a who
     .locator('div')
     .evaluateAll((lists) => lists.map(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth));
   expect(hidden).toEqual([0, 0, 0]);
-  const hintFromMiddle = await page.getByText('请先选择流月').evaluate((hint) => {
+  const hintOffset = await page.getByText('请先选择流月').evaluate((hint) => {
     const [text, strip] = [hint, hint.parentElement!].map((element) => element.getBoundingClientRect());
     return Math.round((text.left + text.right - strip.left - strip.right) / 2);
   });
-  expect(hintFromMiddle).toBe(0);
+  expect(hintOffset).toBe(0);
   await page.setViewportSize({ width: 1024, height: 768 }); // where they scroll
   const gaps = await page.getByText(/^20\d\d年$/).evaluateAll((years) => {
     const boxes = years.map((year) => year.getBoundingClientRect());
@@ -56,7 +56,7 @@ test('a laptop shows all luck periods of 四柱八字, a phone begins with a who
 
   await page.setViewportSize(PHONE);
   await page.getByRole('button', { name: '固定上方内容' }).waitFor();
-  const firstCut = await page
+  const isFirstCellCut = await page
     .getByRole('region', { name: /^(大运|流年|流月)$/ })
     .locator('div')
     .evaluateAll((lists) =>
@@ -69,5 +69,5 @@ test('a laptop shows all luck periods of 四柱八字, a phone begins with a who
         });
       }),
     );
-  expect(firstCut).toEqual([false, false, false]);
+  expect(isFirstCellCut).toEqual([false, false, false]);
 });

@@ -3,7 +3,7 @@ import { expect } from 'vitest';
 import { openForm } from './chart_form';
 import { button, goBack, openSignedIn, testOnPhoneAndDesktop } from './harness';
 
-/** What each page says of 21 December 2025, 09:40, the day of the winter solstice. */
+/** What each page shows for 21 December 2025, 09:40, the day of the winter solstice. */
 const FACTS: Record<string, readonly string[]> = {
   黄历: ['(戊午)马', '甲子旬\n戌亥空', '金匮 黄道 吉', '寅命互禄 癸命进禄', '蚯蚓结 冬至 初候', '一九', '虚(鼠)'],
   节气: ['2025-12-21 23:03', '大雪 2025-12-07', '小寒 2026-01-05', '白昼最短，阴阳转化。'],
@@ -19,7 +19,7 @@ const waitForText = (page: Page, text: string) =>
 const openTool = (page: Page, name: string) =>
   page.getByRole('navigation', { name: '历法工具' }).getByRole('button', { name, exact: true }).click();
 
-testOnPhoneAndDesktop('the tools of the calendar tell of a day and lead to others', async (size) => {
+testOnPhoneAndDesktop('the tools of the calendar describe a day and navigate to others', async (size) => {
   const page = await openSignedIn(size);
   await openForm(page, '玄空飞星', { moment: '2025-12-21T09:40', matter: '冬至' });
   await button(page, '开始分析').click();
@@ -43,7 +43,7 @@ testOnPhoneAndDesktop('the tools of the calendar tell of a day and lead to other
   await waitForText(page, '2026-02-04 04:02');
   await page.keyboard.press('ArrowRight');
   await page.keyboard.press('Enter');
-  await waitForText(page, '立春 2026-02-04'); // stands before 雨水
+  await waitForText(page, '立春 2026-02-04'); // precedes 雨水
   await goBack(page);
 
   await openTool(page, '天气');

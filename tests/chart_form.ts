@@ -1,18 +1,18 @@
 import type { Page } from 'playwright-core';
 import { button, goBack } from './harness';
 
-/** Steps that every test of a chart method takes. */
+/** Steps that the tests of chart methods share. */
 
 export const openSection = (page: Page, name: string) =>
   page.getByRole('navigation').getByText(name, { exact: true }).click();
 
 interface Occasion {
-  /** On China's clock. */
+  /** Time in China. */
   moment: string;
   matter?: string;
 }
 
-/** Opens the form of a method at a moment. */
+/** Sets the clock, and opens the form of a chart method. */
 export async function openForm(page: Page, method: string, { moment, matter }: Occasion) {
   await page.clock.setFixedTime(new Date(`${moment}+08:00`));
   await openSection(page, '工具');
@@ -27,7 +27,7 @@ export async function enterMatter(page: Page, matter: string) {
   await button(page, '确定').click();
 }
 
-/** Chips stand in the form, longer lists open above it. */
+/** Selects an option: a chip in the form, or an item of a dialog for longer lists. */
 export async function choose(page: Page, label: string, value: string) {
   const chip = page.getByRole('group', { name: label }).getByRole('button', { name: value });
   if (await chip.count()) return chip.click();
@@ -35,7 +35,7 @@ export async function choose(page: Page, label: string, value: string) {
   await page.getByRole('dialog').getByRole('button', { name: value }).click();
 }
 
-/** Leaves the form for the list of saved charts. */
+/** Leaves the form, and opens the list of saved charts. */
 export async function openRecords(page: Page) {
   await goBack(page);
   await openSection(page, '我的');

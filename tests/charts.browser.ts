@@ -12,7 +12,7 @@ async function openMethod(page: Page, name: string) {
   await page.getByText(name, { exact: true }).click();
 }
 
-/** The row of the board with this label, from left to right. */
+/** Returns the cells of the row with this label, from left to right. */
 const rowOf = (page: Page, label: string) =>
   page
     .getByRole('row')
@@ -26,50 +26,47 @@ async function natalPillars(page: Page) {
   return stems.map((stem, i) => stem + branches[i]).slice(-4);
 }
 
-test.each(FORM_FACTORS)(
-  'a chart is cast, read, annotated, saved, opened again and deleted, on a %s',
-  async (_form, size) => {
-    const page = await openSignedIn(size);
-    await openMethod(page, '四柱八字');
-    await page.getByLabel('命主姓名').fill('李明');
-    await button(page, /^(排盘|开始分析)$/).click();
-    const pillars = await natalPillars(page);
+test.each(FORM_FACTORS)('casts, annotates, saves, reopens and deletes a chart, on a %s', async (_form, size) => {
+  const page = await openSignedIn(size);
+  await openMethod(page, '四柱八字');
+  await page.getByLabel('命主姓名').fill('李明');
+  await button(page, /^(排盘|开始分析)$/).click();
+  const pillars = await natalPillars(page);
 
-    await page.getByRole('tab', { name: '解读' }).click();
-    await page.getByRole('heading', { name: '阴阳五行基础理论' }).waitFor();
-    await page.getByRole('tab', { name: '笔记' }).click();
-    await noteOn(page).click();
-    await page.keyboard.type('日主偏弱，喜用印比');
-    await page.getByRole('tab', { name: '排盘' }).click();
+  await page.getByRole('tab', { name: '解读' }).click();
+  await page.getByRole('heading', { name: '阴阳五行基础理论' }).waitFor();
+  await page.getByRole('tab', { name: '笔记' }).click();
+  await noteOn(page).click();
+  await page.keyboard.type('日主偏弱，喜用印比');
+  await page.getByRole('tab', { name: '排盘' }).click();
 
-    await goBack(page);
-    await page.getByRole('heading', { name: '未保存' }).waitFor();
-    await page.keyboard.press('Escape');
-    await button(page, '保存卦象').click();
-    await page.getByText('八字保存成功').waitFor();
-    await goBack(page);
-    await page.getByLabel('命主姓名').fill('王芳'); // without a birth of her own
-    await button(page, /^(排盘|开始分析)$/).click();
-    const question = page.getByRole('dialog', { name: '沿用上一位的出生资料吗？' });
-    await question.getByRole('button', { name: '返回' }).click();
-    await goBack(page);
-    await openSection(page, '我的');
-    await page.getByText('学习记录').click();
-    await page.getByText('李明', { exact: true }).dblclick();
-    expect(await natalPillars(page)).toEqual(pillars);
-    await page.getByRole('tab', { name: '笔记' }).click();
-    await expect.poll(() => noteOn(page).textContent()).toBe('日主偏弱，喜用印比');
-    await page.getByRole('tab', { name: '排盘' }).click();
-    await goBack(page);
+  await goBack(page);
+  await page.getByRole('heading', { name: '未保存' }).waitFor();
+  await page.keyboard.press('Escape');
+  await button(page, '保存卦象').click();
+  await page.getByText('八字保存成功').waitFor();
+  await goBack(page);
+  await page.getByLabel('命主姓名').fill('王芳'); // without entering her date of birth
+  await button(page, /^(排盘|开始分析)$/).click();
+  const question = page.getByRole('dialog', { name: '沿用上一位的出生资料吗？' });
+  await question.getByRole('button', { name: '返回' }).click();
+  await goBack(page);
+  await openSection(page, '我的');
+  await page.getByText('学习记录').click();
+  await page.getByText('李明', { exact: true }).dblclick();
+  expect(await natalPillars(page)).toEqual(pillars);
+  await page.getByRole('tab', { name: '笔记' }).click();
+  await expect.poll(() => noteOn(page).textContent()).toBe('日主偏弱，喜用印比');
+  await page.getByRole('tab', { name: '排盘' }).click();
+  await goBack(page);
 
-    await button(page, /^删除/).click();
-    await page.getByRole('dialog').getByRole('button', { name: '删除' }).click();
-    await page.getByText('记录已删除').waitFor();
-    await expect.poll(() => page.getByText('李明', { exact: true }).count()).toBe(0);
-  },
-);
+  await button(page, /^删除/).click();
+  await page.getByRole('dialog').getByRole('button', { name: '删除' }).click();
+  await page.getByText('记录已删除').waitFor();
+  await expect.poll(() => page.getByText('李明', { exact: true }).count()).toBe(0);
+});
 
-test('a chart with its note is there again after a phone has dropped the page, once', async () => {
+test('restores an unsaved chart with its note once after a phone has discarded the page', async () => {
   const page = await openSignedIn(PHONE);
   await openMethod(page, '六爻');
   await button(page, '开始分析').click();
@@ -78,29 +75,29 @@ test('a chart with its note is there again after a phone has dropped the page, o
   await page.keyboard.type('动爻在二');
   await page.getByText('有未保存的修改').waitFor();
   await waitUntilStored(page, '动爻在二');
-  const elsewhere = await page.context().newPage();
-  await elsewhere.goto(page.url());
-  await elsewhere.getByRole('navigation').waitFor();
-  expect(await noteOn(elsewhere).count()).toBe(0); // this window still has it
+  const otherWindow = await page.context().newPage();
+  await otherWindow.goto(page.url());
+  await otherWindow.getByRole('navigation').waitFor();
+  expect(await noteOn(otherWindow).count()).toBe(0); // the first window still has it open
   await page.close();
-  await elsewhere.reload();
-  await expect.poll(() => noteOn(elsewhere).textContent()).toBe('动爻在二');
+  await otherWindow.reload();
+  await expect.poll(() => noteOn(otherWindow).textContent()).toBe('动爻在二');
 
-  await elsewhere.getByRole('tab', { name: '排盘' }).click();
-  await goBack(elsewhere, '不保存');
-  await elsewhere.reload();
-  await openSection(elsewhere, '我的');
-  expect(await noteOn(elsewhere).count()).toBe(0);
+  await otherWindow.getByRole('tab', { name: '排盘' }).click();
+  await goBack(otherWindow, '不保存');
+  await otherWindow.reload();
+  await openSection(otherWindow, '我的');
+  expect(await noteOn(otherWindow).count()).toBe(0);
 });
 
-test('births at the edges of days, terms and clocks have the right pillars', async () => {
+test('computes the right pillars for births at the boundaries of days, solar terms and clock changes', async () => {
   const urumqi = { fullAddress: '新疆维吾尔自治区 乌鲁木齐市 天山区', latitude: 43.8, longitude: 87.6 };
   const page = await openSignedIn(PHONE, undefined, {
     user_characters_list: [
       storedPerson('子夜', '2000-01-01T23:30:00.000'),
       storedPerson('立春前', '2024-02-04T16:00:00.000'),
       storedPerson('立春后', '2024-02-04T17:00:00.000'),
-      // A device in China skips this hour in the night in which summer time began.
+      // Devices in China skip this hour, since daylight saving time began in that night.
       storedPerson('夏令时', '1988-04-17T02:30:00.000'),
       storedPerson('乌鲁木齐', '2000-01-02T00:10:00.000', urumqi),
     ],
@@ -125,7 +122,7 @@ test('births at the edges of days, terms and clocks have the right pillars', asy
   expect(await pillarsOf('乌鲁木齐')).toBe('己卯 丙子 戊午 癸亥');
 });
 
-test('a house is read for its owner and matter, and opened again as it was saved', async () => {
+test('shows a house with its owner and matter, and reopens it as it was saved', async () => {
   const people = [storedPerson('陈先生', '1962-03-04T05:06:00.000')];
   const page = await openSignedIn(PHONE, undefined, { user_characters_list: people });
   await openMethod(page, '八宅');
@@ -155,7 +152,7 @@ test('a house is read for its owner and matter, and opened again as it was saved
   await read();
 });
 
-test('a message that offers to save a chart goes with the chart', async () => {
+test('closes the message that offers to save a chart together with the chart', async () => {
   const page = await openSignedIn(PHONE);
   await openMethod(page, '六爻');
   await button(page, '开始分析').click();
@@ -166,11 +163,11 @@ test('a message that offers to save a chart goes with the chart', async () => {
   await page.getByText('请先保存卦象，才能保存笔记').waitFor();
   await page.getByRole('tab', { name: '排盘' }).click();
   await goBack(page, '不保存');
-  const standing = page.locator('[role="status"] > :not([data-leaving])', { hasText: '请先保存卦象' });
-  await expect.poll(() => standing.count(), { timeout: 3000 }).toBe(0); // by itself it would stand for eight seconds
+  const message = page.locator('[role="status"] > :not([data-leaving])', { hasText: '请先保存卦象' });
+  await expect.poll(() => message.count(), { timeout: 3000 }).toBe(0); // it would time out after eight seconds
 });
 
-test('signing out says that an unsaved chart would be lost where the device has no room for it', async () => {
+test('warns at sign-out that an unsaved chart would be lost if the storage is full', async () => {
   const page = await openSignedIn(DESKTOP);
   await page.evaluate(() => {
     IDBObjectStore.prototype.put = () => {
@@ -185,7 +182,7 @@ test('signing out says that an unsaved chart would be lost where the device has 
   await page.getByText('有排盘或笔记尚未保存').waitFor();
 });
 
-test('arrow keys and mouse walk through the luck, and every day of it can be reached above the tab bar of a phone', async () => {
+test('arrow keys and the mouse browse luck periods, and every day can be scrolled above the tab bar of a phone', async () => {
   const page = await openSignedIn(PHONE);
   await page.clock.setFixedTime(new Date('2025-06-21T12:00:00+08:00')); // births near a term have few years before 大运
   await openMethod(page, '四柱八字');
@@ -199,14 +196,14 @@ test('arrow keys and mouse walk through the luck, and every day of it can be rea
   expect(await chosen('流年')).toContain('2岁');
   await strip('流月').getByRole('button').nth(10).click();
   const firstDay = strip('流日').getByRole('button').first();
-  await firstDay.hover(); // once it stands still
+  await firstDay.hover(); // waits until it is at rest
   const { x, y, width } = (await firstDay.boundingBox())!;
   await page.mouse.move(x + 200, y + 10);
   await page.mouse.down();
   await page.mouse.move(x, y + 10, { steps: 4 });
   await page.mouse.up();
-  const drawnTo = (await firstDay.boundingBox())!.x;
-  expect(Math.abs(drawnTo - (x - 200))).toBeLessThan(width); // it begins with a whole day then
+  const draggedTo = (await firstDay.boundingBox())!.x;
+  expect(Math.abs(draggedTo - (x - 200))).toBeLessThan(width); // it snaps to a whole day
   expect(await strip('流日').locator('[aria-pressed=true]').count()).toBe(0);
   await strip('流日').getByRole('button').nth(20).focus();
   await page.keyboard.press('ArrowRight');
@@ -227,14 +224,14 @@ test('arrow keys and mouse walk through the luck, and every day of it can be rea
   expect(decades!.y + decades!.height).toBeLessThan(years!.y);
 });
 
-test('a swipe to the right on the first tab of a phone goes nowhere', async () => {
+test('ignores a swipe to the right on the first tab of a phone', async () => {
   const page = await openSignedIn(PHONE);
   await openMethod(page, '四柱八字');
   await button(page, '排盘').click();
   await page.getByRole('tab', { name: '解读' }).click();
   await page.getByRole('heading', { name: '阴阳五行基础理论' }).click();
   const strip = page.locator('[data-page]').first().locator('..');
-  await strip.evaluate((element) => element.scrollTo({ left: 300, behavior: 'instant' })); // as browsers do by themselves
+  await strip.evaluate((element) => element.scrollTo({ left: 300, behavior: 'instant' })); // as browsers may do by themselves
   await expect.poll(() => strip.evaluate(({ scrollLeft }) => scrollLeft)).toBe(0);
   await touch(page, 'touchStart', { x: 60, y: 500 });
   for (let x = 80; x <= 340; x += 20) {

@@ -6,7 +6,7 @@ import { application, goBack, openSignedIn, PHONE, readPreferences, testOnPhoneA
 const button = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: typeof name === 'string' }).last();
 
-/** Publishes a post in the name of the signed-in user; writing one by hand has tests of its own. */
+/** Publishes a post of the signed-in user through the API. The editor has its own tests. */
 async function publish(page: Page, title: string, text: string) {
   const document = new PostDocument('', title, [{ id: '1', kind: 'paragraph', runs: [{ text }] }]);
   const { access_token } = await readPreferences(page);
@@ -28,7 +28,7 @@ async function comment(page: Page, text: string) {
   await page.getByRole('region', { name: '评论' }).getByText(text).waitFor();
 }
 
-testOnPhoneAndDesktop('two people meet over a post', async (size, form) => {
+testOnPhoneAndDesktop('a reader follows, likes, saves and comments, and the author replies', async (size, form) => {
   const [writer, reader] = await Promise.all([openSignedIn(size), openSignedIn(size)]);
   const title = `${form} 八字的月令`;
   await publish(writer, title, '<img src=x onerror="document.title=1"> 月令最要紧。');
@@ -44,14 +44,14 @@ testOnPhoneAndDesktop('two people meet over a post', async (size, form) => {
   await button(reader, '取消收藏').waitFor();
   const field = reader.getByRole('textbox', { name: '评论' });
   await field.fill('请问从哪里看起？');
-  await goBack(reader); // before it was sent
+  await goBack(reader); // before the comment is sent
   await button(reader, title).click();
   await expect.poll(() => field.inputValue()).toBe('请问从哪里看起？');
-  await field.dispatchEvent('keydown', { key: 'Enter', keyCode: 229 }); // it chose characters, as Safari tells it
+  await field.dispatchEvent('keydown', { key: 'Enter', keyCode: 229 }); // Safari sends this when Enter ends a composition
   await comment(reader, '请问从哪里看起？');
 
   await button(writer, '社区').click();
-  await button(writer, '历史观看').waitFor(); // the home page, which slides away, has a button for messages, too
+  await button(writer, '历史观看').waitFor(); // the home page, which is still sliding out, has a button 消息, too
   await button(writer, '消息').click();
   for (const kind of ['点赞', '收藏', '关注']) {
     if (form === 'phone') await button(writer, new RegExp(`^${kind}`)).click();
@@ -95,15 +95,15 @@ testOnPhoneAndDesktop('two people meet over a post', async (size, form) => {
   await reader.getByText('这里啥也没有啊').waitFor();
 });
 
-test('a post that is gone says so, and what did not come is there when its section is opened again', async () => {
+test('reports a deleted post, and reloads a feed that failed to load when its section is reopened', async () => {
   const page = await openSignedIn(PHONE);
   await publish(page, '去留无意', '云卷云舒');
   await button(page, '社区').click();
   await button(page, '去留无意').click();
   await page.getByText('云卷云舒').last().waitFor();
   await goBack(page);
-  const gone = { status: 404, json: { message: '内容不存在' } };
-  await page.route(/\/content\/post\//, (route) => route.fulfill(gone));
+  const notFound = { status: 404, json: { message: '内容不存在' } };
+  await page.route(/\/content\/post\//, (route) => route.fulfill(notFound));
   await button(page, '历史观看').click();
   await page.getByRole('region', { name: '历史观看' }).getByRole('button', { name: '去留无意' }).click();
   await page.getByText('这篇帖子已经不在了').waitFor();
@@ -120,7 +120,7 @@ test('a post that is gone says so, and what did not come is there when its secti
   await button(page, '去留无意').waitFor();
 });
 
-test('a whole book within one paragraph can be published and read to its end', async () => {
+test('publishes and shows a paragraph as long as a book', async () => {
   const page = await openSignedIn(PHONE);
   await publish(page, '长篇', `${'Evaṃ me sutaṃ. 如是我闻。'.repeat(3000)}完`);
   await button(page, '社区').click();
@@ -128,7 +128,7 @@ test('a whole book within one paragraph can be published and read to its end', a
   await page.getByText(/完$/).waitFor();
 });
 
-test('the page leads to a new comment, however far below those stands that others like', async () => {
+test('scrolls to a new comment far below comments with likes', async () => {
   const page = await openSignedIn(PHONE);
   await publish(page, '百家争鸣', '各抒己见');
   const items = Array.from({ length: 100 }, (_, i) => ({ id: 1000 + i, content: `评论${i}`, likes: 1 }));
@@ -137,15 +137,15 @@ test('the page leads to a new comment, however far below those stands that other
   await button(page, '百家争鸣').click();
   await page.getByRole('heading', { name: '评论 100' }).waitFor();
   await comment(page, '晚到的一句');
-  const isInSight = () =>
+  const isInView = () =>
     page.getByText('晚到的一句').evaluate((text) => {
       const { top, bottom } = text.getBoundingClientRect();
       return top > 0 && bottom < innerHeight;
     });
-  await expect.poll(isInSight).toBe(true);
+  await expect.poll(isInView).toBe(true);
 });
 
-test('who publishes from far down in the community sees the new post, also where the browser tells late of scrolling', async () => {
+test('shows a newly published post after the feed was scrolled down, even if scroll events arrive late', async () => {
   const page = await openSignedIn(PHONE);
   for (let i = 1; i <= 20; i++) await publish(page, `旧帖${i}`, '云卷云舒');
   await button(page, '社区').click();

@@ -4,14 +4,14 @@ import { storedPerson } from '../scripts/test_kit/fixtures';
 import { enterMatter, openForm, openRecords } from './chart_form';
 import { button, DESKTOP, goBack, openSignedIn, testOnPhoneAndDesktop } from './harness';
 
-/** The drawn tables, 三传 before 四课. */
+/** Returns the rows of a table: 三传 is the first, 四课 the second. */
 const rowsOf = async (page: Page, table: number) =>
   (await page.locator('table').nth(table).locator('tr').allInnerTexts()).map((row) => row.replace(/\s/g, ''));
-/** What is heard of a part of the chart. */
-const linesOf = (page: Page, part: string) =>
-  page.getByRole('list', { name: part }).getByRole('listitem').allTextContents();
+/** Returns what screen readers say for a section of the chart. */
+const linesOf = (page: Page, section: string) =>
+  page.getByRole('list', { name: section }).getByRole('listitem').allTextContents();
 
-testOnPhoneAndDesktop('a 大六壬 chart is cast for a person, read, saved and opened again', async (size, form) => {
+testOnPhoneAndDesktop('casts a 大六壬 chart for a person, saves and reopens it', async (size, form) => {
   const people = [storedPerson('陈女士', '1963-03-04T05:06:00.000', { gender: '女' })];
   const page = await openSignedIn(size, undefined, { user_characters_list: people });
   await openForm(page, '大六壬', { moment: '2025-01-16T16:00' });
@@ -60,7 +60,7 @@ testOnPhoneAndDesktop('a 大六壬 chart is cast for a person, read, saved and o
   await read();
 });
 
-/** Moment, 活时 and what the nine ways of the old rules lead to. */
+/** Moment, 活时, and the transmissions and the name that result from each of the nine traditional rules. */
 const LESSONS = [
   ['2024-12-26T12:00', '2', '寅巳申', '自任'], // 甲子, every branch over itself: what 寅 punishes, and on
   ['2024-12-26T12:00', '12', '辰午申', '重审'], // 甲子, 辰 over 寅: 甲 overcomes it
@@ -73,7 +73,7 @@ const LESSONS = [
   ['2025-01-20T12:00', '7', '亥未丑', '无亲'], // 己丑, every branch over its opposite
 ];
 
-test('each kind of lesson shows the transmissions that the old rules give', async () => {
+test('shows the transmissions of the traditional rules for each kind of lesson', async () => {
   const page = await openSignedIn(DESKTOP);
   for (const [moment, hour, branches, name] of LESSONS) {
     await openForm(page, '大六壬', { moment });

@@ -17,7 +17,7 @@ async function openPicker(size: typeof PHONE) {
   return page;
 }
 
-/** Drags a wheel on by so many rows with a finger that rests before it lifts. */
+/** Drags a wheel by a number of rows by touch, with a pause before the release. */
 async function drag(page: Page, name: string, rows: number) {
   const box = (await wheel(page, name).boundingBox())!;
   const x = box.x + box.width / 2;
@@ -33,7 +33,7 @@ async function typeDate(page: Page, digits: string) {
   await click(page, '跳转');
 }
 
-test('a finger picks the first day of a leap month, then a moment by its pillars, then types one', async () => {
+test('picks a day of a leap month and a moment by its pillars by touch, and accepts a typed date', async () => {
   const page = await openPicker(PHONE);
   await typeDate(page, '20250230');
   await page.getByText('2025年2月没有30日，已改为28日').waitFor();
@@ -54,7 +54,7 @@ test('a finger picks the first day of a leap month, then a moment by its pillars
 
   await click(page, /2024-02-22 08:00:00/);
   const typed = page.getByPlaceholder(/年月日时分秒/);
-  await typed.fill('195年3月4日'); // a digit was missed
+  await typed.fill('195年3月4日'); // a digit is missing
   await click(page, '确定');
   await page.getByText('年份是公元195年吗？').waitFor();
   await click(page, '修改');
@@ -63,7 +63,7 @@ test('a finger picks the first day of a leap month, then a moment by its pillars
   await page.getByRole('button', { name: /1958-03-04 06:20:00/ }).waitFor();
 });
 
-test('the keyboard enters a birth from the year on, and digits that no month has change nothing, which is said', async () => {
+test('enters a birth by keyboard from the year on, and rejects a day that the month does not have', async () => {
   const page = await openPicker(DESKTOP);
   const type = async (numbers: string) => {
     for (const number of numbers.split(' ')) {
@@ -74,41 +74,41 @@ test('the keyboard enters a birth from the year on, and digits that no month has
   await waitForFocus(wheel(page, '年'));
   await type('2024 2 29 8 5 0');
   await wheel(page, '年').click();
-  await type('2028 2'); // a leap year, too, but not those on the way to it
+  await type('2028 2'); // also a leap year, unlike the years in between
   await page.keyboard.type('30');
   await page.getByRole('status').getByText('没有30日，仍为29日').waitFor();
-  await page.waitForTimeout(1000); // which somebody reads
+  await page.waitForTimeout(1000); // while the user reads it
   await type('28 24');
   await page.keyboard.press('Enter');
   await click(page, /2028-02-28 08:05:00/);
   for (const part of ['19', '85', '7', '9', '08']) {
     await page.keyboard.type(part, { delay: 50 });
-    await page.waitForTimeout(1000); // while somebody asks for the next one
+    await page.waitForTimeout(1000); // while the user asks for the next part
   }
-  await page.keyboard.press('Backspace'); // 8 was wrong
+  await page.keyboard.press('Backspace'); // the 8 was wrong
   await page.keyboard.type('110', { delay: 50 });
   await page.keyboard.press('Backspace');
-  await type('7 30'); // the way from the last wheel leads to 确定
+  await type('7 30'); // Tab leads from the last wheel to 确定
   await page.keyboard.press('Enter');
   await click(page, /1985-07-09 11:07:30/);
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   await page.evaluate(() => navigator.clipboard.writeText('李四，1990年5月3日早上8点15分'));
-  await page.keyboard.type('19'); // the beginning of a year, until the user remembers that it can be pasted
+  await page.keyboard.type('19'); // an incomplete year, before the user decides to paste
   await page.keyboard.press('Control+v');
   await page.keyboard.press('Enter');
   await page.getByRole('button', { name: /1990-05-03 08:15:00/ }).waitFor();
 });
 
-test('the keyboard picks a moment by its pillars; pillars without a moment are not accepted', async () => {
+test('picks a moment by its pillars by keyboard, and rejects pillars without a matching moment', async () => {
   const page = await openPicker(DESKTOP);
-  const turn = async (name: string, place: number) => {
+  const setWheel = async (name: string, position: number) => {
     await wheel(page, name).focus();
-    await page.keyboard.type(String(place));
+    await page.keyboard.type(String(position));
   };
   await click(page, '历法：阳历');
   await click(page, '历法：阴历');
   const pillars = { 年干: 1, 年支: 5, 月干: 1, 月支: 3, 日干: 1, 日支: 5, 时干: 1, 时支: 11 }; // 甲辰 甲寅 甲辰 甲戌
-  for (const [name, place] of Object.entries(pillars)) await turn(name, place);
+  for (const [name, position] of Object.entries(pillars)) await setWheel(name, position);
   await click(page, '确定');
   await page.getByRole('status').getByText('该八字组合无效或无对应时间').waitFor();
   await wheel(page, '月干').focus();
@@ -118,7 +118,7 @@ test('the keyboard picks a moment by its pillars; pillars without a moment are n
   await page.getByRole('button', { name: /2024-02-10 20:00:00/ }).waitFor();
 });
 
-test('a year that is not typed to its end, or wrong, is asked about before a chart is cast for it', async () => {
+test('asks for confirmation before casting a chart for an incomplete or wrong year', async () => {
   const page = await openSignedIn(DESKTOP);
   await openForm(page, '八宅', { moment: '2025-06-21T11:30' });
   const year = page.getByRole('textbox', { name: '年份' });
@@ -135,7 +135,7 @@ test('a year that is not typed to its end, or wrong, is asked about before a cha
   await page.getByText('坐北朝南 · 男 · 1985年').waitFor();
 });
 
-test('a chart cast by the present sun goes by the solar term of that instant, also when it is opened again', async () => {
+test('a chart in current true solar time uses the solar term of that instant, even after reopening', async () => {
   const page = await openSignedIn(PHONE);
   await page.context().grantPermissions(['geolocation']);
   await page.context().setGeolocation({ latitude: 43.8, longitude: 87.6 });

@@ -3,7 +3,7 @@ import { button, click, DESKTOP, PHONE, testInChromium, testOnPhoneAndDesktop, w
 import { commitComposition, setComposition, typeWithIme } from './native_input';
 import { noteEditor, openNoteOf, reopenNotes } from './note_steps';
 
-testOnPhoneAndDesktop('Chinese text is composed, styled, undone and saved with an embedded chart', async (size) => {
+testOnPhoneAndDesktop('composes, styles, undoes and saves Chinese text with an embedded chart', async (size) => {
   const page = await openNoteOf(size);
   const text = noteEditor(page);
   await text.click();
@@ -26,7 +26,7 @@ testOnPhoneAndDesktop('Chinese text is composed, styled, undone and saved with a
   await click(page, '排盘记录');
   await click(page, '书房');
   await click(page, '确认选择');
-  await text.getByText('安宁').waitFor(); // whose chart it is
+  await text.getByText('安宁').waitFor(); // the owner of the chart
   await typeWithIme(page, 'wan', '完');
   if (size === PHONE) await click(page, '保存笔记');
   else await page.keyboard.press('Control+s');
@@ -38,7 +38,7 @@ testOnPhoneAndDesktop('Chinese text is composed, styled, undone and saved with a
   expect(await text.locator('> p').allTextContents()).toEqual(['你好世界', '完']);
 });
 
-test('a chosen style shows while one composes and goes on in the next paragraph', async () => {
+test('applies a chosen style during composition and in the next paragraph', async () => {
   const page = await openNoteOf(DESKTOP);
   const text = noteEditor(page);
   await text.click();
@@ -51,9 +51,9 @@ test('a chosen style shows while one composes and goes on in the next paragraph'
   await expect.poll(() => text.innerHTML()).toBe('<p><strong>你</strong></p><p><strong>好</strong></p>');
 });
 
-test('keys lead from the title to a place above a first picture, and 撤销 goes back sentence by sentence', async () => {
-  const picture = { type: 'image', content: { url: 'iVBORw0KGgo=', width: 400, height: 100 } };
-  const page = await openNoteOf(DESKTOP, JSON.stringify({ blocks: [picture] }));
+test('keys move from the title to above a leading image, and undo reverts one sentence at a time', async () => {
+  const image = { type: 'image', content: { url: 'iVBORw0KGgo=', width: 400, height: 100 } };
+  const page = await openNoteOf(DESKTOP, JSON.stringify({ blocks: [image] }));
   const text = noteEditor(page);
   const { keyboard } = page;
   const shown = () =>
@@ -91,17 +91,17 @@ test('keys lead from the title to a place above a first picture, and 撤销 goes
   expect(await page.getByRole('textbox', { name: '标题' }).inputValue()).toBe('f');
 });
 
-testInChromium('spoken text, which comes without a key, goes below a chosen picture like all other', async () => {
-  const picture = { type: 'image', content: { url: 'iVBORw0KGgo=', width: 400, height: 100 } };
+testInChromium('inserts dictated text, which sends no key events, below a selected image like typed text', async () => {
+  const image = { type: 'image', content: { url: 'iVBORw0KGgo=', width: 400, height: 100 } };
   const words = { type: 'paragraph', content: { text: [{ text: '后文' }] } };
-  const page = await openNoteOf(DESKTOP, JSON.stringify({ blocks: [picture, picture, words] }));
+  const page = await openNoteOf(DESKTOP, JSON.stringify({ blocks: [image, image, words] }));
   const text = noteEditor(page);
   await text.locator('[data-kind="image"]').first().click();
   for (const spoken of ['说的', '话']) await page.keyboard.insertText(spoken);
   expect(await text.locator('> *').allTextContents()).toEqual([expect.anything(), '说的话', expect.anything(), '后文']);
 });
 
-test('the toolbar stands above the on-screen keyboard of a phone', async () => {
+test('keeps the toolbar above the on-screen keyboard of a phone', async () => {
   const page = await openNoteOf(PHONE);
   await noteEditor(page).click();
   await page.evaluate(() => {
@@ -112,7 +112,7 @@ test('the toolbar stands above the on-screen keyboard of a phone', async () => {
   await expect.poll(() => bar.evaluate((element) => element.getBoundingClientRect().bottom)).toBeCloseTo(500, 0);
 });
 
-test('a sheet that closes leaves the caret in its place, however busy the phone is', async () => {
+test('keeps the caret in place when a sheet closes, even on a busy phone', async () => {
   const page = await openNoteOf(PHONE);
   const text = noteEditor(page);
   await text.click();
@@ -129,7 +129,7 @@ test('a sheet that closes leaves the caret in its place, however busy the phone 
   await expect.poll(() => text.textContent()).toBe('甲乙');
 });
 
-test('who leaves a sheet by a key writes on while it fades', async () => {
+test('accepts input while a sheet that was closed by a key fades out', async () => {
   const page = await openNoteOf(DESKTOP);
   const text = noteEditor(page);
   await text.click();
@@ -142,7 +142,7 @@ test('who leaves a sheet by a key writes on while it fades', async () => {
   expect(await text.textContent()).toBe('ab');
 });
 
-test('a click into the note that still glides in leaves it in its place', async () => {
+test('a click into a note that is still sliding in does not displace it', async () => {
   const page = await openNoteOf(DESKTOP);
   await page.emulateMedia({ reducedMotion: 'no-preference' });
   const text = noteEditor(page);
@@ -157,7 +157,7 @@ test('a click into the note that still glides in leaves it in its place', async 
   await expect.poll(place).toBeLessThan(DESKTOP.width / 3);
 });
 
-test('a stored text that is no document is shown and kept until the user goes on with it', async () => {
+test('shows a stored text that is not a document, and keeps it until the user continues editing', async () => {
   const page = await openNoteOf(DESKTOP, '第一行\n<b>第二行</b>');
   await page.getByText('<b>第二行</b>').waitFor();
   expect(await noteEditor(page).count()).toBe(0);

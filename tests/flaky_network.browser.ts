@@ -16,7 +16,7 @@ import {
 import { noteEditor } from './note_steps';
 import { RECORDING } from './recording';
 
-/** A phone whose browser shows its bars. */
+/** A phone on which the toolbars of the browser are visible. */
 const SMALL_PHONE = { width: 390, height: 664 };
 
 let proxy: FlakyProxy;
@@ -26,27 +26,27 @@ beforeAll(async () => {
 afterEach(() => proxy.failRequests());
 afterAll(() => proxy.close());
 
-/** So long that it goes up by itself. */
+/** Large enough for an upload to a presigned URL. */
 const LONG_RECORDING = Buffer.concat([RECORDING, Buffer.alloc(6 * 1024 * 1024)]);
 
-/** The machine itself may have no network, and would wait for none. */
+/** Pretends to be online: a test machine without a network would wait for one instead of retrying. */
 const beOnline = () => Object.defineProperty(navigator, 'onLine', { get: () => true });
 
-/** A user whose requests go over the bad line. */
+/** Opens a window with a signed-in user whose requests go through the flaky proxy. */
 async function openThroughProxy(): Promise<Page> {
   const chart = storedChart('新居');
-  const elsewhere = await openSignedIn(undefined, undefined, { saved_gua_xiang_list: [chart] });
-  const kept = await readPreferences(elsewhere);
-  await elsewhere.close();
+  const directPage = await openSignedIn(undefined, undefined, { saved_gua_xiang_list: [chart] });
+  const preferences = await readPreferences(directPage);
+  await directPage.close();
   const page = await openWindow(SMALL_PHONE);
   await page.addInitScript(beOnline);
   await page.goto(`${proxy.url}/icons/app-192.png`);
-  await storePreferences(page, kept);
+  await storePreferences(page, preferences);
   await page.goto(proxy.url);
   return page;
 }
 
-/** As cameras take them, each of one colour. */
+/** Returns a photo as large as those of cameras, in a single color. */
 const photo = async (name: string, background: string) => ({
   name,
   mimeType: 'image/jpeg',
@@ -70,7 +70,7 @@ const paste = (page: Page, html: string) =>
     text.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
   }, html);
 
-/** What stands in a text from top to bottom, whoever looks at it: words, and the names of pictures. */
+/** Returns the paragraphs and image names of a text in order, in the editor as well as in a published post. */
 const shownIn = (text: ReturnType<typeof noteEditor>) =>
   text.evaluate((element) =>
     [...element.querySelectorAll('p, li, button[aria-label^="查看图片"]')]
@@ -78,7 +78,7 @@ const shownIn = (text: ReturnType<typeof noteEditor>) =>
       .filter(Boolean),
   );
 
-test('posts come, also where the line broke in the middle of them', async () => {
+test('loads posts even if the connection was lost in the middle of the response', async () => {
   const page = await openThroughProxy();
   proxy.failRequests('answer lost', /GET .*posts/, true);
   await click(page, '社区');
@@ -87,7 +87,7 @@ test('posts come, also where the line broke in the middle of them', async () => 
 });
 
 testInChromium(
-  'a long post goes out whole from a slow phone on a broken line, with photos chosen just before',
+  'publishes a long post completely from a slow phone on a flaky network, with photos added just before',
   async () => {
     const page = await openThroughProxy();
     const device = await page.context().newCDPSession(page);
@@ -101,7 +101,7 @@ testInChromium(
       await photo('门.jpg', 'gray'),
       { ...(await photo('坏.jpg', 'gray')), buffer: Buffer.from('x') },
     ]);
-    await page.keyboard.type('照片还在处理，先写下去。'); // below it, in one piece
+    await page.keyboard.type('照片还在处理，先写下去。'); // below the photo, in one paragraph
     await page.keyboard.press('Enter');
     await paste(page, '<ol><li>先看<ul><li>门</li></ul></li><li>再看</li></ol>');
     await page.keyboard.press('Enter');
@@ -117,21 +117,21 @@ testInChromium(
 
     await click(page, '发布');
     await click(page, '卦例');
-    const goWrong = async (fault: NetworkFault, address: RegExp, told: string | RegExp) => {
+    const publishWithFault = async (fault: NetworkFault, address: RegExp, message: string | RegExp) => {
       proxy.failRequests(fault, address);
       await click(page, '发布');
       await expect.poll(() => proxy.failedCount).toBeGreaterThan(0);
       if (fault === 'hangs') await click(page, '取消');
       await expect.poll(() => page.locator('[aria-busy=true]').count()).toBe(0);
-      await page.getByText(told).waitFor();
+      await page.getByText(message).waitFor();
       proxy.failRequests();
     };
-    await goWrong('cut', /POST .*draft/, '网络异常，请检查网络后重试');
-    await goWrong('hangs', /POST .*assets/, '已取消，写好的内容都在');
-    await goWrong('foreign page', /POST .*assets/, '网络异常，请检查网络后重试');
-    await goWrong('foreign page', /POST .*validate/, '网络异常，请检查网络后重试');
-    const written = await shownIn(page.getByLabel('正文')); // it lies behind the sheet
-    await goWrong('answer lost', /POST .*publish/, '发布成功');
+    await publishWithFault('cut', /POST .*draft/, '网络异常，请检查网络后重试');
+    await publishWithFault('hangs', /POST .*assets/, '已取消，写好的内容都在');
+    await publishWithFault('foreign page', /POST .*assets/, '网络异常，请检查网络后重试');
+    await publishWithFault('foreign page', /POST .*validate/, '网络异常，请检查网络后重试');
+    const written = await shownIn(page.getByLabel('正文')); // behind the sheet
+    await publishWithFault('answer lost', /POST .*publish/, '发布成功');
 
     expect(written.slice(0, 6)).toEqual(['出门前。', '门.jpg', '照片还在处理，先写下去。', '先看', '门', '再看']);
     expect(written.slice(-9)).toEqual(COLORS.map((color) => `${color}.jpg`));
@@ -145,7 +145,7 @@ testInChromium(
 );
 
 testInChromium(
-  'who starts, signs in or leaves for good on a bad line is done with the second try, whatever got lost',
+  'startup, sign-in and account deletion succeed on the second try on a flaky network, whatever was lost',
   async () => {
     const phone = '13700000009';
     const page = await openWindow(SMALL_PHONE);
@@ -153,37 +153,37 @@ testInChromium(
     await page.goto(proxy.url);
     await page.getByText('内容没有加载，请检查网络').waitFor();
     proxy.failRequests();
-    await click(page, '同意'); // it has begun anew by itself
+    await click(page, '同意'); // the page has reloaded by itself
     await page.getByLabel('手机号').fill(phone);
     await page.getByLabel('已阅读并同意').check();
     await click(page, '获取验证码');
     await page.getByText('验证码已发送，请注意查收').waitFor();
     await page.getByLabel('验证码').fill(application.smsCode(phone));
-    const loseAnswer = async (name: string, told: RegExp) => {
+    const clickAndLoseResponse = async (name: string, message: RegExp) => {
       proxy.failRequests('answer lost', /POST .*login|DELETE/);
       await click(page, name);
-      await page.getByText(told).waitFor();
+      await page.getByText(message).waitFor();
       proxy.failRequests();
     };
-    await loseAnswer('立即登录', /^网络异常，请检查网络后重试/);
+    await clickAndLoseResponse('立即登录', /^网络异常，请检查网络后重试/);
     await click(page, '立即登录');
     await page.getByText('登录成功').waitFor();
 
     await page.getByText('会员').click();
     await click(page, '设置');
     await click(page, '注销账户');
-    await loseAnswer('确认注销', /^注销失败：网络异常/);
+    await clickAndLoseResponse('确认注销', /^注销失败：网络异常/);
     await click(page, '注销账户');
     await click(page, '确认注销');
     await page.getByText('账户已注销').waitFor();
   },
 );
 
-testInChromium('whoever changes the network goes on without a tap, and nothing is done twice', async () => {
+testInChromium('recovers from a network change without user input, and does nothing twice', async () => {
   const phone = '13700000010';
   const page = await openWindow(SMALL_PHONE);
   await page.addInitScript(beOnline);
-  proxy.failRequests('answer lost', / \/\w/, true); // all that is asked for, though each only once
+  proxy.failRequests('answer lost', / \/\w/, true); // every request fails, but only once
   await page.goto(proxy.url);
   await click(page, '同意');
   await page.getByLabel('手机号').fill(phone);
@@ -208,14 +208,14 @@ testInChromium('whoever changes the network goes on without a tap, and nothing i
   await page.getByText('发布成功').waitFor();
 
   await click(page, '地铁上写的');
-  const picture = page.getByRole('img', { name: '窗.jpg' }); // the first one stands above the text
-  await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
+  const secondImage = page.getByRole('img', { name: '窗.jpg' }); // the first one is shown above the text
+  await expect.poll(() => secondImage.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
   await page.getByRole('textbox', { name: '评论' }).fill('也在地铁上读');
   await page.keyboard.press('Enter');
   await page.getByText('评论成功').waitFor();
   await page.getByRole('heading', { name: '评论 1' }).waitFor();
-  const own = page.getByRole('article').filter({ hasText: '也在地铁上读' }).last();
-  await own.getByRole('button', { name: '更多' }).click();
+  const comment = page.getByRole('article').filter({ hasText: '也在地铁上读' }).last();
+  await comment.getByRole('button', { name: '更多' }).click();
   await click(page, '删除评论');
   await click(page, '删除');
   await page.getByText('评论已删除').waitFor();
@@ -229,7 +229,7 @@ testInChromium('whoever changes the network goes on without a tap, and nothing i
   await page.getByRole('article', { name: 'AI 助手' }).getByText('这里是试用服务').waitFor();
 });
 
-testInChromium('a first picture that does not come has its place in the text, where a tap brings it', async () => {
+testInChromium('a leading image that failed to load has a placeholder, which retries it', async () => {
   const writer = await openSignedIn();
   await click(writer, '社区');
   await click(writer, '发帖');

@@ -1,47 +1,47 @@
 import { createServer, request, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 
-/** What a line does to a request: it ends, gives no answer, loses the answer, or somebody in between answers. */
+/** A network fault: the connection ends, there is no response, the response is lost, or a captive portal responds. */
 export type NetworkFault = 'cut' | 'hangs' | 'answer lost' | 'foreign page';
 
-/** A line to the application, on which requests can go wrong. */
+/** A proxy for the application that can make requests fail. */
 export interface FlakyProxy {
   url: string;
-  /** Lets requests whose address matches go wrong until it is told otherwise: always, or the first time only. */
+  /** Makes requests whose method and URL match `address` fail until the next call: always, or only the first time. */
   failRequests(fault?: NetworkFault, address?: RegExp, isOnce?: boolean): void;
-  /** How many requests went wrong since then. */
+  /** Number of failed requests since that call. */
   failedCount: number;
   close(): void;
 }
 
-/** Within the answer: browsers themselves send a request again when its line ends without any. */
-const abortResponse = (answer: ServerResponse) =>
-  answer.writeHead(200, { 'Content-Length': 100 }).write('{', () => answer.destroy());
+/** Ends the connection within the response: without any response, browsers retry the request by themselves. */
+const abortResponse = (response: ServerResponse) =>
+  response.writeHead(200, { 'Content-Length': 100 }).write('{', () => response.destroy());
 
 export async function startFlakyProxy(application: string): Promise<FlakyProxy> {
   let failing: { fault: NetworkFault; address: RegExp; isOnce: boolean } | undefined;
   const failed = new Set<string>();
-  const server = createServer((asked, answer) => {
-    const name = `${asked.method} ${asked.url}`;
-    const isMeant = failing?.address.test(name) && !(failing.isOnce && failed.has(name));
-    const fault = isMeant ? failing?.fault : undefined;
+  const server = createServer((incoming, response) => {
+    const name = `${incoming.method} ${incoming.url}`;
+    const matches = failing?.address.test(name) && !(failing.isOnce && failed.has(name));
+    const fault = matches ? failing?.fault : undefined;
     if (fault) proxy.failedCount++;
     if (fault) failed.add(name);
     if (fault === 'hangs') return;
-    if (fault === 'cut') return abortResponse(answer);
+    if (fault === 'cut') return abortResponse(response);
     if (fault === 'foreign page') {
-      asked.resume();
-      return answer.writeHead(200, { 'Content-Type': 'text/html' }).end('<h1>Welcome to our free WiFi</h1>');
+      incoming.resume();
+      return response.writeHead(200, { 'Content-Type': 'text/html' }).end('<h1>Welcome to our free WiFi</h1>');
     }
-    const { method, headers, url } = asked;
-    const upstream = request(application + url, { method, headers }, (reply) => {
-      if (fault === 'answer lost') return abortResponse(answer);
-      answer.writeHead(reply.statusCode!, reply.headers);
-      reply.pipe(answer);
+    const { method, headers, url } = incoming;
+    const upstream = request(application + url, { method, headers }, (upstreamResponse) => {
+      if (fault === 'answer lost') return abortResponse(response);
+      response.writeHead(upstreamResponse.statusCode!, upstreamResponse.headers);
+      upstreamResponse.pipe(response);
     });
-    upstream.on('error', () => answer.destroy());
-    asked.on('close', () => asked.complete || upstream.destroy());
-    asked.pipe(upstream);
+    upstream.on('error', () => response.destroy());
+    incoming.on('close', () => incoming.complete || upstream.destroy());
+    incoming.pipe(upstream);
   });
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   const proxy: FlakyProxy = {

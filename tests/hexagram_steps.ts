@@ -4,22 +4,22 @@ import { button, goBack } from './harness';
 
 const board = (page: Page) => page.getByRole('region', { name: '卦象' });
 
-/** The names on the board of the open chart, and how it was cast. */
+/** Returns the names on the board of the open chart, and the method by which it was cast. */
 export async function readChart(page: Page) {
   await board(page).waitFor();
   const names = await board(page).getByRole('button').allTextContents();
-  const way = await page.locator('dt:text-is("方式") + dd').textContent();
-  return [...names, way].join(' ');
+  const method = await page.locator('dt:text-is("方式") + dd').textContent();
+  return [...names, method].join(' ');
 }
 
 export async function saveAndLeave(page: Page) {
   await button(page, '保存卦象').click();
   const saved = page.getByText('卦象保存成功');
-  await saved.evaluate((message) => message.setAttribute('hidden', '')); // the next one says the same
+  await saved.evaluate((message) => message.setAttribute('hidden', '')); // the next message has the same text
   await goBack(page);
 }
 
-/** Leaves the form and reads the saved charts about these matters, each opened from the list of records. */
+/** Leaves the form, opens the saved chart of each matter from the list of records, and reads it. */
 export async function reopenCharts(page: Page, matters: readonly string[]) {
   await openRecords(page);
   const charts: string[] = [];

@@ -6,7 +6,7 @@ import { setDeviceHeading } from './native_input';
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).last();
 const heading = (page: Page, name: string) => page.getByRole('heading', { name, level: 1 }).last();
 
-/** Opens a page with a button of the present one, looks for its own text and goes back. */
+/** Opens a page by a button of the current one, waits for its title and text, and goes back. */
 async function visit(page: Page, name: string | RegExp, title: string, text: string | RegExp) {
   await button(page, name).click();
   await heading(page, title).waitFor();
@@ -14,7 +14,7 @@ async function visit(page: Page, name: string | RegExp, title: string, text: str
   await goBack(page);
 }
 
-testOnPhoneAndDesktop('the home page leads to every tool and information page and back', async (size, form) => {
+testOnPhoneAndDesktop('opens every tool and information page from the home page, and goes back', async (size, form) => {
   const page = await openSignedIn(size);
   await page
     .getByRole('region', { name: '今日卦象' })
@@ -56,7 +56,7 @@ testOnPhoneAndDesktop('the home page leads to every tool and information page an
   await goBack(page);
 });
 
-test('a course opens in the shop, which opens the page for buying; nothing is paid there', async () => {
+test('opens a course in the shop and its checkout page, which charges nothing', async () => {
   const page = await openSignedIn(PHONE);
   await page.getByRole('tab', { name: '课程' }).click();
   await button(page, /六爻断卦实例/).click();
@@ -66,7 +66,7 @@ test('a course opens in the shop, which opens the page for buying; nothing is pa
   await page.getByText(/演示完成，没有发生真实支付|支付失败，请重试/).waitFor();
 });
 
-test('feedback that nobody receives stays in its form', async () => {
+test('keeps feedback that could not be sent in its form', async () => {
   const page = await openSignedIn(PHONE);
   await page.getByRole('button', { name: '我的', exact: true }).click();
   await button(page, '反馈中心').click();
@@ -77,7 +77,7 @@ test('feedback that nobody receives stays in its form', async () => {
   expect(await page.getByRole('textbox', { name: '反馈内容' }).inputValue()).toBe('写得很好');
 });
 
-test('without a network nobody is told that the code of the customer service is missing', async () => {
+test('reports a missing QR code of the customer service only with a network connection', async () => {
   const page = await openSignedIn(PHONE);
   await button(page, '我的').click();
   await page.evaluate(() => Object.defineProperty(navigator, 'onLine', { get: () => false, configurable: true }));
@@ -90,7 +90,7 @@ test('without a network nobody is told that the code of the customer service is 
   await page.getByText('二维码尚未设置').waitFor();
 });
 
-test('the compass follows the device, by the needle or by true north', async () => {
+test('the compass follows the device, relative to magnetic or true north', async () => {
   const page = await openSignedIn(PHONE);
   const context = page.context();
   await context.grantPermissions(['geolocation']);

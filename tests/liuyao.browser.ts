@@ -8,7 +8,7 @@ async function markLines(page: Page) {
   for (const line of ['五爻', '二爻']) await button(page, `${line}为动爻`).press('Space');
 }
 
-/** Five throws are refused and kept; after the sixth the coins rest until the user wants to begin anew. */
+/** Throws the coins six times. Five throws are rejected but kept, and after the sixth, the user is asked before a restart. */
 async function throwCoins(page: Page) {
   for (let count = 1; count <= 6; count++) {
     await button(page, /^在线摇卦/).click();
@@ -22,12 +22,12 @@ async function throwCoins(page: Page) {
   await button(page, '取消').click();
 }
 
-testOnPhoneAndDesktop('六爻 is cast in every way, read, saved and opened again', async (size) => {
+testOnPhoneAndDesktop('casts 六爻 by every method, saves and reopens the charts', async (size) => {
   const page = await openSignedIn(size);
   await openForm(page, '六爻', { moment: '2025-01-16T16:00:00' });
-  const cast = async (way: string, enter?: (page: Page) => Promise<unknown>) => {
-    await choose(page, '起卦方式', way);
-    await enterMatter(page, `以${way}问事`);
+  const cast = async (method: string, enter?: (page: Page) => Promise<unknown>) => {
+    await choose(page, '起卦方式', method);
+    await enterMatter(page, `以${method}问事`);
     await enter?.(page);
     await button(page, '开始分析').click();
     const chart = await readChart(page);
@@ -40,12 +40,12 @@ testOnPhoneAndDesktop('六爻 is cast in every way, read, saved and opened again
     await cast('时间'),
     await cast('数字', () => page.getByLabel('数字输入').fill('0012')),
   ];
-  await choose(page, '起卦方式', '摇卦'); // where the coins of the first question still lie
+  await choose(page, '起卦方式', '摇卦'); // which still has the coins of the first question
   await button(page, '开始分析').click();
   await page.getByText('沿用上一卦吗？').waitFor();
   await page.getByRole('dialog').getByRole('button', { name: '返回' }).click();
   expect(charts.slice(1)).toEqual(['乾为天 离为火 指定起卦', '泽火革 泽山咸 农历起卦', '天泽履 兑为泽 数字起卦(0012)']);
   expect(charts[0]).toContain('在线摇卦');
-  const matters = ['摇卦', '指定', '时间', '数字'].map((way) => `以${way}问事`);
+  const matters = ['摇卦', '指定', '时间', '数字'].map((method) => `以${method}问事`);
   expect(await reopenCharts(page, matters)).toEqual(charts);
 });

@@ -3,12 +3,12 @@ import { choose, enterMatter, openForm } from './chart_form';
 import { button, openSignedIn, testOnPhoneAndDesktop } from './harness';
 import { readChart, reopenCharts, saveAndLeave } from './hexagram_steps';
 
-testOnPhoneAndDesktop('梅花易数 is cast in every way, read, saved and opened again', async (size) => {
+testOnPhoneAndDesktop('casts 梅花易数 by every method, saves and reopens the charts', async (size) => {
   const page = await openSignedIn(size);
   await openForm(page, '梅花易数', { moment: '2025-01-16T16:00:00' });
-  const cast = async (way: string, enter?: () => Promise<unknown>) => {
-    await choose(page, '起卦方式', way);
-    await enterMatter(page, `以${way}问事`);
+  const cast = async (method: string, enter?: () => Promise<unknown>) => {
+    await choose(page, '起卦方式', method);
+    await enterMatter(page, `以${method}问事`);
     await enter?.();
     await button(page, '开始分析').click();
     const chart = await readChart(page);
@@ -33,6 +33,6 @@ testOnPhoneAndDesktop('梅花易数 is cast in every way, read, saved and opened
     '泽火革 天风姤 泽山咸 山水蒙 火风鼎 农历起卦',
     '泽水困 风火家人 雷水解 山火贲 水风井 数字起卦(2024)+动爻加时辰',
   ]);
-  const matters = ['指定', '时间', '数字'].map((way) => `以${way}问事`);
+  const matters = ['指定', '时间', '数字'].map((method) => `以${method}问事`);
   expect(await reopenCharts(page, matters)).toEqual(charts);
 });

@@ -2,73 +2,73 @@ import { readFile } from 'node:fs/promises';
 import { basename } from 'node:path';
 import type { CDPSession, Page } from 'playwright-core';
 
-/** What people do with fingers, input methods and the device itself: the driver knows no way to it that all browsers share. */
+/** Input by touch, IMEs and sensors, for which the driver has no API that works in all browsers. */
 
 interface Point {
   x: number;
   y: number;
 }
 
-/** Puts fingers on the page, moves them, or lifts them all. */
+/** Places fingers on the page, moves them, or lifts all of them. */
 export async function touch(page: Page, type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: Point[]) {
-  if (isChromium(page)) await (await protocolOf(page)).send('Input.dispatchTouchEvent', { type, touchPoints });
+  if (isChromium(page)) await (await sessionOf(page)).send('Input.dispatchTouchEvent', { type, touchPoints });
   else await runInFirefoxParent(page, touchInFirefox, type === 'touchEnd' ? [] : touchPoints);
 }
 
-/** Two taps as quick as those of a finger, however busy the machine is: none waits for the page. */
+/** Double-taps without waiting for the page, so that the taps are quick enough even on a busy machine. */
 export async function doubleTapAt(page: Page, point: Point) {
   const tap = () => [touch(page, 'touchStart', point), touch(page, 'touchEnd')];
   await Promise.all([...tap(), ...tap()]);
 }
 
-/** Shows letters in the text as an input method does until characters are chosen. */
+/** Sets the text that an IME shows during composition. */
 export async function setComposition(page: Page, text: string) {
   const [selectionStart, selectionEnd] = [text.length, text.length];
   if (isChromium(page))
-    await (await protocolOf(page)).send('Input.imeSetComposition', { text, selectionStart, selectionEnd });
+    await (await sessionOf(page)).send('Input.imeSetComposition', { text, selectionStart, selectionEnd });
   else await runInFirefoxParent(page, composeInFirefox, text);
 }
 
-/** Puts the chosen characters in the place of the letters. */
+/** Replaces the composition with the chosen characters. */
 export async function commitComposition(page: Page, text: string) {
-  if (isChromium(page)) await (await protocolOf(page)).send('Input.insertText', { text });
+  if (isChromium(page)) await (await sessionOf(page)).send('Input.insertText', { text });
   else {
-    await page.evaluate(watchCompositionEnd);
+    await page.evaluate(markCompositionEnd);
     await runInFirefoxParent(page, commitInFirefox, text);
-    await page.waitForFunction(() => document.documentElement.dataset.composed); // the next key would come first
+    await page.waitForFunction(() => document.documentElement.dataset.composed); // otherwise the next key would arrive first
   }
 }
 
-/** Types as an input method does: the letters stand in the text until the characters are chosen. */
-export async function typeWithIme(page: Page, letters: string, characters: string) {
-  for (let end = 1; end <= letters.length; end++) await setComposition(page, letters.slice(0, end));
+/** Types with an IME: composes letter by letter, then commits the characters. */
+export async function typeWithIme(page: Page, input: string, characters: string) {
+  for (let end = 1; end <= input.length; end++) await setComposition(page, input.slice(0, end));
   await commitComposition(page, characters);
 }
 
-/** The file that a step saves on the device. */
-export async function captureDownload(page: Page, step: () => Promise<unknown>) {
+/** Returns the file that an action downloads. */
+export async function captureDownload(page: Page, action: () => Promise<unknown>) {
   if (isChromium(page)) {
-    const [download] = await Promise.all([page.waitForEvent('download'), step()]);
+    const [download] = await Promise.all([page.waitForEvent('download'), action()]);
     return { name: download.suggestedFilename(), mimeType: '', buffer: await readFile(await download.path()) };
   }
-  await step();
+  await action();
   const path = await runInFirefoxParent(page, waitForDownload, undefined);
   return { name: basename(path), mimeType: '', buffer: await readFile(path) };
 }
 
-/** Lets the device tell that it points so many degrees clockwise from north. */
+/** Sets the heading that the device reports, in degrees clockwise from north. */
 export async function setDeviceHeading(page: Page, heading: number) {
   if (!isChromium(page)) return page.evaluate(dispatchHeading, heading);
   await page.context().grantPermissions(['accelerometer', 'gyroscope', 'magnetometer']);
-  const protocol = await protocolOf(page);
+  const session = await sessionOf(page);
   const type = 'absolute-orientation';
-  const half = (-heading * Math.PI) / 360; // a turn about the upright axis, as a quaternion
-  const quaternion = { x: 0, y: 0, z: Math.sin(half), w: Math.cos(half) };
-  await protocol.send('Emulation.setSensorOverrideEnabled', { enabled: true, type });
-  await protocol.send('Emulation.setSensorOverrideReadings', { type, reading: { quaternion } });
+  const halfAngle = (-heading * Math.PI) / 360; // a rotation around the vertical axis, as a quaternion
+  const quaternion = { x: 0, y: 0, z: Math.sin(halfAngle), w: Math.cos(halfAngle) };
+  await session.send('Emulation.setSensorOverrideEnabled', { enabled: true, type });
+  await session.send('Emulation.setSensorOverrideReadings', { type, reading: { quaternion } });
 }
 
-/** Runs in the page; a device tells it again and again. */
+/** Runs in the page. Like a device, reports the heading repeatedly. */
 function dispatchHeading(heading: number) {
   const type = 'ondeviceorientationabsolute' in window ? 'deviceorientationabsolute' : 'deviceorientation';
   setInterval(() => dispatchEvent(new DeviceOrientationEvent(type, { alpha: 360 - heading, absolute: true })), 100);
@@ -76,26 +76,26 @@ function dispatchHeading(heading: number) {
 
 const isChromium = (page: Page) => page.context().browser()?.browserType().name() === 'chromium';
 
-const protocols = new WeakMap<Page, Promise<CDPSession>>();
+const sessions = new WeakMap<Page, Promise<CDPSession>>();
 
-function protocolOf(page: Page) {
-  if (!protocols.has(page)) protocols.set(page, page.context().newCDPSession(page));
-  return protocols.get(page)!;
+function sessionOf(page: Page) {
+  if (!sessions.has(page)) sessions.set(page, page.context().newCDPSession(page));
+  return sessions.get(page)!;
 }
 
-/** Runs a step in the window around the page, where Firefox takes input from the device. */
-async function runInFirefoxParent<Given, Result>(
+/** Runs a function in Firefox's browser window, which receives the input of the device. */
+async function runInFirefoxParent<Argument, Result>(
   page: Page,
-  step: (browser: FirefoxTab, given: Given) => Result | Promise<Result>,
-  given: Given,
+  action: (browser: FirefoxTab, argument: Argument) => Result | Promise<Result>,
+  argument: Argument,
 ): Promise<Result> {
-  // biome-ignore lint/suspicious/noExplicitAny: the driver keeps its own connection to itself
+  // biome-ignore lint/suspicious/noExplicitAny: the driver doesn't expose its connection
   const connection = (page as any)._connection.toImpl(page).delegate._session;
   const { contexts } = await connection.send('browsingContext.getTree', { 'moz:scope': 'chrome' });
   const manager = 'chrome://remote/content/shared/NavigableManager.sys.mjs';
   const tab = `ChromeUtils.importESModule('${manager}').NavigableManager.getBrowserById('${connection.sessionId}')`;
   const answer = await connection.send('script.evaluate', {
-    expression: `(${step})(${tab}, ${JSON.stringify(given)})`,
+    expression: `(${action})(${tab}, ${JSON.stringify(argument)})`,
     target: { context: contexts[0].context },
     awaitPromise: true,
   });
@@ -103,7 +103,7 @@ async function runInFirefoxParent<Given, Result>(
   return answer.result.value;
 }
 
-// biome-ignore lint/suspicious/noExplicitAny: Firefox's own interfaces have no types here
+// biome-ignore lint/suspicious/noExplicitAny: there are no types for Firefox's internal APIs
 type FirefoxTab = any;
 
 async function touchInFirefox(tab: FirefoxTab, points: Point[]) {
@@ -134,7 +134,7 @@ function composeInFirefox(tab: FirefoxTab, text: string) {
 }
 
 /** Runs in the page. */
-function watchCompositionEnd() {
+function markCompositionEnd() {
   const { dataset } = document.documentElement;
   delete dataset.composed;
   addEventListener('compositionend', () => (dataset.composed = 'yes'), { once: true });

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { storedChart } from '../scripts/test_kit/fixtures';
 import { click, openSignedIn, type PHONE } from './harness';
 
-/** Steps that every test of the editor takes: it is tried with the notes of charts. */
+/** Steps that the tests of the editor share. They use the notes of charts. */
 
 export const noteEditor = (page: Page) => page.getByRole('textbox', { name: '正文' });
 

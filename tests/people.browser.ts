@@ -14,8 +14,8 @@ import {
 } from './harness';
 import { captureDownload, commitComposition, setComposition, touch } from './native_input';
 
-/** Turns a wheel of the date picker by typing, then by so many rows. */
-async function turn(page: Page, wheel: string, number: number, rows = 0) {
+/** Sets a wheel of the date picker by typing, then moves it by a number of rows. */
+async function setWheel(page: Page, wheel: string, number: number, rows = 0) {
   const list = page.getByRole('listbox', { name: wheel, exact: true });
   await list.focus();
   await page.keyboard.type(String(number));
@@ -23,7 +23,7 @@ async function turn(page: Page, wheel: string, number: number, rows = 0) {
   await list.blur();
 }
 
-testOnPhoneAndDesktop('a birth is pasted into the picker, and typed by its lunar date', async (size, form) => {
+testOnPhoneAndDesktop('pastes a birth into the date picker, and enters one by its lunar date', async (size, form) => {
   const page = await openSignedIn(size);
   await click(page, '我的');
   await click(page, '我的命库');
@@ -50,7 +50,7 @@ testOnPhoneAndDesktop('a birth is pasted into the picker, and typed by its lunar
 });
 
 testOnPhoneAndDesktop(
-  'a person is added by lunar birthday and place, found, edited and deleted',
+  'adds a person with a lunar birthday and a birthplace, and finds, edits and deletes them',
   async (size, form) => {
     const page = await openSignedIn(size);
     await click(page, '我的');
@@ -60,12 +60,12 @@ testOnPhoneAndDesktop(
 
     await click(page, /^出生时间/);
     await (form === 'phone' ? click(page, '阴历') : click(page, '历法：阳历'));
-    await turn(page, '年', 1990);
-    await turn(page, '月', 5, 1); // 闰五月
-    await turn(page, '日', 15);
-    await turn(page, '时', 8);
-    await turn(page, '分', 30);
-    await turn(page, '秒', 0);
+    await setWheel(page, '年', 1990);
+    await setWheel(page, '月', 5, 1); // 闰五月
+    await setWheel(page, '日', 15);
+    await setWheel(page, '时', 8);
+    await setWheel(page, '分', 30);
+    await setWheel(page, '秒', 0);
     await click(page, '确定');
     await page.getByRole('button', { name: /1990-07-07 08:30:00/ }).waitFor();
 
@@ -99,7 +99,7 @@ testOnPhoneAndDesktop(
   },
 );
 
-testOnPhoneAndDesktop('saved charts come back from an exported file as they were', async (size, form) => {
+testOnPhoneAndDesktop('restores saved charts unchanged from an exported file', async (size, form) => {
   const page = await openSignedIn(size);
   const charts = Array.from({ length: 30 }, (_, i) =>
     JSON.stringify({
@@ -119,18 +119,18 @@ testOnPhoneAndDesktop('saved charts come back from an exported file as they were
     await click(page, '我的');
     await click(page, '学习记录');
   };
-  const step = async (name: string) => {
+  const clickAction = async (name: string) => {
     if (form === 'phone') await click(page, '更多');
     await click(page, new RegExp(`^${name}`));
   };
 
   await show(charts);
-  const exported = () => captureDownload(page, () => step('导出记录'));
+  const exported = () => captureDownload(page, () => clickAction('导出记录'));
   const file = await exported();
   await show([]);
   await page.getByText('这里啥也没有啊').waitFor();
 
-  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), step('导入记录')]);
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), clickAction('导入记录')]);
   await chooser.setFiles(file);
   await click(page, /^合并模式/);
   await page.getByText('新增: 30 条').waitFor();
@@ -157,7 +157,7 @@ async function openLibrary(page: Page) {
   await click(page, '我的命库');
 }
 
-test('a search among hundreds of people begins with the first it finds, and waits for chosen characters', async () => {
+test('a search among hundreds of people scrolls to the first result, and waits for the end of a composition', async () => {
   const page = await openSignedIn(PHONE);
   await storePreferences(page, manyPeople(300));
   await openLibrary(page);
@@ -178,7 +178,7 @@ test('a search among hundreds of people begins with the first it finds, and wait
   expect(await person('第7位').count()).toBe(1);
 });
 
-test('a message can be read above a question, and goes by itself', async () => {
+test('shows a message above a dialog, and closes it automatically', async () => {
   const page = await openSignedIn(PHONE);
   await storePreferences(page, manyPeople(2));
   await openLibrary(page);
@@ -196,7 +196,7 @@ test('a message can be read above a question, and goes by itself', async () => {
   await message.waitFor({ state: 'detached' });
 });
 
-test('a group is carried to another place by a long press, and its tab follows', async () => {
+test('moves a group by long press, and its tab accordingly', async () => {
   const page = await openSignedIn(PHONE);
   await click(page, '我的');
   await click(page, '我的命库');
@@ -215,28 +215,28 @@ test('a group is carried to another place by a long press, and its tab follows',
   await expect.poll(() => tabs.allTextContents()).toEqual(['全部', '家人', '其他', '朋友', '同学', '同事', '客户']);
 });
 
-test('a lost connection to the storage is made anew, and a full device gives up files that can be fetched again before it refuses a change', async () => {
+test('reconnects to the storage, and on a full device deletes cached files before it rejects a change', async () => {
   const page = await openSignedIn(DESKTOP);
   await storePreferences(page, manyPeople(2));
   await openLibrary(page);
   await page.evaluate(async () => {
     const { put } = IDBObjectStore.prototype;
     await caches.open('used');
-    const { transaction } = IDBDatabase.prototype; // as after a phone had the page in the background
+    const { transaction } = IDBDatabase.prototype; // as after the page was in the background of a phone
     IDBDatabase.prototype.transaction = () => {
       IDBDatabase.prototype.transaction = transaction;
       throw new DOMException('', 'InvalidStateError');
     };
-    const full = new DOMException('', 'QuotaExceededError');
-    Object.defineProperty(IDBTransaction.prototype, 'error', { get: () => full });
+    const quotaError = new DOMException('', 'QuotaExceededError');
+    Object.defineProperty(IDBTransaction.prototype, 'error', { get: () => quotaError });
     IDBObjectStore.prototype.put = function () {
       this.transaction.abort();
       return undefined as never;
     };
-    const drop = caches.delete.bind(caches);
+    const deleteCache = caches.delete.bind(caches);
     caches.delete = async (name) => {
       IDBObjectStore.prototype.put = put;
-      return drop(name);
+      return deleteCache(name);
     };
   });
   await click(page, '删除 第0位');
@@ -247,7 +247,7 @@ test('a lost connection to the storage is made anew, and a full device gives up 
 });
 
 testOnPhoneAndDesktop(
-  'a corrected client has their chart cast anew, and takes it along when they are deleted',
+  'recasts the chart of a corrected client, and deletes it together with the client',
   async (size) => {
     const before = { name: '王芳', gender: '女', birthDate: '1990-05-20T08:30:00.000' };
     const client = storedPerson('王芳', '1990-05-20T10:30:00.000', { gender: '女', former: [before] });

@@ -3,7 +3,7 @@ import { expect } from 'vitest';
 import { choose, openForm, saveAndReopen } from './chart_form';
 import { button, goBack, openSignedIn, testOnPhoneAndDesktop } from './harness';
 
-/** Worked out by hand for 甲辰年 丙子月 甲子日 庚午时: a palace with spirit, star, door and stems, as it is read out. */
+/** Computed by hand for 甲辰年 丙子月 甲子日 庚午时: a palace with spirit, star, door and stems, as in its accessible name. */
 const CHARTS = [
   [{ 时间范围: '年家奇门' }, '阴遁七局', '震宫，值符，天冲，伤门，天盘壬，地盘壬，暗干丁，值符星，值使门'],
   [{ 时间范围: '月家奇门' }, '阴遁四局', '乾宫，值符，天冲，生门，天盘己，地盘丙，暗干庚，值符星'],
@@ -20,7 +20,7 @@ async function cast(page: Page, [choices, ju, palace]: (typeof CHARTS)[number]) 
   await button(page, new RegExp(`^${palace}`)).waitFor();
 }
 
-testOnPhoneAndDesktop('奇门遁甲 is cast by every school, read, saved and opened again', async (size) => {
+testOnPhoneAndDesktop('casts 奇门遁甲 by every school, saves and reopens a chart', async (size) => {
   const page = await openSignedIn(size);
   await openForm(page, '奇门遁甲', { moment: '2024-12-26T12:00', matter: '生意可做否' });
   for (const chart of CHARTS.slice(0, -1)) {

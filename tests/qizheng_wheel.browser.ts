@@ -6,7 +6,7 @@ import { button, openSignedIn, type PHONE, testOnPhoneAndDesktop } from './harne
 
 async function openWheel(size: typeof PHONE) {
   const people = [storedPerson('甲先生', '1990-05-06T08:05:00.000')];
-  const switches = { qzsy_xianshi_4: true, qzsy_xianshi_28: true }; // 角距线 and 点击转宫 are off at first
+  const switches = { qzsy_xianshi_4: true, qzsy_xianshi_28: true }; // 角距线 and 点击转宫 are off by default
   const page = await openSignedIn(size, undefined, { user_characters_list: people, ...switches });
   await openSection(page, '工具');
   await page.getByText('七政四余', { exact: true }).click();
@@ -18,29 +18,29 @@ async function openWheel(size: typeof PHONE) {
   return page;
 }
 
-/** A point of the wheel: the distance from its centre in units of which it has 1040, and the angle from the right. */
+/** Returns a point of the wheel. `radius` is in units of 1/1040 of its width, `angle` in degrees from the right. */
 async function pointOf(page: Page, radius: number, angle: number) {
   const { x, y, width } = (await page.getByRole('region', { name: '星盘' }).boundingBox())!;
-  const [turn, distance] = [(angle * Math.PI) / 180, (radius * width) / 1040];
-  return [x + width / 2 + Math.cos(turn) * distance, y + width / 2 + Math.sin(turn) * distance] as const;
+  const [radians, distance] = [(angle * Math.PI) / 180, (radius * width) / 1040];
+  return [x + width / 2 + Math.cos(radians) * distance, y + width / 2 + Math.sin(radians) * distance] as const;
 }
 
-/** What the canvas shows, as a text that changes with it. */
-const pictureOf = (page: Page) =>
+/** Returns a text that changes with the content of the canvas. */
+const canvasContent = (page: Page) =>
   page.evaluate(() => document.querySelector<HTMLCanvasElement>('canvas')!.toDataURL().slice(-20_000));
 
 testOnPhoneAndDesktop(
-  'the wheel turns its palaces, tells of spirits, leads to an age and is enlarged',
+  'the wheel rotates its palaces, describes spirits, jumps to an age and zooms in',
   async (size) => {
     const page = await openWheel(size);
-    const tap = async (radius: number, angle: number) => page.mouse.click(...(await pointOf(page, radius, angle)));
+    const click = async (radius: number, angle: number) => page.mouse.click(...(await pointOf(page, radius, angle)));
 
-    await expect.poll(() => pictureOf(page)).not.toMatch(/^A+$/);
-    const natal = await pictureOf(page);
-    await tap(195, 45);
-    await expect.poll(() => pictureOf(page)).not.toBe(natal);
-    await tap(100, 45);
-    await expect.poll(() => pictureOf(page)).toBe(natal);
+    await expect.poll(() => canvasContent(page)).not.toMatch(/^A+$/);
+    const natal = await canvasContent(page);
+    await click(195, 45);
+    await expect.poll(() => canvasContent(page)).not.toBe(natal);
+    await click(100, 45);
+    await expect.poll(() => canvasContent(page)).toBe(natal);
 
     await page.mouse.move(...(await pointOf(page, 300, 10)));
     await page.mouse.down();
@@ -56,7 +56,7 @@ testOnPhoneAndDesktop(
     await page.keyboard.press('Escape');
     await spirits.waitFor({ state: 'detached' });
 
-    await tap(490, 331);
+    await click(490, 331);
     await button(page, /^流年 (1999|2000)-/).waitFor();
 
     await page.mouse.dblclick(...(await pointOf(page, 300, 200)));

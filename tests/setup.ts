@@ -1,7 +1,7 @@
 import { afterAll, afterEach, beforeAll } from 'vitest';
 import { endFile, endTest, startFile } from './harness';
 
-// Runs before each test file, while the modules that it imports stay from one file to the next.
+// Runs before each test file. The modules that it imports are shared by all files.
 beforeAll(startFile);
-afterEach(endTest); // windows that stay open go on moving beside all later tests
+afterEach(endTest); // open windows would keep running during all later tests
 afterAll(endFile);

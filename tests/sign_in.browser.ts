@@ -8,44 +8,41 @@ async function openLogin(size: typeof PHONE) {
   return page;
 }
 
-test.each(FORM_FACTORS)(
-  'a new number signs in with the code sent to it and signs out again, on a %s',
-  async (form, size) => {
-    const phone = `1380000000${FORM_FACTORS.findIndex(([name]) => name === form)}`;
-    const page = await openLogin(size);
-    await page.getByLabel('手机号').fill(phone);
-    await button(page, '获取验证码').click();
-    await page.getByText(/请.*用户协议/).waitFor();
-    expect(application.smsCode(phone)).toBe('');
+test.each(FORM_FACTORS)('signs in a new phone number with an SMS code, and signs out, on a %s', async (form, size) => {
+  const phone = `1380000000${FORM_FACTORS.findIndex(([name]) => name === form)}`;
+  const page = await openLogin(size);
+  await page.getByLabel('手机号').fill(phone);
+  await button(page, '获取验证码').click();
+  await page.getByText(/请.*用户协议/).waitFor();
+  expect(application.smsCode(phone)).toBe('');
 
-    await page.getByLabel('已阅读并同意').check();
-    await button(page, '获取验证码').click();
-    await page.getByText(/^\d+秒后重试$/).waitFor();
-    await page.getByLabel('验证码').fill('12345');
-    await button(page, '立即登录').click();
-    await page.getByText('验证码格式不正确').first().waitFor();
+  await page.getByLabel('已阅读并同意').check();
+  await button(page, '获取验证码').click();
+  await page.getByText(/^\d+秒后重试$/).waitFor();
+  await page.getByLabel('验证码').fill('12345');
+  await button(page, '立即登录').click();
+  await page.getByText('验证码格式不正确').first().waitFor();
 
-    await page.getByLabel('验证码').fill(application.smsCode(phone));
-    await button(page, '立即登录').click();
-    await page.getByText('登录成功').waitFor();
-    await expect.poll(() => page.getByLabel('手机号').count()).toBe(0);
+  await page.getByLabel('验证码').fill(application.smsCode(phone));
+  await button(page, '立即登录').click();
+  await page.getByText('登录成功').waitFor();
+  await expect.poll(() => page.getByLabel('手机号').count()).toBe(0);
 
-    await page.reload();
-    if (form === 'phone') {
-      await button(page, '我的').click();
-      await page.getByText('会员').click();
-      await button(page, '设置').click();
-    } else {
-      await button(page, '设置').click();
-    }
-    await button(page, '退出登录').click();
-    await button(page, '退出').click();
-    await page.getByText('已退出登录').waitFor();
-    await page.getByLabel('手机号').waitFor();
-  },
-);
+  await page.reload();
+  if (form === 'phone') {
+    await button(page, '我的').click();
+    await page.getByText('会员').click();
+    await button(page, '设置').click();
+  } else {
+    await button(page, '设置').click();
+  }
+  await button(page, '退出登录').click();
+  await button(page, '退出').click();
+  await page.getByText('已退出登录').waitFor();
+  await page.getByLabel('手机号').waitFor();
+});
 
-test('a new number registers with a password, and what was typed survives the turning of the window', async () => {
+test('registers a new phone number with a password, and keeps the form when the window is resized', async () => {
   const phone = '13800000009';
   const page = await openLogin(DESKTOP);
   await button(page, '密码登录').click();
@@ -63,7 +60,7 @@ test('a new number registers with a password, and what was typed survives the tu
   await page.getByText('注册成功').waitFor();
 });
 
-test('signing out in one tab keeps what is typed in another, for the same person', async () => {
+test('signing out in one tab keeps unsaved text in another until the same user signs in again', async () => {
   const phone = '13800000010';
   const [password, ownPassword] = ['密码', 'Abcdefg1-'];
   const page = await openLogin(DESKTOP);

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { DESKTOP } from './harness';
 import { noteEditor, openNoteOf } from './note_steps';
 
-test('typing in 3000 blocks shows each character at once', async () => {
+test('typing in a note of 3000 blocks has no noticeable delay', async () => {
   const line = '命主为坎命，属东四命，宜居东四宅。卧房与灶位各有所宜，不可一概而论。';
   const blocks = Array.from({ length: 3000 }, (_, i) => ({
     id: `b${i}`,
@@ -11,21 +11,21 @@ test('typing in 3000 blocks shows each character at once', async () => {
   }));
   const page = await openNoteOf(DESKTOP, JSON.stringify({ id: 'd', title: '', blocks }));
   await noteEditor(page).getByText('1501 命主').click();
-  // The work of the page, not the time that passes.
-  const browser = await page.context().newCDPSession(page);
-  await browser.send('Performance.enable', { timeDomain: 'threadTicks' });
-  const workOf = async () => {
-    const { metrics } = await browser.send('Performance.getMetrics');
+  // CPU time of the page, not wall-clock time.
+  const session = await page.context().newCDPSession(page);
+  await session.send('Performance.enable', { timeDomain: 'threadTicks' });
+  const readCpuTime = async () => {
+    const { metrics } = await session.send('Performance.getMetrics');
     return 1000 * metrics.find(({ name }) => name === 'TaskDuration')!.value;
   };
   await page.keyboard.press('a');
-  const works: number[] = [];
-  for (const letters of ['abcde', 'fghij', 'klmno', 'pqrst']) {
-    const before = await workOf();
-    for (const letter of letters) await page.keyboard.press(letter);
-    works.push(((await workOf()) - before) / letters.length);
+  const cpuTimes: number[] = [];
+  for (const text of ['abcde', 'fghij', 'klmno', 'pqrst']) {
+    const before = await readCpuTime();
+    for (const character of text) await page.keyboard.press(character);
+    cpuTimes.push(((await readCpuTime()) - before) / text.length);
   }
-  const work = Math.round(Math.min(...works));
-  console.log(`typing in 3000 blocks: ${work} ms of work for a character, aim 33 ms`);
-  expect(work).toBeLessThan(100);
+  const cpuTime = Math.round(Math.min(...cpuTimes));
+  console.log(`typing in 3000 blocks: ${cpuTime} ms of CPU time per character, target 33 ms`);
+  expect(cpuTime).toBeLessThan(100);
 });

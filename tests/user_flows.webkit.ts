@@ -11,18 +11,18 @@ beforeAll(async () => {
 });
 afterEach(async ({ task }) => {
   if (task.result?.state !== 'fail') return;
-  const picture = `screenshots/${task.id}.png`;
+  const screenshot = `screenshots/${task.id}.png`;
   mkdirSync('screenshots', { recursive: true });
-  writeFileSync(picture, await page.screenshot());
-  console.log(`What it has left: ${picture}`);
+  writeFileSync(screenshot, await page.screenshot());
+  console.log(`Screenshot of the failure: ${screenshot}`);
 });
 afterAll(async () => {
   await page.close();
   await application.stop();
 });
 
-/** Each method with what stands on its board, and how it is cast where that must be chosen. */
-const METHODS: [method: string, board: string, way?: string][] = [
+/** Each chart method with a text on its board, and the option to select in its form, if any. */
+const METHODS: [method: string, board: string, option?: string][] = [
   ['奇门遁甲', '值符'],
   ['大六壬', '课名'],
   ['六爻', '世'],
@@ -35,7 +35,7 @@ const METHODS: [method: string, board: string, way?: string][] = [
   ['八宅', '生气'],
 ];
 
-test('a user signs in, opens every section and casts a chart by every method, on a phone', async () => {
+test('signs in and casts a chart by every method, on a phone', async () => {
   const phone = '13900000000';
   await page.resize({ width: 390, height: 844 });
   await page.goTo(application.url);
@@ -48,19 +48,19 @@ test('a user signs in, opens every section and casts a chart by every method, on
   await page.press('立即登录');
   await page.waitForText('登录成功');
 
-  for (const [method, board, way] of METHODS) {
+  for (const [method, board, option] of METHODS) {
     await page.press('工具');
     await page.press(method);
-    if (way) await page.press(way);
+    if (option) await page.press(option);
     await page.press(/^(开始分析|排盘)$/);
-    await page.waitForText(new RegExp(`^${board}`)); // the board itself, not a page that says the word somewhere
+    await page.waitForText(new RegExp(`^${board}`)); // the board itself, not a page that mentions the word
     await page.press('返回');
     await page.press('不保存');
     await page.press('返回');
   }
 });
 
-test('a drawn strip chooses nothing, and a note and a post are there again after a reload, on a desktop', async () => {
+test('dragging a strip selects nothing, and a note and a post persist after a reload, on a desktop', async () => {
   await page.resize({ width: 1440, height: 900 });
   await page.goTo(application.url);
   await page.press('工具');
@@ -90,7 +90,7 @@ test('a drawn strip chooses nothing, and a note and a post are there again after
   await page.type('正文', '第一段');
   await page.press('发布');
   await page.waitForText('选择分类');
-  await page.typeIntoFocused('x'); // which must not go into the text behind the question
+  await page.typeIntoFocused('x'); // must not be inserted into the text behind the dialog
   await page.press('卦例');
   await page.press('发布');
   await page.waitForText('发布成功');

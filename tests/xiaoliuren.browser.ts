@@ -3,7 +3,7 @@ import { expect } from 'vitest';
 import { openForm, openRecords } from './chart_form';
 import { button, goBack, openSignedIn, testOnPhoneAndDesktop } from './harness';
 
-/** The palaces in the order of the board, 江氏 with the lessons that fall on them. */
+/** Returns the palaces in the order of the board, those of 江氏 with the lessons that fall on them. */
 async function readChart(page: Page) {
   const cells = page.getByRole('region', { name: /^[三六]宫$/ }).getByRole('button');
   await cells.first().waitFor();
@@ -13,7 +13,7 @@ async function readChart(page: Page) {
     .join(' ');
 }
 
-/** Cast on the fifth day of the third month at 辰: school, time type or numbers, and what the fingers count to. */
+/** Charts of the fifth day of the third month at 辰: school, time type or numbers, and the resulting palaces. */
 const CASTS = [
   ['道家', '月日时', '速喜 大安 小吉'],
   ['道家', '时刻分', '小吉 留连 留连'],
@@ -24,21 +24,21 @@ const CASTS = [
 ];
 
 testOnPhoneAndDesktop(
-  '小六壬 is cast in every way of both schools, read, saved and opened again',
+  'casts 小六壬 by every method of both schools, saves and reopens the charts',
   async (size, form) => {
     const page = await openSignedIn(size);
     await openForm(page, '小六壬', { moment: '2024-04-13T08:00' });
 
-    for (const [school, way, chart] of CASTS) {
+    for (const [school, input, chart] of CASTS) {
       await button(page, school).click();
       await page.getByText(`流派：${school}`).waitFor();
-      const numbers = /\d/.test(way) ? way.split(' ') : [];
+      const numbers = /\d/.test(input) ? input.split(' ') : [];
       await button(page, numbers.length ? '数字' : '时间').click();
       if (numbers.length) {
         await button(page, '开始分析').click();
         await page.getByText('请填写数字').waitFor();
         await page.getByText('数字输入模式').waitFor();
-      } else await button(page, way).click();
+      } else await button(page, input).click();
       const fields = numbers.length > 1 ? ['数字一', '数字二', '数字三'] : ['数字输入'];
       for (const [i, number] of numbers.entries()) await page.getByLabel(fields[i]).fill(number);
       await button(page, '开始分析').click();
@@ -56,7 +56,7 @@ testOnPhoneAndDesktop(
       await goBack(page);
     }
 
-    // The first chart is open: its palaces, what they turn to, and the panel for those who know its word.
+    // The first chart is open: tests its palaces, their directions, and the panel that a password unlocks.
     await button(page, /小吉/).click();
     await page.getByText('小吉在北方').waitFor();
     await button(page, '八卦八方').click();
@@ -65,8 +65,8 @@ testOnPhoneAndDesktop(
     for (let tap = 0; tap < 6; tap++) await button(page, /小吉/).click();
     await page.getByPlaceholder('请输入密码').fill('qomtev');
     await button(page, '确定').click();
-    const nine = page.getByRole('region', { name: '九宫' });
-    await nine.waitFor();
-    expect(await nine.locator('> *').first().textContent()).toBe('速喜离文臣巨门巽');
+    const ninePalaces = page.getByRole('region', { name: '九宫' });
+    await ninePalaces.waitFor();
+    expect(await ninePalaces.locator('> *').first().textContent()).toBe('速喜离文臣巨门巽');
   },
 );
