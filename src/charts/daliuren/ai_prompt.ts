@@ -8,7 +8,7 @@ import { lessonHeading } from './engine/reference';
 import { daliurenMethodTexts } from './engine/request';
 
 export function daliurenAiPrompt({ request, chart }: DaliurenChartState) {
-  const lessons = chart.siKeData.toReversed(); // the board begins with the fourth
+  const lessons = chart.siKeData.toReversed(); // starts with the fourth lesson
   const heading = lessonHeading(chart);
   return buildPrompt(INSTRUCTIONS, [
     timeFact('起卦时间', request.divineTime),
@@ -33,7 +33,7 @@ export function daliurenAiPrompt({ request, chart }: DaliurenChartState) {
   ]);
 }
 
-/** A void branch has no stem; one that stands on a void place treads on nothing. */
+/** A void branch has no stem (空亡); one over a void place is marked 踏空. */
 function transmissionLine({ liuqin, tiangan, dizhi, guishen, istakong }: DaliurenTransmission) {
   const marks = [istakong && '踏空', !tiangan && '空亡'].filter(Boolean).join('、');
   return `  - ${liuqin}${tiangan && ` ${tiangan}`}${dizhi} ${guishen}${marks && `（${marks}）`}`;

@@ -69,7 +69,7 @@ export const DaliurenChartView = observer(function DaliurenChartView(props: Char
 
 const TINTS = ['#ff9800', '#435bfc', '#9c27b0', '#009688'];
 
-/** 年命: what the person's year and gender give, the month general and the day's shensha. */
+/** 年命: values of the person's year and gender, the month general and the day's shensha. */
 function YearsOfPerson({ state: { request, chart }, short }: { state: DaliurenChartState; short: boolean }) {
   const facts = {
     性别: chart.selectedGender || '未知',
@@ -85,7 +85,7 @@ function YearsOfPerson({ state: { request, chart }, short }: { state: DaliurenCh
   );
 }
 
-/** 课名 and what is said of the lesson. */
+/** 课名 and the interpretation of the lesson. */
 function Reference({ chart }: { chart: DaliurenChart }) {
   const { sections } = imperialReference(chart);
   const { day, count, overStem, ofDayBefore } = lessonHeading(chart);

@@ -1,7 +1,7 @@
 import type { DaliurenLesson, DaliurenTransmission } from './engine/chart_data';
 import styles from './lesson_tables.module.css';
 
-/** 三传: relative, stem, branch and general, and a mark where a branch is void or stands on a void place. */
+/** 三传: relative, stem, branch and general, with a mark for branches that are void or over a void place. */
 export const TransmissionsTable = ({ transmissions }: { transmissions: readonly DaliurenTransmission[] }) => (
   <table className={styles.table} aria-hidden>
     <tbody>
@@ -21,7 +21,7 @@ export const TransmissionsTable = ({ transmissions }: { transmissions: readonly 
   </table>
 );
 
-/** 四课, the first one at the right. */
+/** 四课, the first one on the right. */
 export const LessonsTable = ({ lessons }: { lessons: readonly DaliurenLesson[] }) => (
   <table className={styles.table} aria-hidden>
     <tbody>

@@ -9,12 +9,12 @@ import styles from './liuren_board_page.module.css';
 import { LiurenBoardState } from './liuren_board_state';
 
 const CELL = 35;
-const CENTRE = 4.5 * CELL;
-/** Round the board, clockwise from the second cell of the top row; the corners stay empty. */
+const CENTER = 4.5 * CELL;
+/** The outermost ring, clockwise from the second cell of the top row. The corners stay empty. */
 const MANSIONS = '轸翼张星柳鬼井参觜毕昴胃娄奎壁室危虚女牛斗箕尾心房氐亢角';
 const EARTH_PLATE = '巳丙午丁未申庚酉辛戌亥壬子癸丑寅甲卯乙辰';
 const GATES = ['斗', '日', '月', '豦'];
-/** The seven stars, seen from the pole. */
+/** The stars of the dipper, relative to the pole. */
 const DIPPER = [
   ...[
     [-40, -10],
@@ -29,7 +29,7 @@ const DIPPER = [
   ],
 ];
 
-/** 六壬式盘: general and hour are chosen, the heaven plate turns. */
+/** 六壬式盘: the user selects general and hour, and the heaven plate turns. */
 export function LiurenBoardPage() {
   const [state] = useState(() => new LiurenBoardState());
   const layout = useLayout();
@@ -76,11 +76,17 @@ function BranchList({ title, suffix, branch, onChange }: BranchListProps) {
 }
 
 const Wheels = observer(function Wheels({ state }: { state: LiurenBoardState }) {
-  const look = { count: 12, rowHeight: 44, height: 132, fontSize: 20 };
+  const wheelProps = { count: 12, rowHeight: 44, height: 132, fontSize: 20 };
   return (
     <div className={styles.wheels}>
-      <WheelColumn {...look} label="将" row={state.general} text={(row) => BRANCHES[row]} onChange={state.setGeneral} />
-      <WheelColumn {...look} label="时" row={state.hour} text={(row) => BRANCHES[row]} onChange={state.setHour} />
+      <WheelColumn
+        {...wheelProps}
+        label="将"
+        row={state.general}
+        text={(row) => BRANCHES[row]}
+        onChange={state.setGeneral}
+      />
+      <WheelColumn {...wheelProps} label="时" row={state.hour} text={(row) => BRANCHES[row]} onChange={state.setHour} />
       <p>上下滚动进行选择</p>
     </div>
   );
@@ -105,11 +111,11 @@ const Board = observer(function Board({ state }: { state: LiurenBoardState }) {
         </text>
       ))}
       {GATES.map((name, i) => (
-        <text key={name} x={CENTRE + (i % 2 ? 79 : -79)} y={CENTRE + (i < 2 ? -79 : 79)} className={styles.gate}>
+        <text key={name} x={CENTER + (i % 2 ? 79 : -79)} y={CENTER + (i < 2 ? -79 : 79)} className={styles.gate}>
           {name}
         </text>
       ))}
-      <g transform={`translate(${CENTRE} ${CENTRE})`}>
+      <g transform={`translate(${CENTER} ${CENTER})`}>
         <circle r={88} className={styles.rim} />
         {BRANCHES.map((name, i) => (
           <text key={name} className={styles.heaven} style={{ '--angle': `${(i - state.turn) * 30}deg` }}>
@@ -129,7 +135,7 @@ const Board = observer(function Board({ state }: { state: LiurenBoardState }) {
 
 const describePlate = ({ general, hour }: LiurenBoardState) => `${BRANCHES[general]}将加${BRANCHES[hour]}时`;
 
-/** The middles of the cells of a square ring, `reach` cells from the centre, clockwise and without the corners. */
+/** Returns the cell centers of a square ring, `reach` cells from the center, clockwise and without the corners. */
 function ringPoints(reach: number): [x: number, y: number][] {
   const side = Array.from({ length: 2 * reach - 1 }, (_, i) => i + 1 - reach);
   const ring = [
@@ -138,5 +144,5 @@ function ringPoints(reach: number): [x: number, y: number][] {
     ...side.map((step) => [-step, reach]),
     ...side.map((step) => [-reach, -step]),
   ];
-  return ring.map(([x, y]) => [CENTRE + x * CELL, CENTRE + y * CELL]);
+  return ring.map(([x, y]) => [CENTER + x * CELL, CENTER + y * CELL]);
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { BRANCHES } from '../../calendar_core/core/cycle';
 import { LiurenBoardState } from './liuren_board_state';
 
-test('the general stands over the hour, and the dipper turns along by the short way', () => {
+test('puts the general over the hour and turns the dipper the short way', () => {
   const state = new LiurenBoardState();
   const set = (general: string, hour: string) => {
     state.setGeneral([...BRANCHES].indexOf(general as never));

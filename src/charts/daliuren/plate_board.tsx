@@ -3,7 +3,7 @@ import styles from './plate_board.module.css';
 
 type Places = readonly DaliurenPlateCell[];
 
-/** 天地盘: the twelve earth branches stand round a square, what is over them is written in it. */
+/** 天地盘: the places of the twelve earth branches around a square, each showing what is over it. */
 export function PlateBoard({ places, sanGong }: { places: Places; sanGong: boolean }) {
   return (
     <div className={styles.board} aria-hidden>
@@ -12,7 +12,7 @@ export function PlateBoard({ places, sanGong }: { places: Places; sanGong: boole
   );
 }
 
-/** From inside out the heaven branch, its general and its stem. */
+/** From the inside out: heaven branch, general and stem. */
 const RingPlate = ({ places }: { places: Places }) => (
   <div className={styles.rings}>
     {places.map(({ dizhi, guishen, tiangan, iskongwang }, place) => {
@@ -48,7 +48,7 @@ const SanGongPlate = ({ places }: { places: Places }) => (
   </div>
 );
 
-/** Where a place stands on the rim of a square of four by four, and which way leads out of it. */
+/** Returns a place's cell on the edge of a square of four by four, and the direction that leads outwards. */
 function placeOnSquare(place: number) {
   if (place < 4) return { column: place, row: 0, outwards: [0, -1] };
   if (place > 7) return { column: place - 8, row: 3, outwards: [0, 1] };

@@ -1,9 +1,9 @@
 import type { DaliurenChart } from './engine/chart_data';
 import { EARTH_PLATE } from './engine/plate';
 
-// The chart for those who hear it: where a sighted reader goes by the place on the board, the place is named.
+// Describes the chart for screen readers. It names the places that sighted users see by their position.
 
-/** Generals and relatives; a character of the board stands in one of them only. */
+/** Generals and relatives. Each character of the board occurs in only one of them. */
 const WORDS = [
   ...['贵人', '螣蛇', '朱雀', '六合', '勾陈', '青龙', '天空', '白虎', '太常', '玄武', '太阴', '天后'],
   ...['兄弟', '父母', '子孙', '官鬼', '妻财'],
@@ -12,7 +12,7 @@ const wordOf = (character: string) => WORDS.find((word) => word.includes(charact
 
 const joinParts = (...parts: (string | false)[]) => parts.filter(Boolean).join('，');
 
-/** 子上酉，螣蛇，遁癸, from 子 on round the board. */
+/** 子上酉，螣蛇，遁癸, from 子 on around the board. */
 export const describePlaces = ({ tianDiPan }: DaliurenChart) =>
   EARTH_PLATE.map(({ index, name }, i) => {
     const { dizhi, guishen, tiangan, iskongwang } = tianDiPan[i];

@@ -47,7 +47,7 @@ function lineText(line: LiuyaoLine) {
     .join('');
 }
 
-/** 伏神 lie under the lines of the cast hexagram only. */
+/** Only the cast hexagram has hidden lines (伏神). */
 function hiddenText({ FuShen1, FuShen2 }: LiuyaoLine, showsTwo: boolean) {
   const hidden = [FuShen1[0], showsTwo && FuShen2[0]].flatMap((one) => one || []);
   const texts = hidden.map(({ LiuQin, TianGan, DiZhi, NaYin }) => `${LiuQin[0]}${TianGan}${DiZhi}·${NaYin}`);

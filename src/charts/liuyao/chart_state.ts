@@ -4,7 +4,7 @@ import type { DisplaySettings } from '../chart_page/display_settings';
 import type { LiuyaoChartData } from './engine/chart_data';
 
 export class LiuyaoChartState {
-  /** Whether the text speaks of the changed hexagram. */
+  /** Whether the text of the changed hexagram is shown. */
   showsChanged = false;
 
   constructor(
@@ -15,7 +15,7 @@ export class LiuyaoChartState {
     observe(this);
   }
 
-  /** 双伏神: a second hidden line stands beside the first. */
+  /** 双伏神: a second hidden line is shown beside the first. */
   get showsTwoHidden() {
     return this.settings.isOn('show_shuangfushen');
   }

@@ -38,7 +38,7 @@ export const LiuyaoChartView = observer(function LiuyaoChartView(props: ChartVie
 
 const TINTS = ['#4caf50', '#9c27b0', '#ff9800'];
 
-/** What belongs to the cast hexagram and its day as a whole. */
+/** Facts about the cast hexagram and its day as a whole. */
 function TermsCard({ state: { chart, time }, short }: { state: LiuyaoChartState; short: boolean }) {
   const { GuaShen, ShiShen } = chart.zhuGua;
   return (

@@ -1,19 +1,19 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { CoinToss } from './coin_toss';
 
-let calm: boolean;
+let reducedMotion: boolean;
 
 beforeEach(() => {
-  calm = false;
+  reducedMotion = false;
   vi.useFakeTimers();
-  vi.stubGlobal('matchMedia', () => ({ matches: calm }));
+  vi.stubGlobal('matchMedia', () => ({ matches: reducedMotion }));
 });
 afterEach(() => {
   vi.useRealTimers();
   vi.unstubAllGlobals();
 });
 
-test('a throw counts what the coins show once they have landed, and taps meanwhile do nothing', () => {
+test('counts a throw once the coins have landed and ignores taps until then', () => {
   const thrown: number[] = [];
   const coins = new CoinToss((value) => thrown.push(value));
   coins.toss();
@@ -27,14 +27,14 @@ test('a throw counts what the coins show once they have landed, and taps meanwhi
   expect(coins.tossing).toBe(true);
 });
 
-test('who asked for reduced motion sees the throw at once', () => {
-  calm = true;
+test('counts a throw immediately with reduced motion', () => {
+  reducedMotion = true;
   const thrown: number[] = [];
   new CoinToss((value) => thrown.push(value)).toss();
   expect(thrown).toHaveLength(1);
 });
 
-test('coins that are gone throw nothing', () => {
+test('counts no throw after the screen was closed', () => {
   const thrown: number[] = [];
   const coins = new CoinToss((value) => thrown.push(value));
   coins.toss();
@@ -43,8 +43,8 @@ test('coins that are gone throw nothing', () => {
   expect(thrown).toEqual([]);
 });
 
-test('every line comes up as often as three coins give it', () => {
-  calm = true;
+test('produces each kind of line as often as three coins do', () => {
+  reducedMotion = true;
   const counts = new Map([6, 7, 8, 9].map((value) => [value as number, 0]));
   const coins = new CoinToss((value) => counts.set(value, counts.get(value)! + 1));
   for (let i = 0; i < 8000; i++) coins.toss();

@@ -4,9 +4,9 @@ import { Lifetime } from '../../app/ui/lifetime';
 import { prefersReducedMotion } from '../../app/ui/reduced_motion';
 import type { CoinThrow } from './engine/cast';
 
-/** Three coins that are thrown together. */
+/** An animated toss of three coins. */
 export class CoinToss {
-  /** How many half turns each coin has made so far; after an even number it shows its obverse. */
+  /** Half turns of each coin so far. After an even number it shows its obverse. */
   turns = [0, 0, 0];
   tossing = false;
   readonly life = new Lifetime();
@@ -19,7 +19,7 @@ export class CoinToss {
     return this.turns.map((turns) => turns % 2 === 0);
   }
 
-  /** The coins turn and land; a moment later, when they were seen, the throw counts. */
+  /** Tosses the coins. The throw counts a moment after they land, so that the user sees it. */
   toss() {
     if (this.tossing) return;
     const chances = crypto.getRandomValues(new Uint8Array(3));

@@ -6,7 +6,7 @@ import { CoinToss } from './coin_toss';
 import styles from './coins.module.css';
 import { type CoinThrow, linesOfThrows } from './engine/cast';
 
-/** What a tap does, before the first throw and after the last. */
+/** What a tap does before the first throw and after the last. */
 const HINTS: Record<number, string> = { 0: '点击铜钱', 6: '点击重新开始' };
 
 interface CoinsProps {
@@ -15,7 +15,7 @@ interface CoinsProps {
   onRestart: () => void;
 }
 
-/** Three coins to throw six times; from the bottom up the throws make the hexagram. */
+/** Three coins for six throws, which form the hexagram from the bottom up. */
 export const Coins = observer(function Coins({ throws, onThrow, onRestart }: CoinsProps) {
   const coins = useScreen(() => new CoinToss(onThrow));
   const { lines, dongYao } = linesOfThrows(throws);
@@ -46,10 +46,10 @@ export const Coins = observer(function Coins({ throws, onThrow, onRestart }: Coi
   );
 });
 
-/** When the coins appear, so that every throw is seen to land among the lines below. */
+/** Scrolls the coins into view when they appear, so that the user sees each throw added below. */
 const scrollIntoView = (place: HTMLElement | null) => place?.scrollIntoView({ block: 'nearest' });
 
-/** The side with the inscription, read from the top to the bottom, then from the right to the left. */
+/** The side with the inscription, read from top to bottom, then from right to left. */
 const Obverse = () => (
   <svg viewBox="0 0 64 64" className={styles.obverse} aria-hidden>
     <CoinShape />

@@ -21,9 +21,9 @@ test.each<[string, ChartParams, string]>([
   ],
   ['a whole chart of the first form', { zhuGua: { Name: '火风鼎' }, dongYao: [6] }, '火风鼎 雷风恒 6 时间起卦'],
   ['a time only', { qiGuaTime: '2025-01-16T16:00:00.000' }, '泽火革 泽山咸 1 时间起卦'],
-])('reads a record that holds %s', (_, params, told) => {
+])('reads a record with %s', (_, params, expected) => {
   const chart = castLiuyao(readLiuyaoRequest(recordOf(params)));
-  expect(`${chart.zhuGua.Name} ${chart.bianGua?.Name ?? ''} ${chart.dongYao} ${chart.qiGuaMethod}`).toBe(told);
+  expect(`${chart.zhuGua.Name} ${chart.bianGua?.Name ?? ''} ${chart.dongYao} ${chart.qiGuaMethod}`).toBe(expected);
   expect(chart.guestInfo).toBe('李明');
 });
 
@@ -31,7 +31,7 @@ test.each([
   { zhuGua: { Name: '天天天' }, dongYao: [1] },
   { _legacy_full_data: { zhuGua: { Name: '乾为天' } } },
   { mainGua: [1, 1, 1], dongYao: [1] },
-])('refuses a record that holds %o', (params) => {
+])('rejects a record with %o', (params) => {
   expect(() => readLiuyaoRequest(recordOf(params))).toThrow('参数不完整');
 });
 
@@ -40,10 +40,10 @@ test.each<Partial<LiuyaoRequest>>([
   { method: '摇卦', throws: [9, 8, 7, 6, 7, 8] },
   { method: '时间', questionData: '求财' },
   { method: '数字', numberText: '0012', guestInfo: '王芳' },
-])('what is stored of %o gives the same chart and is stored the same again', (request) => {
+])('restores %o from its stored params and stores the same again', (request) => {
   const chart = castLiuyao({ dateTime, ...request } as LiuyaoRequest);
   const params = JSON.parse(JSON.stringify(liuyaoParams(chart)));
-  const again = castLiuyao(readLiuyaoRequest(new ChartRecord({ ...recordOf(params), guaZhu: undefined })));
-  expect(again).toEqual(chart);
-  expect(JSON.stringify(liuyaoParams(again))).toBe(JSON.stringify(params));
+  const restored = castLiuyao(readLiuyaoRequest(new ChartRecord({ ...recordOf(params), guaZhu: undefined })));
+  expect(restored).toEqual(chart);
+  expect(JSON.stringify(liuyaoParams(restored))).toBe(JSON.stringify(params));
 });

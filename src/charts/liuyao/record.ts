@@ -6,7 +6,7 @@ import { RecordParams } from '../records/record_params';
 import type { LiuyaoRequest } from './engine/cast';
 import type { LiuyaoChartData } from './engine/chart_data';
 
-/** Lines that the user set or threw are kept as they are; with every other cast goes the whole chart. */
+/** Returns the params to store: only the lines if the user set or threw them, otherwise the whole chart. */
 export function liuyaoParams(chart: LiuyaoChartData): ChartParams {
   const { guestInfo, questionData, qiGuaTime, qiGuaMethod, zhuGua, dongYao } = chart;
   const cast = /指定|摇卦/.test(qiGuaMethod ?? '')
@@ -15,7 +15,7 @@ export function liuyaoParams(chart: LiuyaoChartData): ChartParams {
   return { guestInfo, questionData, qiGuaTime, qiGuaMethod, ...cast };
 }
 
-/** The request that makes a stored chart anew. */
+/** Returns the request that recasts a stored chart. */
 export function readLiuyaoRequest(record: ChartRecord): LiuyaoRequest {
   const params = new RecordParams(record);
   return {

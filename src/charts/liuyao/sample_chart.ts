@@ -10,5 +10,5 @@ const SAMPLE: LiuyaoRequest = {
   dongYao: [6],
 };
 
-/** Opens 火风鼎 with its top line moving, for looking at the board; nothing of it is saved. */
+/** Opens 火风鼎 with its top line moving, to inspect the board. Nothing is saved. */
 export const openLiuyaoTestPage = () => openChart(liuyaoMethod, SAMPLE, { readOnly: true });

@@ -15,7 +15,7 @@ interface BoardProps {
   settings: DisplaySettings;
 }
 
-/** The cast hexagram and the four that come from it. */
+/** The cast hexagram and the four derived from it. */
 export const MeihuaBoard = observer(function MeihuaBoard({ state, settings }: BoardProps) {
   const { guaList, dongYaoPosition } = state.chart;
   return (
@@ -80,14 +80,14 @@ function describeLines({ upper, lower }: MeihuaHexagramInfo, movingLine: number)
 interface TrigramLinesProps {
   name: string;
   strength: WangShuai;
-  /** 1 for its bottom line; another trigram's line is out of its range. */
+  /** 1 for the trigram's bottom line; lines of the other trigram are out of range. */
   movingLine: number;
   settings: DisplaySettings;
 }
 
 const TrigramLines = observer(function TrigramLines({ name, strength, movingLine, settings }: TrigramLinesProps) {
   const { lines, element } = trigramNamed(name)!;
-  const colour = settings.isOn('meihua_colorful_bagua') ? elementColor(element) : undefined;
+  const lineColor = settings.isOn('meihua_colorful_bagua') ? elementColor(element) : undefined;
   const tint = settings.isOn('meihua_colorful_wangshuai') ? wangShuaiColors[strength] : undefined;
   return (
     <>
@@ -96,7 +96,7 @@ const TrigramLines = observer(function TrigramLines({ name, strength, movingLine
           <span
             key={index}
             className={styles.line}
-            style={{ color: colour }}
+            style={{ color: lineColor }}
             data-moving={index + 1 === movingLine || undefined}
           >
             <HexagramLine yang={line === 1} />

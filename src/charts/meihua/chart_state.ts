@@ -2,11 +2,11 @@ import { observe } from '../../app/observe';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import type { MeihuaPromptContext } from './engine/cast';
 
-/** What each of the five hexagrams is to the cast one. */
+/** The relations of the five hexagrams to the cast one. */
 export const HEXAGRAM_KINDS = ['本', '互', '变', '错', '综'] as const;
 
 export class MeihuaChartState {
-  /** The hexagram that the text speaks of. */
+  /** Index of the hexagram whose text is shown. */
   selected = 0;
 
   constructor(

@@ -1,6 +1,6 @@
 import type { WangShuai } from './engine/hexagram_set';
 
-/** The tint behind the word that tells a trigram's strength. */
+/** Background of the label for a trigram's strength. */
 export const wangShuaiColors: Record<WangShuai, string> = {
   旺: '#FFEBEE',
   相: '#E8F5E9',

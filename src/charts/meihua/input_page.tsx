@@ -34,7 +34,7 @@ const newForm = () =>
       { key: 'numberText', label: '数字输入', kind: 'digits', shown: castsByNumber },
       { key: 'hourCounts', label: '动爻加时辰', kind: 'switch', shown: castsByNumber },
     ],
-    // Whoever chooses a way of casting begins anew with it.
+    // Selecting a casting method resets the other choices.
     adapt: (choices, change) => (change === 'method' ? { ...INITIAL_CHOICES, method: choices.method } : choices),
   });
 

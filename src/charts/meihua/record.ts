@@ -5,7 +5,7 @@ import type { ChartParams, ChartRecord } from '../records/chart_record';
 import { RecordParams } from '../records/record_params';
 import type { MeihuaPromptContext, MeihuaRequest } from './engine/cast';
 
-/** Lines that the user set are kept as they are; with every other cast goes the whole chart. */
+/** Returns the params to store: only the lines if the user set them, otherwise the whole chart. */
 export function meihuaParams(chart: MeihuaPromptContext): ChartParams {
   const { guaZhu, qiGuaMethod, qiGuaShiXiang, qiGuaTime, guaList, dongYaoPosition } = chart;
   const cast = qiGuaMethod.includes('指定')
@@ -14,7 +14,7 @@ export function meihuaParams(chart: MeihuaPromptContext): ChartParams {
   return { guaZhu, qiGuaMethod, qiGuaShiXiang, qiGuaTime, ...cast };
 }
 
-/** Labels of the first records, and what stood there in place of a name. */
+/** Labels of the first records, and their placeholders for a missing name. */
 const LEGACY_LABELS = new Map([
   ['指定', '指定起卦'],
   ['时间', '农历起卦'],
@@ -22,7 +22,7 @@ const LEGACY_LABELS = new Map([
 ]);
 const NO_OWNER = ['请选择卦主信息', '未设置'];
 
-/** The request that makes a stored chart anew. */
+/** Returns the request that recasts a stored chart. */
 export function readMeihuaRequest(record: ChartRecord): MeihuaRequest {
   const params = new RecordParams(record);
   const label = params.text('qiGuaMethod') || undefined;

@@ -10,5 +10,5 @@ const SAMPLE: MeihuaRequest = {
   movingLine: 1,
 };
 
-/** Opens 火山旅 with its bottom line moving, for looking at the board; nothing of it is saved. */
+/** Opens 火山旅 with its bottom line moving, to inspect the board. Nothing is saved. */
 export const openMeihuaTestPage = () => openChart(meihuaMethod, SAMPLE, { readOnly: true });

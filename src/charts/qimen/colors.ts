@@ -13,7 +13,7 @@ const SPIRIT_ELEMENTS: Partial<Record<string, FiveElement>> = {
   天: '金',
 };
 
-/** Bars under a text, and the same colours in the facts beside the board. */
+/** Colors of the marks under a text, and of the facts beside the board. */
 export const MARK_COLORS = {
   zhiFu: 'var(--accent)',
   zhiShi: VIOLET,
@@ -23,7 +23,7 @@ export const MARK_COLORS = {
   menPo: 'var(--warning)',
 };
 
-/** Stars and doors have the element of the palace in which they are at home. What has no colour takes the text's. */
+/** Stars and doors have the color of their home palace's element. Those without one inherit the text's. */
 export function starColour(star: string) {
   if (star === '任禽') return VIOLET;
   return colorOfElement(ELEMENTS_OF_PALACES[HOME_STARS.indexOf(star === '芮禽' ? '天芮' : star)]);
@@ -32,13 +32,13 @@ export function starColour(star: string) {
 export const doorColour = (door: string) =>
   door === '中门' ? undefined : colorOfElement(ELEMENTS_OF_PALACES[HOME_DOORS.indexOf(door)]);
 
-/** A spirit by its name or by the one character that the earth plate shows. */
+/** Returns the color of a spirit by its name or its character on the earth plate. */
 export function spiritColor(spirit: string) {
   if (spirit.endsWith('符')) return VIOLET;
   return colorOfElement([...spirit].map((character) => SPIRIT_ELEMENTS[character]).find(Boolean));
 }
 
-/** Where two stems stand together, that of the palace's own, the second, decides. */
+/** Returns the color of the palace's own stem, which is the second one if there are two. */
 export function stemsColor(stems: readonly string[]) {
   const stem = stems[1] ?? stems[0];
   return stem ? smallElementColor(HeavenlyStem.named(stem).element) : undefined;

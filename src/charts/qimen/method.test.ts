@@ -13,7 +13,7 @@ const reopen = async (paiPanParams: Record<string, unknown>) => {
   return castQimen(input as QimenRequest);
 };
 
-test('records of every age open; one of another method says what is wrong with it', async () => {
+test('opens records of all versions and names an unknown option', async () => {
   expect(await reopen({})).toMatchObject({ school: '时家奇门', juShu: 1, divineTime: '2024-12-26T12:00:00.000' });
   expect(await reopen({ definitionMethod: '自选局数' })).toMatchObject({ definitionMethod: '拆补法', juShu: 1 });
   expect(await reopen({ divineTime: '2025-07-25T10:00:00.000', anGanMethod: '值符宫起' })).toMatchObject({

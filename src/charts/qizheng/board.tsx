@@ -18,7 +18,7 @@ import { WheelGestures } from './wheel/wheel_gestures';
 
 const skyPainters = lazyImport(() => import('./wheel/sky_painters'));
 
-/** The wheel of a chart, or the sky above it. */
+/** The wheel or the sky map of a chart. */
 export const QizhengBoard = observer(function QizhengBoard({ state }: { state: QizhengChartState }) {
   if (!needsSky(state.settings)) return <Board state={state} />;
   return (
@@ -28,19 +28,19 @@ export const QizhengBoard = observer(function QizhengBoard({ state }: { state: Q
   );
 });
 
-/** Fingers enlarge it, turn its palaces and its 角距线, and lead to an age. */
+/** Gestures zoom it, turn its palaces and its 角距线, and select an age. */
 const Board = observer(function Board({ state, sky }: { state: QizhengChartState; sky?: SkyPainters }) {
   const { chart, owner, flow, turnedPalace, settings } = state;
   const pen = drawWheel({ chart, owner, flow, turnedPalace, dark: themeStore.dark }, sky);
   const canvas = useScreen(() => new WheelCanvas());
-  const touch = useScreen(() => new WheelGestures(state, canvas));
+  const gestures = useScreen(() => new WheelGestures(state, canvas));
   useLayoutEffect(() => canvas.show(pen), [canvas, pen]);
   const isNight = settings.theme === '星官政余';
   const hasAngles = hasAngleLine(settings);
   return (
     <section ref={canvas.frame} className={styles.board} aria-label="星盘" data-night={isNight || undefined}>
-      <ZoomFrame target={canvas} onDoubleTap={touch.undoTap}>
-        <div ref={touch.wheel} className={styles.wheel} data-turns={hasAngles || undefined}>
+      <ZoomFrame target={canvas} onDoubleTap={gestures.undoTap}>
+        <div ref={gestures.wheel} className={styles.wheel} data-turns={hasAngles || undefined}>
           <canvas ref={canvas.baseCanvas} />
           <canvas ref={canvas.detailCanvas} className={styles.part} hidden />
           {hasAngles && <AngleLine state={state} className={styles.angles} />}
@@ -51,7 +51,7 @@ const Board = observer(function Board({ state, sky }: { state: QizhengChartState
   );
 });
 
-/** What holding the wheel opens, for those who don't use a finger; seen while it has the focus. */
+/** Keyboard alternative to a long press on the wheel, visible while it has the focus. */
 const KeyboardBar = observer(function KeyboardBar({ state }: { state: QizhengChartState }) {
   const { settings } = state;
   return (

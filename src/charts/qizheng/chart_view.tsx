@@ -17,11 +17,11 @@ import { PatternsTab } from './tab_patterns';
 import { PillarsTab } from './tab_pillars';
 import { PositionsTab } from './tab_positions';
 
-/** The wheel with the dials of its moments and what can be read from it, below it or beside it. */
+/** The wheel with the dials of its moments and the result tabs, below or beside it. */
 export const QizhengChartView = observer(function QizhengChartView(props: ChartViewProps<QizhengChartState>) {
   const { state, layout } = props;
   const { castingError } = state;
-  const isSeen = useDeferredValue(true, false); // the page opens with its wheel; what is read from it comes after
+  const showsResults = useDeferredValue(true, false); // renders the wheel first, the results after it
   return (
     <ChartPanes
       square
@@ -38,7 +38,7 @@ export const QizhengChartView = observer(function QizhengChartView(props: ChartV
         ) : (
           <>
             <PeriodControls state={state} />
-            {!castingError && isSeen && <ResultTabs state={state} />}
+            {!castingError && showsResults && <ResultTabs state={state} />}
           </>
         )
       }

@@ -4,8 +4,8 @@ import type { QizhengSettings, SettingChanges } from './engine/settings';
 import { MANSIONS, walkRing, widthOf } from './engine/tables';
 
 /**
- * What 自定义盘, the user's own chart system, is put together from; `custom_system_view.tsx` is its editor. Here stand the
- * widths of the mansions from 壁 on, by their source 量天尺. The stars themselves and 自定义 have no table.
+ * Parts of 自定义盘, the user's own chart system, which `custom_system_view.tsx` edits. These are the widths of the mansions from 壁
+ * on, by their source 量天尺. The stars themselves and 自定义 have no table.
  */
 const MANSION_WIDTHS: Readonly<Record<string, readonly number[] | undefined>> = {
   '古宿（黄）': STANDARD_WIDTHS.黄道星距,
@@ -20,11 +20,11 @@ const MANSION_WIDTHS: Readonly<Record<string, readonly number[] | undefined>> = 
   ],
 };
 
-/** The March equinox of 2000 and the start of 壁, both from the start of 戌. */
+/** The March equinox of 2000 and the start of 壁, in degrees from the start of 戌. */
 const ANCHORS = [0, 9.18];
 const EQUAL = [...new Array<number>(12).fill(30), ...ANCHORS];
 const ECLIPTIC = [31.78, 29.59, 27.89, 28.25, 30.26, 32.23];
-/** From 戌 on, by 分宫. */
+/** Palaces from 戌 on, then the anchors, by 分宫. */
 const PALACE_WIDTHS: Readonly<Record<string, readonly number[] | undefined>> = {
   古制等宫: EQUAL,
   黄道不等宫: [...ECLIPTIC, ...ECLIPTIC, ...ANCHORS],
@@ -39,8 +39,8 @@ function tablesOf({ customMansionSource = '自定义', customPalaceSource = '自
 type ChartSystem = QizhengSettings['chartSystem'];
 type Parts = Pick<QizhengSettings, 'customMansionSource' | 'customPalaceSource' | 'customPositioning'>;
 
-/** What a chart system is made of. Those of 郑案 keep to the stars. */
-const made = (
+/** Parts of a chart system. Those of 郑案 follow the precession. */
+const partsOf = (
   coordinateSystem: QizhengSettings['coordinateSystem'],
   customMansionSource: Parts['customMansionSource'],
   customPalaceSource: Parts['customPalaceSource'],
@@ -48,23 +48,23 @@ const made = (
   precessionCorrection = false,
 ) => ({ coordinateSystem, customMansionSource, customPalaceSource, customPositioning, precessionCorrection });
 
-const SYSTEMS: Partial<Record<ChartSystem, ReturnType<typeof made>>> = {
-  果老星宗: made('赤道星距', '授时宿赤', '古制等宫', '果老口诀校正'),
-  回归今宿: made('黄道星距', '今宿', '今制等宫', '天文计算'),
-  回归古宿: made('黄道星距', '古宿（黄）', '古制等宫', '春分日躔戌零'),
-  古宿岁差: made('黄道星距', '古宿（黄）', '等宫+岁差校正', '岁差校正'),
-  郑案恒星: made('黄道星距', '古宿（黄）', '古制等宫', '岁差校正', true),
-  郑案今宿: made('赤道星距', '今宿', '古制等宫', '天文计算', true),
+const SYSTEMS: Partial<Record<ChartSystem, ReturnType<typeof partsOf>>> = {
+  果老星宗: partsOf('赤道星距', '授时宿赤', '古制等宫', '果老口诀校正'),
+  回归今宿: partsOf('黄道星距', '今宿', '今制等宫', '天文计算'),
+  回归古宿: partsOf('黄道星距', '古宿（黄）', '古制等宫', '春分日躔戌零'),
+  古宿岁差: partsOf('黄道星距', '古宿（黄）', '等宫+岁差校正', '岁差校正'),
+  郑案恒星: partsOf('黄道星距', '古宿（黄）', '古制等宫', '岁差校正', true),
+  郑案今宿: partsOf('赤道星距', '今宿', '古制等宫', '天文计算', true),
 };
 const OWN_PARTS: Parts = { customMansionSource: '自定义', customPalaceSource: '自定义', customPositioning: '自定义' };
 
-/** 盘制: a system with a name brings its parts along, the user's own keeps the tables that stand. */
+/** Changes 盘制. A named system sets its parts, the user's own preserves the current tables. */
 export const chooseChartSystem = (chartSystem: ChartSystem): SettingChanges => ({
   chartSystem,
   ...(SYSTEMS[chartSystem] ?? OWN_PARTS),
 });
 
-/** 坐标系: 郑案 has a name on the ecliptic and another on the equator. */
+/** Changes 坐标系. 郑案 has different names on the ecliptic and on the equator. */
 export function chooseCoordinates(
   coordinateSystem: QizhengSettings['coordinateSystem'],
   { chartSystem }: QizhengSettings,
@@ -79,7 +79,7 @@ export function chooseCoordinates(
   };
 }
 
-/** One of 量天尺, 分宫 and 宿星定位 of 自定义盘. When the three make up a system with a name, it is that one. */
+/** Changes 量天尺, 分宫 or 宿星定位 of 自定义盘. If the three match a named system, that one is selected. */
 export function chooseCustomPart(change: Partial<Parts>, settings: QizhengSettings): SettingChanges {
   const chosen = { ...settings, ...change };
   const chartSystem = systemOf(chosen);
@@ -92,7 +92,7 @@ export function chooseCustomPart(change: Partial<Parts>, settings: QizhengSettin
   };
 }
 
-/** Either table of old mansions makes an old system. */
+/** Either table of old mansions matches an old system. */
 function systemOf({ customMansionSource, customPalaceSource, customPositioning }: Parts): ChartSystem {
   const isOld = customMansionSource === '古宿（黄）' || customMansionSource === '授时宿赤';
   const found = Object.entries(SYSTEMS).find(([, its]) => {
@@ -102,19 +102,19 @@ function systemOf({ customMansionSource, customPalaceSource, customPositioning }
   return (found?.[0] as ChartSystem) ?? '自定义盘';
 }
 
-/** Points that 自定义盘 fixes among the mansions. */
+/** Points that 自定义盘 positions among the mansions. */
 export type Anchor = 'equinox' | 'startOfXu';
 
 export interface MansionDegree {
-  /** From 壁 on. */
+  /** Index from 壁 on. */
   readonly mansion: number;
   readonly degree: number;
 }
 
-/** Sums of widths may fall short of a border by a hair. */
+/** Tolerance for sums of widths just short of a border. */
 const ROUNDING = 1e-6;
 
-/** The mansion in which an anchor lies. What widths that are too small leave over counts as the start of 壁. */
+/** Returns the place of an anchor. A gap left by widths that are too small counts as the start of 壁. */
 export function anchorPlace(anchor: Anchor, settings: QizhengSettings): MansionDegree {
   const { customPalaceWidths, customMansionWidths: widths } = settings;
   const [equinox, startOfBi] = customPalaceWidths.slice(12);
@@ -123,7 +123,7 @@ export function anchorPlace(anchor: Anchor, settings: QizhengSettings): MansionD
   return degree < widths[index] ? { mansion: index, degree } : { mansion: 0, degree: 0 };
 }
 
-/** Puts an anchor at a degree of a mansion; the equinox is counted from 戌 and moves with it. */
+/** Moves an anchor to a degree of a mansion. The equinox is stored relative to 戌. */
 export function moveAnchor(
   anchor: Anchor,
   { mansion, degree }: MansionDegree,
@@ -136,8 +136,8 @@ export function moveAnchor(
   return { customPalaceWidths: [...customPalaceWidths.slice(0, 12), ...anchors.map(rounded)] };
 }
 
-/** Without the last digits that sums of such numbers leave. */
+/** Removes the floating-point errors of sums. */
 const rounded = (degrees: number) => Number(degrees.toFixed(4));
 
-/** From 角 on, as they are read: their places in the stored lists. */
+/** Indexes of the mansions in reading order, from 角 on. */
 export const MANSIONS_AS_READ = MANSIONS.map((_, index) => (index + 15) % 28);

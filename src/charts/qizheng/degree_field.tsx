@@ -5,13 +5,13 @@ import { MAX_ANGLE } from './engine/settings';
 interface DegreeFieldProps {
   label: string;
   value: number;
-  /** Hears of every number that fits; without it the field is for reading. */
+  /** Called with every valid number. If omitted, the field is read-only. */
   onChange?: (degrees: number) => void;
-  /** Whether it is a part of the full circle: it shows two decimals then, and keeps its number when left empty. */
+  /** Whether the value is part of a full circle: it is shown with two decimals, and an empty field restores it. */
   inCircle?: boolean;
 }
 
-/** Degrees to type; what is no number, or beyond a full circle, is not taken. */
+/** An input for degrees. Ignores what isn't a number or exceeds a full circle. */
 export function DegreeField({ label, value, onChange, inCircle }: DegreeFieldProps) {
   const [typed, setTyped] = useState<string>();
   const type = (text: string) => {
@@ -32,7 +32,7 @@ export function DegreeField({ label, value, onChange, inCircle }: DegreeFieldPro
         if (!inCircle && typed === '') onChange?.(0);
         setTyped(undefined);
       }}
-      // Else a wheel that scrolls the page would turn the number.
+      // Otherwise scrolling the page would change the number.
       onWheel={(event) => event.currentTarget.blur()}
     />
   );

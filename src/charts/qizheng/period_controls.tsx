@@ -24,7 +24,7 @@ const FLOW_DIALS: readonly Dial[] = [
 const UNITS: Record<DialUnit, string> = { year: '年', month: '个月', day: '天', hour: '小时' };
 const lengthOf = (unit: DialUnit, steps: number) => (steps === 10 ? '十' : '一') + UNITS[unit];
 
-/** Chooses between the birth and the moment it is compared with, and turns the chosen one. */
+/** Selects the birth or the moment that it is compared with, and changes the selected one. */
 export const PeriodControls = observer(function PeriodControls({ state }: { state: QizhengChartState }) {
   const { flow, dialMoment, turnDial, setDialMoment } = state;
   const pick = async () => {

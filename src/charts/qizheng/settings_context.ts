@@ -6,7 +6,7 @@ import { changeSettings } from './stored_settings';
 /** The open chart whose settings are shown. */
 export const QizhengChartContext = createContext({} as Pick<QizhengChartState, 'settings' | 'settingsStore'>);
 
-/** Changes settings of the open chart; with a message, which offers the way back. */
+/** Returns a function that changes settings of the open chart. With a message it offers undo. */
 export function useSettingsChange() {
   const { settingsStore } = useContext(QizhengChartContext);
   return (changes: SettingChanges, message?: string) => changeSettings(changes, settingsStore, message);

@@ -13,7 +13,7 @@ import { shenshaNote } from './shensha_notes';
 import { motionOf } from './tab_positions';
 import { wheelPalette } from './wheel/palette';
 
-/** From below on a phone, as wide as it is; else in the middle. */
+/** Opens a full-width sheet on phones, otherwise a centered dialog. */
 function openCard(title: string, content: ReactNode) {
   const wide = isWide(currentLayout());
   const card = (
@@ -24,7 +24,7 @@ function openCard(title: string, content: ReactNode) {
   void (wide ? openDialog : openSheet)(card, { label: title });
 }
 
-/** 神煞注解: the shensha of a palace, counted from 子, with what they stand for. */
+/** 神煞注解: shows the shensha of a palace, counted from 子, with their meanings. */
 export function openPalaceShensha({ chart }: QizhengChartState, palace: number, ring: ShenshaRing) {
   const title = `${BRANCHES[palace]}宫 ${ring}神煞`;
   const names = chart.shensha[ring][palace];
@@ -48,7 +48,7 @@ export function openPalaceShensha({ chart }: QizhengChartState, palace: number, 
   );
 }
 
-/** 星耀参数: where each body stands, how it moves, what it stands for and with whom it shares a lord. */
+/** 星耀参数: position, motion and labels of each body, and the bodies that share its lord. */
 export const openBodySheet = (state: QizhengChartState) => openCard('星耀参数', <BodyList state={state} />);
 
 const BodyList = observer(function BodyList({ state: { chart } }: { state: QizhengChartState }) {
@@ -57,7 +57,7 @@ const BodyList = observer(function BodyList({ state: { chart } }: { state: Qizhe
     <ul className={styles.bodies}>
       {BODIES.map((body, i) => {
         const { mansion, mansionDegree, palace, palaceDegree } = chart.birth.bodies[i];
-        const [motion, motionColour] = motionOf(chart.birth, i, palette);
+        const [motion, motionColor] = motionOf(chart.birth, i, palette);
         return (
           <li key={body} style={{ '--tone': palette.bodies[i] }}>
             <b className={styles.body}>{body}</b>
@@ -65,7 +65,7 @@ const BodyList = observer(function BodyList({ state: { chart } }: { state: Qizhe
               {`${palace}宫 ${fixed2(palaceDegree)}°`}
               <small>{`${mansion}宿 ${fixed2(mansionDegree)}°`}</small>
             </span>
-            {motion && <span style={{ color: motionColour }}>{motion}</span>}
+            {motion && <span style={{ color: motionColor }}>{motion}</span>}
             <Tags label="化曜" texts={chart.birth.labels[i].slice(1)} />
             <Tags label="同经" texts={chart.dignities.groupFellows[i]} />
           </li>

@@ -20,7 +20,7 @@ const chartOf = (changes: Partial<QizhengSettings> = {}) => {
 };
 const skyOf = (changes?: Partial<QizhengSettings>) => skyChartOf(chartOf(changes), owner.latitude);
 
-test('the sky at the March equinox', () => {
+test('computes the sky at the March equinox', () => {
   const { bodies, terms, asterisms, horizon } = skyOf();
   expect([bodies.length, terms.length, asterisms.length, horizon.length]).toEqual([11, 24, 315, 0]);
   expect(terms[0]).toEqual({ name: '春分', ascension: 0, declination: 0 });
@@ -31,14 +31,14 @@ test('the sky at the March equinox', () => {
   expect(sun.declination).toBeCloseTo(0, 1);
 });
 
-test('the horizon grid meets the equator 60 degrees high in the south at latitude 30', () => {
+test('crosses the equator 60 degrees high in the south with the horizon grid of latitude 30', () => {
   const { horizon } = skyOf({ skyChartStyle: '地平网格（仿简平仪）' });
   expect(horizon).toHaveLength(15);
   const south = horizon.flatMap(({ labels }) => labels).find(({ name }) => name === '60 南')!;
   expect(south.declination).toBeCloseTo(0, 6);
 });
 
-test('a mirrored sky turns every y around', () => {
+test('inverts every y coordinate of a mirrored sky', () => {
   const drawn = (mirror: boolean) => {
     const skyChartToggles = { ...DEFAULT_QIZHENG_SETTINGS.skyChartToggles, 3: mirror };
     const pen = drawWheel(
@@ -55,7 +55,7 @@ test('a mirrored sky turns every y around', () => {
   }
 });
 
-test("with 计南罗北 the nodes have each other's names", () => {
+test('swaps the names of the nodes with 计南罗北', () => {
   const places = (luojiReversed: boolean) =>
     Object.fromEntries(skyOf({ luojiReversed }).bodies.map(({ name, ...place }) => [name, place]));
   const [plain, exchanged] = [places(false), places(true)];

@@ -2,7 +2,7 @@ import { toDegrees, toRadians } from '../../calendar_core/core/numbers';
 import { DAYS_PER_CENTURY, J2000 } from '../../calendar_core/ephemeris/coordinates';
 import { ASTERISMS, FREE_LABELS, STAR_LABELS } from './data/star_catalogue.generated';
 
-/** Degrees of J2000; the motions are in milliarcseconds a year. */
+/** Degrees of J2000; motions are in milliarcseconds per year. */
 interface CatalogueEntry {
   /** "name" for the label of a group, HIP with a number for a star. */
   readonly key: string;
@@ -11,7 +11,7 @@ interface CatalogueEntry {
   readonly size: number;
   readonly ra: number;
   readonly dec: number;
-  /** Degrees by which a label is turned. */
+  /** Rotation of a label in degrees. */
   readonly angle?: number;
   readonly mag?: number;
   readonly pmRa?: number;
@@ -89,7 +89,7 @@ export const StarCatalogue: ReadonlyMap<string, CatalogueGroup> = new Map(
   ].map((group) => [group.key, group]),
 );
 
-/** The groups that are shown, as they stand at a Julian day. */
+/** Returns the visible groups with their positions at a Julian day. */
 export function asterismsAt(
   julianDay: number,
   { showAsterisms, showMansions }: { readonly showAsterisms: boolean; readonly showMansions: boolean },
@@ -106,7 +106,7 @@ export function asterismsAt(
   });
 }
 
-/** From J2000 to a time `t` centuries later, with the star's own motion. */
+/** From J2000 to a time `t` centuries later, including proper motion. */
 function precession(t: number) {
   const zeta = (2306.2181 + 1.39656 * t - 0.000139 * t * t) * t;
   const theta = toRadians(((2004.3109 - 0.8533 * t - 0.000217 * t * t) * t) / 3600);

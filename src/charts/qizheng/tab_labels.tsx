@@ -5,7 +5,7 @@ import { starLabelRows } from './engine/star_labels';
 import { BODIES } from './engine/tables';
 import styles from './tabs.module.css';
 
-/** 化曜: what each body stands for, or each label with its bodies. */
+/** 化曜: the labels of each body, or the bodies of each label. */
 export const LabelsTab = observer(function LabelsTab({ state }: { state: QizhengChartState }) {
   const { chart, flow, listsByLabel, toggleLabelOrder } = state;
   return (

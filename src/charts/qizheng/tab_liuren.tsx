@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import type { QizhengChartState } from './chart_state';
 import styles from './tabs.module.css';
 
-/** The four lessons and three transmissions of the 六壬 plate that the chart turns on. */
+/** The four lessons and three transmissions of the chart's 六壬 plate. */
 export const LiurenTab = observer(function LiurenTab({ state }: { state: QizhengChartState }) {
   const { liuren } = state.chart;
   if (!liuren) return <p className={styles.nothing}>六壬数据不可用</p>;

@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import type { QizhengChartState } from './chart_state';
 import styles from './tabs.module.css';
 
-/** 星格: the favourable and unfavourable patterns of the stars. */
+/** 星格: the favorable and unfavorable patterns of the stars. */
 export const PatternsTab = observer(function PatternsTab({ state }: { state: QizhengChartState }) {
   const { favourable, unfavourable } = state.chart.patterns;
   return (

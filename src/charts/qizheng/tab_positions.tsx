@@ -9,7 +9,7 @@ import { type WheelPalette, wheelPalette } from './wheel/palette';
 
 const MOTIONS = ['', '伏', '留', '速', '迟', '逆'];
 
-/** How a body moves, with its colour. Sun, moon and the four remainders have no motion of this kind. */
+/** Returns the motion of a body with its color. Sun, moon and the four remainders have none. */
 export function motionOf(moment: ChartMoment, body: number, { motion }: WheelPalette) {
   return [motionName(moment, body), motion[codeOf(moment, body)]] as const;
 }
@@ -30,7 +30,7 @@ export const palaceDegreeText = ({ palace, palaceDegree }: MansionPalaceDegree) 
 export const mansionDegreeText = ({ mansion, mansionDegree }: MansionPalaceDegree) =>
   `${mansion}${fixed2(mansionDegree)}°`;
 
-/** Where the bodies stand among mansions and palaces, and how. */
+/** Positions of the bodies, with their motion and dignities. */
 export const PositionsTab = observer(function PositionsTab({ state }: { state: QizhengChartState }) {
   const { chart, flow } = state;
   return (
@@ -71,7 +71,7 @@ const Places = observer(function Places({ title, of, marks, flow }: PlacesProps)
       </thead>
       <tbody>
         {BODIES.map((body, i) => {
-          const [motion, motionColour] = motionOf(of, i, palette);
+          const [motion, motionColor] = motionOf(of, i, palette);
           return (
             <tr key={body}>
               <th scope="row" style={{ color: palette.bodies[i] }}>
@@ -80,7 +80,7 @@ const Places = observer(function Places({ title, of, marks, flow }: PlacesProps)
               <td>{mansionDegreeText(of.bodies[i])}</td>
               <td>{palaceDegreeText(of.bodies[i])}</td>
               <td>
-                {motion && <span style={{ color: motionColour }}>{motion}</span>}
+                {motion && <span style={{ color: motionColor }}>{motion}</span>}
                 {marks?.[i].map((mark) => (
                   <span key={mark} style={{ color: MARK_TONES[mark] }}>
                     {mark}

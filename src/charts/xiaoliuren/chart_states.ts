@@ -10,15 +10,15 @@ import type { RestoredRequest } from './record';
 const TAP_INTERVAL_MS = 3000;
 const TAPS_TO_UNLOCK = 6;
 
-/** 天宫, 地宫 and 人宫, one of them selected; and what the nine palaces behind them are set to. */
+/** 天宫, 地宫 and 人宫 with the selected one, and the settings of the nine palaces derived from them. */
 export class DaojiaChartState {
   selected = 0;
-  /** The shown one of the panels beside the palaces. */
+  /** Index of the panel shown beside the palaces. */
   panel = 0;
   scale: TimeScale = 'year';
   moment: LocalDateTime;
   readonly time: LocalDateTime;
-  /** What was counted for each palace; an old record doesn't tell. */
+  /** The number counted for each palace; old records lack it. */
   readonly counted: readonly number[];
   private taps = 0;
   private lastTap = 0;
@@ -37,7 +37,7 @@ export class DaojiaChartState {
     return [this.chart.tianGong, this.chart.diGong, this.chart.renGong];
   }
 
-  /** Selects a palace. True when quick taps on the selected one ask for the nine palaces. */
+  /** Selects a palace. Returns true once quick taps on the selected one unlock the nine palaces. */
   press(palace: number, now = Date.now()): boolean {
     const isQuick = now - this.lastTap < TAP_INTERVAL_MS;
     if (palace !== this.selected) this.taps = 0;

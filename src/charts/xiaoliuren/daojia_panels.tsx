@@ -25,10 +25,10 @@ const ThreePlates = ({ chart: { sanGongJuXiang } }: PanelProps) =>
     return <Chips key={title} title={title} palaces={liuShen} trigram={baGua} />;
   });
 
-/** A row of palaces, each in its colour, and a trigram after them. */
+/** A row of palaces, each in its color, followed by a trigram. */
 function Chips({ title, palaces, trigram }: { title: string; palaces: readonly string[]; trigram?: string }) {
-  const chip = (text: string, colour?: string) => (
-    <span style={{ '--chip': colour }} className={styles.chip}>
+  const chip = (text: string, color?: string) => (
+    <span style={{ '--chip': color }} className={styles.chip}>
       {text}
     </span>
   );
@@ -43,7 +43,7 @@ function Chips({ title, palaces, trigram }: { title: string; palaces: readonly s
   );
 }
 
-/** 天宫 makes the outer ring and 人宫 the inner one, both from the direction of the hour. */
+/** 天宫 forms the outer ring and 人宫 the inner one, both from the direction of the hour. */
 const EightDirections = ({ chart: { tianGong, renGong, shiChen } }: PanelProps) => (
   <figure className={styles.directions}>
     <Ring cells={eightDirections(tianGong, shiChen)}>
@@ -53,7 +53,7 @@ const EightDirections = ({ chart: { tianGong, renGong, shiChen } }: PanelProps) 
   </figure>
 );
 
-/** Where the cells of a ring stand in a square of three by three, clockwise from the top left. */
+/** Grid areas of a ring's cells in a square of three by three, clockwise from the top left. */
 const RING_AREAS = ['1 / 1', '1 / 2', '1 / 3', '2 / 3', '3 / 3', '3 / 2', '3 / 1', '2 / 1'];
 
 function Ring({ cells, children }: { cells: ReturnType<typeof eightDirections>; children?: ReactNode }) {

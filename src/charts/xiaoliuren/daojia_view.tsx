@@ -78,14 +78,15 @@ const ThreePalaces = observer(function ThreePalaces({ state, settings }: ThreePa
       {state.palaces.map((palace, i) => {
         const lore = daojiaPalaceLore[palace];
         const tint = daojiaPalaceColors[palace];
-        const colour = (kind: string) => (isOn(`colorful_${kind}`) ? tint : undefined);
-        const tag = (kind: string, text: string) => (isOn(`show_${kind}`) ? { text, colour: colour(kind) } : undefined);
+        const colorIfEnabled = (kind: string) => (isOn(`colorful_${kind}`) ? tint : undefined);
+        const tag = (kind: string, text: string) =>
+          isOn(`show_${kind}`) ? { text, colour: colorIfEnabled(kind) } : undefined;
         return (
           <PalaceCell
             key={i}
             place={PLACES[i]}
             name={palace}
-            colour={colour('liushen')}
+            colour={colorIfEnabled('liushen')}
             corners={[
               tag('shensha', lore.shenSha),
               tag('shiergong', lore.shiErGong),
@@ -103,13 +104,13 @@ const ThreePalaces = observer(function ThreePalaces({ state, settings }: ThreePa
   );
 });
 
-/** What the three numbers are that were counted. */
+/** Returns the units of the three counted numbers. */
 const unitsOf = ({ chart }: DaojiaChartState) => (chart.method === 'number' ? ['数', '数', '数'] : chart.timeType);
 
-/** A leap month is counted backwards. */
+/** The number of a leap month is negative. */
 const countedText = (unit: string, count: number) => (count < 0 ? `闰${unit}${-count}` : unit + count);
 
-/** On a phone each panel opens above the chart. */
+/** On phones each panel opens in a sheet. */
 const PanelButtons = ({ state }: { state: DaojiaChartState }) => (
   <div className={styles.buttons}>
     {DAOJIA_PANELS.map(({ title, icon, Panel }) => (

@@ -20,7 +20,7 @@ import styles from './nine_palaces_panel.module.css';
 import { PalaceBoard, PalaceCell } from './palace_board';
 import { daojiaPalaceColors, starColour, trigramColor } from './palace_colors';
 
-/** 九宫法, for those who know its word. */
+/** Opens 九宫法 after asking for its password. */
 export async function openNinePalaces(state: DaojiaChartState) {
   const isAuthorized = await openDialog<boolean>(<PasswordDialog />, { label: '验证密码' });
   if (isAuthorized) await openDialog(<NinePalacesPanel state={state} />, { label: '九宫法' });

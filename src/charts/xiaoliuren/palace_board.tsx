@@ -1,27 +1,27 @@
 import type { ReactNode } from 'react';
 import styles from './palace_board.module.css';
 
-/** A short text at the edge of a palace; without a colour it has that of the text. */
+/** A short text at the edge of a palace. Without a color it inherits that of the text. */
 interface PalaceTag {
   text: string;
   colour?: string;
 }
 
 interface PalaceCellProps {
-  /** Written above the palace; it is heard before the name. */
+  /** Label above the palace, announced before its name. */
   place?: string;
   name: string;
   colour?: string;
-  /** Stands behind the name. */
+  /** Shown after the name. */
   mark?: string;
   /** Top left, top right, bottom left, bottom right. */
   corners: readonly (PalaceTag | undefined)[];
-  /** Upright at the left and the right edge. */
+  /** Vertical texts at the left and the right edge. */
   sides?: readonly (PalaceTag | undefined)[];
-  /** The colour of the palace while it is selected. */
+  /** Color of the selected palace. */
   tint?: string;
   selected?: boolean;
-  /** Without it the palace only shows. */
+  /** Without it the palace isn't interactive. */
   onPress?: () => void;
 }
 
@@ -62,7 +62,7 @@ export function PalaceCell({ place, name, colour, mark, corners, sides, tint, se
 
 const CORNERS = ['top left', 'top right', 'bottom left', 'bottom right'];
 
-/** In an upright one the first character names the realm, the others its star. */
+/** In a vertical tag the first character names the realm, the others its star. */
 const Tag = ({ text, colour, place, isUpright }: PalaceTag & { place: string; isUpright?: boolean }) => (
   <small className={styles.tag} data-place={place} style={{ '--tag': colour }}>
     {isUpright && <span>{text[0]}</span>}

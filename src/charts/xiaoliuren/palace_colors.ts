@@ -3,7 +3,7 @@ import { trigramNamed } from '../casting/hexagrams';
 import { smallElementColor } from '../components/element_color';
 import type { Palace } from './engine/palaces';
 
-/** Each palace in the colour of its element; 留连, earth like 空亡, has one of its own. */
+/** Colors of the palaces by their element. 留连 is earth like 空亡, but has its own color. */
 export const daojiaPalaceColors: Record<Palace, string> = {
   大安: smallElementColor('木'),
   留连: 'var(--orange)',
@@ -30,7 +30,7 @@ export const spiritColor = (spirit: string) =>
 
 export const branchColor = (branch: string) => smallElementColor(EarthlyBranch.named(branch).element);
 
-/** The middle of the nine palaces has no trigram, and no colour. */
+/** The center of the nine palaces has no trigram, and no color. */
 export function trigramColor(name: string) {
   const trigram = trigramNamed(name);
   return trigram && smallElementColor(trigram.element);

@@ -3,7 +3,7 @@ import type { SettingRow, SettingsSpec } from '../chart_page/display_settings';
 const DAOJIA = 'xiaoliuren_daojia_';
 const JIANGSHI = 'xiaoliuren_jiangshi_';
 
-/** Charts opened in a wide window show the palaces alone until something else is chosen. */
+/** In wide windows charts show only the palaces by default. */
 const daojiaRow = (name: string, label: string): SettingRow => ({
   key: DAOJIA + name,
   label,

@@ -7,7 +7,7 @@ const summaryOf =
   (params) => {
     const method = params.text('method');
     const timeType = params.text('timeType');
-    // A cast by numbers has 数字 there, which its method says already.
+    // The time type of a cast by numbers is 数字, which only repeats its method.
     return [method && (METHODS[method] ?? method), timeType === '数字' ? undefined : timeType, school];
   };
 

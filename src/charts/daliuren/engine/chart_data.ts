@@ -1,33 +1,33 @@
 import type { DaliurenParams } from './request';
 
-/** A 大六壬 chart: the stored request and what follows from it, as plain data. */
+/** A 大六壬 chart as plain data: the stored request and its results. */
 export interface DaliurenChart extends DaliurenParams {
-  /** 月将, the branch of the sun's month, which the heaven plate is turned by: its name as a general, and itself. */
+  /** 月将, the branch of the sun's month, which turns the heaven plate: its name as a general, then the branch. */
   currentYueJiang: string;
   currentYueJiangDiZhi: string;
-  /** The twelve places round the board in reading order, see `EARTH_PLATE`. */
+  /** The twelve places around the board in reading order, see `EARTH_PLATE`. */
   tianDiPan: DaliurenPlateCell[];
   /** 第四课 first, as the board shows them from the left. */
   siKeData: DaliurenLesson[];
   /** 初传, 中传, 末传 */
   sanChuanData: DaliurenTransmission[];
-  /** 年命, the year of birth, and 行年, the year that the person has come to: a pillar, or why there is none. */
+  /** 年命, the year of birth, and 行年, the person's current year: a pillar, or the reason why there is none. */
   nianMing: string;
   xingNian: string;
 }
 
 export interface DaliurenPlateCell {
-  /** The hidden stem of the heaven branch; "〇" when the day's ten leaves it out. */
+  /** The hidden stem of the heaven branch; "〇" if the branch is void. */
   tiangan: string;
-  /** The heaven branch that stands over the place. */
+  /** The heaven branch over the place. */
   dizhi: string;
   guishen: string;
-  /** The place's own branch is void. */
+  /** Whether the place's branch is void. */
   iskongwang: boolean;
 }
 
 export interface DaliurenLesson {
-  /** The general that rides the upper branch. */
+  /** The general of the upper branch. */
   guishen: string;
   tianpan: string;
   /** The day's stem in 第一课, a branch in the others. */
@@ -37,11 +37,11 @@ export interface DaliurenLesson {
 export interface DaliurenTransmission {
   /** 兄, 父, 子, 官 or 财 */
   liuqin: string;
-  /** Empty when the branch is void. */
+  /** Empty if the branch is void. */
   tiangan: string;
   dizhi: string;
   guishen: string;
-  /** The place under the branch is void; both flags say so. */
+  /** Whether the place under the branch is void; both flags are equal. */
   istakong: boolean;
   iskongwang: boolean;
 }

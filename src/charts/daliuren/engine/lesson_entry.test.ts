@@ -20,6 +20,6 @@ test.each([
   ['自信', '丁丑', 0],
   ['无依', '甲子', 6],
   ['无亲', '丁丑', 6],
-])('%s is the lesson of a %s day with the plate turned by %i', (form, day, turn) => {
+])('describes %s for a %s day with a plate offset of %i', (form, day, turn) => {
   expect(lessonEntry(Ganzhi.named(day), turn, '涉害深度法').sections.课体).toMatch(new RegExp(`^${form}。`));
 });

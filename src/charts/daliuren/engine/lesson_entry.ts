@@ -6,7 +6,7 @@ import { monthGeneralName } from './plate';
 import { type DaliurenOptions, HARM_METHODS } from './request';
 import { findTransmissions, isAttack, isTheft, relativeOf, type Transmissions } from './transmissions';
 
-/** What is said of one of the 720 lessons: what stands over the day's stem, and sections of text under their titles. */
+/** Interpretation of one of the 720 lessons: the branch over the day's stem, and texts by section title. */
 export interface LessonEntry {
   overStem: string;
   sections: Record<string, string>;
@@ -14,7 +14,7 @@ export interface LessonEntry {
 
 type HarmMethod = DaliurenOptions['harmMethod'];
 
-/** How the first transmission was found, and what such a lesson is like. */
+/** How the first transmission is found, and what such a lesson means. */
 const FORMS = {
   元首: '四课只有一处上克下，取其上神发用。以上临下，名正言顺，事多从外面或长辈而起，宜按规矩办。',
   重审: '四课只有一处下贼上，取其上神发用。以下犯上，事多从内部或晚辈而起，宜反复审度，先难后易。',
@@ -35,7 +35,7 @@ const FORMS = {
   无亲: '天盘与地盘相冲，四课无克，取日支的驿马发用。彼此相背，多有动荡，宜速决不宜久拖。',
 };
 
-/** By the element of the upper branch, seen from the day's stem: the same, made by it, overcome by it, overcoming, making. */
+/** By the upper branch's element, seen from the day's stem: the same, made by it, overcome by it, overcoming it, making it. */
 const OVER_STEM = [
   '与日干同气，有人相助，也有人相争',
   '由日干所生，付出较多，宜施不宜求',
@@ -52,13 +52,13 @@ const OVER_BRANCH = [
 ];
 interface RelativeTexts {
   name: string;
-  /** What it brings as the first, the middle and the last transmission. */
+  /** Meaning as the first, middle and last transmission. */
   brings: [string, string, string];
-  /** What becomes of that when it is void. */
+  /** Qualification for a void branch. */
   whenVoid: string;
 }
 
-/** The relatives of the day's stem as they come one after the other. */
+/** Texts for the day stem's relatives in the three transmissions. */
 const RELATIVES: Record<string, RelativeTexts> = {
   兄: {
     name: '兄弟',
@@ -84,7 +84,7 @@ const RELATIVES: Record<string, RelativeTexts> = {
 };
 const PLACES = ['初传', '中传', '末传'];
 
-/** What the god over the first transmission has to do with, from 子 on. */
+/** Topics of the first transmission's month general, from 子 on. */
 const MATTERS = [
   '私事与夜间之事',
   '田宅与旧怨',
@@ -115,7 +115,7 @@ const STEPS: Record<number, string> = {
   10: '三传隔位而退，名逆间传，事多退转，中间有隔。',
 };
 
-/** The heaven plate is `turn` branches ahead of the earth plate. */
+/** Interprets a lesson. The heaven plate is `turn` branches ahead of the earth plate. */
 export function lessonEntry(day: Ganzhi, turn: number, harmMethod: HarmMethod): LessonEntry {
   const [, { upper: overBranch }, , { upper: overStem }] = fourLessons(day, turn);
   const found = findTransmissions(day, turn, harmMethod);
@@ -154,7 +154,7 @@ const firstGod = (first: EarthlyBranch) =>
   `发用${first.name}为${monthGeneralName(first)}，多关乎${MATTERS[first.index]}。`;
 
 function transmissionText(day: Ganzhi, branches: EarthlyBranch[]) {
-  const told = branches.map((branch, i) => {
+  const parts = branches.map((branch, i) => {
     const { name, brings, whenVoid } = RELATIVES[relativeOf(branch, day)];
     const isVoid = day.xunKong.includes(branch);
     return {
@@ -162,10 +162,10 @@ function transmissionText(day: Ganzhi, branches: EarthlyBranch[]) {
       course: brings[i] + (isVoid ? `，${whenVoid}` : ''),
     };
   });
-  return `${told.map(({ place }) => place).join('，')}。${shapeOf(branches)}${told.map(({ course }) => course).join('；')}。`;
+  return `${parts.map(({ place }) => place).join('，')}。${shapeOf(branches)}${parts.map(({ course }) => course).join('；')}。`;
 }
 
-/** The schools weigh harm in two ways; says so where the other one leads elsewhere. */
+/** Returns a note with the transmissions by the other 涉害 method if they differ. */
 function otherReading(day: Ganzhi, turn: number, harmMethod: HarmMethod, branches: EarthlyBranch[]) {
   const otherMethod = HARM_METHODS.find((method) => method !== harmMethod)!;
   const other = namesOf(findTransmissions(day, turn, otherMethod).branches);

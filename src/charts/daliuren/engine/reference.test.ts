@@ -26,7 +26,7 @@ test.each([
     '重审',
     '初传亥（父母），中传子（父母），末传丑（妻财）。三传逐位而进',
   ],
-])('the text of %s: %s, %s', (moment, heading, form, transmissions) => {
+])('describes the lesson at %s: %s, %s', (moment, heading, form, transmissions) => {
   const chart = cast(moment);
   const { sections } = imperialReference(chart);
   expect(Object.values(lessonHeading(chart)).join(' ')).toBe(heading);
@@ -34,14 +34,14 @@ test.each([
   expect(sections.三传.startsWith(transmissions)).toBe(true);
 });
 
-test('at every hour of ten days the text tells the transmissions that the chart shows', () => {
+test('describes the same transmissions as the chart at every hour of ten days', () => {
   for (const harmMethod of ['涉害深度法', '直取孟仲季'] as const) {
     for (let hour = 0; hour < 10 * 24; hour++) {
       const chart = cast(LocalDateTime.parse('2025-01-01 00:30').plusMinutes(hour * 60).secondText, harmMethod);
       const shown = chart.sanChuanData.map(({ dizhi, liuqin }) => dizhi + liuqin).join('，');
       const { overStem, sections } = imperialReference(chart);
-      const told = [...sections.三传.matchAll(/传(.)（妻?(.)/g)].map(([, branch, kin]) => branch + kin).join('，');
-      expect(told, chart.divineTime).toBe(shown);
+      const described = [...sections.三传.matchAll(/传(.)（妻?(.)/g)].map(([, branch, kin]) => branch + kin).join('，');
+      expect(described, chart.divineTime).toBe(shown);
       expect(overStem).toBe(chart.siKeData[3].tianpan);
     }
   }

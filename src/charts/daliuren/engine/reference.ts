@@ -7,19 +7,19 @@ import type { DaliurenChart } from './chart_data';
 import { lessonEntry } from './lesson_entry';
 import { EARTH_PLATE } from './plate';
 
-/** 局数: 1 when the heaven plate stands on the earth plate, one more for each place that it lies behind. */
+/** 局数: 1 if the heaven plate is aligned with the earth plate, plus one for each place that it is behind. */
 export function computePalaceCount({ tianDiPan }: Pick<DaliurenChart, 'tianDiPan'>) {
   return mod(EARTH_PLATE[0].index - EarthlyBranch.named(tianDiPan[0].dizhi).index, 12) + 1;
 }
 
-/** The day that names a chart. It changes at 23:00, an hour before the lessons do. */
+/** Returns the day that names a chart. It changes at 23:00, an hour before that of the lessons. */
 const namingDay = ({ divineTime }: Pick<DaliurenChart, 'divineTime'>) =>
   FourPillars.of(LocalDateTime.parse(divineTime)).dayPillar;
 
-/** The day of the lessons and transmissions, which changes at midnight. */
+/** Returns the day of the lessons and transmissions, which changes at midnight. */
 const dayOfLessons = ({ divineTime }: DaliurenChart) => dayPillar(LocalDateTime.parse(divineTime).date);
 
-/** What is said of the lessons and transmissions that the chart shows. */
+/** Returns the interpretation of the chart's lessons and transmissions. */
 export const imperialReference = (chart: DaliurenChart) =>
   lessonEntry(dayOfLessons(chart), mod(1 - computePalaceCount(chart), 12), chart.harmMethod);
 
@@ -30,7 +30,7 @@ interface LessonHeading {
   count: string;
   /** 干上午 */
   overStem?: string;
-  /** From 23:00 to midnight in its place: the lessons are those of another day. */
+  /** Replaces `overStem` from 23:00 to midnight, when the lessons belong to another day. */
   ofDayBefore?: string;
 }
 

@@ -11,11 +11,11 @@ export const HARM_METHODS = ['涉害深度法', '直取孟仲季'] as const;
 export interface DaliurenOptions {
   /** The terms at which the month general changes. */
   changeMethod: (typeof CHANGE_METHODS)[number];
-  /** The verse that places the noble, and whether it is the day's or the night's. */
+  /** The verse that places the noble, and whether its day or night part applies. */
   nobleMethod: (typeof NOBLE_METHODS)[number];
   nobleType: (typeof NOBLE_TYPES)[number];
   harmMethod: (typeof HARM_METHODS)[number];
-  /** 活时: digits that replace the hour, 1 for 子; empty for the real one. */
+  /** 活时: digits that replace the hour, 1 for 子; empty for the actual hour. */
   activeTime: string;
 }
 
@@ -24,13 +24,13 @@ export interface DaliurenRequest extends DaliurenOptions {
   characterBirthTime: LocalDateTime | null;
   question: string;
   divineTime: LocalDateTime;
-  /** The year of birth; 0 or less when it isn't known. */
+  /** The year of birth; 0 or less if unknown. */
   selectedYear: number;
-  /** Anything but 男 and 女 leaves the year of travel out. */
+  /** Any value except 男 and 女 omits 行年. */
   selectedGender: string;
 }
 
-/** A request as it is stored, both moments in ISO 8601 without a zone. */
+/** A request as stored, both moments in ISO 8601 without a time zone. */
 export type DaliurenParams = Omit<DaliurenRequest, 'characterBirthTime' | 'divineTime'> & {
   characterBirthTime: string | null;
   divineTime: string;
@@ -44,19 +44,19 @@ export const initialDaliurenOptions: DaliurenOptions = {
   activeTime: '',
 };
 
-/** How a chart is cast, as its header and its card say it; an old record may leave out some. */
+/** Describes the casting options for the chart's header and card. Old records may lack some. */
 export function daliurenMethodTexts(options: { readonly [Key in keyof DaliurenOptions]?: string }): string[] {
   const { changeMethod, nobleMethod, nobleType, harmMethod, activeTime } = options;
   const texts = [changeMethod, nobleMethod, nobleType, harmMethod, activeTime && `活时(${activeTime})`];
   return texts.flatMap((text) => text || []);
 }
 
-/** Input pages once offered the third verse with a slip. */
+/** Misspelling of the third verse by old versions. */
 const MISSPELLED_NOBLE_METHOD = '甲羊午戊牛（壬兔癸蛇）';
-/** 涉害深度法 in some records; whatever isn't it goes straight to 孟仲季. */
+/** Stored names of 涉害深度法. Any other value means 直取孟仲季. */
 const DEPTH_METHODS = ['涉害深度法', '深浅法'];
 
-/** Refuses what is missing or unknown, and gives the request in the form in which it is stored. */
+/** Validates a request and returns it in its stored form. Throws if a value is missing or unknown. */
 export function daliurenParams(request: DaliurenRequest): DaliurenParams {
   const { characterBirthTime, selectedGender, activeTime } = request;
   if (typeof selectedGender !== 'string') throw new RangeError(`missing selectedGender: ${selectedGender}`);
@@ -76,7 +76,7 @@ export function daliurenParams(request: DaliurenRequest): DaliurenParams {
   };
 }
 
-/** The request of a stored chart. What an old one lacks is what forms open with; the person's year stays unknown. */
+/** Reads the request of a stored chart. Missing options get their defaults; a missing year of birth stays unknown. */
 export function readDaliurenRequest(params: Readonly<Record<string, unknown>>): DaliurenRequest {
   const stored: Record<string, unknown> = {
     ...initialDaliurenOptions,

@@ -4,7 +4,7 @@ import { castLiuyao, type LiuyaoRequest } from './cast';
 
 const dateTime = LocalDateTime.parse('2025-02-02 18:00');
 
-test('火风鼎 with its top line moving, on a 壬寅 day', () => {
+test('casts 火风鼎 with its top line moving on a 壬寅 day', () => {
   const chart = castLiuyao({ method: '指定', dateTime, lines: [0, 1, 1, 1, 0, 1], dongYao: [6], questionData: '求财' });
   expect([chart.zhuGua.Name, chart.bianGua!.Name, chart.xunKong]).toEqual(['火风鼎', '雷风恒', '甲午旬 辰巳空']);
   expect(chart.liuShen).toEqual({ 1: '玄', 2: '龙', 3: '雀', 4: '勾', 5: '蛇', 6: '虎' });
@@ -21,7 +21,7 @@ test.each<[string, Partial<LiuyaoRequest>, string, string | undefined, number[],
   ['time', { method: '时间' }, '雷水解', '地水师', [4], '农历起卦'], // 巳年正月初五酉时: 12 and 22
   ['number', { method: '数字', numberText: '12345' }, '火雷噬嗑', '火地晋', [1], '数字起卦(12345)'],
   ['lines', { method: '指定', lines: [1, 1, 1, 0, 0, 0], dongYao: [5, 2] }, '地天泰', '水火既济', [5, 2], '指定起卦'],
-])('cast by %s', (_, request, main, changed, dongYao, label) => {
+])('casts by %s', (_, request, main, changed, dongYao, label) => {
   const chart = castLiuyao({ dateTime, ...request } as LiuyaoRequest);
   expect([chart.zhuGua.Name, chart.bianGua?.Name, chart.dongYao, chart.qiGuaMethod]).toEqual([
     main,
@@ -34,7 +34,7 @@ test.each<[string, Partial<LiuyaoRequest>, string, string | undefined, number[],
 test.each([
   ['2025-02-03 22:59', '甲午旬 辰巳空', '玄'],
   ['2025-02-03 23:30', '甲辰旬 寅卯空', '龙'],
-])('at %s: %s', (moment, xunKong, firstSpirit) => {
+])('changes the day at 23:00: %s has %s', (moment, xunKong, firstSpirit) => {
   const chart = castLiuyao({ method: '时间', dateTime: LocalDateTime.parse(moment) });
   expect([chart.xunKong, chart.liuShen[1]]).toEqual([xunKong, firstSpirit]);
 });
@@ -47,6 +47,6 @@ test.each([
   [{ method: '指定', dateTime, lines: [1, 1, 1, 1, 1, 1], dongYao: [7] }, 'dongYao'],
   [{ method: '摇卦', dateTime, throws: [7, 8, 9] }, '摇卦未完成'],
   [{ method: '数字', dateTime }, '请输入数字'],
-])('refuses %o', (request, message) => {
+])('rejects %o', (request, message) => {
   expect(() => castLiuyao(request as LiuyaoRequest)).toThrow(message);
 });

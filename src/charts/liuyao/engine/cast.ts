@@ -15,7 +15,7 @@ export type LiuyaoRequest = {
   dateTime: LocalDateTime;
   guestInfo?: string | null;
   questionData?: string | null;
-  /** The label that a stored cast has, whatever way of casting it is made again by. */
+  /** Label of a stored chart, preserved even if another method recasts it. */
   qiGuaMethod?: string;
 } & (
   | { method: '指定'; lines: Lines; dongYao: readonly number[] }
@@ -24,7 +24,7 @@ export type LiuyaoRequest = {
   | { method: '数字'; numberText: string }
 );
 
-/** Six and the number of coins that show their obverse: old yin, young yang, young yin, old yang. The old ones move. */
+/** Six plus the number of coins that show their obverse: old yin, young yang, young yin, old yang. Old lines move. */
 export type CoinThrow = 6 | 7 | 8 | 9;
 
 export function castLiuyao(request: LiuyaoRequest): LiuyaoChartData {
@@ -56,7 +56,7 @@ function linesOf(request: LiuyaoRequest): { lines: Lines; dongYao: readonly numb
   }
 }
 
-/** The lines that these throws make, the first one at the bottom, and which of them move. */
+/** Returns the lines of the throws from the bottom up, and the positions of the moving ones. */
 export function linesOfThrows(throws: readonly CoinThrow[]) {
   return {
     lines: throws.map((value) => value % 2),

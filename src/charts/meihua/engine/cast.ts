@@ -18,24 +18,24 @@ export type MeihuaRequest = {
   qiGuaTime: LocalDateTime;
   guaZhu?: string | null;
   qiGuaShiXiang?: string | null;
-  /** The label that a stored cast has, whatever way of casting it is made again by. */
+  /** Label of a stored chart, preserved even if another method recasts it. */
   qiGuaMethod?: string;
 } & (
   | { method: '指定'; lines: Lines; movingLine: number | null }
   | { method: '时间' }
-  /** `hourCounts` is the choice 动爻加时辰. */
+  /** `hourCounts` is the option 动爻加时辰. */
   | { method: '数字'; numberText: string; hourCounts?: boolean }
 );
 
-/** A 梅花易数 chart as it is shown, stored and handed to the AI consultant; plain data. */
+/** A 梅花易数 chart as it is shown, stored and passed to the AI consultant; plain data. */
 export interface MeihuaPromptContext {
   guaZhu: string;
   qiGuaMethod: string;
   qiGuaShiXiang: string;
-  /** ISO 8601 without a zone. */
+  /** ISO 8601 without a time zone. */
   qiGuaTime: string;
   lunarDate: string;
-  /** Year, month, day and hour; the day ends at midnight. */
+  /** Pillars of year, month, day and hour; the day ends at midnight. */
   ganZhi: string[];
   /** "甲午旬 辰巳空" */
   xunKong: string;

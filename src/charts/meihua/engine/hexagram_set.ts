@@ -8,22 +8,22 @@ import { validateInteger } from '../../casting/validation';
 
 export interface MeihuaHexagramInfo {
   name: string;
-  /** Its palace, a family of eight hexagrams (乾宫), and the element of that. */
+  /** Its palace, a family of eight hexagrams (乾宫), and the palace's element. */
   houses: string;
   wuXing: string;
   /** Its number in the 周易. */
   order: number;
   upper: string;
   lower: string;
-  /** The old text. */
+  /** The classical text. */
   yaoCi: string;
   /** From the bottom line up. */
   yao: number[];
-  /** How strong the lower trigram is in the month. */
+  /** Strength of the lower trigram in the month. */
   wangshuai1: WangShuai;
-  /** How strong the upper trigram is. */
+  /** Strength of the upper trigram in the month. */
   wangshuai2: WangShuai;
-  /** 策数 and 轨数, numbers from which more is read; of the cast hexagram only. */
+  /** 策数 and 轨数, numbers for further interpretation; for the cast hexagram only. */
   ce: number | null;
   gui: number | null;
 }
@@ -33,15 +33,15 @@ export type WangShuai = (typeof STRENGTHS)[number];
 /** By the steps from the month's element to the trigram's. */
 const STRENGTHS = ['旺', '相', '死', '囚', '休'] as const;
 
-/** 乾 and 坤 have no 互卦 of their own, nor have the two made of them: theirs is taken from the 变卦. */
+/** 乾, 坤 and the two hexagrams made of them have no 互卦 of their own. Theirs is derived from the 变卦. */
 const WITHOUT_OWN_CORE = ['乾为天', '坤为地', '天地否', '地天泰'];
 
-/** The five hexagrams of a chart: the cast one (本卦), its core (互卦), what it turns into (变卦) and two opposites. */
+/** Returns a chart's five hexagrams: the cast one (本卦), its core (互卦), the changed one (变卦) and two opposites. */
 export function buildMeihuaHexagramSet(castTime: LocalDateTime, movingLine: number, lines: Lines) {
   validateInteger(movingLine, 1, 6, 'movingLine');
   const main = hexagramOfLines(lines);
   const month = FourPillars.of(castTime).monthPillar.branch.element;
-  const others = [
+  const derived = [
     huGuaLines(main, movingLine),
     toggleLines(lines, [movingLine]),
     cuoGuaLines(lines),
@@ -49,7 +49,7 @@ export function buildMeihuaHexagramSet(castTime: LocalDateTime, movingLine: numb
   ];
   return [
     { ...hexagramInfo(main, month), ...computeCeGui(main, movingLine) },
-    ...others.map((other) => hexagramInfo(hexagramOfLines(other), month)),
+    ...derived.map((other) => hexagramInfo(hexagramOfLines(other), month)),
   ];
 }
 
@@ -59,7 +59,7 @@ function huGuaLines({ name, lines }: Hexagram, movingLine: number) {
   return [second, third, fourth, third, fourth, fifth];
 }
 
-/** 错卦: every line is the other kind. */
+/** 错卦: inverts every line. */
 const cuoGuaLines = (lines: Lines) => lines.map((line) => 1 - line);
 
 /** 综卦: upside down. */
@@ -84,7 +84,7 @@ function hexagramInfo({ name, lines, upper, lower }: Hexagram, month: FiveElemen
   };
 }
 
-/** 策数 counts with the 先天 numbers of both trigrams, 轨数 with the 后天 ones. */
+/** 策数 uses the 先天 numbers of both trigrams, 轨数 the 后天 ones. */
 function computeCeGui({ lines, lower, upper }: Hexagram, movingLine: number) {
   const yangLines = lines.filter((line) => line === 1).length;
   const count = (lowerNumber: number, upperNumber: number, base: number) => {

@@ -19,7 +19,7 @@ const cast = (moment: string, options: Partial<QimenOptions> = {}) =>
 const palaceWith = (chart: QimenChart, key: 'jiuXing' | 'baMen' | 'baShen', name: string) =>
   chart.gridData.find((palace) => palace[key] === name)!;
 
-test('an hour 庚午 in 阳遁一局', () => {
+test('casts the hour 庚午 in 阳遁一局', () => {
   const chart = cast('2024-12-26 12:00');
   expect(chart).toMatchObject({ yinYangDun: '阳遁', juShu: 1, currentJieQi: '冬至', dangRiGanZhi: '甲子' });
   expect(chart.extraInfo).toEqual({
@@ -38,7 +38,7 @@ test('an hour 庚午 in 阳遁一局', () => {
   expect(JSON.parse(JSON.stringify(chart))).toEqual(chart);
 });
 
-test('the centre lodges with 艮 and leads from there', () => {
+test('lodges the center with 艮 and determines the star and door on duty there', () => {
   const chart = cast('2024-12-29 10:00', { jiGongMethod: '阳艮阴坤', anGanMethod: '门地盘起' });
   expect([chart.zhiFu, chart.zhiShi]).toEqual(['天任', '生门']);
   expect(palaceWith(chart, 'jiuXing', '任禽')).toMatchObject({ gong: 9, tianGan1: ['壬', '丙'], isZhiFu: true });
@@ -51,7 +51,7 @@ test.each<[string, Partial<QimenOptions>, string]>([
   ['2025-02-03 22:11', {}, '阳遁5 立春'],
   ['2024-12-25 23:30', {}, '阳遁4 冬至'], // still 癸亥, 下元
   ['2024-02-29 12:00', {}, '阳遁3 雨水'], // 癸亥, 下元
-  ['1988-04-17 02:30', {}, '阳遁1 清明'], // summer time skipped this hour; 壬寅, 中元
+  ['1988-04-17 02:30', {}, '阳遁1 清明'], // skipped by daylight saving time; 壬寅, 中元
   ['2025-06-09 12:00', { definitionMethod: '置闰法' }, '阳遁9 夏至'], // 己酉 comes before its term
   ['2024-12-26 17:00', { definitionMethod: '茅山法' }, '阳遁1 冬至'], // since 12-21 17:20
   ['2024-12-26 18:00', { definitionMethod: '茅山法' }, '阳遁7 冬至'],
@@ -60,7 +60,7 @@ test.each<[string, Partial<QimenOptions>, string]>([
   ['2025-07-25 10:00', { panMethod: '阴盘' }, '阴遁1 大暑'], // leap month six: 6 + 6 + 1 + 6
   ['2024-12-26 12:00', { school: '日家奇门' }, '阳遁1 冬至'],
   ['2024-12-25 12:00', { school: '日家奇门' }, '阳遁7 冬至'], // the last of three rounds, 下元
-  ['0001-03-01 12:00', { school: '日家奇门' }, '阳遁4 雨水'], // 丙子; its solstice lies before the calendar's first day
+  ['0001-03-01 12:00', { school: '日家奇门' }, '阳遁4 雨水'], // 丙子; its solstice is before the calendar's first day
   ['2024-12-26 18:00', { school: '日家奇门', definitionMethod: '茅山法' }, '阳遁4 冬至'],
   ['2024-02-05 12:00', { school: '年家奇门' }, '阴遁4 '], // 癸卯 until the lunar new year
   ['2024-02-10 00:00', { school: '年家奇门' }, '阴遁7 '],
@@ -68,20 +68,20 @@ test.each<[string, Partial<QimenOptions>, string]>([
   ['2024-02-10 00:00', { definitionMethod: '自选局数', selectedJuShu: '阴遁五局' }, '阴遁5 '],
   ['2024-02-10 00:00', { school: '年家奇门', definitionMethod: '自选局数', selectedJuShu: '阳遁三局' }, '阳遁3 '],
   ['2024-02-10 00:00', { school: '月家奇门', definitionMethod: '自选局数', selectedJuShu: '阳遁三局' }, '阳遁3 '],
-])('局 at %s with %o: %s', (moment, options, ju) => {
+])('determines the 局 at %s with %o: %s', (moment, options, ju) => {
   const chart = cast(moment, options);
   expect(`${chart.yinYangDun}${chart.juShu} ${chart.currentJieQi ?? ''}`).toBe(ju);
 });
 
-test('a time by the sun has the 局 of its instant and the day and hour that the sun shows', () => {
-  // 夏至 was at 10:42; in Ürümqi the sun showed 9:18.
+test("uses the instant of a true solar time for the 局, and the sun's day and hour for the pillars", () => {
+  // 夏至 was at 10:42. True solar time in Ürümqi was 9:18.
   const divineTime = trueSolarTime(LocalDateTime.parse('2025-06-21 11:30'), 87.6);
   expect(castQimen({ ...initialQimenOptions, divineTime })).toMatchObject({
     ...{ yinYangDun: '阴遁', juShu: 6, currentJieQi: '夏至', suoShuYuan: '下元', dangRiGanZhi: '辛酉' },
   });
 });
 
-test('every 局 at every hour of the sixty has all stars, doors and spirits once', () => {
+test('places all stars, doors and spirits once in every 局 at each of the sixty hours', () => {
   const variants: Partial<QimenOptions>[] = [
     { panType: '转盘', jiGongMethod: '寄坤宫法' },
     { panType: '转盘', jiGongMethod: '阳艮阴坤', anGanMethod: '门地盘起' },
@@ -116,14 +116,14 @@ test('every 局 at every hour of the sixty has all stars, doors and spirits once
   }
 });
 
-test('a stored chart is cast again as it was', () => {
+test('recasts a stored chart without changes', () => {
   const divineTime = LocalDateTime.parse('2025-07-25 10:00');
   const chosen = { panType: '飞盘', definitionMethod: '自选局数', selectedJuShu: '阴遁二局' } as const;
   const request: QimenRequest = { ...initialQimenOptions, ...chosen, divineTime };
   const stored = JSON.parse(JSON.stringify(qimenParams(request)));
   expect(stored.divineTime).toBe('2025-07-25T10:00:00.000');
   expect(castQimen({ ...readQimenOptions(stored), divineTime })).toEqual(castQimen(request));
-  // Records of old versions hold less; without a method there are no hidden stems.
+  // Old records have fewer options. Without a method there are no hidden stems.
   const old = castQimen({ ...readQimenOptions({ school: '' }), divineTime });
   expect([old.school, old.definitionMethod, old.gridData[0].anTianGan]).toEqual(['时家奇门', '拆补法', '']);
   expect(readQimenOptions({ definitionMethod: '自选局数' }).definitionMethod).toBe('拆补法');
@@ -135,7 +135,7 @@ test.each<[Partial<QimenOptions>, string]>([
   [{ school: '月家奇门', definitionMethod: '自选局数' }, '自选局数'],
   [{ school: '日家奇门', definitionMethod: '默认' }, '拆补法'],
   [{ school: '日家奇门', definitionMethod: '置闰法' }, '置闰法'],
-])('with %o the 局 goes by %s', (change, method) => {
+])('with %o the 局 is determined by %s', (change, method) => {
   expect(withFittingMethod({ ...initialQimenOptions, ...change }).definitionMethod).toBe(method);
 });
 
@@ -145,7 +145,7 @@ test.each([
   [{ definitionMethod: undefined }, '定局方法'],
   [{ definitionMethod: '自选局数', selectedJuShu: '阳遁十局' }, '阳遁十局'],
   [{ anGanMethod: '天盘起' }, '天盘起'],
-])('refuses %o', (part, message) => {
-  const request = { ...initialQimenOptions, divineTime: LocalDateTime.parse('2024-12-26 12:00'), ...part };
+])('rejects %o', (overrides, message) => {
+  const request = { ...initialQimenOptions, divineTime: LocalDateTime.parse('2024-12-26 12:00'), ...overrides };
   expect(() => castQimen(request as QimenRequest)).toThrow(message);
 });

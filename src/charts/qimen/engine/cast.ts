@@ -9,7 +9,7 @@ import { isDoorPressed, lifeStages, pillarOfMarks, punishedStems, stemsInTomb } 
 import { type QimenOptions, type QimenRequest, qimenParams, SCHOOLS } from './options';
 import { type Board, layBoard } from './plates';
 
-/** The chart of a moment: `ju.ts` finds its 局, `plates.ts` lays the board by it, `marks.ts` tells what is marked. */
+/** Casts the chart of a moment: `ju.ts` determines its 局, `plates.ts` lays out the board, `marks.ts` finds the marks. */
 export function castQimen(request: QimenRequest): QimenChart {
   const params = qimenParams(request);
   const { divineTime, school } = request;

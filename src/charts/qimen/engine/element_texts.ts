@@ -1,4 +1,4 @@
-/** What stems, doors, spirits, stars and palaces stand for; each line is a paragraph. */
+/** Meanings of stems, doors, spirits, stars and palaces. Each line is a paragraph. */
 
 export const stemTexts: Record<string, string> = {
   甲: `甲为阳木，象参天大树，根深干直，居十干之首。其人身材挺直，额宽面长，端正有主见，重名声，肯担当；短处是不肯低头，遇事先看面子，听不进下属的话。

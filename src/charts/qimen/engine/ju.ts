@@ -11,12 +11,12 @@ import { JU_CHOICES, type QimenOptions } from './options';
 type Ju = Pick<QimenChart, 'yinYangDun' | 'juShu' | 'currentJieQi' | 'dangRiGanZhi' | 'suoShuYuan'>;
 
 const YUAN = ['上元', '中元', '下元'] as const;
-/** Not every rule looks at the term, the day or its 元. */
-const UNSAID = { currentJieQi: null, dangRiGanZhi: null, suoShuYuan: null };
+/** For methods that ignore the term, the day or its 元. */
+const NOT_APPLICABLE = { currentJieQi: null, dangRiGanZhi: null, suoShuYuan: null };
 const DAY_CYCLE = 60;
 const DAY_CYCLES = 3;
 
-/** The direction and the number from which the plates follow. The day changes at midnight here. */
+/** Determines direction and number of the 局. The day changes at midnight here. */
 export function determineJu(moment: LocalDateTime, options: QimenOptions): Ju {
   const { school, panMethod, definitionMethod } = options;
   if (definitionMethod === '自选局数') return chosenJu(options.selectedJuShu!);
@@ -31,7 +31,7 @@ export function determineJu(moment: LocalDateTime, options: QimenOptions): Ju {
   return panMethod === '阴盘' ? juOfYinPan(moment, term) : storedJu(juByChaiBu(term, day), day.name);
 }
 
-/** A 局 under the names of stored charts. */
+/** Converts a 局 to the keys of stored charts. */
 const storedJu = ({ isYang, number, term, yuan }: QimenJu, dangRiGanZhi: string | null = null): Ju => ({
   yinYangDun: isYang ? '阳遁' : '阴遁',
   juShu: number,
@@ -43,19 +43,19 @@ const storedJu = ({ isYang, number, term, yuan }: QimenJu, dangRiGanZhi: string 
 /** "阴遁五局" */
 function chosenJu(text: string): Ju {
   const index = JU_CHOICES.indexOf(text);
-  return { ...UNSAID, yinYangDun: index < 9 ? '阳遁' : '阴遁', juShu: (index % 9) + 1 };
+  return { ...NOT_APPLICABLE, yinYangDun: index < 9 ? '阳遁' : '阴遁', juShu: (index % 9) + 1 };
 }
 
-/** The numbers of the lunar year's branch, month, day and hour together; a leap month counts as the one it repeats. */
+/** Sums the numbers of the lunar year's branch, month, day and hour. A leap month counts as the one it repeats. */
 function juOfYinPan(moment: LocalDateTime, term: SolarTerm): Ju {
   const { lunarMonth, day } = LunarDate.ofSolarDate(moment.date);
   const year = lunarMonth.lunarYear.pillar.branch.index + 1;
   const hour = EarthlyBranch.ofHour(moment.hour).index + 1;
   const sum = year + lunarMonth.month + day + hour;
-  return { ...UNSAID, yinYangDun: dunOf(term), juShu: sum % 9 || 9, currentJieQi: term.name };
+  return { ...NOT_APPLICABLE, yinYangDun: dunOf(term), juShu: sum % 9 || 9, currentJieQi: term.name };
 }
 
-/** Three rounds of the sixty days from the first 甲子 day after the solstice; the days before it end the last half year. */
+/** Counts three rounds of sixty days from the first 甲子 day after the solstice. Days before it end the previous half year. */
 function juOfDay(moment: LocalDateTime): Ju {
   const term = SolarTerm.inForceAt(moment);
   const solstice = SolarTerm.of(term.year, term.index < 12 ? 0 : 12);
@@ -66,7 +66,7 @@ function juOfDay(moment: LocalDateTime): Ju {
   return dayTableJu(term, round, yuanOfDay(day), day.name);
 }
 
-/** The first five days of a term, the next five, and the rest. */
+/** The 元 are the first five days of a term, the next five, and the rest. */
 function juOfDayByMaoShan(moment: LocalDateTime): Ju {
   const term = SolarTerm.inForceAt(moment);
   const yuan = yuanOfHours(moment, term);
@@ -87,13 +87,13 @@ function dayTableJu(term: SolarTerm, round: number, yuan: number, dangRiGanZhi: 
 
 function juOfMonth(moment: LocalDateTime): Ju {
   const yuan = yuanOfDay(lunarYearPillar(moment));
-  return { ...UNSAID, yinYangDun: '阴遁', juShu: [1, 7, 4][yuan], suoShuYuan: YUAN[yuan] };
+  return { ...NOT_APPLICABLE, yinYangDun: '阴遁', juShu: [1, 7, 4][yuan], suoShuYuan: YUAN[yuan] };
 }
 
-/** Each third of the sixty years has its 元. */
+/** Each third of the sixty years is one 元. */
 function juOfYear(moment: LocalDateTime): Ju {
   const yuan = Math.floor(lunarYearPillar(moment).index / 20);
-  return { ...UNSAID, yinYangDun: '阴遁', juShu: [1, 4, 7][yuan], suoShuYuan: YUAN[yuan] };
+  return { ...NOT_APPLICABLE, yinYangDun: '阴遁', juShu: [1, 4, 7][yuan], suoShuYuan: YUAN[yuan] };
 }
 
 const lunarYearPillar = (moment: LocalDateTime) => LunarDate.ofSolarDate(moment.date).lunarMonth.lunarYear.pillar;

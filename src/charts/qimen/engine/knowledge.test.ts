@@ -10,7 +10,7 @@ import {
   qimenStemText,
 } from './knowledge';
 
-test('each pair finds the text of its own row and column', () => {
+test('returns the text of a pair from its own row and column', () => {
   expect(qimenStemPairText('戊', '丙')).toMatch(/^青龙返首/);
   expect(qimenStemPairText('丙', '戊')).toMatch(/^飞鸟跌穴/);
   expect(qimenStemPairText('癸', '丁')).toMatch(/^腾蛇夭矫/);
@@ -21,7 +21,7 @@ test('each pair finds the text of its own row and column', () => {
   ]);
 });
 
-test('every sign of a palace has its text', () => {
+test('has a text for each stem, door, spirit, star and palace', () => {
   const texts = [
     ...[...'甲乙丙丁戊己庚辛壬癸'].map(qimenStemText),
     ...[...'休生伤杜景死惊开'].map((door) => qimenDoorText(`${door}门`)),

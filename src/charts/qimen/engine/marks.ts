@@ -9,7 +9,10 @@ import type { QimenOptions } from './options';
 /** 六仪击刑: the stems that are punished in each palace. */
 const PUNISHED_STEMS = ['', '', '己', '戊', '壬癸', '', '', '', '庚', '辛'];
 
-/** Void branches and horse star go by the lunar calendar: its year, its month, the day from midnight on, or the hour. */
+/**
+ * Returns the pillar that determines void branches and horse star: that of the lunar year or month, the day from midnight on,
+ * or the hour.
+ */
 export function pillarOfMarks(moment: LocalDateTime, school: QimenOptions['school']): Ganzhi {
   if (school === '时家奇门') return hourPillar(moment);
   if (school === '日家奇门') return dayPillar(moment.date);
@@ -20,7 +23,7 @@ export function pillarOfMarks(moment: LocalDateTime, school: QimenOptions['schoo
 export const lifeStages = (stems: string[], palace: number) =>
   stems.flatMap((stem) => stagesOf(stem, palace)).join('、');
 
-/** A tomb is called 墓 at 辰 and 库 at the other three, and only the former counts as one. */
+/** The tomb is called 墓 at 辰 and 库 at the other three branches. Only the former counts. */
 export const stemsInTomb = (stems: string[], palace: number) =>
   stems.filter((stem) => stagesOf(stem, palace).includes('墓')).join('');
 

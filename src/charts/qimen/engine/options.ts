@@ -1,7 +1,7 @@
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { validateChoice, validateMoment } from '../../casting/validation';
 
-/** In the order of the pillars that drive their charts. */
+/** In the order of the pillars that determine their charts. */
 export const SCHOOLS = ['年家奇门', '月家奇门', '日家奇门', '时家奇门'] as const;
 export const PAN_METHODS = ['传统', '阴盘'] as const;
 export const PAN_TYPES = ['转盘', '飞盘'] as const;
@@ -16,22 +16,22 @@ type School = (typeof SCHOOLS)[number];
 type PanMethod = (typeof PAN_METHODS)[number];
 type DefinitionMethod = (typeof DEFINITION_METHODS)[number];
 
-/** What the user chooses; the texts are shown, stored and compared as they are. */
+/** Options of a chart. Their texts are shown, stored and compared as they are. */
 export interface QimenOptions {
-  /** The school tells which pillar drives the chart: that of the year, month, day or hour. */
+  /** Determines the pillar on which the chart is based: that of the year, month, day or hour. */
   school: School;
   panMethod: PanMethod;
   /** 转盘 turns the outer palaces like a wheel, 飞盘 flies through all nine. */
   panType: (typeof PAN_TYPES)[number];
-  /** How the 局, the pattern of the plates, is found. */
+  /** How the 局, the pattern of the plates, is determined. */
   definitionMethod: DefinitionMethod;
-  /** Counts with 自选局数 only; an input page remembers it meanwhile. */
+  /** For 自选局数 only; the input page remembers it meanwhile. */
   selectedJuShu: string | null;
-  /** Where the centre lodges, which has no place on the wheel; counts in 转盘. */
+  /** The palace in which the center lodges, which has no place on the wheel. For 转盘 only. */
   jiGongMethod: (typeof JI_GONG_METHODS)[number];
-  /** How hidden stems are laid. Charts of old records may have none then; 值符宫起 is an old name of 门地盘起. */
+  /** How hidden stems are laid; null in old records, whose charts have none. 值符宫起 is an old name of 门地盘起. */
   anGanMethod: (typeof AN_GAN_METHODS)[number] | '值符宫起' | null;
-  /** The way on which stars, doors and spirits fly; counts in 飞盘. */
+  /** Direction in which stars, doors and spirits fly. For 飞盘 only. */
   feiGongMethod: (typeof FEI_GONG_METHODS)[number];
   qiGuaMethod: string;
 }
@@ -59,13 +59,13 @@ export function definitionMethodChoices({ panMethod, school }: QimenOptions): re
   return hasOwnRule ? ['默认', '自选局数'] : ['拆补法', '置闰法', '茅山法', '自选局数'];
 }
 
-/** After a change of school or plate a method without meaning gives way to the first one that has some. */
+/** Replaces a method that doesn't apply after a change of school or plate with the first one that does. */
 export function withFittingMethod(options: QimenOptions): QimenOptions {
   const choices = definitionMethodChoices(options);
   return choices.includes(options.definitionMethod) ? options : { ...options, definitionMethod: choices[0] };
 }
 
-/** How a chart is cast, as its header and its card say it; an old record may leave out some. */
+/** Describes the casting options for the chart's header and card. Old records may lack some. */
 export function qimenMethodTexts(options: { readonly [Key in keyof QimenOptions]?: string | null }): string[] {
   const { school, panMethod, panType, definitionMethod, selectedJuShu, anGanMethod } = options;
   return [
@@ -80,7 +80,7 @@ export function qimenMethodTexts(options: { readonly [Key in keyof QimenOptions]
 
 const KNOWN_AN_GAN_METHODS: readonly QimenOptions['anGanMethod'][] = [...AN_GAN_METHODS, '值符宫起', null];
 
-/** Refuses what is missing or unknown, and gives what is stored of a chart; `readQimenOptions` reads it again. */
+/** Validates a request and returns the params that `readQimenOptions` reads. Throws on missing or unknown values. */
 export function qimenParams(request: QimenRequest) {
   const isChosen = request.definitionMethod === '自选局数';
   return {
@@ -97,10 +97,10 @@ export function qimenParams(request: QimenRequest) {
   };
 }
 
-/** The options of a stored chart. What it doesn't say is as in a new chart, but it has no hidden stems then. */
+/** Reads the options of a stored chart. Missing ones get their defaults, except that there are no hidden stems. */
 export function readQimenOptions(params: Readonly<Record<string, unknown>>): QimenOptions {
-  const unsaid = { ...initialQimenOptions, selectedJuShu: null, anGanMethod: null, qiGuaMethod: '' };
-  const entries = Object.entries(unsaid).map(([key, value]) => [key, String(params[key] ?? '') || value]);
+  const defaults = { ...initialQimenOptions, selectedJuShu: null, anGanMethod: null, qiGuaMethod: '' };
+  const entries = Object.entries(defaults).map(([key, value]) => [key, String(params[key] ?? '') || value]);
   const options: QimenOptions = Object.fromEntries(entries);
   const lacksJu = options.definitionMethod === '自选局数' && !options.selectedJuShu;
   return lacksJu ? { ...options, definitionMethod: definitionMethodChoices(options)[0] } : options;

@@ -14,20 +14,20 @@ import {
 import type { QimenChart } from './chart_data';
 import type { QimenOptions } from './options';
 
-/** Everything that is laid on the palaces, each list under their numbers; the centre may have none of it. */
+/** Everything that is laid on the palaces, in lists by palace number. The center may have no value. */
 export type Board = Frame & Plates & { hiddenStems: string[] };
 
 interface Frame {
   yinYangDun: QimenChart['yinYangDun'];
   direction: Direction;
-  /** One stem a palace, before the centre's one lodges elsewhere. */
+  /** One stem per palace, before that of the center lodges elsewhere. */
   ownStems: string[];
-  /** The stem that hides the head of the time's ten, and the one that stands for the time. */
+  /** The stem that hides the head of the time's ten (旬首), and the one that represents the time. */
   headStem: string;
   timeStem: string;
-  /** The palace in which the centre lodges in 转盘. */
+  /** The palace in which the center lodges in 转盘. */
   lodging: number;
-  /** Where the star and the door on duty are at home, and where they stand now. */
+  /** Home palace of the star and door on duty, then their current palaces. */
   home: number;
   starPalace: number;
   doorPalace: number;
@@ -47,13 +47,13 @@ const FLYING_SPIRITS = {
   阳遁: ['值符', '腾蛇', '太阴', '六合', '勾陈', '太常', '朱雀', '九地', '九天'],
   阴遁: ['值符', '腾蛇', '太阴', '六合', '白虎', '太常', '玄武', '九地', '九天'],
 };
-/** The spirits of the earth plate show one character each. */
+/** Spirits of the earth plate in one character each. */
 const SHORT_RING_SPIRITS = [...'符蛇阴六虎玄地天'];
 const SHORT_FLYING_SPIRITS = { 阳遁: [...'符蛇阴六勾常雀地天'], 阴遁: [...'符蛇阴六虎常玄地天'] };
 
 /**
- * The head of the time's ten finds the star and the door on duty. The star goes to where the time's stem stands, the
- * door as many palaces on as the ten has run, and all others follow them.
+ * Lays out the board. The head of the time's ten determines star and door on duty. The star moves to the time's stem, the door
+ * as many palaces on as the ten has run, and all others follow them.
  */
 export function layBoard(time: Ganzhi, ju: Pick<QimenChart, 'yinYangDun' | 'juShu'>, options: QimenOptions): Board {
   const turns = options.panType === '转盘';
@@ -81,7 +81,7 @@ export function layBoard(time: Ganzhi, ju: Pick<QimenChart, 'yinYangDun' | 'juSh
   return { ...frame, ...plates, hiddenStems: hiddenStems(frame, plates.doors, options.anGanMethod) };
 }
 
-/** 转盘: the outer palaces turn like a wheel; stem and star of the centre go with the palace in which it lodges. */
+/** 转盘: turns the outer palaces like a wheel. Stem and star of the center move with the palace in which it lodges. */
 function turnPlates({ direction, ownStems, lodging, home, starPalace, doorPalace }: Frame): Plates {
   const earthStems = ownStems.map((stem, palace) => (palace === lodging ? [ownStems[CENTRE], stem] : [stem]));
   const stars = OUTER_RING.map((palace) => (palace === lodging ? `${HOME_STARS[palace][1]}禽` : HOME_STARS[palace]));
@@ -102,7 +102,7 @@ function turnPlates({ direction, ownStems, lodging, home, starPalace, doorPalace
   };
 }
 
-/** 飞盘: everything flies through all nine palaces. The stems keep to the direction of the 局, the rest may not. */
+/** 飞盘: flies everything through all nine palaces. The stems keep the direction of the 局; the others may not. */
 function flyPlates(frame: Frame, flight: Direction): Plates {
   const { yinYangDun, direction, ownStems, headStem, home, starPalace, doorPalace } = frame;
   return {
@@ -115,7 +115,7 @@ function flyPlates(frame: Frame, flight: Direction): Plates {
   };
 }
 
-/** 暗干: either laid from the door on duty on, or brought along by each door from its home. */
+/** 暗干: laid from the door on duty on, or carried along by each door from its home palace. */
 function hiddenStems(frame: Frame, doors: string[], method: QimenOptions['anGanMethod']): string[] {
   const { ownStems, timeStem, doorPalace, direction } = frame;
   if (!method) return [];

@@ -12,11 +12,11 @@ import type { QizhengSettings } from './settings';
 import type { MomentSky } from './sky';
 import type { TopStarResult } from './top_stars';
 
-/** A moment as it stands in a chart. */
+/** A moment with its bodies and labels. */
 export interface ChartMoment extends MomentSky {
-  /** 日 月 水 金 火 木 土 计 罗 孛 炁, then the points that are switched on. */
+  /** 日 月 水 金 火 木 土 计 罗 孛 炁, then the enabled points. */
   readonly bodies: readonly ChartBody[];
-  /** 化曜 of the eleven. */
+  /** 化曜 of the eleven bodies. */
   readonly labels: readonly (readonly string[])[];
 }
 
@@ -24,24 +24,24 @@ export interface ChartMoment extends MomentSky {
 export type ShenshaRing = '本命' | '流年' | '天盘';
 
 /**
- * All that a 七政四余 chart shows. It reads a life from eleven bodies: 日 月 水 金 火 木 土, which the eye sees, and the
- * computed points 计 罗 孛 炁. Words of this method:
+ * The data of a 七政四余 chart. The method interprets a life by eleven bodies: 日 月 水 金 火 木 土, which are visible to the
+ * eye, and the computed points 计 罗 孛 炁. Terms of this method:
  *
  * - mansion: 宿, one of 28 unequal parts of the sky. 壁 comes first in all lists, and each has one of the seven as its lord.
- * - palace: 宫, one of twelve parts. It bears a branch, 戌 first; and, counted from the palace of life, a side of the
- *   life that it stands for, such as 财帛, money.
- * - life and body: 命 and 身, two points that are found from sun and moon by the hour of birth.
+ * - palace: 宫, one of twelve parts. It has a branch, 戌 first, and an area of life, counted from the palace of life, such as
+ *   财帛, money.
+ * - life and body: 命 and 身, two points that are derived from sun and moon by the hour of birth.
  * - second moment: 流年, a later time whose sky is compared with that of the birth.
- * - limit: 限, the years of a life that a palace rules, or the palace that rules now.
- * - label: 化曜, a part that a body plays in this chart, such as 官星, office.
- * - heaven plate: 天盘, the sky once more, turned until the sun stands over the hour of birth.
+ * - limit: 限, the years of a life that a palace rules, or the palace that currently rules.
+ * - label: 化曜, a role that a body has in this chart, such as 官星, office.
+ * - heaven plate: 天盘, a second copy of the sky, turned until the sun is over the hour of birth.
  */
 export interface QizhengChart {
   readonly settings: QizhengSettings;
   readonly birth: ChartMoment;
-  /** The moment that the birth is compared with; the birth itself where there is none. */
+  /** The moment that the birth is compared with; the birth itself if there is none. */
   readonly second: ChartMoment;
-  /** Degrees by which the sky of the second moment is taken back. */
+  /** Degrees that are subtracted from the sky of the second moment. */
   readonly shift: number;
   readonly system: ChartSystem;
   readonly life: LifePalaceInfo;

@@ -16,8 +16,8 @@ import { BODIES, branchIndex, fixed2, fixed4 } from './tables';
 import type { TopStarResult } from './top_stars';
 
 /**
- * A chart as one flat map for other programs: texts with fixed decimals, numbers, lists and maps. Keys that begin with
- * "ln" belong to the second moment. The application itself reads the chart.
+ * Converts a chart to a flat map for other programs: strings with fixed decimals, numbers, lists and maps. Keys with the prefix
+ * "ln" belong to the second moment. The application itself uses the chart.
  */
 export function toChartMap(chart: QizhengChart) {
   const { settings, birth, second, shift, system, shensha, luck } = chart;

@@ -33,7 +33,7 @@ const BY_OWN_TABLES: Partial<QizhengSettings> = {
   ...{ customPalaceSource: '自定义', customPositioning: '自定义' },
 };
 
-test('Jupiter meets Saturn in the first degree of 子 in December 2020', () => {
+test('places the conjunction of Jupiter and Saturn in December 2020 in the first degree of 子', () => {
   const map = mapOf('2020-12-22 02:20', BY_THE_STARS);
   const [jupiter, saturn] = ['木', '土'].map((body) => placeOf(map, body));
   expect([jupiter[2], saturn[2]]).toEqual(['子', '子']);
@@ -41,13 +41,13 @@ test('Jupiter meets Saturn in the first degree of 子 in December 2020', () => {
   expect(Number(saturn[3])).toBeCloseTo(0.49, 2);
 });
 
-test('the sun enters 戌 at the March equinox, six and a half degrees into 室', () => {
+test('places the sun at the start of 戌 at the March equinox, six and a half degrees into 室', () => {
   const [mansion, inMansion, palace, inPalace] = placeOf(mapOf('2000-03-20 15:36', BY_THE_STARS), '日');
   expect([mansion, palace, inPalace]).toEqual(['室', '戌', '0.00']);
   expect(Number(inMansion)).toBeCloseTo(6.5, 1);
 });
 
-test('a chart system of the user starts where its table says', () => {
+test('starts a custom chart system where its table says', () => {
   const customPalaceWidths = [40, 20, ...new Array<number>(10).fill(30), 0, 9.18];
   const map = mapOf('2000-03-20 15:36', { ...BY_OWN_TABLES, customPalaceWidths });
   expect(placeOf(map, '日')).toEqual(['室', '6.50', '戌', '0.00']);
@@ -55,14 +55,14 @@ test('a chart system of the user starts where its table says', () => {
   expect(map.qzcs.ggong).toEqual(customPalaceWidths.slice(0, 12));
 });
 
-test.each([[[60, 0]], [[90, -30]], [[30, 31]]])('palaces of the user that make no ring are not used: %j', (widths) => {
+test.each([[[60, 0]], [[90, -30]], [[30, 31]]])('ignores custom palace widths that make no ring: %j', (widths) => {
   const customPalaceWidths = [...widths, ...new Array<number>(10).fill(30), 0, 9.18];
   const map = mapOf('2000-03-20 15:36', { ...BY_OWN_TABLES, customPalaceWidths });
   expect(map.qzcs.ggong).toEqual(new Array(12).fill(30));
 });
 
 test.each(SETTINGS.chartSystem.names as QizhengSettings['chartSystem'][])(
-  'rings of %s close, on the ecliptic and on the equator',
+  'closes the rings of %s on the ecliptic and on the equator',
   (chartSystem) => {
     for (const coordinateSystem of ['赤道星距', '黄道星距'] as const) {
       const { qzcs, gong, fengong } = mapOf('1990-05-20 08:30', { chartSystem, coordinateSystem });
@@ -75,7 +75,7 @@ test.each(SETTINGS.chartSystem.names as QizhengSettings['chartSystem'][])(
   },
 );
 
-// Pillars at the edges of terms, days and years, and after summer time and true solar time.
+// Pillars near the boundaries of terms, days and years, and with daylight saving and true solar time.
 test.each([
   ['2024-02-04 16:26', {}, {}, '癸卯乙丑戊戌庚申'],
   ['2024-02-04 16:28', {}, {}, '甲辰丙寅戊戌庚申'],
@@ -85,11 +85,11 @@ test.each([
   ['1990-05-20 07:30', { convertSummerTime: false }, {}, '庚午辛巳乙酉庚辰'],
   ['2024-05-11 00:30', {}, { useTrueSolarTime: true, longitude: 87.6 }, '甲辰己巳甲戌乙亥'],
   ['2024-02-04 18:00', {}, { useTrueSolarTime: true, longitude: 87.6 }, '甲辰丙寅戊戌庚申'],
-])('the pillars of %s under %o %o', (birth, settings, changes, pillars) => {
+])('computes the pillars of %s with %o %o', (birth, settings, changes, pillars) => {
   expect(mapOf(birth, settings, changes).bazi.slice(0, 8).join('')).toBe(pillars);
 });
 
-test('true solar time moves the pillars and leaves the sky alone', () => {
+test('applies true solar time to the pillars, but not to the sky', () => {
   const [clock, solar] = [false, true].map((useTrueSolarTime) =>
     mapOf('2024-05-11 00:30', {}, { useTrueSolarTime, longitude: 87.6 }),
   );
@@ -100,7 +100,7 @@ test('true solar time moves the pillars and leaves the sky alone', () => {
 });
 
 test.each<[string, Partial<QizhengSettings>, string]>([
-  // The sun stands in 戌; 子 is put on it and counted on to 卯, or the sunrise at six decides.
+  // The sun is in 戌. 子 is placed on it and counted on to 卯, or the sunrise at six decides.
   ['2000-04-10 00:30', { lifePalaceMethod: '太阳起生时顺数至卯' }, '丑'],
   ['2000-04-10 06:30', { lifePalaceMethod: '太阳起生时顺数至卯' }, '戌'],
   ['2000-04-10 06:30', { lifePalaceMethod: '太阳起生时顺数至卯', fixedLifePalace: '未' }, '未'],
@@ -109,13 +109,13 @@ test.each<[string, Partial<QizhengSettings>, string]>([
     { lifePalaceMethod: '太阳起生时顺数至卯', theme: '天星择日', dateSelectionLifeMethod: '日落立命' },
     '辰',
   ],
-])('the palace of life of %s under %o', (birth, settings, palace) => {
+])('finds the palace of life of %s with %o', (birth, settings, palace) => {
   const { mingdu, gong } = mapOf(birth, { ...BY_THE_STARS, ...settings });
   expect(gong[0][2]).toBe('戌');
   expect(mingdu.mgm).toBe(palace);
 });
 
-test('luck runs forward for a man of a yang year and backward for a woman', () => {
+test('counts luck periods forward for a man of a yang year and backward for a woman', () => {
   // 惊蛰 of 2024 is on 5 March at 10:22, 清明 on 4 April at 15:02: nine days ahead and 21.2 days past.
   const birth = '2024-03-26 15:02';
   const [man, woman] = ['男', '女'].map((gender) => mapOf(birth, {}, { gender }).dayun);
@@ -127,7 +127,7 @@ test('luck runs forward for a man of a yang year and backward for a woman', () =
   expect(man.qiyun2.slice(0, 10)).toBe('2027-03-27');
 });
 
-test('limits begin in the palace of life and go on through the twelve palaces', () => {
+test('runs the limits from the palace of life through the twelve palaces', () => {
   const at = (second: string) => mapOf('1990-05-20 08:30', {}, { secondMoment: LocalDateTime.parse(second) }).xian;
   const birth = at('1990-05-20 08:30');
   expect(birth).toMatchObject({ xs: 1, zs: 0, xds: 0, dingg: 2 });
@@ -138,7 +138,7 @@ test('limits begin in the palace of life and go on through the twelve palaces', 
   expect(grown.xgcx[1]).toBeCloseTo(1990 + grown.chuxian, 9);
 });
 
-test('offsets and the direction of the nodes act on the bodies', () => {
+test('applies offsets and the direction of the nodes to the bodies', () => {
   const plain = mapOf('1990-05-20 08:30');
   const starOffsets = [1, ...new Array<number>(10).fill(0), 2];
   const moved = mapOf('1990-05-20 08:30', { starOffsets, luojiReversed: true });
@@ -148,7 +148,7 @@ test('offsets and the direction of the nodes act on the bodies', () => {
   expect(difference(7, 8)).toBeCloseTo(2, 3);
 });
 
-test('in 果老星宗, whose sun follows the terms, offsets act alike', () => {
+test('applies offsets equally in 果老星宗, whose sun follows the terms', () => {
   const degrees = (starOffsets: number[]) => {
     const { gong } = mapOf('1990-05-20 08:30', { chartSystem: '果老星宗', starOffsets });
     return gong.map(([, , palace, inPalace]) => 30 * PALACES.indexOf(palace) + Number(inPalace));
@@ -158,7 +158,7 @@ test('in 果老星宗, whose sun follows the terms, offsets act alike', () => {
   expect(moved).toEqual(plain.map((_, i) => expect.closeTo(i === 0 ? 3 : 2, 1)));
 });
 
-test('points that are switched on follow the eleven bodies, with their own names', () => {
+test('adds enabled points after the eleven bodies, with their own names', () => {
   const displayItems = { 0: true, 1: true, 2: true, 3: true, 32: true };
   const { gong, zhu, xingdu, shangS } = mapOf('1990-05-20 08:30', { displayItems });
   expect(gong).toHaveLength(18);
@@ -167,7 +167,7 @@ test('points that are switched on follow the eleven bodies, with their own names
   expect(xingdu.slice(15, 17)).toEqual([shangS.td, shangS.ss]);
 });
 
-test('a chart is plain data and comes out the same every time', () => {
+test('returns plain data that is the same every time', () => {
   const map = mapOf('1990-05-20 08:30', { theme: '壬遁七政' });
   expect(JSON.parse(JSON.stringify(map))).toEqual(map);
   expect(mapOf('1990-05-20 08:30', { theme: '壬遁七政' })).toEqual(map);
@@ -177,12 +177,12 @@ test.each([
   [{ latitude: 91 }, 'latitude'],
   [{ longitude: Number.NaN }, 'longitude'],
   [{ secondMoment: undefined }, 'secondMoment'],
-])('a request with %o is refused by name', (changes, name) => {
+])('rejects a request with %o and names the value', (changes, name) => {
   const request = requestOf('1990-05-20 08:30', {}, changes as Changes);
   expect(() => computeQizhengChart(request)).toThrow(name);
 });
 
-test('settings that no chart knows take their defaults, the others stay', () => {
+test('replaces unknown settings with their defaults and preserves the others', () => {
   const damaged = {
     coordinateSystem: '银道',
     lifePalaceMethod: undefined,
@@ -193,18 +193,18 @@ test('settings that no chart knows take their defaults, the others stay', () => 
   expect(mapOf('1990-05-20 23:30', stored)).toEqual(mapOf('1990-05-20 23:30', { splitZiHour: true }));
 });
 
-test('a second moment before the birth counts as the birth', () => {
+test('treats a second moment before the birth as the birth', () => {
   const secondMoment = LocalDateTime.parse('1980-01-01 12:00');
   expect(mapOf('1990-05-20 08:30', {}, { secondMoment })).toEqual(mapOf('1990-05-20 08:30'));
 });
 
-// On Svalbard, midnight and noon by the sun.
+// Midnight and noon by the sun on Svalbard.
 test.each([
   ['2000-06-21 06:58', '昼'],
   ['2000-06-21 18:58', '昼'],
   ['2000-12-21 06:58', '夜'],
   ['2000-12-21 18:58', '夜'],
-])('north of the polar circle, %s is %s', (birth, dayOrNight) => {
+])('north of the polar circle %s is %s', (birth, dayOrNight) => {
   for (const dayNightRule of ['日出没时间', '日出没时辰'] as const) {
     const { shendu } = mapOf(birth, { dayNightRule }, { latitude: 78.2, longitude: 15.6 });
     expect(shendu.zhouye).toBe(dayOrNight);

@@ -18,8 +18,8 @@ import { BODIES } from './tables';
 import { computeTopStars } from './top_stars';
 
 /**
- * The 七政四余 chart of a request; the same request always gives the same chart. `chart.ts` tells what it holds and
- * explains the words of this method; each step below has a file of its own.
+ * Computes the 七政四余 chart of a request; the same request always gives the same chart. `chart.ts` describes its data and the
+ * terms of this method. Each step below has its own file.
  */
 export function computeQizhengChart(requested: QizhengChartRequest): QizhengChart {
   const request = validateRequest(requested);
@@ -30,8 +30,8 @@ export function computeQizhengChart(requested: QizhengChartRequest): QizhengChar
   const shift = epochShift(settings, sky.precession, secondSky.precession);
   const isNight = !isDayByRiseSet(sky.riseSet, sky.solarClock);
   const system = computeChartSystem({ ...sky, settings, sun: sky.longitudes.main[0] });
-  const bodiesOf = (seen: MomentSky, takenBack: number) =>
-    placeBodies(settings, seen, isNight, takenBack).map((body) => ({
+  const bodiesOf = (momentSky: MomentSky, offset: number) =>
+    placeBodies(settings, momentSky, isNight, offset).map((body) => ({
       ...body,
       ...placeLongitude(system, body.longitude),
     }));

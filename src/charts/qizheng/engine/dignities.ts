@@ -1,13 +1,13 @@
 import type { ChartBody } from './placement';
 import { BODIES, MANSION_LORDS, mansionLord } from './tables';
 
-/** How well the bodies are seated: at home (垣, 庙), strong (旺), glad (乐, 喜) or angry (怒), and in a mansion of their own (殿). */
+/** Dignities of the bodies by position: at home (垣, 庙), strong (旺), glad (乐, 喜), angry (怒), in a mansion of their own (殿). */
 export interface DignityTables {
   /** The marks of each of the eleven bodies, then an empty list. */
   readonly marks: readonly (readonly string[])[];
   /** 同躔: names of the bodies in the mansions of 水 木 金 土 日 月 火. */
   readonly elementGroups: readonly (readonly string[])[];
-  /** For each body the others of its group. */
+  /** The other members of each body's group. */
   readonly groupFellows: readonly (readonly string[])[];
 }
 

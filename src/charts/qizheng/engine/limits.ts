@@ -8,18 +8,18 @@ import type { QizhengSettings } from './settings';
 import { branchAt, branchIndex, fixed2, MANSIONS, walkRing, widthOf } from './tables';
 
 /**
- * The limits of a life and where the second moment stands in them. From the palace of life on, each palace rules some
- * years (大限). Within them others change with the year (小限) and the month (月限).
+ * The limits of a life and the position of the second moment in them. From the palace of life on, each palace rules some years
+ * (大限). Within them others change with the year (小限) and the month (月限).
  */
 export interface ChartLimits extends LimitPoint {
-  /** Years at which the twelve limits begin, and how many they last. */
+  /** Years in which the twelve limits begin, and their lengths in years. */
   readonly starts: readonly number[];
   readonly lengths: readonly number[];
   /** 童限, the years before the second limit. */
   readonly childLimit: number;
   /** 虚岁 */
   readonly nominalAge: number;
-  /** How much of its lunar year had passed at the birth. */
+  /** Fraction of the lunar year that had passed at birth. */
   readonly birthYearFraction: number;
   readonly age: number;
   /** Branches: 小限, the limit of the age table, 月限. */
@@ -29,12 +29,12 @@ export interface ChartLimits extends LimitPoint {
 }
 
 interface LimitPoint {
-  /** Degrees run through since the first limit began, as if each palace had thirty. */
+  /** Degrees covered since the first limit began, counting thirty per palace. */
   readonly limitDegree: number;
-  /** The palace that rules, 0 being 戌. */
+  /** Index of the ruling palace, 0 for 戌. */
   readonly limitPalace: number;
   readonly limitPalaceDegree: number;
-  /** Degrees run through by the true widths of the palaces, and degrees that are left up to the start of 戌. */
+  /** Degrees covered by the actual widths of the palaces, and degrees left until the start of 戌. */
   readonly covered: number;
   readonly remaining: number;
   /** Mansion and degree of the limit point. */
@@ -48,9 +48,9 @@ export interface ChartTime {
   readonly pillars: FourPillars;
 }
 
-/** Years of the limits behind the first. */
+/** Years of the limits after the first. */
 const LATER_LENGTHS = [10, 11, 15, 8, 7, 11, 4.5, 4.5, 4.5, 5, 5];
-/** Steps back from the palace of life by age, the first hundred years. */
+/** Steps back from the palace of life by age, for a hundred years. */
 const AGE_TABLE = [
   ...[0, 0, 6, 6, 4, 8, 0, 0, 6, 6, 4, 8, 0, 0, 6, 11, 11, 5, 5, 3, 7, 11, 11, 5, 5, 10, 10, 4, 4, 6],
   ...[2, 10, 10, 4, 4, 6, 9, 9, 3, 3, 1, 5, 9, 9, 3, 3, 1, 5, 9, 9, 3, 8, 8, 2, 2, 4, 0, 8, 8, 7],
@@ -58,14 +58,14 @@ const AGE_TABLE = [
   ...[7, 2, 2, 8, 8, 10, 1, 1, 7, 7],
 ];
 
-/** How much of a lunar year has passed. */
+/** Fraction of the lunar year that has passed. */
 export const lunarYearFraction = ({ month, day }: ChartLunarDate, yearDays: number) =>
   (month - 1) / 12 + (day - 1) / yearDays;
 
-/** The date as a year with its fraction. */
+/** Converts a date to a fractional year. */
 export const yearValue = ({ year, month, day }: LocalDateTime) => year + (month - 1) / 12 + day / 365.25;
 
-/** Nine years, ten, or by the sun's half of the year. */
+/** Nine or ten years, by the setting or by the sun's half of the year. */
 export const childYears = ({ childLimitMode }: QizhengSettings, sun: number) =>
   childLimitMode === '九年童限' || (childLimitMode === '九<秋分>十' && sun < 180) ? 9 : 10;
 
@@ -103,11 +103,11 @@ export function computeChartLimits(
   };
 }
 
-/** The width of the palace of a branch some steps after another one. */
+/** The width of the palace some steps after that of a branch. */
 const widthAfter = ({ palaceWidths }: ChartSystem, branch: number, steps: number) =>
   palaceWidths[mod(10 - branch - steps, 12)];
 
-/** The place that the limits have reached at an age; past the last one they begin again. */
+/** Returns the point that the limits have reached. After the last limit they start over. */
 function limitPoint(
   facts: BirthFacts,
   lifeBranch: number,
@@ -121,11 +121,11 @@ function limitPoint(
   while (current < 12 && spent >= years[current]) spent -= years[current++];
   current %= 12;
 
-  // One theme leaves out the part of the first palace that lies beyond the point of life.
+  // This theme omits the part of the first palace beyond the point of life.
   const isRenDun = settings.theme === '壬遁七政';
-  const leftOut = isRenDun ? 30 - lifeDegree : 0;
-  const widths = years.map((_, steps) => widthAfter(system, lifeBranch, steps) - (steps === 0 ? leftOut : 0));
-  const skipped = current === 0 ? leftOut : 0;
+  const omitted = isRenDun ? 30 - lifeDegree : 0;
+  const widths = years.map((_, steps) => widthAfter(system, lifeBranch, steps) - (steps === 0 ? omitted : 0));
+  const skipped = current === 0 ? omitted : 0;
   const inPalace = spent * (widths[current] / years[current]);
   const covered = widthOf(widths, 0, current) + inPalace;
   const palacesToXu = mod(11 - lifeBranch, 12);

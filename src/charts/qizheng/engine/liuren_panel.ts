@@ -11,12 +11,12 @@ const GENERAL_NAMES = [
 const NO_STEM = '　';
 const MARKS = ['初', '中', '末'];
 
-/** Lists of twelve go by the branch of the earth plate, 子 to 亥. */
+/** Lists of twelve are indexed by the branch of the earth plate, 子 to 亥. */
 export interface LiurenPanel {
   /** The branches of the heaven plate. */
   readonly heaven: readonly string[];
   readonly generals: readonly string[];
-  /** From the fourth to the first, as they are read. */
+  /** From the fourth to the first, in reading order. */
   readonly lessons: readonly { readonly general: string; readonly upper: string; readonly lower: string }[];
   readonly transmissions: readonly {
     readonly branch: string;
@@ -24,13 +24,13 @@ export interface LiurenPanel {
     readonly relative: string;
     readonly general: string;
   }[];
-  /** What the transmissions are, where they stand: 丁官鬼初 */
+  /** Labels of the transmissions at their places: 丁官鬼初 */
   readonly marks: readonly string[];
-  /** 日空, 时空 or nothing. */
+  /** 日空, 时空 or empty. */
   readonly voids: readonly string[];
 }
 
-/** A 六壬 plate of the chart: the sun's palace stands over the hour. */
+/** Builds the 六壬 plate, with the sun's palace over the hour. */
 export function buildLiurenPanel({ dayPillar: day, hourPillar }: FourPillars, sunPalace: string): LiurenPanel {
   const hour = hourPillar.branch;
   const turn = EarthlyBranch.named(sunPalace).index - hour.index;

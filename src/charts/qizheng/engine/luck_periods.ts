@@ -31,7 +31,7 @@ export interface LuckPeriods {
   readonly currentDecade: string;
   /** 逢甲、己年清明后3天 */
   readonly handoverText: string;
-  /** The handover half a year on. */
+  /** The handover half a year later. */
   readonly secondHandoverText: string;
 }
 
@@ -94,17 +94,17 @@ function formatYearsMonthsDays(years: number) {
   return `${Math.floor(years)}年${Math.floor(months)}个月${Math.floor(days)}天`;
 }
 
-/** How long the limit of childhood lasts, and the time at which it ends. */
+/** Returns the length of the childhood limit and the time at which it ends. */
 export function childhoodLimit({ settings, birth, system, life }: ChildhoodFacts) {
   const width = system.palaceWidths[palaceIndex(life.palace)];
   const years = childYears(settings, birth.bodies[0].longitude) + (10 * life.palaceDegree) / width;
   const { utDays } = birth.ephemeris.moment;
-  // The clock of China is a third of a day ahead, and the limit counts as over on the day after.
+  // China's time is a third of a day ahead, and the limit is over on the following day.
   const end = utDays + 1 / 3 + yearCorrectionDays(utDays) + years * YEAR_DAYS + 1;
   return { length: formatYearsMonthsDays(years), end: dateTimeText(end) };
 }
 
-/** The parts of a chart that decide it. */
+/** The parts of a chart that determine 童限. */
 interface ChildhoodFacts {
   settings: QizhengSettings;
   birth: MomentSky & { readonly bodies: readonly ChartBody[] };

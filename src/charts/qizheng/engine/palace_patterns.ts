@@ -3,7 +3,7 @@ import type { PatternFacts, PatternRequest } from './pattern_facts';
 import { branchIndex, branchLord, fixed2, LIFE_PALACES, MANSIONS, mansionLord } from './tables';
 
 const GOOD_PALACES = ['命宫', '财帛', '田宅', '官禄', '福德', '夫妻', '男女'];
-/** The palaces whose lords are judged, with their short names; each two are also judged together. */
+/** The palaces whose lords are evaluated, with their short names. Each pair is also evaluated together. */
 const LORD_PALACES = [
   ['财帛', '财'],
   ['田宅', '田'],
@@ -38,7 +38,7 @@ const SEATS: Readonly<Record<string, readonly [home: string, lost: string, lostM
   土: ['子丑', '寅亥', '木'],
 };
 
-/** Palace, shensha that stand in it together, and the name of the pattern. */
+/** A palace, shensha that occur in it together, and the name of the pattern. */
 const BAD_COMPANY = [
   ['福德', '羊刃', '福宫坐刃'],
   ['夫妻', '羊刃', '刃临妻位'],
@@ -72,10 +72,10 @@ export interface Pattern {
 
 const good = (name: string): Pattern => ({ name, isGood: true });
 const bad = (name: string): Pattern => ({ name, isGood: false });
-/** What a palace lends its quality. */
+/** A pattern that is good or bad like its palace. */
 const asPalace = (palace: string, name: string): Pattern => ({ name, isGood: GOOD_PALACES.includes(palace) });
 
-/** The patterns of palaces, their lords and their shensha. */
+/** Patterns of palaces, their lords and their shensha. */
 export function palacePatterns(request: PatternRequest, { branches, mansions }: PatternFacts): Pattern[] {
   const seats = seatsOf(request, branches);
   return [
@@ -91,7 +91,7 @@ export function palacePatterns(request: PatternRequest, { branches, mansions }: 
 
 type Seats = ReturnType<typeof seatsOf>;
 
-/** Where the points of a chart stand: its bodies, palaces and their lords, 命 and 身. */
+/** Positions of a chart's points: bodies, palaces and their lords, 命 and 身. */
 function seatsOf({ shensha }: PatternRequest, branches: PatternFacts['branches']) {
   const indexOf = (point: string) => branchIndex(branches[point]);
   const shenshaWith = (point: string) => shensha[indexOf(point)];
@@ -100,12 +100,12 @@ function seatsOf({ shensha }: PatternRequest, branches: PatternFacts['branches']
     indexOf,
     palaceAt: (index: number) => LIFE_PALACES[mod(indexOf('命') - index, 12)],
     shenshaAt: (index: number) => shensha[mod(index, 12)],
-    /** Whether all these shensha stand with a point. */
+    /** Whether a point's palace has all these shensha. */
     holds: (point: string, names: string) => names.split(' ').every((name) => shenshaWith(point).includes(name)),
   };
 }
 
-/** The palace that is as far from sun and moon as they are from each other, which makes a trine, or that lies between them. */
+/** Patterns of the palace that forms a trine with sun and moon, or that is between them. */
 function* sunAndMoon({ indexOf, palaceAt, shenshaAt }: Seats) {
   const sun = indexOf('日');
   const apart = mod(indexOf('月') - sun, 12);
@@ -120,7 +120,7 @@ function* sunAndMoon({ indexOf, palaceAt, shenshaAt }: Seats) {
   if (apart === 2 || apart === 10) yield enclosed('日月夹', palaceAt(sun + (apart === 2 ? 1 : -1)));
 }
 
-/** Lords of palaces in branches and mansions that are their own, or that are lost to them. */
+/** Patterns of lords in branches and mansions where they are at home, or lost. */
 function* strengthOfLords(branches: PatternFacts['branches'], mansions: PatternFacts['mansions']) {
   const lordOf = ([palace]: readonly string[]) => branchLord(branches[palace]);
   const isHome = (palace: readonly string[]) => SEATS[lordOf(palace)][0].includes(branches[lordOf(palace)]);
@@ -142,7 +142,7 @@ function* strengthOfLords(branches: PatternFacts['branches'], mansions: PatternF
   }
 }
 
-/** The shensha that stand with 命 and 身. */
+/** Patterns of the shensha with 命 and 身. */
 function* lifeAndBody({ holds }: Seats) {
   const [lifeOnBlade, bodyOnBlade] = ['命', '身'].map((point) => holds(point, '羊刃'));
   if (lifeOnBlade) yield bad('命坐刃乡');
@@ -157,7 +157,7 @@ function* lifeAndBody({ holds }: Seats) {
   yield* seated(GOOD_SEATS).map(good);
 }
 
-/** The palaces in which 身 and the lords of palaces stand. */
+/** Patterns of the palaces that hold 身 and the palace lords. */
 function* seatsOfLords({ indexOf, palaceAt }: Seats) {
   const seatOf = (point: string) => palaceAt(indexOf(point));
   yield asPalace(seatOf('命宫主'), `命入${seatOf('命宫主')}`);
@@ -170,7 +170,7 @@ function* seatsOfLords({ indexOf, palaceAt }: Seats) {
   }
 }
 
-/** Shensha and lords that come together in a palace. */
+/** Patterns of shensha and lords that meet in a palace. */
 function* companyInPalaces({ branches, holds }: Seats) {
   if (holds('官禄', '斗杓')) yield good('斗杓指禄');
   if (branches.官禄主 === branches.福德主) {
@@ -181,7 +181,7 @@ function* companyInPalaces({ branches, holds }: Seats) {
   if (branches.计 === branches.男女 && holds('男女', '羊刃')) yield bad('计刃儿位');
 }
 
-/** 身, which is the moon's place, and 命 near the end of a mansion or palace. */
+/** Patterns of 身, the moon's position, and 命 near the border of a mansion or palace. */
 function* onBoundaries({ life, bodies, system, margin }: PatternRequest) {
   const isOnBoundary = (mansion: string, mansionDegree: number, palaceDegree: number) =>
     palaceDegree > 30 - margin ||

@@ -22,7 +22,7 @@ const pillarsOf = (text: string) => {
   return new FourPillars(year, month, day, hour);
 };
 
-test('the three transmissions of a 六壬 lesson stand as far apart as the plate is turned', () => {
+test('spaces the three transmissions of a 六壬 lesson by the rotation of the plate', () => {
   for (const day of GANZHI_NAMES) {
     for (const upper of BRANCHES) {
       const lesson = lookupTransmissions(day, upper);
@@ -37,7 +37,7 @@ test('the three transmissions of a 六壬 lesson stand as far apart as the plate
   }
 });
 
-test('a 六壬 plate with the sun in 亥 over the hour 巳', () => {
+test('builds a 六壬 plate with the sun in 亥 over the hour 巳', () => {
   const panel = buildLiurenPanel(pillarsOf('甲子 丙寅 丁丑 乙巳'), '亥');
   expect(liurenMap(panel)).toMatchObject({
     gnm: '午未申酉戌亥子丑寅卯辰巳',
@@ -51,7 +51,7 @@ test('a 六壬 plate with the sun in 亥 over the hour 巳', () => {
 
 const yang = (number: number) => ({ isYang: true, number, term: '冬至', yuan: 0 });
 
-test('a 奇门 plate of 阳遁一局 in the hour 丙寅', () => {
+test('builds a 奇门 plate of 阳遁一局 in the hour 丙寅', () => {
   const panel = buildQimenPanel(yang(1), Ganzhi.named('丙寅'), '甲');
   expect(panel).toMatchObject({ xunShou: '甲子(戊)', fuStar: '蓬', shiMen: '休', luoFu: 8, zhong: '甲辛' });
   expect(panel.di.join('')).toBe('戊丙丙庚辛辛乙己己丁癸癸');
@@ -61,7 +61,7 @@ test('a 奇门 plate of 阳遁一局 in the hour 丙寅', () => {
   expect(panel.shen.slice(0, 4)).toEqual(['九天', '值符', '值符', '螣蛇']);
 });
 
-test('a 奇门 plate at rest keeps every star and door at home', () => {
+test('keeps every star and door of a 奇门 plate at home in the hour 甲子', () => {
   const panel = buildQimenPanel(yang(1), Ganzhi.named('甲子'), '甲');
   expect(panel.tian).toEqual(panel.di);
   expect([panel.xing[0], panel.men[0], panel.shen[0]]).toEqual(['蓬', '休', '值符']);
@@ -72,12 +72,12 @@ test.each([
   ['夏至', '己卯', '阴9'],
   ['立春', '乙丑', '阳8'],
   ['冬至', '庚午', '阳7'],
-])('拆补: the 局 in %s on a day %s', (term, day, ju) => {
+])('determines the 局 by 拆补 in %s on a day %s', (term, day, ju) => {
   const { isYang, number } = juByChaiBu(SolarTerm.named(2024, term), Ganzhi.named(day));
   expect((isYang ? '阳' : '阴') + number).toBe(ju);
 });
 
-test('置闰: a day 甲子 opens the next term, and later days keep to the last one until it has caught up', () => {
+test('starts the next term on a day 甲子 by 置闰, then keeps the previous one until it has caught up', () => {
   // 2024-03-01 is 甲子, in 雨水; 惊蛰 begins on 5 March, when the first five days of the new row are over.
   expect(juByZhiRun(LocalDateTime.parse('2024-03-01 12:00'))).toMatchObject({ number: 1, term: '惊蛰', yuan: 0 });
   expect(juByZhiRun(LocalDateTime.parse('2024-03-06 12:00'))).toMatchObject({ number: 6, term: '雨水', yuan: 1 });
@@ -94,14 +94,14 @@ test.each([
   ],
   ['乙丑', '空亡亥 孤虚巳 长生巳 三刑戌 黄幡丑'],
   ['辛亥', '文昌子 天喜戌 岁合寅'],
-])('shensha of the year %s', (year, expected) => {
+])('places the shensha of the year %s', (year, expected) => {
   const palaces = palaceShensha(pillarsOf(`${year} 丙寅 甲子 甲子`), luminaries('亥', '子'), everyShensha, '昼');
   const found = new Map(palaces.flatMap((names, branch) => names.map((name) => [name, BRANCHES[branch]])));
   for (const text of expected.split(' ')) expect(found.get(text.slice(0, 2)), text).toBe(text[2]);
   expect(palaces.flat()).toHaveLength(110 + 11);
 });
 
-test('labels of the bodies in a year 甲子 with life in 子', () => {
+test('labels the bodies of a year 甲子 with life in 子', () => {
   const labels = (huayaoMethod: QizhengSettings['huayaoMethod']) =>
     starLabels(pillarsOf('甲子 丙寅 甲子 甲子'), { ...DEFAULT_QIZHENG_SETTINGS, huayaoMethod }, '子');
   const of = (body: string, method: QizhengSettings['huayaoMethod']) => labels(method)[BODIES.indexOf(body)];

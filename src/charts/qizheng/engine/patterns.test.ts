@@ -69,13 +69,13 @@ test.each<[string, Sketch, string[], string[]]>([
     ['身命坐刃', '的刃守命'],
   ],
   ['a moon on the border of her palace', { palaces: '亥丑寅寅寅寅寅寅寅寅寅', moonDegrees: [29, 5] }, [], ['身坐两歧']],
-])('%s', (_, sketch, favourable, unfavourable) => {
+])('recognizes %s', (_, sketch, favourable, unfavourable) => {
   const result = patternsOf(sketch);
   expect(result.favourable).toEqual(expect.arrayContaining(favourable));
   expect(result.unfavourable).toEqual(expect.arrayContaining(unfavourable));
 });
 
-test('patterns stay away when one of their conditions fails', () => {
+test('omits patterns if one of their conditions fails', () => {
   const moonlit = patternsOf({ palaces: '申寅子丑丑丑丑丑寅丑丑', day: 6, light: '夜' });
   expect(moonlit.favourable).not.toContain('罗月交辉');
   expect(moonlit.favourable).not.toContain('孤月独明');

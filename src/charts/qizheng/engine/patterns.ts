@@ -2,7 +2,7 @@ import { palacePatterns } from './palace_patterns';
 import { type PatternFacts, type PatternRequest, patternFacts } from './pattern_facts';
 import { FAVOURABLE_PATTERNS, UNFAVOURABLE_PATTERNS } from './pattern_rules';
 
-/** 格局: names for bodies that stand well or badly together. `pattern_rules.ts` explains the language of its rules. */
+/** 格局: names of good and bad combinations of bodies. `pattern_rules.ts` explains the syntax of the rules. */
 export interface PatternResult {
   readonly favourable: readonly string[];
   readonly unfavourable: readonly string[];
@@ -32,7 +32,7 @@ function readCondition(text: string): Condition {
 
 interface PatternRule {
   names: readonly string[];
-  /** One group of them must hold. */
+  /** One of these groups must hold. */
   groups: readonly (readonly Condition[])[];
 }
 
@@ -51,7 +51,7 @@ const readRules = (text: string): readonly PatternRule[] =>
 const favourableRules = readRules(FAVOURABLE_PATTERNS);
 const unfavourableRules = readRules(UNFAVOURABLE_PATTERNS);
 
-const namesThatHold = (rules: readonly PatternRule[], facts: PatternFacts) =>
+const matchingNames = (rules: readonly PatternRule[], facts: PatternFacts) =>
   rules
     .filter(({ groups }) => groups.some((conditions) => conditions.every((condition) => condition(facts))))
     .flatMap(({ names }) => names);
@@ -61,7 +61,7 @@ export function evaluatePatterns(request: PatternRequest): PatternResult {
   const ofPalaces = palacePatterns(request, facts);
   const namesOf = (isGood: boolean) => ofPalaces.filter((pattern) => pattern.isGood === isGood).map(({ name }) => name);
   return {
-    favourable: [...namesThatHold(favourableRules, facts), ...namesOf(true)],
-    unfavourable: [...namesThatHold(unfavourableRules, facts), ...namesOf(false)],
+    favourable: [...matchingNames(favourableRules, facts), ...namesOf(true)],
+    unfavourable: [...matchingNames(unfavourableRules, facts), ...namesOf(false)],
   };
 }

@@ -6,7 +6,7 @@ export const pillarNayinAndVoid = ({ all }: FourPillars) => ({
   kw: all.map(({ xunKong }) => xunKong.join('')),
 });
 
-/** 实 and 虚: the branches of the pillars, and of each pair of void branches the one that goes with the stem. */
+/** Returns 实, the branches of the pillars, and 虚, the one of each pair of void branches that matches the stem. */
 export const pillarShiXu = ({ all }: FourPillars) => ({
   shi: all.map(({ branch }) => branch).join(''),
   xu: all.map(({ stem, xunKong }) => xunKong[stem.index % 2]).join(''),

@@ -11,18 +11,18 @@ interface PlacedBody {
   readonly longitude: number;
 }
 
-/** A body, or a point that is shown like one, among the mansions and palaces. */
+/** A body, or a point shown like one, among the mansions and palaces. */
 export interface ChartBody extends PlacedBody, MansionPalaceDegree {}
 
 const OUTER_PLANETS = ['天', '海', '冥'];
-/** Position of the offset that is added to all bodies. */
+/** Index of the offset that is added to all bodies. */
 const COMMON_OFFSET = 11;
 
 interface Sky extends AscendantMidheaven {
   readonly longitudes: BodyLongitudes;
 }
 
-/** The eleven bodies, then the points that are switched on. `shift` is taken off everything that the sky shows. */
+/** Returns the eleven bodies, then the enabled points. `shift` is subtracted from all longitudes. */
 export function placeBodies(
   settings: QizhengSettings,
   { longitudes, ascendant, midheaven }: Sky,

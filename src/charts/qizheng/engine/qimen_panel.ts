@@ -16,7 +16,7 @@ import {
 import type { QizhengSettings } from './settings';
 import type { MomentSky } from './sky';
 
-/** The board of 奇门 that 壬遁七政 shows round its wheel. Lists of twelve go by the branch, 子 to 亥. */
+/** The 奇门 board that 壬遁七政 shows around its wheel. Lists of twelve are indexed by branch, 子 to 亥. */
 export interface QimenPanel {
   /** 1 阳遁, 0 阴遁 */
   readonly dun: number;
@@ -24,7 +24,7 @@ export interface QimenPanel {
   readonly kook: number;
   /** 甲子(戊) */
   readonly xunShou: string;
-  /** 值符 and 值使, the star and the door that lead the others, and the palace to which the star has gone. */
+  /** 值符 and 值使, the star and the door that lead the others, and the palace to which the star has moved. */
   readonly fuStar: string;
   readonly shiMen: string;
   readonly luoFu: number;
@@ -45,7 +45,7 @@ const SPIRITS_YANG = ['值符', '螣蛇', '太阴', '六合', '白虎', '朱雀'
 const SPIRITS_YIN = SPIRITS_YANG.with(5, '玄武');
 const SI = 5;
 
-/** The centre goes with the second palace. */
+/** The center lodges in the second palace. */
 const seat = (palace: number) => (palace === CENTRE ? 2 : palace);
 
 export function computeQimenPanel(
@@ -67,7 +67,7 @@ export function buildQimenPanel({ isYang, number }: QimenJu, hour: Ganzhi, daySt
   const target = hour.stem.index === 0 ? home : stems.indexOf(hour.stem.name);
   const doorTarget = mod(home - 1 + direction * hour.stem.index, 9) + 1;
   const spirits = layOnPalaces(isYang ? SPIRITS_YANG : SPIRITS_YIN, '值符', OUTER_RING, seat(target), direction);
-  /** What stands in the palaces, turned until that of the home has come to another one. */
+  /** Turns the contents of the palaces until those of the home palace are in another one. */
   const turned = (names: readonly string[], to: number) => {
     const ring = OUTER_RING.map((palace) => names[palace]);
     return layOnPalaces(ring, names[seat(home)], OUTER_RING, seat(to), 1);

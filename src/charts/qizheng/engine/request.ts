@@ -9,7 +9,7 @@ export interface QizhengChartRequest {
   readonly birthMoment: LocalDateTime;
   /** The moment that the chart is compared with (流年). */
   readonly secondMoment: LocalDateTime;
-  /** The pillars go by the sun of the place instead of the clock. */
+  /** Whether the pillars follow true solar time instead of the clock. */
   readonly useTrueSolarTime: boolean;
   /** Degrees, north and east positive. */
   readonly latitude: number;
@@ -18,8 +18,8 @@ export interface QizhengChartRequest {
 }
 
 /**
- * The request as a chart can be cast from it. Fails with a message that names the value that is missing or out of range;
- * a setting that no chart knows takes its default, and a second moment before the birth counts as the birth.
+ * Validates a request. Throws an error that names the value if one is missing or out of range. Unknown settings are replaced
+ * with their defaults, and a second moment before the birth counts as the birth.
  */
 export function validateRequest(request: QizhengChartRequest): QizhengChartRequest {
   const { gender, birthMoment, secondMoment, latitude, longitude, settings } = request;

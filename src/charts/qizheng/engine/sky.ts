@@ -22,14 +22,14 @@ import { trueSolarTime } from '../../../calendar_core/solar_calc/true_solar_time
 import type { QizhengChartRequest } from './request';
 import { settingNumber } from './settings';
 
-/** What a chart knows of a moment: the sky by the clock, the pillars by the clock or by the sun. */
+/** The sky of a moment by the clock, and its pillars by the clock or the sun. */
 export interface MomentSky extends AscendantMidheaven {
-  /** On the clock. */
+  /** Clock time. */
   readonly moment: LocalDateTime;
   readonly ephemeris: Ephemeris;
-  /** The clock time without summer time, where the chart converts it. */
+  /** Clock time without daylight saving time, if the chart converts it. */
   readonly standardTime: LocalDateTime;
-  /** The time by which day and hour go. */
+  /** The time that determines day and hour. */
   readonly pillarTime: LocalDateTime;
   readonly lunar: ChartLunarDate;
   readonly terms: SolarTermInfo;

@@ -4,7 +4,7 @@ import { SOLAR_TERMS } from '../../../calendar_core/core/solar_term';
 
 /** The branches of the palaces from longitude 0, the March equinox, on. They run against the order of the branches. */
 export const PALACES = [...'戌酉申未午巳辰卯寅丑子亥'];
-/** What the palaces stand for in a life, from the palace of life on, in the same direction. */
+/** The areas of life of the palaces, from the palace of life on, in the same direction. */
 export const LIFE_PALACES = [
   ...['命宫', '财帛', '兄弟', '田宅', '男女', '奴仆', '夫妻', '疾厄', '迁移', '官禄', '福德', '相貌'],
 ];
@@ -12,19 +12,19 @@ export const MANSIONS = [...'壁奎娄胃昴毕觜参井鬼柳星张翼轸角亢
 export const BODIES = [...'日月水金火木土计罗孛炁'];
 export const TERMS_FROM_EQUINOX: readonly string[] = [...SOLAR_TERMS.slice(6), ...SOLAR_TERMS.slice(0, 6)];
 
-/** Lords of the mansions, seven by seven. */
+/** Lords of the mansions, repeating every seven. */
 export const MANSION_LORDS = [...'水木金土日月火'];
 const BRANCH_LORDS = '土土木火金水日月水金火木';
 
 export const branchIndex = (branch: string) => EarthlyBranch.named(branch).index;
 export const branchAt = (index: number) => BRANCHES[mod(index, 12)];
-/** The place in `PALACES`: 戌 is 0, 酉 1. */
+/** The index in `PALACES`: 戌 is 0, 酉 1. */
 export const palaceIndex = (branch: string) => PALACES.indexOf(branch);
 export const mansionLord = (mansion: string) => MANSION_LORDS[MANSIONS.indexOf(mansion) % 7];
 export const branchLord = (branch: string) => BRANCH_LORDS[branchIndex(branch)];
 /** The branch from which a stem runs through the palaces. */
 export const stemStart = (stem: number) => branchIndex('亥申寅酉子午卯巳亥申'[stem]);
-/** The stems of the palaces follow from that of the year: 甲 has 丙 on 寅. */
+/** Palace stems follow from that of the year: 甲 has 丙 on 寅. */
 export const palaceStem = (yearStem: number, branch: number) => ((yearStem % 5) * 2 + 2 + mod(branch - 2, 12)) % 10;
 
 export interface RingPlace {
@@ -32,7 +32,7 @@ export interface RingPlace {
   readonly degree: number;
 }
 
-/** The part of a ring that holds a position, and the degree within it. */
+/** Returns the part of a ring at a position, and the degree within it. */
 export function walkRing(widths: readonly number[], position: number): RingPlace {
   let rest = mod(position, 360);
   for (let index = 0; index < widths.length - 1; index++) {
@@ -42,14 +42,14 @@ export function walkRing(widths: readonly number[], position: number): RingPlace
   return { index: widths.length - 1, degree: rest };
 }
 
-/** Widths of `count` neighbouring parts from `first` on. */
+/** Sums the widths of `count` adjacent parts from `first` on. */
 export function widthOf(widths: readonly number[], first: number, count: number): number {
   let sum = 0;
   for (let i = 0; i < count; i++) sum += widths[mod(first + i, widths.length)];
   return sum;
 }
 
-/** "HH:mm" alone or at the end of a date and time. */
+/** Parses "HH:mm", also at the end of a date and time. */
 export function clockOf(text: string): { hour: number; minute: number } {
   const [hour, minute] = text
     .slice(text.lastIndexOf(' ') + 1)

@@ -8,7 +8,7 @@ interface AgeRing {
   size: number;
 }
 
-/** The ages of a life in their limits; the running one is red. Where cells are narrow, only some have room. */
+/** Writes the ages into their limits, the current one in red. Narrow cells only fit some of them. */
 export function drawAges(wheel: Wheel, { at, ticks, size }: AgeRing) {
   const { pen, colours } = wheel;
   const { cells, running } = ageCells(wheel);
@@ -40,7 +40,7 @@ interface AgeCell {
   to: number;
 }
 
-/** 虚岁 begin at one and change with the year, 周岁 at nought and with the birthday. */
+/** 虚岁 start at one and change with the year, 周岁 at zero and with the birthday. */
 function ageCells({ frame, chart }: Wheel) {
   const { limits, settings } = chart;
   const isNominal = settings.ageMode === '农历虚岁';
@@ -53,7 +53,7 @@ function ageCells({ frame, chart }: Wheel) {
   return { cells, running: isNominal ? limits.nominalAge : Math.trunc(limits.age) };
 }
 
-/** The years in which the limits begin, outside on their borders. */
+/** Writes the years in which the limits begin, outside at their borders. */
 export function writeLimitYears({ pen, frame, chart, colours }: Wheel, at: number) {
   pen.addHitRegion('ages', [480, WHEEL_SIZE / 2]);
   for (const [place, year] of chart.limits.starts.entries()) {
@@ -63,7 +63,7 @@ export function writeLimitYears({ pen, frame, chart, colours }: Wheel, at: numbe
   }
 }
 
-/** 大限: how far the limits have run. */
+/** 大限: marks the current position of the limits. */
 export function drawLimitLine(wheel: Wheel, ...spans: Span[]) {
   if (!wheel.shows('大限标线')) return;
   const angle = wheel.frame.ageAngle(wheel.chart.limits.age);

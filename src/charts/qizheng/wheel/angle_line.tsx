@@ -3,7 +3,7 @@ import type { QizhengChartState } from '../chart_state';
 import { isShown, type QizhengSettings } from '../engine/settings';
 import { polar, type Span, WHEEL_SIZE } from './pen';
 
-/** How far the thin spokes reach in each theme. */
+/** Radii of the thin spokes in each theme. */
 const REACH: Readonly<Record<QizhengSettings['theme'], Span>> = {
   七政四余: [180, 320],
   天星择日: [190, 460],
@@ -11,7 +11,7 @@ const REACH: Readonly<Record<QizhengSettings['theme'], Span>> = {
   星官政余: [0, 0],
 };
 const OUTER: Span = [460, 500];
-/** 三合 and 对冲 of the first spoke. */
+/** The first spoke with its 三合 and 对冲. */
 const STRONG = [0, 4, 6, 8];
 const SPOKES = Array.from({ length: 12 }, (_, i) => i);
 
@@ -21,10 +21,10 @@ const path = (spokes: readonly number[], [from, to]: Span) =>
     .map(([start, end]) => `M${start.x} ${start.y}L${end.x} ${end.y}`)
     .join('');
 
-/** The sky of 星官政余 has none. */
+/** The sky map of 星官政余 has none. */
 export const hasAngleLine = (settings: QizhengSettings) => isShown(settings, '角距线') && settings.theme !== '星官政余';
 
-/** 角距线: twelve spokes that follow the finger, 30 degrees apart. */
+/** 角距线: twelve spokes, 30 degrees apart, that follow the pointer. */
 export const AngleLine = observer(function AngleLine({ state, className }: AngleLineProps) {
   const half = WHEEL_SIZE / 2;
   return (

@@ -1,7 +1,7 @@
 import type { PlacedGroup, SkyPlace } from '../star_catalogue';
 import { type Pen, type Point, polar, type Span, type TextStyle } from './pen';
 
-/** Colours of stars, the lines between them, and names by their weight. */
+/** Colors of stars, of the lines between them, and of names by weight. */
 export interface SkyStyle {
   star: string;
   glow: string;
@@ -13,21 +13,21 @@ export interface SkyStyle {
 /** The three walls, the mansions, the other asterisms, single stars. */
 export type NameWeight = 'wall' | 'mansion' | 'asterism' | 'star';
 
-/** A sky around the pole, as it lies on a wheel. */
+/** A map of the sky around the pole on a wheel. */
 export interface SkyField {
   pen: Pen;
   style: SkyStyle;
-  /** Radius of the equator, and how far stars are seen. */
+  /** Radius of the equator, and radius up to which stars are shown. */
   equator: number;
   edge: number;
-  /** A ring over the stars, in which none is named. */
+  /** A ring that covers the stars, in which none is named. */
   covered?: Span;
-  /** Degrees by which it is turned, before it is mirrored. */
+  /** Rotation in degrees, before mirroring. */
   turn: number;
   mirror?: boolean;
 }
 
-/** Ascensions run against the clock, as they do in the sky above. */
+/** Ascensions run counterclockwise, as in the sky above. */
 export const angleIn = ({ turn, mirror }: SkyField, ascension: number) =>
   mirror ? ascension - turn : turn - ascension;
 
@@ -53,7 +53,7 @@ export function drawStars(field: SkyField, groups: readonly PlacedGroup[]) {
   }
 }
 
-/** Names keep their size and give way to those written before. */
+/** Names keep their size and give way to earlier ones. */
 export const skyNameStyle = (size: number, colour: string, rim: string): TextStyle => ({
   ...{ size, colour, rim },
   pixels: [size, size],
@@ -61,16 +61,16 @@ export const skyNameStyle = (size: number, colour: string, rim: string): TextSty
 });
 
 const SIZES: Readonly<Record<NameWeight, number>> = { wall: 13, mansion: 13, asterism: 11, star: 10 };
-/** Names half under the rim can't be read. */
+/** Names half under the rim would be unreadable. */
 const FROM_EDGE = 18;
 
 export function writeSkyNames(field: SkyField, groups: readonly PlacedGroup[], weights: readonly NameWeight[]) {
-  const { pen, style: look, edge, covered = [edge, edge] } = field;
+  const { pen, style: colors, edge, covered = [edge, edge] } = field;
   const names = namesOf(groups);
   const isFree = (at: Point) =>
     isWithin(at, covered[0] - FROM_EDGE) || (isWithin(at, edge - FROM_EDGE) && !isWithin(at, covered[1] + FROM_EDGE));
   for (const weight of weights) {
-    const style = { ...skyNameStyle(SIZES[weight], look.names[weight], look.ground), bold: SIZES[weight] > 12 };
+    const style = { ...skyNameStyle(SIZES[weight], colors.names[weight], colors.ground), bold: SIZES[weight] > 12 };
     for (const { text, place } of names[weight]) {
       const at = pointIn(field, place);
       if (isFree(at)) pen.write(text, at, style);
@@ -85,7 +85,7 @@ interface Name {
 
 const brightnessOf = ({ places }: PlacedGroup) => Math.min(...places.map(({ entry }) => entry.mag ?? 9));
 
-/** Asterisms by their brightest star. */
+/** Asterisms are sorted by their brightest star. */
 function namesOf(groups: readonly PlacedGroup[]): Record<NameWeight, Name[]> {
   const asterisms = groups
     .filter(({ group }) => group.shape === 'circle')

@@ -6,20 +6,20 @@ import type { Wheel } from './wheel';
 
 interface BodyRing {
   bodies: readonly ChartBody[];
-  /** Where a degree lies, if the ring isn't that of the sky. */
+  /** Angle of a longitude, if the ring isn't that of the sky. */
   angleOf?: (longitude: number) => number;
   at: number;
-  /** From the true place to the label. */
+  /** From the actual position to the label. */
   leader: Span;
   gap: number;
   colour?: string;
   size?: number;
-  /** Motion of 水 金 火 木 土, where it colours them. */
+  /** Motion of 水 金 火 木 土, if it determines their color. */
   motion?: readonly number[];
   circled?: readonly number[];
-  /** 化曜 of the bodies, where tags stand beside the names. */
+  /** 化曜 of the bodies, if tags are shown beside the names. */
   labels?: readonly (readonly string[])[];
-  /** Colour of the rim around the names, where something lies under them. */
+  /** Outline color of the names, if they cover something. */
   rim?: string;
 }
 
@@ -47,11 +47,11 @@ export function drawBodies(wheel: Wheel, ring: BodyRing) {
   }
 }
 
-/** 化曜 whose first character says more than the second. */
+/** 化曜 that are better known by their first character than by the second. */
 const FIRST_CHARACTER = ['劫财', '比肩', '食神', '伤官', '枭神', '印绶'];
 const shortLabel = (label: string) => (FIRST_CHARACTER.includes(label) ? label[0] : (label[1] ?? label[0]));
 
-/** From a name to its tags, which follow it clockwise, and from one tag to the other. */
+/** Distances from a name to its tags, which follow it clockwise, and between two tags. */
 const BESIDE = 25;
 const BETWEEN = 21.5;
 

@@ -5,23 +5,23 @@ import { textWidth } from './fit_labels';
 import type { Label, Span, TextStyle } from './pen';
 import type { Wheel } from './wheel';
 
-/** Size in units of the wheel, and at least and at most so many pixels. */
+/** Size in wheel units, with its minimum and maximum in pixels. */
 type Size = readonly [size: number, pixels: Span];
 const CAPTION: Size = [36, [11, 30]];
 const CAPTION_END: Size = [20, [8, 18]];
 const PILLARS: Size = [26, [9, 20]];
 const TEXT: Size = [22, [8, 18]];
 const TABLE: Size = [18, [7, 14]];
-/** Reaches to the wheel: on small phones it grows no more than the wheel does. */
+/** For texts that reach to the wheel: on small phones they grow no more than it does. */
 const BESIDE_WHEEL: Size = [22, [0, 18]];
 
-/** One line of a corner: its texts stand one after the other. */
+/** A line in a corner, with consecutive texts. */
 type Line = readonly (readonly [text: string, size: Size])[];
 const line = (text: string, size = TEXT): Line => [[text, size]];
 
 const EDGE = 510;
 
-/** What the corners around a wheel say of the birth; each block can be switched off. */
+/** Writes facts of the birth into the corners around a wheel. Each block can be switched off. */
 export function writeCornerTexts(wheel: Wheel) {
   const isPlate = wheel.chart.settings.theme === '天星择日';
   const shown = (label: string, lines: () => Line[]) => (wheel.shows(label) ? lines() : []);
@@ -88,7 +88,7 @@ function pillars({ chart, request }: Wheel): Line[] {
   ];
 }
 
-/** Years with a fraction as years and months; twelve months are another year. */
+/** Converts fractional years to years and months; twelve months are another year. */
 export function yearsAndMonths(years: number): readonly [number, number] {
   const months = Math.round(years * 12);
   return [Math.floor(months / 12), months % 12];
@@ -102,7 +102,7 @@ function childLimit({ chart }: Wheel): Line[] {
   const age = isSolarAge ? Math.trunc(limits.age) : limits.nominalAge;
   const childhood = [`童限${length}`, `${months}个月`];
   const now = [`${second.moment.year}${second.pillars.yearPillar}`, `${age}岁`];
-  // 三传 stand outside the wheel of 壬遁七政 and leave less room beside it.
+  // 三传 are outside the wheel of 壬遁七政 and leave less room beside it.
   const lines = settings.theme === '壬遁七政' ? [...childhood, ...now] : [childhood.join(''), now.join('')];
   return lines.map((text) => line(text, BESIDE_WHEEL));
 }
@@ -119,7 +119,7 @@ function compass({ chart }: Wheel): Line[] {
   return [line(`磁偏${declinationText(chart.settings.magneticDeclination)}`), line(`${name}山${degree.toFixed(1)}°`)];
 }
 
-/** 命度 is told in whole degrees, but for choosing a date. */
+/** 命度 is shown in whole degrees, except for date selection. */
 function lifeAndBody({ chart: { life, body } }: Wheel, isPlate: boolean): Line[] {
   const place = ({ mansion, mansionDegree, palace, palaceDegree }: typeof life | typeof body, text = fixed2) =>
     `${mansion}${text(mansionDegree)} ${palace}${text(palaceDegree)}`;
@@ -155,16 +155,16 @@ function riseAndSet({ chart, request }: Wheel): Line[] {
   ];
 }
 
-/** How many characters stand below the wheel without touching it. */
+/** Number of characters that fit below the wheel without touching it. */
 const BELOW_WHEEL = 12;
 
-/** Province and city give way where the whole address would reach into the wheel. */
+/** Omits province and city if the whole address would reach into the wheel. */
 function endOfAddress(address: string): string {
   const [, ...rest] = address.split(' ');
   return rest.length > 0 && textWidth(address) > BELOW_WHEEL ? endOfAddress(rest.join(' ')) : address;
 }
 
-/** 难 仇 恩 用 of a body. */
+/** 难 仇 恩 用 of each body. */
 const RELATIONS: Readonly<Record<string, readonly string[]>> = {
   日: ['木炁', '土计', '金水', '火罗'],
   月: ['土计', '火罗', '金水', '木炁'],
@@ -185,7 +185,7 @@ function lordRelations(wheel: Wheel): RelationRow[] {
   ];
 }
 
-/** Elements of the mountains from 子 on in the other reckoning. */
+/** Elements of the mountains from 子 on by 化合五行. */
 const JOINED_ELEMENTS = '土土土木木火火金金水水日日月月水水金金火火木木土';
 
 function mountainRelations({ chart }: Wheel): RelationRow[] {

@@ -10,8 +10,8 @@ export const needsSky = ({ theme, asterismMode }: QizhengSettings) =>
   theme === '星官政余' || (theme === '壬遁七政' && asterismMode !== '无');
 
 /**
- * Draws the wheel of a chart's theme, as notes of a `Pen`; `wheel_canvas.ts` shows them at any size, and `wheel_gestures.ts`
- * answers fingers. Until the painters of the sky are there, nothing is drawn in their place.
+ * Records the wheel of a chart's theme in a `Pen`. `wheel_canvas.ts` paints it at any size, and `wheel_gestures.ts` handles
+ * gestures. Parts that need the painters of the sky are omitted until those are loaded.
  */
 export function drawWheel(request: WheelRequest, sky?: SkyPainters): Pen {
   const wheel = new Wheel(request);

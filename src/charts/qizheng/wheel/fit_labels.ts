@@ -1,16 +1,15 @@
 import { type Ball, type Label, type Layer, type Point, polar, WHEEL_SIZE } from './pen';
 
-/** How large a wheel is shown. */
+/** The size at which a wheel is shown. */
 export interface Size {
-  /** Pixels of the screen that the whole wheel is wide at its usual size. */
+  /** Width of the whole wheel at zoom 1, in CSS pixels. */
   side: number;
-  /** How often it is enlarged. */
   zoom: number;
 }
 
 /**
- * What is seen of a layer of the wheel at a size: balls side by side, and texts large enough to be read, as far as they have
- * room. Those written first have it first; `TextStyle` says how each kind of text gives way.
+ * Lays out a layer of the wheel for a size: balls side by side, and texts large enough to be read, as far as they fit. Earlier
+ * texts take precedence; `TextStyle` describes how each kind of text gives way.
  */
 export function fitLayer(layer: Layer, size: Size) {
   const radius = ballRadius(size);
@@ -32,12 +31,12 @@ export function fitLayer(layer: Layer, size: Size) {
   return { balls, radius, labels };
 }
 
-/** How far a text may outgrow its place in the wheel to be read, before it would touch its neighbours. */
+/** Maximum factor by which a text may outgrow its place in the wheel to be readable, before it would touch its neighbors. */
 const MAX_GROWTH = 1.2;
 
 /**
- * The size of a text in units of the wheel. None is left out: where a ring is too small to be read, its texts show that there
- * is something to be enlarged.
+ * Returns the size of a text in wheel units. None is omitted: if a ring is too small to be read, its texts show that there is
+ * something to zoom into.
  */
 function shownSize({ size, pixels, isSteady, yields }: Label, { side, zoom }: Size): number {
   if (!pixels) return size;
@@ -49,7 +48,7 @@ function shownSize({ size, pixels, isSteady, yields }: Label, { side, zoom }: Si
 
 const GAP_IN_RING = 5;
 
-/** Leaves out texts that yield to a neighbour in their ring. */
+/** Omits texts that yield to a neighbor in their ring. */
 function removeOverlapping(labels: readonly Label[]) {
   const ring: (Point & { width: number })[] = [];
   return labels.filter(({ x, y, text, size, yields }) => {
@@ -65,13 +64,13 @@ function removeOverlapping(labels: readonly Label[]) {
 
 const GAP_IN_LINE = 0.4;
 
-/** Where a text begins: behind the one before it in its line. */
+/** Returns the start of a text, which follows the previous one in its line. */
 const startOf = ({ x, after }: Label, size: Size): number =>
   after ? startOf(after, size) + (after.text.length + GAP_IN_LINE) * shownSize(after, size) : x;
 
 const clamp = (value: number, min: number, max: number) => Math.min(Math.max(value, min), max);
 
-/** Large enough to be read on a phone; the same at every zoom. */
+/** Returns a radius that is readable on a phone and the same at every zoom. */
 function ballRadius({ side, zoom }: Size) {
   const unit = side / WHEEL_SIZE;
   return clamp(14 * unit, 8.5, 13) / unit / zoom;
@@ -82,13 +81,13 @@ interface Box extends Point {
   halfHeight: number;
 }
 
-/** In parts of the size of the characters; figures and Latin letters are narrower. */
+/** Returns the width of a text relative to its font size. Digits and Latin letters are narrower. */
 export const textWidth = (text: string) =>
   [...text].reduce((sum, character) => sum + (character > '\u2e80' ? 1 : 0.58), 0);
 
 const LINE_HEIGHT = 1.1;
 
-/** The upright box around a text, which may be turned itself. */
+/** Returns the axis-aligned box around a text, which may itself be rotated. */
 const boxOf = ({ text, size, x, y, turn = 0 }: Label): Box => {
   const along = polar(turn, (size * LINE_HEIGHT) / 2);
   const [across, down] = [Math.abs(along.x), Math.abs(along.y)];
@@ -100,7 +99,7 @@ const overlaps = (one: Box, other: Box) =>
   Math.abs(one.x - other.x) < one.halfWidth + other.halfWidth &&
   Math.abs(one.y - other.y) < one.halfHeight + other.halfHeight;
 
-/** Puts a text beside its place, not upon it. */
+/** Moves a text beside its position instead of onto it. */
 function moveAside(label: Label): Label {
   if (label.beside === undefined) return label;
   const { halfWidth, halfHeight } = boxOf(label);
@@ -111,7 +110,7 @@ function moveAside(label: Label): Label {
 
 const ITERATIONS = 40;
 
-/** Moves balls apart until they lie side by side. */
+/** Moves balls apart until they no longer overlap. */
 function spreadBalls(balls: readonly Ball[], radius: number): Ball[] {
   const places = balls.map((ball) => ({ ...ball }));
   for (let round = 0; round < ITERATIONS; round++) {

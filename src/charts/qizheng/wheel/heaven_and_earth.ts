@@ -9,7 +9,7 @@ import type { Wheel } from './wheel';
 
 const MANSION_RING: Span = [330, 365];
 
-/** 星官: the asterisms in place of the heaven plate, under one ring of mansions and the bodies. */
+/** 星官: draws the asterisms in place of the heaven plate, under one ring of mansions and the bodies. */
 export function drawAsterismPlate(wheel: Wheel) {
   const { pen, frame, colours, chart } = wheel;
   const turn = frame.heavenTurn;
@@ -48,11 +48,11 @@ export function drawAsterismPlate(wheel: Wheel) {
 }
 
 const LAND_EQUATOR = 1000;
-/** Where no place of birth is known. */
+/** Used if the place of birth is unknown. */
 const MERIDIAN_OF_CHINA = 120;
 const NOON = 6;
 
-/** 地球盘: the Earth from above the north pole. The place of birth lies towards 午, where the sun stands at noon. */
+/** 地球盘: draws the Earth from above the north pole. The place of birth is towards 午, where the sun is at noon. */
 export function drawEarth(wheel: Wheel, radius: number) {
   const { pen, frame, request } = wheel;
   const { sea, shallow, land } = request.dark ? BY_NIGHT : BY_DAY;

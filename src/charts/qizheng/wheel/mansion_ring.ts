@@ -21,7 +21,7 @@ const LETTER = 1.15;
 export function drawMansions(wheel: Wheel, { at, borders, ground, size = 24, turn = 0, outerTicks }: MansionRing) {
   const { pen, frame, colours } = wheel;
   const hasCells = wheel.shows('宿度彩色');
-  const colourOf = (place: number) => {
+  const colorOf = (place: number) => {
     if (hasCells) return TEXT_ON_CELL;
     return wheel.shows('宿名彩色') ? colours.bodies[BODIES.indexOf(MANSION_LORDS[place % 7])] : colours.soft;
   };
@@ -38,13 +38,13 @@ export function drawMansions(wheel: Wheel, { at, borders, ground, size = 24, tur
     }
     if (!hasCells) pen.spoke(from + turn, borders, wheel.line(1.5));
     if (outerTicks) pen.spoke(from + turn, outerTicks, wheel.line(2));
-    // The name of a narrow mansion is wider than its cell.
+    // Outlined, since the name of a narrow mansion is wider than its cell.
     const rim = hasCells ? MANSION_CELLS[place % 7] : colours.ground[ground];
-    pen.write(name, polar(places[place], at), { size, colour: colourOf(place), rim });
+    pen.write(name, polar(places[place], at), { size, colour: colorOf(place), rim });
   }
 }
 
-/** Red marks where 命度 and 身度 lie. */
+/** Marks 命度 and 身度 in red. */
 export function markLifeAndBody(wheel: Wheel, turn: number, ...spans: readonly Span[]) {
   for (const point of [wheel.chart.life, wheel.chart.body]) markPoint(wheel, point, turn, ...spans);
 }

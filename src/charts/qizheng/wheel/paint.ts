@@ -4,15 +4,15 @@ import { type Ball, type Label, type Layer, type Pen, type Point, type Span, WHE
 
 /** The part of a wheel that a canvas shows. */
 export interface Viewport extends Size {
-  /** Where the left upper corner of the canvas lies on the enlarged wheel, in pixels of the screen. */
+  /** Position of the canvas's top left corner on the zoomed wheel, in CSS pixels. */
   left: number;
   top: number;
-  /** Pixels of the device for one of the screen. */
+  /** Device pixels per CSS pixel. */
   density: number;
   font: string;
 }
 
-/** From the middle of a character down to the line it stands on, in parts of its size. */
+/** Distance from the middle of a character down to its baseline, relative to its size. */
 const BASELINE = 0.37;
 
 export function paintWheel(context: CanvasRenderingContext2D, pen: Pen, view: Viewport) {

@@ -1,6 +1,6 @@
 import { mod, toRadians } from '../../../calendar_core/core/numbers';
 
-/** Wheels are drawn in units of their own: 1040 across, the centre is the origin, y grows downwards. */
+/** Wheels have their own units: 1040 across, the origin in the center, y growing downwards. */
 export const WHEEL_SIZE = 1040;
 
 export interface Point {
@@ -8,7 +8,7 @@ export interface Point {
   readonly y: number;
 }
 
-/** Angles run clockwise from the right, in degrees. */
+/** Angles are in degrees, clockwise from the right. */
 export const polar = (angle: number, radius: number): Point => ({
   x: radius * Math.cos(toRadians(angle)),
   y: radius * Math.sin(toRadians(angle)),
@@ -40,7 +40,7 @@ interface Arc {
   radius: number;
 }
 
-/** All lines of one look; they are drawn as one path. */
+/** All lines of one style, which are drawn as one path. */
 interface Lines extends LineStyle {
   paths: (readonly Point[])[];
   circles: Arc[];
@@ -55,19 +55,19 @@ export interface TextStyle {
   colour: string;
   bold?: boolean;
   align?: 'left' | 'right';
-  /** Degrees by which it is turned; else it stands upright. */
+  /** Rotation in degrees; upright if omitted. */
   turn?: number;
-  /** A rim around the characters, so that no line crosses them. */
+  /** Outline color, so that no line crosses the characters. */
   rim?: string;
-  /** On the screen it is at least and at most so many pixels high while the wheel has its usual size. */
+  /** Minimum and maximum height in CSS pixels at zoom 1. */
   pixels?: Span;
-  /** Doesn't grow with the wheel, and is left out where it would cover what was written before it. */
+  /** Keeps its size when the wheel is zoomed, and is omitted if it would cover earlier content. */
   isSteady?: boolean;
-  /** The direction in which a steady text stands beside its place. */
+  /** The direction in which a steady text is placed beside its position. */
   beside?: number;
-  /** Left out where it would touch another such text of its ring that was written before it. */
+  /** Whether it is omitted if it would touch an earlier text of this kind in its ring. */
   yields?: boolean;
-  /** The text before it in its line; it stands next to it at any size. */
+  /** The previous text in its line, which it follows at any size. */
   after?: Label;
 }
 
@@ -75,15 +75,15 @@ export interface Label extends TextStyle, Point {
   text: string;
 }
 
-/** A body in the sky: a ball with its name on it that doesn't grow with the wheel. */
+/** A body in the sky: a ball with its name, of the same size at every zoom. */
 export interface Ball extends Point {
   name: string;
   colour: string;
-  /** Seen by no eye: only an outline. */
+  /** Invisible to the eye: only an outline. */
   isHidden: boolean;
 }
 
-/** What is drawn one upon the other: grounds, lines, dots, texts, balls. */
+/** Contents in painting order: backgrounds, lines, dots, texts, balls. */
 export interface Layer {
   areas: Area[];
   shapes: Shape[];
@@ -95,18 +95,18 @@ export interface Layer {
 
 const emptyLayer = (): Layer => ({ areas: [], shapes: [], lines: new Map(), dots: [], labels: [], balls: [] });
 
-/** A part of a wheel that answers fingers. */
+/** A part of a wheel that responds to gestures. */
 export interface HitRegion {
   radii: Span;
   angles: Span;
   of: 'ages' | 'palace' | 'centre' | '本命' | '流年' | '天盘';
-  /** From 子 on, where the part belongs to one. */
+  /** From 子 on, if the part belongs to a branch. */
   branch?: number;
 }
 
 const WHOLE: Span = [0, 360];
 
-/** Notes down what a painter draws, so that it can be painted at any size, and where fingers find it. */
+/** Records what is drawn, so that it can be painted at any size, and the hit regions. */
 export class Pen {
   readonly layers: Layer[] = [emptyLayer()];
   private readonly hitRegions: HitRegion[] = [];
@@ -122,7 +122,7 @@ export class Pen {
     );
   }
 
-  /** What is drawn from now on covers what was drawn before. */
+  /** Starts a layer that covers everything drawn before. */
   beginLayer() {
     this.layers.push(emptyLayer());
   }
@@ -155,7 +155,7 @@ export class Pen {
     this.linesOf(style).paths.push(points);
   }
 
-  /** A line that points to the centre, at an angle. */
+  /** Draws a radial line at an angle. */
   spoke(angle: number, span: Span, style: LineStyle) {
     this.spokes([angle], span, style);
   }

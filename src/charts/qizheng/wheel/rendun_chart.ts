@@ -18,7 +18,7 @@ import { addBranchHitRegions, writeShenshaRow } from './shensha_ring';
 import type { SkyPainters } from './sky_painters';
 import type { Wheel } from './wheel';
 
-/** 壬遁七政: a heaven plate that turns over the birth chart, with the boards of 六壬 and 奇门. */
+/** 壬遁七政: draws a heaven plate that turns over the birth chart, with the boards of 六壬 and 奇门. */
 export function drawRenDunChart(wheel: Wheel, sky?: SkyPainters) {
   const { asterismMode: plate } = wheel.chart.settings;
   writeCornerTexts(wheel);
@@ -100,7 +100,7 @@ interface Leader {
   colour: string;
 }
 
-/** What stands before the shensha of a branch: a general of 六壬 and, on the heaven plate, a spirit of 奇门. */
+/** Names before the shensha of a branch: a general of 六壬 and, on the heaven plate, a spirit of 奇门. */
 function leadersOf(wheel: Wheel, branch: number, withSpirits: boolean): Leader[] {
   const { chart, colours } = wheel;
   const place = (branch + 15 - branchIndex(chart.life.palace)) % 12;
@@ -150,7 +150,7 @@ function writeYearShensha(wheel: Wheel) {
   }
 }
 
-/** Stem and star of 奇门 stand on both sides of a branch. */
+/** Stem and star of 奇门 are on both sides of a branch. */
 function writeHeavenBranches(wheel: Wheel) {
   const { frame, colours } = wheel;
   const qimen = qimenOf(wheel);
@@ -204,7 +204,7 @@ function writeInnerTexts(wheel: Wheel, radii: readonly number[]) {
   }
 }
 
-/** 三传 and 空亡 outside, from right to left above. */
+/** Writes 三传 and 空亡 outside, from right to left at the top. */
 function writeTransmissions(wheel: Wheel) {
   const liuren = liurenOf(wheel);
   if (!liuren) return;

@@ -20,7 +20,7 @@ import { drawDegreeTicks, drawPalaceBorders, drawRings, type Ring } from './ring
 import { addBranchHitRegions, MAX_IN_ROW, writeShenshaRow } from './shensha_ring';
 import type { Wheel } from './wheel';
 
-/** 七政四余: the classic wheel. With 流年 it has a ring more, for the bodies of the year. */
+/** 七政四余: draws the classic wheel. 流年 adds a ring for the bodies of the year. */
 export function drawRingChart(wheel: Wheel) {
   writeCornerTexts(wheel);
   drawYearLimits(wheel);
@@ -88,14 +88,14 @@ const FLOW_RINGS: Ring[] = [
   centreRing,
 ];
 
-/** How many names stand in the outer row, by their number. */
+/** Returns how many of the names are in the outer row. */
 const outerRowOf = (count: number) =>
   Math.max(6 + [11, 13, 16].filter((from) => count >= from).length, Math.ceil(count / 2));
 const WIDE_ROWS: readonly Span[] = [
   [443, 413],
   [375, 345],
 ];
-/** Both in the ring that one row has beside the year's. */
+/** Two rows in the space of one, beside that of the year. */
 const NARROW_ROWS: readonly Span[] = [
   [452, 436],
   [417, 401],
@@ -136,16 +136,16 @@ function drawYearBodies(wheel: Wheel) {
   });
 }
 
-/** Up to here a tap turns their names. */
+/** Up to this radius a tap turns the palace names. */
 export const MAX_PALACE_RADIUS = 240;
 const SHORT_NAMES = '命财兄田子奴夫疾迁官福相';
 
-/** The names of the palaces, or what each is to one that was tapped: 财之兄. */
+/** Writes the palace names, or their relations to a tapped one: 财之兄. */
 function writePalaces(wheel: Wheel, ring: Span) {
   const { frame, request, colours, chart } = wheel;
   const { turnedPalace } = request;
   const at = middleOf(ring);
-  addBranchHitRegions(wheel, 'palace', [Math.min(ring[0], 150), MAX_PALACE_RADIUS]); // wider than the ring, for fingers
+  addBranchHitRegions(wheel, 'palace', [Math.min(ring[0], 150), MAX_PALACE_RADIUS]); // wider than the ring, for touch
   if (turnedPalace === undefined || !wheel.shows('点击转宫')) return writePalaceNames(wheel, ring, 25);
   tintPalace(wheel, ring, frame.sector(turnedPalace));
   const chosen = SHORT_NAMES[mod(branchIndex(chart.life.palace) - turnedPalace, 12)];
@@ -177,7 +177,7 @@ function writeTrigramsOrStems(wheel: Wheel, at: number) {
   writeAroundBranches(wheel, texts, at, { size: 23, colour: wheel.colours.soft });
 }
 
-/** 加 counts the branches on from 命宫, 关 back from 卯. */
+/** 加 counts forward from 命宫, 关 backward from 卯. */
 function writeAddedPlates(wheel: Wheel) {
   const { frame, colours, pen } = wheel;
   const style = { size: 18, colour: colours.strong };
@@ -193,7 +193,7 @@ function writeAddedPlates(wheel: Wheel) {
 
 const TRINE = [0, 4, 6, 8];
 
-/** 流年限宫: the parts of 太岁 and 小限 and those that belong to them, and the months of the year. */
+/** 流年限宫: marks 太岁 and 小限 with the palaces that belong to them, and the months of the year. */
 function drawYearLimits(wheel: Wheel) {
   if (!wheel.shows('流年限宫')) return;
   const { chart, frame, pen, colours } = wheel;
@@ -208,7 +208,7 @@ function drawYearLimits(wheel: Wheel) {
   const name = (text: string, branch: number, part: number) => {
     const { centre, width } = frame.sector(branch);
     const angle = centre + part * width;
-    // From left to right or downwards, wherever it stands.
+    // Reads from left to right or downwards at any position.
     const apart = mod(angle - 45, 360) < 180 ? -2.7 : 2.7;
     writeAlongRing(wheel, text, angle, 496, apart, { size: 20, colour: colours.ink, bold: true });
   };

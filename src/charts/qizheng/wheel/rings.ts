@@ -2,10 +2,10 @@ import type { RingGround } from './palette';
 import type { Span } from './pen';
 import type { Wheel } from './wheel';
 
-/** The outer radius of a ring, its ground, and what is drawn in it. */
-export type Ring = readonly [radius: number, ground: RingGround, ...steps: ((wheel: Wheel) => void)[]];
+/** Outer radius, background, and the functions that draw the contents. */
+export type Ring = readonly [radius: number, ground: RingGround, ...painters: ((wheel: Wheel) => void)[]];
 
-/** Draws the grounds and outlines of all rings, then what stands in them. */
+/** Draws the backgrounds and outlines of all rings, then their contents. */
 export function drawRings(wheel: Wheel, rings: readonly Ring[], { dashed }: { dashed?: number } = {}) {
   const { pen, colours } = wheel;
   const hasOutlines = wheel.shows('显示宫环');
@@ -15,7 +15,7 @@ export function drawRings(wheel: Wheel, rings: readonly Ring[], { dashed }: { da
     if (!hasOutlines) continue;
     pen.circle(radius, radius === dashed ? { ...wheel.line(1.5), dash: [radius / 16, radius / 24] } : wheel.line(1.5));
   }
-  for (const [, , ...steps] of rings) for (const step of steps) step(wheel);
+  for (const [, , ...painters] of rings) for (const paint of painters) paint(wheel);
 }
 
 const hexOf = (opacity: number) =>
@@ -34,7 +34,7 @@ const DEGREES = [...Array(360).keys()];
 const FIFTH_DEGREES = DEGREES.filter((degree) => degree % 5 === 0);
 const OTHER_DEGREES = DEGREES.filter((degree) => degree % 5 !== 0);
 
-/** Ticks at whole degrees from some edges inwards or outwards; every fifth is longer. */
+/** Draws ticks at whole degrees, inwards or outwards from each edge; every fifth is longer. */
 export function drawDegreeTicks({ pen, colours }: Wheel, ...edges: (readonly [radius: number, length: number])[]) {
   for (const [radius, length] of edges) {
     pen.spokes(FIFTH_DEGREES, [radius, radius + length], { colour: colours.line, width: 1 });

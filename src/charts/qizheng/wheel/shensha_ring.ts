@@ -2,7 +2,7 @@ import { toRadians } from '../../../calendar_core/core/numbers';
 import { type HitRegion, polar, type Span } from './pen';
 import type { Wheel } from './wheel';
 
-/** The parts of a ring, for fingers. */
+/** Adds a hit region per branch. */
 export function addBranchHitRegions({ pen, frame }: Wheel, of: HitRegion['of'], radii: Span, turn = 0) {
   for (let branch = 0; branch < 12; branch++) {
     const { from, to } = frame.sector(branch);
@@ -12,23 +12,23 @@ export function addBranchHitRegions({ pen, frame }: Wheel, of: HitRegion['of'], 
 
 interface ShenshaRow {
   names: readonly string[];
-  /** Where the first and the second character stand. */
+  /** Radii of the first and the second character. */
   at: Span;
   colour: string;
   size?: number;
-  /** Parts of thirty: where the first name stands, and how far the names are apart. */
+  /** Position of the first name and distance between names, in thirtieths of the room per name. */
   slots?: Span;
   turn?: number;
-  /** How many names can be read beside one another; the last place says that there are more, which holding it tells. */
+  /** Maximum number of readable names. Beyond it the last place shows an ellipsis, and a long press lists them all. */
   most?: number;
 }
 
-/** How large characters can be that stand so far apart, also aslant. */
-const APART = 0.86;
+/** Maximum character size relative to the distance, even diagonally. */
+const SIZE_RATIO = 0.86;
 export const MAX_IN_ROW = 12;
 const MORE = '⋯';
 
-/** Names in the part of a branch, from its clockwise border on; never larger than their room. */
+/** Writes names into a branch's sector, from its clockwise border on, never larger than their room. */
 export function writeShenshaRow(
   wheel: Wheel,
   branch: number,
@@ -39,7 +39,7 @@ export function writeShenshaRow(
   const names = row.names.length > most ? [...row.names.slice(0, most - 1), MORE] : row.names;
   const { to, width } = wheel.frame.sector(branch);
   const slot = width / names.length;
-  const room = Math.min(at[1] * toRadians(slot) * (slots[1] / 30), at[0] - at[1]) * APART;
+  const room = Math.min(at[1] * toRadians(slot) * (slots[1] / 30), at[0] - at[1]) * SIZE_RATIO;
   for (const [place, name] of names.entries()) {
     const angle = to + turn - (slot * (slots[0] + slots[1] * place)) / 30;
     const style = { size: Math.min(size, room), colour, ...styleOf(place) };

@@ -28,16 +28,16 @@ const ZI_HOUR: LineStyle = { colour: '#9d8cff', width: 3 };
 const ECLIPTIC: LineStyle = { colour: '#ffe14d', width: 1.5 };
 const HORIZON: LineStyle = { colour: '#ffffffa0', width: 1 };
 const POLE = '#ff6b5e';
-/** 日 月 水 金 火 木 土, then those that no eye sees. */
+/** 日 月 水 金 火 木 土, then those invisible to the eye. */
 const GOVERNORS = ['#ffc83d', '#f1f4fb', '#6db6ff', '#ffe9a6', '#ff7a5c', '#6fdc9c', '#d9a066'];
 const HIDDEN = '#7ff0f5';
 
 const EQUATOR = 300;
-/** Stars beyond it belong to the far south; between it and the rim stand the twelve parts. */
+/** Stars beyond it belong to the far south. The twelve parts are between it and the rim. */
 const EDGE = 478;
 const RIM = 500;
 
-/** 星官政余: the sky around the pole with the asterisms, the ecliptic and the bodies. */
+/** 星官政余: draws the sky around the pole with the asterisms, the ecliptic and the bodies. */
 export function drawSkyMap({ pen, chart, request }: Wheel) {
   const sky = skyChartOf(chart, request.owner.latitude ?? 0);
   const mirror = chart.settings.skyChartToggles[3];
@@ -52,8 +52,8 @@ export function drawSkyMap({ pen, chart, request }: Wheel) {
   writeTerms(field, sky);
   writeSkyNames(field, sky.asterisms, ['asterism', 'star']);
   for (const [i, body] of sky.bodies.entries()) {
-    const look = { colour: GOVERNORS[i] ?? HIDDEN, isHidden: i >= GOVERNORS.length };
-    pen.ball({ name: body.name, ...look, ...pointIn(field, body) });
+    const appearance = { colour: GOVERNORS[i] ?? HIDDEN, isHidden: i >= GOVERNORS.length };
+    pen.ball({ name: body.name, ...appearance, ...pointIn(field, body) });
   }
   pen.beginLayer();
   drawParts(field, sky);
@@ -62,7 +62,7 @@ export function drawSkyMap({ pen, chart, request }: Wheel) {
 
 const angleOf = ({ x, y }: Point) => toDegrees(Math.atan2(y, x));
 
-/** Through the determinant stars of the mansions, and between the twelve parts. */
+/** Lines through the determinant stars of the mansions, and between the twelve parts. */
 function drawHours(field: SkyField, { hours, ziHour, firstPart }: SkyChart) {
   const spoke = (angle: number, style: LineStyle) => field.pen.spoke(angle, [EQUATOR, EDGE], style);
   for (const hour of hours) spoke(angleIn(field, hour), HOURS);
@@ -85,7 +85,7 @@ function writeTerms(field: SkyField, { terms }: SkyChart) {
 
 const STEPS = 8;
 
-/** A curve through points; it leaves out the first and the last part. */
+/** Returns a smooth curve, without the first and the last segment. */
 function smooth(points: readonly Point[]): Point[] {
   const curve: Point[] = [];
   for (let i = 1; i < points.length - 2; i++) {
@@ -102,7 +102,7 @@ function smooth(points: readonly Point[]): Point[] {
   return curve;
 }
 
-/** The parts of a line of the horizon that are in sight, with its labels. */
+/** Draws the visible parts of a horizon line, with its labels. */
 function drawHorizonLine(field: SkyField, { places, labels }: HorizonLine) {
   const { pen } = field;
   let part: Point[] = [];
@@ -120,7 +120,7 @@ function drawHorizonLine(field: SkyField, { places, labels }: HorizonLine) {
   }
 }
 
-/** Where the four texts of a part stand in it, how large and in which colour. */
+/** Position, size and color of the four texts in a part. */
 const PART_TEXTS = [
   [3, 16, '#ffffff'],
   [9, 16, '#ff9b8f'],
@@ -129,7 +129,7 @@ const PART_TEXTS = [
 ] as const;
 const PART_GROUNDS = ['#34346a', '#4a4a80'];
 
-/** The twelve 星次 with their signs, branches and regions. */
+/** Draws the twelve 星次 with their signs, branches and regions. */
 function drawParts({ pen, mirror }: SkyField, { firstPart }: SkyChart) {
   for (const [place, texts] of SKY_PARTS.entries()) {
     const start = firstPart + 30 * place;

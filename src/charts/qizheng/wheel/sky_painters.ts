@@ -1,4 +1,4 @@
-/** All that draws stars or the Earth. It is loaded with their large tables, and only where they are shown. */
+/** Painters of the stars and the Earth. They are loaded lazily, since they include large tables. */
 export { drawAsterismPlate, drawEarth } from './heaven_and_earth';
 export { drawSkyMap } from './sky_map';
 

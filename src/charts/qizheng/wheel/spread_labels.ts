@@ -2,13 +2,13 @@ import { mod } from '../../../calendar_core/core/numbers';
 
 interface Group {
   count: number;
-  /** Where the members of the group would stand if labels had no width. */
+  /** The position of the group's members if labels had no width. */
   mean: number;
 }
 
 /**
- * Moves labels of a ring apart until neighbours keep a gap, each as little as possible. The ring is cut at its widest
- * gap; then groups that would touch share their mean, in one pass. Angles in degrees, in the order they came in.
+ * Moves the labels of a ring apart until neighbors keep a gap, each as little as possible. The ring is cut at its widest gap;
+ * then groups that would touch share their mean, in one pass. Angles are in degrees, in the order of the input.
  */
 export function spreadLabels(angles: readonly number[], gap: number): number[] {
   if (angles.length < 2) return [...angles];
@@ -33,7 +33,7 @@ export function spreadLabels(angles: readonly number[], gap: number): number[] {
   return spread;
 }
 
-/** The ring as a line that begins behind its widest gap; what lies before the cut continues beyond 360. */
+/** Cuts the ring open after its widest gap. Labels from there up to 360 come first, with negative angles. */
 function cutAtWidestGap<T extends { angle: number }>(ring: readonly T[]): T[] {
   const gapBefore = (i: number) => mod(ring[i].angle - ring[mod(i - 1, ring.length)].angle, 360) || 360;
   const first = ring.reduce((widest, _, i) => (gapBefore(i) > gapBefore(widest) ? i : widest), 0);

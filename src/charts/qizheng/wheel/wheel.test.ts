@@ -17,11 +17,11 @@ test.each([
   [[359, 1], 12, [354, 6]],
   [[0, 1, 2], 8, [-7, 1, 9]],
   [[100, 20, 101], 2, [99.5, 20, 101.5]],
-])('labels at %j keep a gap of %d', (angles, gap, spread) => {
+])('spreads labels at %j to a gap of %d', (angles, gap, spread) => {
   expect(spreadLabels(angles, gap).map((angle) => mod(angle, 360))).toEqual(spread.map((angle) => mod(angle, 360)));
 });
 
-test('a full ring of labels never comes nearer than its gap', () => {
+test('keeps the gap between all labels of a full ring', () => {
   const places = spreadLabels(
     Array.from({ length: 18 }, (_, i) => (i * i * 7) % 40),
     12,
@@ -49,7 +49,7 @@ interface Character extends Point {
   label: Label;
 }
 
-/** Where the characters of a text stand. */
+/** Positions of a text's characters. */
 function charactersOf(label: Label): Character[] {
   const { text, size, align, turn = 0 } = label;
   const width = textWidth(text) * size;
@@ -68,7 +68,7 @@ const labelsOf = (pen: Pen) => pen.layers.flatMap(({ labels }) => labels);
 const angleOf = ({ x, y }: Point) => mod(toDegrees(Math.atan2(y, x)), 360);
 
 test.each(['果老星宗', '回归今宿', '回归古宿', '古宿岁差', '郑案恒星', '自定义盘'] as const)(
-  'in the chart system %s every body is drawn in the mansion and palace that the table names',
+  'draws every body of the chart system %s in the mansion and palace that the table names',
   (system) => {
     const { chart, frame } = chartOf({ settings: { chartSystem: system } });
     for (const { longitude, mansion, palace } of chart.birth.bodies) {
@@ -80,18 +80,18 @@ test.each(['果老星宗', '回归今宿', '回归古宿', '古宿岁差', '郑�
   },
 );
 
-test('with 子午上下 子 stands below, 午 above, 卯 left and 酉 right', () => {
+test('puts 子 at the bottom, 午 at the top, 卯 left and 酉 right with 子午上下', () => {
   const { frame } = chartOf({ settings: { layoutDirection: '子午上下' } });
   expect([90, 270, 180, 0].map((angle) => frame.branchAt(angle))).toEqual([0, 6, 3, 9]);
 });
 
-test('the limits run from the border of 命宫, and an angle leads back to its age', () => {
+test('runs the limits from the border of 命宫 and converts an angle back to its age', () => {
   const { chart, frame } = chartOf();
   expect(frame.branchAt(frame.ageAngle(0.01))).toBe(branchIndex(chart.life.palace));
   for (const age of [0.5, 20, 47.25, 80]) expect(frame.ageAt(frame.ageAngle(age))).toBeCloseTo(age);
 });
 
-test('a wheel on a phone that lies on its side shows the running age and leaves out what would touch it', () => {
+test('shows the current age on a landscape phone and omits those that would touch it', () => {
   const agesAt = (side: number) =>
     chartOf({ second: '2026-05-20 12:00' })
       .draw()
@@ -104,7 +104,7 @@ test('a wheel on a phone that lies on its side shows the running age and leaves 
 });
 
 test.each(['2006-08-20 04:00', '2026-05-20 12:00'])(
-  'every shensha of a crowded birth is on the wheel, seen from %s',
+  'shows every shensha of a crowded birth, compared with %s',
   (second) => {
     const { chart, draw } = chartOf({ birth: '2006-08-20 04:00', second });
     const written = labelsOf(draw()).filter(({ colour }) => colour === '#2e7d32');
@@ -116,7 +116,7 @@ test.each(['2006-08-20 04:00', '2026-05-20 12:00'])(
 );
 
 test.each(['七政四余', '天星择日', '壬遁七政'] as const)(
-  'no text of %s lies on another, however much is shown',
+  'keeps the texts of %s apart with all items shown',
   (theme) => {
     const displayItems = Object.fromEntries(Object.keys(DEFAULT_QIZHENG_SETTINGS.displayItems).map((id) => [id, true]));
     const pen = chartOf({ birth: '1932-12-20 23:30', settings: { theme, displayItems } }).draw();
@@ -133,7 +133,7 @@ test.each(['七政四余', '天星择日', '壬遁七政'] as const)(
   },
 );
 
-test('the running age is red, and the line of the limits ends in its cell', () => {
+test('shows the current age in red, with the line of the limits in its cell', () => {
   const { chart, frame, draw } = chartOf({ second: '2024-03-01 12:00' });
   const label = labelsOf(draw()).find(({ text, bold }) => text === '35' && bold)!;
   expect(label.colour).toBe('#c81e1e');
@@ -145,14 +145,14 @@ test.each([
   ['06:00', 3],
   ['12:00', 6],
   ['18:00', 9],
-])('when the heaven plate turns with the minutes, the sun of %s stands over its hour', (time, branch) => {
+])('puts the sun of %s over its hour if the heaven plate turns by the minutes', (time, branch) => {
   const settings = { theme: '壬遁七政', heavenPlateRotation: '天盘时分转动', layoutDirection: '子午上下' } as const;
   const { chart, frame } = chartOf({ birth: `2000-05-20 ${time}`, settings });
   const sun = mod(frame.body(chart.birth.bodies[0].longitude) + frame.heavenTurn, 360);
   expect(mod(sun - frame.sector(branch).centre + 180, 360)).toBeCloseTo(180);
 });
 
-test('at the March equinox 斗 and 罡 both point east at 20:00', () => {
+test('points 斗 and 罡 east at 20:00 on the March equinox', () => {
   const pen = chartOf({
     birth: '2000-03-20 20:00',
     settings: { theme: '天星择日', layoutDirection: '子午上下' },
@@ -163,7 +163,7 @@ test('at the March equinox 斗 and 罡 both point east at 20:00', () => {
   for (const { centre } of dots) expect(Math.abs(angleOf(centre) - 180)).toBeLessThan(2);
 });
 
-test('the equinoxes lie on the equator of the sky, and all governors are in sight', () => {
+test('draws the equinoxes on the equator of the sky, and all bodies in view', () => {
   const pen = chartOf({ birth: '1984-01-01 12:00', settings: { theme: '星官政余' } }).draw();
   const equinox = pen.layers.flatMap(({ labels }) => labels).find(({ text }) => text === '春分')!;
   expect(Math.hypot(equinox.x, equinox.y)).toBeCloseTo(300, 0);
@@ -172,7 +172,7 @@ test('the equinoxes lie on the equator of the sky, and all governors are in sigh
   for (const { x, y } of balls) expect(Math.hypot(x, y)).toBeLessThan(420);
 });
 
-test('a finger finds the palace that is drawn under it, also on a turned plate', () => {
+test('finds the palace at a position, even on a turned plate', () => {
   const { frame, draw } = chartOf({ settings: { theme: '壬遁七政' } });
   const pen = draw();
   expect(pen.hitTest(280, frame.sector(0).centre)).toMatchObject({ of: '本命', branch: 0 });
@@ -188,13 +188,13 @@ test.each([
   [-3.5, "3E30'0"],
   [2.25, "2W15'0"],
   [7.99999, "8W0'0"],
-])('a declination of %d is written %s', (degrees, text) => {
+])('formats a declination of %d as %s', (degrees, text) => {
   expect(declinationText(degrees)).toBe(text);
 });
 
 test.each([
   [8.97, [9, 0]],
   [8.5, [8, 6]],
-])('%d years are %j years and months', (years, parts) => {
+])('converts %d years to %j years and months', (years, parts) => {
   expect(yearsAndMonths(years)).toEqual(parts);
 });

@@ -4,18 +4,18 @@ import { type WheelPalette, wheelPalette } from './palette';
 import { type LineStyle, Pen } from './pen';
 import { WheelFrame } from './wheel_frame';
 
-/** What a wheel is drawn from. */
+/** The input for drawing a wheel. */
 export interface WheelRequest {
   chart: QizhengChart;
   owner: { gender: string; city?: string; latitude?: number; longitude?: number };
   /** Whether the wheel also shows the bodies and shensha of the second moment. */
   flow: boolean;
-  /** The branch that the names of the palaces begin at. */
+  /** The branch at which the names of the palaces begin. */
   turnedPalace?: number;
   dark: boolean;
 }
 
-/** What every step of drawing shares. */
+/** Context shared by all drawing functions. */
 export class Wheel {
   readonly pen = new Pen();
   readonly frame: WheelFrame;
@@ -38,7 +38,7 @@ export class Wheel {
     return isShown(this.chart.settings, label);
   }
 
-  /** The centre can show 安身 for a woman. */
+  /** For women the center can show 安身. */
   get centresOnBody() {
     return this.shows('女命中心安身') && this.request.owner.gender === '女';
   }

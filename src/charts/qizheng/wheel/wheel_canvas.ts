@@ -3,18 +3,18 @@ import { type Zoomable, ZoomTransform } from '../../components/pan_zoom';
 import { paintWheel } from './paint';
 import type { Pen } from './pen';
 
-/** Filled by the view. */
+/** A ref that the view sets. */
 interface Place<E> {
   current: E | null;
 }
 
 /**
- * Keeps the picture of a wheel up to date. One canvas shows all of it at its usual size; while it is enlarged, a second
- * one shows what is in sight, sharp. Fingers only move both; what they bring into sight is painted when they rest.
+ * Paints a wheel on two canvases. One shows all of it at zoom 1; while it is zoomed, a second one shows the visible part
+ * sharply. Gestures only move both; newly visible parts are painted when the gesture ends.
  */
 export class WheelCanvas implements Zoomable {
   readonly life = new Lifetime();
-  /** Has the size of the wheel at its usual size, whatever the zoom. */
+  /** Has the size of the wheel at zoom 1. */
   readonly frame: Place<HTMLElement> = { current: null };
   readonly baseCanvas: Place<HTMLCanvasElement> = { current: null };
   readonly detailCanvas: Place<HTMLCanvasElement> = { current: null };

@@ -4,7 +4,7 @@ import { onPalaceRing } from '../engine/chart_system';
 import { turnsByMinutes } from '../engine/life_body';
 import { branchAt, branchIndex, clockOf, MANSIONS, PALACES } from '../engine/tables';
 
-/** A part of a ring. Angles run clockwise from the right, in degrees; `to` is the border that time reaches last. */
+/** A part of a ring. Angles are in degrees, clockwise from the right; `to` is the border that time reaches last. */
 export interface Sector {
   from: number;
   to: number;
@@ -17,14 +17,11 @@ const turned = ({ from, width }: Sector, turn: number) => sectorOf(from + turn, 
 
 const MAO = 3;
 
-/**
- * Where everything stands on the wheels of a chart; painters and fingers both ask here. The mansions and palaces follow
- * one another against the clock, the ages with it.
- */
+/** Geometry of a chart's wheel, for painting and for gestures. Mansions and palaces run counterclockwise, ages clockwise. */
 export class WheelFrame {
-  /** Degrees by which the layout is turned: 子午上下 or 午未左右. */
+  /** Rotation of the layout in degrees: 子午上下 or 午未左右. */
   readonly layoutTurn: number;
-  /** How many years each palace rules, from 命宫 on. */
+  /** Years that each palace rules, from 命宫 on. */
   readonly limitYears: readonly number[];
   private readonly palaces: readonly Sector[];
   private readonly isRenDun: boolean;
@@ -40,12 +37,12 @@ export class WheelFrame {
     this.limitYears = [settings.ageMode === '农历虚岁' ? first - limits.birthYearFraction : first, ...others];
   }
 
-  /** A body of the sky by its longitude. */
+  /** Returns the angle of a body by its longitude. */
   body(longitude: number) {
     return 30 + this.layoutTurn - onPalaceRing(this.chart.system, longitude);
   }
 
-  /** A point that the chart gives in degrees of its own wheel, such as 命度. */
+  /** Returns the angle of a point in degrees of the chart's own wheel, such as 命度. */
   point(degree: number) {
     return 30 + this.layoutTurn + this.chart.system.palaceShift - degree;
   }
@@ -59,17 +56,17 @@ export class WheelFrame {
     }));
   }
 
-  /** The part of a branch, 子 being 0. */
+  /** Returns the sector of a branch, 0 for 子. */
   sector(branch: number): Sector {
     return this.palaces[PALACES.indexOf(branchAt(branch))];
   }
 
-  /** The part of one of the twelve palaces, 命宫 being 0. */
+  /** Returns the sector of a palace, 0 for 命宫. */
   palace(place: number): Sector {
     return this.sector(this.lifeBranch - place);
   }
 
-  /** The branch whose part is drawn at an angle. */
+  /** Returns the branch whose sector is at an angle. */
   branchAt(angle: number): number {
     const place = this.palaces.findIndex(({ from, width }) => mod(angle - from, 360) < width);
     return branchIndex(PALACES[place]);
@@ -80,7 +77,7 @@ export class WheelFrame {
     return this.sector(MAO).centre - this.palace(0).centre;
   }
 
-  /** Degrees by which the heaven plate is turned, so that the sun stands over its hour: whole palaces, or by the minute. */
+  /** Rotation of the heaven plate in degrees, which puts the sun over its hour: by whole palaces, or by the minute. */
   get heavenTurn() {
     const { settings, birth, system } = this.chart;
     if (!turnsByMinutes(settings)) return this.turnToMao;
@@ -88,7 +85,7 @@ export class WheelFrame {
     return onPalaceRing(system, birth.bodies[0].longitude) + 45 + 15 * (hour + minute / 60);
   }
 
-  /** The part in which a limit runs, from the first one on. */
+  /** Returns the sector of a limit, 0 for the first one. */
   limit(place: number): Sector {
     const sector = this.sector(this.lifeBranch + place);
     if (!this.isRenDun) return sector;
@@ -96,12 +93,12 @@ export class WheelFrame {
     return turned(sectorOf(sector.to - width, width), this.turnToMao);
   }
 
-  /** Where the palace of a limit begins. */
+  /** Returns the angle at which a limit's palace begins. */
   limitBorder(place: number): number {
     return this.sector(this.lifeBranch + place).from + (this.isRenDun ? this.turnToMao : 0);
   }
 
-  /** Where the limits stand so many years after the birth. */
+  /** Returns the angle of the limits some years after the birth. */
   ageAngle(years: number): number {
     let rest = years;
     for (const [place, length] of this.limitYears.entries()) {
@@ -112,7 +109,7 @@ export class WheelFrame {
     return 0;
   }
 
-  /** The years after the birth that an angle stands for. */
+  /** Returns the years after the birth at which the limits reach an angle. */
   ageAt(angle: number): number {
     let before = 0;
     for (const [place, length] of this.limitYears.entries()) {
@@ -125,7 +122,7 @@ export class WheelFrame {
   }
 }
 
-/** Parts that follow one another against the clock, beginning at an angle. */
+/** Returns adjacent sectors that run counterclockwise from an angle. */
 function partsAgainstClock(start: number, widths: readonly number[]): Sector[] {
   let from = start;
   return widths.map((width) => {

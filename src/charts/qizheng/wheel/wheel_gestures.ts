@@ -9,7 +9,7 @@ import { MAX_PALACE_RADIUS } from './ring_chart';
 import type { WheelCanvas } from './wheel_canvas';
 import { WheelFrame } from './wheel_frame';
 
-/** A place on the wheel: the distance from the centre in the wheel's own units, and the angle. */
+/** A position on the wheel: the distance from the center in wheel units, and the angle. */
 interface PolarPoint {
   radius: number;
   angle: number;
@@ -18,7 +18,7 @@ interface PolarPoint {
 const DOUBLE_TAP_MS = 250;
 const LONG_PRESS_MS = 500;
 const MOVE_TOLERANCE_PX = 8;
-/** Distances from the centre. */
+/** Distances from the center. */
 const MIN_TURN_RADIUS = 180;
 const MAX_BODY_RADIUS = 390;
 
@@ -29,10 +29,10 @@ function toPolar({ clientX, clientY }: MouseEvent, wheel: Element): PolarPoint {
   return { radius: Math.hypot(x, y), angle: mod(toDegrees(Math.atan2(y, x)), 360) };
 }
 
-/** What fingers and mouse do on a wheel, beside enlarging it. */
+/** Handles touch and mouse gestures on a wheel, except zooming. */
 export class WheelGestures {
   readonly life = new Lifetime();
-  /** Filled by the view. */
+  /** A ref that the view sets. */
   readonly wheel: { current: HTMLDivElement | null } = { current: null };
   private pressed?: PointerEvent;
   private isTurning = false;
@@ -47,7 +47,8 @@ export class WheelGestures {
 
   start() {
     const wheel = this.wheel.current!;
-    const listen = <E extends Event>(type: string, step: (event: E) => void) => this.life.listen(wheel, type, step);
+    const listen = <E extends Event>(type: string, listener: (event: E) => void) =>
+      this.life.listen(wheel, type, listener);
     listen<PointerEvent>('pointerdown', (event) => this.onPointerDown(event));
     listen<PointerEvent>('pointermove', (event) => this.onPointerMove(event));
     for (const end of ['pointerup', 'pointercancel']) listen(end, () => this.release());
@@ -87,14 +88,14 @@ export class WheelGestures {
     this.isTurning = false;
   }
 
-  /** Counts when no second tap follows. */
+  /** Handles a tap if no second one follows. */
   private onClick(event: MouseEvent) {
     if (this.longPressed) return;
-    const spot = this.toPolar(event);
-    this.cancelTap = this.life.after(DOUBLE_TAP_MS, () => this.onTap(spot));
+    const point = this.toPolar(event);
+    this.cancelTap = this.life.after(DOUBLE_TAP_MS, () => this.onTap(point));
   }
 
-  /** The right button of a mouse holds at once; for a finger the menu would only be in the way. */
+  /** A right click acts as a long press. On touch screens the menu would only be in the way. */
   private onContextMenu(event: MouseEvent) {
     event.preventDefault();
     if (event.button === 2 && !this.pressed) this.onLongPress(event);
@@ -103,28 +104,28 @@ export class WheelGestures {
   private onLongPress(event: MouseEvent) {
     const { state, canvas } = this;
     const { radius, angle } = this.toPolar(event);
-    const zone = canvas.pen?.hitTest(radius, angle);
+    const region = canvas.pen?.hitTest(radius, angle);
     this.longPressed = true;
-    if (zone?.of === '本命' || zone?.of === '流年' || zone?.of === '天盘') {
-      if (isShown(state.settings, '神煞注解')) openPalaceShensha(state, zone.branch!, zone.of);
-    } else if (isShown(state.settings, '星耀参数') && zone?.of !== 'centre' && radius < MAX_BODY_RADIUS) {
+    if (region?.of === '本命' || region?.of === '流年' || region?.of === '天盘') {
+      if (isShown(state.settings, '神煞注解')) openPalaceShensha(state, region.branch!, region.of);
+    } else if (isShown(state.settings, '星耀参数') && region?.of !== 'centre' && radius < MAX_BODY_RADIUS) {
       openBodySheet(state);
     }
   }
 
-  /** Turns the names of the palaces, or leads to an age of the life and back to the birth. */
+  /** Turns the palace names, or moves 流年 to the tapped age and back to the birth. */
   private onTap({ radius, angle }: PolarPoint) {
     const { state, canvas } = this;
     const { settings, chart, birthMoment } = state;
-    const zone = canvas.pen?.hitTest(radius, angle);
+    const region = canvas.pen?.hitTest(radius, angle);
     if (isShown(settings, '点击转宫') && settings.theme === '七政四余' && radius < MAX_PALACE_RADIUS) {
-      state.turnPalace(zone?.branch);
+      state.turnPalace(region?.branch);
     } else if (!isShown(settings, '流年切换')) {
       return;
-    } else if (zone?.of === 'ages') {
+    } else if (region?.of === 'ages') {
       const days = Math.round(new WheelFrame(chart).ageAt(angle) * 365.25);
       state.turnPalace();
       state.setFlow(birthMoment.plusDays(days));
-    } else if (zone?.of === 'centre') state.showNatal();
+    } else if (region?.of === 'centre') state.showNatal();
   }
 }

@@ -4,7 +4,7 @@ import { castDaojiaXiaoliuren, castJiangshiXiaoliuren, type DaojiaRequest, type 
 
 const qiGuaTime = LocalDateTime.parse('2024-04-13 08:00'); // 三月初五辰时, the example of the textbooks
 
-test('道家, third month, day five, 辰', () => {
+test('casts a 道家 chart of the third month, day five, 辰', () => {
   const chart = castDaojiaXiaoliuren({ method: 'time', timeType: '月日时', qiGuaTime });
   expect(chart).toMatchObject({ tianGong: '速喜', diGong: '大安', renGong: '小吉', shiChen: '辰时' });
   // 人宫 is water, 辰 earth; 天宫 fire, 地宫 wood.
@@ -15,42 +15,44 @@ test('道家, third month, day five, 辰', () => {
   expect(JSON.parse(JSON.stringify(chart))).toEqual(chart);
 });
 
-test('道家, trigrams and plates with yin palaces', () => {
+test('determines trigrams and plates of a 道家 chart with yin palaces', () => {
   const chart = castDaojiaXiaoliuren({ method: 'number', originalNumbers: [0, 0, 0], qiGuaTime });
   expect([chart.tianGong, chart.diGong, chart.renGong]).toEqual(['赤口', '大安', '赤口']);
   expect([chart.baGuaJuXiang, chart.originalNumbers, chart.timeType]).toEqual(['坎', [0, 0, 0], '数字']);
-  // 天盘: yin, yin, yang from the top is 震, wood, which 赤口's metal overcomes; so each palace shows what it overcomes.
+  // 天盘: yin, yin, yang from the top is 震, wood, which 赤口's metal overcomes. So each palace shows what it overcomes.
   expect(chart.sanGongJuXiang.tianPan).toEqual({ liuShen: ['大安', '留/空', '大安'], baGua: '震' });
 });
 
-test('道家, numbers too long to be added exactly', () => {
-  const { MAX_SAFE_INTEGER: long } = Number; // leaves 1 when divided by six
+test('casts a 道家 chart from numbers that are too long to be added exactly', () => {
+  const { MAX_SAFE_INTEGER: long } = Number; // 1 modulo six
   const chart = castDaojiaXiaoliuren({ method: 'number', originalNumbers: [long, long, long], qiGuaTime });
   expect([chart.tianGong, chart.diGong, chart.renGong]).toEqual(['大安', '大安', '大安']);
 });
 
-/** The numbers of the comments are month, day and hour, or hour, quarter and minute. */
+/** The comments give month, day and hour, or hour, quarter and minute. */
 test.each<[string, '月日时' | '时刻分', string]>([
   ['2024-02-10 00:30', '月日时', '大安 大安 大安 子时'], // 1, 1, 1
-  ['2024-02-10 23:30', '月日时', '大安 大安 大安 子时'], // the date stays that of the clock
+  ['2024-02-10 23:30', '月日时', '大安 大安 大安 子时'], // the date changes at midnight
   ['2025-07-25 10:00', '月日时', '空亡 空亡 小吉 巳时'], // leap month six counts as -6, 1, 6
   ['2024-02-29 12:00', '月日时', '大安 留连 留连 午时'], // 1, 20, 7
   ['2024-02-10 10:59', '时刻分', '空亡 空亡 大安 巳时'], // 6, 7, 14
   ['2024-02-10 23:00', '时刻分', '大安 大安 大安 子时'], // 1, 0, 0 count as 1, 1, 1
-])('道家 at %s by %s: %s', (moment, timeType, names) => {
+])('casts a 道家 chart at %s by %s: %s', (moment, timeType, names) => {
   const chart = castDaojiaXiaoliuren({ method: 'time', timeType, qiGuaTime: LocalDateTime.parse(moment) });
   expect([chart.tianGong, chart.diGong, chart.renGong, chart.shiChen].join(' ')).toBe(names);
 });
 
-test('江氏, day five and number three, both at 辰', () => {
+test('casts 江氏 charts of day five and of number three at 辰', () => {
   const chart = castJiangshiXiaoliuren({ method: 'time', timeType: '日时', qiGuaTime });
   expect([chart.firstKe, chart.secondKe, chart.selfDiZhi]).toEqual(['小吉', '速喜', '辰']);
   expect(chart.timeInfo).toMatchObject({ lunarDate: '三月初五', ganZhiDay: '丁未', xuanKong: '寅卯' });
   expect(JSON.parse(JSON.stringify(chart))).toEqual(chart);
 
   const { palaces } = castJiangshiXiaoliuren({ method: 'number', originalNumbers: [3], qiGuaTime });
-  const told = Object.values(palaces).map((p) => p.liuShen + p.diZhi + p.liuQin + p.selfLiuQin + p.shenSha + p.liuXing);
-  expect(told).toEqual([
+  const texts = Object.values(palaces).map(
+    (p) => p.liuShen + p.diZhi + p.liuQin + p.selfLiuQin + p.shenSha + p.liuXing,
+  );
+  expect(texts).toEqual([
     '大安辰自身官鬼勾陈水星',
     '留连午父母白虎天空',
     '速喜申子孙玄武木星',
@@ -64,7 +66,7 @@ test.each<[Partial<JiangshiRequest>, string]>([
   [{ method: 'time', timeType: '时刻', qiGuaTime: LocalDateTime.of(2024, 2, 29, 14, 59) }, '留连 大安 亥'], // 8, 12
   [{ method: 'number', originalNumbers: [0] }, '空亡 赤口 辰'], // 6, 5
   [{ method: 'number', originalNumbers: [13] }, '大安 小吉 辰'], // 1, 5
-])('江氏 by %o: %s', (request, names) => {
+])('casts a 江氏 chart by %o: %s', (request, names) => {
   const chart = castJiangshiXiaoliuren({ qiGuaTime, ...request } as JiangshiRequest);
   expect([chart.firstKe, chart.secondKe, chart.selfDiZhi].join(' ')).toBe(names);
 });
@@ -75,6 +77,6 @@ test.each([
   [{ method: 'number', originalNumbers: [1, 2] }, 'originalNumbers'],
   [{ method: 'number', originalNumbers: [1, 2, 2 ** 53] }, 'originalNumbers'],
   [{ method: 'number' }, 'originalNumbers'],
-])('refuses %o', (request, message) => {
+])('rejects %o', (request, message) => {
   expect(() => castDaojiaXiaoliuren({ qiGuaTime, ...request } as DaojiaRequest)).toThrow(message);
 });

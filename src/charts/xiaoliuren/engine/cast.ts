@@ -12,7 +12,7 @@ interface Occasion {
   questionData?: string | null;
 }
 
-/** A cast by numbers takes them as they were typed: three for the 道家 school, one for the 江氏 school. */
+/** Numbers as the user typed them: three for the 道家 school, one for the 江氏 school. */
 type NumberCast = { method: 'number'; originalNumbers: readonly number[] };
 
 export type DaojiaRequest = Occasion & ({ method: 'time'; timeType: '月日时' | '时刻分' } | NumberCast);
@@ -39,7 +39,7 @@ export function jiangshiDetails(request: JiangshiRequest) {
   return { ...detailsOf(request), timeInfo: { ...chartHeader(moment), dateTime: moment.instant } };
 }
 
-/** What is counted for 天宫, 地宫 and 人宫, and the hour. A leap month counts with its number made negative. */
+/** Returns the numbers for 天宫, 地宫 and 人宫, then the hour. A leap month has a negative number. */
 export function daojiaNumbers(request: DaojiaRequest) {
   const { date, hour, minute } = validateMoment(request.qiGuaTime, 'qiGuaTime');
   const hourNumber = shichenNumberOfHour(hour);

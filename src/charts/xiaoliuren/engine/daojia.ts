@@ -6,17 +6,17 @@ import { SIX_RELATIVES, type SixRelative } from '../../casting/six_relatives';
 import { validateInteger } from '../../casting/validation';
 import { DAOJIA_PALACES, type Palace, trigramOfPalaces, type XiaoliurenPalaceAttribute } from './palaces';
 
-/** A chart of the 道家 school, plain data under the names of stored charts. */
+/** A chart of the 道家 school: plain data with the keys of stored charts. */
 export interface XiaoliurenDaojiaResult extends XiaoliurenDaojiaGuaXiang {
   tianGongAttr: XiaoliurenPalaceAttribute;
   diGongAttr: XiaoliurenPalaceAttribute;
   renGongAttr: XiaoliurenPalaceAttribute;
-  /** "用生体": how the hour's element (用) stands to that of 人宫 (体). */
+  /** "用生体": relation of the hour's element (用) to that of 人宫 (体). */
   tiYongRelation: string;
   sanGongRelations: { tianRenRelationship: string; diRenRelationship: string; tianDiRelationship: string };
-  /** 转换太极: for each relative the palaces that it stands for, seen from 天宫, 地宫 and 人宫. */
+  /** 转换太极: the palaces that represent each relative, as seen from 天宫, 地宫 and 人宫. */
   zhuanTaiJi: Record<SixRelative, string[]>;
-  /** The trigram that the three palaces make. */
+  /** The trigram formed by the three palaces. */
   baGuaJuXiang: string;
   sanGongJuXiang: { tianPan: XiaoliurenPlate; diPan: XiaoliurenPlate; renPan: XiaoliurenPlate };
   fullGuaXiang: XiaoliurenDaojiaGuaXiang;
@@ -52,7 +52,7 @@ type CastDetails = Pick<
 
 const PALACES_OF_ELEMENT = { 木: '大安', 火: '速喜', 土: '留/空', 金: '赤口', 水: '小吉' };
 
-/** Counts three numbers along the circle of palaces, each from where the one before ended; the fourth is the hour. */
+/** Counts three numbers along the circle of palaces, each from where the previous one ended. The fourth is the hour. */
 export function computeDaojiaResult(numbers: readonly number[], details: CastDetails): XiaoliurenDaojiaResult {
   const hour = numbers[3];
   // Only the remainder counts; sums of long numbers would be rounded.
@@ -101,7 +101,7 @@ function turnedTaiji(palaces: XiaoliurenPalaceAttribute[]) {
   return Object.fromEntries(turned) as Record<SixRelative, string[]>;
 }
 
-/** The plate repeats for every palace the relation between its own palace and its trigram. */
+/** Applies the relation between the plate's own palace and its trigram to every palace. */
 function plateOf(own: XiaoliurenPalaceAttribute, baGua: string, palaces: XiaoliurenPalaceAttribute[]): XiaoliurenPlate {
   const { element } = trigramNamed(baGua)!;
   return { liuShen: palacesAfter(palaces, elementSteps(own.wuXing, element)), baGua };

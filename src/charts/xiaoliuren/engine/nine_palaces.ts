@@ -6,11 +6,11 @@ import { DAOJIA_PALACES, PALACES, trigramOfPalaces } from './palaces';
 export interface JiugongCell {
   /** One of the six palaces. */
   liushen: string;
-  /** The trigram of the row, on 天宫, 人宫 and 地宫 only. */
+  /** The trigram of the row; only for 天宫, 人宫 and 地宫. */
   sangongjuxiang: string;
-  /** The rank of the cell, from the ruler in the middle to his servants. */
+  /** The rank of the cell, from the ruler in the center to his servants. */
   junchenzuoshi: string;
-  /** The star that has flown into it. */
+  /** The star that has flown into the cell. */
   jiugongfeixing: string;
   bagua: string;
 }
@@ -20,17 +20,17 @@ const LUO_SHU = [4, 9, 2, 3, 5, 7, 8, 1, 6];
 const TRIGRAMS = '巽离坤震中兑艮坎乾';
 const RANKS = ['文臣', '文佐', '武佐', '文佐', '君', '武佐', '武佐', '文佐', '武臣'];
 
-/** The nine cells in reading order; `centreStar` is the number of the star that rules the time, 1 to 9. */
-export function jiugongCells(chart: XiaoliurenDaojiaGuaXiang, centreStar: number): JiugongCell[] {
+/** Returns the nine cells in reading order. `centerStar` is the number of the star that rules the time, 1 to 9. */
+export function jiugongCells(chart: XiaoliurenDaojiaGuaXiang, centerStar: number): JiugongCell[] {
   const [heaven, earth, man] = [chart.tianGong, chart.diGong, chart.renGong].map((name) => PALACES.indexOf(name));
-  // From 天宫 backwards and from 地宫 onwards round the outer cells, 人宫 in the middle.
+  // The outer cells run backwards from 天宫 and forwards from 地宫. 人宫 is in the center.
   const indexes = [heaven, earth + 3, heaven - 2, heaven - 1, man, earth + 1, earth + 2, heaven - 3, earth];
   const palaces = indexes.map((index) => DAOJIA_PALACES[mod(index, 6)]);
   return palaces.map(({ name }, cell) => ({
     liushen: name,
     sangongjuxiang: cell % 4 ? '' : trigramOfPalaces(...palaces.slice((cell / 4) * 3, (cell / 4) * 3 + 3)),
     junchenzuoshi: RANKS[cell],
-    jiugongfeixing: STARS[mod(centreStar + LUO_SHU[cell] - 6, 9)],
+    jiugongfeixing: STARS[mod(centerStar + LUO_SHU[cell] - 6, 9)],
     bagua: TRIGRAMS[cell],
   }));
 }
