@@ -6,7 +6,7 @@ import { type Day, godsOf, officers, spirits } from './day_gods';
  */
 
 export interface Activities {
-  favoured: string[];
+  favored: string[];
   avoided: string[];
 }
 
@@ -73,10 +73,10 @@ export function activitiesOfDay(day: Day): Activities {
   const outcome = outcomes[grade][virtue ? 0 : 1];
 
   const forbidden = outcome === 'nothing suits' || gods.some((god) => god.avoids.includes(nothingSuits));
-  if (forbidden || (day.officer === '破' && has('四废'))) return { favoured: [], avoided: [nothingSuits] };
-  if (day.officer === '破') return { favoured: words('破屋 坏垣 求医 治病 馀事勿取'), avoided: words('移徙 入宅') };
+  if (forbidden || (day.officer === '破' && has('四废'))) return { favored: [], avoided: [nothingSuits] };
+  if (day.officer === '破') return { favored: words('破屋 坏垣 求医 治病 馀事勿取'), avoided: words('移徙 入宅') };
 
-  const favoured = new Set(gods.flatMap((god) => god.favours));
+  const favored = new Set(gods.flatMap((god) => god.favors));
   const overruled = overruledGods(virtue, has);
   const isMajor = (name: string) => majorGods.includes(name);
   const major = new Set(gods.filter((god) => isMajor(god.name)).flatMap((god) => god.avoids));
@@ -87,9 +87,9 @@ export function activitiesOfDay(day: Day): Activities {
     for (const activity of major) if (!remaining.includes(activity)) major.delete(activity);
   }
   if (outcome === 'both fall') {
-    const both = [...major].filter((activity) => favoured.has(activity));
+    const both = [...major].filter((activity) => favored.has(activity));
     const related = relatedActivities.filter((group) => group.some((activity) => both.includes(activity))).flat();
-    for (const activity of both) favoured.delete(activity);
+    for (const activity of both) favored.delete(activity);
     for (const activity of [...both, ...related]) major.delete(activity);
   }
   // 重日 and 复日 repeat what happens on them: a burial is never favored there, even where it is not avoided.
@@ -102,11 +102,11 @@ export function activitiesOfDay(day: Day): Activities {
   if (avoided.has('安葬') && has('四忌 四穷')) add(avoided, '破土 启钻');
   if (avoided.has('开渠') || avoided.has('掘井')) add(avoided, '开渠 掘井');
   if (avoided.has('补垣')) add(avoided, '塞穴');
-  remove(favoured, [...avoided, ...repeating]);
-  if (avoided.has('祭祀')) remove(favoured, words('祈福 求嗣'));
-  if (day.officer === '开') remove(favoured, words('破土 安葬 启钻'));
-  if (has('岁薄 逐阵')) remove(favoured, spirits.find((god) => god.name === '月厌')!.avoids);
-  return asPopularAlmanac(favoured, avoided);
+  remove(favored, [...avoided, ...repeating]);
+  if (avoided.has('祭祀')) remove(favored, words('祈福 求嗣'));
+  if (day.officer === '开') remove(favored, words('破土 安葬 启钻'));
+  if (has('岁薄 逐阵')) remove(favored, spirits.find((god) => god.name === '月厌')!.avoids);
+  return asPopularAlmanac(favored, avoided);
 }
 
 function hasVirtue(day: Day, grade: string, has: (names: string) => boolean) {
@@ -135,18 +135,18 @@ function overruledGods(virtue: boolean, has: (names: string) => boolean) {
   ].flatMap((names) => (names ? words(names) : []));
 }
 
-function asPopularAlmanac(favoured: Set<string>, avoided: Set<string>): Activities {
-  if (favoured.has('安葬')) add(favoured, `入殓 成服 除服 谢土 修坟 ${avoided.has('启钻') ? '' : '启钻'}`);
-  for (const list of [favoured, avoided]) if (list.has('修造')) list.add('入宅');
+function asPopularAlmanac(favored: Set<string>, avoided: Set<string>): Activities {
+  if (favored.has('安葬')) add(favored, `入殓 成服 除服 谢土 修坟 ${avoided.has('启钻') ? '' : '启钻'}`);
+  for (const list of [favored, avoided]) if (list.has('修造')) list.add('入宅');
   const moving = words('移徙 入宅'); // moving out and moving in are favored together or not at all
-  if (moving.some((activity) => avoided.has(activity))) remove(favoured, moving);
+  if (moving.some((activity) => avoided.has(activity))) remove(favored, moving);
 
   const inOrder = (list: Set<string>) => order.filter((activity) => list.has(activity));
   const important = inOrder(avoided).filter((activity) => majorActivities.includes(activity));
-  if (favoured.size === 0) return { favoured: [], avoided: [nothingSuits] };
-  const littleElse = favoured.size <= 3 && important.length >= 6;
+  if (favored.size === 0) return { favored: [], avoided: [nothingSuits] };
+  const littleElse = favored.size <= 3 && important.length >= 6;
   return {
-    favoured: [...inOrder(favoured), ...(littleElse ? ['馀事勿取'] : [])],
+    favored: [...inOrder(favored), ...(littleElse ? ['馀事勿取'] : [])],
     avoided: important.length > 0 ? important : inOrder(avoided).slice(0, 3),
   };
 }

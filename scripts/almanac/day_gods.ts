@@ -20,7 +20,7 @@ export interface Day {
 
 export interface God {
   name: string;
-  favours: string[];
+  favors: string[];
   avoids: string[];
   falls: (day: Day) => boolean;
 }
@@ -50,9 +50,9 @@ export function fallsOnBranch(name: string, month: string, branch: string) {
 }
 
 function readRow(line: string): God {
-  const [name, , rule, favours, avoids] = line.match(/"[^"]*"|[^",]+|(?<=,)(?=,)/g)!;
+  const [name, , rule, favors, avoids] = line.match(/"[^"]*"|[^",]+|(?<=,)(?=,)/g)!;
   const list = (text: string) => text.split(' ').filter(Boolean);
-  return { name, favours: list(favours), avoids: list(avoids), falls: readRule(rule.replaceAll('"', '')) };
+  return { name, favors: list(favors), avoids: list(avoids), falls: readRule(rule.replaceAll('"', '')) };
 }
 
 function readRule(rule: string): God['falls'] {

@@ -31,16 +31,16 @@ export function activitiesOfHour(hour: number, dayPillar: number): Activities {
   const helped = falls('六合') || falls('驿马') || helpers.some((places) => places[dayStem].includes(branch));
   const fivefoldClash = stems[hourStem] === stems[(dayStem + 6) % 10]; // 五不遇
   const clash = (hour - dayBranch + 12) % 12 === 6;
-  if (clash || (!bright && !helped && fivefoldClash)) return { favoured: [], avoided: [nothingSuits] };
+  if (clash || (!bright && !helped && fivefoldClash)) return { favored: [], avoided: [nothingSuits] };
 
-  const favoured = new Set(bright ? ['祈福', '嫁娶', '开市', '安葬'] : ['祭祀']);
+  const favored = new Set(bright ? ['祈福', '嫁娶', '开市', '安葬'] : ['祭祀']);
   const avoided = new Set(bright ? [] : ['赴任', '动土']);
-  if (helped) add(favoured, ['祭祀', '求嗣', '求财', '出行']);
+  if (helped) add(favored, ['祭祀', '求嗣', '求财', '出行']);
   if (hour === dayBranch) add(avoided, ['乘船', '造船']);
   if (falls('月刑') || falls('月害') || fivefoldClash) add(avoided, ['赴任', '出行']);
   if (voidRoad[dayStem].includes(branch)) add(avoided, ['祈福', '开光', '斋醮']);
   return {
-    favoured: order.filter((activity) => favoured.has(activity) && !avoided.has(activity)),
+    favored: order.filter((activity) => favored.has(activity) && !avoided.has(activity)),
     avoided: order.filter((activity) => avoided.has(activity)),
   };
 }

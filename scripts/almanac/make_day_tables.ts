@@ -50,8 +50,8 @@ function spiritsOf(month: number, pillar: number) {
   return spirits.map((god) => god.name).filter((name) => present.includes(name));
 }
 
-function encodeBoth({ favoured, avoided }: Activities) {
-  return `${encode(ACTIVITIES, favoured)},${encode(ACTIVITIES, avoided)}`;
+function encodeBoth({ favored, avoided }: Activities) {
+  return `${encode(ACTIVITIES, favored)},${encode(ACTIVITIES, avoided)}`;
 }
 
 function encode(names: readonly string[], members: string[]) {

@@ -15,9 +15,9 @@ export function AttributeChip({ label, value }: { label: string; value: string }
 export const TitleChip = ({ children }: { children: ReactNode }) => <span className={styles.fact}>{children}</span>;
 
 /** Small label in the corner of a palace. */
-export function CornerBadge({ text, colours }: { text: string; colours: BadgeColors }) {
+export function CornerBadge({ text, colors }: { text: string; colors: BadgeColors }) {
   return (
-    <span className={styles.badge} style={{ color: colours.text, background: colours.fill }}>
+    <span className={styles.badge} style={{ color: colors.text, background: colors.fill }}>
       {text}
     </span>
   );

@@ -75,7 +75,7 @@ const MapCard = observer(function MapCard({ state: { scale, score } }: { state: 
         </span>
       </p>
       <div className={styles.box}>
-        <ProvinceMap score={score} reach={reach} colours={COLORS} />
+        <ProvinceMap score={score} reach={reach} colors={COLORS} />
       </div>
     </Card>
   );

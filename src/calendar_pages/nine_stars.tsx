@@ -93,14 +93,14 @@ function StarCell({ star, mode, palace }: { star: NineStarInfo; mode: NineStarDi
   const verdict = verdictForMode(star, mode);
   return (
     <span className={styles.cell}>
-      <CornerBadge text={star.housePosition} colours={housePositionColors(star.housePosition)} />
-      <CornerBadge text={verdict} colours={verdictColors(verdict)} />
+      <CornerBadge text={star.housePosition} colors={housePositionColors(star.housePosition)} />
+      <CornerBadge text={verdict} colors={verdictColors(verdict)} />
       <b>{starNameForMode(star, mode)}</b>
       <CornerBadge
         text={star.numeral + star.colour + star.trigram + star.element}
-        colours={elementColors(star.element)}
+        colors={elementColors(star.element)}
       />
-      <CornerBadge text={palace} colours={trigramColors(palace)} />
+      <CornerBadge text={palace} colors={trigramColors(palace)} />
     </span>
   );
 }
@@ -153,7 +153,7 @@ const StarCards = observer(function StarCards({ state: { stars, palace } }: { st
         <ul className={styles.rows}>
           {nineStarTable.map((each) => (
             <li key={each.number}>
-              <CornerBadge text={each.numeral} colours={elementColors(each.element)} />
+              <CornerBadge text={each.numeral} colors={elementColors(each.element)} />
               <b>{each.xuankongName}</b>
               <small>
                 {each.colour} · {each.element} · {each.trigram}
@@ -167,4 +167,4 @@ const StarCards = observer(function StarCards({ state: { stars, palace } }: { st
   );
 });
 
-const Verdict = ({ text }: { text: string }) => <CornerBadge text={text} colours={verdictColors(text)} />;
+const Verdict = ({ text }: { text: string }) => <CornerBadge text={text} colors={verdictColors(text)} />;

@@ -35,7 +35,7 @@ interface ProvinceMapProps {
   /** Range of the colors, in both directions. */
   reach: number;
   /** From hot to cold. */
-  colours: readonly string[];
+  colors: readonly string[];
 }
 
 interface HoveredProvince {
@@ -46,7 +46,7 @@ interface HoveredProvince {
 }
 
 /** Map of the provinces, from black for the coldest to red for the hottest. Pointing at one shows its name and value. */
-export function ProvinceMap({ score, reach, colours }: ProvinceMapProps) {
+export function ProvinceMap({ score, reach, colors }: ProvinceMapProps) {
   const [zoom] = useState(() => ({ place: new ZoomTransform() }));
   const [hovered, setHovered] = useState<HoveredProvince>();
   const energyOf = ({ name }: Province) => score + provinceOffset(name);
@@ -73,7 +73,7 @@ export function ProvinceMap({ score, reach, colours }: ProvinceMapProps) {
             <path
               key={province.name}
               d={province.shape}
-              fill={interpolateColor((reach - energyOf(province)) / (2 * reach), colours)}
+              fill={interpolateColor((reach - energyOf(province)) / (2 * reach), colors)}
               data-name={province.name}
               data-pointed={province === hovered?.province || undefined}
             />
@@ -82,7 +82,7 @@ export function ProvinceMap({ score, reach, colours }: ProvinceMapProps) {
       </ZoomFrame>
       <div className={styles.scale}>
         阳
-        <span style={{ background: `linear-gradient(${colours.join()})` }} />阴
+        <span style={{ background: `linear-gradient(${colors.join()})` }} />阴
       </div>
       {hovered?.province && (
         <div className={styles.told} style={{ '--across': hovered.across, '--down': hovered.down }}>
@@ -96,8 +96,8 @@ export function ProvinceMap({ score, reach, colours }: ProvinceMapProps) {
 }
 
 /** Returns the color at a fraction of the scale. */
-function interpolateColor(fraction: number, colours: readonly string[]) {
-  const position = Math.min(Math.max(fraction, 0), 1) * (colours.length - 1);
-  const index = Math.min(Math.floor(position), colours.length - 2);
-  return `color-mix(in srgb, ${colours[index + 1]} ${100 * (position - index)}%, ${colours[index]})`;
+function interpolateColor(fraction: number, colors: readonly string[]) {
+  const position = Math.min(Math.max(fraction, 0), 1) * (colors.length - 1);
+  const index = Math.min(Math.floor(position), colors.length - 2);
+  return `color-mix(in srgb, ${colors[index + 1]} ${100 * (position - index)}%, ${colors[index]})`;
 }

@@ -30,7 +30,7 @@ interface TileProps {
 const Tile = ({ name, icon, colour, open }: TileProps) => (
   <li>
     <button type="button" onClick={open}>
-      <span style={colour ? { '--colour': colour } : undefined}>
+      <span style={colour ? { '--color': colour } : undefined}>
         <Icon name={icon} size={24} />
       </span>
       {name}

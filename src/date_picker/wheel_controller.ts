@@ -113,7 +113,7 @@ export class WheelController {
     this.pressed = undefined;
     const tapped = Math.abs(event.clientY - y) < TAP_DISTANCE_PX && event.type === 'pointerup';
     this.motion.release(tapped ? 0 : this.speedAt(event), performance.now());
-    if (tapped && !wasMoving) this.turnTo(this.motion.row + this.rowsFromCentre(event.clientY));
+    if (tapped && !wasMoving) this.turnTo(this.motion.row + this.rowsFromCenter(event.clientY));
     this.redraw();
     this.report(this.motion.target);
   }
@@ -159,7 +159,7 @@ export class WheelController {
     return Math.min(this.options.rowHeight * 2.3, this.options.height * 0.72);
   }
 
-  private rowsFromCentre(y: number) {
+  private rowsFromCenter(y: number) {
     const { top, height } = this.element!.getBoundingClientRect();
     const sine = (y - top - height / 2) / this.radius;
     return Math.round((Math.asin(Math.min(Math.max(sine, -1), 1)) * this.radius) / this.options.rowHeight);

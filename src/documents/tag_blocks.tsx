@@ -13,7 +13,7 @@ export function MentionBlockView({ block: { nickname } }: { block: MentionBlock 
 
 function Tag({ icon, colour, text }: { icon: IconName; colour: string; text: string }) {
   return (
-    <div className={styles.tag} style={{ '--colour': colour }}>
+    <div className={styles.tag} style={{ '--color': colour }}>
       <i>
         <Icon name={icon} size={16} />
       </i>

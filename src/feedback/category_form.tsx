@@ -77,7 +77,7 @@ const Categories = observer(function Categories({ state, title, categories }: Ca
           <li key={category.name}>
             <button
               type="button"
-              style={{ '--colour': category.colour }}
+              style={{ '--color': category.colour }}
               aria-pressed={category === chosen}
               onClick={() => state.selectCategory(category.name)}
             >

@@ -71,7 +71,7 @@ export function Row({ icon, label, hint, value, onClick, selected, danger }: Row
       </span>
       {value !== undefined && <span className={styles.value}>{value}</span>}
       {selected && <Icon name="check" size={20} style={{ color: 'var(--link)' }} />}
-      {onClick && selected === undefined && <Icon name="forward" size={16} style={{ color: 'var(--grey)' }} />}
+      {onClick && selected === undefined && <Icon name="forward" size={16} style={{ color: 'var(--gray)' }} />}
     </>
   );
   return onClick ? (

@@ -1,6 +1,6 @@
 import { observe } from '../../app/observe';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { type BazhaiHouseGua, type BazhaiLifeGua, CENTRE, houseGuaOf, lifeGuaOf, type StarName } from './engine';
+import { type BazhaiHouseGua, type BazhaiLifeGua, CENTER, houseGuaOf, lifeGuaOf, type StarName } from './engine';
 
 export interface BazhaiInput {
   time: LocalDateTime;
@@ -33,7 +33,7 @@ const DESCRIPTIONS: Record<StarName, string> = {
 };
 
 export class BazhaiPageState {
-  selectedPalace = CENTRE;
+  selectedPalace = CENTER;
 
   constructor(
     readonly input: BazhaiInput,

@@ -56,7 +56,7 @@ export function PeriodStrip<Period>(props: PeriodStripProps<Period>) {
       className={styles.strip}
       data-upright={upright || undefined}
       aria-label={name}
-      style={{ '--strip': idle ? 'var(--grey)' : colour }}
+      style={{ '--strip': idle ? 'var(--gray)' : colour }}
     >
       <h2>{name}</h2>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: handles keys of the buttons inside */}

@@ -15,7 +15,7 @@ export type FormOption<C> = OptionRow<C> &
         kind?: undefined;
         options: readonly string[] | ((choices: C) => readonly string[]);
         /** Color of an option in the dialog that lists many. */
-        colourOf?(option: string): string | undefined;
+        colorOf?(option: string): string | undefined;
       }
     | { kind: 'year'; unknown?: boolean }
     | { kind: 'switch' }

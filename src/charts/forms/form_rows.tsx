@@ -180,13 +180,13 @@ export const OptionRow = observer(function OptionRow(props: {
     return <DigitsRow {...{ label, placeholder, maxLength, randomMax, onChange }} value={value as string} />;
   }
   const offered = typeof option.options === 'function' ? option.options(form.choices) : option.options;
-  return <ChoiceRow {...{ label, onChange }} options={offered} colourOf={option.colourOf} value={value as string} />;
+  return <ChoiceRow {...{ label, onChange }} options={offered} colorOf={option.colorOf} value={value as string} />;
 });
 
 interface ChoiceRowProps {
   label: string;
   options: readonly string[];
-  colourOf?: (option: string) => string | undefined;
+  colorOf?: (option: string) => string | undefined;
   value: string;
   onChange: (value: string) => void;
 }
@@ -244,10 +244,10 @@ function YearRow({ label, year, onChange, unknown }: YearRowProps) {
   );
 }
 
-async function showOptionDialog({ label: title, options, colourOf, value, onChange }: ChoiceRowProps) {
+async function showOptionDialog({ label: title, options, colorOf, value, onChange }: ChoiceRowProps) {
   const items = options.map((option) => ({
     value: option,
-    label: <span style={{ color: colourOf?.(option) }}>{option}</span>,
+    label: <span style={{ color: colorOf?.(option) }}>{option}</span>,
   }));
   const selected = await pickOption(title, items, value);
   if (selected !== undefined) onChange(selected);

@@ -27,7 +27,7 @@ const newQimenForm = () =>
         key: 'selectedJuShu',
         label: '局数选择',
         options: JU_CHOICES,
-        colourOf: (ju) => (ju.startsWith('阴') ? 'var(--fire-small)' : undefined),
+        colorOf: (ju) => (ju.startsWith('阴') ? 'var(--fire-small)' : undefined),
         shown: ({ definitionMethod }) => definitionMethod === '自选局数',
       },
       {

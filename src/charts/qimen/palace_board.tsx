@@ -51,7 +51,7 @@ const PalaceCell = observer(function PalaceCell({
   const colorIfEnabled = (key: string, colour?: string) =>
     settings.isOn(`qimen_colorful_${key}`) ? colour : undefined;
   const showsStages = settings.isOn('qimen_show_shier_changsheng');
-  const stageColour = colorIfEnabled('shier_changsheng', MARK_COLORS.zhiShi);
+  const stageColor = colorIfEnabled('shier_changsheng', MARK_COLORS.zhiShi);
   const { kongWang, maStar, baShen, jiuXing, baMen, anTianGan, diPanBaShen } = palace;
   return (
     <span className={styles.cell}>
@@ -73,7 +73,7 @@ const PalaceCell = observer(function PalaceCell({
         entombed={palace.tianGanMu1}
         colour={colorIfEnabled('tianpan_tiangan', stemsColor(palace.tianGan1))}
         stages={showsStages ? palace.zhangsheng1 : ''}
-        stageColour={stageColour}
+        stageColor={stageColor}
       />
       {settings.isOn('qimen_show_dipan_bashen') && (
         <Chip
@@ -95,7 +95,7 @@ const PalaceCell = observer(function PalaceCell({
         entombed={palace.tianGanMu2}
         colour={colorIfEnabled('dipan_tiangan', stemsColor(palace.tianGan2))}
         stages={showsStages ? palace.zhangsheng2 : ''}
-        stageColour={stageColour}
+        stageColor={stageColor}
       />
     </span>
   );
@@ -122,15 +122,15 @@ interface StemsProps {
   entombed: string;
   colour?: string;
   stages: string;
-  stageColour?: string;
+  stageColor?: string;
 }
 
-function Stems({ place, stems, punished, entombed, colour, stages, stageColour }: StemsProps) {
+function Stems({ place, stems, punished, entombed, colour, stages, stageColor }: StemsProps) {
   if (stems.length === 0) return null;
   return (
     <b className={`${styles.chip} ${styles[place]}`} style={{ color: colour }}>
       {stages && (
-        <small className={styles.stages} style={{ color: stageColour ?? 'var(--text)' }} title={stages}>
+        <small className={styles.stages} style={{ color: stageColor ?? 'var(--text)' }} title={stages}>
           {stages.split('、').map(shortStage).join('')}
         </small>
       )}

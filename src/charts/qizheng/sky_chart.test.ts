@@ -45,7 +45,7 @@ test('inverts every y coordinate of a mirrored sky', () => {
       { chart: chartOf({ theme: '星官政余', skyChartToggles }), owner, flow: false, dark: false },
       painters,
     );
-    return pen.layers.flatMap(({ balls, dots }) => [...balls, ...dots.map(({ centre }) => centre)]);
+    return pen.layers.flatMap(({ balls, dots }) => [...balls, ...dots.map(({ center }) => center)]);
   };
   const [plain, mirrored] = [drawn(false), drawn(true)];
   expect(mirrored.length).toBeGreaterThan(1000);

@@ -4,14 +4,14 @@ import styles from './tabs.module.css';
 
 /** 星格: the favorable and unfavorable patterns of the stars. */
 export const PatternsTab = observer(function PatternsTab({ state }: { state: QizhengChartState }) {
-  const { favourable, unfavourable } = state.chart.patterns;
+  const { favorable, unfavorable } = state.chart.patterns;
   return (
     <>
       <h3 className={styles.title}>政余星格</h3>
-      {favourable.length + unfavourable.length > 0 ? (
+      {favorable.length + unfavorable.length > 0 ? (
         <>
-          <Patterns title="喜格" names={favourable} tone="good" />
-          <Patterns title="忌格" names={unfavourable} tone="bad" />
+          <Patterns title="喜格" names={favorable} tone="good" />
+          <Patterns title="忌格" names={unfavorable} tone="bad" />
         </>
       ) : (
         <p className={styles.nothing}>暂无星格信息</p>

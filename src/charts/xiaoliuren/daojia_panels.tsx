@@ -65,7 +65,7 @@ function Ring({ cells, children }: { cells: ReturnType<typeof eightDirections>; 
           <b style={{ color: trigramColor(trigram) }}>{trigram}</b>
         </p>
       ))}
-      <div className={styles.centre}>{children}</div>
+      <div className={styles.center}>{children}</div>
     </div>
   );
 }

@@ -37,7 +37,7 @@ export function DragonVerseSheet({ waterExit }: { waterExit: string }) {
             <text {...polarToCartesian(15 * i, 83)}>{mountain}</text>
           </g>
         ))}
-        <circle r={53} className={styles.centre} />
+        <circle r={53} className={styles.center} />
         <text className={styles.exit}>{waterExit}</text>
       </svg>
     </DialogCard>

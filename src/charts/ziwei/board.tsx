@@ -51,7 +51,7 @@ const Palaces = observer(function Palaces({ board, settings }: BoardProps) {
   const { drawing, chart } = board;
   return (
     <>
-      <div className={styles.centre}>
+      <div className={styles.center}>
         {drawing === '三合' && settings.isOn('ziwei_palace_dotted') && <TriadLines board={board} />}
         {drawing === '四化' && <FlightArrows board={board} />}
         <BoardCenter board={board} />

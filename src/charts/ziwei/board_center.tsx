@@ -29,7 +29,7 @@ export const BoardCenter = observer(function BoardCenter({ board }: BoardCenterP
   const hasLetters = drawing === '四化';
   const decades = DECADES.map((index) => luck.decade(index));
   return (
-    <div className={styles.centre} data-steady>
+    <div className={styles.center} data-steady>
       <header className={styles.head}>
         {drawing === '三合' && (
           <button

@@ -66,7 +66,7 @@ const Swatches = ({ colors, current, onSelect }: SwatchesProps) =>
       key={color}
       type="button"
       className={styles.swatch}
-      style={{ '--colour': textColour(color) ?? 'var(--text)' }}
+      style={{ '--color': textColour(color) ?? 'var(--text)' }}
       title={name}
       aria-label={name}
       aria-pressed={current && current === color ? true : undefined}

@@ -54,7 +54,7 @@ export const schema = new Schema({
       ],
       toDOM: ({ attrs: { align, backgroundColor } }) => {
         const style = styleText(backgroundStyle(backgroundColor, DEFAULT_HIGHLIGHT));
-        return ['aside', { ...alignment(align, style), 'data-colour': backgroundColor }, 0];
+        return ['aside', { ...alignment(align, style), 'data-color': backgroundColor }, 0];
       },
     }),
     atomic: {
@@ -88,7 +88,7 @@ export const schema = new Schema({
     underline: styleMark(['u'], ({ textDecoration }) => textDecoration.includes('underline')),
     strikethrough: styleMark(['s', 'del'], ({ textDecoration }) => textDecoration.includes('line-through')),
     background: colorMark('highlight', (color) => backgroundStyle(color)),
-    color: colorMark('colour', (color) => ({ color: textColour(color) })),
+    color: colorMark('color', (color) => ({ color: textColour(color) })),
     link: {
       attrs: { href: {} },
       inclusive: false,
@@ -155,7 +155,7 @@ function linkOf(dom: HTMLElement) {
 }
 
 function colorFrom(dom: HTMLElement) {
-  return parseHexColor(dom.dataset.colour) && dom.dataset.colour;
+  return parseHexColor(dom.dataset.color) && dom.dataset.color;
 }
 
 /** URLs of images and recordings that were copied or cut in this window. */

@@ -74,7 +74,7 @@ export const EditorToolbar = observer(function EditorToolbar({ state, insertions
             expanded={paletteOpen}
             onClick={() => setPaletteOpen(!paletteOpen)}
           >
-            <i className={styles.colour} style={{ background: textColour(style.color) ?? 'var(--text)' }} />
+            <i className={styles.color} style={{ background: textColour(style.color) ?? 'var(--text)' }} />
           </ToolbarIconButton>
           <hr />
           {ALIGNMENTS.map(([alignment, label]) => (

@@ -74,7 +74,7 @@ function Circles() {
   return (
     <div className={styles.circles} aria-hidden>
       {circles.map(({ size, colour, across, down }, i) => (
-        <i key={i} style={{ '--size': `${size}px`, '--colour': colour, ...timing(across) }}>
+        <i key={i} style={{ '--size': `${size}px`, '--color': colour, ...timing(across) }}>
           <i style={timing(down)} />
         </i>
       ))}

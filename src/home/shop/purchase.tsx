@@ -104,7 +104,7 @@ export const ProductPurchasePage = observer(function ProductPurchasePage(props: 
             aria-pressed={state.paymentMethod === key}
             onClick={() => state.selectPaymentMethod(key)}
           >
-            <i style={{ '--colour': colour }}>{sign}</i>
+            <i style={{ '--color': colour }}>{sign}</i>
             {method}
             <Icon name="check" size={22} />
           </button>

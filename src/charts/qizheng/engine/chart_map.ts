@@ -67,7 +67,7 @@ export function toChartMap(chart: QizhengChart) {
       tongchan: chart.dignities.elementGroups,
       tongluo: chart.dignities.groupFellows,
     },
-    xingge: { xi: chart.patterns.favourable, ji: chart.patterns.unfavourable },
+    xingge: { xi: chart.patterns.favorable, ji: chart.patterns.unfavorable },
     xian: limitsMap(chart),
     dayun: {
       dayun: luck.decades.map(({ ganzhi, year, age }) => ({ ganzhi, nian: year, sui: age })),

@@ -6,7 +6,7 @@
  * of the mansion of life · ! not · | or. 建 is the branch of the month, 命 the point of life, 主 the lord of its mansion,
  * 奴仆 a palace and 疾厄主 the lord of one.
  */
-export const FAVOURABLE_PATTERNS = `
+export const FAVORABLE_PATTERNS = `
 日居日位: 日@午
 日出扶桑: 日@卯
 月入月垣: 月@未
@@ -87,7 +87,7 @@ export const FAVOURABLE_PATTERNS = `
 七政殿垣: 日#昴虚房星 月#心危毕张 水#箕壁参轸 金#亢牛娄鬼 火#尾室觜翼 木#角斗奎井
 `;
 
-export const UNFAVOURABLE_PATTERNS = `
+export const UNFAVORABLE_PATTERNS = `
 日居月位: 日@未
 月到日宫: 月@午
 日躔月度: 日#心危毕张

@@ -69,17 +69,17 @@ test.each<[string, Sketch, string[], string[]]>([
     ['身命坐刃', '的刃守命'],
   ],
   ['a moon on the border of her palace', { palaces: '亥丑寅寅寅寅寅寅寅寅寅', moonDegrees: [29, 5] }, [], ['身坐两歧']],
-])('recognizes %s', (_, sketch, favourable, unfavourable) => {
+])('recognizes %s', (_, sketch, favorable, unfavorable) => {
   const result = patternsOf(sketch);
-  expect(result.favourable).toEqual(expect.arrayContaining(favourable));
-  expect(result.unfavourable).toEqual(expect.arrayContaining(unfavourable));
+  expect(result.favorable).toEqual(expect.arrayContaining(favorable));
+  expect(result.unfavorable).toEqual(expect.arrayContaining(unfavorable));
 });
 
 test('omits patterns if one of their conditions fails', () => {
   const moonlit = patternsOf({ palaces: '申寅子丑丑丑丑丑寅丑丑', day: 6, light: '夜' });
-  expect(moonlit.favourable).not.toContain('罗月交辉');
-  expect(moonlit.favourable).not.toContain('孤月独明');
+  expect(moonlit.favorable).not.toContain('罗月交辉');
+  expect(moonlit.favorable).not.toContain('孤月独明');
   const inside = patternsOf({ palaces: '亥丑寅寅寅寅寅寅寅寅寅', moonDegrees: [28.5, 5] });
-  expect(inside.unfavourable).not.toContain('身坐两歧');
-  expect(patternsOf({ palaces: '巳午未巳午未巳丑丑丑丑', life: '申' }).favourable).not.toContain('众曜拱南');
+  expect(inside.unfavorable).not.toContain('身坐两歧');
+  expect(patternsOf({ palaces: '巳午未巳午未巳丑丑丑丑', life: '申' }).favorable).not.toContain('众曜拱南');
 });

@@ -1,11 +1,11 @@
 import { palacePatterns } from './palace_patterns';
 import { type PatternFacts, type PatternRequest, patternFacts } from './pattern_facts';
-import { FAVOURABLE_PATTERNS, UNFAVOURABLE_PATTERNS } from './pattern_rules';
+import { FAVORABLE_PATTERNS, UNFAVORABLE_PATTERNS } from './pattern_rules';
 
 /** 格局: names of good and bad combinations of bodies. `pattern_rules.ts` explains the syntax of the rules. */
 export interface PatternResult {
-  readonly favourable: readonly string[];
-  readonly unfavourable: readonly string[];
+  readonly favorable: readonly string[];
+  readonly unfavorable: readonly string[];
 }
 
 type Condition = (facts: PatternFacts) => boolean;
@@ -48,8 +48,8 @@ const readRules = (text: string): readonly PatternRule[] =>
       };
     });
 
-const favourableRules = readRules(FAVOURABLE_PATTERNS);
-const unfavourableRules = readRules(UNFAVOURABLE_PATTERNS);
+const favorableRules = readRules(FAVORABLE_PATTERNS);
+const unfavorableRules = readRules(UNFAVORABLE_PATTERNS);
 
 const matchingNames = (rules: readonly PatternRule[], facts: PatternFacts) =>
   rules
@@ -61,7 +61,7 @@ export function evaluatePatterns(request: PatternRequest): PatternResult {
   const ofPalaces = palacePatterns(request, facts);
   const namesOf = (isGood: boolean) => ofPalaces.filter((pattern) => pattern.isGood === isGood).map(({ name }) => name);
   return {
-    favourable: [...matchingNames(favourableRules, facts), ...namesOf(true)],
-    unfavourable: [...matchingNames(unfavourableRules, facts), ...namesOf(false)],
+    favorable: [...matchingNames(favorableRules, facts), ...namesOf(true)],
+    unfavorable: [...matchingNames(unfavorableRules, facts), ...namesOf(false)],
   };
 }

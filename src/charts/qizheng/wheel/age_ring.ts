@@ -10,7 +10,7 @@ interface AgeRing {
 
 /** Writes the ages into their limits, the current one in red. Narrow cells only fit some of them. */
 export function drawAges(wheel: Wheel, { at, ticks, size }: AgeRing) {
-  const { pen, colours } = wheel;
+  const { pen, colors } = wheel;
   const { cells, running } = ageCells(wheel);
   pen.addHitRegion('ages', ticks);
   pen.spokes(
@@ -22,14 +22,14 @@ export function drawAges(wheel: Wheel, { at, ticks, size }: AgeRing) {
     const angle = from + mod(to - from, 360) / 2;
     pen.write(String(age), polar(angle, at), {
       size,
-      colour: colours.number,
+      colour: colors.number,
       turn: angle + 90,
       yields: true,
       ...style,
     });
   };
   const current = cells.find(({ age }) => age === running);
-  const red = { size: 18, pixels: [8, 18], colour: colours.redText, bold: true, rim: colours.ground.outer } as const;
+  const red = { size: 18, pixels: [8, 18], colour: colors.redText, bold: true, rim: colors.ground.outer } as const;
   if (current) write(current, red);
   for (const cell of cells) if (cell !== current) write(cell, { pixels: [6, size] });
 }
@@ -54,11 +54,11 @@ function ageCells({ frame, chart }: Wheel) {
 }
 
 /** Writes the years in which the limits begin, outside at their borders. */
-export function writeLimitYears({ pen, frame, chart, colours }: Wheel, at: number) {
+export function writeLimitYears({ pen, frame, chart, colors }: Wheel, at: number) {
   pen.addHitRegion('ages', [480, WHEEL_SIZE / 2]);
   for (const [place, year] of chart.limits.starts.entries()) {
     const angle = frame.limitBorder(place);
-    const style = { size: 22, colour: colours.number, bold: true, turn: angle + 90 };
+    const style = { size: 22, colour: colors.number, bold: true, turn: angle + 90 };
     pen.write(String(Math.trunc(year)), polar(angle, at), style);
   }
 }
@@ -67,5 +67,5 @@ export function writeLimitYears({ pen, frame, chart, colours }: Wheel, at: numbe
 export function drawLimitLine(wheel: Wheel, ...spans: Span[]) {
   if (!wheel.shows('大限标线')) return;
   const angle = wheel.frame.ageAngle(wheel.chart.limits.age);
-  for (const span of spans) wheel.pen.spoke(angle, span, wheel.line(3, wheel.colours.red));
+  for (const span of spans) wheel.pen.spoke(angle, span, wheel.line(3, wheel.colors.red));
 }

@@ -24,7 +24,7 @@ interface BodyRing {
 }
 
 export function drawBodies(wheel: Wheel, ring: BodyRing) {
-  const { pen, frame, colours } = wheel;
+  const { pen, frame, colors } = wheel;
   const { angleOf = (longitude) => frame.body(longitude), at, leader, size = 27 } = ring;
   const angles = ring.bodies.map(({ longitude }) => angleOf(longitude));
   const tags = tagsOf(wheel, ring);
@@ -35,9 +35,9 @@ export function drawBodies(wheel: Wheel, ring: BodyRing) {
     pen.line([polar(angle, leader[0]), polar(places[body], leader[1])], wheel.line(1.5));
     if (ring.circled?.includes(body)) pen.circle(16, wheel.line(1.5), place);
     const motion = ring.motion?.[body - 2] ?? 0;
-    const plain = ring.colour ?? colours.ink;
-    const own = (wheel.shows('行星彩色') && colours.bodies[body]) || plain;
-    const colour = motion ? colours.motion[motion] : own;
+    const plain = ring.colour ?? colors.ink;
+    const own = (wheel.shows('行星彩色') && colors.bodies[body]) || plain;
+    const colour = motion ? colors.motion[motion] : own;
     pen.write(ring.bodies[body].name, place, { size, colour, bold: motion > 0, rim: ring.rim });
     for (const [i, tagOf] of tags.entries()) {
       const radius = at + (tags.length > 1 ? BETWEEN * (i - 0.5) : 0);

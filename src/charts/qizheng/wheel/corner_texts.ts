@@ -43,14 +43,14 @@ export function writeCornerTexts(wheel: Wheel) {
 const LINE_HEIGHT = 1.34;
 const heightOf = (texts: Line) => Math.max(...texts.map(([, [size]]) => size)) * LINE_HEIGHT;
 
-function writeColumn({ pen, colours }: Wheel, align: 'left' | 'right', top: number, lines: readonly Line[]) {
+function writeColumn({ pen, colors }: Wheel, align: 'left' | 'right', top: number, lines: readonly Line[]) {
   let y = top;
   for (const texts of lines) {
     const height = heightOf(texts);
     const place = { x: align === 'left' ? -EDGE : EDGE, y: y + height / 2 };
     let after: Label | undefined;
     for (const [text, [size, pixels]] of texts) {
-      const style: TextStyle = { size, pixels, colour: colours.ink, align, bold: size > TEXT[0], after };
+      const style: TextStyle = { size, pixels, colour: colors.ink, align, bold: size > TEXT[0], after };
       pen.write(text, place, style);
       after = { ...style, ...place, text };
     }
@@ -180,7 +180,7 @@ type RelationRow = readonly [name: string, body: string];
 function lordRelations(wheel: Wheel): RelationRow[] {
   const { life, body } = wheel.chart;
   return [
-    ['度', wheel.centresOnBody ? body.lord : life.lord],
+    ['度', wheel.centersOnBody ? body.lord : life.lord],
     ['宫', branchLord(life.palace)],
   ];
 }
@@ -197,9 +197,9 @@ function mountainRelations({ chart }: Wheel): RelationRow[] {
 
 const CELL = 22;
 
-function writeRelations({ pen, colours }: Wheel, top: number, rows: readonly RelationRow[]) {
+function writeRelations({ pen, colors }: Wheel, top: number, rows: readonly RelationRow[]) {
   const [size, pixels] = TABLE;
-  const style: TextStyle = { size, pixels, colour: colours.ink };
+  const style: TextStyle = { size, pixels, colour: colors.ink };
   const step = size * 1.2;
   const x = (column: number) => EDGE - (3.5 - column) * CELL;
   let y = top + step / 2;

@@ -11,28 +11,28 @@ const MANSION_RING: Span = [330, 365];
 
 /** 星官: draws the asterisms in place of the heaven plate, under one ring of mansions and the bodies. */
 export function drawAsterismPlate(wheel: Wheel) {
-  const { pen, frame, colours, chart } = wheel;
+  const { pen, frame, colors, chart } = wheel;
   const turn = frame.heavenTurn;
   const field: SkyField = {
     pen,
     style: {
-      star: colours.ink,
-      glow: `${colours.line}40`,
-      figure: colours.tick,
-      ground: colours.ground.outer,
-      names: { wall: colours.redText, mansion: colours.redText, asterism: colours.soft, star: colours.number },
+      star: colors.ink,
+      glow: `${colors.line}40`,
+      figure: colors.tick,
+      ground: colors.ground.outer,
+      names: { wall: colors.redText, mansion: colors.redText, asterism: colors.soft, star: colors.number },
     },
     equator: 346,
     edge: 480,
     covered: MANSION_RING,
     turn: frame.body(0) + turn,
   };
-  pen.disc(480, colours.ground.outer);
+  pen.disc(480, colors.ground.outer);
   const groups = asterismsAt(chart.birth.moment.julianDay, { showAsterisms: true, showMansions: true });
   drawStars(field, groups);
 
   pen.beginLayer();
-  pen.area(MANSION_RING, [0, 360], colours.ground.mansions);
+  pen.area(MANSION_RING, [0, 360], colors.ground.mansions);
   if (wheel.shows('显示宫环')) for (const radius of [480, ...MANSION_RING]) pen.circle(radius, wheel.line(1.5));
   drawMansions(wheel, { at: 347.5, borders: MANSION_RING, ground: 'mansions', size: 23, turn });
   drawBodies(wheel, {
@@ -42,7 +42,7 @@ export function drawAsterismPlate(wheel: Wheel) {
     leader: [330, 319],
     gap: 9,
     size: 26,
-    rim: colours.ground.outer,
+    rim: colors.ground.outer,
   });
   writeSkyNames(field, groups, ['wall', 'asterism', 'star']);
 }
@@ -56,7 +56,7 @@ const NOON = 6;
 export function drawEarth(wheel: Wheel, radius: number) {
   const { pen, frame, request } = wheel;
   const { sea, shallow, land } = request.dark ? BY_NIGHT : BY_DAY;
-  const turn = frame.sector(NOON).centre + (request.owner.longitude ?? MERIDIAN_OF_CHINA);
+  const turn = frame.sector(NOON).center + (request.owner.longitude ?? MERIDIAN_OF_CHINA);
   pen.beginLayer();
   pen.disc(radius, sea);
   for (const part of [0.93, 0.82, 0.66, 0.46]) pen.disc(radius * part, shallow);

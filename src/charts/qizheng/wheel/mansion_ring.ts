@@ -19,16 +19,16 @@ const CELL_GAP = 0.46;
 const LETTER = 1.15;
 
 export function drawMansions(wheel: Wheel, { at, borders, ground, size = 24, turn = 0, outerTicks }: MansionRing) {
-  const { pen, frame, colours } = wheel;
+  const { pen, frame, colors } = wheel;
   const hasCells = wheel.shows('宿度彩色');
   const colorOf = (place: number) => {
     if (hasCells) return TEXT_ON_CELL;
-    return wheel.shows('宿名彩色') ? colours.bodies[BODIES.indexOf(MANSION_LORDS[place % 7])] : colours.soft;
+    return wheel.shows('宿名彩色') ? colors.bodies[BODIES.indexOf(MANSION_LORDS[place % 7])] : colors.soft;
   };
   const parts = frame.mansions;
   const letter = toDegrees((size * LETTER) / at);
   const places = spreadLabels(
-    parts.map(({ centre }) => centre + turn),
+    parts.map(({ center }) => center + turn),
     letter,
   );
   for (const [place, { name, from, to, width }] of parts.entries()) {
@@ -39,7 +39,7 @@ export function drawMansions(wheel: Wheel, { at, borders, ground, size = 24, tur
     if (!hasCells) pen.spoke(from + turn, borders, wheel.line(1.5));
     if (outerTicks) pen.spoke(from + turn, outerTicks, wheel.line(2));
     // Outlined, since the name of a narrow mansion is wider than its cell.
-    const rim = hasCells ? MANSION_CELLS[place % 7] : colours.ground[ground];
+    const rim = hasCells ? MANSION_CELLS[place % 7] : colors.ground[ground];
     pen.write(name, polar(places[place], at), { size, colour: colorOf(place), rim });
   }
 }
@@ -50,11 +50,11 @@ export function markLifeAndBody(wheel: Wheel, turn: number, ...spans: readonly S
 }
 
 export function markPoint(
-  { pen, frame, colours }: Wheel,
+  { pen, frame, colors }: Wheel,
   { position }: { position: number },
   turn: number,
   ...spans: readonly Span[]
 ) {
   const angle = frame.point(position) + turn;
-  for (const span of spans) pen.spoke(angle, span, { colour: colours.red, width: 5 });
+  for (const span of spans) pen.spoke(angle, span, { colour: colors.red, width: 5 });
 }

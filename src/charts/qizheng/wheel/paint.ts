@@ -43,16 +43,16 @@ function paintLayer(context: CanvasRenderingContext2D, layer: Layer, view: Viewp
     context.setLineDash([...dash]);
     context.beginPath();
     trace(context, paths);
-    for (const { centre, radius } of circles) {
-      context.moveTo(centre.x + radius, centre.y);
-      context.arc(centre.x, centre.y, radius, 0, 2 * Math.PI);
+    for (const { center, radius } of circles) {
+      context.moveTo(center.x + radius, center.y);
+      context.arc(center.x, center.y, radius, 0, 2 * Math.PI);
     }
     context.stroke();
   }
-  for (const { centre, radius, colour } of layer.dots) {
+  for (const { center, radius, colour } of layer.dots) {
     context.fillStyle = colour;
     context.beginPath();
-    context.arc(centre.x, centre.y, radius, 0, 2 * Math.PI);
+    context.arc(center.x, center.y, radius, 0, 2 * Math.PI);
     context.fill();
   }
   const { labels, balls, radius } = fitLayer(layer, view);

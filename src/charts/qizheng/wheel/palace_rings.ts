@@ -8,7 +8,7 @@ import type { Sector } from './wheel_frame';
 /** Writes one text per branch, in the middle of its sector. */
 export function writeAroundBranches(wheel: Wheel, texts: readonly string[], at: number, style: TextStyle, turn = 0) {
   for (const [branch, text] of [...texts].entries()) {
-    wheel.pen.write(text, polar(wheel.frame.sector(branch).centre + turn, at), style);
+    wheel.pen.write(text, polar(wheel.frame.sector(branch).center + turn, at), style);
   }
 }
 
@@ -32,29 +32,29 @@ export function writeAlongRing(
 
 /** Writes the palace names, 命宫 on its own background. */
 export function writePalaceNames(wheel: Wheel, ring: Span, size: number, turn = 0) {
-  const style = { size, colour: wheel.colours.strong };
+  const style = { size, colour: wheel.colors.strong };
   tintPalace(wheel, ring, wheel.frame.palace(0), turn);
   for (const [place, name] of LIFE_PALACES.entries()) {
-    const { centre, width } = wheel.frame.palace(place);
-    writeAlongRing(wheel, name, centre + turn, middleOf(ring), width * 0.43, style);
+    const { center, width } = wheel.frame.palace(place);
+    writeAlongRing(wheel, name, center + turn, middleOf(ring), width * 0.43, style);
   }
 }
 
 export const middleOf = ([inner, outer]: Span) => (inner + outer) / 2;
 
-export function tintPalace({ pen, colours }: Wheel, ring: Span, { from, to }: Sector, turn = 0) {
-  pen.area(ring, [from + turn, to + turn], `${colours.line}2e`);
+export function tintPalace({ pen, colors }: Wheel, ring: Span, { from, to }: Sector, turn = 0) {
+  pen.area(ring, [from + turn, to + turn], `${colors.line}2e`);
 }
 
 /** 虚实: writes + beside the branches of the birth's pillars, − beside the void ones. */
 export function markFullAndVoid(wheel: Wheel, at: number, size = 20) {
   if (!wheel.shows('显示虚实')) return;
   const { shi, xu } = pillarShiXu(wheel.chart.birth.pillars);
-  const style = { size, colour: wheel.colours.strong };
+  const style = { size, colour: wheel.colors.strong };
   const mark = (branches: string, text: string, part: number) => {
     for (const branch of new Set(branches)) {
-      const { centre, width } = wheel.frame.sector(branchIndex(branch));
-      wheel.pen.write(text, polar(centre + part * width, at), style);
+      const { center, width } = wheel.frame.sector(branchIndex(branch));
+      wheel.pen.write(text, polar(center + part * width, at), style);
     }
   };
   mark(shi, '+', -0.36);
@@ -65,11 +65,11 @@ export function markFullAndVoid(wheel: Wheel, at: number, size = 20) {
  * Writes the point of life (命度) or of the body (身度): its mansion with the planet that rules there, its degree, and which of the
  * two it is.
  */
-export function drawCentre(wheel: Wheel, { size = 24, mark }: { size?: number; mark?: string } = {}) {
-  const { chart, pen, colours, centresOnBody: isBody } = wheel;
+export function drawCenter(wheel: Wheel, { size = 24, mark }: { size?: number; mark?: string } = {}) {
+  const { chart, pen, colors, centersOnBody: isBody } = wheel;
   const point = isBody ? chart.body : chart.life;
-  const style = { size, colour: colours.ink };
-  pen.addHitRegion('centre', [0, 55]);
+  const style = { size, colour: colors.ink };
+  pen.addHitRegion('center', [0, 55]);
   const column = (text: string, x: number) => {
     const characters = [...text].slice(0, 3);
     const apart = size * 1.25;

@@ -36,7 +36,7 @@ export interface LineStyle {
 }
 
 interface Arc {
-  centre: Point;
+  center: Point;
   radius: number;
 }
 
@@ -99,7 +99,7 @@ const emptyLayer = (): Layer => ({ areas: [], shapes: [], lines: new Map(), dots
 export interface HitRegion {
   radii: Span;
   angles: Span;
-  of: 'ages' | 'palace' | 'centre' | '本命' | '流年' | '天盘';
+  of: 'ages' | 'palace' | 'center' | '本命' | '流年' | '天盘';
   /** From 子 on, if the part belongs to a branch. */
   branch?: number;
 }
@@ -143,12 +143,12 @@ export class Pen {
     this.area([0, radius], WHOLE, colour);
   }
 
-  dot(centre: Point, radius: number, colour: string) {
-    this.layer.dots.push({ centre, radius, colour });
+  dot(center: Point, radius: number, colour: string) {
+    this.layer.dots.push({ center, radius, colour });
   }
 
-  circle(radius: number, style: LineStyle, centre: Point = { x: 0, y: 0 }) {
-    this.linesOf(style).circles.push({ centre, radius });
+  circle(radius: number, style: LineStyle, center: Point = { x: 0, y: 0 }) {
+    this.linesOf(style).circles.push({ center, radius });
   }
 
   line(points: readonly Point[], style: LineStyle) {

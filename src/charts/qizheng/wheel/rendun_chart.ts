@@ -5,7 +5,7 @@ import { drawBodies } from './body_ring';
 import { writeCornerTexts } from './corner_texts';
 import { drawMansions, markLifeAndBody } from './mansion_ring';
 import {
-  drawCentre,
+  drawCenter,
   markFullAndVoid,
   TRIGRAMS_OF_BRANCHES,
   writeAlongRing,
@@ -60,7 +60,7 @@ const innerMansions: Ring = [
   (wheel) => drawMansions(wheel, { at: 193, borders: [180, 210], ground: 'plain', size: 22 }),
 ];
 
-const centreRing: Ring = [48, 'outer', (wheel) => drawCentre(wheel, { size: 22, mark: qimenOf(wheel)?.zhong })];
+const centerRing: Ring = [48, 'outer', (wheel) => drawCenter(wheel, { size: 22, mark: qimenOf(wheel)?.zhong })];
 
 const BIRTH_RINGS: Ring[] = [
   ...heavenRings,
@@ -71,7 +71,7 @@ const BIRTH_RINGS: Ring[] = [
   innerMansions,
   [180, 'plain', (wheel) => writePalaceNames(wheel, [150, 180], 23, wheel.frame.turnToMao)],
   [150, 'plain', (wheel) => writeInnerTexts(wheel, [130, 100])],
-  centreRing,
+  centerRing,
 ];
 
 const FLOW_RINGS: Ring[] = [
@@ -85,7 +85,7 @@ const FLOW_RINGS: Ring[] = [
   [180, 'yearBodies', drawYearBodies],
   [145, 'plain', (wheel) => writePalaceNames(wheel, [115, 145], 23, wheel.frame.turnToMao)],
   [115, 'plain', (wheel) => writeInnerTexts(wheel, [100])],
-  centreRing,
+  centerRing,
 ];
 
 /** 壬遁 shows both boards. */
@@ -102,13 +102,13 @@ interface Leader {
 
 /** Names before the shensha of a branch: a general of 六壬 and, on the heaven plate, a spirit of 奇门. */
 function leadersOf(wheel: Wheel, branch: number, withSpirits: boolean): Leader[] {
-  const { chart, colours } = wheel;
+  const { chart, colors } = wheel;
   const place = (branch + 15 - branchIndex(chart.life.palace)) % 12;
   const general = liurenOf(wheel)?.generals[place];
   const spirit = withSpirits && qimenOf(wheel)?.shen[place];
   return [
-    ...(general ? [{ name: general, colour: colours.redText }] : []),
-    ...(spirit ? [{ name: spirit, colour: colours.qimen }] : []),
+    ...(general ? [{ name: general, colour: colors.redText }] : []),
+    ...(spirit ? [{ name: spirit, colour: colors.qimen }] : []),
   ];
 }
 
@@ -116,7 +116,7 @@ function writeLedShensha(wheel: Wheel, lists: readonly (readonly string[])[], at
   for (const [branch, shensha] of lists.entries()) {
     const leaders = leadersOf(wheel, branch, turn !== undefined);
     const names = [...leaders.map(({ name }) => name), ...shensha];
-    const row = { names, at, colour: wheel.colours.shensha, size: 18, slots, turn, most: MAX_NAMES };
+    const row = { names, at, colour: wheel.colors.shensha, size: 18, slots, turn, most: MAX_NAMES };
     writeShenshaRow(wheel, branch, row, (place) => leaders[place] && { colour: leaders[place].colour, bold: true });
   }
 }
@@ -141,7 +141,7 @@ function writeYearShensha(wheel: Wheel) {
   for (const [branch, names] of wheel.chart.shensha.流年.entries()) {
     const row = {
       at: [277, 258],
-      colour: wheel.colours.yearShensha,
+      colour: wheel.colors.yearShensha,
       size: 18,
       slots: [15, 30],
       most: MAX_NAMES,
@@ -152,11 +152,11 @@ function writeYearShensha(wheel: Wheel) {
 
 /** Stem and star of 奇门 are on both sides of a branch. */
 function writeHeavenBranches(wheel: Wheel) {
-  const { frame, colours } = wheel;
+  const { frame, colors } = wheel;
   const qimen = qimenOf(wheel);
-  writeAroundBranches(wheel, BRANCHES, 425, { size: 22, colour: colours.redText }, frame.turnToMao);
+  writeAroundBranches(wheel, BRANCHES, 425, { size: 22, colour: colors.redText }, frame.turnToMao);
   if (!qimen) return;
-  const style = { size: 22, colour: colours.qimen };
+  const style = { size: 22, colour: colors.qimen };
   writeAroundBranches(wheel, qimen.tian, 425, style, -8.18);
   writeAroundBranches(wheel, qimen.xing, 425, style, 8.18);
 }
@@ -184,23 +184,23 @@ function drawYearBodies(wheel: Wheel) {
     leader: [180, 174],
     gap: 12,
     size: 24,
-    colour: wheel.colours.soft,
+    colour: wheel.colors.soft,
   });
 }
 
 /** Doors and stems of the earth plate, or rulers and trigrams; the branches; the marks beside them. */
 function writeInnerTexts(wheel: Wheel, radii: readonly number[]) {
-  const { colours, chart } = wheel;
+  const { colors, chart } = wheel;
   const qimen = qimenOf(wheel);
   const texts = qimen ? [qimen.men, qimen.di] : [BRANCHES.map(branchLord), TRIGRAMS_OF_BRANCHES];
-  const colour = qimen ? colours.qimen : colours.soft;
+  const colour = qimen ? colors.qimen : colors.soft;
   for (const [i, at] of radii.entries()) writeAroundBranches(wheel, texts[i], at, { size: 22, colour });
   markFullAndVoid(wheel, radii[0] + 7);
   const [age, month] = [chart.limits.minorLimit, chart.limits.monthLimit];
   for (const branch of BRANCHES) {
-    const limit = branch === age ? colours.redText : colours.strong;
-    const style = { size: 22, colour: branch === month ? colours.bodies[1] : limit };
-    writeAlongRing(wheel, branch, wheel.frame.sector(branchIndex(branch)).centre, 68, 0, style);
+    const limit = branch === age ? colors.redText : colors.strong;
+    const style = { size: 22, colour: branch === month ? colors.bodies[1] : limit };
+    writeAlongRing(wheel, branch, wheel.frame.sector(branchIndex(branch)).center, 68, 0, style);
   }
 }
 
@@ -210,7 +210,7 @@ function writeTransmissions(wheel: Wheel) {
   if (!liuren) return;
   for (const [branch, transmission] of liuren.marks.entries()) {
     const text = [transmission, liuren.voids[branch]].filter(Boolean).join(' ');
-    const style = { size: 19, colour: wheel.colours.ink, bold: true };
-    writeAlongRing(wheel, text, wheel.frame.sector(branch).centre, 495, -2.6, style);
+    const style = { size: 19, colour: wheel.colors.ink, bold: true };
+    writeAlongRing(wheel, text, wheel.frame.sector(branch).center, 495, -2.6, style);
   }
 }

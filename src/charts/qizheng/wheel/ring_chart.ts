@@ -6,7 +6,7 @@ import { drawBodies } from './body_ring';
 import { writeCornerTexts } from './corner_texts';
 import { drawMansions, markLifeAndBody } from './mansion_ring';
 import {
-  drawCentre,
+  drawCenter,
   markFullAndVoid,
   middleOf,
   TRIGRAMS_OF_BRANCHES,
@@ -57,7 +57,7 @@ const mansionRing: Ring = [
   (wheel) => markLifeAndBody(wheel, 0, [220, 235], [255, 270]),
 ];
 
-const centreRing: Ring = [55, 'outer', (wheel) => drawCentre(wheel)];
+const centerRing: Ring = [55, 'outer', (wheel) => drawCenter(wheel)];
 
 const BIRTH_RINGS: Ring[] = [
   ageRing,
@@ -73,7 +73,7 @@ const BIRTH_RINGS: Ring[] = [
     (wheel) => (wheel.shows('显示加盘') ? writeAddedPlates(wheel) : writeTrigramsOrStems(wheel, 115)),
     (wheel) => writeBranches(wheel, 78),
   ],
-  centreRing,
+  centerRing,
 ];
 
 const FLOW_RINGS: Ring[] = [
@@ -85,7 +85,7 @@ const FLOW_RINGS: Ring[] = [
   [220, 'yearBodies', drawYearBodies],
   [170, 'plain', (wheel) => writePalaces(wheel, [130, 170])],
   [130, 'plain', (wheel) => writeLords(wheel, 110), (wheel) => writeBranches(wheel, 78)],
-  centreRing,
+  centerRing,
 ];
 
 /** Returns how many of the names are in the outer row. */
@@ -102,7 +102,7 @@ const NARROW_ROWS: readonly Span[] = [
 ];
 
 function writeBirthShensha(wheel: Wheel) {
-  const colour = wheel.colours.shensha;
+  const colour = wheel.colors.shensha;
   addBranchHitRegions(wheel, '本命', [wheel.flow ? 393 : 325, 460]);
   for (const [branch, names] of wheel.chart.shensha.本命.entries()) {
     const isOneRow = wheel.flow && names.length <= MAX_IN_ROW;
@@ -116,7 +116,7 @@ function writeBirthShensha(wheel: Wheel) {
 function writeYearShensha(wheel: Wheel) {
   addBranchHitRegions(wheel, '流年', [325, 393]);
   for (const [branch, names] of wheel.chart.shensha.流年.entries()) {
-    const row = { at: [375, 345], colour: wheel.colours.yearShensha, slots: [15, 30] } as const;
+    const row = { at: [375, 345], colour: wheel.colors.yearShensha, slots: [15, 30] } as const;
     writeShenshaRow(wheel, branch, { names, ...row });
   }
 }
@@ -129,7 +129,7 @@ function drawYearBodies(wheel: Wheel) {
     leader: [220, 210],
     gap: 12,
     size: 24,
-    colour: wheel.colours.soft,
+    colour: wheel.colors.soft,
     motion: wheel.shows('顺逆颜色覆盖') ? chart.second.motion.codes : undefined,
     circled: wheel.shows('顶星圈起') ? chart.topStars.second : undefined,
     labels: chart.birth.labels,
@@ -142,19 +142,19 @@ const SHORT_NAMES = '命财兄田子奴夫疾迁官福相';
 
 /** Writes the palace names, or their relations to a tapped one: 财之兄. */
 function writePalaces(wheel: Wheel, ring: Span) {
-  const { frame, request, colours, chart } = wheel;
+  const { frame, request, colors, chart } = wheel;
   const { turnedPalace } = request;
   const at = middleOf(ring);
   addBranchHitRegions(wheel, 'palace', [Math.min(ring[0], 150), MAX_PALACE_RADIUS]); // wider than the ring, for touch
   if (turnedPalace === undefined || !wheel.shows('点击转宫')) return writePalaceNames(wheel, ring, 25);
   tintPalace(wheel, ring, frame.sector(turnedPalace));
   const chosen = SHORT_NAMES[mod(branchIndex(chart.life.palace) - turnedPalace, 12)];
-  const style = { size: at * 0.125, colour: colours.ink };
+  const style = { size: at * 0.125, colour: colors.ink };
   for (const place of LIFE_PALACES.keys()) {
     writeAlongRing(
       wheel,
       `${chosen}之${SHORT_NAMES[place]}`,
-      frame.sector(turnedPalace - place).centre,
+      frame.sector(turnedPalace - place).center,
       at,
       8.18,
       style,
@@ -163,31 +163,31 @@ function writePalaces(wheel: Wheel, ring: Span) {
 }
 
 function writeLords(wheel: Wheel, at: number) {
-  writeAroundBranches(wheel, BRANCHES.map(branchLord), at, { size: 23, colour: wheel.colours.soft });
+  writeAroundBranches(wheel, BRANCHES.map(branchLord), at, { size: 23, colour: wheel.colors.soft });
   markFullAndVoid(wheel, at);
 }
 
 const writeBranches = (wheel: Wheel, at: number) =>
-  writeAroundBranches(wheel, BRANCHES, at, { size: 23, colour: wheel.colours.strong });
+  writeAroundBranches(wheel, BRANCHES, at, { size: 23, colour: wheel.colors.strong });
 
 function writeTrigramsOrStems(wheel: Wheel, at: number) {
   const { stem } = wheel.chart.birth.pillars.yearPillar;
   const stems = BRANCHES.map((_, branch) => STEMS[palaceStem(stem.index, branch)]);
   const texts = wheel.shows('显示宫干') ? stems : TRIGRAMS_OF_BRANCHES;
-  writeAroundBranches(wheel, texts, at, { size: 23, colour: wheel.colours.soft });
+  writeAroundBranches(wheel, texts, at, { size: 23, colour: wheel.colors.soft });
 }
 
 /** 加 counts forward from 命宫, 关 backward from 卯. */
 function writeAddedPlates(wheel: Wheel) {
-  const { frame, colours, pen } = wheel;
-  const style = { size: 18, colour: colours.strong };
+  const { frame, colors, pen } = wheel;
+  const style = { size: 18, colour: colors.strong };
   const plate = (text: string, angle: number, mark: string) => {
     pen.write(text, polar(angle, 125), style);
     pen.write(mark, polar(angle, 102), style);
   };
   for (let step = 0; step < 12; step++) {
-    plate(BRANCHES[(3 + step) % 12], frame.palace(-step).centre + 7, '加');
-    plate(BRANCHES[mod(3 - step, 12)], frame.sector(step).centre - 7, '关');
+    plate(BRANCHES[(3 + step) % 12], frame.palace(-step).center + 7, '加');
+    plate(BRANCHES[mod(3 - step, 12)], frame.sector(step).center - 7, '关');
   }
 }
 
@@ -196,7 +196,7 @@ const TRINE = [0, 4, 6, 8];
 /** 流年限宫: marks 太岁 and 小限 with the palaces that belong to them, and the months of the year. */
 function drawYearLimits(wheel: Wheel) {
   if (!wheel.shows('流年限宫')) return;
-  const { chart, frame, pen, colours } = wheel;
+  const { chart, frame, pen, colors } = wheel;
   const year = chart.second.pillars.yearPillar.branch.index;
   const [age, month] = [chart.limits.minorLimit, chart.limits.monthLimit].map(branchIndex);
   const fill = (branch: number, colour: string) => {
@@ -206,11 +206,11 @@ function drawYearLimits(wheel: Wheel) {
   for (const step of TRINE) fill(year + step, '#2196f34d');
   fill(age, '#5555004d');
   const name = (text: string, branch: number, part: number) => {
-    const { centre, width } = frame.sector(branch);
-    const angle = centre + part * width;
+    const { center, width } = frame.sector(branch);
+    const angle = center + part * width;
     // Reads from left to right or downwards at any position.
     const apart = mod(angle - 45, 360) < 180 ? -2.7 : 2.7;
-    writeAlongRing(wheel, text, angle, 496, apart, { size: 20, colour: colours.ink, bold: true });
+    writeAlongRing(wheel, text, angle, 496, apart, { size: 20, colour: colors.ink, bold: true });
   };
   name('太岁', year, -1 / 4);
   name('小限', age, 1 / 4);
@@ -219,6 +219,6 @@ function drawYearLimits(wheel: Wheel) {
   const birthMonth = chart.birth.pillars.monthPillar.branch.index;
   for (const [branch, text] of BRANCHES.entries()) {
     const place = mod(age + birthMonth - branch, 12);
-    if (place !== month) pen.write(text, polar(frame.sector(place).centre, 496), { size: 20, colour: colours.ink });
+    if (place !== month) pen.write(text, polar(frame.sector(place).center, 496), { size: 20, colour: colors.ink });
   }
 }

@@ -7,11 +7,11 @@ export type Ring = readonly [radius: number, ground: RingGround, ...painters: ((
 
 /** Draws the backgrounds and outlines of all rings, then their contents. */
 export function drawRings(wheel: Wheel, rings: readonly Ring[], { dashed }: { dashed?: number } = {}) {
-  const { pen, colours } = wheel;
+  const { pen, colors } = wheel;
   const hasOutlines = wheel.shows('显示宫环');
   for (const [place, [radius, ground]] of rings.entries()) {
     const opacity = hasOutlines ? '' : hexOf((9 - Math.min(place, 8)) / 10);
-    pen.disc(radius, colours.ground[ground] + opacity);
+    pen.disc(radius, colors.ground[ground] + opacity);
     if (!hasOutlines) continue;
     pen.circle(radius, radius === dashed ? { ...wheel.line(1.5), dash: [radius / 16, radius / 24] } : wheel.line(1.5));
   }
@@ -35,9 +35,9 @@ const FIFTH_DEGREES = DEGREES.filter((degree) => degree % 5 === 0);
 const OTHER_DEGREES = DEGREES.filter((degree) => degree % 5 !== 0);
 
 /** Draws ticks at whole degrees, inwards or outwards from each edge; every fifth is longer. */
-export function drawDegreeTicks({ pen, colours }: Wheel, ...edges: (readonly [radius: number, length: number])[]) {
+export function drawDegreeTicks({ pen, colors }: Wheel, ...edges: (readonly [radius: number, length: number])[]) {
   for (const [radius, length] of edges) {
-    pen.spokes(FIFTH_DEGREES, [radius, radius + length], { colour: colours.line, width: 1 });
-    pen.spokes(OTHER_DEGREES, [radius, radius + length * 0.62], { colour: colours.tick, width: 0.8 });
+    pen.spokes(FIFTH_DEGREES, [radius, radius + length], { colour: colors.line, width: 1 });
+    pen.spokes(OTHER_DEGREES, [radius, radius + length * 0.62], { colour: colors.tick, width: 0.8 });
   }
 }

@@ -149,7 +149,7 @@ test.each([
   const settings = { theme: '壬遁七政', heavenPlateRotation: '天盘时分转动', layoutDirection: '子午上下' } as const;
   const { chart, frame } = chartOf({ birth: `2000-05-20 ${time}`, settings });
   const sun = mod(frame.body(chart.birth.bodies[0].longitude) + frame.heavenTurn, 360);
-  expect(mod(sun - frame.sector(branch).centre + 180, 360)).toBeCloseTo(180);
+  expect(mod(sun - frame.sector(branch).center + 180, 360)).toBeCloseTo(180);
 });
 
 test('points 斗 and 罡 east at 20:00 on the March equinox', () => {
@@ -157,10 +157,10 @@ test('points 斗 and 罡 east at 20:00 on the March equinox', () => {
     birth: '2000-03-20 20:00',
     settings: { theme: '天星择日', layoutDirection: '子午上下' },
   }).draw();
-  const onWheel = ({ centre: { x, y } }: { centre: Point }) => Math.hypot(x, y) < 500;
+  const onWheel = ({ center: { x, y } }: { center: Point }) => Math.hypot(x, y) < 500;
   const dots = pen.layers.flatMap(({ dots }) => dots.filter(onWheel));
   expect(dots).toHaveLength(2);
-  for (const { centre } of dots) expect(Math.abs(angleOf(centre) - 180)).toBeLessThan(2);
+  for (const { center } of dots) expect(Math.abs(angleOf(center) - 180)).toBeLessThan(2);
 });
 
 test('draws the equinoxes on the equator of the sky, and all bodies in view', () => {
@@ -175,12 +175,12 @@ test('draws the equinoxes on the equator of the sky, and all bodies in view', ()
 test('finds the palace at a position, even on a turned plate', () => {
   const { frame, draw } = chartOf({ settings: { theme: '壬遁七政' } });
   const pen = draw();
-  expect(pen.hitTest(280, frame.sector(0).centre)).toMatchObject({ of: '本命', branch: 0 });
-  expect(pen.hitTest(460, frame.sector(0).centre + frame.heavenTurn)).toMatchObject({ of: '天盘', branch: 0 });
+  expect(pen.hitTest(280, frame.sector(0).center)).toMatchObject({ of: '本命', branch: 0 });
+  expect(pen.hitTest(460, frame.sector(0).center + frame.heavenTurn)).toMatchObject({ of: '天盘', branch: 0 });
   expect(pen.hitTest(320, 0)?.of).toBe('ages');
   for (const second of [undefined, '2031-01-20 10:00']) {
     const ring = chartOf({ second });
-    expect(ring.draw().hitTest(220, ring.frame.sector(3).centre)).toMatchObject({ of: 'palace', branch: 3 });
+    expect(ring.draw().hitTest(220, ring.frame.sector(3).center)).toMatchObject({ of: 'palace', branch: 3 });
   }
 });
 

@@ -19,11 +19,11 @@ export interface WheelRequest {
 export class Wheel {
   readonly pen = new Pen();
   readonly frame: WheelFrame;
-  readonly colours: WheelPalette;
+  readonly colors: WheelPalette;
 
   constructor(readonly request: WheelRequest) {
     this.frame = new WheelFrame(this.chart);
-    this.colours = wheelPalette(request.dark);
+    this.colors = wheelPalette(request.dark);
   }
 
   get chart() {
@@ -39,11 +39,11 @@ export class Wheel {
   }
 
   /** For women the center can show 安身. */
-  get centresOnBody() {
+  get centersOnBody() {
     return this.shows('女命中心安身') && this.request.owner.gender === '女';
   }
 
-  line(width: number, colour = this.colours.line): LineStyle {
+  line(width: number, colour = this.colors.line): LineStyle {
     return { colour, width };
   }
 }

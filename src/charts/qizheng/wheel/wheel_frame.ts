@@ -9,10 +9,10 @@ export interface Sector {
   from: number;
   to: number;
   width: number;
-  centre: number;
+  center: number;
 }
 
-const sectorOf = (from: number, width: number): Sector => ({ from, to: from + width, width, centre: from + width / 2 });
+const sectorOf = (from: number, width: number): Sector => ({ from, to: from + width, width, center: from + width / 2 });
 const turned = ({ from, width }: Sector, turn: number) => sectorOf(from + turn, width);
 
 const MAO = 3;
@@ -74,7 +74,7 @@ export class WheelFrame {
 
   /** Degrees by which 命宫 is turned to 卯. */
   get turnToMao() {
-    return this.sector(MAO).centre - this.palace(0).centre;
+    return this.sector(MAO).center - this.palace(0).center;
   }
 
   /** Rotation of the heaven plate in degrees, which puts the sun over its hour: by whole palaces, or by the minute. */

@@ -108,7 +108,7 @@ export class WheelGestures {
     this.longPressed = true;
     if (region?.of === '本命' || region?.of === '流年' || region?.of === '天盘') {
       if (isShown(state.settings, '神煞注解')) openPalaceShensha(state, region.branch!, region.of);
-    } else if (isShown(state.settings, '星耀参数') && region?.of !== 'centre' && radius < MAX_BODY_RADIUS) {
+    } else if (isShown(state.settings, '星耀参数') && region?.of !== 'center' && radius < MAX_BODY_RADIUS) {
       openBodySheet(state);
     }
   }
@@ -126,6 +126,6 @@ export class WheelGestures {
       const days = Math.round(new WheelFrame(chart).ageAt(angle) * 365.25);
       state.turnPalace();
       state.setFlow(birthMoment.plusDays(days));
-    } else if (region?.of === 'centre') state.showNatal();
+    } else if (region?.of === 'center') state.showNatal();
   }
 }
