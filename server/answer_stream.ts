@@ -40,7 +40,7 @@ export function relayAnswer(
     if (done || piece.length) return { done, piece, failure };
     if (lines.rest.length < MAX_LINE_LENGTH) return next();
     await reader.cancel();
-    return { done: true, piece, failure: 'a line has no end' };
+    return { done: true, piece, failure: 'a line is too long' };
   };
   return new ReadableStream<Uint8Array>({
     async pull(control) {
@@ -50,7 +50,7 @@ export function relayAnswer(
       if (!isOver && (done || answer.isDone || answer.error)) {
         isOver = true;
         if (!answer.isDone || !hasWords)
-          await onIncomplete(failure ?? answer.error ?? (hasWords ? 'no end' : 'no words'));
+          await onIncomplete(failure ?? answer.error ?? (hasWords ? 'incomplete' : 'empty'));
       }
       if (piece.length) control.enqueue(piece);
       if (failure) control.enqueue(CONNECTION_LOST_EVENT);
@@ -60,7 +60,7 @@ export function relayAnswer(
       const wasOver = isOver;
       isOver = true;
       await reader.cancel(reason).catch(() => {});
-      if (!wasOver) await onIncomplete('nobody waits any longer', true);
+      if (!wasOver) await onIncomplete('the client disconnected', true);
     },
   });
 }

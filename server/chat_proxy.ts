@@ -137,15 +137,15 @@ async function forwardQuestion(
       lastActivity = performance.now();
     };
     const onIncomplete = (reason: string, isAborted?: boolean) =>
-      fail(`breaks its answer off: ${reason}`, INVALID_ANSWER, isAborted);
+      fail(`ended its answer early: ${reason}`, INVALID_ANSWER, isAborted);
     return eventStreamResponse(relayAnswer(reply.body, onActivity, onIncomplete));
   }
 
   const text = await reply.text().catch(describeError);
-  if (!reply.ok) throw await fail(`refuses with status ${reply.status}`, toApiError(reply.status, text));
+  if (!reply.ok) throw await fail(`responded with status ${reply.status}`, toApiError(reply.status, text));
   const events = toEventStream(text);
   if (!new CompletionStreamDecoder().decode(Buffer.from(events)).trim())
-    throw await fail('answers without words', toApiError(reply.status, text));
+    throw await fail('returned an empty answer', toApiError(reply.status, text));
   return question.stream === true
     ? eventStreamResponse(events)
     : c.body(text, 200, { ...NO_STORE, 'Content-Type': JSON_TYPE });

@@ -50,7 +50,7 @@ export class Checkpoints {
       await once(this.worker, command === 'end' ? 'exit' : 'message');
     });
     this.last = running.catch((error) => {
-      log(`The log of the database stays as long as it is: ${describeError(error)}`);
+      log(`Checkpoint failed: ${describeError(error)}`);
       this.worker = undefined;
     });
     return this.last;

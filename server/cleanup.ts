@@ -27,7 +27,7 @@ export function startCleanup(database: Database): () => Promise<void> {
   const { signal } = controller;
   let running = Promise.resolve();
   const timer = setInterval(() => {
-    running = running.then(cleanUp).catch((error) => log(`What has run out stays for now: ${describeError(error)}`));
+    running = running.then(cleanUp).catch((error) => log(`Cleanup failed: ${describeError(error)}`));
   }, MINUTE).unref();
 
   async function cleanUp() {

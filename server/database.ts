@@ -36,7 +36,7 @@ export class Database extends Kysely<Tables> {
     if (!this.folder) return;
     const { bavail, bsize } = statfsSync(this.folder);
     if (bavail * bsize >= MIN_FREE_BYTES) return;
-    log(`The disk of ${this.folder} is nearly full: posts, drafts and files are refused.`);
+    log(`The disk of ${this.folder} is nearly full: posts, drafts and files are rejected.`);
     throw new ApiError(507, DISK_FULL_MESSAGE);
   }
 
@@ -128,7 +128,7 @@ async function openPostgres(url: string): Promise<Database> {
     connectionTimeoutMillis: CONNECT_TIMEOUT_MS,
     stream: createSocket,
   });
-  pool.on('error', (error) => log(`The database broke a connection off: ${describeError(error)}`));
+  pool.on('error', (error) => log(`Lost a database connection: ${describeError(error)}`));
   // A query on a broken connection rejects by itself, but without this listener the process would exit.
   pool.on('connect', (client) => client.on('error', () => {}));
   const database = new Database(new PostgresDialect({ pool }), 'postgres');
@@ -139,5 +139,5 @@ async function openPostgres(url: string): Promise<Database> {
 /** Connections to a database that disappears from the network would otherwise hang for a quarter of an hour. */
 function createSocket() {
   const socket = new Socket().setTimeout(INACTIVITY_TIMEOUT_MS);
-  return socket.on('timeout', () => socket.destroy(new Error('The database is silent')));
+  return socket.on('timeout', () => socket.destroy(new Error('The database does not respond')));
 }

@@ -57,7 +57,7 @@ async function* relayBody(c: Context<{ Bindings: HttpBindings }>, host: string, 
   try {
     for await (const piece of body) yield piece as Uint8Array<ArrayBuffer>;
   } catch (error) {
-    if (!c.req.raw.signal.aborted) log(`${host} breaks its reply off: ${describeError(error)}`);
+    if (!c.req.raw.signal.aborted) log(`${host} ended its response early: ${describeError(error)}`);
     c.env.outgoing.destroy();
   }
 }

@@ -267,7 +267,7 @@ const OPTIONAL_TABLES = `CREATE TABLE IF NOT EXISTS devices (
   CREATE INDEX IF NOT EXISTS devices_by_end ON devices (until);`;
 
 const NEWER_VERSION =
-  'it was written by a newer version of this server, which you can start, or put a back-up in its place';
+  'it was written by a newer version of this server, which you can start, or put a backup in its place';
 
 export function migrateSqlite(file: Sqlite) {
   const migrate = file.transaction(() => {

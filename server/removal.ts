@@ -93,7 +93,7 @@ async function removeUserData(database: Database, id: number) {
     await database.deleteFrom('users').where('id', '=', id).execute();
     await database.purgeDeleted();
   } catch (error) {
-    log(`A deleted account has left something, which goes later: ${describeError(error)}`);
+    log(`Could not delete all data of an account; will retry: ${describeError(error)}`);
   }
 }
 

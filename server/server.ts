@@ -79,6 +79,6 @@ function portError(error: NodeJS.ErrnoException, port: number) {
   if (error.code === 'EADDRINUSE')
     return new StartupError(`Port ${port} is in use. Choose another one: PORT=8081 npm start`);
   if (error.code === 'EACCES')
-    return new StartupError(`Port ${port} needs more rights. Choose one above 1023 with PORT.`);
+    return new StartupError(`Port ${port} requires elevated privileges. Choose one above 1023 with PORT.`);
   return error;
 }

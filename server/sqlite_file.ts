@@ -27,7 +27,7 @@ export function openSqliteFile(folder: string): Sqlite.Database {
       error instanceof CorruptionError || /^SQLITE_(CORRUPT|NOTADB)/.test((error as { code?: string }).code ?? '');
     throw new StartupError(
       isDamaged
-        ? `The database ${path} is damaged: ${describeError(error)}\nPut a back-up in its place, as docs/operating.md says.`
+        ? `The database ${path} is damaged: ${describeError(error)}\nPut a backup in its place, as docs/operating.md says.`
         : `The data folder "${folder}" cannot be used: ${describeError(error)}\nName another one with DATA_DIR.`,
     );
   }

@@ -64,5 +64,5 @@ if (import.meta.env.PROD) {
     ?.register('/service_worker.js')
     // Browsers check for a newer version late: after short visits, the device would start an old one when offline.
     .then((registration) => setTimeout(() => registration.update().catch(log.warn), BACKGROUND_FETCH_DELAY_MS))
-    .catch((error) => log.warn('❌ the application starts with a network only', error));
+    .catch((error) => log.warn('❌ service worker registration failed', error));
 }

@@ -44,7 +44,7 @@ test.each([
     '宜静。',
   ],
   ['an answer without the end marker', `${event('宜')}data: {"choices":[{"delta":{},"finish_reason":"stop"}]}`, '宜'],
-  ['an interrupted answer', event('宜静'), '宜静 | The answer broke off'],
+  ['an interrupted answer', event('宜静'), '宜静 | The answer was interrupted'],
   [
     'an answer truncated at its maximum length',
     `${event('宜静，不')}data: {"choices":[{"delta":{"content":"宜"},"finish_reason":"length"}]}\n\ndata: [DONE]`,
@@ -85,7 +85,7 @@ test('an invalid byte affects one character of an answer', async () => {
   answerWith([bytes.with(bytes.indexOf(0xe5), 0xff)]);
   expect(await readAnswer()).toMatch(/^\ufffd+静宜$/);
   answerWith([bytesOf(event('宜静')), bytesOf('data: 宜').slice(0, -1)]);
-  expect(await readAnswer()).toBe('宜静 | The answer broke off');
+  expect(await readAnswer()).toBe('宜静 | The answer was interrupted');
 });
 
 test('aborts an inactive service, but not a slow one', async () => {

@@ -46,7 +46,7 @@ async function* decodeStream(stream: ReadableStream<Uint8Array<ArrayBuffer>>, in
       if (text) yield text;
       if (decoder.error) throw new Error(decoder.error);
       if (decoder.isDone) return;
-      if (done) throw new Error('The answer broke off');
+      if (done) throw new Error('The answer was interrupted');
     }
   } finally {
     await reader.cancel().catch(() => {});

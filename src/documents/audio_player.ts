@@ -41,7 +41,7 @@ export class AudioPlayer {
 
   private async load(): Promise<HTMLAudioElement> {
     const url = await mediaUrl(this.block.url);
-    if (!url) throw new Error('no such recording');
+    if (!url) throw new Error('audio file not found');
     const player = new Audio(url);
     const on = (type: string, handler: () => void) => this.life.listen(player, type, () => runInAction(handler));
     on('play', () => (this.playing = true));

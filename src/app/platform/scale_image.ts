@@ -17,7 +17,7 @@ export async function scaledImageSize(file: Blob): Promise<ImageSize> {
   try {
     await new Promise((resolve, reject) => {
       image.onload = resolve;
-      image.onerror = () => reject(new TypeError('no picture'));
+      image.onerror = () => reject(new TypeError('not an image'));
     });
     const { naturalWidth, naturalHeight } = image;
     const width = Math.min(naturalWidth, MAX_WIDTH);

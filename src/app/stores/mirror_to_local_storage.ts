@@ -6,6 +6,6 @@ export function mirrorToLocalStorage(key: string, value?: string) {
     if (value === undefined) localStorage.removeItem(key);
     else localStorage.setItem(key, value);
   } catch (error) {
-    log.warn(`❌ [Start] ${key} is not kept for the next start`, error);
+    log.warn(`❌ [Start] ${key} could not be mirrored to localStorage`, error);
   }
 }

@@ -53,7 +53,7 @@ export class PreferenceStore {
       this.storage = persistent;
       return undefined;
     } catch (error) {
-      log.warn('❌ [Preferences] this browser keeps nothing', error);
+      log.warn('❌ [Preferences] storage is not available', error);
       if (isQuotaExceeded(error)) return 'full';
       return (error as Error)?.name === 'UnknownError' ? 'unreadable' : undefined; // otherwise, the browser offers no storage
     }
@@ -92,7 +92,7 @@ export class PreferenceStore {
       await this.set(key, value);
       return true;
     } catch (error) {
-      log.warn('❌ [Preferences] kept for this visit only', error);
+      log.warn('❌ [Preferences] not persisted', error);
       this.put(key, value);
       this.memoryOnlyKeys.add(key);
       return false;

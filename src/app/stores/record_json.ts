@@ -23,7 +23,7 @@ export class FieldReader {
 
   text(key: string): string {
     const value = this.json[key];
-    if (typeof value !== 'string') throw new TypeError(`${key} is no text`);
+    if (typeof value !== 'string') throw new TypeError(`${key} is not a string`);
     return value;
   }
 
@@ -34,7 +34,7 @@ export class FieldReader {
   optionalNumber(key: string): number | undefined {
     const value = this.json[key];
     if (value == null) return undefined;
-    if (typeof value !== 'number') throw new TypeError(`${key} is no number`);
+    if (typeof value !== 'number') throw new TypeError(`${key} is not a number`);
     return value;
   }
 

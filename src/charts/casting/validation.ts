@@ -3,7 +3,7 @@ import { CastingError } from './casting_error';
 
 /** Validators for requests to engines. Their messages name the value that is missing, unknown or out of range. */
 export function validateMoment(value: unknown, name: string) {
-  if (!(value instanceof LocalDateTime)) throw new RangeError(`${name} is not a moment: ${value}`);
+  if (!(value instanceof LocalDateTime)) throw new RangeError(`${name} is not a LocalDateTime: ${value}`);
   return value;
 }
 

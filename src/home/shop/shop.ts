@@ -28,7 +28,7 @@ async function fetchProducts(path: string): Promise<ShopProduct[]> {
   const { code, data } = requireObject(body);
   if (code !== 200) return [];
   const products = data ?? [];
-  if (!Array.isArray(products)) throw new Error('no list of products');
+  if (!Array.isArray(products)) throw new Error('invalid product list');
   return products.map(parseProduct);
 }
 

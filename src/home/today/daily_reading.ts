@@ -170,7 +170,7 @@ async function fetchSuggestion({ name, guaCi }: DailyHexagram): Promise<string |
 export function parseSuggestion(reply: unknown): string {
   const { choices } = reply as { choices?: { message?: { content?: unknown } }[] };
   const text = choices?.[0]?.message?.content;
-  if (typeof text !== 'string') throw new Error('no suggestion in the reply');
+  if (typeof text !== 'string') throw new Error('the response has no suggestion');
   const cleaned = stripReasoning(text)
     .trim()
     .replace(/[\n"“”「」*#`]/g, '');

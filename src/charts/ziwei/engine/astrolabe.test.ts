@@ -148,7 +148,7 @@ test('has each name, mark, age and major star once in every chart', () => {
 });
 
 test.each([
-  [{ birth: '2024-02-10' }, {}, 'birth is not a moment: 2024-02-10'],
+  [{ birth: '2024-02-10' }, {}, 'birth is not a LocalDateTime: 2024-02-10'],
   [{ gender: '男' }, {}, 'unknown gender: 男'],
   [{}, { dayDivide: 'later' }, 'unknown dayDivide: later'],
 ])('rejects %o with %o', (request, options, message) => {
