@@ -35,14 +35,14 @@ export const LoginPage = observer(function LoginPage() {
         {!wide && <p className={styles.note}>未注册手机号将自动注册</p>}
       </div>
       {wide ? (
-        <div className={styles.otherWays}>
+        <div className={styles.otherMethods}>
           <p className={styles.divider}>其他登录方式</p>
           <Button icon="lock" onClick={openPasswordLogin}>
             密码登录
           </Button>
         </div>
       ) : (
-        <div className={styles.otherWays}>
+        <div className={styles.otherMethods}>
           <RoundButton icon="chat" label="微信登录" colour="#07a35a" onClick={state.loginWithWechat} />
           <RoundButton icon="lock" label="密码登录" colour="var(--link)" onClick={openPasswordLogin} />
         </div>

@@ -42,7 +42,7 @@ export const MessageView = observer(function MessageView({ message, previous, on
         <div className={styles.content}>
           {chart && <ReadOnlyRecordCard record={chart.record} />}
           {question !== '' && (
-            <div className={styles.said}>
+            <div className={styles.messageBody}>
               <div className={styles.bubble}>
                 {question === undefined ? (
                   <StreamingAnswer message={message} />

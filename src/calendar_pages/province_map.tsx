@@ -85,7 +85,7 @@ export function ProvinceMap({ score, reach, colors }: ProvinceMapProps) {
         <span style={{ background: `linear-gradient(${colors.join()})` }} />阴
       </div>
       {hovered?.province && (
-        <div className={styles.told} style={{ '--across': hovered.across, '--down': hovered.down }}>
+        <div className={styles.tooltip} style={{ '--across': hovered.across, '--down': hovered.down }}>
           {hovered.province.name}
           <br />
           能量值: {energyOf(hovered.province).toFixed(2)}

@@ -162,7 +162,7 @@ export function MethodIcon({ kind, size, filled }: MethodIconProps) {
   return (
     <span
       className={styles.emblem}
-      data-picture={filled || undefined}
+      data-filled={filled || undefined}
       style={{ '--hue': hue, width: size, height: size }}
     >
       <svg viewBox="0 0 48 48" aria-hidden>

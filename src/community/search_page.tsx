@@ -72,7 +72,7 @@ const SearchHistory = observer(function SearchHistory({ state }: { state: PostSe
         </Button>
       }
     >
-      <ul className={styles.words}>
+      <ul className={styles.recentSearches}>
         {state.recentSearches.map((word) => (
           <li key={word}>
             <button type="button" onClick={() => state.search(word)}>

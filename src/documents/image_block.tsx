@@ -59,7 +59,7 @@ export function ImageBlockView({ block: { url: address, alt, width, height } }: 
 function MissingImage({ name, onRetry }: { name?: string; onRetry: () => void }) {
   useRetryOnline(onRetry);
   return (
-    <button type="button" className={styles.place} onClick={onRetry}>
+    <button type="button" className={styles.placeholder} onClick={onRetry}>
       <Icon name="image" size={48} />
       图片无法显示，点击重试
       {name && <small>{name}</small>}

@@ -21,7 +21,7 @@ export function EntryTiles() {
   return (
     <div className={styles.tiles}>
       <button type="button" className={styles.cast} onClick={openMethods}>
-        <BaguaRing className={styles.ground} />
+        <BaguaRing className={styles.background} />
         <BaguaRing className={styles.picture} />
         排盘
       </button>

@@ -20,7 +20,7 @@ export function PersonCard({ person, charts, onOpen }: PersonCardProps) {
   return (
     <article className={styles.card}>
       <header className={styles.head}>
-        <div className={styles.who}>
+        <div className={styles.identity}>
           <button type="button" className={styles.open} onClick={() => onOpen(person)}>
             {name}
           </button>

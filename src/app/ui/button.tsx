@@ -35,7 +35,7 @@ export function Button({ kind = 'quiet', icon, busy, disabled, children, classNa
       {...focusableWhenDisabled(busy || disabled, onClick)}
       aria-busy={busy || undefined}
     >
-      {busy ? <span className={styles.turning} /> : icon && <Icon name={icon} size={18} />}
+      {busy ? <span className={styles.spinner} /> : icon && <Icon name={icon} size={18} />}
       {/* Browsers that translate a page replace bare text nodes, and React can't insert an icon before one of those. */}
       <span className={styles.text}>{children}</span>
     </button>

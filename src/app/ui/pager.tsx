@@ -76,7 +76,7 @@ export function Pager({ shown, onPageChange, swipeable, children }: PagerProps) 
     <div
       ref={strip}
       className={styles.strip}
-      data-turnable={swipeable || undefined}
+      data-swipeable={swipeable || undefined}
       onTouchStart={startUserScroll}
       onWheel={startUserScroll}
       onScroll={follow}

@@ -8,7 +8,7 @@ import { useRetryOnReturn } from './use_retry_online';
 export function Loading({ text = '加载中...' }: { text?: string }) {
   return (
     <div className={`${styles.status} ${styles.loading}`} role="status">
-      <span className={styles.turning}>
+      <span className={styles.spinner}>
         <Icon name="taiji" size={40} />
       </span>
       <p>{text}</p>

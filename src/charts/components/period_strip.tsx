@@ -54,7 +54,7 @@ export function PeriodStrip<Period>(props: PeriodStripProps<Period>) {
   return (
     <section
       className={styles.strip}
-      data-upright={upright || undefined}
+      data-vertical={upright || undefined}
       aria-label={name}
       style={{ '--strip': idle ? 'var(--gray)' : colour }}
     >

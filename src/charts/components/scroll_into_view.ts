@@ -17,7 +17,7 @@ function visibleAreaAround(element: HTMLElement) {
 }
 
 /** Marks facts that are visible together with the board when a chart opens. */
-export const IN_INITIAL_VIEW = { 'data-first-look': true } as const;
+export const IN_INITIAL_VIEW = { 'data-initial-view': true } as const;
 
 /**
  * Makes the whole board and the facts below it visible when a chart opens or the phone is rotated. Sets `--room` to the
@@ -51,7 +51,7 @@ function cutOffLineHeight(board: HTMLElement, page: HTMLElement, scrolled: numbe
 /** Returns the bounds of board and facts, and the height of the facts below the board. Facts beside it scroll separately. */
 function initialViewBounds(board: HTMLElement, page: HTMLElement) {
   const boardBounds = board.getBoundingClientRect();
-  const all = [...page.querySelectorAll('[data-first-look]')].map((fact) => fact.getBoundingClientRect());
+  const all = [...page.querySelectorAll('[data-initial-view]')].map((fact) => fact.getBoundingClientRect());
   const beside = all.filter(({ left }) => left >= boardBounds.right);
   const bounds = beside.length > 0 ? beside : [boardBounds, ...all];
   const bottom = Math.max(...bounds.map((rect) => rect.bottom));

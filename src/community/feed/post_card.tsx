@@ -27,7 +27,7 @@ export const PostCard = observer(function PostCard({ post, ...opening }: { post:
           <h3 className={styles.title}>{openButton(title)}</h3>
         </>
       ) : (
-        <div className={styles.words} data-look={colorVariantOf(title)}>
+        <div className={styles.textPreview} data-variant={colorVariantOf(title)}>
           <h3>{openButton(truncate(title, 28, 16 + (hashOf(post.id) % 13)))}</h3>
           <p>{truncate(summaryOf(post), 56, 32 + (hashOf(post.id) % 25))}</p>
         </div>
@@ -51,7 +51,7 @@ export const FollowingPostCard = observer(function FollowingPostCard({ post }: {
       {post.cover && !isBroken ? (
         <img src={post.cover} alt="" loading="lazy" decoding="async" onError={onError} />
       ) : (
-        <div className={styles.words} data-look={colorVariantOf(title)}>
+        <div className={styles.textPreview} data-variant={colorVariantOf(title)}>
           <p>{summaryOf(post)}</p>
         </div>
       )}

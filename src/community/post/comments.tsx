@@ -132,12 +132,12 @@ const CommentRow = observer(function CommentRow({ state, root, comment, onWrite 
           {comment.content}
         </p>
         <footer>
-          <button type="button" className={`${styles.step} ${cards.cover}`} onClick={reply}>
+          <button type="button" className={`${styles.action} ${cards.cover}`} onClick={reply}>
             回复
           </button>
           <button
             type="button"
-            className={styles.step}
+            className={styles.action}
             aria-pressed={comment.hasLiked}
             aria-label={`点赞 ${comment.likes}`}
             aria-busy={state.requests.isPending(`like ${comment.id}`)}

@@ -261,7 +261,7 @@ export class BlockEditorState {
 function decoratePending(doc: Node, insertions: readonly { position: number }[]): DecorationSet {
   const decorations = insertions.map(({ position }) => {
     const { start, end } = blockAtPosition(doc, Math.max(0, position - 1));
-    return Decoration.node(start, end, { 'data-awaits': '' });
+    return Decoration.node(start, end, { 'data-pending': '' });
   });
   return DecorationSet.create(doc, decorations);
 }

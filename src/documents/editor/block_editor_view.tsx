@@ -97,7 +97,7 @@ const AtomicBlocks = observer(function AtomicBlocks({ state, recordCard }: Omit<
   return [...state.atomicBlocks].map(([element, { key, block, selected }]) =>
     createPortal(
       <div
-        className={styles.special}
+        className={styles.atomicBlock}
         data-kind={block.kind}
         data-selected={selected || undefined}
         onClickCapture={selected ? state.focus : undefined} // keys go to the text again after an image preview

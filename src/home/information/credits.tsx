@@ -33,7 +33,7 @@ export const CONTRIBUTORS: Contributor[] = config.contributors
 export function CreditsPage() {
   const wide = isWide(useLayout());
   return (
-    <div className={styles.ground}>
+    <div className={styles.background}>
       <Page title={`鸣谢清单 (${CONTRIBUTORS.length}人)`}>
         <div className={styles.credits}>
           <p>感谢每一位为Lumivar App 贡献智慧与力量的伙伴</p>

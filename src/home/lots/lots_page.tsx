@@ -61,7 +61,7 @@ const Tube = observer(function Tube({ state }: { state: OracleLotsState }) {
           ))}
           <path d="M23 64a27 7 0 0 0 54 0v74a27 7 0 0 1-54 0z" fill="url(#bamboo)" />
           <path d="M23 76a27 7 0 0 0 54 0M23 130a27 7 0 0 0 54 0" className={styles.band} />
-          <text x={50} y={110} className={styles.sign}>
+          <text x={50} y={110} className={styles.character}>
             签
           </text>
         </svg>

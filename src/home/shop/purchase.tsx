@@ -100,7 +100,7 @@ export const ProductPurchasePage = observer(function ProductPurchasePage(props: 
           <button
             key={key}
             type="button"
-            className={styles.way}
+            className={styles.paymentMethod}
             aria-pressed={state.paymentMethod === key}
             onClick={() => state.selectPaymentMethod(key)}
           >

@@ -20,7 +20,7 @@ export const DailyGuaCard = observer(function DailyGuaCard() {
       <div className={styles.text}>
         <h2>{hexagram.name}</h2>
         <p>卦辞：{hexagram.guaCi}</p>
-        <p data-coming={!suggestion || undefined}>决策：{suggestion || DEFAULT_SUGGESTION}</p>
+        <p data-loading={!suggestion || undefined}>决策：{suggestion || DEFAULT_SUGGESTION}</p>
       </div>
       <div className={styles.figure}>
         <HexagramFigure lines={lines} />
