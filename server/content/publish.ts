@@ -2,7 +2,7 @@ import type { Transaction } from 'kysely';
 import { firstCharacters } from '../../src/app/ui/truncate';
 import { excerptOf } from '../../src/community/content/excerpt';
 import { isTextBlock, type PostBlock, plainText } from '../../src/documents/blocks';
-import { MAX_TITLE_LENGTH, validateSize, validateWordLength } from '../../src/documents/document_limits';
+import { MAX_TITLE_LENGTH, sizeError, wordLengthError } from '../../src/documents/document_limits';
 import { listOf } from '../../src/documents/parse_block';
 import { PostDocument, parseBlockList } from '../../src/documents/post_document';
 import { ApiError, type Body } from '../backend/http';
@@ -33,9 +33,9 @@ interface Publication {
 export async function parseDocument(body: Body, userId: number): Promise<PostDocument> {
   try {
     const blocks = await parseInBatches(body.blocks, userId);
-    assertValid(validateSize(blocks));
+    assertValid(sizeError(blocks));
     const document = PostDocument.fromJson(body, blocks);
-    assertValid(validateWordLength(document.title));
+    assertValid(wordLengthError(document.title));
     // An embedded image, whose size is unknown, can begin with a slash, too.
     const firstLocal = document.blocks.findIndex(
       (block) => 'url' in block && !/^(https?:\/\/|\/files\/)/.test(block.url),

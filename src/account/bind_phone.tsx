@@ -11,7 +11,7 @@ import { AuthService } from './auth_service';
 import { CredentialForm } from './credential_form';
 import { CredentialFields, CredentialPage } from './credential_page';
 import { PasswordField, PhoneField, SmsCodeField } from './form_fields';
-import { checkPasswordStrength, validateCode, validateConfirmation, validatePhone } from './form_validation';
+import { checkPasswordStrength, codeError, confirmationError, phoneError } from './form_validation';
 import { SendCodeButton, SmsCodeRequest } from './sms_code_request';
 import { WechatBindService } from './wechat_service';
 
@@ -29,17 +29,17 @@ export class BindPhonePageState {
 
   async sendCode() {
     const { phone } = this.form.values;
-    if (!this.form.validate({ phone: validatePhone(phone) })) return;
+    if (!this.form.reportValidity({ phone: phoneError(phone) })) return;
     await this.codeRequest.send(() => AuthService.sendSmsCode(phone), '验证码已发送');
   }
 
   async submit() {
     const { phone, code, password, confirmation } = this.form.values;
-    const isReady = this.form.validate({
-      phone: validatePhone(phone),
-      code: validateCode(code),
+    const isReady = this.form.reportValidity({
+      phone: phoneError(phone),
+      code: codeError(code),
       password: checkPasswordStrength(password),
-      confirmation: confirmation ? validateConfirmation(password, confirmation) : '请再次输入密码',
+      confirmation: confirmation ? confirmationError(password, confirmation) : '请再次输入密码',
     });
     if (!isReady) return;
     await this.form.submit(async () => {

@@ -15,7 +15,7 @@ import { CredentialForm } from './credential_form';
 import { PhoneField, ReadOnlyPhoneField, SmsCodeField } from './form_fields';
 import { SendCodeButton, SmsCodeRequest } from './sms_code_request';
 
-const validateLength = (text: string, length: number, error: string) => (text.length === length ? '' : error);
+const lengthError = (text: string, length: number, error: string) => (text.length === length ? '' : error);
 
 /** Changes the phone number of an account: verifies the old number by SMS code, then the new one. */
 class ChangePhoneState {
@@ -39,9 +39,9 @@ class ChangePhoneState {
 
   async sendCode() {
     const { originCode, phone } = this.form.values;
-    const isReady = this.form.validate({
-      originCode: validateLength(originCode, 6, '请输入6位原机验证码'),
-      phone: validateLength(phone, 11, '请输入11位新手机号'),
+    const isReady = this.form.reportValidity({
+      originCode: lengthError(originCode, 6, '请输入6位原机验证码'),
+      phone: lengthError(phone, 11, '请输入11位新手机号'),
     });
     if (!isReady) return;
     await this.codeRequest.send(
@@ -54,9 +54,9 @@ class ChangePhoneState {
   /** Returns whether the number was changed. */
   async submit(): Promise<boolean> {
     const { phone, code } = this.form.values;
-    const isReady = this.form.validate({
-      phone: validateLength(phone, 11, '请输入11位新手机号'),
-      code: validateLength(code, 6, '请输入6位新机验证码'),
+    const isReady = this.form.reportValidity({
+      phone: lengthError(phone, 11, '请输入11位新手机号'),
+      code: lengthError(code, 6, '请输入6位新机验证码'),
     });
     return isReady && this.form.submit(() => AuthService.confirmPhoneRebind(phone, code));
   }

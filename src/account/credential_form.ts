@@ -58,7 +58,7 @@ export class CredentialForm {
   }
 
   /** Shows the first error. Returns whether the form is valid. */
-  validate(errors: Partial<Record<CredentialFieldName, string>>): boolean {
+  reportValidity(errors: Partial<Record<CredentialFieldName, string>>): boolean {
     const first = Object.entries(errors).find(([, error]) => error);
     this.errors = first ? { [first[0]]: first[1] } : {};
     if (first) ToastService.error(first[1], 'short');

@@ -1,26 +1,26 @@
-// Validators return the message for a field, or an empty string if it is valid. The login forms distinguish missing
-// from invalid input; all others have one message for both.
+// Functions called `…Error` return the message for a field, or an empty string if it is valid. The login forms distinguish
+// missing from invalid input; all others have one message for both.
 
-export function validateLoginPhone(phone: string): string {
+export function loginPhoneError(phone: string): string {
   if (!phone) return '请输入手机号';
   return phone.length === 11 ? '' : '手机号格式不正确';
 }
 
-export function validateLoginCode(code: string): string {
+export function loginCodeError(code: string): string {
   if (!code) return '请输入验证码';
   return code.length === 6 ? '' : '验证码格式不正确';
 }
 
-export function validateLoginPassword(password: string): string {
+export function loginPasswordError(password: string): string {
   if (!password) return '请输入密码';
   return password.length >= 6 ? '' : '密码长度至少为6位';
 }
 
-export const validatePhone = (phone: string) => (phone.length === 11 ? '' : '请输入正确的手机号');
-export const validateCode = (code: string) => (code.length === 6 ? '' : '请输入6位验证码');
+export const phoneError = (phone: string) => (phone.length === 11 ? '' : '请输入正确的手机号');
+export const codeError = (code: string) => (code.length === 6 ? '' : '请输入6位验证码');
 
-export const validateNewPassword = (password: string) => (password.length >= 6 ? '' : '密码至少6位');
-export const validateConfirmation = (password: string, confirmation: string) =>
+export const newPasswordError = (password: string) => (password.length >= 6 ? '' : '密码至少6位');
+export const confirmationError = (password: string, confirmation: string) =>
   password === confirmation ? '' : '两次输入不一致';
 
 const STRENGTH_RULES: [RegExp, string][] = [

@@ -1,6 +1,6 @@
 import { observe } from '../app/observe';
 import { session } from '../app/stores/session_store';
-import { extractDigits, validateLoginPhone } from './form_validation';
+import { extractDigits, loginPhoneError } from './form_validation';
 
 /** The phone number, which both login forms share. */
 export class LoginPhone {
@@ -24,8 +24,8 @@ export class LoginPhone {
   }
 
   /** Shows the error at the field and returns it; an empty string if there is none. */
-  validate(): string {
-    this.error = validateLoginPhone(this.text);
+  updateError(): string {
+    this.error = loginPhoneError(this.text);
     return this.error;
   }
 }

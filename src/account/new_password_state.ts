@@ -3,7 +3,7 @@ import { Lifetime } from '../app/ui/lifetime';
 import { AuthService } from './auth_service';
 import type { AskForCaptcha } from './captcha_dialog';
 import { CredentialForm } from './credential_form';
-import { validateCode, validateConfirmation, validateNewPassword, validatePhone } from './form_validation';
+import { codeError, confirmationError, newPasswordError, phoneError } from './form_validation';
 import { SmsCodeRequest } from './sms_code_request';
 
 /** How users prove that the account is theirs: by an SMS code, or by the old password. */
@@ -31,7 +31,7 @@ export class NewPasswordState {
 
   async sendCode() {
     const { phone } = this.form.values;
-    if (!this.codeRequest.isReady || !this.form.validate({ phone: validatePhone(phone) })) return;
+    if (!this.codeRequest.isReady || !this.form.reportValidity({ phone: phoneError(phone) })) return;
     const send = async () => {
       const answer = await this.askForCaptcha();
       return answer ? AuthService.sendForgotPasswordCode(phone, answer.captchaId, answer.code) : false;
@@ -44,12 +44,12 @@ export class NewPasswordState {
     const { phone, code, oldPassword, password, confirmation } = this.form.values;
     const byCode = this.verificationMethod === 'code';
     const verificationErrors = byCode
-      ? { phone: validatePhone(phone), code: validateCode(code) }
+      ? { phone: phoneError(phone), code: codeError(code) }
       : { oldPassword: oldPassword.length < 6 ? '请输入正确的旧密码' : '' };
-    const isReady = this.form.validate({
+    const isReady = this.form.reportValidity({
       ...verificationErrors,
-      password: validateNewPassword(password),
-      confirmation: validateConfirmation(password, confirmation),
+      password: newPasswordError(password),
+      confirmation: confirmationError(password, confirmation),
     });
     if (!isReady) return false;
     return this.form.submit(() =>

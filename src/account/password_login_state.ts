@@ -6,7 +6,7 @@ import { observe } from '../app/observe';
 import { completeLogin } from '../app/shell/session_flow';
 import { Lifetime } from '../app/ui/lifetime';
 import { AuthService } from './auth_service';
-import { checkPasswordStrength, validateLoginPassword } from './form_validation';
+import { checkPasswordStrength, loginPasswordError } from './form_validation';
 import { LoginConsent } from './login_consent';
 import { LoginPhone } from './login_phone';
 
@@ -39,8 +39,8 @@ export class PasswordLoginPageState {
   async submit() {
     const wide = this.isWide();
     if (this.loggingIn || (wide && !this.consent.require(600, '请先同意用户协议和隐私政策'))) return;
-    const phoneError = this.phone.validate();
-    this.passwordError = validateLoginPassword(this.password);
+    const phoneError = this.phone.updateError();
+    this.passwordError = loginPasswordError(this.password);
     if ((!wide && !this.consent.require(2000)) || phoneError || this.passwordError) return;
     const { phone, password } = this;
     const login = async () => {

@@ -8,7 +8,7 @@ import { completeLogin, profileOfLogin } from '../app/shell/session_flow';
 import { Lifetime } from '../app/ui/lifetime';
 import { ToastService } from '../app/ui/toast';
 import { AuthService } from './auth_service';
-import { extractSmsCode, validateLoginCode } from './form_validation';
+import { extractSmsCode, loginCodeError } from './form_validation';
 import { LoginConsent } from './login_consent';
 import { LoginPhone } from './login_phone';
 import { SmsCodeRequest } from './sms_code_request';
@@ -40,7 +40,7 @@ export class SmsLoginPageState {
 
   async requestCode() {
     if (!this.codeRequest.isReady || !this.requireConsent()) return;
-    const error = this.phone.validate();
+    const error = this.phone.updateError();
     if (error) return ToastService.error(error, 'short');
     await this.codeRequest.send(() => AuthService.sendSmsCode(this.phone.text), '验证码已发送，请注意查收');
   }
@@ -48,8 +48,8 @@ export class SmsLoginPageState {
   async submit() {
     const wide = this.isWide();
     if (this.loggingIn || (wide && !this.requireConsent())) return;
-    const phoneError = this.phone.validate();
-    this.codeError = validateLoginCode(this.code);
+    const phoneError = this.phone.updateError();
+    this.codeError = loginCodeError(this.code);
     const error = this.codeError || phoneError;
     if (error && !wide) ToastService.error(error, 'short');
     if ((!wide && !this.requireConsent()) || error) return;

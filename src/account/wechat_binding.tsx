@@ -15,7 +15,7 @@ import { useScreen } from '../app/ui/use_screen';
 import { CredentialForm } from './credential_form';
 import { CredentialFields, CredentialPage } from './credential_page';
 import { PhoneField, SmsCodeField } from './form_fields';
-import { validatePhone } from './form_validation';
+import { phoneError } from './form_validation';
 import { SendCodeButton, SmsCodeRequest } from './sms_code_request';
 import { WechatBindService } from './wechat_service';
 
@@ -53,14 +53,14 @@ export class WechatBindingState {
 
   async sendCode() {
     const { phone } = this.form.values;
-    if (!this.form.validate({ phone: validatePhone(phone) })) return;
+    if (!this.form.reportValidity({ phone: phoneError(phone) })) return;
     await this.codeRequest.send(() => WechatBindService.sendRebindOriginCode(phone), '验证码已发送到原手机号');
   }
 
   /** Returns whether the account was bound. */
   async submit(): Promise<boolean> {
     const { phone, code } = this.form.values;
-    if (this.isRebinding && !this.form.validate({ code: code ? '' : '请输入原机验证码' })) return false;
+    if (this.isRebinding && !this.form.reportValidity({ code: code ? '' : '请输入原机验证码' })) return false;
     if (!this.authCode) ToastService.error(`请先获取${this.authorizationLabel}`, 'short');
     return this.authCode !== '' && this.form.submit(() => this.bind(phone, code));
   }

@@ -11,39 +11,39 @@ const MAX_WORD_LENGTH = 1000;
 /** Lists show no more of a title. */
 export const MAX_TITLE_LENGTH = 200;
 
-export function validateTitle(title: string): string | undefined {
+export function titleError(title: string): string | undefined {
   const { length } = [...title.trim()];
   return length > MAX_TITLE_LENGTH ? `标题有 ${length} 字，最多 ${MAX_TITLE_LENGTH} 字，请缩短` : undefined;
 }
 
 /** Returns an error message if there is too much to publish. */
-export function validateSize(blocks: readonly PostBlock[]): string | undefined {
+export function sizeError(blocks: readonly PostBlock[]): string | undefined {
   const runs = blocks.reduce((sum, block) => sum + (isTextBlock(block) ? block.runs.length : 0), 0);
   return (
-    validateBlockCount(blocks.length) ??
-    validateFileCount(blocks.filter((block) => 'url' in block).length) ??
-    validateChartCount(blocks.filter(({ kind }) => kind === 'divinationRecord').length) ??
-    validateRunCount(runs) ??
-    validateWordLength(blocks.map((block) => plainText(block) || JSON.stringify({ ...block, url: '' })).join('\n'))
+    blockCountError(blocks.length) ??
+    fileCountError(blocks.filter((block) => 'url' in block).length) ??
+    chartCountError(blocks.filter(({ kind }) => kind === 'divinationRecord').length) ??
+    runCountError(runs) ??
+    wordLengthError(blocks.map((block) => plainText(block) || JSON.stringify({ ...block, url: '' })).join('\n'))
   );
 }
 
-const validateBlockCount = (blocks: number) =>
+const blockCountError = (blocks: number) =>
   blocks > MAX_BLOCKS ? `内容有 ${blocks} 段，最多 ${MAX_BLOCKS} 段，请分成几篇` : undefined;
 
-const validateRunCount = (runs: number) =>
+const runCountError = (runs: number) =>
   runs > MAX_RUNS ? `内容有 ${runs} 处不同的格式，最多 ${MAX_RUNS} 处，请减少格式或分成几篇` : undefined;
 
-export const validateFileCount = (files: number) =>
+export const fileCountError = (files: number) =>
   files > MAX_FILES ? `内容有 ${files} 个图片和音频，最多 ${MAX_FILES} 个，请分成几篇` : undefined;
 
-const validateChartCount = (charts: number) =>
+const chartCountError = (charts: number) =>
   charts > MAX_CHARTS ? `内容有 ${charts} 个排盘，最多 ${MAX_CHARTS} 个，请分成几篇` : undefined;
 
 const WORD_BREAK = /(?!\p{M})[\s\p{P}\p{Script=Han}]/u; // two Han characters are combining marks
 
 /** Checks only the last word break in each thousand characters, because checking every word would be slow. */
-export function validateWordLength(text: string): string | undefined {
+export function wordLengthError(text: string): string | undefined {
   const isBreak = (at: number) => WORD_BREAK.test(String.fromCodePoint(text.codePointAt(at)!));
   for (let start = 0; start + MAX_WORD_LENGTH < text.length; ) {
     let at = start + MAX_WORD_LENGTH;

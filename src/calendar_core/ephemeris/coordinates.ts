@@ -122,14 +122,14 @@ export function precessEclipticToJ2000(place: SphericalPosition, t: number): Sph
   return addLongitude(ecliptic, -p03Angle('fi', t));
 }
 
-export function checkCoordinateSystem(coordinateSystem: number) {
+export function validateCoordinateSystem(coordinateSystem: number) {
   if (coordinateSystem === 0 || coordinateSystem === 1) return;
   throw new RangeError(`coordinateSystem: Expected 0 (equatorial) or 1 (ecliptic) (${coordinateSystem})`);
 }
 
 /** Returns the zero point of J2000 in the system of date. */
 export function precessedOrigin(coordinateSystem: number, t: number): SphericalPosition {
-  checkCoordinateSystem(coordinateSystem);
+  validateCoordinateSystem(coordinateSystem);
   const origin = { longitude: 0, latitude: 0, distance: 0 };
   return coordinateSystem === 0 ? precessEquatorialToDate(origin, t) : precessEclipticToDate(origin, t);
 }

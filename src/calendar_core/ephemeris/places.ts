@@ -3,7 +3,6 @@ import { nutationShort } from '../core/series';
 import { yearCorrectionDays } from './chart_delta_t';
 import {
   AU_KM,
-  checkCoordinateSystem,
   DAYS_PER_CENTURY,
   meanObliquity,
   meanSiderealTime,
@@ -12,6 +11,7 @@ import {
   rotateAboutEquinox,
   type SphericalPosition,
   sphericalToRectangular,
+  validateCoordinateSystem,
   wrapRadians,
 } from './coordinates';
 import { lunarPointPosition, type TruePointFlags } from './lunar_points';
@@ -114,7 +114,7 @@ export function ascendantMidheavenOf(
   latitude: number,
   longitude: number,
 ): AscendantMidheaven {
-  checkCoordinateSystem(coordinateSystem);
+  validateCoordinateSystem(coordinateSystem);
   const t = ttDays / DAYS_PER_CENTURY;
   const obliquity = meanObliquity(t);
   const siderealTime = normalizeRadians(

@@ -42,12 +42,12 @@ const SEARCH_STEPS = [
   { days: 0.07305, terms: COMPARE_TERMS },
 ];
 
-function checkPlanet(name: string, planet: number) {
+function validatePlanet(name: string, planet: number) {
   if (!Number.isInteger(planet) || planet < 1 || planet > 5) throw new RangeError(`${name}: Expected 1..5 (${planet})`);
 }
 
 function planetLongitudeDegrees(planet: number, ttDays: number, terms = -1): number {
-  checkPlanet('bodyIndex', planet);
+  validatePlanet('bodyIndex', planet);
   return toDegrees(planetApparent(planet, 1, ttDays, terms).longitude);
 }
 
@@ -56,7 +56,7 @@ function planetLongitudeDegrees(planet: number, ttDays: number, terms = -1): num
  * conjunction closest to `ttDays`. The first station is an outer planet's earlier one and an inner planet's later one.
  */
 function planetStationTime(planet: number, first: boolean, ttDays: number): number {
-  checkPlanet('planetIndex', planet);
+  validatePlanet('planetIndex', planet);
   const { synodicPeriod, stationOffset } = MOTION_THRESHOLDS[planet - 1];
   const inner = planet < 3;
   let days = ttDays;

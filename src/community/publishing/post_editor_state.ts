@@ -9,7 +9,7 @@ import type { SavePromptResult } from '../../app/shell/save_prompt';
 import { Lifetime } from '../../app/ui/lifetime';
 import { ToastService } from '../../app/ui/toast';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { validateSize, validateTitle } from '../../documents/document_limits';
+import { sizeError, titleError } from '../../documents/document_limits';
 import { BlockEditorState } from '../../documents/editor/block_editor_state';
 import type { PostDocument } from '../../documents/post_document';
 import type { DraftInfo } from '../content/draft_info';
@@ -140,7 +140,7 @@ export class PostEditorPageState {
   get validationError(): string | undefined {
     const { document, title } = this.editor;
     if (!title.trim()) return '请填写标题';
-    return document.isEmpty ? '请填写内容' : (validateTitle(title) ?? validateSize(document.blocks));
+    return document.isEmpty ? '请填写内容' : (titleError(title) ?? sizeError(document.blocks));
   }
 
   /**

@@ -45,13 +45,13 @@ export class PublishState {
 
   /** Returns whether the post is published or scheduled. */
   async publish(): Promise<boolean> {
-    const error = this.validate();
+    const error = this.validationError();
     if (!error) return this.editor.publish(Number(/\d+/.exec(this.category)?.[0]), this.scheduledAt);
     ToastService.error(error);
     return false;
   }
 
-  private validate(): string | undefined {
+  private validationError(): string | undefined {
     if (!this.category) return '请选择分类';
     const seconds = this.scheduledAt?.secondsSince(LocalDateTime.now()) ?? Number.POSITIVE_INFINITY;
     if (seconds < 0) return '定时发布时间已过期，请重新选择';
