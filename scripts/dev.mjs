@@ -1,6 +1,6 @@
-import { installPackages, stay } from './setup.mjs';
+import { installPackages, runInBackground } from './setup.mjs';
 
 // The server handles API requests, and Vite serves the pages with hot reloading.
 installPackages();
-stay('tsx', ['watch', 'server/main.ts']);
-stay('vite', []);
+runInBackground('tsx', ['watch', 'server/main.ts']);
+runInBackground('vite', []);

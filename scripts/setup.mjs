@@ -97,7 +97,7 @@ export function run(program, args) {
 }
 
 /** Starts a long-running program. If it or this process ends, so does the other. */
-export function stay(program, args) {
+export function runInBackground(program, args) {
   const child = spawn(program, args, options());
   for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => child.kill(signal));
   process.on('exit', () => child.kill());
@@ -105,7 +105,7 @@ export function stay(program, args) {
 }
 
 /** Exits when npm is terminated, which otherwise ends only the shell between the two. */
-export function endWithNpm() {
+export function exitWithNpm() {
   const shell = process.ppid;
   if (!process.env.npm_lifecycle_event) return;
   setInterval(() => process.ppid === shell || process.kill(process.pid, 'SIGTERM'), 200).unref();

@@ -1,8 +1,8 @@
-import { buildApplication, endWithNpm, installPackages, root } from './setup.mjs';
+import { buildApplication, exitWithNpm, installPackages, root } from './setup.mjs';
 
 installPackages();
 buildApplication();
-endWithNpm();
+exitWithNpm();
 process.chdir(root);
 process.setSourceMapsEnabled(true);
 await import('../dist/server.js');

@@ -33,26 +33,26 @@ export function relayAnswer(
   const read = async (): Promise<{ done: boolean; value?: Uint8Array; failure?: string }> =>
     reader.read().catch((error) => ({ done: true, failure: describeError(error) }));
   /** Resolves with the next data as soon as it contains a complete line. */
-  const next = async (): Promise<{ done: boolean; piece: Buffer; failure?: string }> => {
+  const next = async (): Promise<{ done: boolean; chunk: Buffer; failure?: string }> => {
     const { done, value, failure } = await read();
     if (value) onActivity();
-    const piece = Buffer.from(replaceServiceErrors(lines.read(value)));
-    if (done || piece.length) return { done, piece, failure };
+    const chunk = Buffer.from(replaceServiceErrors(lines.read(value)));
+    if (done || chunk.length) return { done, chunk, failure };
     if (lines.rest.length < MAX_LINE_LENGTH) return next();
     await reader.cancel();
-    return { done: true, piece, failure: 'a line is too long' };
+    return { done: true, chunk, failure: 'a line is too long' };
   };
   return new ReadableStream<Uint8Array>({
     async pull(control) {
-      const { done, piece, failure } = await next();
-      hasWords = !!(answer.decode(piece) + (done ? answer.decode() : '')).trim() || hasWords;
+      const { done, chunk, failure } = await next();
+      hasWords = !!(answer.decode(chunk) + (done ? answer.decode() : '')).trim() || hasWords;
       // Data after the end or an error is still relayed, but no longer evaluated.
       if (!isOver && (done || answer.isDone || answer.error)) {
         isOver = true;
         if (!answer.isDone || !hasWords)
           await onIncomplete(failure ?? answer.error ?? (hasWords ? 'incomplete' : 'empty'));
       }
-      if (piece.length) control.enqueue(piece);
+      if (chunk.length) control.enqueue(chunk);
       if (failure) control.enqueue(CONNECTION_LOST_EVENT);
       if (done) control.close();
     },

@@ -38,7 +38,7 @@ afterAll(async () => {
 test('signs an owner in with the first code that arrives, while twenty addresses request and guess codes', async () => {
   const phone = '13800138100';
   const login = (copy: Backend, client: string, code?: string) =>
-    copy.ask('POST', '/user/login', { login_type: 'sms-code', phone, code }, undefined, client);
+    copy.request('POST', '/user/login', { login_type: 'sms-code', phone, code }, undefined, client);
   let isOver = false;
   let guesses = 0;
   async function attack(client: string) {
@@ -52,7 +52,7 @@ test('signs an owner in with the first code that arrives, while twenty addresses
   const attacks = Promise.all(Array.from({ length: 20 }, (_, i) => attack(`198.51.100.${i}`)));
   try {
     await expect.poll(() => guesses, { timeout: 200_000 }).toBeGreaterThan(200);
-    const arrived = copies.flatMap(({ printed }) => printed.filter((line) => line.includes(phone)));
+    const arrived = copies.flatMap(({ output }) => output.filter((line) => line.includes(phone)));
     expect(arrived.length).toBe(1);
     expect((await login(copies[0], '192.0.2.7')).code).toBe(0);
     const signedIn = await login(copies.at(-1)!, '192.0.2.7', arrived[0].slice(-6));
@@ -64,7 +64,7 @@ test('signs an owner in with the first code that arrives, while twenty addresses
 });
 
 test('delays only the sender of a thousand concurrent requests, even from many networks of a site', async () => {
-  const [{ url, signIn, ask }] = copies;
+  const [{ url, signIn, request }] = copies;
   const { access_token } = await signIn('13800138101');
   const requests = Array.from(
     { length: 1000 },
@@ -80,7 +80,7 @@ Authorization: Bearer ${access_token}\r\n\r\n`,
     });
   }
   await expect.poll(() => answered, { interval: 1, timeout: 200_000 }).toBeGreaterThan(0);
-  expect((await ask('GET', '/user/profile', undefined, access_token)).code).toBe(0);
+  expect((await request('GET', '/user/profile', undefined, access_token)).code).toBe(0);
   expect(answered).toBeLessThan(900);
   for (const flood of floods) flood.destroy();
 });
@@ -114,10 +114,10 @@ test('drops unread responses before they fill the memory', async () => {
 }, 30_000);
 
 test('holds at most four unfinished uploads of a user in memory', async () => {
-  const [{ url, signIn, ask, dataFolder, databaseUrl }] = copies;
+  const [{ url, signIn, request, dataFolder, databaseUrl }] = copies;
   const { access_token } = await signIn('13800138103');
-  const { id } = await ask('POST', '/content/post/draft', { title: '', blocks: [] }, access_token);
-  const bytesLeft = async () => (await ask('GET', '/content/uploads', undefined, access_token)).bytes_left;
+  const { id } = await request('POST', '/content/post/draft', { title: '', blocks: [] }, access_token);
+  const bytesLeft = async () => (await request('GET', '/content/uploads', undefined, access_token)).bytes_left;
   const before = await bytesLeft();
   const unfinished = `POST /api/content/post/${id}/assets HTTP/1.1\r\nHost: x\r\nAuthorization: Bearer ${access_token}\r
 Content-Type: multipart/form-data; boundary=x\r\nContent-Length: 60000\r\n\r
@@ -270,11 +270,11 @@ test('searches texts that repeat two characters thousands of times as fast as ot
 }, 20_000);
 
 test('serves a long text as bytes, since converting it to a string blocks other requests', async () => {
-  const [{ ask, signIn, dataFolder, databaseUrl }] = copies;
+  const [{ request, signIn, dataFolder, databaseUrl }] = copies;
   const { access_token } = await signIn('13800138102');
   const text = { title: '长', blocks: [] };
-  const { id } = await ask('POST', '/content/post/draft', text, access_token);
-  await ask('POST', `/content/post/${id}/publish`, text, access_token);
+  const { id } = await request('POST', '/content/post/draft', text, access_token);
+  await request('POST', `/content/post/${id}/publish`, text, access_token);
   const database = await openDatabase({ dataFolder, databaseUrl });
   const values: unknown[] = [];
   const watched = database.withPlugin({

@@ -4,7 +4,7 @@ import { avatarRoutes } from './backend/avatars';
 import { credentialRoutes } from './backend/credentials';
 import { ApiError, errorResponse, limitBody, toServerError } from './backend/http';
 import type { Services } from './backend/services';
-import { shopRoutes } from './backend/shop';
+import { productRoutes } from './backend/shop';
 import { wechatRoutes } from './backend/wechat';
 import { followRoutes } from './content/follows';
 import { notificationRoutes } from './content/notifications';
@@ -20,7 +20,7 @@ export function builtInBackend(services: Services) {
   routes.route('/', avatarRoutes(services)); // before the limit: images and documents are larger than all other bodies
   routes.route('/content', contentRoutes(services));
   routes.use(limitBody());
-  const accounts = [accountRoutes, credentialRoutes, wechatRoutes, shopRoutes];
+  const accounts = [accountRoutes, credentialRoutes, wechatRoutes, productRoutes];
   for (const routesOf of [...accounts, searchRoutes, followRoutes, notificationRoutes])
     routes.route('/', routesOf(services));
   routes.all('*', (c) => errorResponse(c, new ApiError(400, '暂不支持此操作')));

@@ -8,19 +8,20 @@ const file = new Sqlite(workerData, { timeout: 20 });
 const MAX_ATTEMPTS = 20;
 
 /** Copies the log and truncates it. Returns false if a reader still uses it. */
-function shorten() {
+function truncate() {
   file.pragma('wal_checkpoint(PASSIVE)'); // copies most of it first, so that writers are blocked only briefly
   return file.pragma('wal_checkpoint(TRUNCATE)')[0].busy === 0;
 }
 
 parentPort.on('message', async (command) => {
-  if (command === 'end') {
+  if (command === 'close') {
     file.close();
     parentPort.close();
     return;
   }
   file.pragma('wal_checkpoint(PASSIVE)'); // doesn't block writers
-  if (command === 'shorten') shorten();
-  if (command === 'empty') for (let attempt = 0; attempt < MAX_ATTEMPTS && !shorten(); attempt++) await pause(250);
+  if (command === 'truncate') truncate();
+  if (command === 'truncateFully')
+    for (let attempt = 0; attempt < MAX_ATTEMPTS && !truncate(); attempt++) await pause(250);
   parentPort.postMessage('done');
 });

@@ -26,28 +26,28 @@ export class Checkpoints {
   constructor(private readonly path: string) {}
 
   /** Copies all changes into the file and empties the log, where deleted texts would remain. */
-  truncateLog = () => this.run('empty');
+  truncateLog = () => this.run('truncateFully');
 
-  async end() {
+  async close() {
     clearInterval(this.timer);
-    if (this.worker) await this.run('end');
+    if (this.worker) await this.run('close');
   }
 
   private poll() {
     const { size, mtimeMs } = statSync(`${this.path}-wal`, { throwIfNoEntry: false }) ?? { size: 0, mtimeMs: 0 };
     if (size < CHECKPOINT_FROM_BYTES || mtimeMs === this.lastChange || this.running) return;
     this.lastChange = mtimeMs;
-    this.running = this.run(size < BLOCK_WRITES_FROM_BYTES ? 'copy' : 'shorten').finally(() => {
+    this.running = this.run(size < BLOCK_WRITES_FROM_BYTES ? 'copy' : 'truncate').finally(() => {
       this.running = undefined;
     });
     if (size >= BLOCK_WRITES_FROM_BYTES) this.blockingCheckpoint = this.running;
   }
 
-  private run(command: 'copy' | 'shorten' | 'empty' | 'end') {
+  private run(command: 'copy' | 'truncate' | 'truncateFully' | 'close') {
     const running = this.last.then(async () => {
       this.worker ??= new Worker('./server/checkpoint_worker.mjs', { workerData: this.path });
       this.worker.postMessage(command);
-      await once(this.worker, command === 'end' ? 'exit' : 'message');
+      await once(this.worker, command === 'close' ? 'exit' : 'message');
     });
     this.last = running.catch((error) => {
       log(`Checkpoint failed: ${describeError(error)}`);

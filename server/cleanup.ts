@@ -16,7 +16,7 @@ const EXPIRING_TABLES = [
   ['captchas', 'id', 'until', 0],
   ['devices', 'key', 'until', 0],
   ['counts', 'key', 'until', 0],
-  ['sms_codes', 'sent_at', 'sent_at', SMS_CODE_RULES.within],
+  ['sms_codes', 'sent_at', 'sent_at', SMS_CODE_RULES.windowMs],
 ] as const;
 
 const COMMENT_RETENTION_MS = 30 * 24 * 60 * MINUTE;

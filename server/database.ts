@@ -58,7 +58,7 @@ export class Database extends Kysely<Tables> {
   }
 
   override async destroy() {
-    await this.checkpoints?.end();
+    await this.checkpoints?.close();
     await super.destroy();
   }
 

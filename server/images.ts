@@ -24,7 +24,7 @@ const ANIMATED_AVATAR_SIDE = 256;
 const COVER = { width: 480, height: 1000 };
 
 /** The type of all images that are created here. */
-export const IMAGE_TYPE = 'image/webp';
+export const OUTPUT_IMAGE_TYPE = 'image/webp';
 
 /** Each task takes much memory, and a thread that others need, too. */
 const imageQueue = new FairQueue(1);

@@ -90,4 +90,10 @@ export const recentRange = (windowMs: number, time = now()): [from: number, to: 
 ];
 
 /** A phone number that was sent five codes within an hour gets the next one after five minutes instead of one. */
-export const SMS_CODE_RULES = { quick: 5, within: HOUR, gap: MINUTE, longGap: 5 * MINUTE, validFor: 10 * MINUTE };
+export const SMS_CODE_RULES = {
+  maxQuickCodes: 5,
+  windowMs: HOUR,
+  gapMs: MINUTE,
+  longGapMs: 5 * MINUTE,
+  validForMs: 10 * MINUTE,
+};

@@ -20,7 +20,7 @@ test.runIf(usesPostgres)(
     const postgres = (await startPostgres())!;
     const backend = await startTestBackend({ databaseUrl: postgres.url });
     const { access_token } = await backend.signIn('13800000001');
-    const save = (draft: object) => backend.ask('POST', '/content/post/draft', draft, access_token);
+    const save = (draft: object) => backend.request('POST', '/content/post/draft', draft, access_token);
 
     let isOver = false;
     const replies = { stored: 0, failed: 0 };
@@ -43,7 +43,7 @@ test.runIf(usesPostgres)(
     const lasts = await Promise.all(writers);
 
     expect(replies.failed).toBeGreaterThan(0);
-    const { drafts } = await backend.ask('GET', '/content/drafts', undefined, access_token);
+    const { drafts } = await backend.request('GET', '/content/drafts', undefined, access_token);
     const titles = new Map(drafts.map(({ id, title }: { id: string; title: string }) => [id, Number(title)]));
     for (const [id, last] of lasts) expect(titles.get(id)).toBeGreaterThanOrEqual(last);
     await backend.stop();
@@ -90,26 +90,27 @@ test.skipIf(usesPostgres)('reports a full disk, loses no data, and lets users go
   }
   const backend = await startTestBackend({ dataFolder: folder });
   let session = await backend.signIn('13800000001');
-  const ask = (method: string, path: string, body?: object) => backend.ask(method, path, body, session.access_token);
-  const save = () => ask('POST', '/content/post/draft', { title: '草稿', text: '字'.repeat(100_000) });
+  const request = (method: string, path: string, body?: object) =>
+    backend.request(method, path, body, session.access_token);
+  const save = () => request('POST', '/content/post/draft', { title: '草稿', text: '字'.repeat(100_000) });
   const { id } = await save();
   const diskFull = { code: 507, message: '服务器空间已满，暂时不能保存' };
 
   const filler = join(folder, 'filler');
   writeFileSync(filler, Buffer.alloc(60_000_000));
   expect(await save()).toEqual(diskFull);
-  session = (await ask('POST', '/security/token/refresh', { refresh_token: session.refresh_token })).data;
-  const { items } = await ask('GET', '/content/posts');
+  session = (await request('POST', '/security/token/refresh', { refresh_token: session.refresh_token })).data;
+  const { items } = await request('GET', '/content/posts');
 
   const { blocks, bfree, bsize } = statfsSync(folder);
   mount('-o', `remount,size=${(blocks - bfree) * bsize}`); // from here on, every write fails
-  expect(await ask('GET', `/content/post/${items[0].id}/meta`)).toHaveProperty('version');
-  const likes = items.map((post: { id: string }) => ask('POST', `/content/posts/${post.id}/like`));
+  expect(await request('GET', `/content/post/${items[0].id}/meta`)).toHaveProperty('version');
+  const likes = items.map((post: { id: string }) => request('POST', `/content/posts/${post.id}/like`));
   expect(await Promise.all(likes)).toContainEqual(diskFull);
 
   mount('-o', 'remount,size=240m');
   rmSync(filler);
-  expect((await ask('GET', '/content/drafts')).drafts).toEqual([expect.objectContaining({ id })]);
+  expect((await request('GET', '/content/drafts')).drafts).toEqual([expect.objectContaining({ id })]);
   expect(await save()).toHaveProperty('id');
   await backend.stop();
   execFileSync('umount', [folder]);
@@ -142,19 +143,19 @@ test.skipIf(usesPostgres)('starts with a backup, and rejects a damaged copy', as
 test.runIf(usesPostgres)('moves a server to PostgreSQL with its users, posts and images', async () => {
   const before = await startTestBackend({ databaseUrl: undefined });
   const { access_token, user_profile } = await before.signIn('13800000001');
-  const ask = (method: string, path: string, body?: unknown) => before.ask(method, path, body, access_token);
-  const { id } = await ask('POST', '/content/post/draft', { title: '搬家', blocks: [] });
+  const request = (method: string, path: string, body?: unknown) => before.request(method, path, body, access_token);
+  const { id } = await request('POST', '/content/post/draft', { title: '搬家', blocks: [] });
   const png = sharp({ create: { width: 900, height: 600, channels: 3, background: 'red' } }).png();
   const form = new FormData();
   form.append('file', new Blob([new Uint8Array(await png.toBuffer())]), 'a.png');
-  const { url } = await ask('POST', `/content/post/${id}/assets`, form);
+  const { url } = await request('POST', `/content/post/${id}/assets`, form);
   const blocks = [{ id: '1', type: 'image', position: 0, content: { url } }];
-  expect(await ask('POST', `/content/post/${id}/publish`, { title: '搬家', blocks })).toHaveProperty('version');
+  expect(await request('POST', `/content/post/${id}/publish`, { title: '搬家', blocks })).toHaveProperty('version');
 
   const databaseUrl = await createTestDatabase(process.env.TEST_POSTGRES);
   await copyToPostgres(before.dataFolder, databaseUrl!);
   const after = await startTestBackend({ databaseUrl });
-  const { posts } = (await after.ask('GET', '/posts/search?keyword=搬家', undefined, access_token)).data;
+  const { posts } = (await after.request('GET', '/posts/search?keyword=搬家', undefined, access_token)).data;
   expect(posts).toMatchObject([{ id, author: { id: user_profile.user_id } }]);
   const [old, copy] = await Promise.all([before, after].map((server) => fetch(server.url + url)));
   expect(await copy.arrayBuffer()).toEqual(await old.arrayBuffer());

@@ -22,15 +22,15 @@ export async function createTestDatabase(url?: string): Promise<string | undefin
 /** Starts a server with an empty data folder, and returns helpers that act as its client. */
 export async function startTestBackend(settings: Partial<Settings> = {}) {
   const dataFolder = mkdtempSync(join(tmpdir(), 'lumivar-'));
-  const printed: string[] = [];
+  const output: string[] = [];
   const databaseUrl = await createTestDatabase(process.env.TEST_POSTGRES);
   const server = await startServer(
     { port: 0, dataFolder, databaseUrl, webFolder: 'none', hosts: {}, ...settings },
-    (line) => printed.push(line),
+    (line) => output.push(line),
   );
 
   /** Sends a request. `client` is the address that a reverse proxy would report. */
-  async function ask(method: string, path: string, body?: unknown, token?: string, client = '192.0.2.1') {
+  async function request(method: string, path: string, body?: unknown, token?: string, client = '192.0.2.1') {
     const isForm = body instanceof FormData;
     const reply = await fetch(`${server.url}/api${path}`, {
       method,
@@ -44,19 +44,19 @@ export async function startTestBackend(settings: Partial<Settings> = {}) {
     return reply.json();
   }
 
-  const codeFor = (phone: string) => printed.findLast((line) => line.includes(phone))?.slice(-6) ?? '';
+  const codeFor = (phone: string) => output.findLast((line) => line.includes(phone))?.slice(-6) ?? '';
 
   return {
     url: server.url,
     dataFolder,
     databaseUrl,
-    printed,
-    ask,
+    output,
+    request,
     /** Returns the last SMS code sent to a phone number. */
     codeFor,
     async signIn(phone: string) {
-      await ask('POST', '/user/login', { login_type: 'sms-code', phone });
-      return (await ask('POST', '/user/login', { login_type: 'sms-code', phone, code: codeFor(phone) })).data;
+      await request('POST', '/user/login', { login_type: 'sms-code', phone });
+      return (await request('POST', '/user/login', { login_type: 'sms-code', phone, code: codeFor(phone) })).data;
     },
     async stop() {
       await server.stop();

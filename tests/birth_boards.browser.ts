@@ -35,7 +35,7 @@ test('all luck periods of 四柱八字 fit on a laptop, and a phone scrolled to 
   await pick(page, '乙女士');
   await button(page, START_BUTTON).click();
   await page.getByRole('region', { name: '流月' }).waitFor();
-  await page.evaluate(applyTextStyle, { inOurOwnFonts: false, isSpaced: false });
+  await page.evaluate(applyTextStyle, { useBundledFonts: false, isSpaced: false });
   await page.setViewportSize({ width: 1280, height: 720 });
   const hidden = await page
     .getByRole('region', { name: /^(大运|流年|流月)$/ })

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { button, click, DESKTOP, PHONE, testInChromium, testOnPhoneAndDesktop, waitForFocus } from './harness';
 import { commitComposition, setComposition, typeWithIme } from './native_input';
-import { noteEditor, openNoteOf, reopenNotes } from './note_steps';
+import { noteEditor, openNote, reopenNotes } from './note_steps';
 
 testOnPhoneAndDesktop('composes, styles, undoes and saves Chinese text with an embedded chart', async (size) => {
-  const page = await openNoteOf(size);
+  const page = await openNote(size);
   const text = noteEditor(page);
   await text.click();
   await typeWithIme(page, 'nihao', '你好');
@@ -39,7 +39,7 @@ testOnPhoneAndDesktop('composes, styles, undoes and saves Chinese text with an e
 });
 
 test('applies a chosen style during composition and in the next paragraph', async () => {
-  const page = await openNoteOf(DESKTOP);
+  const page = await openNote(DESKTOP);
   const text = noteEditor(page);
   await text.click();
   await click(page, '加粗');
@@ -53,7 +53,7 @@ test('applies a chosen style during composition and in the next paragraph', asyn
 
 test('keys move from the title to above a leading image, and undo reverts one sentence at a time', async () => {
   const image = { type: 'image', content: { url: 'iVBORw0KGgo=', width: 400, height: 100 } };
-  const page = await openNoteOf(DESKTOP, JSON.stringify({ blocks: [image] }));
+  const page = await openNote(DESKTOP, JSON.stringify({ blocks: [image] }));
   const text = noteEditor(page);
   const { keyboard } = page;
   const shown = () =>
@@ -94,7 +94,7 @@ test('keys move from the title to above a leading image, and undo reverts one se
 testInChromium('inserts dictated text, which sends no key events, below a selected image like typed text', async () => {
   const image = { type: 'image', content: { url: 'iVBORw0KGgo=', width: 400, height: 100 } };
   const words = { type: 'paragraph', content: { text: [{ text: '后文' }] } };
-  const page = await openNoteOf(DESKTOP, JSON.stringify({ blocks: [image, image, words] }));
+  const page = await openNote(DESKTOP, JSON.stringify({ blocks: [image, image, words] }));
   const text = noteEditor(page);
   await text.locator('[data-kind="image"]').first().click();
   for (const spoken of ['说的', '话']) await page.keyboard.insertText(spoken);
@@ -102,7 +102,7 @@ testInChromium('inserts dictated text, which sends no key events, below a select
 });
 
 test('keeps the toolbar above the on-screen keyboard of a phone', async () => {
-  const page = await openNoteOf(PHONE);
+  const page = await openNote(PHONE);
   await noteEditor(page).click();
   await page.evaluate(() => {
     Object.defineProperty(window.visualViewport, 'height', { value: 500 });
@@ -113,7 +113,7 @@ test('keeps the toolbar above the on-screen keyboard of a phone', async () => {
 });
 
 test('keeps the caret in place when a sheet closes, even on a busy phone', async () => {
-  const page = await openNoteOf(PHONE);
+  const page = await openNote(PHONE);
   const text = noteEditor(page);
   await text.click();
   await page.keyboard.type('甲');
@@ -130,7 +130,7 @@ test('keeps the caret in place when a sheet closes, even on a busy phone', async
 });
 
 test('accepts input while a sheet that was closed by a key fades out', async () => {
-  const page = await openNoteOf(DESKTOP);
+  const page = await openNote(DESKTOP);
   const text = noteEditor(page);
   await text.click();
   await page.keyboard.type('a');
@@ -143,7 +143,7 @@ test('accepts input while a sheet that was closed by a key fades out', async () 
 });
 
 test('a click into a note that is still sliding in does not displace it', async () => {
-  const page = await openNoteOf(DESKTOP);
+  const page = await openNote(DESKTOP);
   await page.emulateMedia({ reducedMotion: 'no-preference' });
   const text = noteEditor(page);
   await text.waitFor();
@@ -158,7 +158,7 @@ test('a click into a note that is still sliding in does not displace it', async 
 });
 
 test('shows a stored text that is not a document, and keeps it until the user continues editing', async () => {
-  const page = await openNoteOf(DESKTOP, '第一行\n<b>第二行</b>');
+  const page = await openNote(DESKTOP, '第一行\n<b>第二行</b>');
   await page.getByText('<b>第二行</b>').waitFor();
   expect(await noteEditor(page).count()).toBe(0);
   await click(page, '继续编辑');

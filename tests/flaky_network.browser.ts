@@ -80,7 +80,7 @@ const shownIn = (text: ReturnType<typeof noteEditor>) =>
 
 test('loads posts even if the connection was lost in the middle of the response', async () => {
   const page = await openThroughProxy();
-  proxy.failRequests('answer lost', /GET .*posts/, true);
+  proxy.failRequests('response lost', /GET .*posts/, true);
   await click(page, '社区');
   await page.getByRole('button', { name: '六爻占卜详解' }).waitFor(); // the hidden home page lists it, too
   expect(proxy.failedCount).toBeGreaterThan(0);
@@ -121,17 +121,17 @@ testInChromium(
       proxy.failRequests(fault, address);
       await click(page, '发布');
       await expect.poll(() => proxy.failedCount).toBeGreaterThan(0);
-      if (fault === 'hangs') await click(page, '取消');
+      if (fault === 'no response') await click(page, '取消');
       await expect.poll(() => page.locator('[aria-busy=true]').count()).toBe(0);
       await page.getByText(message).waitFor();
       proxy.failRequests();
     };
     await publishWithFault('cut', /POST .*draft/, '网络异常，请检查网络后重试');
-    await publishWithFault('hangs', /POST .*assets/, '已取消，写好的内容都在');
-    await publishWithFault('foreign page', /POST .*assets/, '网络异常，请检查网络后重试');
-    await publishWithFault('foreign page', /POST .*validate/, '网络异常，请检查网络后重试');
+    await publishWithFault('no response', /POST .*assets/, '已取消，写好的内容都在');
+    await publishWithFault('captive portal', /POST .*assets/, '网络异常，请检查网络后重试');
+    await publishWithFault('captive portal', /POST .*validate/, '网络异常，请检查网络后重试');
     const written = await shownIn(page.getByLabel('正文')); // behind the sheet
-    await publishWithFault('answer lost', /POST .*publish/, '发布成功');
+    await publishWithFault('response lost', /POST .*publish/, '发布成功');
 
     expect(written.slice(0, 6)).toEqual(['出门前。', '门.jpg', '照片还在处理，先写下去。', '先看', '门', '再看']);
     expect(written.slice(-9)).toEqual(COLORS.map((color) => `${color}.jpg`));
@@ -160,7 +160,7 @@ testInChromium(
     await page.getByText('验证码已发送，请注意查收').waitFor();
     await page.getByLabel('验证码').fill(application.smsCode(phone));
     const clickAndLoseResponse = async (name: string, message: RegExp) => {
-      proxy.failRequests('answer lost', /POST .*login|DELETE/);
+      proxy.failRequests('response lost', /POST .*login|DELETE/);
       await click(page, name);
       await page.getByText(message).waitFor();
       proxy.failRequests();
@@ -183,7 +183,7 @@ testInChromium('recovers from a network change without user input, and does noth
   const phone = '13700000010';
   const page = await openWindow(SMALL_PHONE);
   await page.addInitScript(beOnline);
-  proxy.failRequests('answer lost', / \/\w/, true); // every request fails, but only once
+  proxy.failRequests('response lost', / \/\w/, true); // every request fails, but only once
   await page.goto(proxy.url);
   await click(page, '同意');
   await page.getByLabel('手机号').fill(phone);

@@ -2,7 +2,7 @@ import { createServer, request, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 
 /** A network fault: the connection ends, there is no response, the response is lost, or a captive portal responds. */
-export type NetworkFault = 'cut' | 'hangs' | 'answer lost' | 'foreign page';
+export type NetworkFault = 'cut' | 'no response' | 'response lost' | 'captive portal';
 
 /** A proxy for the application that can make requests fail. */
 export interface FlakyProxy {
@@ -27,15 +27,15 @@ export async function startFlakyProxy(application: string): Promise<FlakyProxy> 
     const fault = matches ? failing?.fault : undefined;
     if (fault) proxy.failedCount++;
     if (fault) failed.add(name);
-    if (fault === 'hangs') return;
+    if (fault === 'no response') return;
     if (fault === 'cut') return abortResponse(response);
-    if (fault === 'foreign page') {
+    if (fault === 'captive portal') {
       incoming.resume();
       return response.writeHead(200, { 'Content-Type': 'text/html' }).end('<h1>Welcome to our free WiFi</h1>');
     }
     const { method, headers, url } = incoming;
     const upstream = request(application + url, { method, headers }, (upstreamResponse) => {
-      if (fault === 'answer lost') return abortResponse(response);
+      if (fault === 'response lost') return abortResponse(response);
       response.writeHead(upstreamResponse.statusCode!, upstreamResponse.headers);
       upstreamResponse.pipe(response);
     });

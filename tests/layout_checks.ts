@@ -66,7 +66,7 @@ export const testChartLayouts = (charts: Chart[]) =>
         for (const size of openView ? EVERY_OTHER : VIEWPORTS) {
           const [width, height] = size.match(/\d+/g)!.map(Number);
           const isSpaced = size.includes('spacing');
-          await page.evaluate(applyTextStyle, { inOurOwnFonts: size.includes('own'), isSpaced });
+          await page.evaluate(applyTextStyle, { useBundledFonts: size.includes('own'), isSpaced });
           const firstTexts = openView || height < minHeight || isSpaced ? [] : visibleFirst;
           // A chart whose layout changes shows itself as if it had just been opened.
           if (firstTexts.length > 0) await page.setViewportSize(width < 600 || width <= height ? DESKTOP : PHONE);
@@ -96,9 +96,9 @@ export async function pick(page: Page, name: string) {
 }
 
 /** Runs in the page. */
-export async function applyTextStyle({ inOurOwnFonts, isSpaced }: { inOurOwnFonts: boolean; isSpaced: boolean }) {
+export async function applyTextStyle({ useBundledFonts, isSpaced }: { useBundledFonts: boolean; isSpaced: boolean }) {
   const { dataset } = document.documentElement;
-  const textStyle = `${inOurOwnFonts} ${isSpaced}`;
+  const textStyle = `${useBundledFonts} ${isSpaced}`;
   if (dataset.textStyle === textStyle) return;
   dataset.textStyle = textStyle;
   const spacing = new CSSStyleSheet();
@@ -107,7 +107,7 @@ export async function applyTextStyle({ inOurOwnFonts, isSpaced }: { inOurOwnFont
   const [messages] = document.adoptedStyleSheets; // see `fadeMessagesSlowly`
   document.adoptedStyleSheets = [messages, spacing];
   dataset.usualFonts ??= dataset.fonts ?? '';
-  dataset.fonts = inOurOwnFonts ? 'own' : dataset.usualFonts;
+  dataset.fonts = useBundledFonts ? 'own' : dataset.usualFonts;
   void document.body.clientWidth; // requests the fonts
   await document.fonts.ready;
 }

@@ -22,7 +22,7 @@ async function openNotes(page: Page) {
     .click();
 }
 
-export async function openNoteOf(size: typeof PHONE, notes?: string) {
+export async function openNote(size: typeof PHONE, notes?: string) {
   const charts = [storedChart('新居', { notes }), storedChart('书房')];
   const page = await openSignedIn(size, undefined, { saved_gua_xiang_list: charts });
   await openNotes(page);

@@ -4,11 +4,11 @@ import type { PostDocument } from '../../src/documents/post_document';
 /** The expected state of a sentence, which determines whether the stored note must contain it. */
 interface ExpectedSentence {
   /** Counts insertions and removals: if odd, the note contains the sentence. */
-  turns: number;
+  toggles: number;
   /** The edits of its paragraph. */
   edits: readonly number[];
   /** Whether its paragraph was edited concurrently in two copies: both versions are kept, even what one of them removed. */
-  isTwice: boolean;
+  hasConcurrentEdits: boolean;
 }
 
 /** Expected sentences. Each is a unique character, so that loss, duplication and mix-ups are detected. */
@@ -21,9 +21,10 @@ export function mergeNotes(one: ExpectedNote, other: ExpectedNote): ExpectedNote
     const own = one.get(sentence) ?? theirs;
     const lacks = (a: ExpectedSentence, b: ExpectedSentence) => b.edits.some((edit) => !a.edits.includes(edit));
     merged.set(sentence, {
-      turns: Math.max(own.turns, theirs.turns),
+      toggles: Math.max(own.toggles, theirs.toggles),
       edits: [...new Set([...own.edits, ...theirs.edits])],
-      isTwice: own.isTwice || theirs.isTwice || (lacks(own, theirs) && lacks(theirs, own)),
+      hasConcurrentEdits:
+        own.hasConcurrentEdits || theirs.hasConcurrentEdits || (lacks(own, theirs) && lacks(theirs, own)),
     });
   }
   return merged;
@@ -47,12 +48,16 @@ export function applyEdit(note: ExpectedNote, before: Places, after: Places): Ex
   edits++;
   for (const sentence of new Set([...before.keys(), ...after.keys()])) {
     if (String(before.get(sentence)) === String(after.get(sentence))) continue;
-    const { turns, ...known } = next.get(sentence) ?? { turns: 0, edits: [], isTwice: false };
+    const { toggles, ...known } = next.get(sentence) ?? { toggles: 0, edits: [], hasConcurrentEdits: false };
     const [wasPresent, isPresent] = [before, after].map((places) => places.has(sentence));
     const isToggled = wasPresent !== isPresent;
-    const hasSameParity = turns % 2 === Number(isPresent);
+    const hasSameParity = toggles % 2 === Number(isPresent);
     const increment = hasSameParity ? 2 : 1; // always exceeds older copies, so that this edit wins in `mergeNotes`
-    next.set(sentence, { ...known, turns: isToggled ? turns + increment : turns, edits: [...known.edits, edits] });
+    next.set(sentence, {
+      ...known,
+      toggles: isToggled ? toggles + increment : toggles,
+      edits: [...known.edits, edits],
+    });
   }
   return next;
 }
@@ -60,9 +65,9 @@ export function applyEdit(note: ExpectedNote, before: Places, after: Places): Ex
 /** Returns the deviations of a stored note from the expected one. */
 export function findErrors(stored: PostDocument, note: ExpectedNote): string[] {
   const places = placesIn(stored);
-  const countErrors = [...note].flatMap(([sentence, { turns, isTwice }]) => {
-    const [count, expected] = [places.get(sentence)?.length ?? 0, turns % 2];
-    const isRight = isTwice ? count >= expected : count === expected;
+  const countErrors = [...note].flatMap(([sentence, { toggles, hasConcurrentEdits }]) => {
+    const [count, expected] = [places.get(sentence)?.length ?? 0, toggles % 2];
+    const isRight = hasConcurrentEdits ? count >= expected : count === expected;
     return isRight ? [] : `${sentence} occurs ${count} times, not ${expected}`;
   });
   return [

@@ -164,14 +164,14 @@ export class SimulatedWindow<Own extends Device = Device> {
       if (attempts > 3) throw new Error('The chart did not close');
       await this.act(() => void Promise.resolve(layer.onBack!()).then((value) => (mayLeave = value)));
       const dialog = pages.openOverlays.at(-1);
-      if (dialog) await this.act(() => this.shut(dialog, answer));
+      if (dialog) await this.act(() => this.closeLayer(dialog, answer));
     }
     end();
     this.charts = this.charts.filter((chart) => chart.layer !== layer);
-    await this.act(() => this.shut(layer));
+    await this.act(() => this.closeLayer(layer));
   }
 
-  private shut({ id }: Layer, answer?: string) {
+  private closeLayer({ id }: Layer, answer?: string) {
     this.modules.pages.close(id, answer);
     this.modules.pages.remove(id);
   }

@@ -41,10 +41,10 @@ export class Sessions {
 
   async start(userId: number) {
     const name = randomToken();
-    const { tokens, kept } = this.makeTokens(name, randomToken());
+    const { tokens, stored } = this.makeTokens(name, randomToken());
     await this.database
       .insertInto('sessions')
-      .values({ user_id: userId, name, seed: '', ...kept })
+      .values({ user_id: userId, name, seed: '', ...stored })
       .execute();
     return tokens;
   }
@@ -60,8 +60,8 @@ export class Sessions {
       .execute();
     const session = await this.findByToken(refreshToken);
     if (session?.replaced_hash === hash) {
-      const { tokens, kept } = this.makeTokens(refreshToken, session.seed);
-      await this.change(session.session_id, kept);
+      const { tokens, stored } = this.makeTokens(refreshToken, session.seed);
+      await this.change(session.session_id, stored);
       return { ...tokens, userId: session.id };
     }
     await this.end(refreshToken);
@@ -102,7 +102,7 @@ export class Sessions {
     const time = this.clock();
     return {
       tokens: { access_token: access, refresh_token: refresh },
-      kept: {
+      stored: {
         access_hash: hashOf(access),
         access_until: time + ACCESS_TTL_MS,
         refresh_hash: hashOf(refresh),

@@ -107,7 +107,7 @@ const PRODUCTS: Product[] = [
 
 const SHOP_CODE_OK = 200;
 
-export function shopRoutes() {
+export function productRoutes() {
   const routes = new Hono();
   const list = (c: Context, category: string) =>
     c.json({ code: SHOP_CODE_OK, data: PRODUCTS.filter((product) => product.category === category) });

@@ -1,6 +1,6 @@
 import type { PostDocument } from '../../src/documents/post_document';
 import type { Database } from '../database';
-import { createCoverImage, IMAGE_TYPE } from '../images';
+import { createCoverImage, OUTPUT_IMAGE_TYPE } from '../images';
 import { describeError, log } from '../log';
 import { assetPath, fileUrl, pathOfUrl } from './file_references';
 import { readWholeFile, storeFile } from './file_storage';
@@ -20,7 +20,7 @@ export async function coverOf(database: Database, userId: number, id: string, { 
   if (await files.where('path', '=', path).select('path').executeTakeFirst()) return fileUrl(path);
   try {
     const bytes = await createCoverImage(() => readWholeFile(database, image.path, image.size), String(userId));
-    await storeFile(database, { path, document_id: id, user_id: userId, type: IMAGE_TYPE }, bytes);
+    await storeFile(database, { path, document_id: id, user_id: userId, type: OUTPUT_IMAGE_TYPE }, bytes);
     return fileUrl(path);
   } catch (error) {
     log(`No cover for post ${id}: ${describeError(error)}`);

@@ -8,7 +8,7 @@ const CHUNK_BYTES = 256 * 1024;
 const DAY = 24 * 60 * 60_000;
 
 /** Returns the time until which an uploaded file waits for a text that shows it. */
-export const unusedFileExpiry = () => now() + DAY;
+export const unusedFileExpiresAt = () => now() + DAY;
 
 /**
  * Writes or reads one chunk at a time, with other requests in between. Chunks are quick, so they don't wait for new
@@ -54,7 +54,7 @@ export function storeFile(
   bytes: Buffer,
 ) {
   return database.transaction().execute(async (trx) => {
-    const files = trx.insertInto('files').values({ ...file, size: bytes.length, until: unusedFileExpiry() });
+    const files = trx.insertInto('files').values({ ...file, size: bytes.length, until: unusedFileExpiresAt() });
     const isNew = await files
       .onConflict((known) => known.doNothing())
       .returning('path')

@@ -9,7 +9,7 @@ import { createBodyQueue } from '../large_bodies';
 import { limitBytes, readMultipartForm } from '../multipart_form';
 import { toReadableStream } from '../readable_stream';
 import { assetPath, fileUrl, ownsDocument } from './file_references';
-import { readChunks, readWholeFile, removeFiles, unusedFileExpiry, writeChunks } from './file_storage';
+import { readChunks, readWholeFile, removeFiles, unusedFileExpiresAt, writeChunks } from './file_storage';
 import type { ContentServices } from './route_helpers';
 
 const MAX_FILE_BYTES = 20 * 1024 * 1024;
@@ -86,7 +86,7 @@ export function uploadRoutes({ database, auth, rateLimiter }: ContentServices) {
     const [path, key] = [assetPath(owner.document_id), randomUUID()];
     await database
       .insertInto('files')
-      .values({ ...owner, path, upload_key: key, type: '', size: 0, until: unusedFileExpiry() })
+      .values({ ...owner, path, upload_key: key, type: '', size: 0, until: unusedFileExpiresAt() })
       .execute();
     return { path, key };
   }

@@ -5,7 +5,7 @@ import { ApiException, SESSION_EXPIRED } from '../app/net/api_response';
 import { containsChinese } from '../app/net/error_text';
 import { isConnectionLost, withRetry } from '../app/net/retry';
 import { observe } from '../app/observe';
-import { UnsavedWork } from '../app/shell/unsaved_work';
+import { UnsavedWorkBackup } from '../app/shell/unsaved_work';
 import { Lifetime } from '../app/ui/lifetime';
 import { ToastService } from '../app/ui/toast';
 import type { ChartAttachment } from '../charts/chart_page/chart_navigation';
@@ -41,7 +41,7 @@ export class AiChatPageState {
   private abortController?: AbortController;
   /** Whether the page was hidden while the question was pending. Devices close the connections of hidden pages. */
   private wasHidden = false;
-  private readonly unsaved = new UnsavedWork<QuestionDraft>('unsaved_questions');
+  private readonly unsaved = new UnsavedWorkBackup<QuestionDraft>('unsaved_questions');
 
   constructor(
     private readonly history: ChatHistory,

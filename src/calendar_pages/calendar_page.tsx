@@ -16,7 +16,7 @@ interface CalendarPageProps {
   /** Which day 23:00 to 23:59 belongs to in the pillars of the header. */
   rule?: PillarRule;
   /** Labels the arrows with the time scale selected on the page: 上一流日 instead of 前一天. */
-  onScale?: boolean;
+  usesScaleLabels?: boolean;
   /** Shown at the right end of the title bar. */
   actions?: ReactNode;
   /** The drawing or the month grid. */
@@ -30,12 +30,12 @@ interface CalendarPageProps {
  * `ShownMoment`; `festivals.tsx` is the smallest, and `tools.tsx` lists them.
  */
 export const CalendarPage = observer(function CalendarPage(props: CalendarPageProps) {
-  const { title, moment, rule = 'same day', onScale, actions, board, children } = props;
+  const { title, moment, rule = 'same day', usesScaleLabels, actions, board, children } = props;
   return (
     <Page title={title} actions={actions} width="full" scroll={false}>
       <div className={styles.page}>
         <div className={styles.panes} data-single={children ? undefined : true}>
-          <DayHeader moment={moment} rule={rule} onScale={onScale} />
+          <DayHeader moment={moment} rule={rule} usesScaleLabels={usesScaleLabels} />
           <div className={styles.board}>{board}</div>
           {children && <div className={styles.side}>{children}</div>}
         </div>
@@ -50,16 +50,16 @@ const STEP_NAMES: Partial<Record<StepUnit, [string, string]>> = {
   page: ['上个月', '下个月'],
 };
 
-function stepNames(unit: StepUnit, onScale?: boolean) {
+function stepNames(unit: StepUnit, usesScaleLabels?: boolean) {
   const scale = TIME_SCALES.find(({ value }) => value === unit)?.label;
-  return (!onScale && STEP_NAMES[unit]) || [`上一${scale}`, `下一${scale}`];
+  return (!usesScaleLabels && STEP_NAMES[unit]) || [`上一${scale}`, `下一${scale}`];
 }
 
-type DayHeaderProps = Pick<CalendarPageProps, 'moment' | 'onScale'> & { rule: PillarRule };
+type DayHeaderProps = Pick<CalendarPageProps, 'moment' | 'usesScaleLabels'> & { rule: PillarRule };
 
-const DayHeader = observer(function DayHeader({ moment, rule, onScale }: DayHeaderProps) {
+const DayHeader = observer(function DayHeader({ moment, rule, usesScaleLabels }: DayHeaderProps) {
   const { time, unit } = moment;
-  const [previous, next] = stepNames(unit, onScale);
+  const [previous, next] = stepNames(unit, usesScaleLabels);
   const previousButton = (
     <IconButton icon="back" label={previous} size={20} disabled={!moment.after(-1)} onClick={() => moment.step(-1)} />
   );

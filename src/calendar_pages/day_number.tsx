@@ -5,15 +5,15 @@ interface DayNumberProps {
   /** A character on the left, for a taboo day or one that occurs twice. */
   mark?: string | false;
   /** Background color of the mark; gray by default. */
-  ground?: string;
+  background?: string;
   festive?: boolean;
 }
 
 /** The number of a day in a month grid, between its marks. */
-export function DayNumber({ day, mark, ground, festive }: DayNumberProps) {
+export function DayNumber({ day, mark, background, festive }: DayNumberProps) {
   return (
     <span className={styles.number}>
-      {mark && <i style={{ background: ground }}>{mark}</i>}
+      {mark && <i style={{ background }}>{mark}</i>}
       {day}
       {festive && <i data-festive>节</i>}
     </span>

@@ -48,7 +48,7 @@ class EnergyState {
 export function EnergyMapPage({ time }: { time?: LocalDateTime }) {
   const [state] = useState(() => new EnergyState(time));
   return (
-    <CalendarPage title="万年天气能量" moment={state.moment} onScale board={<MapCard state={state} />}>
+    <CalendarPage title="万年天气能量" moment={state.moment} usesScaleLabels board={<MapCard state={state} />}>
       <Controls state={state} />
       <Bands state={state} />
     </CalendarPage>
@@ -57,7 +57,7 @@ export function EnergyMapPage({ time }: { time?: LocalDateTime }) {
 
 const MapCard = observer(function MapCard({ state: { scale, score } }: { state: EnergyState }) {
   const { element, description } = energyBand(scale, score);
-  const reach = MAX_SCORES[scale];
+  const maxScore = MAX_SCORES[scale];
   return (
     <Card
       title="能量地图"
@@ -71,11 +71,11 @@ const MapCard = observer(function MapCard({ state: { scale, score } }: { state: 
       <p className={styles.score}>
         <span>全国平均能量: {score.toFixed(2)}</span>
         <span>
-          范围: {-reach} ~ {reach}
+          范围: {-maxScore} ~ {maxScore}
         </span>
       </p>
       <div className={styles.box}>
-        <ProvinceMap score={score} reach={reach} colors={COLORS} />
+        <ProvinceMap score={score} maxScore={maxScore} colors={COLORS} />
       </div>
     </Card>
   );

@@ -17,9 +17,9 @@ interface Point {
 
 /** A pressed pointer: its x-coordinate for an offset of 0, and its previous positions. */
 interface Drag {
-  zero: number;
+  originX: number;
   dragging: boolean;
-  trail: Point[];
+  points: Point[];
 }
 
 interface MonthSwipe {
@@ -57,13 +57,13 @@ export function useMonthSwipe(strip: RefObject<HTMLElement | null>, { month, dis
   const endDrag = () => {
     const drag = dragRef.current;
     dragRef.current = undefined;
-    return drag?.dragging ? drag.trail : undefined;
+    return drag?.dragging ? drag.points : undefined;
   };
 
   return {
     onPointerDown(event: PointerEvent) {
       if (event.button === 0 && event.isPrimary) {
-        dragRef.current = { zero: event.clientX, dragging: false, trail: [pointOf(event)] };
+        dragRef.current = { originX: event.clientX, dragging: false, points: [pointOf(event)] };
       }
     },
     onPointerMove(event: PointerEvent<HTMLElement>) {
@@ -71,21 +71,21 @@ export function useMonthSwipe(strip: RefObject<HTMLElement | null>, { month, dis
       if (!drag || !event.isPrimary) return;
       if (event.buttons === 0) return void endDrag();
       if (!drag.dragging) {
-        const delta = event.clientX - drag.zero;
+        const delta = event.clientX - drag.originX;
         if (Math.abs(delta) < DRAG_THRESHOLD_PX) return;
         drag.dragging = true;
         // a busy browser may report a long distance at once: what exceeds the threshold counts
-        drag.zero += Math.sign(delta) * DRAG_THRESHOLD_PX - cancelSlide(strip.current!);
+        drag.originX += Math.sign(delta) * DRAG_THRESHOLD_PX - cancelSlide(strip.current!);
         capturePointer(event.currentTarget, event.pointerId);
       }
-      drag.trail.push(pointOf(event));
-      strip.current!.style.transform = `translateX(${event.clientX - drag.zero}px)`;
+      drag.points.push(pointOf(event));
+      strip.current!.style.transform = `translateX(${event.clientX - drag.originX}px)`;
     },
     onPointerUp(event: PointerEvent) {
-      const trail = endDrag();
-      if (!trail) return;
+      const points = endDrag();
+      if (!points) return;
       const offset = offsetOf(strip.current!);
-      const speed = velocityOf(trail, event.timeStamp);
+      const speed = velocityOf(points, event.timeStamp);
       const direction = Math.abs(speed) > FLING_PX_PER_MS ? speed : Math.abs(offset) > distance() / 5 ? offset : 0;
       if (!direction || !step(direction < 0 ? 1 : -1)) slideIntoPlace(strip.current!, offset);
     },
@@ -97,9 +97,9 @@ export function useMonthSwipe(strip: RefObject<HTMLElement | null>, { month, dis
 
 const pointOf = (event: PointerEvent): Point => ({ x: event.clientX, time: event.timeStamp });
 
-function velocityOf(trail: Point[], now: number) {
-  const to = trail.at(-1)!;
-  const from = trail.findLast(({ time }) => to.time - time >= VELOCITY_WINDOW_MS) ?? trail[0];
+function velocityOf(points: Point[], now: number) {
+  const to = points.at(-1)!;
+  const from = points.findLast(({ time }) => to.time - time >= VELOCITY_WINDOW_MS) ?? points[0];
   return now - to.time > REST_TIMEOUT_MS || to.time === from.time ? 0 : (to.x - from.x) / (to.time - from.time);
 }
 

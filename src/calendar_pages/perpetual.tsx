@@ -86,7 +86,7 @@ const Tools = observer(function Tools({ moment }: { moment: ShownMoment }) {
     <nav className={styles.tools} aria-label="历法工具">
       <h2 className={styles.caption}>功能</h2>
       {CALENDAR_TOOLS.map(({ title, icon, page }) => (
-        <button key={title} type="button" onClick={() => openCalendarPage(title, page, moment.chosen)}>
+        <button key={title} type="button" onClick={() => openCalendarPage(title, page, moment.selected)}>
           <Icon name={icon} size={26} />
           {title}
         </button>

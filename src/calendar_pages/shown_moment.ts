@@ -12,14 +12,14 @@ export type StepUnit = 'hour' | 'day' | 'month' | 'year' | 'page';
  */
 export class ShownMoment {
   constructor(
-    public chosen?: LocalDateTime,
+    public selected?: LocalDateTime,
     public unit: StepUnit = 'day',
   ) {
     observe(this);
   }
 
   get time(): LocalDateTime {
-    return this.chosen ?? minuteNow();
+    return this.selected ?? minuteNow();
   }
 
   /** Returns undefined outside of the years 1 to 9999. */
@@ -32,20 +32,20 @@ export class ShownMoment {
   }
 
   step(steps: number) {
-    this.chosen = this.after(steps) ?? this.chosen;
+    this.selected = this.after(steps) ?? this.selected;
   }
 
   show(time: LocalDateTime) {
-    this.chosen = time;
+    this.selected = time;
   }
 
   /** Shows another day at the same time of day. */
   showDate(date: SolarDate) {
-    this.chosen = this.time.onDate(date);
+    this.selected = this.time.onDate(date);
   }
 
   showNow() {
-    this.chosen = undefined;
+    this.selected = undefined;
   }
 
   setUnit(unit: StepUnit) {

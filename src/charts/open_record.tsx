@@ -4,7 +4,7 @@ import { log } from '../app/log';
 import { AsyncResource } from '../app/net/async_resource';
 import { AwaitPage } from '../app/shell/lazy_page';
 import { openPage } from '../app/shell/open';
-import type { UnsavedWork } from '../app/shell/unsaved_work';
+import type { UnsavedWorkBackup } from '../app/shell/unsaved_work';
 import { Card } from '../app/ui/card';
 import { ToastService } from '../app/ui/toast';
 import { CastingError } from './casting/casting_error';
@@ -13,7 +13,7 @@ import { isAlreadySaved } from './chart_page/is_already_saved';
 import { confirmLeave } from './chart_page/open_chart';
 import { SecondTabbar } from './chart_page/second_tabbar';
 import { type OpenOptions, SecondTabbarState } from './chart_page/second_tabbar_state';
-import { type UnsavedChart, unsavedChart } from './chart_page/unsaved_chart';
+import { createUnsavedChart, type UnsavedChart } from './chart_page/unsaved_chart';
 import { findMethodByName, methodOf } from './methods';
 import { offerRecast } from './offer_recast';
 import { openMethod } from './open_method';
@@ -25,7 +25,7 @@ import { UnderConstructionPage } from './under_construction_page';
 
 /** Opens a saved chart. The user's changes are saved to its record. */
 export const openChartRecord = (record: ChartRecord, { readOnly = false } = {}) =>
-  void openFromRecord(record, { recordId: record.id, readOnly, unsavedWork: unsavedChart() });
+  void openFromRecord(record, { recordId: record.id, readOnly, unsavedWork: createUnsavedChart() });
 
 /**
  * Opens a chart from its record, which stores only the input, so the chart is cast again. If that fails, the note can
@@ -81,7 +81,7 @@ async function restoreChart(saved: ChartRecord, options: OpenOptions): Promise<S
 }
 
 /** Restores the unsaved changes of a closed window, unless they were saved after all. */
-async function restoreUnsavedWork({ id }: ChartRecord, work?: UnsavedWork<UnsavedChart>) {
+async function restoreUnsavedWork({ id }: ChartRecord, work?: UnsavedWorkBackup<UnsavedChart>) {
   const unsaved = await work?.restore(({ isSaved, record }) => isSaved && record.id === id);
   if (!unsaved || !(await isAlreadySaved(unsaved))) return unsaved;
   await work?.clear();

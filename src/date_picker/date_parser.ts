@@ -123,17 +123,17 @@ function lunarDay(year: number, signedMonth: number, day: number) {
 }
 
 function resolveTime(phrases: DateTimePhrases) {
-  const { clock, part, doubleHour, span, isSpoken } = phrases;
+  const { clock, partOfDay, doubleHour, range, hasUnit } = phrases;
   const [hour, minute, second] = clock;
-  const isEndOfDay = hour === 24 && !minute && !second && (isSpoken || minute === 0); // 24:00, but not 24 as the start of 2430
+  const isEndOfDay = hour === 24 && !minute && !second && (hasUnit || minute === 0); // 24:00, but not 24 as the start of 2430
   if (hour > 23 && !isEndOfDay) throw new ParseError('小时范围 0-23');
   if (minute > 59) throw new ParseError('分钟范围 0-59');
   if (second > 59) throw new ParseError('秒范围 0-59');
-  if (span && EarthlyBranch.ofHour(span.from) !== doubleHour?.branch) {
-    throw new ParseError(`“${span.text}”是一段时间，请写出时刻，如 8:15`);
+  if (range && EarthlyBranch.ofHour(range.from) !== doubleHour?.branch) {
+    throw new ParseError(`“${range.text}”是一段时间，请写出时刻，如 8:15`);
   }
   if (hour === undefined) return resolveTimeWord(phrases);
-  const rest = isSpoken || part || doubleHour ? 0 : undefined;
+  const rest = hasUnit || partOfDay || doubleHour ? 0 : undefined;
   return { hour: resolveHour(hour, phrases), minute: minute ?? rest, second: second ?? rest };
 }
 
@@ -141,13 +141,13 @@ function resolveTime(phrases: DateTimePhrases) {
  * Converts 下午3点 and 申时3点 to 15. Throws if the part of the day fits two hours or none: 上午12:30 is after midnight for
  * devices and after noon for people, and 晚上12点 ends a day or begins one.
  */
-function resolveHour(hour: number, { part, doubleHour }: DateTimePhrases) {
-  const isOnHalfADial = hour > 0 && (part ? hour <= 12 : hour < 12 && doubleHour);
+function resolveHour(hour: number, { partOfDay, doubleHour }: DateTimePhrases) {
+  const isOnHalfADial = hour > 0 && (partOfDay ? hour <= 12 : hour < 12 && doubleHour);
   const hours = isOnHalfADial ? [hour % 12, (hour % 12) + 12] : [hour];
-  const inPart = part ? hours.filter(part.has) : hours;
+  const inPart = partOfDay ? hours.filter(partOfDay.has) : hours;
   const [resolved, another] = doubleHour ? inPart.filter((each) => isInDoubleHour(doubleHour, each)) : inPart;
   if (!inPart.length || another !== undefined) {
-    throw new ParseError(`“${part!.word}${hour}点”不明确，请用 24 小时制，如 15:20`);
+    throw new ParseError(`“${partOfDay!.word}${hour}点”不明确，请用 24 小时制，如 15:20`);
   }
   if (hour === 12 && doubleHour?.branch.index === 0) throw new ParseError(AMBIGUOUS_DAY_MESSAGE);
   if (resolved === undefined) throw new ParseError(`${hour}点不在${doubleHour!.half}${doubleHour!.branch.name}时`);
@@ -159,7 +159,7 @@ const isInDoubleHour = ({ branch, half }: DoubleHour, hour: number) =>
   EarthlyBranch.ofHour(hour) === branch && (branch.index > 0 || !half || (half === '早') === (hour === 0));
 
 /** Returns 12:00 for 正午, and the middle of a double hour or the given quarters after its start. 子 is in two days. */
-function resolveTimeWord({ part, doubleHour }: DateTimePhrases) {
+function resolveTimeWord({ partOfDay, doubleHour }: DateTimePhrases) {
   if (doubleHour) {
     const { branch, half, minutes = 60 } = doubleHour;
     if (branch.index > 0) {
@@ -168,7 +168,7 @@ function resolveTimeWord({ part, doubleHour }: DateTimePhrases) {
     if (half && !doubleHour.minutes) return { hour: half === '早' ? 0 : 23, minute: 0, second: 0 };
     throw new ParseError(AMBIGUOUS_DAY_MESSAGE);
   }
-  if (!part) return {};
-  if (/正午|中午/.test(part.word)) return { hour: 12, minute: 0, second: 0 };
-  throw new ParseError(`请写出${part.word}几点`);
+  if (!partOfDay) return {};
+  if (/正午|中午/.test(partOfDay.word)) return { hour: 12, minute: 0, second: 0 };
+  throw new ParseError(`请写出${partOfDay.word}几点`);
 }

@@ -31,7 +31,7 @@ test('true solar time keeps its instant in every calendar, and its offset while 
     expect(new Picker(picker.moment!, picker.mode).moment).toEqual(sun);
     picker.cycleMode();
   }
-  picker.chooseTime({ minute: sun.minute + 1 });
+  picker.selectTime({ minute: sun.minute + 1 });
   expect(picker.moment).toEqual(sun.plusMinutes(1));
   picker.changeToClock();
   expect(picker.moment).toEqual(at('2025-06-21 11:31'));
@@ -39,19 +39,19 @@ test('true solar time keeps its instant in every calendar, and its offset while 
   picker.applyTrueSolarTime(sun);
   expect(picker.typedText).toBe(''); // confirming would apply it
   picker.applyInput({ date: sun.date, hour: 8 });
-  expect(picker.moment?.isBySun).toBe(false);
+  expect(picker.moment?.isSolarTime).toBe(false);
 });
 
 test.each<[string, CalendarMode, (picker: Picker) => void, string]>([
-  ['2024-02-29 10:30', 'solar', (picker) => picker.chooseSolar({ year: 2023 }), '2023-02-28 10:30'],
-  ['2025-03-31 10:30', 'solar', (picker) => picker.chooseSolar({ month: 4 }), '2025-04-30 10:30'],
-  ['1582-09-10 00:00', 'solar', (picker) => picker.chooseSolar({ month: 10 }), '1582-10-04 00:00'],
-  ['2025-01-01 00:00', 'solar', (picker) => picker.chooseSolar({ year: 10001 }), '9999-01-01 00:00'],
+  ['2024-02-29 10:30', 'solar', (picker) => picker.selectSolar({ year: 2023 }), '2023-02-28 10:30'],
+  ['2025-03-31 10:30', 'solar', (picker) => picker.selectSolar({ month: 4 }), '2025-04-30 10:30'],
+  ['1582-09-10 00:00', 'solar', (picker) => picker.selectSolar({ month: 10 }), '1582-10-04 00:00'],
+  ['2025-01-01 00:00', 'solar', (picker) => picker.selectSolar({ year: 10001 }), '9999-01-01 00:00'],
   // the leap sixth month of 2025 begins on 25 July; 2024 has none
-  ['2025-06-25 08:00', 'lunar', (picker) => picker.chooseLunar({ month: -6 }), '2025-07-25 08:00'],
-  ['2025-07-25 08:00', 'lunar', (picker) => picker.chooseLunar({ year: 2024 }), '2024-02-10 08:00'],
+  ['2025-06-25 08:00', 'lunar', (picker) => picker.selectLunar({ month: -6 }), '2025-07-25 08:00'],
+  ['2025-07-25 08:00', 'lunar', (picker) => picker.selectLunar({ year: 2024 }), '2024-02-10 08:00'],
   // the seventh month has 30 days in 2025, the eighth 29
-  ['2025-09-21 08:00', 'lunar', (picker) => picker.chooseLunar({ month: 8 }), '2025-10-20 08:00'],
+  ['2025-09-21 08:00', 'lunar', (picker) => picker.selectLunar({ month: 8 }), '2025-10-20 08:00'],
 ])('changes %s in the %s calendar to a day that exists', (from, mode, change, expected) => {
   const picker = open(from, mode);
   change(picker);
@@ -67,7 +67,7 @@ describe('four pillars', () => {
   test('keeps the branch if it forms a pair with the new stem, else selects the first that does', () => {
     const picker = open('1984-02-05 08:00', 'ganZhi'); // 甲子
     const yearAfter = (stem: number) => {
-      picker.chooseStem(0, stem);
+      picker.selectStem(0, stem);
       return picker.pillars[0].name;
     };
     expect([yearAfter(2), yearAfter(1), yearAfter(0)]).toEqual(['丙子', '乙丑', '甲子']);
@@ -75,15 +75,15 @@ describe('four pillars', () => {
 
   test('has no moment while no time matches the pillars', () => {
     const picker = open('1984-02-05 08:00', 'ganZhi');
-    picker.chooseStem(1, 0); // a 甲子 year has no 甲寅 month
+    picker.selectStem(1, 0); // a 甲子 year has no 甲寅 month
     expect(picker.moment).toBeUndefined();
-    picker.chooseStem(1, 2);
+    picker.selectStem(1, 2);
     expect(picker.moment?.minuteText).toBe('1984-02-05 08:00');
   });
 
   test('updates the pillars for a pasted date, and keeps their hour', () => {
     const picker = open('1984-02-05 08:00', 'ganZhi');
-    picker.choosePillar(3, picker.pillars[3].step(1));
+    picker.selectPillar(3, picker.pillars[3].step(1));
     picker.applyInput({ date: at('1990-05-03 00:00').date });
     expect(picker.moment?.minuteText).toBe('1990-05-03 10:00');
   });
@@ -94,7 +94,7 @@ describe('four pillars', () => {
   ] as const)('selects the most likely of the matching moments for a %s', (occasion, expected) => {
     vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-31T12:00:00+08:00') });
     const picker = new Picker(at('1990-03-22 10:00'), 'ganZhi', occasion);
-    picker.choosePillar(3, picker.pillars[3].step(-1));
+    picker.selectPillar(3, picker.pillars[3].step(-1));
     expect(picker.moment?.minuteText).toBe(expected);
     vi.useRealTimers();
   });
@@ -127,7 +127,7 @@ test('the wheels follow typed text, and turn from there', () => {
   picker.setTypedText('199004090815');
   expect(picker.moment?.minuteText).toBe('1990-05-03 08:15');
   picker.setTypedText('1990040908151');
-  picker.chooseLunar({ day: 10 });
+  picker.selectLunar({ day: 10 });
   expect([picker.moment?.minuteText, picker.typedText]).toEqual(['1990-05-04 08:15', '']);
 });
 

@@ -16,11 +16,11 @@ import { trueSolarTime } from '../calendar_core/solar_calc/true_solar_time';
 const TIMEOUT_MS = 20_000;
 
 const ERROR_MESSAGES: Record<PositionErrorReason, string> = {
-  'plain http': '浏览器只在 https 地址提供位置信息',
-  refused: '位置权限被拒绝',
-  'refused for good': '位置权限被永久拒绝，请在设置中开启',
+  insecure: '浏览器只在 https 地址提供位置信息',
+  denied: '位置权限被拒绝',
+  blocked: '位置权限被永久拒绝，请在设置中开启',
   unavailable: '请开启位置服务',
-  'too slow': '获取位置失败: 等待超时，请稍后再试',
+  timeout: '获取位置失败: 等待超时，请稍后再试',
 };
 
 /**
@@ -47,9 +47,9 @@ async function locateWithFallback(isActive: () => boolean): Promise<Position> {
     return await currentPosition(TIMEOUT_MS);
   } catch (error) {
     const reason = error instanceof PositionError ? error.reason : 'unavailable';
-    const last = reason.startsWith('refused') ? undefined : await lastKnownPosition();
+    const last = reason === 'denied' || reason === 'blocked' ? undefined : await lastKnownPosition();
     if (!last) throw error;
-    if (isActive()) ToastService.warning(`获取当前位置${reason === 'too slow' ? '超时' : '失败'}，已使用上次已知位置`);
+    if (isActive()) ToastService.warning(`获取当前位置${reason === 'timeout' ? '超时' : '失败'}，已使用上次已知位置`);
     return last;
   }
 }
@@ -60,7 +60,7 @@ function showError(error: unknown) {
     return;
   }
   ToastService.error(ERROR_MESSAGES[error.reason]);
-  if (error.reason === 'refused for good') void openDialog(<LocationPermissionDialog />, { label: '需要位置权限' });
+  if (error.reason === 'blocked') void openDialog(<LocationPermissionDialog />, { label: '需要位置权限' });
 }
 
 function LocationPermissionDialog() {

@@ -8,7 +8,7 @@ import { prefersReducedMotion } from '../app/ui/reduced_motion';
 import { ToastService } from '../app/ui/toast';
 import { useScreen } from '../app/ui/use_screen';
 import type { LocalDateTime } from '../calendar_core/core/local_date_time';
-import { confirmYears } from './confirm_years';
+import { confirmUnlikelyYear } from './confirm_unlikely_year';
 import { FORMAT_MESSAGE, type ParsedDateTime } from './date_parser';
 import { fetchCurrentTrueSolarTime } from './device_solar_time';
 import styles from './picker.module.css';
@@ -220,7 +220,7 @@ const TrueSolarTimeButton = observer(function TrueSolarTimeButton(props: {
     else state.setTrueSolarLoading(false);
   };
   if (state.mode === 'ganZhi' || occasion === 'plan') return null;
-  if (state.isBySun) {
+  if (state.isSolarTime) {
     return (
       <Button className={styles.solarTime} data-quiet icon="sun" onClick={state.changeToClock}>
         现为真太阳时，改为北京时间
@@ -242,7 +242,7 @@ const TrueSolarTimeButton = observer(function TrueSolarTimeButton(props: {
 
 async function confirm({ moment, mode, occasion }: DateTimePickerPanelState, close: (moment: LocalDateTime) => void) {
   if (!moment) ToastService.error(mode === 'ganZhi' ? NO_MATCHING_TIME : '日期超出范围');
-  else if (occasion !== 'birth' || (await confirmYears(moment.year))) close(moment);
+  else if (occasion !== 'birth' || (await confirmUnlikelyYear(moment.year))) close(moment);
 }
 
 /** Animates the height of an element when its content changes. */

@@ -90,7 +90,7 @@ export class DateTimePickerPanelState {
   }
 
   /** A day that the new month lacks becomes the last one before it. */
-  chooseSolar(change: Partial<DateFields>) {
+  selectSolar(change: Partial<DateFields>) {
     this.typedText = '';
     const { year, month, day } = { ...this.solar, ...change };
     this.solar = { year: Math.min(year, LAST_YEAR), month, day };
@@ -98,7 +98,7 @@ export class DateTimePickerPanelState {
   }
 
   /** A leap month that the new year lacks becomes the first month. */
-  chooseLunar(change: Partial<DateFields>) {
+  selectLunar(change: Partial<DateFields>) {
     this.typedText = '';
     const { year, month, day } = { ...this.lunar, ...change };
     this.lunar = { year: Math.min(Math.max(year, 1), LAST_YEAR), month, day };
@@ -106,18 +106,18 @@ export class DateTimePickerPanelState {
     this.lunar = { ...this.lunar, day: Math.min(day, this.lunarDayCount) };
   }
 
-  chooseTime({ hour = this.hour, minute = this.minute, second = this.second }) {
+  selectTime({ hour = this.hour, minute = this.minute, second = this.second }) {
     Object.assign(this, { hour, minute, second, typedText: '' });
   }
 
   /** Keeps the branch if it forms a pair with the new stem, else selects the first that does. */
-  chooseStem(index: number, stem: number) {
+  selectStem(index: number, stem: number) {
     const { branch } = this.pillars[index];
     const branchIndex = branch.index % 2 === stem % 2 ? branch.index : stem % 2;
-    this.choosePillar(index, Ganzhi.ofParts(HeavenlyStem.of(stem), EarthlyBranch.of(branchIndex)));
+    this.selectPillar(index, Ganzhi.ofParts(HeavenlyStem.of(stem), EarthlyBranch.of(branchIndex)));
   }
 
-  choosePillar(index: number, pillar: Ganzhi) {
+  selectPillar(index: number, pillar: Ganzhi) {
     this.pillars = this.pillars.with(index, pillar);
     const [year, month, day, hour] = this.pillars;
     this.possibleTimes = findSolarTimesForPillars(new FourPillars(year, month, day, hour));
@@ -127,7 +127,7 @@ export class DateTimePickerPanelState {
     this.selectedTime = isBorn ? lastPassed : closestTimeIndex(this.possibleTimes, now);
   }
 
-  chooseMatch(index: number) {
+  selectMatch(index: number) {
     this.selectedTime = index;
   }
 
@@ -187,13 +187,13 @@ export class DateTimePickerPanelState {
   }
 
   /** Whether the moment is in true solar time. Turning wheels doesn't change this. */
-  get isBySun() {
-    return this.mode !== 'ganZhi' && this.lastShown.isBySun;
+  get isSolarTime() {
+    return this.mode !== 'ganZhi' && this.lastShown.isSolarTime;
   }
 
   /** Shows the same instant in clock time. */
   changeToClock() {
-    if (this.moment) this.show(this.moment.byClock);
+    if (this.moment) this.show(this.moment.clockTime);
     this.typedText = '';
   }
 
@@ -226,6 +226,6 @@ export class DateTimePickerPanelState {
   }
 
   private at(date: SolarDate) {
-    return LocalDateTime.ofDate(date, this.hour, this.minute, this.second).bySunAs(this.lastShown);
+    return LocalDateTime.ofDate(date, this.hour, this.minute, this.second).asSolarTimeLike(this.lastShown);
   }
 }

@@ -43,7 +43,7 @@ export const DateWheels = observer(function DateWheels({ state, wheelStyle, oneR
           text={time}
           spoken={unit('时')}
           rowOfNumber={Number}
-          onChange={(hour) => state.chooseTime({ hour })}
+          onChange={(hour) => state.selectTime({ hour })}
         />
         <WheelColumn
           label="分"
@@ -53,7 +53,7 @@ export const DateWheels = observer(function DateWheels({ state, wheelStyle, oneR
           text={time}
           spoken={unit('分')}
           rowOfNumber={Number}
-          onChange={(minute) => state.chooseTime({ minute })}
+          onChange={(minute) => state.selectTime({ minute })}
         />
         <WheelColumn
           label="秒"
@@ -63,26 +63,26 @@ export const DateWheels = observer(function DateWheels({ state, wheelStyle, oneR
           text={time}
           spoken={unit('秒')}
           rowOfNumber={Number}
-          onChange={(second) => state.chooseTime({ second })}
+          onChange={(second) => state.selectTime({ second })}
         />
       </div>
     </div>
   );
 });
 
-function solarWheels({ solar, solarDays, chooseSolar }: DateTimePickerPanelState) {
+function solarWheels({ solar, solarDays, selectSolar }: DateTimePickerPanelState) {
   return {
     year: {
       row: solar.year - 1,
       spoken: (row: number) => `${row + 1}年`,
-      onChange: (row: number) => chooseSolar({ year: row + 1 }),
+      onChange: (row: number) => selectSolar({ year: row + 1 }),
     },
     month: {
       count: 12,
       row: solar.month - 1,
       text: (row: number) => String(row + 1),
       spoken: (row: number) => `${row + 1}月`,
-      onChange: (row: number) => chooseSolar({ month: row + 1 }),
+      onChange: (row: number) => selectSolar({ month: row + 1 }),
     },
     day: {
       count: solarDays.length,
@@ -90,17 +90,17 @@ function solarWheels({ solar, solarDays, chooseSolar }: DateTimePickerPanelState
       text: (row: number) => String(solarDays[row]),
       spoken: (row: number) => `${solarDays[row]}日`,
       rowOfNumber: (day: number) => solarDays.indexOf(day),
-      onChange: (row: number) => chooseSolar({ day: solarDays[row] }),
+      onChange: (row: number) => selectSolar({ day: solarDays[row] }),
     },
   };
 }
 
-function lunarWheels({ lunar, lunarMonths, lunarMonthIndex, lunarDayCount, chooseLunar }: DateTimePickerPanelState) {
+function lunarWheels({ lunar, lunarMonths, lunarMonthIndex, lunarDayCount, selectLunar }: DateTimePickerPanelState) {
   return {
     year: {
       row: Math.max(0, lunar.year - 1),
       spoken: (row: number) => `农历${row + 1}年`,
-      onChange: (row: number) => chooseLunar({ year: row + 1 }),
+      onChange: (row: number) => selectLunar({ year: row + 1 }),
     },
     month: {
       count: lunarMonths.length,
@@ -108,13 +108,13 @@ function lunarWheels({ lunar, lunarMonths, lunarMonthIndex, lunarDayCount, choos
       text: (row: number) => lunarMonthNameWithLeap(lunarMonths[row].signedMonth),
       spoken: (row: number) => `${lunarMonthNameWithLeap(lunarMonths[row].signedMonth)}月`,
       rowOfNumber: (month: number) => lunarMonths.findIndex(({ signedMonth }) => signedMonth === month),
-      onChange: (row: number) => chooseLunar({ month: lunarMonths[row].signedMonth }),
+      onChange: (row: number) => selectLunar({ month: lunarMonths[row].signedMonth }),
     },
     day: {
       count: lunarDayCount,
       row: lunar.day - 1,
       text: (row: number) => LUNAR_DAY_NAMES[row],
-      onChange: (row: number) => chooseLunar({ day: row + 1 }),
+      onChange: (row: number) => selectLunar({ day: row + 1 }),
     },
   };
 }
@@ -128,7 +128,7 @@ export const PillarWheels = observer(function PillarWheels({ state, wheelStyle, 
       count={STEMS.length}
       row={stem.index}
       text={(row) => STEMS[row]}
-      onChange={(row) => state.chooseStem(index, row)}
+      onChange={(row) => state.selectStem(index, row)}
     />
   ));
   const branches = state.pillars.map(({ stem, branch }, index) => {
@@ -144,7 +144,7 @@ export const PillarWheels = observer(function PillarWheels({ state, wheelStyle, 
         rowOfNumber={(number) =>
           number <= BRANCHES.length ? pairs.findIndex((pair) => pair.branch.index === number - 1) : -1
         }
-        onChange={(row) => state.choosePillar(index, pairs[row])}
+        onChange={(row) => state.selectPillar(index, pairs[row])}
       />
     );
   });
@@ -181,7 +181,7 @@ export const PossibleTimes = observer(function PossibleTimes({ state }: Pick<Whe
       count={possibleTimes.length}
       row={state.selectedTime}
       text={(row) => possibleTimes[row].secondText}
-      onChange={state.chooseMatch}
+      onChange={state.selectMatch}
     />
   );
 });

@@ -3,7 +3,7 @@ import { errorText } from '../app/net/error_text';
 import { CategoryFormState, type CategoryFormTexts } from './category_form_state';
 import { sendFeedback } from './send_feedback';
 
-const TEXTS = { missingCategory: '?', missingContent: '?', thanks: '!' } as CategoryFormTexts;
+const TEXTS = { missingCategory: '?', missingContent: '?', successMessage: '!' } as CategoryFormTexts;
 
 beforeEach(() => {
   vi.stubGlobal('window', new EventTarget());

@@ -14,7 +14,7 @@ const TEXTS: CategoryFormTexts = {
   submit: '提交反馈',
   missingCategory: '请选择反馈类型',
   missingContent: '请填写反馈内容',
-  thanks: '反馈已提交，感谢您的意见！',
+  successMessage: '反馈已提交，感谢您的意见！',
 };
 
 const CATEGORIES: FormCategory[] = [

@@ -21,7 +21,7 @@ const TEXTS: CategoryFormTexts = {
   submit: '提交举报',
   missingCategory: '请选择举报类型',
   missingContent: '请填写举报内容',
-  thanks: '举报已提交，我们将尽快处理！',
+  successMessage: '举报已提交，我们将尽快处理！',
 };
 
 const CATEGORIES: FormCategory[] = [

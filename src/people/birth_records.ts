@@ -5,7 +5,7 @@ import { FieldReader, stringifyRecord, timeFields } from '../app/stores/record_j
 import { StoredList } from '../app/stores/stored_list';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { FourPillars } from '../calendar_core/core/pillars';
-import { sunNote } from '../calendar_core/core/text';
+import { solarTimeNote } from '../calendar_core/core/text';
 
 /** The first group, which contains all people. */
 export const ALL_PEOPLE = '全部';
@@ -135,7 +135,9 @@ export class BirthRecord implements BirthRecordFields {
 
   /** As 1990年05月01日 08:30:00; empty without a birth time. */
   get birthTimeText(): string {
-    return this.birthDate ? `${this.birthDate.longDateText} ${this.birthDate.timeText}${sunNote(this.birthDate)}` : '';
+    return this.birthDate
+      ? `${this.birthDate.longDateText} ${this.birthDate.timeText}${solarTimeNote(this.birthDate)}`
+      : '';
   }
 
   /** Returns a copy with these changes, updated now. Adds the previous identity to `former` if it changed. */

@@ -2,7 +2,7 @@ import { runInAction } from 'mobx';
 import { log } from '../app/log';
 import { observe } from '../app/observe';
 import { confirmLeaveForm } from '../app/shell/save_prompt';
-import { UnsavedWork } from '../app/shell/unsaved_work';
+import { UnsavedWorkBackup } from '../app/shell/unsaved_work';
 import { storageErrorText } from '../app/stores/storage_quota';
 import { Lifetime } from '../app/ui/lifetime';
 import { showSavedToast } from '../app/ui/show_saved_toast';
@@ -22,7 +22,7 @@ export class GroupEditorState {
   groups: string[];
   saving = false;
   readonly life = new Lifetime();
-  private readonly unsaved = new UnsavedWork<UnsavedGroups>('unsaved_groups');
+  private readonly unsaved = new UnsavedWorkBackup<UnsavedGroups>('unsaved_groups');
   /** The stored groups that the copy is based on. */
   private baseGroups: string[];
 
@@ -53,7 +53,7 @@ export class GroupEditorState {
     return confirmLeaveForm(this);
   }
 
-  drop() {
+  discard() {
     return this.unsaved.clear();
   }
 

@@ -86,7 +86,7 @@ test('restores unsaved input after the window was closed, until it is saved or d
   expect((await open(stored)).name).toBe('王芳');
   const again = await open();
   expect([again.name, again.birthDate, again.tag, again.changed]).toEqual(['李明', birth, undefined, true]);
-  await again.drop();
+  await again.discard();
   again.life.end();
   expect((await open()).name).toBe('');
 

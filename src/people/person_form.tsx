@@ -3,7 +3,7 @@ import { timeStandardLabel } from '../app/platform/time_standard_label';
 import { useBackHandler, useClose } from '../app/shell/layers';
 import { openDialog, openPage } from '../app/shell/open';
 import { Page } from '../app/shell/page';
-import { restoreEach, type UnsavedWork } from '../app/shell/unsaved_work';
+import { restoreEach, type UnsavedWorkBackup } from '../app/shell/unsaved_work';
 import { Button } from '../app/ui/button';
 import { Card } from '../app/ui/card';
 import { PickerField, TextArea, TextField } from '../app/ui/field';
@@ -18,7 +18,7 @@ import styles from './person_form.module.css';
 import { isAlreadySaved, PersonFormState } from './person_form_state';
 import { RegionField } from './region_field';
 import { TagPickerDialog } from './tag_picker';
-import { type UnsavedPerson, unsavedPerson } from './unsaved_person';
+import { createUnsavedPerson, type UnsavedPerson } from './unsaved_person';
 
 /** Opens the form for a new or an existing person. Resolves to whether it was saved. */
 export async function openPersonForm(form: PersonFormProps = {}): Promise<boolean> {
@@ -28,7 +28,7 @@ export async function openPersonForm(form: PersonFormProps = {}): Promise<boolea
 
 /** Reopens the forms that were unsaved when a window closed, one after another. */
 export const restoreUnsavedPeople = () =>
-  restoreEach(unsavedPerson, (draft, unsaved) =>
+  restoreEach(createUnsavedPerson, (draft, unsaved) =>
     isAlreadySaved(draft)
       ? unsaved.clear()
       : openPersonForm({ person: draft.edited && BirthRecord.fromJson(draft.edited), unsaved }),
@@ -39,7 +39,7 @@ interface PersonFormProps {
   /** Initial group of a new person. */
   group?: string;
   /** Unsaved input of a closed window. */
-  unsaved?: UnsavedWork<UnsavedPerson>;
+  unsaved?: UnsavedWorkBackup<UnsavedPerson>;
 }
 
 const PersonForm = observer(function PersonForm({ person, group, unsaved }: PersonFormProps) {

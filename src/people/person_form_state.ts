@@ -13,7 +13,7 @@ import {
   placeOf,
   uniqueTimeIdText,
 } from './birth_records';
-import { type UnsavedPerson, unsavedPerson } from './unsaved_person';
+import { createUnsavedPerson, type UnsavedPerson } from './unsaved_person';
 
 const MAX_NAME_LENGTH = 50;
 
@@ -35,7 +35,7 @@ export class PersonFormState {
   constructor(
     public edited?: BirthRecord,
     private readonly store: BirthRecordStore = birthRecords,
-    private readonly unsaved = unsavedPerson(),
+    private readonly unsaved = createUnsavedPerson(),
     group?: string,
   ) {
     this.tag = group;
@@ -111,7 +111,7 @@ export class PersonFormState {
     return confirmLeaveForm(this);
   }
 
-  drop() {
+  discard() {
     return this.unsaved.clear();
   }
 

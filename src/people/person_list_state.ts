@@ -4,7 +4,7 @@ import { ALL_PEOPLE, type BirthRecord, type BirthRecordStore, birthRecords } fro
 /** The stored people, filtered by group and search. */
 export class PersonListState {
   search = '';
-  private chosenGroup = ALL_PEOPLE;
+  private selectedGroup = ALL_PEOPLE;
 
   constructor(private readonly store: BirthRecordStore = birthRecords) {
     observe(this);
@@ -19,7 +19,7 @@ export class PersonListState {
   }
 
   get group(): string {
-    return this.groups.includes(this.chosenGroup) ? this.chosenGroup : ALL_PEOPLE;
+    return this.groups.includes(this.selectedGroup) ? this.selectedGroup : ALL_PEOPLE;
   }
 
   /** The selected group, which a new person is added to. */
@@ -50,12 +50,12 @@ export class PersonListState {
   }
 
   setGroup(name: string) {
-    this.chosenGroup = name;
+    this.selectedGroup = name;
   }
 
   /** Moves the selection by this many groups. */
   stepGroup(by: number) {
-    this.chosenGroup = this.groups[this.groups.indexOf(this.group) + by] ?? this.group;
+    this.selectedGroup = this.groups[this.groups.indexOf(this.group) + by] ?? this.group;
   }
 }
 

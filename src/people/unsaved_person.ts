@@ -1,5 +1,5 @@
 import type { JsonObject } from '../app/json';
-import { UnsavedWork } from '../app/shell/unsaved_work';
+import { UnsavedWorkBackup } from '../app/shell/unsaved_work';
 
 /** Unsaved input about a person, as stored on the device. */
 export interface UnsavedPerson {
@@ -10,4 +10,4 @@ export interface UnsavedPerson {
 
 export const UNSAVED_PEOPLE_KEY = 'unsaved_people';
 
-export const unsavedPerson = () => new UnsavedWork<UnsavedPerson>(UNSAVED_PEOPLE_KEY);
+export const createUnsavedPerson = () => new UnsavedWorkBackup<UnsavedPerson>(UNSAVED_PEOPLE_KEY);

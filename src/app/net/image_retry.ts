@@ -7,7 +7,7 @@ const attempts = new WeakMap<HTMLImageElement, { address: string; times: number 
  * Retries images that failed to load during a network change, before the placeholder for a missing image is shown.
  * Images with `data-optional` may well be missing and show their placeholder at once.
  */
-export function retryFailedImages() {
+export function installImageRetry() {
   window.addEventListener('error', retryImage, true);
 }
 

@@ -29,12 +29,12 @@ const firesCancelEvent = 'size' in URLSearchParams.prototype;
 /** Lets the user choose a file. Resolves to undefined if they cancel. */
 export const pickFile = async (accept: string): Promise<File | undefined> => (await pickFiles(accept))[0];
 
-export function pickFiles(accept: string, { several = false } = {}): Promise<File[]> {
+export function pickFiles(accept: string, { multiple = false } = {}): Promise<File[]> {
   return new Promise((resolve) => {
     const input = document.createElement('input');
     input.type = 'file';
     input.accept = accept;
-    input.multiple = several;
+    input.multiple = multiple;
     input.hidden = true;
     const finish = () => {
       input.remove();

@@ -4,7 +4,7 @@ export interface Position {
   longitude: number;
 }
 
-export type PositionErrorReason = 'plain http' | 'refused' | 'refused for good' | 'unavailable' | 'too slow';
+export type PositionErrorReason = 'insecure' | 'denied' | 'blocked' | 'unavailable' | 'timeout';
 
 export class PositionError extends Error {
   constructor(readonly reason: PositionErrorReason) {
@@ -12,12 +12,12 @@ export class PositionError extends Error {
   }
 }
 
-const ERROR_REASONS: Record<number, PositionErrorReason> = { 1: 'refused', 2: 'unavailable', 3: 'too slow' };
+const ERROR_REASONS: Record<number, PositionErrorReason> = { 1: 'denied', 2: 'unavailable', 3: 'timeout' };
 
 /** Returns the device's position. The browser asks for permission, so call it only after a tap that requests a location. */
 export async function currentPosition(timeoutMs: number): Promise<Position> {
-  if (globalThis.isSecureContext === false) throw new PositionError('plain http'); // browsers would report it as denied
-  if (await isPermissionDenied()) throw new PositionError('refused for good');
+  if (globalThis.isSecureContext === false) throw new PositionError('insecure'); // browsers would report it as denied
+  if (await isPermissionDenied()) throw new PositionError('blocked');
   return locate({ enableHighAccuracy: true, timeout: timeoutMs, maximumAge: 0 });
 }
 

@@ -6,4 +6,4 @@ const CHINA_OFFSET_MINUTES = -480;
 export const chinaTimeLabel = () => (new Date().getTimezoneOffset() === CHINA_OFFSET_MINUTES ? '' : '北京时间');
 
 /** Labels the time standard of a form, unless it is self-evident. */
-export const timeStandardLabel = (time: LocalDateTime) => (time.isBySun ? '真太阳时' : chinaTimeLabel());
+export const timeStandardLabel = (time: LocalDateTime) => (time.isSolarTime ? '真太阳时' : chinaTimeLabel());

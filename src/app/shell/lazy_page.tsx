@@ -53,7 +53,7 @@ export const AwaitPage = observer(function AwaitPage<T>(props: AwaitPageProps<T>
   return (
     <Frame>
       {resource.failure ? (
-        <LoadError part={resource} isUnavailable={resource.isNotFound || isUnavailable?.()} />
+        <LoadError resource={resource} isUnavailable={resource.isNotFound || isUnavailable?.()} />
       ) : (
         <Loading text={loading} />
       )}
@@ -62,11 +62,11 @@ export const AwaitPage = observer(function AwaitPage<T>(props: AwaitPageProps<T>
   );
 });
 
-const LoadError = ({ part, isUnavailable }: { part: AsyncResource<unknown>; isUnavailable?: boolean }) => {
-  if (isUnavailable) return <EmptyState icon="warning" title="无法打开" text={part.failure} />;
-  if (part.failure === VERSION_OUTDATED) return <ReloadPrompt title="应用已更新" />;
-  if (part.failure === IMPORT_FAILED) return <ReloadPrompt title="内容没有加载" />;
-  return <LoadFailure text={part.failure} onRetry={part.load} />;
+const LoadError = ({ resource, isUnavailable }: { resource: AsyncResource<unknown>; isUnavailable?: boolean }) => {
+  if (isUnavailable) return <EmptyState icon="warning" title="无法打开" text={resource.failure} />;
+  if (resource.failure === VERSION_OUTDATED) return <ReloadPrompt title="应用已更新" />;
+  if (resource.failure === IMPORT_FAILED) return <ReloadPrompt title="内容没有加载" />;
+  return <LoadFailure text={resource.failure} onRetry={resource.load} />;
 };
 
 const ReloadPrompt = ({ title }: { title: string }) => (

@@ -14,14 +14,14 @@ interface UnsavedForm {
   /** Saves the form and reports success or failure. */
   save(): Promise<boolean>;
   /** Discards the changes. */
-  drop?(): unknown;
+  discard?(): unknown;
 }
 
 /** Handles back in a form. Resolves to true once all changes are saved or discarded. */
 export async function confirmLeaveForm(form: UnsavedForm): Promise<boolean> {
   if (!form.changed) return true;
   const choice = await promptToSave('修改尚未保存，是否保存后再返回？', '保存修改');
-  if (choice === 'leave') await form.drop?.();
+  if (choice === 'leave') await form.discard?.();
   return choice === 'save' ? form.save() : choice === 'leave';
 }
 

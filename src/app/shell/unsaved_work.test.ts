@@ -2,7 +2,7 @@ import { observable, runInAction } from 'mobx';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { preferences } from '../stores/preferences';
 import { Lifetime } from '../ui/lifetime';
-import { restoreEach, UnsavedWork } from './unsaved_work';
+import { restoreEach, UnsavedWorkBackup } from './unsaved_work';
 
 let areLocksHidden = false;
 vi.mock('../platform/window_locks', async (original) => {
@@ -21,7 +21,7 @@ beforeEach(async () => {
 
 /** Opens a window in which a text is edited. */
 function open(text = '') {
-  const work = new UnsavedWork<{ text: string }>('texts');
+  const work = new UnsavedWorkBackup<{ text: string }>('texts');
   const life = new Lifetime();
   life.onEnd(work.release);
   const written = observable.box(text);
@@ -61,7 +61,7 @@ test('restores work in only one of two windows that look for it at once, even if
   await settled();
   one.close();
   areLocksHidden = true;
-  const taken = await Promise.all([1, 2].map(() => new UnsavedWork<{ text: string }>('texts').restore()));
+  const taken = await Promise.all([1, 2].map(() => new UnsavedWorkBackup<{ text: string }>('texts').restore()));
   areLocksHidden = false;
   expect(taken.filter(Boolean)).toMatchObject([{ text: '甲' }]);
 });
@@ -98,7 +98,7 @@ test('reopens everything that closed windows left, one after another, even after
   }
   const opened: string[] = [];
   const done = restoreEach(
-    () => new UnsavedWork<{ text: string }>('texts'),
+    () => new UnsavedWorkBackup<{ text: string }>('texts'),
     async ({ text }, work) => {
       opened.push(text);
       if (text !== '丙') await work.clear();

@@ -23,8 +23,8 @@ type StoredWork<Work> = Work & { id: string; userId?: string };
  * one. What can't be opened is kept for the next start and doesn't block the rest.
  */
 export async function restoreEach<Work extends object>(
-  create: () => UnsavedWork<Work>,
-  open: (restored: Work, unsaved: UnsavedWork<Work>) => Promise<unknown>,
+  create: () => UnsavedWorkBackup<Work>,
+  open: (restored: Work, unsaved: UnsavedWorkBackup<Work>) => Promise<unknown>,
 ) {
   const triedIds: string[] = [];
   for (;;) {
@@ -44,7 +44,7 @@ export async function restoreEach<Work extends object>(
  * A screen calls `restore` when it opens, to continue what a closed window has left; `follow`, which keeps a copy from
  * then on; `clear` when everything is saved or discarded; and `release` when it closes.
  */
-export class UnsavedWork<Work extends object> {
+export class UnsavedWorkBackup<Work extends object> {
   readonly id = `${Date.now()}${Math.random().toString(36).slice(2)}`;
   /** Owner of the work, even after their session has ended in the middle of it. */
   private readonly userId = session.userId;

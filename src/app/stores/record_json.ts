@@ -12,7 +12,7 @@ export function stringifyRecord(value: unknown, indent?: number): string {
 /** Returns the fields of a time in a record. A time by the sun is stored along with the clock time. */
 export const timeFields = <Key extends string>(key: Key, time: LocalDateTime) => ({
   ...({ [key]: time.toIso() } as Record<Key, string>),
-  ...(time.isBySun && { [clockKey(key)]: time.byClock.toIso() }),
+  ...(time.isSolarTime && { [clockKey(key)]: time.clockTime.toIso() }),
 });
 
 const clockKey = (key: string) => `${key}Clock`;
@@ -41,7 +41,7 @@ export class FieldReader {
   time(key: string): LocalDateTime {
     const time = LocalDateTime.parse(this.text(key));
     const clock = this.optionalText(clockKey(key));
-    return clock ? time.bySunAt(LocalDateTime.parse(clock)) : time;
+    return clock ? time.asSolarTimeAt(LocalDateTime.parse(clock)) : time;
   }
 
   optionalTime(key: string): LocalDateTime | undefined {

@@ -20,7 +20,7 @@ export class LocalDateTime {
     readonly second: number,
     readonly microsecond: number,
     /** Seconds by which the sun is ahead of the clock; 0 for clock times. */
-    private readonly sunLead = 0,
+    private readonly solarLead = 0,
   ) {}
 
   static of(year: number, month: number, day: number, hour = 0, minute = 0, second = 0, microsecond = 0) {
@@ -88,32 +88,32 @@ export class LocalDateTime {
   }
 
   /** Returns the time `seconds` after midnight. Negative values and those beyond a day change the date. */
-  private static atSecond(dayNumber: number, seconds: number, microsecond: number, sunLead = 0) {
+  private static atSecond(dayNumber: number, seconds: number, microsecond: number, solarLead = 0) {
     const date = SolarDate.ofDayNumber(dayNumber + Math.floor(seconds / DAY_SECONDS));
     const rest = mod(seconds, DAY_SECONDS);
     const minutes = Math.floor(rest / 60);
-    return new LocalDateTime(date, Math.floor(minutes / 60), minutes % 60, rest % 60, microsecond, sunLead);
+    return new LocalDateTime(date, Math.floor(minutes / 60), minutes % 60, rest % 60, microsecond, solarLead);
   }
 
   /** Returns this time as the solar time of the instant at which the clock showed `clock`. */
-  bySunAt(clock: LocalDateTime) {
-    const { date, hour, minute, second, microsecond, sunLead } = this;
-    return new LocalDateTime(date, hour, minute, second, microsecond, sunLead + this.secondsSince(clock));
+  asSolarTimeAt(clock: LocalDateTime) {
+    const { date, hour, minute, second, microsecond, solarLead } = this;
+    return new LocalDateTime(date, hour, minute, second, microsecond, solarLead + this.secondsSince(clock));
   }
 
   /** Returns this time as solar time, with the same lead over the clock as another time. */
-  bySunAs({ sunLead }: LocalDateTime) {
+  asSolarTimeLike({ solarLead }: LocalDateTime) {
     const { date, hour, minute, second, microsecond } = this;
-    return new LocalDateTime(date, hour, minute, second, microsecond, sunLead);
+    return new LocalDateTime(date, hour, minute, second, microsecond, solarLead);
   }
 
-  get isBySun() {
-    return this.sunLead !== 0;
+  get isSolarTime() {
+    return this.solarLead !== 0;
   }
 
   /** The clock time of the same instant. */
-  get byClock() {
-    return LocalDateTime.atSecond(this.date.dayNumber, this.secondOfDay - this.sunLead, this.microsecond);
+  get clockTime() {
+    return LocalDateTime.atSecond(this.date.dayNumber, this.secondOfDay - this.solarLead, this.microsecond);
   }
 
   get year() {
@@ -134,18 +134,18 @@ export class LocalDateTime {
 
   /** The Julian day of the instant in clock time. */
   get julianDay() {
-    return this.date.julianDay + (this.secondOfDay - this.sunLead + this.microsecond / 1e6) / DAY_SECONDS;
+    return this.date.julianDay + (this.secondOfDay - this.solarLead + this.microsecond / 1e6) / DAY_SECONDS;
   }
 
   /** Unix timestamp in milliseconds. */
   get instant() {
     const days = this.date.dayNumber - UNIX_EPOCH_DAY_NUMBER;
-    const seconds = days * DAY_SECONDS + this.secondOfDay - this.sunLead - CHINA_OFFSET_SECONDS;
+    const seconds = days * DAY_SECONDS + this.secondOfDay - this.solarLead - CHINA_OFFSET_SECONDS;
     return seconds * 1000 + Math.floor(this.microsecond / 1000);
   }
 
   plusSeconds(seconds: number) {
-    return LocalDateTime.atSecond(this.date.dayNumber, this.secondOfDay + seconds, this.microsecond, this.sunLead);
+    return LocalDateTime.atSecond(this.date.dayNumber, this.secondOfDay + seconds, this.microsecond, this.solarLead);
   }
 
   plusMinutes(minutes: number) {
@@ -157,13 +157,13 @@ export class LocalDateTime {
   }
 
   onDate(date: SolarDate) {
-    return new LocalDateTime(date, this.hour, this.minute, this.second, this.microsecond, this.sunLead);
+    return new LocalDateTime(date, this.hour, this.minute, this.second, this.microsecond, this.solarLead);
   }
 
   /** In whole seconds, positive if this time is later. */
   secondsSince(other: LocalDateTime) {
     const days = this.date.daysSince(other.date);
-    return days * DAY_SECONDS + this.secondOfDay - this.sunLead - (other.secondOfDay - other.sunLead);
+    return days * DAY_SECONDS + this.secondOfDay - this.solarLead - (other.secondOfDay - other.solarLead);
   }
 
   /** Negative if this time is earlier, 0 if both are the same. */
@@ -180,7 +180,7 @@ export class LocalDateTime {
   }
 
   equals(other: unknown) {
-    return other instanceof LocalDateTime && this.compareTo(other) === 0 && this.sunLead === other.sunLead;
+    return other instanceof LocalDateTime && this.compareTo(other) === 0 && this.solarLead === other.solarLead;
   }
 
   /** 2024-02-10 */
@@ -221,7 +221,7 @@ export class LocalDateTime {
 
   /**
    * The format of stored records: 2024-02-10T08:05:00.000, with six decimals if the microseconds need them. It contains
-   * the time shown: store a solar time together with its `byClock`.
+   * the time shown: store a solar time together with its `clockTime`.
    */
   toIso() {
     const fraction = String(this.microsecond).padStart(6, '0');

@@ -18,7 +18,7 @@ export class LuckStart {
   static of(birth: LocalDateTime, gender: Gender, pillars = FourPillars.of(birth)) {
     const forward = (pillars.yearPillar.stem.yinYang === '阳') === (gender === '男');
     const term = jieInForceAt(birth).step(forward ? 2 : 0);
-    return new LuckStart(birth.byClock, pillars, forward, offsetOf(Math.abs(birth.secondsSince(term.time))));
+    return new LuckStart(birth.clockTime, pillars, forward, offsetOf(Math.abs(birth.secondsSince(term.time))));
   }
 
   readonly start: LocalDateTime;

@@ -31,10 +31,10 @@ export const lunarTimeText = (time: LocalDateTime) =>
   `${LunarDate.ofSolarDate(time.date).text}${hourPillar(time).name}时`;
 
 /** 2024-02-10 08:05:00, with a note if it is a solar time. */
-export const namedTimeText = (time: LocalDateTime) => time.secondText + sunNote(time);
+export const namedTimeText = (time: LocalDateTime) => time.secondText + solarTimeNote(time);
 
 /** Returns the note after a solar time, which readers would otherwise take for clock time. */
-export const sunNote = (time: LocalDateTime) => (time.isBySun ? '（真太阳时）' : '');
+export const solarTimeNote = (time: LocalDateTime) => (time.isSolarTime ? '（真太阳时）' : '');
 
 /** 一九九〇年 四月十二 辰时 */
 export function lunarClockText(time: LocalDateTime) {

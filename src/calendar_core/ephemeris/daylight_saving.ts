@@ -13,7 +13,7 @@ const CHANGE_HOUR = 2;
 
 /** Converts a clock time in China's summer time to standard time. */
 export function applyDaylightSaving(moment: LocalDateTime, enabled: boolean): LocalDateTime {
-  const { year, month, day, hour: hourOfDay } = moment.byClock;
+  const { year, month, day, hour: hourOfDay } = moment.clockTime;
   const span = SUMMER_TIME[year];
   if (!enabled || !span) return moment;
   const [begin, end] = span.map((day) => day * 100 + CHANGE_HOUR);

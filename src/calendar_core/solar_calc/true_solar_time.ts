@@ -9,8 +9,8 @@ const OBLIQUITY = [84381.448, -4680.93, -1.55, 1999.25, -51.38, -249.67, -39.05,
 
 /** Returns the apparent solar time at a longitude (degrees, east positive). The result preserves the clock time. */
 export function trueSolarTime(time: LocalDateTime, longitude: number) {
-  const clock = time.byClock;
-  return clock.plusSeconds(HALF_DAY_SECONDS - Math.floor(solarNoonMinutes(clock, longitude) * 60)).bySunAt(clock);
+  const clock = time.clockTime;
+  return clock.plusSeconds(HALF_DAY_SECONDS - Math.floor(solarNoonMinutes(clock, longitude) * 60)).asSolarTimeAt(clock);
 }
 
 /** The clock time of solar noon on a day, in minutes after 00:00. */

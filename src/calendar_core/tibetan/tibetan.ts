@@ -178,7 +178,7 @@ export class TibetanDate extends CalendarValue {
   }
 
   /** Whether a day lies between 1951-01-08 and 2051-02-11. */
-  static isKnown({ dayNumber }: SolarDate) {
+  static isSupported({ dayNumber }: SolarDate) {
     return dayNumber >= FIRST_DAY_NUMBER && dayNumber <= LAST_DAY_NUMBER;
   }
 

@@ -34,7 +34,7 @@ test.each([
 test('finds the current period of each strip', () => {
   const state = open('1990-05-01 08:30', '2026-01-10 12:00'); // after 小寒, before 立春
   const currentPeriods = () => {
-    const { decade, year, month, day } = state.present;
+    const { decade, year, month, day } = state.currentPeriods;
     return [decade, state.years[year]?.year, state.months[month]?.term.name, state.days[day]?.date.day];
   };
   expect(currentPeriods()).toEqual([state.selectedDecade, 2025, '小寒', undefined]);
@@ -44,7 +44,7 @@ test('finds the current period of each strip', () => {
   expect(currentPeriods().slice(1, 3)).toEqual([2025, undefined]);
   state.pickDecade(0);
   expect(currentPeriods()[1]).toBeUndefined();
-  expect(open('2024-05-06 08:30', '2026-01-10 12:00').present.decade).toBe(0);
+  expect(open('2024-05-06 08:30', '2026-01-10 12:00').currentPeriods.decade).toBe(0);
 });
 
 test('ends the luck periods with the calendar', () => {
@@ -62,7 +62,7 @@ test('marks the new day when it is left open overnight', () => {
   const state = open('1990-05-01 08:30', '2026-01-10 23:59');
   state.pickMonth(11);
   const days: (number | undefined)[] = [];
-  const close = autorun(() => days.push(state.days[state.present.day]?.date.day));
+  const close = autorun(() => days.push(state.days[state.currentPeriods.day]?.date.day));
   vi.advanceTimersByTime(60_000);
   expect(days).toEqual([10, 11]);
   close();

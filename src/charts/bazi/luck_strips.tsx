@@ -9,7 +9,7 @@ import { TEN_GOD_ABBREVIATIONS } from './ten_god_abbreviations';
 
 /** The strips of 大运, 流年, 流月 and 流日. Selecting a period fills the next strip below it. */
 export const LuckStrips = observer(function LuckStrips({ state }: { state: BaziChartState }) {
-  const { decadeStrip, childhood, years, months, days, present } = state;
+  const { decadeStrip, childhood, years, months, days, currentPeriods } = state;
   return (
     <>
       <PeriodStrip
@@ -17,7 +17,7 @@ export const LuckStrips = observer(function LuckStrips({ state }: { state: BaziC
         colour="#2196f3"
         periods={decadeStrip}
         selected={state.selectedDecade}
-        present={present.decade}
+        currentIndex={currentPeriods.decade}
         onSelect={state.pickDecade}
       >
         {(row) =>
@@ -33,7 +33,7 @@ export const LuckStrips = observer(function LuckStrips({ state }: { state: BaziC
         colour="#e91e63"
         periods={years}
         selected={state.selectedYear}
-        present={present.year}
+        currentIndex={currentPeriods.year}
         onSelect={state.pickYear}
       >
         {(row) => <Period row={row} lines={[`${row.year}年`, `${row.age}岁`]} />}
@@ -43,7 +43,7 @@ export const LuckStrips = observer(function LuckStrips({ state }: { state: BaziC
         colour="#4caf50"
         periods={months}
         selected={state.selectedMonth}
-        present={present.month}
+        currentIndex={currentPeriods.month}
         onSelect={state.pickMonth}
       >
         {(row) => <Period row={row} lines={[row.term.name, monthAndDay(row.date)]} />}
@@ -53,7 +53,7 @@ export const LuckStrips = observer(function LuckStrips({ state }: { state: BaziC
         colour="#ff9800"
         periods={days}
         selected={state.selectedDay}
-        present={present.day}
+        currentIndex={currentPeriods.day}
         onSelect={state.pickDay}
         hint="请先选择流月"
         idle={state.selectedMonth < 0}

@@ -69,7 +69,7 @@ export const SettingsGroup = ({ title, actions, children }: SettingsGroupProps) 
   </section>
 );
 
-interface LabelledRowProps {
+interface LabeledRowProps {
   label: string;
   hint?: string;
   /** The control that sets the value. */
@@ -77,7 +77,7 @@ interface LabelledRowProps {
 }
 
 /** A setting with its label on the left, or above if both don't fit. */
-export const LabelledRow = ({ label, hint, children }: LabelledRowProps) => (
+export const LabeledRow = ({ label, hint, children }: LabeledRowProps) => (
   <div className={styles.choice}>
     <span>
       {label}
@@ -97,13 +97,13 @@ const SettingView = observer(function SettingView({ row, settings }: { row: Sett
     );
   }
   return (
-    <LabelledRow label={label} hint={hint}>
+    <LabeledRow label={label} hint={hint}>
       <ToggleGroup
         label={label}
         options={options}
         value={settings.choice(key)}
         onChange={(value) => settings.set(key, value)}
       />
-    </LabelledRow>
+    </LabeledRow>
   );
 });

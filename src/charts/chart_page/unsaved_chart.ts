@@ -1,5 +1,5 @@
 import type { JsonObject } from '../../app/json';
-import { UnsavedWork } from '../../app/shell/unsaved_work';
+import { UnsavedWorkBackup } from '../../app/shell/unsaved_work';
 
 export type ChartTab = 'reading' | 'chart' | 'notes';
 
@@ -25,4 +25,4 @@ export interface UnsavedChart {
 
 export const UNSAVED_CHARTS_KEY = 'unsaved_charts';
 
-export const unsavedChart = () => new UnsavedWork<UnsavedChart>(UNSAVED_CHARTS_KEY);
+export const createUnsavedChart = () => new UnsavedWorkBackup<UnsavedChart>(UNSAVED_CHARTS_KEY);

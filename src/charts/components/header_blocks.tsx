@@ -27,7 +27,7 @@ export function DateHeaderBlock({ time, rule }: DateHeaderBlockProps) {
           <i>/</i>
           <b>{time.day}</b>
         </span>
-        <span className={styles.time}>{(time.isBySun ? '真太阳时 ' : '') + time.clockText}</span>
+        <span className={styles.time}>{(time.isSolarTime ? '真太阳时 ' : '') + time.clockText}</span>
         <span className={styles.lunar}>{lunarDayText(time.date)}</span>
       </div>
       <div className={styles.pillars}>

@@ -38,7 +38,7 @@ export class ZoomTransform {
 
 /** Stores the position of a board, even while it isn't displayed. */
 export interface Zoomable {
-  place: ZoomTransform;
+  transform: ZoomTransform;
   /** Called after a gesture, when the board has its new size and a canvas can be redrawn sharply. */
   onZoomEnd?(): void;
 }
@@ -85,12 +85,12 @@ export class PanZoom {
 
   private follow(event: TouchEvent) {
     const { pinch, target } = this;
-    if (!pinch || (event.touches.length < 2 && !target.place.isZoomed)) return;
+    if (!pinch || (event.touches.length < 2 && !target.transform.isZoomed)) return;
     if (event.cancelable) event.preventDefault();
     const next = this.pinchOf(event.touches);
     next.scale = (pinch.scale * next.span) / pinch.span;
     this.pinch = next;
-    this.show(target.place.movePoint(pinch, next, next.scale));
+    this.show(target.transform.movePoint(pinch, next, next.scale));
   }
 
   private onTouchEnd({ touches }: TouchEvent) {
@@ -102,7 +102,7 @@ export class PanZoom {
     const [one, other = one] = touches;
     const center = { clientX: (one.clientX + other.clientX) / 2, clientY: (one.clientY + other.clientY) / 2 };
     const span = Math.hypot(one.clientX - other.clientX, one.clientY - other.clientY);
-    return { ...this.pointOf(center), span: Math.max(span, 1), scale: this.target.place.scale };
+    return { ...this.pointOf(center), span: Math.max(span, 1), scale: this.target.transform.scale };
   }
 
   private pointOf({ clientX, clientY }: Pick<MouseEvent, 'clientX' | 'clientY'>): Point {
@@ -111,16 +111,16 @@ export class PanZoom {
   }
 
   private onPointerDown(event: PointerEvent) {
-    if (event.pointerType !== 'mouse' || event.button !== 0 || !this.target.place.isZoomed) return;
+    if (event.pointerType !== 'mouse' || event.button !== 0 || !this.target.transform.isZoomed) return;
     const life = new Lifetime();
-    const { place } = this.target;
+    const { transform } = this.target;
     const start = this.pointOf(event);
     let dragged = false;
     life.listen<PointerEvent>(this.frame, 'pointermove', (move) => {
       dragged ||= Math.hypot(move.clientX - event.clientX, move.clientY - event.clientY) > DRAG_THRESHOLD_PX;
       if (!dragged) return;
       capturePointer(this.frame, event.pointerId);
-      this.show(place.movePoint(start, this.pointOf(move)));
+      this.show(transform.movePoint(start, this.pointOf(move)));
     });
     for (const end of ['pointerup', 'pointercancel']) {
       life.listen(window, end, () => {
@@ -132,17 +132,17 @@ export class PanZoom {
 
   /** Trackpad gestures arrive as wheel events, with `ctrlKey` set for pinches. */
   private onWheel(event: WheelEvent) {
-    const { place } = this.target;
-    if (!event.ctrlKey && !place.isZoomed) return;
+    const { transform } = this.target;
+    if (!event.ctrlKey && !transform.isZoomed) return;
     event.preventDefault();
     const point = this.pointOf(event);
     if (event.ctrlKey) {
       const step = Math.min(Math.max(event.deltaY, -MAX_WHEEL_DELTA), MAX_WHEEL_DELTA);
-      this.show(place.movePoint(point, point, place.scale * Math.exp(-step / 100)));
+      this.show(transform.movePoint(point, point, transform.scale * Math.exp(-step / 100)));
     } else {
       const { clientWidth, clientHeight } = this.frame;
       const to = { x: point.x - event.deltaX / clientWidth, y: point.y - event.deltaY / clientHeight };
-      this.show(place.movePoint(point, to));
+      this.show(transform.movePoint(point, to));
     }
     this.commitAfter(WHEEL_END_DELAY_MS);
   }
@@ -158,19 +158,21 @@ export class PanZoom {
     if (!isSecond) return;
     event.stopPropagation();
     this.onDoubleTap?.();
-    const { place } = this.target;
+    const { transform } = this.target;
     const point = this.pointOf(event);
     this.content.dataset.gliding = '';
-    this.show(place.movePoint(point, point, place.scale < SNAP_RATIO * DOUBLE_TAP.scale ? DOUBLE_TAP.scale : 1));
+    this.show(
+      transform.movePoint(point, point, transform.scale < SNAP_RATIO * DOUBLE_TAP.scale ? DOUBLE_TAP.scale : 1),
+    );
     this.commitAfter(TRANSITION_MS);
   }
 
-  private show(place: ZoomTransform) {
+  private show(transform: ZoomTransform) {
     const { committed, frame, content } = this;
-    this.target.place = place;
-    const x = (place.x - committed.x) * frame.clientWidth;
-    const y = (place.y - committed.y) * frame.clientHeight;
-    content.style.transform = `translate(${x}px, ${y}px) scale(${place.scale / committed.scale})`;
+    this.target.transform = transform;
+    const x = (transform.x - committed.x) * frame.clientWidth;
+    const y = (transform.y - committed.y) * frame.clientHeight;
+    content.style.transform = `translate(${x}px, ${y}px) scale(${transform.scale / committed.scale})`;
   }
 
   private commitAfter(milliseconds: number) {
@@ -179,17 +181,17 @@ export class PanZoom {
   }
 
   private commit() {
-    if (this.target.place.scale * SNAP_RATIO < 1) this.target.place = new ZoomTransform();
-    const { place } = this.target;
+    if (this.target.transform.scale * SNAP_RATIO < 1) this.target.transform = new ZoomTransform();
+    const { transform } = this.target;
     const { style, dataset } = this.content;
     this.cancelCommit();
     delete dataset.gliding;
-    this.committed = place;
-    this.frame.toggleAttribute('data-zoomed', place.isZoomed);
+    this.committed = transform;
+    this.frame.toggleAttribute('data-zoomed', transform.isZoomed);
     style.transform = '';
-    style.width = style.height = `${100 * place.scale}%`;
-    style.left = `${100 * place.x}%`;
-    style.top = `${100 * place.y}%`;
+    style.width = style.height = `${100 * transform.scale}%`;
+    style.left = `${100 * transform.x}%`;
+    style.top = `${100 * transform.y}%`;
     this.target.onZoomEnd?.();
   }
 }

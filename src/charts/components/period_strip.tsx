@@ -11,21 +11,21 @@ interface PeriodStripProps<Period> {
   children: (period: Period) => ReactNode;
   selected?: number;
   /** Index of the current period. It is marked, and scrolled into view if none is selected. */
-  present?: number;
+  currentIndex?: number;
   onSelect: (index: number) => void;
   /** Shown if there are no periods. */
   hint?: string;
   /** Arranges the periods vertically, for strips that are side by side if they fit. */
-  upright?: boolean;
+  vertical?: boolean;
   /** Disables the strip, and shows it in gray. */
   idle?: boolean;
 }
 
 /** A scrollable row of luck periods. Supports touch, mouse and arrow keys. */
 export function PeriodStrip<Period>(props: PeriodStripProps<Period>) {
-  const { name, colour, periods, children, selected = -1, present = -1, onSelect, hint, upright, idle } = props;
+  const { name, colour, periods, children, selected = -1, currentIndex = -1, onSelect, hint, vertical, idle } = props;
   const list = useRef<HTMLDivElement>(null);
-  const first = Math.max(selected < 0 ? present : selected, 0);
+  const first = Math.max(selected < 0 ? currentIndex : selected, 0);
   /** The period in the tab order. Deferred, since an update in the same render would lay out the whole chart twice. */
   const tabStop = useDeferredValue(first);
   const windowWidth = useWindowWidth();
@@ -49,12 +49,12 @@ export function PeriodStrip<Period>(props: PeriodStripProps<Period>) {
     setRest(startFrom(end) - end);
     element.scrollLeft = Math.min(startFrom(middle), startFrom(end));
     element.scrollTop = top;
-  }, [periods, upright, windowWidth]);
+  }, [periods, vertical, windowWidth]);
 
   return (
     <section
       className={styles.strip}
-      data-vertical={upright || undefined}
+      data-vertical={vertical || undefined}
       aria-label={name}
       style={{ '--strip': idle ? 'var(--gray)' : colour }}
     >
@@ -68,7 +68,7 @@ export function PeriodStrip<Period>(props: PeriodStripProps<Period>) {
             type="button"
             className={styles.cell}
             aria-pressed={i === selected}
-            aria-current={i === present ? 'date' : undefined}
+            aria-current={i === currentIndex ? 'date' : undefined}
             tabIndex={i === tabStop ? 0 : -1}
             onClick={() => onSelect(i)}
           >
@@ -84,8 +84,8 @@ export function PeriodStrip<Period>(props: PeriodStripProps<Period>) {
 function onArrowKey(event: KeyboardEvent) {
   const cell = event.target as HTMLElement;
   const strip = cell.closest('section')!;
-  const upright = getComputedStyle(cell.parentElement!).flexDirection === 'column';
-  const isAlong = /Up|Down/.test(event.key) === upright;
+  const isVertical = getComputedStyle(cell.parentElement!).flexDirection === 'column';
+  const isAlong = /Up|Down/.test(event.key) === isVertical;
   const forward = /Down|Right/.test(event.key);
   if (!/^Arrow/.test(event.key)) return;
   event.preventDefault();

@@ -1,4 +1,4 @@
-import { UnsavedWork } from '../../app/shell/unsaved_work';
+import { UnsavedWorkBackup } from '../../app/shell/unsaved_work';
 import { Lifetime } from '../../app/ui/lifetime';
 import { ToastService } from '../../app/ui/toast';
 
@@ -17,7 +17,7 @@ export interface FormWithDraft {
  */
 export function autosaveDraft(method: string, form: FormWithDraft): () => void {
   const life = new Lifetime();
-  const unsaved = new UnsavedWork<{ method: string; entry: object }>('unsaved_forms');
+  const unsaved = new UnsavedWorkBackup<{ method: string; entry: object }>('unsaved_forms');
   life.onEnd(unsaved.release);
   const currentDraft = () => (form.draft ? { method, entry: form.draft } : undefined);
   const start = async () => {

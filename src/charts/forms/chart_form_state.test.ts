@@ -115,7 +115,7 @@ const chartWithChosenTime = (form: Form) => {
   form.markCharted();
 };
 const cancelQuestion = (form: Form) => {
-  const restore = form.keepMatter();
+  const restore = form.snapshotMatter();
   form.setMatter('求医');
   restore();
 };

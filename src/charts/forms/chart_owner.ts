@@ -29,7 +29,7 @@ export const ownerOfPerson = ({ name, gender, birthDate, latitude, longitude, fu
 });
 
 /** The longitude for true solar time. Undefined if clock time is used, as it is without a place. */
-export const solarLongitudeOf = ({ useTrueSolarTime, latitude, longitude }: ChartOwner) =>
+export const longitudeForSolarTime = ({ useTrueSolarTime, latitude, longitude }: ChartOwner) =>
   useTrueSolarTime && latitude !== undefined ? longitude : undefined;
 
 /** Returns a person born now, for charts that are never displayed. */

@@ -9,7 +9,7 @@ import { TextArea } from '../../app/ui/field';
 interface MatterInput {
   title: string;
   placeholder: string;
-  form: { matter: string; setMatter(matter: string): void; keepMatter(): () => void };
+  form: { matter: string; setMatter(matter: string): void; snapshotMatter(): () => void };
 }
 
 export const openMatterInputDialog = (input: MatterInput) =>
@@ -21,7 +21,7 @@ export const openMatterInputDialog = (input: MatterInput) =>
  */
 const MatterInputDialog = observer(function MatterInputDialog({ title, placeholder, form }: MatterInput) {
   const close = useClose();
-  const [undo] = useState(form.keepMatter);
+  const [undo] = useState(form.snapshotMatter);
   const cancel = () => {
     undo();
     close();

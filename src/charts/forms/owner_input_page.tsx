@@ -9,7 +9,7 @@ import type { BirthRecord, Identity } from '../../people/birth_records';
 import { pickRegion } from '../../people/region_field';
 import { UNNAMED } from '../records/record_params';
 import type { ChartOwner } from './chart_owner';
-import { FormPage, FormSummary, FormTitle } from './form_page';
+import { CardTitle, FormPage, FormSummary } from './form_page';
 import styles from './form_page.module.css';
 import { ChoiceRow, FormRow, FormSwitch, FormTextRow, OwnerRow, TimeRow } from './form_rows';
 import { ChartOwnerSection } from './owner_section';
@@ -50,7 +50,7 @@ export const OwnerInputPage = observer(function OwnerInputPage(props: OwnerInput
         )
       }
     >
-      <Card title={wide && <FormTitle icon="person">命主信息</FormTitle>}>
+      <Card title={wide && <CardTitle icon="person">命主信息</CardTitle>}>
         <ModeSwitch section={section} />
         {section.selectMode ? (
           <OwnerRow label="命主信息" owner={section.pickedPerson} onPick={section.pickPerson} />
@@ -58,7 +58,7 @@ export const OwnerInputPage = observer(function OwnerInputPage(props: OwnerInput
           <TypedPerson section={section} />
         )}
       </Card>
-      <Card title={<FormTitle icon="settings">排盘设置</FormTitle>}>
+      <Card title={<CardTitle icon="settings">排盘设置</CardTitle>}>
         <FormSwitch label="真太阳时" checked={section.usesSolarTime} onChange={section.setUsesSolarTime} />
         {!section.selectMode && (
           <FormSwitch
@@ -82,13 +82,13 @@ const confirmBirth = (previousName: string, { birthTime, place: { fullAddress } 
   });
 
 const askWhichPerson = (known: readonly BirthRecord[]) =>
-  pickOption<BirthRecord | 'somebody else'>(`命库中已有${known[0].name}`, [
+  pickOption<BirthRecord | 'new person'>(`命库中已有${known[0].name}`, [
     ...known.map((person) => ({
       value: person,
       label: '更正出生资料',
       hint: `命库中为${person.gender}，${person.birthDate?.secondText ?? '没有出生时间'}`,
     })),
-    { value: 'somebody else', label: '另存一人', hint: '同名的另一位' },
+    { value: 'new person', label: '另存一人', hint: '同名的另一位' },
   ]);
 
 const ModeSwitch = observer(function ModeSwitch({ section }: { section: ChartOwnerSection }) {

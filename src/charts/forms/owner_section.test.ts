@@ -102,7 +102,7 @@ test('corrects a known client who is typed in with another hour or adds a new on
   section.pickPerson(client);
   section.set('saveToLibrary', true);
   const hours = () => birthRecords.loadAll().flatMap(({ name, birthDate }) => (name === '沈月' ? birthDate?.hour : []));
-  const chart = async (hour: number, answer?: 'somebody else' | number) => {
+  const chart = async (hour: number, answer?: 'new person' | number) => {
     section.set('birthTime', LocalDateTime.of(1988, 3, 4, hour));
     const owner = await section.confirmOwner(async (known) => (typeof answer === 'number' ? known[answer] : answer));
     return [owner?.birthTime.hour, ...hours()];
@@ -112,7 +112,7 @@ test('corrects a known client who is typed in with another hour or adds a new on
   expect(section.person.id).toBe('沈');
   expect(await chart(14)).toEqual([14, 14]); // the answer applies to the next hour, too
   section.set('name', '沈月');
-  expect(await chart(15, 'somebody else')).toEqual([15, 15, 14]);
+  expect(await chart(15, 'new person')).toEqual([15, 15, 14]);
   section.set('name', '沈月'); // two born on one day: either
   expect(await chart(16, 1)).toEqual([16, 15, 16]);
   expect(birthRecords.loadAll().map((one) => birthRecords.labelOf(one))).toContain('沈月（1988-03-04 16:00）');

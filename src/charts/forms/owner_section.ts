@@ -26,7 +26,7 @@ interface TypedPerson extends JsonObject {
 }
 
 /** Asks which known person with another birth is meant. Resolves to undefined when the user goes back. */
-export type AskWhichPerson = (known: readonly BirthRecord[]) => Promise<BirthRecord | 'somebody else' | undefined>;
+export type AskWhichPerson = (known: readonly BirthRecord[]) => Promise<BirthRecord | 'new person' | undefined>;
 
 /** The owner of a birth chart: a person who is typed in or, in `selectMode`, picked from the library. */
 export class ChartOwnerSection {
@@ -161,7 +161,7 @@ export class ChartOwnerSection {
   }
 
   /** Returns the owner, or shows what is missing. Saves a typed-in person to the library if requested. */
-  async confirmOwner(askWhichPerson: AskWhichPerson = async () => 'somebody else'): Promise<ChartOwner | undefined> {
+  async confirmOwner(askWhichPerson: AskWhichPerson = async () => 'new person'): Promise<ChartOwner | undefined> {
     const owner = this.selectMode ? this.pickedOwner() : this.typedOwner;
     if (!owner) return undefined;
     if (owner.useTrueSolarTime && (owner.latitude == null || owner.longitude == null)) {
@@ -175,9 +175,9 @@ export class ChartOwnerSection {
         return undefined;
       }
       const known = this.library.findCandidates(this, this.picked?.id);
-      const answer = known.length ? await askWhichPerson(known) : 'somebody else';
+      const answer = known.length ? await askWhichPerson(known) : 'new person';
       if (!answer) return undefined;
-      await this.saveTypedPerson(answer === 'somebody else' ? undefined : answer);
+      await this.saveTypedPerson(answer === 'new person' ? undefined : answer);
       return this.typedOwner;
     }
     return owner;

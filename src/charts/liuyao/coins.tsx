@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { confirmDialog } from '../../app/shell/dialogs';
 import { useScreen } from '../../app/ui/use_screen';
-import { LineEditor } from '../forms/line_editor';
+import { HexagramEditor } from '../forms/hexagram_editor';
 import { CoinToss } from './coin_toss';
 import styles from './coins.module.css';
 import { type CoinThrow, linesOfThrows } from './engine/cast';
@@ -41,7 +41,7 @@ export const Coins = observer(function Coins({ throws, onThrow, onRestart }: Coi
           ))}
         </span>
       </button>
-      <LineEditor lines={lines} moving={dongYao} />
+      <HexagramEditor lines={lines} moving={dongYao} />
     </div>
   );
 });

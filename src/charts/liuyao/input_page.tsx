@@ -10,7 +10,7 @@ import { numberCastingHelp, TIME_CASTING_HELP } from '../forms/casting_help';
 import { ChartFormState } from '../forms/chart_form_state';
 import { ChartFormPage } from '../forms/form_page';
 import { FormField } from '../forms/form_rows';
-import { LineEditor } from '../forms/line_editor';
+import { HexagramEditor } from '../forms/hexagram_editor';
 import { Coins } from './coins';
 import type { CoinThrow, LiuyaoRequest } from './engine/cast';
 
@@ -71,7 +71,7 @@ export const LiuyaoInputPage = observer(function LiuyaoInputPage({ start }: Inpu
   return (
     <ChartFormPage form={form} onStart={onStart} help={HELP[method]}>
       {method === '指定' && (
-        <LineEditor
+        <HexagramEditor
           lines={lines}
           moving={dongYao}
           onChange={(next, moving) => {

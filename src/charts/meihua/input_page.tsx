@@ -6,7 +6,7 @@ import { numberCastingHelp, TIME_CASTING_HELP } from '../forms/casting_help';
 import { ChartFormState } from '../forms/chart_form_state';
 import { ChartFormPage } from '../forms/form_page';
 import { FormField } from '../forms/form_rows';
-import { LineEditor } from '../forms/line_editor';
+import { HexagramEditor } from '../forms/hexagram_editor';
 import type { MeihuaRequest } from './engine/cast';
 
 interface MeihuaChoices {
@@ -47,7 +47,7 @@ export const MeihuaInputPage = observer(function MeihuaInputPage({ start }: Inpu
   return (
     <ChartFormPage form={form} onStart={onStart} help={helpOf(choices)}>
       {method === '指定' && (
-        <LineEditor
+        <HexagramEditor
           single
           lines={lines}
           moving={movingLine ? [movingLine] : []}

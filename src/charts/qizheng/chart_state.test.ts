@@ -29,7 +29,7 @@ test.each<[string, DialUnit, string]>([
 
 test('preserves true solar time when stepping by months', () => {
   const next = stepMoment(trueSolarTime(at('2024-05-20 12:00'), 87.6), 'month', 1)!;
-  expect([next.minuteText, next.byClock.minuteText]).toEqual(['2024-06-20 09:53', '2024-06-20 11:59']);
+  expect([next.minuteText, next.clockTime.minuteText]).toEqual(['2024-06-20 09:53', '2024-06-20 11:59']);
 });
 
 test('starts 流年 now, never before the birth, and ends it with another birth', () => {

@@ -65,16 +65,16 @@ const MomentSwitch = observer(function MomentSwitch({ state }: { state: QizhengC
   if (!hasFlow) return <time className={styles.moment}>{birthMoment.minuteText}</time>;
   return (
     <div className={styles.sides}>
-      <Side label="本命" time={birthMoment} chosen={!flow} onClick={showNatal} />
-      <Side label="流年" time={flow ? secondMoment : undefined} chosen={flow} onClick={showFlow} />
+      <Side label="本命" time={birthMoment} selected={!flow} onClick={showNatal} />
+      <Side label="流年" time={flow ? secondMoment : undefined} selected={flow} onClick={showFlow} />
     </div>
   );
 });
 
-function Side(props: { label: string; time?: LocalDateTime; chosen: boolean; onClick: () => void }) {
-  const { label, time, chosen, onClick } = props;
+function Side(props: { label: string; time?: LocalDateTime; selected: boolean; onClick: () => void }) {
+  const { label, time, selected, onClick } = props;
   return (
-    <button type="button" aria-pressed={chosen} onClick={onClick}>
+    <button type="button" aria-pressed={selected} onClick={onClick}>
       <b>{label}</b>
       <time>{time?.minuteText ?? '现在'}</time>
     </button>

@@ -121,7 +121,7 @@ export const chartsOf = (person: BirthRecord, all: readonly ChartRecord[]) =>
   all.filter((chart) => isChartOf(person, chart)).sort((a, b) => b.savedTime.compareTo(a.savedTime));
 
 /** Returns the charts of this person only. One without a name also belongs to a twin, for example. */
-export const chartsOnlyOf = (person: BirthRecord, all: readonly ChartRecord[]) => {
+export const chartsExclusiveTo = (person: BirthRecord, all: readonly ChartRecord[]) => {
   const others = birthRecords.loadAll().filter(({ id }) => id !== person.id);
   return chartsOf(person, all).filter((chart) => !others.some((other) => chartsOf(other, [chart]).length));
 };

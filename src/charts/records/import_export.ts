@@ -16,7 +16,7 @@ import { asReplacementOf } from './duplicate_charts';
 export type ImportMode = 'merge' | 'replace';
 
 type ImportResult =
-  | { success: true; imported: number; skipped: number; joined: number; failed: number; lostFiles: number }
+  | { success: true; imported: number; skipped: number; updated: number; failed: number; lostFiles: number }
   | { success: false; message: string };
 
 type Media = Pick<typeof localMedia, 'export' | 'import'>;
@@ -75,18 +75,18 @@ export async function importChartRecords(
   const records = entries.flatMap(parseRecord);
   if (!records.length) return importError('导入文件中没有有效的记录');
 
-  let [imported, joined] = [0, 0];
+  let [imported, updated] = [0, 0];
   const saved = await store.updateAll((stored) => {
     const before = mode === 'merge' ? stored : [];
     const all = mergeCharts(before, records);
     imported = all.size - before.length;
-    joined = before.filter((one) => all.get(one.id) !== one).length;
+    updated = before.filter((one) => all.get(one.id) !== one).length;
     return [...all.values()];
   });
   if (!saved) return importError(store.errorText('保存导入记录失败'));
   const lostFiles = isObject(files) ? await importMedia(records, file, files, media) : 0;
-  const skipped = records.length - imported - joined;
-  return { success: true, imported, skipped, joined, failed: entries.length - records.length, lostFiles };
+  const skipped = records.length - imported - updated;
+  return { success: true, imported, skipped, updated, failed: entries.length - records.length, lostFiles };
 }
 
 /**

@@ -51,7 +51,7 @@ export async function runImport() {
   const result = await importChartRecords(file, mode).finally(() => clearInterval(progressTimer));
   if (!result.success) return ToastService.error(`导入失败：${result.message}`);
   const lines = ['导入成功！', `新增: ${result.imported} 条`, `跳过: ${result.skipped} 条`];
-  if (result.joined) lines.push(`更新: ${result.joined} 条`);
+  if (result.updated) lines.push(`更新: ${result.updated} 条`);
   if (result.failed) lines.push(`失败: ${result.failed} 条`);
   if (result.lostFiles) lines.push(`未能恢复的图片和音频: ${result.lostFiles} 个`);
   showSavedToast(lines.join('\n'));

@@ -42,10 +42,10 @@ const DeleteButton = ({ record }: { record: ChartRecord }) => (
   />
 );
 
-export function SelectableRecordCard(props: { record: ChartRecord; chosen: boolean; onClick: () => void }) {
-  const { record, chosen, onClick } = props;
-  const mark = <span className={styles.circle}>{chosen && <Icon name="check" size={16} />}</span>;
-  return <RecordCard {...cardContentOf(record)} pressed={chosen} corner={mark} onClick={onClick} />;
+export function SelectableRecordCard(props: { record: ChartRecord; selected: boolean; onClick: () => void }) {
+  const { record, selected, onClick } = props;
+  const mark = <span className={styles.circle}>{selected && <Icon name="check" size={16} />}</span>;
+  return <RecordCard {...cardContentOf(record)} pressed={selected} corner={mark} onClick={onClick} />;
 }
 
 export const ReadOnlyRecordCard = ({ record }: { record: ChartRecord }) => (
@@ -167,7 +167,7 @@ function RecordCard(props: RecordCardProps) {
 }
 
 const momentText = (moment: LocalDateTime) =>
-  `${moment.isBySun ? '' : chinaTimeLabel()} ${moment.longDateText} ${moment.clockText}`.trim();
+  `${moment.isSolarTime ? '' : chinaTimeLabel()} ${moment.longDateText} ${moment.clockText}`.trim();
 
 async function confirmDeleteChartRecord(record: ChartRecord) {
   const text = `确定要删除"${truncate(recordName(record))}"记录吗？此操作无法撤销。`;

@@ -44,7 +44,7 @@ const RecordPickerPage = observer(function RecordPickerPage() {
           {(record) => (
             <SelectableRecordCard
               record={record}
-              chosen={record.id === selected?.id}
+              selected={record.id === selected?.id}
               onClick={() => select(record.id === selected?.id ? undefined : record)}
             />
           )}

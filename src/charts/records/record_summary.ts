@@ -6,8 +6,8 @@ import { RecordParams } from './record_params';
 /** Describes how a saved chart was cast, in short texts. */
 export function recordSummary(record: ChartRecord): string[] {
   const { summary } = methodOf(record.shuShuType);
-  const isBySun = record.qiGuaTime.isBySun || record.paiPanParams.useTrueSolarTime === true;
-  const texts = [...summary(new RecordParams(record)), isBySun && '真太阳时'].flatMap((text) => text || []);
+  const isSolarTime = record.qiGuaTime.isSolarTime || record.paiPanParams.useTrueSolarTime === true;
+  const texts = [...summary(new RecordParams(record)), isSolarTime && '真太阳时'].flatMap((text) => text || []);
   return texts.length ? texts : ['查看详情'];
 }
 

@@ -19,7 +19,7 @@ export class DaojiaChartState {
   moment: LocalDateTime;
   readonly time: LocalDateTime;
   /** The number counted for each palace; old records lack it. */
-  readonly counted: readonly number[];
+  readonly countedNumbers: readonly number[];
   private taps = 0;
   private lastTap = 0;
 
@@ -29,7 +29,7 @@ export class DaojiaChartState {
   ) {
     this.time = request.qiGuaTime;
     this.moment = this.time;
-    this.counted = request.stored ? [] : daojiaNumbers(request).slice(0, 3);
+    this.countedNumbers = request.stored ? [] : daojiaNumbers(request).slice(0, 3);
     observe(this);
   }
 

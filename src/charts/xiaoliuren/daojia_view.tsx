@@ -72,7 +72,8 @@ const ThreePalaces = observer(function ThreePalaces({ state, settings }: ThreePa
     <PalaceBoard name="三宫">
       {PLACES.map((place, i) => (
         <p key={place} className={styles.place}>
-          {place} {state.counted[i] !== undefined && <small>{countedText(units[i], state.counted[i])}</small>}
+          {place}{' '}
+          {state.countedNumbers[i] !== undefined && <small>{countedText(units[i], state.countedNumbers[i])}</small>}
         </p>
       ))}
       {state.palaces.map((palace, i) => {

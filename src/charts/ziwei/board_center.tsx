@@ -37,7 +37,7 @@ export const BoardCenter = observer(function BoardCenter({ board }: BoardCenterP
             className={styles.chip}
             data-root={board.root}
             title="天盘、地盘、人盘"
-            onClick={board.turnRoot}
+            onClick={board.cycleRoot}
           >
             {'天地人'[board.root]}
           </button>

@@ -2,7 +2,7 @@ import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { LuckStart } from '../../calendar_core/core/luck';
 import type { FourPillars } from '../../calendar_core/core/pillars';
 import { trueSolarTime } from '../../calendar_core/solar_calc/true_solar_time';
-import { type ChartOwner, solarLongitudeOf } from '../forms/chart_owner';
+import { type ChartOwner, longitudeForSolarTime } from '../forms/chart_owner';
 import { astrolabeFromBodyPalace, astrolabeFromSpiritPalace, buildAstrolabe } from './engine/astrolabe';
 import type { ZiweiEngineConfig } from './engine/config';
 import type { Astrolabe } from './engine/model';
@@ -27,15 +27,15 @@ export function castZiwei(
   config: ZiweiEngineConfig,
   { time = owner.birthTime, root = 0 }: { time?: LocalDateTime; root?: number } = {},
 ): ZiweiCast {
-  const longitude = solarLongitudeOf(owner);
+  const longitude = longitudeForSolarTime(owner);
   const birth = longitude === undefined ? time : trueSolarTime(time, longitude);
   const gender = owner.gender === '男' ? 'male' : 'female';
   const input = { birth, gender } as const;
   const pillars = pillarsOf(input, config);
   return {
     chart: BUILDERS[root](input, config),
-    time: birth.byClock,
-    solarTime: longitude !== undefined || time.isBySun ? birth : undefined,
+    time: birth.clockTime,
+    solarTime: longitude !== undefined || time.isSolarTime ? birth : undefined,
     pillars,
     luck: LuckStart.of(time, owner.gender, pillars),
   };

@@ -70,7 +70,7 @@ export interface Size {
 }
 
 /** The user's selection on a board. */
-interface Choice {
+interface BoardSelection {
   palace?: number;
   /** The indexes of the selected 大限, 流年, 流月, 流日 and 流时, as far as there are any. */
   path: readonly number[];
@@ -78,7 +78,7 @@ interface Choice {
   lastLayer: number;
 }
 
-const NO_CHOICE: Choice = { path: [], lastLayer: 0 };
+const NO_SELECTION: BoardSelection = { path: [], lastLayer: 0 };
 
 /** State of one drawing of a chart: the time it is cast for, the selected periods and the selected palace. */
 export class ZiweiBoardState {
@@ -89,8 +89,8 @@ export class ZiweiBoardState {
    * The pixels of a palace, which change with the window and when the user zooms. Measured when the board is rendered.
    */
   palaceSize: Size = { width: 0, height: 0 };
-  readonly zoom: Zoomable = { place: new ZoomTransform() };
-  private savedChoice = { key: '', choice: NO_CHOICE };
+  readonly zoom: Zoomable = { transform: new ZoomTransform() };
+  private savedSelection = { key: '', selection: NO_SELECTION };
   private previousPalace?: number;
   /** One value per palace, so that a tap re-renders only the palaces in which a star gets a mutagen. */
   private readonly flownMutagens = Array.from({ length: 12 }, (_, index) =>
@@ -104,7 +104,7 @@ export class ZiweiBoardState {
     readonly privacy = new Privacy(),
   ) {
     this.time = owner.birthTime;
-    observe(this, { config: computedStruct, present: computedStruct, palaceSize: observableStruct });
+    observe(this, { config: computedStruct, currentPeriods: computedStruct, palaceSize: observableStruct });
   }
 
   private get config() {
@@ -124,16 +124,16 @@ export class ZiweiBoardState {
     return JSON.stringify([this.time, this.root, this.config]);
   }
 
-  private get choice() {
-    return this.savedChoice.key === this.key ? this.savedChoice.choice : NO_CHOICE;
+  private get selection() {
+    return this.savedSelection.key === this.key ? this.savedSelection.selection : NO_SELECTION;
   }
 
-  private updateChoice(changes: Partial<Choice>) {
-    this.savedChoice = { key: this.key, choice: { ...this.choice, ...changes } };
+  private updateSelection(changes: Partial<BoardSelection>) {
+    this.savedSelection = { key: this.key, selection: { ...this.selection, ...changes } };
   }
 
   get palace() {
-    return this.choice.palace;
+    return this.selection.palace;
   }
 
   get hasSelection() {
@@ -141,7 +141,7 @@ export class ZiweiBoardState {
   }
 
   get path() {
-    return this.choice.path;
+    return this.selection.path;
   }
 
   get levelCount() {
@@ -151,30 +151,30 @@ export class ZiweiBoardState {
   /** Selects a palace, or deselects the selected one. */
   tapPalace(index: number) {
     this.previousPalace = this.palace;
-    this.updateChoice({ palace: index === this.palace ? undefined : index });
+    this.updateSelection({ palace: index === this.palace ? undefined : index });
   }
 
   /** Reverts the first tap of a double tap. */
   undoTap() {
-    this.updateChoice({ palace: this.previousPalace });
+    this.updateSelection({ palace: this.previousPalace });
   }
 
   /** Selects a period, or deselects the selected one. Clears the levels below it. */
-  choosePeriod(level: number, index: number) {
-    const isChosen = this.path[level] === index;
-    const path = [...this.path.slice(0, level), ...(isChosen ? [] : [index])];
-    this.updateChoice({ path, lastLayer: path.length });
+  selectPeriod(level: number, index: number) {
+    const isSelected = this.path[level] === index;
+    const path = [...this.path.slice(0, level), ...(isSelected ? [] : [index])];
+    this.updateSelection({ path, lastLayer: path.length });
   }
 
   /** Shows a layer between its neighbors, and selects the first periods that this needs. */
   focusLayer(layer: number) {
     const lastLayer = Math.min(Math.max(layer + 1, MAX_VISIBLE_LAYERS - 1), LAST_LAYER);
     const missing = Math.min(lastLayer, this.levelCount) - this.path.length;
-    this.updateChoice({ lastLayer, path: [...this.path, ...Array(Math.max(missing, 0)).fill(0)] });
+    this.updateSelection({ lastLayer, path: [...this.path, ...Array(Math.max(missing, 0)).fill(0)] });
   }
 
   isShown(layer: number) {
-    const { lastLayer } = this.choice;
+    const { lastLayer } = this.selection;
     return layer <= lastLayer && layer > lastLayer - MAX_VISIBLE_LAYERS;
   }
 
@@ -190,7 +190,7 @@ export class ZiweiBoardState {
     }
   }
 
-  turnRoot() {
+  cycleRoot() {
     this.root = (this.root + 1) % 3;
   }
 
@@ -239,7 +239,7 @@ export class ZiweiBoardState {
   }
 
   /** The index of the current period in each list, -1 if the list doesn't contain it. */
-  get present() {
+  get currentPeriods() {
     const now = minuteNowInChina();
     const today = now.date.dayNumber;
     const age = yearNumberAt(now, this.config.yearDivide) - this.chart.birthYear + 1;

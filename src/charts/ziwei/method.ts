@@ -56,5 +56,5 @@ function cardParams(chart: Astrolabe) {
 
 function castPlaceholderChart() {
   const { boards } = new ZiweiChartState(placeholderOwner(), new DisplaySettings(ZIWEI_SETTINGS, false));
-  void [boards[1].cast.luck.decade(0), boards[1].present];
+  void [boards[1].cast.luck.decade(0), boards[1].currentPeriods];
 }

@@ -4,7 +4,7 @@ import { showErrorMessage } from '../../app/net/error_text';
 import { PendingRequests } from '../../app/net/pending_requests';
 import { isConnectionLost, RETRY_DELAYS_MS } from '../../app/net/retry';
 import { observe } from '../../app/observe';
-import { UnsavedWork } from '../../app/shell/unsaved_work';
+import { UnsavedWorkBackup } from '../../app/shell/unsaved_work';
 import { session } from '../../app/stores/session_store';
 import type { Lifetime } from '../../app/ui/lifetime';
 import { ToastService } from '../../app/ui/toast';
@@ -39,7 +39,7 @@ export class CommentsState {
   /** The user's latest comment, to which the page scrolls. */
   lastSent?: CommentNode;
   readonly requests = new PendingRequests();
-  private readonly unsaved = new UnsavedWork<CommentDraft>('unsaved_comments');
+  private readonly unsaved = new UnsavedWorkBackup<CommentDraft>('unsaved_comments');
 
   constructor(private readonly postId: string) {
     this.loaded = new AsyncResource(() => loadThreads(postId));
@@ -54,7 +54,7 @@ export class CommentsState {
     return this.roots.flatMap((root) => [root, ...root.replies]);
   }
 
-  get shown(): CommentNode[] {
+  get sortedThreads(): CommentNode[] {
     const rank = this.order === 'hot' ? (root: CommentNode) => root.score : (root: CommentNode) => root.lastActivity;
     return this.roots.toSorted((a, b) => rank(b) - rank(a));
   }
@@ -227,7 +227,7 @@ export class CommentsState {
   private reveal(comment: CommentNode) {
     this.lastSent = comment;
     const root = this.rootOf(comment);
-    if (root) this.renderedThreads = Math.max(this.renderedThreads, this.shown.indexOf(root) + 1);
+    if (root) this.renderedThreads = Math.max(this.renderedThreads, this.sortedThreads.indexOf(root) + 1);
   }
 
   /** Returns false on failure, which leaves the replies as they are. */

@@ -15,7 +15,7 @@ import { WritingService } from '../content/writing_service';
 import { type EditorPrompts, PostEditorPageState } from './post_editor_state';
 import type { TargetPost } from './stored_draft';
 import { TopicPickerState } from './topic_picker_state';
-import { unsavedPost } from './unsaved_post';
+import { createUnsavedPost } from './unsaved_post';
 
 const PICTURE = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
@@ -130,9 +130,9 @@ test('keeps a document for its author if the session ends while it is saved', as
   });
   expect(await editor.save()).toBe(false);
   editor.life.end();
-  expect(await unsavedPost().restore()).toBeUndefined();
+  expect(await createUnsavedPost().restore()).toBeUndefined();
   await preferences.trySet('user_id', '7');
-  expect((await unsavedPost().restore())?.document.title).toBe('未完');
+  expect((await createUnsavedPost().restore())?.document.title).toBe('未完');
   await session.logout();
 });
 
@@ -320,13 +320,13 @@ test('uploads large files directly and rejects files that are too large', async 
 test('keeps topics in the order of selection and filters the suggestions by the typed text', () => {
   const state = new TopicPickerState();
   state.setText('易');
-  expect(state.shown).toEqual(['易学基础', '梅花易数', '易经', '周易']);
+  expect(state.suggestions).toEqual(['易学基础', '梅花易数', '易经', '周易']);
   state.toggle('周易');
   state.toggle('易经');
   state.setText(' 量子 ');
   state.addTyped();
-  expect(state.chosen).toEqual(['周易', '易经', '量子']);
+  expect(state.selected).toEqual(['周易', '易经', '量子']);
   state.setText('易经');
   state.addTyped();
-  expect(state.chosen).toEqual(['周易', '量子']);
+  expect(state.selected).toEqual(['周易', '量子']);
 });

@@ -16,7 +16,7 @@ const TopicPicker = observer(function TopicPicker() {
   const [state] = useState(() => new TopicPickerState());
   const confirm = () => {
     state.addTyped();
-    close(state.chosen);
+    close(state.selected);
   };
   return (
     <DialogCard
@@ -43,11 +43,11 @@ const TopicPicker = observer(function TopicPicker() {
       />
       <h3 className={styles.label}>推荐话题</h3>
       <div className={styles.chips}>
-        {state.shown.map((topic) => (
+        {state.suggestions.map((topic) => (
           <button
             key={topic}
             type="button"
-            aria-pressed={state.chosen.includes(topic)}
+            aria-pressed={state.selected.includes(topic)}
             onClick={() => state.toggle(topic)}
           >
             # {topic}

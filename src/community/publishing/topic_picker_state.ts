@@ -8,15 +8,15 @@ const RECOMMENDED =
 /** The selected topics, recommended or typed, in the order of selection. */
 export class TopicPickerState {
   text = '';
-  chosen: string[] = [];
+  selected: string[] = [];
 
   constructor() {
     observe(this);
   }
 
   /** The recommended topics that match the text, after the selected ones that the user has typed. */
-  get shown(): string[] {
-    const typed = this.chosen.filter((topic) => !RECOMMENDED.includes(topic));
+  get suggestions(): string[] {
+    const typed = this.selected.filter((topic) => !RECOMMENDED.includes(topic));
     return [...typed, ...RECOMMENDED.filter((topic) => topic.includes(this.text.trim()))];
   }
 
@@ -25,8 +25,8 @@ export class TopicPickerState {
   }
 
   toggle(topic: string) {
-    const rest = this.chosen.filter((one) => one !== topic);
-    this.chosen = rest.length < this.chosen.length ? rest : [...rest, topic];
+    const rest = this.selected.filter((one) => one !== topic);
+    this.selected = rest.length < this.selected.length ? rest : [...rest, topic];
   }
 
   addTyped() {

@@ -1,11 +1,11 @@
 import type { JsonObject } from '../../app/json';
-import { UnsavedWork } from '../../app/shell/unsaved_work';
+import { UnsavedWorkBackup } from '../../app/shell/unsaved_work';
 import type { PostDocument } from '../../documents/post_document';
 import type { PostRecord } from '../content/post_record';
-import type { KnownCopies } from './server_copies';
+import type { ServerCopiesSnapshot } from './server_copies';
 
 /** All that an editor needs to continue a document. */
-export interface EditorSnapshot extends KnownCopies {
+export interface EditorSnapshot extends ServerCopiesSnapshot {
   document: PostDocument;
   /** The new addresses of files by those in the document. */
   uploaded?: Record<string, string>;
@@ -20,7 +20,7 @@ export type EditedPost = Pick<PostRecord, 'id' | 'categoryId'>;
 export const UNSAVED_POSTS_KEY = 'unsaved_posts';
 
 /** The unsaved changes of one editor. */
-export const unsavedPost = () => new UnsavedWork<StoredSnapshot>(UNSAVED_POSTS_KEY);
+export const createUnsavedPost = () => new UnsavedWorkBackup<StoredSnapshot>(UNSAVED_POSTS_KEY);
 
 /** Whether the changes belong to the given post or, without an id, to a new one. */
 export const isForPost =

@@ -34,7 +34,7 @@ interface Context {
 interface Block {
   element: Element;
   /** Set after a nested list or heading. Later text is a paragraph, because an item has one marker. */
-  isOver?: boolean;
+  hasNestedBlock?: boolean;
 }
 
 class HtmlFlattener {
@@ -89,7 +89,7 @@ class HtmlFlattener {
   }
 
   private readBlock(element: Element, context: Context) {
-    if (context.block?.element.matches('li')) context.block.isOver = true;
+    if (context.block?.element.matches('li')) context.block.hasNestedBlock = true;
     const list = element.parentElement;
     if (!(list instanceof HTMLOListElement && isContinuedList(list)))
       return this.read(element, { ...context, block: { element } });
@@ -176,7 +176,7 @@ class HtmlFlattener {
   }
 }
 
-const lineIn = ({ block }: Context) => ({ block: block?.isOver ? undefined : block?.element, content: [] });
+const lineIn = ({ block }: Context) => ({ block: block?.hasNestedBlock ? undefined : block?.element, content: [] });
 
 /** Whether the element's own style preserves whitespace; undefined if it has none. */
 function preservesWhitespace(element: Element): boolean | undefined {

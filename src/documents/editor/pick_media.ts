@@ -14,7 +14,7 @@ export type MediaMetadata = ImageSize | { duration: number };
 export type OnMediaLoaded = (url: string, metadata?: MediaMetadata) => void;
 
 export const pickImages = async (onLoaded: OnMediaLoaded) =>
-  imageBlocksOf(await pickFiles('image/*', { several: true }), onLoaded);
+  imageBlocksOf(await pickFiles('image/*', { multiple: true }), onLoaded);
 
 /**
  * Returns image blocks immediately. The files are read and scaled down while the user types on, and sending the document waits

@@ -11,9 +11,9 @@ test('links slides to the product site until the published links can be loaded',
   config.productSite = 'https://product.test';
   const carousel = new CarouselState();
   await carousel.start();
-  expect(carousel.slides?.map(({ address }) => address)).toEqual(Array(3).fill('https://product.test'));
+  expect(carousel.slides?.map(({ linkUrl }) => linkUrl)).toEqual(Array(3).fill('https://product.test'));
 
   vi.stubGlobal('fetch', async () => Response.json({ url: 'https://published.test' }));
   window.dispatchEvent(new Event('online'));
-  await expect.poll(() => carousel.slides?.[2].address).toBe('https://published.test');
+  await expect.poll(() => carousel.slides?.[2].linkUrl).toBe('https://published.test');
 });

@@ -53,15 +53,15 @@ const Slides = observer(function Slides({ slides }: { slides: readonly Slide[] }
       <div ref={viewport} className={styles.viewport}>
         <div className={styles.strip}>
           {slides.map((slide, i) => (
-            <div key={slide.picture} className={styles.slide} data-place={positionOf(i)}>
+            <div key={slide.imageUrl} className={styles.slide} data-place={positionOf(i)}>
               <SlidePicture slide={slide} number={i + 1} />
             </div>
           ))}
         </div>
       </div>
       <div className={styles.dots} aria-hidden>
-        {slides.map(({ picture }, i) => (
-          <i key={picture} data-current={i === current || undefined} />
+        {slides.map(({ imageUrl }, i) => (
+          <i key={imageUrl} data-current={i === current || undefined} />
         ))}
       </div>
     </>
@@ -69,10 +69,10 @@ const Slides = observer(function Slides({ slides }: { slides: readonly Slide[] }
 });
 
 function SlidePicture({ slide, number }: { slide: Slide; number: number }) {
-  const [isBroken, onError] = useImageError(slide.picture);
+  const [isBroken, onError] = useImageError(slide.imageUrl);
   return (
-    <button type="button" aria-label={`精选 ${number}`} onClick={() => openWebPage(slide.address, 'Lumivar')}>
-      {isBroken ? <Icon name="image" size={48} /> : <img src={slide.picture} alt="" onError={onError} />}
+    <button type="button" aria-label={`精选 ${number}`} onClick={() => openWebPage(slide.linkUrl, 'Lumivar')}>
+      {isBroken ? <Icon name="image" size={48} /> : <img src={slide.imageUrl} alt="" onError={onError} />}
     </button>
   );
 }

@@ -7,9 +7,9 @@ import { observe } from '../../app/observe';
 import { Lifetime } from '../../app/ui/lifetime';
 
 export interface Slide {
-  picture: string;
+  imageUrl: string;
   /** The web page that it links to. */
-  address: string;
+  linkUrl: string;
 }
 
 const SLOTS = [1, 2, 3];
@@ -34,11 +34,11 @@ export class CarouselState {
   private async load() {
     const addresses = await Promise.all(SLOTS.map(fetchSlideUrl));
     const slides = SLOTS.map((slot, i) => ({
-      picture: fileOf(slot, 'image.png'),
-      address: addresses[i] ?? config.productSite,
+      imageUrl: fileOf(slot, 'image.png'),
+      linkUrl: addresses[i] ?? config.productSite,
     }));
     runInAction(() => {
-      this.slides = slides.filter(({ address }) => address);
+      this.slides = slides.filter(({ linkUrl }) => linkUrl);
       this.isIncomplete = addresses.includes(undefined);
     });
   }

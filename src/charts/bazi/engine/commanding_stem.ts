@@ -20,7 +20,7 @@ export interface CommandingStem extends HiddenStem {
 /** 人元司令: returns the commanding stem at a time. A phase also includes the day after its last. */
 export function commandingStemAt(time: LocalDateTime): CommandingStem {
   const jie = jieInForceAt(time);
-  const days = time.byClock.date.daysSince(jie.time.date);
+  const days = time.clockTime.date.daysSince(jie.time.date);
   let [begin, end] = [0, 0];
   const phases = PHASES[(jie.index - 1) / 2];
   const phase = phases.findIndex((text) => {

@@ -57,7 +57,7 @@ export function drawStars(field: SkyField, groups: readonly PlacedGroup[]) {
 export const skyNameStyle = (size: number, colour: string, rim: string): TextStyle => ({
   ...{ size, colour, rim },
   pixels: [size, size],
-  isSteady: true,
+  hasFixedSize: true,
 });
 
 const SIZES: Readonly<Record<NameWeight, number>> = { wall: 13, mansion: 13, asterism: 11, star: 10 };

@@ -8,7 +8,7 @@ interface BodyRing {
   bodies: readonly ChartBody[];
   /** Angle of a longitude, if the ring isn't that of the sky. */
   angleOf?: (longitude: number) => number;
-  at: number;
+  radius: number;
   /** From the actual position to the label. */
   leader: Span;
   gap: number;
@@ -25,13 +25,13 @@ interface BodyRing {
 
 export function drawBodies(wheel: Wheel, ring: BodyRing) {
   const { pen, frame, colors } = wheel;
-  const { angleOf = (longitude) => frame.body(longitude), at, leader, size = 27 } = ring;
+  const { angleOf = (longitude) => frame.body(longitude), radius, leader, size = 27 } = ring;
   const angles = ring.bodies.map(({ longitude }) => angleOf(longitude));
   const tags = tagsOf(wheel, ring);
-  const room = tags.length > 0 ? toDegrees((2 * BESIDE) / at) : 0;
+  const room = tags.length > 0 ? toDegrees((2 * BESIDE) / radius) : 0;
   const places = spreadLabels(angles, Math.max(ring.gap, room));
   for (const [body, angle] of angles.entries()) {
-    const place = polar(places[body], at);
+    const place = polar(places[body], radius);
     pen.line([polar(angle, leader[0]), polar(places[body], leader[1])], wheel.line(1.5));
     if (ring.circled?.includes(body)) pen.circle(16, wheel.line(1.5), place);
     const motion = ring.motion?.[body - 2] ?? 0;
@@ -40,8 +40,8 @@ export function drawBodies(wheel: Wheel, ring: BodyRing) {
     const colour = motion ? colors.motion[motion] : own;
     pen.write(ring.bodies[body].name, place, { size, colour, bold: motion > 0, rim: ring.rim });
     for (const [i, tagOf] of tags.entries()) {
-      const radius = at + (tags.length > 1 ? BETWEEN * (i - 0.5) : 0);
-      const beside = polar(places[body] + toDegrees(BESIDE / at), radius);
+      const tagRadius = radius + (tags.length > 1 ? BETWEEN * (i - 0.5) : 0);
+      const beside = polar(places[body] + toDegrees(BESIDE / radius), tagRadius);
       pen.write(tagOf(body), beside, { size: 15, colour: plain, pixels: [6.4, 15] });
     }
   }

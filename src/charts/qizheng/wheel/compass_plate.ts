@@ -72,7 +72,7 @@ function drawCompassDegrees(wheel: Wheel) {
 function writeShensha(wheel: Wheel) {
   addBranchHitRegions(wheel, '本命', [390, 460]);
   for (const [branch, names] of wheel.chart.shensha.本命.entries()) {
-    writeShenshaRow(wheel, branch, { names, at: [440, 410], colour: wheel.colors.shensha });
+    writeShenshaRow(wheel, branch, { names, radii: [440, 410], colour: wheel.colors.shensha });
   }
 }
 
@@ -105,7 +105,7 @@ function drawMountainBodies(wheel: Wheel) {
     ...birthRing(wheel),
     bodies: mountains.values.map((longitude, i) => ({ ...birth.bodies[i], longitude })),
     angleOf: (value) => layoutTurn + (isSkyDial ? 30 - system.palaceShift - value : 75 + value),
-    at: 311,
+    radius: 311,
     leader: [340, 329],
     gap: 8,
   });
@@ -115,7 +115,7 @@ function drawSkyBodies(wheel: Wheel) {
   drawBodies(wheel, {
     ...birthRing(wheel),
     bodies: wheel.chart.birth.bodies,
-    at: 213,
+    radius: 213,
     leader: [240, 229],
     gap: 12,
     colour: wheel.colors.soft,

@@ -17,10 +17,10 @@ export function fitLayer(layer: Layer, size: Size) {
   const shown = removeOverlapping(
     layer.labels.map((label) => ({ ...label, x: startOf(label, size), size: shownSize(label, size) })),
   );
-  const steady = shown.filter(({ isSteady }) => isSteady);
+  const steady = shown.filter(({ hasFixedSize }) => hasFixedSize);
   if (steady.length === 0) return { balls, radius, labels: shown };
 
-  const labels = shown.filter(({ isSteady }) => !isSteady);
+  const labels = shown.filter(({ hasFixedSize }) => !hasFixedSize);
   const taken = [...balls.map(({ x, y }) => ({ x, y, halfWidth: radius, halfHeight: radius })), ...labels.map(boxOf)];
   for (const label of steady.map(moveAside)) {
     const box = boxOf(label);
@@ -38,12 +38,12 @@ const MAX_GROWTH = 1.2;
  * Returns the size of a text in wheel units. None is omitted: if a ring is too small to be read, its texts show that there is
  * something to zoom into.
  */
-function shownSize({ size, pixels, isSteady, yields }: Label, { side, zoom }: Size): number {
+function shownSize({ size, pixels, hasFixedSize, yields }: Label, { side, zoom }: Size): number {
   if (!pixels) return size;
   const unit = side / WHEEL_SIZE;
-  const makesRoom = isSteady || yields;
+  const makesRoom = hasFixedSize || yields;
   const min = makesRoom ? pixels[0] : Math.min(pixels[0], MAX_GROWTH * size * unit);
-  return clamp(size * unit, min, pixels[1]) / unit / (isSteady ? zoom : 1);
+  return clamp(size * unit, min, pixels[1]) / unit / (hasFixedSize ? zoom : 1);
 }
 
 const GAP_IN_RING = 5;

@@ -38,7 +38,7 @@ export function drawAsterismPlate(wheel: Wheel) {
   drawBodies(wheel, {
     bodies: chart.birth.bodies,
     angleOf: (longitude) => frame.body(longitude) + turn,
-    at: 304,
+    radius: 304,
     leader: [330, 319],
     gap: 9,
     size: 26,

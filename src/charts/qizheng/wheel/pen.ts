@@ -62,7 +62,7 @@ export interface TextStyle {
   /** Minimum and maximum height in CSS pixels at zoom 1. */
   pixels?: Span;
   /** Keeps its size when the wheel is zoomed, and is omitted if it would cover earlier content. */
-  isSteady?: boolean;
+  hasFixedSize?: boolean;
   /** The direction in which a steady text is placed beside its position. */
   beside?: number;
   /** Whether it is omitted if it would touch an earlier text of this kind in its ring. */

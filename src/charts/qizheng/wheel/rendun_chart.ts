@@ -112,11 +112,11 @@ function leadersOf(wheel: Wheel, branch: number, withSpirits: boolean): Leader[]
   ];
 }
 
-function writeLedShensha(wheel: Wheel, lists: readonly (readonly string[])[], at: Span, { slots, turn }: LedRing) {
+function writeLedShensha(wheel: Wheel, lists: readonly (readonly string[])[], radii: Span, { slots, turn }: LedRing) {
   for (const [branch, shensha] of lists.entries()) {
     const leaders = leadersOf(wheel, branch, turn !== undefined);
     const names = [...leaders.map(({ name }) => name), ...shensha];
-    const row = { names, at, colour: wheel.colors.shensha, size: 18, slots, turn, most: MAX_NAMES };
+    const row = { names, radii, colour: wheel.colors.shensha, size: 18, slots, turn, maxNames: MAX_NAMES };
     writeShenshaRow(wheel, branch, row, (place) => leaders[place] && { colour: leaders[place].colour, bold: true });
   }
 }
@@ -131,20 +131,20 @@ function writeHeavenShensha(wheel: Wheel) {
   writeLedShensha(wheel, wheel.chart.shensha.天盘, [471, 449], { slots: [15, 30], turn: wheel.frame.heavenTurn });
 }
 
-function writeBirthShensha(wheel: Wheel, at: Span) {
-  addBranchHitRegions(wheel, '本命', [wheel.flow ? 285 : 255, at[0] + 12]);
-  writeLedShensha(wheel, wheel.chart.shensha.本命, at, { slots: [20, 29] });
+function writeBirthShensha(wheel: Wheel, radii: Span) {
+  addBranchHitRegions(wheel, '本命', [wheel.flow ? 285 : 255, radii[0] + 12]);
+  writeLedShensha(wheel, wheel.chart.shensha.本命, radii, { slots: [20, 29] });
 }
 
 function writeYearShensha(wheel: Wheel) {
   addBranchHitRegions(wheel, '流年', [245, 285]);
   for (const [branch, names] of wheel.chart.shensha.流年.entries()) {
     const row = {
-      at: [277, 258],
+      radii: [277, 258],
       colour: wheel.colors.yearShensha,
       size: 18,
       slots: [15, 30],
-      most: MAX_NAMES,
+      maxNames: MAX_NAMES,
     } as const;
     writeShenshaRow(wheel, branch, { names, ...row });
   }
@@ -164,11 +164,11 @@ function writeHeavenBranches(wheel: Wheel) {
 function drawHeavenBodies(wheel: Wheel, at: number) {
   const turn = wheel.frame.heavenTurn;
   const angleOf = (longitude: number) => wheel.frame.body(longitude) + turn;
-  drawBodies(wheel, { ...birthRing(wheel), angleOf, at, leader: [380, 375], gap: 7 });
+  drawBodies(wheel, { ...birthRing(wheel), angleOf, radius: at, leader: [380, 375], gap: 7 });
 }
 
 const drawBirthBodies = (wheel: Wheel, at: number) =>
-  drawBodies(wheel, { ...birthRing(wheel), at, leader: [210, at - 14], gap: 9 });
+  drawBodies(wheel, { ...birthRing(wheel), radius: at, leader: [210, at - 14], gap: 9 });
 
 const birthRing = (wheel: Wheel) => ({
   bodies: wheel.chart.birth.bodies,
@@ -180,7 +180,7 @@ const birthRing = (wheel: Wheel) => ({
 function drawYearBodies(wheel: Wheel) {
   drawBodies(wheel, {
     bodies: wheel.chart.second.bodies,
-    at: 160,
+    radius: 160,
     leader: [180, 174],
     gap: 12,
     size: 24,

@@ -39,7 +39,7 @@ const birthBodies: Ring = [
     const { chart } = wheel;
     drawBodies(wheel, {
       bodies: chart.birth.bodies,
-      at: 293,
+      radius: 293,
       leader: [270, 279],
       gap: 8,
       motion: wheel.shows('顺逆颜色覆盖') ? chart.birth.motion.codes : undefined,
@@ -108,15 +108,15 @@ function writeBirthShensha(wheel: Wheel) {
     const isOneRow = wheel.flow && names.length <= MAX_IN_ROW;
     const inOuterRow = isOneRow ? names.length : outerRowOf(names.length);
     const [outer, inner] = wheel.flow && !isOneRow ? NARROW_ROWS : WIDE_ROWS;
-    writeShenshaRow(wheel, branch, { names: names.slice(0, inOuterRow), at: outer, colour });
-    writeShenshaRow(wheel, branch, { names: names.slice(inOuterRow), at: inner, colour });
+    writeShenshaRow(wheel, branch, { names: names.slice(0, inOuterRow), radii: outer, colour });
+    writeShenshaRow(wheel, branch, { names: names.slice(inOuterRow), radii: inner, colour });
   }
 }
 
 function writeYearShensha(wheel: Wheel) {
   addBranchHitRegions(wheel, '流年', [325, 393]);
   for (const [branch, names] of wheel.chart.shensha.流年.entries()) {
-    const row = { at: [375, 345], colour: wheel.colors.yearShensha, slots: [15, 30] } as const;
+    const row = { radii: [375, 345], colour: wheel.colors.yearShensha, slots: [15, 30] } as const;
     writeShenshaRow(wheel, branch, { names, ...row });
   }
 }
@@ -125,7 +125,7 @@ function drawYearBodies(wheel: Wheel) {
   const { chart } = wheel;
   drawBodies(wheel, {
     bodies: chart.second.bodies,
-    at: 196,
+    radius: 196,
     leader: [220, 210],
     gap: 12,
     size: 24,

@@ -13,14 +13,14 @@ export function addBranchHitRegions({ pen, frame }: Wheel, of: HitRegion['of'], 
 interface ShenshaRow {
   names: readonly string[];
   /** Radii of the first and the second character. */
-  at: Span;
+  radii: Span;
   colour: string;
   size?: number;
   /** Position of the first name and distance between names, in thirtieths of the room per name. */
   slots?: Span;
   turn?: number;
   /** Maximum number of readable names. Beyond it the last place shows an ellipsis, and a long press lists them all. */
-  most?: number;
+  maxNames?: number;
 }
 
 /** Maximum character size relative to the distance, even diagonally. */
@@ -35,15 +35,15 @@ export function writeShenshaRow(
   row: ShenshaRow,
   styleOf: (place: number) => object = () => ({}),
 ) {
-  const { at, colour, size = 24, slots = [20, 29], turn = 0, most = MAX_IN_ROW } = row;
-  const names = row.names.length > most ? [...row.names.slice(0, most - 1), MORE] : row.names;
+  const { radii, colour, size = 24, slots = [20, 29], turn = 0, maxNames = MAX_IN_ROW } = row;
+  const names = row.names.length > maxNames ? [...row.names.slice(0, maxNames - 1), MORE] : row.names;
   const { to, width } = wheel.frame.sector(branch);
   const slot = width / names.length;
-  const room = Math.min(at[1] * toRadians(slot) * (slots[1] / 30), at[0] - at[1]) * SIZE_RATIO;
+  const room = Math.min(radii[1] * toRadians(slot) * (slots[1] / 30), radii[0] - radii[1]) * SIZE_RATIO;
   for (const [place, name] of names.entries()) {
     const angle = to + turn - (slot * (slots[0] + slots[1] * place)) / 30;
     const style = { size: Math.min(size, room), colour, ...styleOf(place) };
     for (const [i, character] of [...name].slice(0, 2).entries())
-      wheel.pen.write(character, polar(angle, at[i]), style);
+      wheel.pen.write(character, polar(angle, radii[i]), style);
   }
 }

@@ -20,7 +20,7 @@ export class WheelCanvas implements Zoomable {
   readonly detailCanvas: Place<HTMLCanvasElement> = { current: null };
   /** What is shown. */
   pen?: Pen;
-  place = new ZoomTransform();
+  transform = new ZoomTransform();
   private paintedSide = 0;
 
   start() {
@@ -50,18 +50,18 @@ export class WheelCanvas implements Zoomable {
   }
 
   private paintDetail() {
-    const { place } = this;
+    const { transform } = this;
     const part = this.detailCanvas.current!;
-    part.hidden = !place.isZoomed;
-    if (!place.isZoomed) return;
-    const percent = (share: number) => `${(100 * share) / place.scale}%`;
+    part.hidden = !transform.isZoomed;
+    if (!transform.isZoomed) return;
+    const percent = (share: number) => `${(100 * share) / transform.scale}%`;
     Object.assign(part.style, {
-      left: percent(-place.x),
-      top: percent(-place.y),
+      left: percent(-transform.x),
+      top: percent(-transform.y),
       width: percent(1),
       height: percent(1),
     });
-    this.paintOn(part, place);
+    this.paintOn(part, transform);
   }
 
   private paintOn(canvas: HTMLCanvasElement, { scale, x, y }: ZoomTransform) {

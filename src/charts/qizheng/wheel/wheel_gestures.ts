@@ -68,7 +68,7 @@ export class WheelGestures {
     if (!event.isPrimary || event.button !== 0) return;
     this.pressed = event;
     this.cancelLongPress = this.life.after(LONG_PRESS_MS, () => this.onLongPress(event));
-    if (!hasAngleLine(this.state.settings) || this.canvas.place.isZoomed) return;
+    if (!hasAngleLine(this.state.settings) || this.canvas.transform.isZoomed) return;
     const { radius, angle } = this.toPolar(event);
     if (radius < MIN_TURN_RADIUS) return;
     this.isTurning = true;

@@ -1,8 +1,8 @@
 import { type Lines, toggleLines } from '../casting/hexagrams';
 import { HexagramLine, LINE_NAMES } from '../components/hexagram_lines';
-import styles from './line_editor.module.css';
+import styles from './hexagram_editor.module.css';
 
-interface LineEditorProps {
+interface HexagramEditorProps {
   /** From the bottom up. Missing lines are displayed as empty. */
   lines: Lines;
   /** Positions from 1 on, in the order in which they were marked. */
@@ -14,7 +14,7 @@ interface LineEditorProps {
 }
 
 /** Tapping a line toggles yin and yang, tapping the ring beside it toggles whether it moves. */
-export function LineEditor({ lines, moving, single, onChange }: LineEditorProps) {
+export function HexagramEditor({ lines, moving, single, onChange }: HexagramEditorProps) {
   const toggle = (position: number) => onChange?.(toggleLines(lines, [position]), moving);
   const toggleMoving = (position: number) => {
     const others = moving.filter((other) => other !== position);
