@@ -21,9 +21,6 @@ export async function sendRequest(action: string, request: ApiRequest, messages:
   throw new ApiException(status, serverMessage || allMessages[status] || `${action}失败`, body);
 }
 
-export const isNotFound = (error: unknown): error is ApiException =>
-  error instanceof ApiException && error.code === 404;
-
 /** Like `sendRequest`, for search and follows, whose responses may have a code of their own. */
 export async function sendCommunityRequest(action: string, request: ApiRequest): Promise<unknown> {
   const { status, body } = await ApiClient.shared.send(request);
