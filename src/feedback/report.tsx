@@ -11,7 +11,7 @@ interface Reported {
 const TEXTS: CategoryFormTexts = {
   title: '举报',
   heading: '维护社区秩序',
-  line: '您的举报将帮助我们净化社区环境',
+  subtitle: '您的举报将帮助我们净化社区环境',
   categoryTitle: '举报类型',
   contentTitle: '举报内容',
   contentPlaceholder: '请详细描述举报内容...\n\n例如：具体的不当行为、发生时间、相关证据等',
@@ -29,37 +29,37 @@ const CATEGORIES: FormCategory[] = [
     name: '恶意骚扰',
     description: '发送不适当内容、进行言语攻击或持续骚扰他人等行为。',
     icon: 'chat',
-    colour: '#ff5252',
+    color: '#ff5252',
   },
   {
     name: '违法内容',
     description: '发布违法违规内容，包括但不限于涉黄、暴力、政治敏感等内容。',
     icon: 'warning',
-    colour: '#ff9800',
+    color: '#ff9800',
   },
   {
     name: '虚假信息',
     description: '散布谣言、虚假信息或误导性内容，影响他人判断。',
     icon: 'info',
-    colour: '#ff6f00',
+    color: '#ff6f00',
   },
   {
     name: '欺诈骗钱',
     description: '进行诈骗、非法集资或其他金钱相关的违法行为。',
     icon: 'shield',
-    colour: '#e91e63',
+    color: '#e91e63',
   },
   {
     name: '侵权行为',
     description: '未经授权使用他人作品、侵犯知识产权或侵犯他人隐私等行为。',
     icon: 'copy',
-    colour: '#673ab7',
+    color: '#673ab7',
   },
   {
     name: '其他',
     description: '其他未列出的不当行为或违规内容，请详细描述具体情况。',
     icon: 'more',
-    colour: '#9c27b0',
+    color: '#9c27b0',
   },
 ];
 

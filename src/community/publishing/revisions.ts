@@ -10,11 +10,11 @@ export class Revisions {
   /** Returns a new revision. It is known before it is sent, since the response may get lost. */
   next(): string {
     const revision = newBlockId();
-    this.note(revision);
+    this.add(revision);
     return revision;
   }
 
-  note(revision?: string) {
+  add(revision?: string) {
     if (revision !== undefined) this.known = [...this.known, revision];
   }
 

@@ -49,7 +49,7 @@ export class DailyReading {
   }
 
   /** Follows the current day. If several windows draw, the last draw counts. Returns a function that stops it. */
-  follow() {
+  subscribe() {
     const life = new Lifetime();
     const drawn = () => [today().dayNumber, preferences.getInt(HEXAGRAM_KEY)].join();
     life.onEnd(reaction(drawn, this.load, { fireImmediately: true }));
