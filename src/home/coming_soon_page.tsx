@@ -14,7 +14,7 @@ const PLANNED = [
   ['......', '更多功能持续更新中'],
 ];
 
-/** Announces features that don't exist yet, and the methods planned next. */
+/** Placeholder page for features that don't exist yet, with a list of planned methods. */
 export function ComingSoonPage() {
   return (
     <Page title="待开发" width="text">

@@ -22,7 +22,7 @@ export function EntryTiles() {
     <div className={styles.tiles}>
       <button type="button" className={styles.cast} onClick={openMethods}>
         <BaguaRing className={styles.background} />
-        <BaguaRing className={styles.picture} />
+        <BaguaRing className={styles.image} />
         排盘
       </button>
       {hasCamp && (

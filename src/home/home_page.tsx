@@ -61,7 +61,7 @@ const CommunitySection = lazyComponent(async () => (await import('./community_se
 const Recommended = () => (
   <div className={styles.recommended}>
     <DailyGuaCard />
-    <Carousel className={styles.pictures} />
+    <Carousel className={styles.carousel} />
     <div className={styles.tools}>
       <HomeSection title="占经" subtitle="随时问卦随时学">
         <EntryTiles />

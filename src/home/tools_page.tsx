@@ -58,7 +58,7 @@ if (config.debug) {
   );
 }
 
-/** One tile per name, since both schools of a method share it. */
+/** The methods without those whose name another one already has: two schools of a method share one tile. */
 const METHODS = chartMethods.filter(
   (method, i, all) => all.findIndex(({ kind }) => kind.label === method.kind.label) === i,
 );
@@ -161,7 +161,7 @@ function MethodGrid({ methods }: { methods: readonly MethodEntry[] }) {
       {methods.map((method, i) => (
         <li key={method.kind.code} style={{ animationDelay: `${i * 45}ms` }}>
           <button type="button" className={styles.tile} onClick={() => openMethod(method)}>
-            <span className={styles.picture}>
+            <span className={styles.image}>
               <MethodIcon kind={method.kind} filled />
             </span>
             <span className={styles.name}>{method.kind.label}</span>

@@ -17,7 +17,7 @@ export const Carousel = observer(function Carousel({ className }: { className: s
   if (slides?.length === 0) return null;
   return (
     <section className={`${styles.carousel} ${className}`} aria-label="精选">
-      {slides ? <Slides slides={slides} /> : <div className={styles.coming} />}
+      {slides ? <Slides slides={slides} /> : <div className={styles.placeholder} />}
     </section>
   );
 });
@@ -53,8 +53,8 @@ const Slides = observer(function Slides({ slides }: { slides: readonly Slide[] }
       <div ref={viewport} className={styles.viewport}>
         <div className={styles.strip}>
           {slides.map((slide, i) => (
-            <div key={slide.imageUrl} className={styles.slide} data-place={positionOf(i)}>
-              <SlidePicture slide={slide} number={i + 1} />
+            <div key={slide.imageUrl} className={styles.slide} data-position={positionOf(i)}>
+              <SlideImage slide={slide} number={i + 1} />
             </div>
           ))}
         </div>
@@ -68,7 +68,7 @@ const Slides = observer(function Slides({ slides }: { slides: readonly Slide[] }
   );
 });
 
-function SlidePicture({ slide, number }: { slide: Slide; number: number }) {
+function SlideImage({ slide, number }: { slide: Slide; number: number }) {
   const [isBroken, onError] = useImageError(slide.imageUrl);
   return (
     <button type="button" aria-label={`精选 ${number}`} onClick={() => openWebPage(slide.linkUrl, 'Lumivar')}>

@@ -13,7 +13,7 @@ export interface Slide {
 }
 
 const SLOTS = [1, 2, 3];
-const fileOf = (slot: number, name: string) => `${config.assetBase}/content/carousel%2F${slot}%2F${name}`;
+const slideFileUrl = (slot: number, name: string) => `${config.assetBase}/content/carousel%2F${slot}%2F${name}`;
 
 /** Images and links are published separately from the application. Slides without a link are hidden. */
 export class CarouselState {
@@ -32,24 +32,24 @@ export class CarouselState {
   }
 
   private async load() {
-    const addresses = await Promise.all(SLOTS.map(fetchSlideUrl));
+    const linkUrls = await Promise.all(SLOTS.map(fetchLinkUrl));
     const slides = SLOTS.map((slot, i) => ({
-      imageUrl: fileOf(slot, 'image.png'),
-      linkUrl: addresses[i] ?? config.productSite,
+      imageUrl: slideFileUrl(slot, 'image.png'),
+      linkUrl: linkUrls[i] ?? config.productSite,
     }));
     runInAction(() => {
       this.slides = slides.filter(({ linkUrl }) => linkUrl);
-      this.isIncomplete = addresses.includes(undefined);
+      this.isIncomplete = linkUrls.includes(undefined);
     });
   }
 }
 
 /** Returns the published link of a slot, the product site if there is none, or undefined if the request fails. */
-async function fetchSlideUrl(slot: number): Promise<string | undefined> {
+async function fetchLinkUrl(slot: number): Promise<string | undefined> {
   try {
-    const reply = await withRetry(() => fetch(fileOf(slot, 'url.json')));
-    const target: unknown = reply.status === 200 ? await reply.json() : undefined;
-    return String((isObject(target) && target.url) || config.productSite);
+    const response = await withRetry(() => fetch(slideFileUrl(slot, 'url.json')));
+    const json: unknown = response.status === 200 ? await response.json() : undefined;
+    return String((isObject(json) && json.url) || config.productSite);
   } catch (error) {
     log.warn('加载轮播图 url.json 失败:', error);
     return undefined;

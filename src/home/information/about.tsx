@@ -48,23 +48,23 @@ export function AboutPage() {
   );
 }
 
-const TURN_MS = 800;
+const SPIN_MS = 800;
 
-/** Spins once when pressed; ignores presses meanwhile. */
+/** Spins once when pressed, and ignores presses until it has stopped. */
 function Logo() {
-  const [turning, setTurning] = useState(false);
+  const [spinning, setSpinning] = useState(false);
   useEffect(() => {
-    if (!turning) return;
-    const timer = setTimeout(() => setTurning(false), TURN_MS);
+    if (!spinning) return;
+    const timer = setTimeout(() => setSpinning(false), SPIN_MS);
     return () => clearTimeout(timer);
-  }, [turning]);
-  const turn = () => {
+  }, [spinning]);
+  const spin = () => {
     haptic('medium');
-    setTurning(true);
+    setSpinning(true);
   };
   return (
-    <button type="button" className={styles.logo} aria-label="Lumivar" onClick={turn}>
-      <img src="/icons/app.svg" alt="" data-turning={turning || undefined} />
+    <button type="button" className={styles.logo} aria-label="Lumivar" onClick={spin}>
+      <img src="/icons/app.svg" alt="" data-spinning={spinning || undefined} />
     </button>
   );
 }

@@ -24,7 +24,7 @@ const ROLES = [
   '提供奇门遁甲排盘的专业指导',
 ];
 
-/** Empty unless the operator of this installation configures names. */
+/** Names and roles. Empty unless names are configured for the build. */
 export const CONTRIBUTORS: Contributor[] = config.contributors
   .slice(0, ROLES.length)
   .map((name: string, i: number) => ({ name, role: ROLES[i] }));
@@ -37,14 +37,14 @@ export function CreditsPage() {
       <Page title={`鸣谢清单 (${CONTRIBUTORS.length}人)`}>
         <div className={styles.credits}>
           <p>感谢每一位为Lumivar App 贡献智慧与力量的伙伴</p>
-          {wide ? <ListWithPanel /> : <Names />}
+          {wide ? <ListWithPanel /> : <ContributorNames />}
         </div>
       </Page>
     </div>
   );
 }
 
-const Names = () => (
+const ContributorNames = () => (
   <ul className={styles.names}>
     {CONTRIBUTORS.map((contributor, i) => (
       <li key={i}>
@@ -70,11 +70,11 @@ function Contribution({ name, role }: Contributor) {
 }
 
 function ListWithPanel() {
-  const [chosen, setChosen] = useState(0);
-  const { name, role } = CONTRIBUTORS[chosen];
+  const [selected, setSelected] = useState(0);
+  const { name, role } = CONTRIBUTORS[selected];
   return (
     <div className={styles.columns}>
-      <article key={chosen} className={styles.panel} aria-live="polite">
+      <article key={selected} className={styles.panel} aria-live="polite">
         <header>
           <span>{name[0]}</span>
           <h2>{name}</h2>
@@ -86,10 +86,10 @@ function ListWithPanel() {
       <ul className={styles.list}>
         {CONTRIBUTORS.map((contributor, i) => (
           <li key={i}>
-            <button type="button" aria-pressed={i === chosen} onClick={() => setChosen(i)}>
+            <button type="button" aria-pressed={i === selected} onClick={() => setSelected(i)}>
               <i>@</i>
               {contributor.name}
-              {i === chosen && <Icon name="check" size={16} />}
+              {i === selected && <Icon name="check" size={16} />}
             </button>
           </li>
         ))}

@@ -37,10 +37,10 @@ export class OracleLotsState {
     haptic('medium');
     this.lot = undefined;
     this.shaking = true;
-    this.life.after(prefersReducedMotion() ? 0 : SHAKE_MS, this.takeLot);
+    this.life.after(prefersReducedMotion() ? 0 : SHAKE_MS, this.finishDraw);
   }
 
-  private async takeLot() {
+  private async finishDraw() {
     haptic('medium');
     try {
       let set: OracleLotSet;

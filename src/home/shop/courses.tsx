@@ -60,7 +60,7 @@ function CourseLists({ lists: [basics, advanced] }: { lists: ShopProduct[][] }) 
 
 interface ProductListProps {
   products: readonly ShopProduct[];
-  /** Whether each card has a label for its action. */
+  /** Whether each row has an action label. */
   showsAction?: boolean;
 }
 

@@ -25,12 +25,12 @@ test('parses the valid fields of a product and ignores the others', () => {
   });
 });
 
-test('requests a category by its name and treats an error reply as no products', async () => {
+test('requests a category by its name and treats an error response as no products', async () => {
   const request = respondWith({ code: 200, data: [{ id: 1, title: '课' }] });
   expect(await fetchProductsByCategory('进阶课')).toMatchObject([{ id: '1', title: '课' }]);
   expect(request.mock.calls[0]).toContain('/community/api/shop/products/category/%E8%BF%9B%E9%98%B6%E8%AF%BE');
-  for (const errorReply of [{ code: 0, data: [{ id: 1 }] }, { code: 200, data: null }, { code: 400 }]) {
-    respondWith(errorReply);
+  for (const errorResponse of [{ code: 0, data: [{ id: 1 }] }, { code: 200, data: null }, { code: 400 }]) {
+    respondWith(errorResponse);
     expect(await fetchProductsByCategory('进阶课')).toEqual([]);
   }
 });

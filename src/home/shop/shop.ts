@@ -21,7 +21,7 @@ export const fetchProductsByCategory = (category: string) =>
 
 export const fetchCampProducts = () => fetchProducts('/shop/camp-products');
 
-/** Returns an empty list if the shop replies with an error. Throws if it is unreachable or the reply is malformed. */
+/** Returns an empty list if the shop responds with an error. Throws if it is unreachable or the response is malformed. */
 async function fetchProducts(path: string): Promise<ShopProduct[]> {
   const { status, body } = await ApiClient.shared.send({ method: 'GET', base: config.communityBase, path });
   if (status !== 200 || body === undefined) return [];
@@ -50,7 +50,7 @@ export const formatPrice = (price: number) => (price <= 0 ? '免费' : `¥${Math
 
 const TAGS = ['六爻', '八字', '面相', '梅花', '奇门', '紫微', '大六壬', '小六壬', '玄空', '风水'];
 
-/** Returns the text that replaces a missing cover. */
+/** Returns the subject of a course, or the first two characters of its title. Replaces a missing cover. */
 export const courseTagFromTitle = (title: string) =>
   TAGS.find((tag) => title.includes(tag)) ?? firstCharacters(title, 2);
 

@@ -18,18 +18,16 @@ import { hexagrams } from '../../charts/casting/hexagrams';
 /** A hexagram with its judgement in the 周易. */
 export type DailyHexagram = (typeof JUDGEMENTS)[number];
 
-/** For days without a suggestion. */
+/** Shown while there is no suggestion. */
 export const DEFAULT_SUGGESTION = '保持积极心态，迎接新的一天';
 const HEXAGRAM_KEY = 'daily_gua_last_index';
 const MAX_SUGGESTION_LENGTH = 15;
 const REQUEST_TIMEOUT_MS = 10_000;
 
-/** Spreads the requests: otherwise all windows open at midnight would send theirs in the same second. */
+/** Spreads the requests of windows that are open at midnight, which would otherwise all be sent in the same second. */
 const MAX_JITTER_MS = 5 * 60_000;
 
-/**
- * The reading of the day, shared by all pages that show it. The hexagram is available at once, its suggestion later.
- */
+/** The hexagram of the day with its score and suggestion. The hexagram is available immediately, the suggestion is loaded. */
 export class DailyReading {
   hexagram: DailyHexagram = JUDGEMENTS[0];
   score = 0;
@@ -48,7 +46,7 @@ export class DailyReading {
     return `${this.hexagram.name}：${this.hexagram.guaCi}`;
   }
 
-  /** Follows the current day. If several windows draw, the last draw counts. Returns a function that stops it. */
+  /** Reloads on a new day, and when another window draws a hexagram, which replaces this one. Returns an unsubscribe function. */
   subscribe() {
     const life = new Lifetime();
     const drawn = () => [today().dayNumber, preferences.getInt(HEXAGRAM_KEY)].join();
@@ -58,7 +56,7 @@ export class DailyReading {
     return () => life.end();
   }
 
-  /** Does nothing during the day unless the suggestion is missing. */
+  /** Does nothing if the reading is up to date, unless the last request for a suggestion failed. */
   load() {
     const { date, hour } = LocalDateTime.nowOnDevice();
     const key = dateKey(date);
@@ -94,7 +92,7 @@ export const dailyReading = new DailyReading();
 
 const dateKey = ({ year, month, day }: SolarDate) => `${year}-${month}-${day}`;
 
-/** Returns the hexagram that the first page of the day has drawn, or draws it. */
+/** Returns the hexagram already drawn on this day, or draws one. */
 function hexagramOfDay(key: string): DailyHexagram {
   const drawn = JUDGEMENTS[preferences.getInt(HEXAGRAM_KEY) ?? -1];
   if (preferences.getString('daily_gua_last_date') === key && drawn) return drawn;
@@ -115,7 +113,7 @@ function scoresOf(hexagram: number): [lowest: number, count: number] {
   return UNLUCKY.includes(hexagram) ? [60, 16] : [66, 17];
 }
 
-/** From 60 to 99: depends on the luck of the hexagram, and then on the day. */
+/** Returns a score from 60 to 99. The hexagram determines the range, and the date the score within it. */
 export function dailyScore(date: string, hexagram: number): number {
   const [lowest, count] = scoresOf(hexagram);
   return lowest + (fnv1a(`${hexagram} ${date}`) % count);
@@ -135,8 +133,8 @@ export function luckOfScore(score: number): { label: string; tone: 'good' | 'fai
 }
 
 /**
- * Returns undefined if the request should be repeated: a device that wakes up is often offline, and services may reject
- * it.
+ * Returns undefined if the request should be retried later: a device that wakes up is often offline, and services may
+ * reject requests.
  */
 async function fetchSuggestion({ name, guaCi }: DailyHexagram): Promise<string | undefined> {
   const hasService = await isConsultantAvailable().catch(() => undefined);
@@ -166,9 +164,9 @@ async function fetchSuggestion({ name, guaCi }: DailyHexagram): Promise<string |
   }
 }
 
-/** Extracts the suggestion from the reply, without quotation marks and Markdown emphasis. */
-export function parseSuggestion(reply: unknown): string {
-  const { choices } = reply as { choices?: { message?: { content?: unknown } }[] };
+/** Extracts the suggestion from the response, without quotation marks and Markdown emphasis. */
+export function parseSuggestion(response: unknown): string {
+  const { choices } = response as { choices?: { message?: { content?: unknown } }[] };
   const text = choices?.[0]?.message?.content;
   if (typeof text !== 'string') throw new Error('the response has no suggestion');
   const cleaned = stripReasoning(text)

@@ -3,8 +3,8 @@ import { type JsonObject, requireObject } from '../../app/json';
 import { openPage } from '../../app/shell/open';
 import { ToastService } from '../../app/ui/toast';
 
-/** The pages that a web page may open, by name. The functions throw on invalid values. */
-export type WebRoutes = Record<string, (values: JsonObject) => ReactNode>;
+/** Renders the pages that an embedded web page may open, by route name. The functions throw on invalid parameters. */
+export type WebRoutes = Record<string, (params: JsonObject) => ReactNode>;
 
 /** Handles messages from an embedded web page: it may open a page, show a toast or close itself. */
 export class WebBridge {
@@ -16,23 +16,24 @@ export class WebBridge {
   onMessage(text: string) {
     try {
       const { action = '', params = {} } = requireObject(JSON.parse(text));
-      this.handleAction(textOf(action), requireObject(params));
+      this.handleAction(requireString(action), requireObject(params));
     } catch (error) {
       ToastService.error(`消息解析失败: ${(error as Error).message}`);
     }
   }
 
   private handleAction(action: string, params: JsonObject) {
-    if (action === 'navigate') this.navigate(textOf(params.route ?? ''), requireObject(params.arguments ?? {}));
-    else if (action === 'showToast') this.showToast(textOf(params.message ?? ''), textOf(params.type ?? 'info'));
+    if (action === 'navigate') this.navigate(requireString(params.route ?? ''), requireObject(params.arguments ?? {}));
+    else if (action === 'showToast')
+      this.showToast(requireString(params.message ?? ''), requireString(params.type ?? 'info'));
     else if (action === 'closeWebView') this.closePage();
     else ToastService.warning(`未知的操作: ${action}`);
   }
 
-  private navigate(route: string, values: JsonObject) {
+  private navigate(route: string, params: JsonObject) {
     const renderPage = Object.hasOwn(this.routes, route) && this.routes[route];
     if (!renderPage) return ToastService.warning(`未找到路由: ${route}`);
-    void openPage(renderPage(values));
+    void openPage(renderPage(params));
     ToastService.show('正在跳转...', { type: 'success', position: 'center' }); // the page title stays visible
   }
 
@@ -42,7 +43,7 @@ export class WebBridge {
   }
 }
 
-function textOf(value: unknown): string {
+function requireString(value: unknown): string {
   if (typeof value !== 'string') throw new Error('不是文本');
   return value;
 }
