@@ -8,7 +8,7 @@ import { rulesOf } from '../charts/record_rules';
 import { withCurrentClient } from '../charts/records/chart_client';
 import type { ChartRecord } from '../charts/records/chart_record';
 
-/** Casts a saved chart as its page does, so that the consultant gets what the user would see. */
+/** Casts a saved chart as the chart page does, and describes what the user would see there in a prompt. */
 export async function createChartAttachment(saved: ChartRecord): Promise<ChartAttachment> {
   const record = withCurrentClient(saved);
   const method = await methodOf(record.shuShuType).code.get();
@@ -23,7 +23,7 @@ export async function createChartAttachment(saved: ChartRecord): Promise<ChartAt
   return { record, prompt };
 }
 
-/** Formats the method, matter and time. */
+/** Formats the method, matter and time of a record. */
 export function recordHeader({ shuShuType, qiGuaShiXiang, qiGuaTime }: ChartRecord) {
   const matter = qiGuaShiXiang?.trim();
   const hasMatter = matter && matter !== '未设置起卦事项';
@@ -34,5 +34,5 @@ export function recordHeader({ shuShuType, qiGuaShiXiang, qiGuaTime }: ChartReco
   ].join('\n');
 }
 
-/** Returns everything that the consultant gets about a chart. */
+/** Formats an attached chart for the consultant: the header of its record, then its prompt. */
 export const chartContext = ({ record, prompt }: ChartAttachment) => `${recordHeader(record)}\n\n\n${prompt}`;

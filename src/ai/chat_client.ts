@@ -21,10 +21,13 @@ export async function isConsultantAvailable(): Promise<boolean> {
  * Sends a conversation to the consultant and yields the answer in chunks as they arrive. Throws if `signal` is aborted or the
  * answer is interrupted.
  */
-export async function* askConsultant(turns: readonly CompletionMessage[], signal: AbortSignal): AsyncGenerator<string> {
+export async function* askConsultant(
+  messages: readonly CompletionMessage[],
+  signal: AbortSignal,
+): AsyncGenerator<string> {
   const inactivity = new InactivityTimeout(INACTIVITY_TIMEOUT_MS, new Error('AI 服务长时间没有回应，请重试'));
   signal.addEventListener('abort', () => inactivity.abort(signal.reason));
-  const body = { messages: turns, stream: true };
+  const body = { messages: messages, stream: true };
   const request = { method: 'POST', base: config.aiBase, path: '/chat/completions', body } as const;
   try {
     yield* decodeStream(await ApiClient.shared.stream(request, inactivity.signal), inactivity);

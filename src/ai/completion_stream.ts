@@ -3,14 +3,14 @@ import { isObject } from '../app/json';
 /** Services send keep-alive data while they are thinking. */
 export const INACTIVITY_TIMEOUT_MS = 90_000;
 
-/** Error for a question that only fits into a new conversation. */
+/** Error message for a conversation that exceeds the context length of the model. */
 export const CONTEXT_LENGTH_EXCEEDED = '对话太长，请开始新对话';
 const ANSWER_TRUNCATED = '回答太长，没有写完。可以发送“继续”';
 const CONTENT_FILTERED = 'AI 服务中止了这个回答，请换个问法';
 export const SERVICE_BUSY = 'AI 服务正忙，请稍后再试';
 export const SERVICE_ERROR = 'AI 服务出错，请稍后再试';
 
-/** Errors that a retry would only repeat. */
+/** Errors that would occur again on a retry. */
 export const NON_RETRYABLE_ERRORS: readonly string[] = [CONTEXT_LENGTH_EXCEEDED, ANSWER_TRUNCATED, CONTENT_FILTERED];
 
 /** Finish reasons of a complete answer: stop, end_turn, eos_token. Unknown ones mean that the service is overloaded. */
@@ -20,7 +20,7 @@ const ERRORS_BY_FINISH_REASON = [
   [/filter|safety|sensitive/i, CONTENT_FILTERED],
 ] as const;
 
-/** Services word their errors differently; our server has already replaced some with the texts above. */
+/** Services word their errors differently. Our server has already replaced some with the messages above. */
 const ERRORS_BY_MESSAGE = [
   [/context.?(length|window|size)|(is|are) too long|input length/i, CONTEXT_LENGTH_EXCEEDED],
   [/inappropriate|content.?(filter|policy|exists risk)|sensitive/i, CONTENT_FILTERED],
@@ -34,18 +34,18 @@ export const classifyServiceError = (message: string): string =>
 const REASONING = /^\s*(<think>.*?(<\/think>\s*|$))?/s;
 export const stripReasoning = (answer: string) => answer.replace(REASONING, '');
 
-/** Drops unfinished reasoning except for a possible start of its end tag. Searching it all for each chunk takes minutes. */
+/** Drops unfinished reasoning except for a possible start of its end tag: searching all of it for each chunk takes minutes. */
 const shortenReasoning = (reasoning: string) => reasoning.replace(/^(\s*<think>).*(.{7}\S\s*)$/s, '$1$2');
 
 /** Decodes the stream of a chat-completion service, however it is split into chunks. */
 export class CompletionStreamDecoder {
   /** Whether the service has finished. If the answer is incomplete, `error` is set. */
   isDone = false;
-  /** Why the answer is incomplete. */
+  /** Error message if the answer is incomplete. */
   error?: string;
   private readonly textDecoder = new TextDecoder(); // an invalid byte affects one character, not the answer
   private buffer = '';
-  /** Text received before the answer itself starts. */
+  /** Text received so far, until the answer itself starts. */
   private opening?: string = '';
 
   constructor(private readonly onInvalidEvent: (error: unknown) => void = () => {}) {}

@@ -21,8 +21,8 @@ const isTableRow = (line: string) => line.trimStart().startsWith('|');
 const isListItem = (line: string) => LIST_ITEM.test(line);
 
 /**
- * Whether a text contains Markdown blocks; inline marks alone don't count. List markers are only matched within a line, because
- * some models end with thousands of empty lines.
+ * Whether a text contains Markdown blocks; inline marks alone don't count. List markers are only matched within a line,
+ * because some models end with thousands of empty lines.
  */
 export const looksLikeMarkdown = (text: string) =>
   /\n\||^\s*\||```|(^|\n)### |(^|\n)[^\S\n]*(-|\d+\.)\s|\n---\n|^\s*---\s*$/.test(text);

@@ -33,15 +33,15 @@ function renderBlock(block: MarkdownBlock): ReactNode {
 }
 
 const List = ({ isNumbered, items }: { isNumbered: boolean; items: readonly string[] }) => {
-  const Frame = isNumbered ? 'ol' : 'ul';
+  const ListTag = isNumbered ? 'ol' : 'ul';
   return (
-    <Frame>
+    <ListTag>
       {items.map((item, i) => (
         <li key={i}>
           <InlineText text={item} />
         </li>
       ))}
-    </Frame>
+    </ListTag>
   );
 };
 
@@ -72,7 +72,7 @@ const Table = ({ head, rows }: { head: readonly string[]; rows: readonly (readon
   </div>
 );
 
-/** Memoized, because only the last line of a growing text changes. */
+/** Memoized, because only the last line changes while an answer is streamed. */
 const InlineText = memo(({ text }: { text: string }) =>
   parseInline(text).map(({ mark: Mark, text: words }, i) => (Mark ? <Mark key={i}>{words}</Mark> : words)),
 );

@@ -19,11 +19,11 @@ const TIMESTAMP_GAP_MS = 5 * 60_000;
 interface MessageViewProps {
   message: ChatMessage;
   previous?: ChatMessage;
-  onOwnAvatar: () => void;
+  onAvatarClick: () => void;
 }
 
 /** A message with its chart. After a pause, the time is shown above it. */
-export const MessageView = observer(function MessageView({ message, previous, onOwnAvatar }: MessageViewProps) {
+export const MessageView = observer(function MessageView({ message, previous, onAvatarClick }: MessageViewProps) {
   const { isMine, time, chart } = message;
   const wide = isWide(useLayout());
   const question = isMine ? questionOf(message, wide) : undefined; // answers render their growing text themselves
@@ -33,7 +33,7 @@ export const MessageView = observer(function MessageView({ message, previous, on
       {isAfterPause && <time className={styles.time}>{time.minuteText}</time>}
       <article className={styles.message} data-mine={isMine || undefined} aria-label={isMine ? '我' : 'AI 助手'}>
         {isMine ? (
-          <button type="button" className={styles.own} aria-label="我的主页" onClick={onOwnAvatar}>
+          <button type="button" className={styles.own} aria-label="我的主页" onClick={onAvatarClick}>
             <Avatar src={session.avatar} size={36} />
           </button>
         ) : (
@@ -65,7 +65,7 @@ export const MessageView = observer(function MessageView({ message, previous, on
   );
 });
 
-/** Returns a question without lines that only describe its chart. Without text, it is about the chart itself. */
+/** Returns a question without the lines that describe its chart. If none is left, wide windows show the header. */
 function questionOf({ text, chart }: ChatMessage, wide: boolean): string {
   if (!chart) return text;
   const lines = text.split('\n');
