@@ -17,7 +17,7 @@ interface UnsavedGroups {
   known: string[];
 }
 
-/** Edits a copy of the groups, which only `save` stores. People keep their group, even if it is removed. */
+/** Edits a copy of the groups, which is stored by `save`. People stay assigned to a group that is removed. */
 export class GroupEditorState {
   groups: string[];
   saving = false;
@@ -96,7 +96,7 @@ export class GroupEditorState {
     }
   }
 
-  /** The copy, merged with the changes of another window. */
+  /** The edited groups, merged with changes that another window has stored. */
   private get mergedGroups(): string[] {
     const stored = this.store.groups;
     const added = stored.filter((name) => !this.baseGroups.includes(name) && !this.groups.includes(name));

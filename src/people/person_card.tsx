@@ -14,7 +14,7 @@ interface PersonCardProps {
   onOpen: (person: BirthRecord) => void;
 }
 
-/** A person in the library. A tap opens their details. */
+/** A person in the library. Opens their details when tapped. */
 export function PersonCard({ person, charts, onOpen }: PersonCardProps) {
   const { name, gender, category, BaZi, birthTimeText, notes } = person;
   return (

@@ -26,7 +26,7 @@ export async function openPersonForm(form: PersonFormProps = {}): Promise<boolea
   return (await openPage<boolean>(<PersonForm {...form} />, { title })) === true;
 }
 
-/** Reopens the forms that were unsaved when a window closed, one after another. */
+/** Reopens the forms whose input was unsaved when a window was closed, one after another. */
 export const restoreUnsavedPeople = () =>
   restoreEach(createUnsavedPerson, (draft, unsaved) =>
     isAlreadySaved(draft)

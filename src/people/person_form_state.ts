@@ -39,7 +39,7 @@ export class PersonFormState {
     group?: string,
   ) {
     this.tag = group;
-    if (edited) this.show(edited);
+    if (edited) this.fillFrom(edited);
     this.savedContent = this.content;
     this.life.onEnd(this.unsaved.release);
     observe(this);
@@ -58,20 +58,20 @@ export class PersonFormState {
   /** Applies the input to the person as stored now, who may have been corrected since. */
   private restore({ person, edited }: UnsavedPerson) {
     const typed = BirthRecord.fromJson(person);
-    this.show(typed);
+    this.fillFrom(typed);
     if (edited) {
       const before = BirthRecord.fromJson(edited);
       const stored = this.store.findById(before.id) ?? before;
       const changes = this.changesOf(before, stored);
       this.edited = stored;
-      this.show(stored);
+      this.fillFrom(stored);
       this.savedContent = this.content;
-      this.show(stored.copyWith(changes));
+      this.fillFrom(stored.copyWith(changes));
     } else this.id = typed.id;
     ToastService.info('已恢复上次未保存的内容');
   }
 
-  private show({ name, notes, gender, birthDate, category, ...place }: BirthRecord) {
+  private fillFrom({ name, notes, gender, birthDate, category, ...place }: BirthRecord) {
     Object.assign(this, { name, notes, gender, birthDate, tag: category || undefined, place: placeOf(place) });
   }
 

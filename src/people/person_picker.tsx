@@ -32,10 +32,10 @@ const PersonPicker = observer(function PersonPicker() {
   const layout = useLayout();
   const wide = isWide(layout);
   const close = useClose();
-  const pickOnly = () => state.filteredPeople.length === 1 && close(state.filteredPeople[0]);
+  const selectOnlyMatch = () => state.filteredPeople.length === 1 && close(state.filteredPeople[0]);
   return (
     <DialogCard
-      onSubmit={pickOnly}
+      onSubmit={selectOnlyMatch}
       width={520}
       title="选择人物"
       actions={<IconButton icon="person-add" label="添加人物" onClick={() => close('add')} />}

@@ -39,7 +39,7 @@ export function RegionField({ label, place, onChange }: RegionFieldProps) {
 const coordinatesText = (latitude: number, longitude: number) =>
   `经度: ${longitude.toFixed(6)}, 纬度: ${latitude.toFixed(6)}`;
 
-/** Lets the user select a province, city and district. The current ones are marked. */
+/** Opens a dialog to select a province, city and district, in which the current ones are marked. */
 export function pickRegion(current: RegionCodes = {}): Promise<RegionSelection | undefined> {
   return openDialog<RegionSelection>(<RegionDialog current={current} />, { label: '选择地区' });
 }
@@ -49,8 +49,8 @@ const RegionDialog = observer(function RegionDialog({ current }: { current: Regi
   const close = useClose();
   const { regions, step } = state;
 
-  const choose = (code: string) => {
-    const selection = state.choose(code);
+  const select = (code: string) => {
+    const selection = state.select(code);
     if (selection) close(selection);
   };
 
@@ -70,7 +70,7 @@ const RegionDialog = observer(function RegionDialog({ current }: { current: Regi
           {() => (
             <DialogRows key={step}>
               {state.rows.map(([code, name]) => (
-                <Row key={code} label={name} selected={code === state.currentCode} onClick={() => choose(code)} />
+                <Row key={code} label={name} selected={code === state.currentCode} onClick={() => select(code)} />
               ))}
             </DialogRows>
           )}

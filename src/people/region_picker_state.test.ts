@@ -9,16 +9,16 @@ test('selects a place in three steps, and marks the previous choice when going b
   const pick = new RegionPickerState({ provinceCode: '110000' }, new AsyncResource(async () => table));
   await pick.start();
   expect([pick.rows.length, pick.rows[0], pick.currentCode]).toEqual([34, ['110000', '北京市'], '110000']);
-  pick.choose('510000');
-  pick.choose('510100');
+  pick.select('510000');
+  pick.select('510100');
   expect(pick.title).toBe('选择区县 (成都市)');
   pick.back();
   expect([pick.title, pick.currentCode]).toEqual(['选择城市 (四川省)', '510100']);
   pick.back();
   expect([pick.title, pick.currentCode]).toEqual(['选择省份', '510000']);
-  pick.choose('510000');
-  pick.choose('510100');
-  const place = pick.choose('510107');
+  pick.select('510000');
+  pick.select('510100');
+  const place = pick.select('510107');
   expect(place?.fullAddress).toBe('四川省 成都市 武侯区');
   expect(place?.latitude).toBeCloseTo(30.6, 0);
   expect(place?.longitude).toBeCloseTo(104, 0);
@@ -32,10 +32,10 @@ test.each([
   async (province, city, district, group, address, longitude) => {
     const pick = new RegionPickerState({}, new AsyncResource(async () => table));
     await pick.start();
-    pick.choose(province);
+    pick.select(province);
     expect(new Map(pick.rows).get(city)).toBe(group);
-    pick.choose(city);
-    const place = pick.choose(district)!;
+    pick.select(city);
+    const place = pick.select(district)!;
     expect(place.fullAddress).toBe(address);
     expect(Math.abs(place.longitude - longitude)).toBeLessThan(0.2);
   },

@@ -30,7 +30,7 @@ export interface RegionSelection {
 /** Suffix of the names of groups of districts that belong to no city. Addresses omit these names. */
 const NO_CITY = '直辖县级行政区划';
 
-/** Loaded when the user selects a place for the first time. */
+/** Lazy-loaded when the picker is first opened. */
 const regionTable = new AsyncResource<RegionTable>(async () => {
   try {
     const response = await withRetry(() => fetch(tableUrl));
@@ -44,7 +44,7 @@ const regionTable = new AsyncResource<RegionTable>(async () => {
 
 type Step = 'province' | 'city' | 'district';
 
-/** Steps through the three lists. Going back preserves the previous choice, so that it is marked. */
+/** Steps through the lists of provinces, cities and districts. Going back preserves the selection, which is marked. */
 export class RegionPickerState {
   step: Step = 'province';
   provinceCode: string;
@@ -89,7 +89,7 @@ export class RegionPickerState {
   }
 
   /** Selects a row. Returns the place if it was a district. */
-  choose(code: string): RegionSelection | undefined {
+  select(code: string): RegionSelection | undefined {
     if (this.step === 'district') return this.selectionOf(code);
     if (this.step === 'province') this.provinceCode = code;
     else this.cityCode = code;
