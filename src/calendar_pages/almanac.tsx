@@ -30,7 +30,7 @@ import styles from './almanac.module.css';
 import { CalendarPage } from './calendar_page';
 import { ShownMoment } from './shown_moment';
 
-/** 黄历: favorable and unfavorable activities of a day and its hours, and all other entries of the almanac. */
+/** 黄历: favorable and unfavorable activities of a day and its hours, and all other attributes of the day. */
 export function AlmanacPage({ time }: { time?: LocalDateTime }) {
   const [moment] = useState(() => new ShownMoment(time));
   return (
@@ -40,7 +40,7 @@ export function AlmanacPage({ time }: { time?: LocalDateTime }) {
   );
 }
 
-/** Shows each list with the spirits that are its reason, and the hours above their activities. */
+/** Lists the activities of the day with the spirits that are their reason, and those of the selected hour. */
 const Advice = observer(function Advice({ moment }: { moment: ShownMoment }) {
   const { time } = moment;
   const day = GanzhiDay.of(time.date);
@@ -92,7 +92,7 @@ function Names({ title, names, bad, reason }: NamesProps) {
   );
 }
 
-/** The twelve double hours. 子 occurs twice a day, after midnight and from 23:00 on; the shown moment decides. */
+/** Buttons for the twelve double hours. 子 is the one after midnight, or from 23:00 on if the shown moment is then. */
 const Hours = observer(function Hours({ moment }: { moment: ShownMoment }) {
   const { date, hour } = moment.time;
   const current = EarthlyBranch.ofHour(hour).index;

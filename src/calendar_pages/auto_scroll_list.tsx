@@ -6,13 +6,13 @@ interface AutoScrollListProps {
   rows: readonly ReactNode[];
   /** The row that is kept in the middle. */
   current: number;
-  /** Whether that row is highlighted, too. */
-  marked?: boolean;
+  /** Whether the current row is also highlighted. */
+  highlighted?: boolean;
   onSelect?: (row: number) => void;
 }
 
-/** Scrollable list that keeps its current row in the middle. Only visible beside a board. */
-export function AutoScrollList({ label, rows, current, marked = true, onSelect }: AutoScrollListProps) {
+/** Scrollable list that keeps its current row in the middle. Hidden if the page has only one column. */
+export function AutoScrollList({ label, rows, current, highlighted = true, onSelect }: AutoScrollListProps) {
   const list = useRef<HTMLUListElement>(null);
   useLayoutEffect(() => {
     const element = list.current!;
@@ -27,7 +27,7 @@ export function AutoScrollList({ label, rows, current, marked = true, onSelect }
   return (
     <ul ref={list} className={styles.list} aria-label={label}>
       {rows.map((row, i) => (
-        <li key={i} aria-current={(marked && i === current) || undefined}>
+        <li key={i} aria-current={(highlighted && i === current) || undefined}>
           {onSelect ? (
             <button type="button" onClick={() => onSelect(i)}>
               {row}

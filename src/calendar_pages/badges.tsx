@@ -11,8 +11,10 @@ export function AttributeChip({ label, value }: { label: string; value: string }
   );
 }
 
-/** Additional text at the end of a card's title. */
-export const TitleChip = ({ children }: { children: ReactNode }) => <span className={styles.fact}>{children}</span>;
+/** Additional text at the end of the title row of a card. */
+export const TitleChip = ({ children }: { children: ReactNode }) => (
+  <span className={styles.titleChip}>{children}</span>
+);
 
 /** Small label in the corner of a palace. */
 export function CornerBadge({ text, colors }: { text: string; colors: BadgeColors }) {

@@ -14,9 +14,13 @@ import { ShownMoment } from './shown_moment';
 
 /** 佛历: fasting days, taboo days and festivals of a month. */
 export function BuddhistCalendarPage({ time }: { time?: LocalDateTime }) {
-  const [moment] = useState(() => new ShownMoment(time, 'page'));
+  const [moment] = useState(() => new ShownMoment(time, 'firstOfMonth'));
   return (
-    <CalendarPage title="佛历" moment={moment} board={<MonthGrid moment={moment} day={dayCell} tag="#a65b00" marked />}>
+    <CalendarPage
+      title="佛历"
+      moment={moment}
+      board={<MonthGrid moment={moment} renderDay={renderDayCell} tagColor="#a65b00" hasMarks />}
+    >
       <BuddhistDayCards moment={moment} />
     </CalendarPage>
   );
@@ -43,7 +47,7 @@ const BuddhistDayCards = observer(function BuddhistDayCards({ moment: { time } }
 
 const ABSTINENCE = '旧时斋戒表：“犯”指当日行房，罚则为古人劝诫之语，不是佛经原文。';
 
-/** Lists the observances of a day. A note explains old threats among them. */
+/** Lists the observances and festivals of a day. A note puts traditional threats of punishment into context. */
 export const BuddhistEntries = ({ day: { observances, festivals } }: { day: BuddhistDay }) => (
   <EntryCard
     title="佛历节日"
@@ -53,7 +57,7 @@ export const BuddhistEntries = ({ day: { observances, festivals } }: { day: Budd
   />
 );
 
-function dayCell(date: SolarDate) {
+function renderDayCell(date: SolarDate) {
   const day = new BuddhistDay(AlmanacLunarDate.ofTime(LocalDateTime.ofDate(date)));
   return (
     <MarkedDay

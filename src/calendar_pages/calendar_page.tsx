@@ -13,13 +13,13 @@ import type { ShownMoment, StepUnit } from './shown_moment';
 interface CalendarPageProps {
   title: string;
   moment: ShownMoment;
-  /** Which day 23:00 to 23:59 belongs to in the pillars of the header. */
+  /** Whether 23:00 to 23:59 belongs to the same day or the next one in the four pillars of the header. */
   rule?: PillarRule;
   /** Labels the arrows with the time scale selected on the page: 上一流日 instead of 前一天. */
   usesScaleLabels?: boolean;
   /** Shown at the right end of the title bar. */
   actions?: ReactNode;
-  /** The drawing or the month grid. */
+  /** The main content: a drawing, a month grid or cards. */
   board: ReactNode;
   /** Shown beside the board, or below it in a single column. */
   children?: ReactNode;
@@ -47,7 +47,7 @@ export const CalendarPage = observer(function CalendarPage(props: CalendarPagePr
 const STEP_NAMES: Partial<Record<StepUnit, [string, string]>> = {
   hour: ['上一小时', '下一小时'],
   day: ['前一天', '后一天'],
-  page: ['上个月', '下个月'],
+  firstOfMonth: ['上个月', '下个月'],
 };
 
 function stepNames(unit: StepUnit, usesScaleLabels?: boolean) {
@@ -67,7 +67,7 @@ const DayHeader = observer(function DayHeader({ moment, rule, usesScaleLabels }:
     <IconButton icon="forward" label={next} size={20} disabled={!moment.after(1)} onClick={() => moment.step(1)} />
   );
   return (
-    <header className={styles.header} data-grid={unit === 'page' || undefined}>
+    <header className={styles.header} data-grid={unit === 'firstOfMonth' || undefined}>
       <div className={styles.date}>
         <span aria-live="polite">
           <VisuallyHidden>{unit === 'hour' ? `${time.date.text} ${time.hour}时` : time.date.text}</VisuallyHidden>
@@ -78,9 +78,9 @@ const DayHeader = observer(function DayHeader({ moment, rule, usesScaleLabels }:
           <i>/</i>
           <b>{time.day}</b>
         </span>
-        {unit !== 'page' && <time>{time.clockText}</time>}
+        {unit !== 'firstOfMonth' && <time>{time.clockText}</time>}
       </div>
-      {unit === 'page' ? (
+      {unit === 'firstOfMonth' ? (
         <div className={styles.steps}>
           {previousButton}
           {nextButton}

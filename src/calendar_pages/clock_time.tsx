@@ -2,7 +2,7 @@ import { Icon } from '../app/ui/icon';
 import type { LocalDateTime } from '../calendar_core/core/local_date_time';
 import styles from './clock_time.module.css';
 
-/** The time of day that the four pillars beside it are for. */
+/** Time of day with a clock icon, shown beside the four pillars computed for it. */
 export const ClockTime = ({ time }: { time: LocalDateTime }) => (
   <time className={styles.time}>
     <Icon name="clock" size={14} />

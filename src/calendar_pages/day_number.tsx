@@ -2,14 +2,14 @@ import styles from './day_number.module.css';
 
 interface DayNumberProps {
   day: number;
-  /** A character on the left, for a taboo day or one that occurs twice. */
+  /** Character on the left, which marks for example a taboo day or a leap day. */
   mark?: string | false;
   /** Background color of the mark; gray by default. */
   background?: string;
   festive?: boolean;
 }
 
-/** The number of a day in a month grid, between its marks. */
+/** The number of a day in a month grid, between a mark on the left and one for festivals on the right. */
 export function DayNumber({ day, mark, background, festive }: DayNumberProps) {
   return (
     <span className={styles.number}>

@@ -17,13 +17,13 @@ const ProvinceMap = lazyComponent(async () => (await import('./province_map')).P
 
 /** Range of the map's colors for each time scale, in both directions. */
 const MAX_SCORES: Record<TimeScale, number> = { year: 10, month: 25, day: 28, hour: 45 };
-/** Colors of the map from hot to cold, like the bands. */
+/** Colors of the map from hot to cold, in the order of the energy bands. */
 const COLORS = ['#ff4c00', '#00ff00', '#ffff00', '#f5f5f5', '#000000'];
 const COLOR_NAMES = ['红色', '绿色', '黄色', '白色', '黑色'];
 
 class EnergyState {
   readonly moment: ShownMoment;
-  /** From 0, where branches count fully and stems half, to 1, where it is the reverse. */
+  /** Weight of stems against branches. At 0 branches count fully and stems half, at 1 the reverse. */
   balance = 0.5;
 
   constructor(time?: LocalDateTime) {

@@ -16,7 +16,7 @@ interface MarkedDayProps {
 
 const MAX_TAGS = 4;
 
-/** Cell of the Taoist or the Buddhist month: number, pillar, lunar day and observances. */
+/** Content of a cell in the Taoist or Buddhist calendar: number, pillar, lunar day and observances. */
 export function MarkedDay({ date, pillar, warning, festive, tags }: MarkedDayProps) {
   const lunar = LunarDate.ofSolarDate(date);
   const observed = Object.keys(tags).filter((tag) => tags[tag]);

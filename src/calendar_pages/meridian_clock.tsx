@@ -65,7 +65,7 @@ interface DialLabelProps {
   className: string;
 }
 
-/** Text along the circle. In the lower part of the dial it is turned over, so that it is readable. */
+/** Text along the circle. Rotated by 180° in the lower half, so that it is never upside down. */
 function DialLabel({ text, hour, radius, className }: DialLabelProps) {
   const isLow = hour <= 2 || hour >= 10;
   const position = `rotate(${180 + 30 * hour}) translate(0 ${-radius})`;

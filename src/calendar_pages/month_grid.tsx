@@ -16,16 +16,16 @@ const GAP_PX = 8;
 
 interface MonthGridProps {
   moment: ShownMoment;
-  /** Renders the content of a day's cell, from top to bottom. */
-  day: (date: SolarDate) => ReactNode;
+  /** Renders the content of a day's cell. Must be stable, since cells are memoized. */
+  renderDay: (date: SolarDate) => ReactNode;
   /** Background color of the tags in the cells. */
-  tag?: string;
+  tagColor?: string;
   /** Whether there are marks beside the day numbers. */
-  marked?: boolean;
+  hasMarks?: boolean;
 }
 
-/** The month of the shown moment. A swipe changes it immediately, wherever the strip is released. */
-export const MonthGrid = observer(function MonthGrid({ moment, day, tag, marked }: MonthGridProps) {
+/** The days of the shown month. Swipes and arrow keys change it. */
+export const MonthGrid = observer(function MonthGrid({ moment, renderDay, tagColor, hasMarks }: MonthGridProps) {
   const strip = useRef<HTMLDivElement>(null);
   const { date } = moment.time;
   const shown = numberOf(date.solarMonth);
@@ -34,7 +34,7 @@ export const MonthGrid = observer(function MonthGrid({ moment, day, tag, marked 
   const swipe = useMonthSwipe(strip, {
     month: shown,
     distance: () => strip.current!.clientWidth + GAP_PX,
-    step(by) {
+    changeMonth(by) {
       const exists = moment.after(by) !== undefined;
       if (exists) moment.step(by);
       else ToastService.show(by > 0 ? '日历到公元9999年为止' : '日历从公元1年开始');
@@ -46,9 +46,9 @@ export const MonthGrid = observer(function MonthGrid({ moment, day, tag, marked 
     <section
       className={styles.card}
       aria-label={date.solarMonth.text}
-      data-tags={tag && true}
-      data-marked={marked}
-      style={{ '--tag': tag }}
+      data-tags={tagColor && true}
+      data-marked={hasMarks}
+      style={{ '--tag': tagColor }}
     >
       <div className={styles.weekdays} aria-hidden="true">
         {WEEKDAYS.map((name) => (
@@ -64,7 +64,7 @@ export const MonthGrid = observer(function MonthGrid({ moment, day, tag, marked 
                   month={month}
                   selected={month === shown ? date.dayNumber : undefined}
                   today={today().dayNumber}
-                  day={day}
+                  renderDay={renderDay}
                   onSelect={moment.showDate}
                 />
               )}
@@ -110,14 +110,14 @@ function useDeferredMonth(shown: number) {
   return Math.abs(shown - deferred) <= 1 ? deferred : shown;
 }
 
-interface DaysProps extends Pick<MonthGridProps, 'day'> {
+interface DaysProps extends Pick<MonthGridProps, 'renderDay'> {
   month: number;
   selected?: number;
   today: number;
   onSelect: (date: SolarDate) => void;
 }
 
-const Days = memo(function Days({ month, selected, today, day, onSelect }: DaysProps) {
+const Days = memo(function Days({ month, selected, today, renderDay, onSelect }: DaysProps) {
   return monthOf(month).days.map((date, i) => {
     const term = SolarTerm.beginningOn(date);
     return (
@@ -132,7 +132,7 @@ const Days = memo(function Days({ month, selected, today, day, onSelect }: DaysP
         data-term={term && (term.isJie ? 'jie' : 'qi')}
         onClick={() => onSelect(date)}
       >
-        <DayContent date={date} day={day} />
+        <DayContent date={date} renderDay={renderDay} />
       </button>
     );
   });
@@ -140,6 +140,6 @@ const Days = memo(function Days({ month, selected, today, day, onSelect }: DaysP
 
 /** Memoized: selecting another day doesn't render it again. */
 const DayContent = memo(
-  ({ date, day }: Pick<MonthGridProps, 'day'> & { date: SolarDate }) => day(date),
-  (before, after) => before.date.dayNumber === after.date.dayNumber && before.day === after.day,
+  ({ date, renderDay }: Pick<MonthGridProps, 'renderDay'> & { date: SolarDate }) => renderDay(date),
+  (before, after) => before.date.dayNumber === after.date.dayNumber && before.renderDay === after.renderDay,
 );

@@ -22,20 +22,23 @@ interface Drag {
   points: Point[];
 }
 
-interface MonthSwipe {
+interface MonthSwipeOptions {
   /** Number of the shown month. */
   month: number;
   /** Distance between the left edges of adjacent months. */
   distance: () => number;
   /** Shows the next or the previous month. Returns false if there is none. */
-  step: (by: 1 | -1) => boolean;
+  changeMonth: (by: 1 | -1) => boolean;
 }
 
 /**
- * Lets the user drag the months sideways. The month changes as soon as the strip is released; only the animation takes time, so
- * that swipes in quick succession all count.
+ * Lets the user swipe between months. The month changes as soon as the strip is released, before the animation ends, so that
+ * swipes in quick succession all count.
  */
-export function useMonthSwipe(strip: RefObject<HTMLElement | null>, { month, distance, step }: MonthSwipe) {
+export function useMonthSwipe(
+  strip: RefObject<HTMLElement | null>,
+  { month, distance, changeMonth }: MonthSwipeOptions,
+) {
   const dragRef = useRef<Drag>(undefined);
   const previous = useRef({ month, height: 0 });
 
@@ -87,7 +90,7 @@ export function useMonthSwipe(strip: RefObject<HTMLElement | null>, { month, dis
       const offset = offsetOf(strip.current!);
       const speed = velocityOf(points, event.timeStamp);
       const direction = Math.abs(speed) > FLING_PX_PER_MS ? speed : Math.abs(offset) > distance() / 5 ? offset : 0;
-      if (!direction || !step(direction < 0 ? 1 : -1)) slideIntoPlace(strip.current!, offset);
+      if (!direction || !changeMonth(direction < 0 ? 1 : -1)) slideIntoPlace(strip.current!, offset);
     },
     onPointerCancel() {
       if (endDrag()) slideIntoPlace(strip.current!, offsetOf(strip.current!));

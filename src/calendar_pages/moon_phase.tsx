@@ -12,7 +12,7 @@ import { MoonImage } from './moon_image';
 import styles from './moon_phase.module.css';
 import { ShownMoment } from './shown_moment';
 
-/** 月相: the moon on a lunar day, and the name of its phase. */
+/** 月相: an image of the moon on a lunar day, and the name of its phase. */
 export function MoonPhasePage({ time }: { time?: LocalDateTime }) {
   const [moment] = useState(() => new ShownMoment(time));
   return (

@@ -40,21 +40,21 @@ interface ProvinceMapProps {
 
 interface HoveredProvince {
   province?: Province;
-  /** As fractions of the map. */
-  across: number;
-  down: number;
+  /** Pointer position, as fractions of the width and height of the map. */
+  x: number;
+  y: number;
 }
 
-/** Map of the provinces, from black for the coldest to red for the hottest. Pointing at one shows its name and value. */
+/** Map of the provinces, from black for the coldest to red for the hottest. Shows the value of the hovered or touched one. */
 export function ProvinceMap({ score, maxScore, colors }: ProvinceMapProps) {
   const [zoom] = useState(() => ({ transform: new ZoomTransform() }));
   const [hovered, setHovered] = useState<HoveredProvince>();
   const energyOf = ({ name }: Province) => score + provinceOffset(name);
 
-  const onPoint = ({ target, currentTarget, clientX, clientY }: PointerEvent) => {
+  const onPointer = ({ target, currentTarget, clientX, clientY }: PointerEvent) => {
     const { left, top, width, height } = currentTarget.getBoundingClientRect();
     const province = provinces.find(({ name }) => name === (target as SVGElement).dataset.name);
-    setHovered({ province, across: (clientX - left) / width, down: (clientY - top) / height });
+    setHovered({ province, x: (clientX - left) / width, y: (clientY - top) / height });
   };
 
   return (
@@ -62,8 +62,8 @@ export function ProvinceMap({ score, maxScore, colors }: ProvinceMapProps) {
       role="img"
       aria-label="各省能量地图"
       className={styles.map}
-      onPointerDown={onPoint}
-      onPointerMove={onPoint}
+      onPointerDown={onPointer}
+      onPointerMove={onPointer}
       onPointerCancel={() => setHovered(undefined)}
       onPointerLeave={({ pointerType }) => pointerType === 'mouse' && setHovered(undefined)}
     >
@@ -75,7 +75,7 @@ export function ProvinceMap({ score, maxScore, colors }: ProvinceMapProps) {
               d={province.shape}
               fill={interpolateColor((maxScore - energyOf(province)) / (2 * maxScore), colors)}
               data-name={province.name}
-              data-pointed={province === hovered?.province || undefined}
+              data-hovered={province === hovered?.province || undefined}
             />
           ))}
         </svg>
@@ -85,7 +85,7 @@ export function ProvinceMap({ score, maxScore, colors }: ProvinceMapProps) {
         <span style={{ background: `linear-gradient(${colors.join()})` }} />阴
       </div>
       {hovered?.province && (
-        <div className={styles.tooltip} style={{ '--across': hovered.across, '--down': hovered.down }}>
+        <div className={styles.tooltip} style={{ '--x': hovered.x, '--y': hovered.y }}>
           {hovered.province.name}
           <br />
           能量值: {energyOf(hovered.province).toFixed(2)}

@@ -4,14 +4,14 @@ import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { ShownMoment, type StepUnit } from './shown_moment';
 
 test.each<[string, StepUnit, number, string | undefined]>([
-  ['2025-01-31 10:20', 'page', 1, '2025-02-01 10:20'],
-  ['2025-12-09 10:20', 'page', 1, '2026-01-01 10:20'],
+  ['2025-01-31 10:20', 'firstOfMonth', 1, '2025-02-01 10:20'],
+  ['2025-12-09 10:20', 'firstOfMonth', 1, '2026-01-01 10:20'],
   ['2025-01-31 10:20', 'month', 1, '2025-03-03 10:20'],
   ['2024-01-31 10:20', 'month', 1, '2024-03-02 10:20'],
   ['2025-03-31 10:20', 'month', -1, '2025-03-03 10:20'],
   ['2024-02-29 10:20', 'year', 1, '2025-03-01 10:20'],
   ['1582-10-04 23:20', 'hour', 1, '1582-10-15 00:20'],
-  ['0001-01-09 10:20', 'page', -1, undefined],
+  ['0001-01-09 10:20', 'firstOfMonth', -1, undefined],
   ['9999-12-31 23:30', 'day', 1, undefined],
 ])('moving from %s by %s (%d) leads to %s', (from, unit, steps, to) => {
   const moment = new ShownMoment(LocalDateTime.parse(from), unit);

@@ -3,13 +3,10 @@ import { observe } from '../app/observe';
 import { dayNumberOf, SolarDate } from '../calendar_core/core/civil';
 import type { LocalDateTime } from '../calendar_core/core/local_date_time';
 
-/** What the arrows move by. "page" is the first day of another month, as in month grids. */
-export type StepUnit = 'hour' | 'day' | 'month' | 'year' | 'page';
+/** What the arrows move by: "firstOfMonth" leads to the first day of another month, "month" to the same day. */
+export type StepUnit = 'hour' | 'day' | 'month' | 'year' | 'firstOfMonth';
 
-/**
- * The moment that a calendar page shows, with all navigation to others. Until one is selected, the page follows the clock: left
- * open overnight, it shows the new day in the morning.
- */
+/** The moment that a calendar page shows, and the navigation to other moments. Follows the clock until one is selected. */
 export class ShownMoment {
   constructor(
     public selected?: LocalDateTime,
@@ -22,7 +19,7 @@ export class ShownMoment {
     return this.selected ?? minuteNow();
   }
 
-  /** Returns undefined outside of the years 1 to 9999. */
+  /** Returns the moment that is this many steps later, or undefined outside of the years 1 to 9999. */
   after(steps: number, unit = this.unit): LocalDateTime | undefined {
     try {
       return moveBy(this.time, unit, steps);
@@ -53,12 +50,12 @@ export class ShownMoment {
   }
 }
 
-/** A day that the new month lacks overflows into the next one. */
+/** Returns a time moved by some units. A day that the new month lacks overflows into the next month. */
 function moveBy(time: LocalDateTime, unit: StepUnit, steps: number): LocalDateTime {
   const { day, date } = time;
   if (unit === 'hour') return time.plusSeconds(steps * 3600);
   if (unit === 'day') return time.plusDays(steps);
-  if (unit === 'page') return time.onDate(date.solarMonth.step(steps).firstDay);
+  if (unit === 'firstOfMonth') return time.onDate(date.solarMonth.step(steps).firstDay);
   const target = date.solarMonth.step(unit === 'year' ? steps * 12 : steps);
   return time.onDate(SolarDate.ofDayNumber(dayNumberOf(target.year, target.month, day)));
 }

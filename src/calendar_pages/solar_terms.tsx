@@ -96,7 +96,7 @@ const TermOfDay = observer(function TermOfDay({ moment: { time } }: { moment: Sh
         label="二十四节气"
         rows={rows}
         current={TERMS.indexOf(SolarTerm.onDate(time.date).name as (typeof TERMS)[number])}
-        marked={today !== undefined}
+        highlighted={today !== undefined}
       />
     </>
   );

@@ -4,7 +4,7 @@ import { openPage } from '../app/shell/open';
 import type { IconName } from '../app/ui/icon';
 import type { LocalDateTime } from '../calendar_core/core/local_date_time';
 
-/** A calendar page. It opens at a moment, or follows the clock. */
+/** A calendar page. Follows the clock if it is opened without a time. */
 type CalendarTool = ComponentType<{ time?: LocalDateTime }>;
 
 interface ToolEntry {
