@@ -51,7 +51,7 @@ export const AiChatPage = observer(function AiChatPage({ chart, openOwnPage }: A
         }
         footer={!state.isUnavailable && <QuestionBar state={state} sendsOnEnter={wide || hasKeyboard} />}
       >
-        {hasMessages ? <Messages state={state} openOwnPage={openOwnPage} /> : <Welcome state={state} />}
+        {hasMessages ? <Messages state={state} onAvatarClick={openOwnPage} /> : <Welcome state={state} />}
       </Page>
     </div>
   );
@@ -92,11 +92,12 @@ const Welcome = observer(function Welcome({ state }: { state: AiChatPageState })
   );
 });
 
-interface MessagesProps extends Pick<AiChatPageProps, 'openOwnPage'> {
+interface MessagesProps {
   state: AiChatPageState;
+  onAvatarClick: () => void;
 }
 
-const Messages = observer(function Messages({ state, openOwnPage }: MessagesProps) {
+const Messages = observer(function Messages({ state, onAvatarClick }: MessagesProps) {
   const { conversation, busy, isThinking, retry, startNewConversation } = state;
   const { messages, error } = conversation;
   const list = useRef<HTMLDivElement>(null);
@@ -107,7 +108,7 @@ const Messages = observer(function Messages({ state, openOwnPage }: MessagesProp
   return (
     <div ref={list} className={styles.messages} role="log" aria-busy={busy}>
       {messages.map((message, i) => (
-        <MessageView key={i} message={message} previous={messages[i - 1]} onAvatarClick={openOwnPage} />
+        <MessageView key={i} message={message} previous={messages[i - 1]} onAvatarClick={onAvatarClick} />
       ))}
       {isThinking && <ThinkingIndicator />}
       {error && (

@@ -11,7 +11,7 @@ import type { ShownMoment } from './shown_moment';
 const WEEKDAYS = [...'日一二三四五六'];
 /** Number of days that an arrow key moves by. */
 const ARROW_DAYS: Readonly<Record<string, number>> = { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -7, ArrowDown: 7 };
-/** Between the months on the strip, so that the border of one is never visible beside another. */
+/** Gap between the months on the strip, so that the border of the adjacent month is never visible. */
 const GAP_PX = 8;
 
 interface MonthGridProps {
@@ -99,12 +99,12 @@ const numberOf = ({ year, month }: SolarMonth) => year * 12 + month - 1;
 const monthOf = (number: number) => SolarMonth.of(Math.floor(number / 12), (number % 12) + 1);
 const isValidMonth = (number: number) => number >= 12 && number < 120000;
 
-/** Keeps each month in its element until another month replaces it, which minimizes DOM changes. */
+/** Sorts months so that each keeps its DOM element while it is rendered, which minimizes DOM changes. */
 const inDocumentOrder = (months: number[]) => months.sort((a, b) => (a % 3) - (b % 3));
 
 const shiftBy = (months: number) => (months ? `translateX(calc(${months} * (100% + ${GAP_PX}px)))` : undefined);
 
-/** Returns the month whose neighbors are rendered, too. After a step, the new neighbor follows once the step is visible. */
+/** Returns the month whose neighbors are rendered as well. It changes after the shown month has been rendered. */
 function useDeferredMonth(shown: number) {
   const deferred = useDeferredValue(shown);
   return Math.abs(shown - deferred) <= 1 ? deferred : shown;

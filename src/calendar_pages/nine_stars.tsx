@@ -27,7 +27,7 @@ const MODES = [
   { value: 'qimen', label: '奇门' },
 ] as const;
 
-/** Row by row, with south at the top. */
+/** Trigrams of the palaces, row by row with south at the top. 中 is the center. */
 const PALACES = '巽离坤震中兑艮坎乾';
 const CENTER = 4;
 

@@ -58,7 +58,7 @@ if (config.debug) {
   );
 }
 
-/** The methods without those whose name another one already has: two schools of a method share one tile. */
+/** The methods without duplicate names: the two schools of 小六壬 share one tile. */
 const METHODS = chartMethods.filter(
   (method, i, all) => all.findIndex(({ kind }) => kind.label === method.kind.label) === i,
 );

@@ -220,7 +220,7 @@ export class BirthRecordStore {
     return people.get(identity.id ?? '') ?? people.get(identityKey(identity));
   }
 
-  /** Returns the name, with as much of the birth as distinguishes the person from others of that name. */
+  /** Returns the name. If other people have the same one, adds the year, date or time of birth to distinguish them. */
   labelOf({ id, name, birthDate }: Identity): string {
     const namesakes = this.loadAll().filter((person) => person.name === name && person.id !== id);
     if (!namesakes.length || !birthDate) return name;

@@ -55,7 +55,7 @@ export class PersonFormState {
     });
   }
 
-  /** Applies the input to the person as stored now, who may have been corrected since. */
+  /** Restores the input. For an existing person, applies only its changes, since the stored person may be newer. */
   private restore({ person, edited }: UnsavedPerson) {
     const typed = BirthRecord.fromJson(person);
     this.fillFrom(typed);
@@ -172,7 +172,7 @@ export function isAlreadySaved({ person, edited }: UnsavedPerson, store = birthR
   );
 }
 
-/** Appends the lines written here to the notes that another window has stored in the meantime. */
+/** Appends the lines added in this form to notes that another window has edited in the meantime. */
 function mergeLines(stored: string, written: string, before: string): string {
   const known = [stored, before].flatMap((text) => text.split('\n'));
   return [stored, ...written.split('\n').filter((line) => !known.includes(line))].join('\n').trim();

@@ -46,7 +46,7 @@ export class DailyReading {
     return `${this.hexagram.name}：${this.hexagram.guaCi}`;
   }
 
-  /** Reloads on a new day, and when another window draws a hexagram, which replaces this one. Returns an unsubscribe function. */
+  /** Reloads on a new day, and when another window draws the hexagram. Returns an unsubscribe function. */
   subscribe() {
     const life = new Lifetime();
     const drawn = () => [today().dayNumber, preferences.getInt(HEXAGRAM_KEY)].join();
