@@ -19,11 +19,11 @@ beforeEach(async () => {
   store = new BirthRecordStore(preferences);
 });
 
-async function add(name: string, tag = '家人', notes = '') {
+async function add(name: string, group = '家人', notes = '') {
   const form = new PersonFormState(undefined, store);
   form.set('name', name);
   form.set('birthDate', birth);
-  form.set('tag', tag);
+  form.set('group', group);
   form.set('notes', notes);
   await form.save();
 }
@@ -31,7 +31,7 @@ async function add(name: string, tag = '家人', notes = '') {
 test('saves a person once name, birth time and group are set, and updates them in place', async () => {
   const form = new PersonFormState(undefined, store);
   form.set('birthDate', birth);
-  form.set('tag', '朋友');
+  form.set('group', '朋友');
   form.set('name', '  ');
   expect([form.canSave, form.missingFields]).toEqual([false, ['姓名']]);
   form.set('name', '李'.repeat(500));
@@ -85,7 +85,7 @@ test('restores unsaved input after the window was closed, until it is saved or d
   const [stored] = store.loadAll();
   expect((await open(stored)).name).toBe('王芳');
   const again = await open();
-  expect([again.name, again.birthDate, again.tag, again.changed]).toEqual(['李明', birth, undefined, true]);
+  expect([again.name, again.birthDate, again.group, again.changed]).toEqual(['李明', birth, undefined, true]);
   await again.discard();
   again.life.end();
   expect((await open()).name).toBe('');
@@ -111,7 +111,7 @@ test('restores nothing if the window was closed while saving', async () => {
     for (const [field, value] of [
       ['name', '李明'],
       ['birthDate', birth],
-      ['tag', '朋友'],
+      ['group', '朋友'],
     ] as const)
       form.set(field, value);
     await expect.poll(() => hasStoredWork(UNSAVED_PEOPLE_KEY)).toBe(true);
@@ -147,7 +147,7 @@ test('filters people by group, and searches name, group and notes case-insensiti
   list.setGroup('朋友');
   expect(names()).toEqual(['李明']);
   const next = new PersonFormState(undefined, store, undefined, list.groupForNewPerson);
-  expect([next.tag, next.changed]).toEqual(['朋友', false]);
+  expect([next.group, next.changed]).toEqual(['朋友', false]);
   await store.saveGroups(['家人']);
   expect([list.groups, list.group]).toEqual([['全部', '家人'], '全部']);
 });

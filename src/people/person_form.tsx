@@ -53,12 +53,12 @@ const PersonForm = observer(function PersonForm({ person, group, unsaved }: Pers
     const time = await pickDateTimeByCalendarSettings(state.birthDate ?? LocalDateTime.thisMinute(), 'birth');
     if (time) state.set('birthDate', time);
   };
-  const pickTag = async () => {
-    const tag = await openDialog<string>(<TagPickerDialog tags={state.tags} current={state.tag} />, {
+  const pickGroup = async () => {
+    const picked = await openDialog<string>(<TagPickerDialog tags={state.groups} current={state.group} />, {
       label: '选择标签',
       transition: 'zoom',
     });
-    if (tag !== undefined) state.set('tag', tag);
+    if (picked !== undefined) state.set('group', picked);
   };
   const save = async () => {
     if (await state.save()) close(true);
@@ -91,8 +91,8 @@ const PersonForm = observer(function PersonForm({ person, group, unsaved }: Pers
             label={wide ? '分组标签' : '标签'}
             icon="tag"
             placeholder={wide ? '请选择分组' : '请选择标签'}
-            value={state.tag}
-            onClick={pickTag}
+            value={state.group}
+            onClick={pickGroup}
           />
           <TextArea
             label="备注（选填）"

@@ -23,7 +23,7 @@ export class PersonFormState {
   notes = '';
   gender = '男';
   birthDate?: LocalDateTime = undefined;
-  tag?: string = undefined;
+  group?: string = undefined;
   place: BirthPlace = {};
   saving = false;
   readonly life = new Lifetime();
@@ -38,7 +38,7 @@ export class PersonFormState {
     private readonly unsaved = createUnsavedPerson(),
     group?: string,
   ) {
-    this.tag = group;
+    this.group = group;
     if (edited) this.fillFrom(edited);
     this.savedContent = this.content;
     this.life.onEnd(this.unsaved.release);
@@ -72,11 +72,11 @@ export class PersonFormState {
   }
 
   private fillFrom({ name, notes, gender, birthDate, category, ...place }: BirthRecord) {
-    Object.assign(this, { name, notes, gender, birthDate, tag: category || undefined, place: placeOf(place) });
+    Object.assign(this, { name, notes, gender, birthDate, group: category || undefined, place: placeOf(place) });
   }
 
-  /** Never empty, since a person can't be saved without a group. */
-  get tags(): string[] {
+  /** Groups to select from. Never empty, since a person can't be saved without a group. */
+  get groups(): string[] {
     const { groups } = this.store;
     return groups.length ? groups : ['其他'];
   }
@@ -87,7 +87,7 @@ export class PersonFormState {
 
   /** Labels of the required fields that are empty. */
   get missingFields(): string[] {
-    const needed = { 姓名: this.name.trim(), 出生时间: this.birthDate, 标签: this.tag };
+    const needed = { 姓名: this.name.trim(), 出生时间: this.birthDate, 标签: this.group };
     return Object.entries(needed).flatMap(([label, value]) => (value ? [] : label));
   }
 
@@ -103,7 +103,7 @@ export class PersonFormState {
     return JSON.stringify(this.values);
   }
 
-  set<K extends 'name' | 'notes' | 'gender' | 'birthDate' | 'tag' | 'place'>(field: K, value: this[K]) {
+  set<K extends 'name' | 'notes' | 'gender' | 'birthDate' | 'group' | 'place'>(field: K, value: this[K]) {
     this[field] = value;
   }
 
@@ -153,7 +153,7 @@ export class PersonFormState {
       name: this.name.trim(),
       gender: this.gender,
       birthDate: this.birthDate,
-      category: this.tag ?? '',
+      category: this.group ?? '',
       notes: this.notes.trim(),
       ...this.place,
     };
