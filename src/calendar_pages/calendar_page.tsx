@@ -29,7 +29,7 @@ interface CalendarPageProps {
  * Layout of a calendar page: the shown moment with its navigation, a board, and details. All pages consist of it and a
  * `ShownMoment`; `festivals.tsx` is the smallest, and `tools.tsx` lists them.
  */
-export const CalendarPage = observer(function CalendarPage(props: CalendarPageProps) {
+export const CalendarPage = observer(function CalendarPageLayout(props: CalendarPageProps) {
   const { title, moment, rule = 'same day', usesScaleLabels, actions, board, children } = props;
   return (
     <Page title={title} actions={actions} width="full" scroll={false}>
