@@ -124,7 +124,7 @@ function MansionWidths({ settings: { customMansionWidths: widths, customMansionS
 }
 
 /** 子 to 亥 in the stored list. */
-const PALACES_AS_READ = BRANCHES.map(palaceIndex);
+const PALACE_DISPLAY_ORDER = BRANCHES.map(palaceIndex);
 
 function PalaceWidths({ settings }: EditorProps) {
   const change = useSettingsChange();
@@ -137,7 +137,7 @@ function PalaceWidths({ settings }: EditorProps) {
       <DegreeFields
         names={PALACES}
         values={widths}
-        order={PALACES_AS_READ}
+        order={PALACE_DISPLAY_ORDER}
         inCircle
         onChange={editable && ((values) => change({ customPalaceWidths: values }))}
       />

@@ -14,7 +14,7 @@ interface DegreeFieldProps {
 /** An input for degrees. Ignores what isn't a number or exceeds a full circle. */
 export function DegreeField({ label, value, onChange, inCircle }: DegreeFieldProps) {
   const [typed, setTyped] = useState<string>();
-  const type = (text: string) => {
+  const handleInput = (text: string) => {
     setTyped(text);
     const degrees = Number(text);
     if (text.trim() && Math.abs(degrees) <= MAX_ANGLE) onChange?.(degrees);
@@ -27,7 +27,7 @@ export function DegreeField({ label, value, onChange, inCircle }: DegreeFieldPro
       aria-label={label}
       readOnly={!onChange}
       value={typed ?? (inCircle ? degreesText(value) : String(value))}
-      onChange={(event) => type(event.target.value)}
+      onChange={(event) => handleInput(event.target.value)}
       onBlur={() => {
         if (!inCircle && typed === '') onChange?.(0);
         setTyped(undefined);

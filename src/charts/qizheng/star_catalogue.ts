@@ -51,12 +51,12 @@ const MANSION_KEYS = [
   ...['jingxiu', 'guixiu', 'liuxiu', 'xingxiu', 'zhangxiu', 'yixiu', 'zhenxiu'],
 ];
 
-function readLabel(key: string, texts: readonly string[]): CatalogueEntry {
+function parseLabel(key: string, texts: readonly string[]): CatalogueEntry {
   const [size, ra, dec, angle] = texts.slice(1).map(Number);
   return { key, text: texts[0], size, ra, dec, ...(angle === undefined ? {} : { angle }) };
 }
 
-function readStar([hip, text, ...figures]: readonly string[]): CatalogueEntry {
+function parseStar([hip, text, ...figures]: readonly string[]): CatalogueEntry {
   const [ra, dec, mag, pmRa, pmDec] = figures.map(Number);
   return { key: `HIP${hip}`, text, size: 0, ra, dec, mag, pmRa, pmDec };
 }
@@ -67,24 +67,24 @@ const linesOf = (text: string) =>
     .split('\n')
     .map((line) => line.split(' '));
 
-function readAsterism(text: string): CatalogueGroup {
+function parseAsterism(text: string): CatalogueGroup {
   const [[key, ...label], ...stars] = linesOf(text);
-  return { key, shape: 'circle', entries: [readLabel('name', label), ...stars.map(readStar)] };
+  return { key, shape: 'circle', entries: [parseLabel('name', label), ...stars.map(parseStar)] };
 }
 
 /** The asterisms, the 28 mansions, and labels without stars. */
 export const StarCatalogue: ReadonlyMap<string, CatalogueGroup> = new Map(
   [
-    ...ASTERISMS.split('# ').slice(1).map(readAsterism),
+    ...ASTERISMS.split('# ').slice(1).map(parseAsterism),
     {
       key: 'names',
       shape: 'rect' as const,
-      entries: linesOf(FREE_LABELS).map((texts, index) => readLabel(`name${index + 1}`, texts)),
+      entries: linesOf(FREE_LABELS).map((texts, index) => parseLabel(`name${index + 1}`, texts)),
     },
     {
       key: 'namess',
       shape: 'plain' as const,
-      entries: linesOf(STAR_LABELS).map(([hip, ...texts]) => readLabel(`HIP${hip}`, texts)),
+      entries: linesOf(STAR_LABELS).map(([hip, ...texts]) => parseLabel(`HIP${hip}`, texts)),
     },
   ].map((group) => [group.key, group]),
 );

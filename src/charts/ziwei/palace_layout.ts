@@ -54,35 +54,39 @@ interface PalaceContents {
 
 /** Lays out a palace in the largest font that fits. Contents are omitted only if they don't fit in the smallest one. */
 export function layoutPalace(contents: PalaceContents, size: Size): PalaceLayout {
-  const type = fontSizeFor(size);
-  const maxStarSize = Math.max(type, MIN_FONT_SIZE) * STAR_SCALE[contents.drawing];
-  const choices = choicesFor(contents, type, size).map((choice) => ({
-    choice,
-    piles: pilesOf(contents, choice, type, size),
+  const fontSize = fontSizeFor(size);
+  const maxStarSize = Math.max(fontSize, MIN_FONT_SIZE) * STAR_SCALE[contents.drawing];
+  const candidates = candidatesFor(contents, fontSize, size).map((candidate) => ({
+    candidate,
+    blocks: footerBlocksOf(contents, candidate, fontSize, size),
   }));
-  for (const { choice, piles } of choices)
+  for (const { candidate, blocks } of candidates)
     for (let starSize = maxStarSize; starSize >= MIN_FONT_SIZE; starSize -= FONT_SIZE_STEP) {
-      const { columns, fits } = layoutStars(choice.stars, starSize, size, piles);
-      if (fits) return { ...choice, columns, starFontSize: starSize };
+      const { columns, fits } = layoutStars(candidate.stars, starSize, size, blocks);
+      if (fits) return { ...candidate, columns, starFontSize: starSize };
     }
-  const { choice, piles } = choices.at(-1)!;
+  const { candidate, blocks } = candidates.at(-1)!;
   let starSize = MIN_FONT_SIZE;
-  while (starSize > FALLBACK_FONT_SIZE && !layoutStars(choice.stars, starSize, size, piles).fits)
+  while (starSize > FALLBACK_FONT_SIZE && !layoutStars(candidate.stars, starSize, size, blocks).fits)
     starSize -= FONT_SIZE_STEP;
-  return { ...choice, columns: layoutStars(choice.stars, starSize, size, piles).columns, starFontSize: starSize };
+  return {
+    ...candidate,
+    columns: layoutStars(candidate.stars, starSize, size, blocks).columns,
+    starFontSize: starSize,
+  };
 }
 
-type Choice = PalaceFooter & { stars: readonly VisibleStar[] };
+type Candidate = PalaceFooter & { stars: readonly VisibleStar[] };
 
-/** From everything to the most important. */
-function choicesFor({ drawing, stars, hasPeriods }: PalaceContents, type: number, { width }: Size): Choice[] {
+/** Returns the contents to try, from everything to only the most important. */
+function candidatesFor({ drawing, stars, hasPeriods }: PalaceContents, fontSize: number, { width }: Size): Candidate[] {
   if (drawing !== '三合') return [{ stars, ages: 0, spirits: 'none', hasMore: false }];
-  const spirits = !hasPeriods || width >= 8 * type + 11 ? 'column' : width >= 7 * type + 13 ? 'row' : 'none';
-  const ages = hasPeriods ? 0 : Math.min(Math.floor((width / type - 3.6) / 1.4), 5);
-  const all: Choice = { stars, ages, spirits, hasMore: spirits === 'none' };
+  const spirits = !hasPeriods || width >= 8 * fontSize + 11 ? 'column' : width >= 7 * fontSize + 13 ? 'row' : 'none';
+  const ages = hasPeriods ? 0 : Math.min(Math.floor((width / fontSize - 3.6) / 1.4), 5);
+  const all: Candidate = { stars, ages, spirits, hasMore: spirits === 'none' };
   const plain = stars.map((shown) => (isLesser(shown) ? { ...shown, hasBrightness: false } : shown));
-  const short: Choice = { ...all, stars: plain, ages: 0, hasMore: true };
-  const bare: Choice = { ...short, spirits: 'none' };
+  const short: Candidate = { ...all, stars: plain, ages: 0, hasMore: true };
+  const bare: Candidate = { ...short, spirits: 'none' };
   const first = stars.filter((shown) => !isLesser(shown));
   const names = first.map((shown) => ({ ...shown, hasBrightness: false }));
   return [all, short, bare, { ...bare, stars: first }, { ...bare, stars: names }];
@@ -91,37 +95,37 @@ function choicesFor({ drawing, stars, hasPeriods }: PalaceContents, type: number
 const isLesser = ({ star: { type }, period }: VisibleStar) =>
   !period && (type === 'adjective' || type === 'flower' || type === 'helper');
 
-/** The contents at the bottom, between two points of a palace's width. Stars fill the space above them. */
-interface Pile {
+/** Contents at the bottom of a palace, between two points of its width. Stars fill the space above them. */
+interface FooterBlock {
   from: number;
   to: number;
   height: number;
 }
 
-function pilesOf(
+function footerBlocksOf(
   { drawing, names, aside, hasPeriods, hasSeal }: PalaceContents,
-  foot: PalaceFooter,
-  type: number,
+  footer: PalaceFooter,
+  fontSize: number,
   size: Size,
-): Pile[] {
+): FooterBlock[] {
   const { width, height } = size;
   if (drawing === '四化') {
-    const table = { from: 0, to: width, height: 0.28 * height + type + LINE_GAP };
-    return hasSeal ? [table, { from: width - type - 6, to: width, height: 0.6 * height }] : [table];
+    const table = { from: 0, to: width, height: 0.28 * height + fontSize + LINE_GAP };
+    return hasSeal ? [table, { from: width - fontSize - 6, to: width, height: 0.6 * height }] : [table];
   }
-  const seal = hasSeal ? 2 * type + 5 : 0;
-  const lines = (count: number) => count * (type + LINE_GAP);
+  const seal = hasSeal ? 2 * fontSize + 5 : 0;
+  const lines = (count: number) => count * (fontSize + LINE_GAP);
   if (drawing === '飞星') return [{ from: 0, to: width, height: Math.max(lines(4), lines(2) + seal) }];
   // In 三合, spirits and ages are on the left, the names of the palace in the middle, its stem and branch on the right.
-  const { ages, spirits, hasMore } = foot;
-  const pillar = width - PADDING - type;
+  const { ages, spirits, hasMore } = footer;
+  const pillar = width - PADDING - fontSize;
   const left = (spirits === 'column' ? 3 : 0) + (ages > 0 ? 2 : 0);
-  const wraps = aside > 0 && width < ((spirits === 'column' ? 2 : 0) + aside + 3) * type + 10;
+  const wraps = aside > 0 && width < ((spirits === 'column' ? 2 : 0) + aside + 3) * fontSize + 10;
   const middle = names + (hasPeriods ? 0 : 1) + (spirits === 'row' ? 1 : 0) + (wraps ? 1 : 0);
   return [
-    { from: 0, to: ages > 0 ? pillar : (spirits === 'column' ? 2.2 : 1.2) * type, height: lines(left) },
+    { from: 0, to: ages > 0 ? pillar : (spirits === 'column' ? 2.2 : 1.2) * fontSize, height: lines(left) },
     {
-      from: pillar - (spirits === 'row' ? 6.6 : Math.max(aside + 2, hasPeriods ? 0 : 4) + 0.5) * type,
+      from: pillar - (spirits === 'row' ? 6.6 : Math.max(aside + 2, hasPeriods ? 0 : 4) + 0.5) * fontSize,
       to: pillar,
       height: lines(middle),
     },
@@ -139,14 +143,19 @@ const linesOf = ({ hasBrightness, own, opposite, mutagens }: VisibleStar) =>
  * Gives each star its own column while there is space. The others go where most is left, if possible to stars of their
  * kind.
  */
-function layoutStars(stars: readonly VisibleStar[], type: number, { width, height }: Size, piles: readonly Pile[]) {
-  const columnWidth = COLUMN_WIDTH_EM * type;
+function layoutStars(
+  stars: readonly VisibleStar[],
+  fontSize: number,
+  { width, height }: Size,
+  blocks: readonly FooterBlock[],
+) {
+  const columnWidth = COLUMN_WIDTH_EM * fontSize;
   const maxColumns = Math.max(1, Math.floor((width - PADDING) / columnWidth));
-  const heightOf = (star: VisibleStar) => linesOf(star) * (type + LINE_GAP);
+  const heightOf = (star: VisibleStar) => linesOf(star) * (fontSize + LINE_GAP);
   const columns = stars.slice(0, maxColumns).map((first, i, { length }) => {
     // Moving stars are on the right.
     const x = first.period ? width - PADDING / 2 - (length - i) * columnWidth : PADDING / 2 + i * columnWidth;
-    const below = piles.filter(({ from, to }) => from < x + columnWidth && x < to);
+    const below = blocks.filter(({ from, to }) => from < x + columnWidth && x < to);
     const free = height - PADDING - Math.max(0, ...below.map((pile) => pile.height));
     return { stars: [first], free: free - heightOf(first) };
   });

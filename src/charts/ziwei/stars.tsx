@@ -121,7 +121,7 @@ export function Arrow({ mutagen, out }: { mutagen?: Mutagen; out?: boolean }) {
 export const letterOf = (mutagen: Mutagen) => 'ABCD'[mutagenNames.indexOf(mutagen)];
 
 /** The rotation in degrees with which 自化 points out of the board, by palace. */
-const TURNS = [180, -90, -90, 0, 0, 0, 0, 90, 90, 180, 180, 180];
+const ROTATIONS = [180, -90, -90, 0, 0, 0, 0, 90, 90, 180, 180, 180];
 
 const MutagenLetters = ({ shown: { own, mutagens }, palace }: { shown: VisibleStar; palace: number }) => (
   <>
@@ -133,7 +133,7 @@ const MutagenLetters = ({ shown: { own, mutagens }, palace }: { shown: VisibleSt
     {own && (
       <b className={styles.letter} role="img" aria-label={`自化${translateKey(own)}`}>
         <svg className={styles.leaving} viewBox="0 0 10 10" aria-hidden>
-          <path d="M5 9V1.500M2 4.500l3-3 3 3" transform={`rotate(${TURNS[palace]} 5 5)`} />
+          <path d="M5 9V1.500M2 4.500l3-3 3 3" transform={`rotate(${ROTATIONS[palace]} 5 5)`} />
         </svg>
         {letterOf(own)}
       </b>

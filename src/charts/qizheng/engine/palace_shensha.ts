@@ -22,12 +22,12 @@ const ALL_SHENSHA = SHENSHA_RULES.flatMap(([names, place]) =>
 export function palaceShensha(
   { yearPillar, monthPillar, hourPillar }: FourPillars,
   bodies: readonly MansionPalaceDegree[],
-  choice: Toggles,
+  switches: Toggles,
   dayOrNight: DayOrNight,
 ): string[][] {
   const palaces: string[][] = BRANCHES.map(() => []);
   const place = (branch: number, name: string) => palaces[mod(branch, 12)].push(name);
-  if (shenshaEnabled(choice, 'zhangsheng')) {
+  if (shenshaEnabled(switches, 'zhangsheng')) {
     const start = branchIndex(STAGE_STARTS[yearPillar.nayin[2]]);
     for (const [step, name] of TWELVE_STAGES.entries()) place(start + step, name);
   }
@@ -39,6 +39,7 @@ export function palaceShensha(
     hour: hourPillar.branch.index,
     luminary: branchIndex(bodies[dayOrNight === '昼' ? 0 : 1].palace),
   };
-  for (const shensha of ALL_SHENSHA) if (shenshaEnabled(choice, shensha.id)) place(shensha.place(facts), shensha.name);
+  for (const shensha of ALL_SHENSHA)
+    if (shenshaEnabled(switches, shensha.id)) place(shensha.place(facts), shensha.name);
   return palaces;
 }

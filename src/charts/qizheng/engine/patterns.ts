@@ -10,9 +10,9 @@ export interface PatternResult {
 
 type Condition = (facts: PatternFacts) => boolean;
 
-function readCondition(text: string): Condition {
+function parseCondition(text: string): Condition {
   if (text.startsWith('!')) {
-    const condition = readCondition(text.slice(1));
+    const condition = parseCondition(text.slice(1));
     return (facts) => !condition(facts);
   }
   const [, point, sign, rest] = /^([^@#=~]+)([@#=~])(.+)$/.exec(text) ?? [];
@@ -36,7 +36,7 @@ interface PatternRule {
   groups: readonly (readonly Condition[])[];
 }
 
-const readRules = (text: string): readonly PatternRule[] =>
+const parseRules = (text: string): readonly PatternRule[] =>
   text
     .trim()
     .split('\n')
@@ -44,12 +44,12 @@ const readRules = (text: string): readonly PatternRule[] =>
       const [names, conditions] = line.split(': ');
       return {
         names: names.split('+'),
-        groups: conditions.split(' | ').map((group) => group.split(' ').map(readCondition)),
+        groups: conditions.split(' | ').map((group) => group.split(' ').map(parseCondition)),
       };
     });
 
-const favorableRules = readRules(FAVORABLE_PATTERNS);
-const unfavorableRules = readRules(UNFAVORABLE_PATTERNS);
+const favorableRules = parseRules(FAVORABLE_PATTERNS);
+const unfavorableRules = parseRules(UNFAVORABLE_PATTERNS);
 
 const matchingNames = (rules: readonly PatternRule[], facts: PatternFacts) =>
   rules

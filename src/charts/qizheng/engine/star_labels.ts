@@ -16,7 +16,11 @@ import { BODIES, branchIndex } from './tables';
 
 const usesTianguan = ({ huayaoMethod, huayaoTenGods }: QizhengSettings) => huayaoTenGods || huayaoMethod === '天官化曜';
 
-const factsOf = ({ yearPillar, monthPillar }: FourPillars, lifeBranch: string, lifeYear = yearPillar): LabelFacts => ({
+const labelFactsOf = (
+  { yearPillar, monthPillar }: FourPillars,
+  lifeBranch: string,
+  lifeYear = yearPillar,
+): LabelFacts => ({
   stem: yearPillar.stem.index,
   branch: yearPillar.branch.index,
   pillar: yearPillar.index,
@@ -33,7 +37,7 @@ export function starLabels(pillars: FourPillars, settings: QizhengSettings, life
       : [...GUOLAO_RULES, ...TIANGUAN_RULES, ...STEM_RULES]),
     ...[OPPOSITE_RULE, ...BRANCH_RULES, ...PILLAR_RULES, ...LIFE_RULES],
   ];
-  const facts = factsOf(pillars, lifeBranch);
+  const facts = labelFactsOf(pillars, lifeBranch);
   const labels = rules.map(([label, bodyOf]) => [label, bodyOf(facts)]);
   return BODIES.map((name) => labels.filter(([, body]) => body === name).map(([label]) => label));
 }
@@ -45,7 +49,7 @@ export function starLabelRows({ birth, second, settings, life }: QizhengChart): 
     ...[...BRANCH_RULES, OPPOSITE_RULE, ...PILLAR_RULES, ...LIFE_RULES],
   ];
   const [natal, passing] = [birth, second].map(({ pillars }) =>
-    factsOf(pillars, life.palace, birth.pillars.yearPillar),
+    labelFactsOf(pillars, life.palace, birth.pillars.yearPillar),
   );
   return rules.map(([label, bodyOf]) => [label, bodyOf(natal), bodyOf(passing)]);
 }

@@ -37,12 +37,12 @@ export function computeTopStars(request: TopStarRequest): TopStarResult {
 
   const share = limits.limitPalaceDegree / widths[limits.limitPalace];
   const birth = topStarsAt(bodies, share);
-  const turn = () => {
+  const heavenPlateShare = () => {
     const { hour, minute } = clockOf(clock);
     const plate = ((hour + minute / 60 + 1) * 15 + bodies[0].palaceDegree) % 30;
     return ((limits.limitPalaceDegree - plate + 60) % 30) / 30;
   };
-  const heavenPlate = settings.heavenPlateRotation === '天盘时辰转动' ? birth : topStarsAt(bodies, turn());
+  const heavenPlate = settings.heavenPlateRotation === '天盘时辰转动' ? birth : topStarsAt(bodies, heavenPlateShare());
   return {
     birth,
     second: topStarsAt(secondBodies, share),

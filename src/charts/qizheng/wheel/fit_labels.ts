@@ -17,12 +17,12 @@ export function fitLayer(layer: Layer, size: Size) {
   const shown = removeOverlapping(
     layer.labels.map((label) => ({ ...label, x: startOf(label, size), size: shownSize(label, size) })),
   );
-  const steady = shown.filter(({ hasFixedSize }) => hasFixedSize);
-  if (steady.length === 0) return { balls, radius, labels: shown };
+  const fixedSizeLabels = shown.filter(({ hasFixedSize }) => hasFixedSize);
+  if (fixedSizeLabels.length === 0) return { balls, radius, labels: shown };
 
   const labels = shown.filter(({ hasFixedSize }) => !hasFixedSize);
   const taken = [...balls.map(({ x, y }) => ({ x, y, halfWidth: radius, halfHeight: radius })), ...labels.map(boxOf)];
-  for (const label of steady.map(moveAside)) {
+  for (const label of fixedSizeLabels.map(moveAside)) {
     const box = boxOf(label);
     if (taken.some((other) => overlaps(box, other))) continue;
     taken.push(box);

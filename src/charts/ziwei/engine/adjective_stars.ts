@@ -7,19 +7,19 @@ import { monthAndHourStars } from './stars';
  * Places 杂曜, the stars of the third rank. Tables of four are indexed by the triad of the year's branch, as in
  * `stars.ts`.
  */
-export function adjectiveStarsOf(frame: ChartFrame) {
-  const { starYear, year, soul, body, month, hour, config } = frame;
+export function adjectiveStarsOf(facts: ChartFrame) {
+  const { starYear, year, soul, body, month, hour, config } = facts;
   const stem = starYear.stem.index;
   const branch = starYear.branch.index;
   const triad = branch % 4;
   const season = Math.floor(fixIndex(branch - 2) / 3); // spring begins with 寅
-  const days = frame.day - 1;
-  const { zuoFuMin, youBiMin, wenChangMin, wenQuMin } = monthAndHourStars(frame);
+  const days = facts.day - 1;
+  const { zuoFuMin, youBiMin, wenChangMin, wenQuMin } = monthAndHourStars(facts);
   const hongLuan = hongLuanOf(year.branch.index);
   const isZhongZhou = config.algorithm === 'zhongZhou';
-  const areShangAndShiSwapped = isZhongZhou && branch % 2 !== (frame.gender === 'male' ? 0 : 1);
+  const areShangAndShiSwapped = isZhongZhou && branch % 2 !== (facts.gender === 'male' ? 0 : 1);
 
-  return placeNatalStars(frame, [
+  return placeNatalStars(facts, [
     ['flower', { hongLuan, tianXi: hongLuan + 6, tianYao: at('丑') + month, xianChi: pick('酉午卯子', triad) }],
     ['helper', { jieShen: pick('申戌子寅辰午', Math.floor(month / 2)) }],
     [

@@ -23,16 +23,16 @@ const BODY_STARS: readonly StarName[] = [
 const SIGN_DAYS = [20, 19, 21, 20, 21, 22, 23, 23, 23, 24, 23, 22];
 
 export function buildAstrolabe(input: AstrolabeInput, config: ZiweiEngineConfig): Astrolabe {
-  const frame = frameOf(input, config);
+  const facts = frameOf(input, config);
   const { birth } = input;
   const pillars = pillarsOf(input, config);
-  const { year, lunar, soul, body } = frame;
+  const { year, lunar, soul, body } = facts;
   const timeIndex = ziweiTimeIndex(birth.hour);
   const soulBranch = palacePillar(year, soul).branch;
   return {
     config,
-    gender: translateKey(frame.gender),
-    birthYear: frame.yearNumber,
+    gender: translateKey(facts.gender),
+    birthYear: facts.yearNumber,
     solarDate: birth.dateText,
     lunarDate: lunar.text,
     chineseDate: pillars.text,
@@ -46,8 +46,8 @@ export function buildAstrolabe(input: AstrolabeInput, config: ZiweiEngineConfig)
     earthlyBranchOfBodyPalace: branchOfPalaceIndex(body),
     soul: SOUL_STARS[soulBranch.index],
     body: BODY_STARS[year.branch.index % 6],
-    fiveElementsClass: fiveElementsClassOf(frame),
-    palaces: palacesOf(frame),
+    fiveElementsClass: fiveElementsClassOf(facts),
+    palaces: palacesOf(facts),
   };
 }
 
@@ -67,23 +67,23 @@ function rotatedAstrolabe(
 ): Astrolabe {
   const natal = buildAstrolabe(input, config);
   const soul = palaceOf(natal, root).index;
-  const frame = { ...frameOf(input, config), soul };
-  const rooted = rootedValues(frame);
+  const facts = { ...frameOf(input, config), soul };
+  const rooted = rootedValues(facts);
   return {
     ...natal,
     earthlyBranchOfSoulPalace: branchOfPalaceIndex(soul),
-    fiveElementsClass: fiveElementsClassOf(frame),
+    fiveElementsClass: fiveElementsClassOf(facts),
     palaces: natal.palaces.map((palace, index) => ({ ...palace, ...rooted(index) })),
   };
 }
 
-function palacesOf(frame: ChartFrame): Palace[] {
-  const { year, body } = frame;
-  const rooted = rootedValues(frame);
-  const minorStars = minorStarsOf(frame);
-  const adjectiveStars = adjectiveStarsOf(frame);
-  const [boshi12, jiangqian12, suiqian12] = [boshi12Of(frame), jiangqian12Of(frame), suiqian12Of(frame)];
-  const [ages, yearlies] = [agesOf(frame), yearliesOf(frame)];
+function palacesOf(facts: ChartFrame): Palace[] {
+  const { year, body } = facts;
+  const rooted = rootedValues(facts);
+  const minorStars = minorStarsOf(facts);
+  const adjectiveStars = adjectiveStarsOf(facts);
+  const [boshi12, jiangqian12, suiqian12] = [boshi12Of(facts), jiangqian12Of(facts), suiqian12Of(facts)];
+  const [ages, yearlies] = [agesOf(facts), yearliesOf(facts)];
   return minorStars.map((_, index) => {
     const pillar = palacePillar(year, index);
     const { name, majorStars, changsheng12, decadal } = rooted(index);
@@ -110,11 +110,11 @@ function palacesOf(frame: ChartFrame): Palace[] {
 }
 
 /** Values that depend on the distance of a palace from 命宫. */
-function rootedValues(frame: ChartFrame) {
-  const names = palaceNamesFrom(frame.soul);
-  const majorStars = majorStarsOf(frame);
-  const changsheng12 = changsheng12Of(frame);
-  const decadals = decadalsOf(frame);
+function rootedValues(facts: ChartFrame) {
+  const names = palaceNamesFrom(facts.soul);
+  const majorStars = majorStarsOf(facts);
+  const changsheng12 = changsheng12Of(facts);
+  const decadals = decadalsOf(facts);
   return (index: number) => ({
     name: names[index],
     majorStars: majorStars[index],

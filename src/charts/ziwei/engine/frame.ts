@@ -90,5 +90,5 @@ export const fiveElementsClassOf = ({ year, soul }: ChartFrame) =>
   ELEMENT_CLASSES[palacePillar(year, soul).nayin.slice(-1)];
 
 /** The age at which the first decade begins. It also determines the palace of 紫微. */
-export const fiveElementsNumberOf = (frame: ChartFrame) =>
-  Object.values(ELEMENT_CLASSES).indexOf(fiveElementsClassOf(frame)) + 2;
+export const fiveElementsNumberOf = (facts: ChartFrame) =>
+  Object.values(ELEMENT_CLASSES).indexOf(fiveElementsClassOf(facts)) + 2;

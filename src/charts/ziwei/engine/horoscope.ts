@@ -62,7 +62,7 @@ export function horoscopeAt(chart: Astrolabe, time: LocalDateTime): Horoscope {
     palaceNames: palaceNamesFrom(place.index),
     mutagen: mutagenStarsOfStem(stem, config),
   });
-  const flowOf = (name: HoroscopeItem['name'], place: Place, scope = name as FlowScope): HoroscopeItem => ({
+  const periodWithStarsOf = (name: HoroscopeItem['name'], place: Place, scope = name as FlowScope): HoroscopeItem => ({
     ...periodOf(name, place),
     stars: horoscopeStarsOf(place.heavenlyStem, place.earthlyBranch, scope),
   });
@@ -82,13 +82,13 @@ export function horoscopeAt(chart: Astrolabe, time: LocalDateTime): Horoscope {
     lunarDate: lunar.text,
     solarDate: [time.year, time.month, time.day].join('-'),
     decadal: childhood
-      ? flowOf('childhood', palaceOf(chart, childhood), 'decadal')
-      : flowOf('decadal', decade ? { ...decade.decadal, index: decade.index } : NOWHERE),
+      ? periodWithStarsOf('childhood', palaceOf(chart, childhood), 'decadal')
+      : periodWithStarsOf('decadal', decade ? { ...decade.decadal, index: decade.index } : NOWHERE),
     age: { ...periodOf('turn', agePalace, stemKeyOf(pillars.yearPillar)), nominalAge },
-    yearly: flowOf('yearly', placeOf(year, pillars.yearPillar)),
-    monthly: flowOf('monthly', placeOf(month, pillars.monthPillar)),
-    daily: flowOf('daily', placeOf(day, pillars.dayPillar)),
-    hourly: flowOf('hourly', placeOf(hour, pillars.hourPillar)),
+    yearly: periodWithStarsOf('yearly', placeOf(year, pillars.yearPillar)),
+    monthly: periodWithStarsOf('monthly', placeOf(month, pillars.monthPillar)),
+    daily: periodWithStarsOf('daily', placeOf(day, pillars.dayPillar)),
+    hourly: periodWithStarsOf('hourly', placeOf(hour, pillars.hourPillar)),
   };
 }
 

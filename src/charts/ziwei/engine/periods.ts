@@ -42,11 +42,11 @@ const AGES = Array.from({ length: 12 }, (_, first) => Array.from({ length: 10 },
 const goesForward = ({ gender, year }: ChartFrame) => (gender === 'male') === (year.branch.yinYang === '阳');
 
 /** 大限: ten years per palace, starting at 命宫. */
-export function decadalsOf(frame: ChartFrame) {
-  const first = fiveElementsNumberOf(frame);
+export function decadalsOf(facts: ChartFrame) {
+  const first = fiveElementsNumberOf(facts);
   const ranges = Array.from({ length: 12 }, (_, decade) => [first + 10 * decade, first + 10 * decade + 9] as const);
-  return layAround(ranges, frame.soul, goesForward(frame)).map((range, index): Decadal => {
-    const pillar = palacePillar(frame.year, index);
+  return layAround(ranges, facts.soul, goesForward(facts)).map((range, index): Decadal => {
+    const pillar = palacePillar(facts.year, index);
     return { range, heavenlyStem: stemKeyOf(pillar), earthlyBranch: branchKeyOf(pillar) };
   });
 }
@@ -58,11 +58,11 @@ export const agesOf = ({ year, gender }: ChartFrame) =>
 /** The ages in whose years the branch of each palace rules. */
 export const yearliesOf = ({ year }: ChartFrame) => layAround(AGES, year.branch.index - 2);
 
-export const changsheng12Of = (frame: ChartFrame) =>
-  layAround(LIFE_STAGES, at(LIFE_STAGE_STARTS[fiveElementsClassOf(frame)]), goesForward(frame));
+export const changsheng12Of = (facts: ChartFrame) =>
+  layAround(LIFE_STAGES, at(LIFE_STAGE_STARTS[fiveElementsClassOf(facts)]), goesForward(facts));
 
-export const boshi12Of = (frame: ChartFrame) =>
-  layAround(BOSHI_SPIRITS, at(frame.year.stem.prosperityBranch.name), goesForward(frame));
+export const boshi12Of = (facts: ChartFrame) =>
+  layAround(BOSHI_SPIRITS, at(facts.year.stem.prosperityBranch.name), goesForward(facts));
 
 export function suiqian12Of({ starYear, config }: ChartFrame) {
   const spirits = config.algorithm === 'zhongZhou' ? SUIQIAN_SPIRITS.with(6, 'suiPo') : SUIQIAN_SPIRITS;

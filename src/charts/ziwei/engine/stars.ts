@@ -11,9 +11,9 @@ export const YUE_BY_STEM = '未申酉酉未申未寅巳巳';
 const HUO_BY_TRIAD = '寅卯丑酉';
 const LING_BY_TRIAD = '戌戌卯戌';
 
-export function majorStarsOf(frame: ChartFrame) {
-  const { ziwei, tianfu } = ziweiTianfuIndex(frame);
-  return placeNatalStars(frame, [
+export function majorStarsOf(facts: ChartFrame) {
+  const { ziwei, tianfu } = ziweiTianfuIndex(facts);
+  return placeNatalStars(facts, [
     [
       'major',
       {
@@ -40,26 +40,26 @@ export function majorStarsOf(frame: ChartFrame) {
  * The palace of 紫微 is counted from 寅 by the day divided by the number of the class. If it isn't divisible, days are
  * added until it is, and 紫微 moves forward by them if their number is even, back if it is odd.
  */
-export function ziweiTianfuIndex(frame: ChartFrame) {
-  const number = fiveElementsNumberOf(frame);
-  const { monthDayCount } = frame.lunar;
-  const day = frame.day > monthDayCount ? frame.day - monthDayCount : frame.day;
+export function ziweiTianfuIndex(facts: ChartFrame) {
+  const number = fiveElementsNumberOf(facts);
+  const { monthDayCount } = facts.lunar;
+  const day = facts.day > monthDayCount ? facts.day - monthDayCount : facts.day;
   const addedDays = fixIndex(-day, number);
   const quotientIndex = (day + addedDays) / number - 1;
   const ziwei = fixIndex(quotientIndex + (addedDays % 2 ? -addedDays : addedDays));
   return { ziwei, tianfu: fixIndex(-ziwei) };
 }
 
-export function minorStarsOf(frame: ChartFrame) {
-  const { year, hour } = frame;
+export function minorStarsOf(facts: ChartFrame) {
+  const { year, hour } = facts;
   const { stem, branch } = year;
   const luCun = at(stem.prosperityBranch.name);
   const triad = branch.index % 4;
-  return placeNatalStars(frame, [
+  return placeNatalStars(facts, [
     [
       'soft',
       {
-        ...monthAndHourStars(frame),
+        ...monthAndHourStars(facts),
         tianKuiMin: pick(KUI_BY_STEM, stem.index),
         tianYueMin: pick(YUE_BY_STEM, stem.index),
       },
