@@ -28,7 +28,7 @@ export const QizhengBoard = observer(function QizhengBoard({ state }: { state: Q
   );
 });
 
-/** Gestures zoom it, turn its palaces and its 角距线, and select an age. */
+/** A wheel with its gestures, which zoom it, turn its palace names and its 角距线, and select an age. */
 const Board = observer(function Board({ state, sky }: { state: QizhengChartState; sky?: SkyPainters }) {
   const { chart, owner, flow, turnedPalace, settings } = state;
   const pen = drawWheel({ chart, owner, flow, turnedPalace, dark: themeStore.dark }, sky);

@@ -98,7 +98,7 @@ test('corrects magnetic north for the place of each birth in automatic mode', as
   await restoreSettings();
 });
 
-test('shows an error for a moment beyond the calendar, from which the dials lead back', () => {
+test('shows an error for a moment beyond the calendar, and a chart again for an earlier one', () => {
   const owner = { name: '', gender: '男', birthTime: at('9999-12-31 12:00'), useTrueSolarTime: false } as const;
   const state = new QizhengChartState(owner);
   expect(state.castingError).toContain('超出');

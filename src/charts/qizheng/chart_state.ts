@@ -37,7 +37,7 @@ export class QizhengChartState {
   birthMoment: LocalDateTime;
   /** The birth itself until the user opens 流年. */
   secondMoment: LocalDateTime;
-  private comparing = false;
+  private comparisonStarted = false;
   /** Whether 化曜 are listed by label instead of by body. */
   listsByLabel = false;
   /** The branch, from 子 on, at which the palace names begin after a tap. */
@@ -46,7 +46,7 @@ export class QizhengChartState {
   angleLine = 0;
   /** Whether the settings are open beside the wheel, in wide windows. */
   settingsShown = false;
-  private chosenTab: QizhengTab = '四柱';
+  private selectedTab: QizhengTab = '四柱';
 
   /** Degrees by which magnetic north is west of true north at the place of birth. Loaded on demand. */
   private declination?: number;
@@ -112,7 +112,7 @@ export class QizhengChartState {
 
   /** Whether 流年 is on, which adds bodies, shensha and limits of the second moment. */
   get flow() {
-    return this.comparing && this.hasFlow;
+    return this.comparisonStarted && this.hasFlow;
   }
 
   get tabs() {
@@ -121,12 +121,12 @@ export class QizhengChartState {
 
   /** The selected tab, or the closest one that the theme has. */
   get tab(): QizhengTab {
-    if (this.tabs.includes(this.chosenTab)) return this.chosenTab;
-    return this.chosenTab === '六壬' ? '星格' : '四柱';
+    if (this.tabs.includes(this.selectedTab)) return this.selectedTab;
+    return this.selectedTab === '六壬' ? '星格' : '四柱';
   }
 
   selectTab(tab: QizhengTab) {
-    this.chosenTab = tab;
+    this.selectedTab = tab;
   }
 
   toggleLabelOrder() {
@@ -159,16 +159,16 @@ export class QizhengChartState {
   /** Starts or moves 流年, which can't be before the birth. */
   setFlow(time: LocalDateTime) {
     this.secondMoment = time.isBefore(this.birthMoment) ? this.birthMoment : time;
-    this.comparing = true;
+    this.comparisonStarted = true;
   }
 
   showNatal() {
     this.secondMoment = this.birthMoment;
-    this.comparing = false;
+    this.comparisonStarted = false;
   }
 
   showFlow() {
-    if (!this.comparing) this.setFlow(LocalDateTime.now());
+    if (!this.comparisonStarted) this.setFlow(LocalDateTime.now());
   }
 
   setDialMoment(time: LocalDateTime) {

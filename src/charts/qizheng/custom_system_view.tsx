@@ -42,9 +42,9 @@ function SystemParts({ settings }: EditorProps) {
   const { customMansionSource, customPalaceSource, customPositioning, precessionCorrection } = settings;
   return (
     <>
-      <PartChoice field="customMansionSource" without="—" settings={settings} />
+      <PartChoice field="customMansionSource" omitted="—" settings={settings} />
       {customMansionSource !== '今宿' && <MansionWidths settings={settings} />}
-      <PartChoice field="customPalaceSource" without="自定义" settings={settings} />
+      <PartChoice field="customPalaceSource" omitted="自定义" settings={settings} />
       {customPalaceSource !== '今制等宫' && <PalaceWidths settings={settings} />}
       <PartChoice field="customPositioning" settings={settings} />
       {customPositioning === '自定义' && (
@@ -64,11 +64,11 @@ function SystemParts({ settings }: EditorProps) {
 
 interface PartChoiceProps extends EditorProps {
   field: 'customMansionSource' | 'customPalaceSource' | 'customPositioning';
-  /** The name of an option to omit. */
-  without?: string;
+  /** The name of an option that isn't offered. */
+  omitted?: string;
 }
 
-function PartChoice({ field, without, settings }: PartChoiceProps) {
+function PartChoice({ field, omitted, settings }: PartChoiceProps) {
   const change = useSettingsChange();
   const { label, names = [] } = SETTINGS[field];
   return (
@@ -77,7 +77,7 @@ function PartChoice({ field, without, settings }: PartChoiceProps) {
       <ToggleGroup
         label={label}
         variant="chips"
-        options={names.filter((name) => name !== without)}
+        options={names.filter((name) => name !== omitted)}
         value={settings[field]}
         onChange={(name) => {
           const changes = chooseCustomPart({ [field]: name }, settings);

@@ -43,20 +43,20 @@ export const PositionsTab = observer(function PositionsTab({ state }: { state: Q
           </div>
         ))}
       </dl>
-      <Places title="星相位置" of={chart.birth} marks={chart.dignities.marks} />
-      {flow && <Places title="流年星相" of={chart.second} flow />}
+      <Places title="星相位置" moment={chart.birth} marks={chart.dignities.marks} />
+      {flow && <Places title="流年星相" moment={chart.second} flow />}
     </>
   );
 });
 
 interface PlacesProps {
   title: string;
-  of: ChartMoment;
+  moment: ChartMoment;
   marks?: readonly (readonly string[])[];
   flow?: boolean;
 }
 
-const Places = observer(function Places({ title, of, marks, flow }: PlacesProps) {
+const Places = observer(function Places({ title, moment, marks, flow }: PlacesProps) {
   const palette = wheelPalette(themeStore.dark);
   return (
     <table className={styles.places} data-flow={flow}>
@@ -71,14 +71,14 @@ const Places = observer(function Places({ title, of, marks, flow }: PlacesProps)
       </thead>
       <tbody>
         {BODIES.map((body, i) => {
-          const [motion, motionColor] = motionOf(of, i, palette);
+          const [motion, motionColor] = motionOf(moment, i, palette);
           return (
             <tr key={body}>
               <th scope="row" style={{ color: palette.bodies[i] }}>
                 {body}
               </th>
-              <td>{mansionDegreeText(of.bodies[i])}</td>
-              <td>{palaceDegreeText(of.bodies[i])}</td>
+              <td>{mansionDegreeText(moment.bodies[i])}</td>
+              <td>{palaceDegreeText(moment.bodies[i])}</td>
               <td>
                 {motion && <span style={{ color: motionColor }}>{motion}</span>}
                 {marks?.[i].map((mark) => (

@@ -21,11 +21,17 @@ interface ZiweiCast {
   luck: LuckStart;
 }
 
-/** The user can select another `time` than the birth. `root` is the index of the chart in `BUILDERS`. */
+interface CastOptions {
+  /** The time of birth by default. */
+  time?: LocalDateTime;
+  /** The index of the chart in `BUILDERS`. */
+  root?: number;
+}
+
 export function castZiwei(
   owner: ChartOwner,
   config: ZiweiEngineConfig,
-  { time = owner.birthTime, root = 0 }: { time?: LocalDateTime; root?: number } = {},
+  { time = owner.birthTime, root = 0 }: CastOptions = {},
 ): ZiweiCast {
   const longitude = longitudeForSolarTime(owner);
   const birth = longitude === undefined ? time : trueSolarTime(time, longitude);

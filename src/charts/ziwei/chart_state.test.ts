@@ -38,7 +38,7 @@ test('shows a layer of the legend with its neighbors and selects the first perio
   expect([shown(flying), flying.path]).toEqual(['限年', [0, 0]]);
 });
 
-test('keeps the chart when a step leads beyond the calendar', () => {
+test('keeps the chart and shows a message when the new time would be beyond the calendar', () => {
   const { board } = openBoard('三合', '9990-01-01 12:00', '女'); // a day earlier, luck would begin in 10000
   const showToast = vi.spyOn(ToastService, 'info');
   board.moveTime(-24);

@@ -85,9 +85,7 @@ export class ZiweiBoardState {
   time: LocalDateTime;
   /** Where 命宫 is: 天 0, 地 1, 人 2. */
   root = 0;
-  /**
-   * The pixels of a palace, which change with the window and when the user zooms. Measured when the board is rendered.
-   */
+  /** Measured by the view. It changes with the window and the zoom. */
   palaceSize: Size = { width: 0, height: 0 };
   readonly zoom: Zoomable = { transform: new ZoomTransform() };
   private savedSelection = { key: '', selection: NO_SELECTION };
@@ -112,7 +110,7 @@ export class ZiweiBoardState {
   }
 
   get cast() {
-    return castZiwei(this.owner, this.config, this);
+    return castZiwei(this.owner, this.config, { time: this.time, root: this.root });
   }
 
   get chart() {

@@ -63,7 +63,7 @@ export const PalaceCell = observer(function PalaceCell({ board, palace, highligh
 });
 
 const FlyingPalace = observer(function FlyingPalace({ board, palace }: PalaceProps) {
-  const { decade, year, month, flowYear } = periodTextsOf(board, palace.index);
+  const { decade, year, month, decadeYear } = periodTextsOf(board, palace.index);
   return (
     <>
       <Stars board={board} palace={palace} layout={layoutOf(board, palace)} />
@@ -74,10 +74,10 @@ const FlyingPalace = observer(function FlyingPalace({ board, palace }: PalacePro
               {month}
             </span>
           )}
-          {flowYear && <span data-period="year">{flowYear.age}岁</span>}
-          {flowYear && (
+          {decadeYear && <span data-period="year">{decadeYear.age}岁</span>}
+          {decadeYear && (
             <span className={styles.figures} data-period="year">
-              {flowYear.year}
+              {decadeYear.year}
             </span>
           )}
           {year && (
@@ -172,11 +172,11 @@ const Names = observer(function Names({ board, palace }: PalaceProps) {
 });
 
 const MutagenPalace = observer(function MutagenPalace({ board, palace }: PalaceProps) {
-  const { decade, year, flowYear } = periodTextsOf(board, palace.index);
+  const { decade, year, decadeYear } = periodTextsOf(board, palace.index);
   return (
     <>
       <Stars board={board} palace={palace} layout={layoutOf(board, palace)} />
-      <span className={styles.flow}>{year ?? (flowYear && `${flowYear.year}年${flowYear.age}虚岁`)}</span>
+      <span className={styles.flow}>{year ?? (decadeYear && `${decadeYear.year}年${decadeYear.age}虚岁`)}</span>
       <span className={styles.table}>
         <span>
           <StemAndBranch palace={palace} />

@@ -26,15 +26,10 @@ test.each([
       board.chart.palaces.map((palace) => {
         const stars = visibleStarsOf(board, palace);
         const hasPeriods = board.path.length > 0;
-        const contents = {
-          drawing: board.drawing,
-          stars,
-          names: hasPeriods ? 4 : 1,
-          aside: 3,
-          hasPeriods,
-          hasSeal: false,
-        };
-        const layout = layoutPalace(contents, { width, height });
+        const layout = layoutPalace(
+          { drawing: board.drawing, stars, names: hasPeriods ? 4 : 1, aside: 3, hasPeriods, hasSeal: false },
+          { width, height },
+        );
         const remaining = layout.columns.flat().map(({ star }) => star);
         const missing = stars.filter(({ star }) => !remaining.includes(star));
         expect(missing.length === 0 || layout.hasMore).toBe(true);

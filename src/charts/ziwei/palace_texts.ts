@@ -15,7 +15,7 @@ export function periodTextsOf({ layers, years, months }: ZiweiBoardState, index:
     decade: decade && `大${palaceShortName(decade.names[index])}`,
     year: year && `年${palaceShortName(year.names[index])}`,
     month: month && month.lines[0] + month.pillar.stem.name,
-    flowYear: year ? undefined : years.find(({ palace }) => palace === index),
+    decadeYear: year ? undefined : years.find(({ palace }) => palace === index),
   };
 }
 

@@ -42,8 +42,8 @@ export function computeQizhengChart(requested: QizhengChartRequest): QizhengChar
   const body = computeBodyPalace(facts);
   const life = computeLifePalace(facts, sky.ascendant);
   const limits = computeChartLimits(facts, life, sky, secondSky);
-  const shenshaOf = ({ pillars }: MomentSky, choice: Toggles) =>
-    palaceShensha(pillars, bodies, choice, body.dayOrNight);
+  const shenshaOf = ({ pillars }: MomentSky, switches: Toggles) =>
+    palaceShensha(pillars, bodies, switches, body.dayOrNight);
   const shensha = {
     本命: shenshaOf(sky, settings.natalShensha),
     流年: shenshaOf(secondSky, settings.yearShensha),

@@ -1,10 +1,10 @@
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { mod } from '../../../calendar_core/core/numbers';
-import type { FourPillars } from '../../../calendar_core/core/pillars';
 import type { ChartLunarDate } from '../../../calendar_core/ephemeris/term_info';
 import type { ChartSystem } from './chart_system';
 import { type BirthFacts, heavenPlateDegree, type LifePalaceInfo, turnsByMinutes } from './life_body';
 import type { QizhengSettings } from './settings';
+import type { MomentSky } from './sky';
 import { branchAt, branchIndex, fixed2, MANSIONS, walkRing, widthOf } from './tables';
 
 /**
@@ -41,12 +41,7 @@ interface LimitPoint {
   readonly limitMansion: readonly [string, string];
 }
 
-/** A moment with its lunar date and its pillars. */
-export interface ChartTime {
-  readonly moment: LocalDateTime;
-  readonly lunar: ChartLunarDate;
-  readonly pillars: FourPillars;
-}
+type DatedMoment = Pick<MomentSky, 'moment' | 'lunar' | 'pillars'>;
 
 /** Years of the limits after the first. */
 const LATER_LENGTHS = [10, 11, 15, 8, 7, 11, 4.5, 4.5, 4.5, 5, 5];
@@ -72,8 +67,8 @@ export const childYears = ({ childLimitMode }: QizhengSettings, sun: number) =>
 export function computeChartLimits(
   facts: BirthFacts,
   life: LifePalaceInfo,
-  birth: ChartTime,
-  second: ChartTime,
+  birth: DatedMoment,
+  second: DatedMoment,
 ): ChartLimits {
   const { settings, system, base } = facts;
   const lifeBranch = branchIndex(life.palace);
@@ -143,12 +138,12 @@ function limitPoint(
   };
 }
 
-function minorLimitBranch(settings: QizhengSettings, lifeBranch: number, birth: ChartTime, second: ChartTime) {
+function minorLimitBranch(settings: QizhengSettings, lifeBranch: number, birth: DatedMoment, second: DatedMoment) {
   if (settings.minorLimitChange === '小限立春交脱') {
     return mod(lifeBranch + birth.pillars.yearPillar.branch.index - second.pillars.yearPillar.branch.index, 12);
   }
   const years = second.lunar.year - birth.lunar.year;
-  const dayOfYear = ({ lunar: { month, day } }: ChartTime) => 100 * month + day;
+  const dayOfYear = ({ lunar: { month, day } }: DatedMoment) => 100 * month + day;
   const isLeapBirthMonth = second.lunar.leapPrefix !== '' && second.lunar.month === birth.lunar.month;
   const hadBirthday = dayOfYear(second) >= dayOfYear(birth) || isLeapBirthMonth;
   const passed = years > 0 && !hadBirthday ? years - 1 : years;

@@ -162,4 +162,4 @@ export const isShown = ({ displayItems }: QizhengSettings, label: string) =>
 const shenshaDefaults = defaultStatesOf(qizhengShenshaItems);
 
 /** A shensha that is missing in the stored switches has its default. */
-export const shenshaEnabled = (choice: Toggles, key: string) => choice[key] ?? shenshaDefaults[key] ?? false;
+export const shenshaEnabled = (switches: Toggles, key: string) => switches[key] ?? shenshaDefaults[key] ?? false;

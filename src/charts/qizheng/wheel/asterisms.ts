@@ -53,7 +53,7 @@ export function drawStars(field: SkyField, groups: readonly PlacedGroup[]) {
   }
 }
 
-/** Names keep their size and give way to earlier ones. */
+/** The style of names that keep their size when the map is zoomed. */
 export const skyNameStyle = (size: number, color: string, outlineColor: string): TextStyle => ({
   ...{ size, color, rim: outlineColor },
   pixels: [size, size],

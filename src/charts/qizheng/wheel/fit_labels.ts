@@ -9,7 +9,7 @@ export interface Size {
 
 /**
  * Lays out a layer of the wheel for a size: balls side by side, and texts large enough to be read, as far as they fit. Earlier
- * texts take precedence; `TextStyle` describes how each kind of text gives way.
+ * texts take precedence; `TextStyle` describes which texts shrink, move or are omitted.
  */
 export function fitLayer(layer: Layer, size: Size) {
   const radius = ballRadius(size);
@@ -48,7 +48,7 @@ function shownSize({ size, pixels, hasFixedSize, yields }: Label, { side, zoom }
 
 const GAP_IN_RING = 5;
 
-/** Omits texts that yield to a neighbor in their ring. */
+/** Omits ages and similar texts that would touch an earlier one in their ring. */
 function removeOverlapping(labels: readonly Label[]) {
   const ring: (Point & { width: number })[] = [];
   return labels.filter(({ x, y, text, size, yields }) => {

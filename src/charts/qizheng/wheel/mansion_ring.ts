@@ -16,7 +16,7 @@ interface MansionRing {
 }
 
 const CELL_GAP = 0.46;
-const LETTER = 1.15;
+const CHARACTER_WIDTH_EM = 1.15;
 
 export function drawMansions(
   wheel: Wheel,
@@ -29,10 +29,10 @@ export function drawMansions(
     return wheel.shows('宿名彩色') ? colors.bodies[BODIES.indexOf(MANSION_LORDS[place % 7])] : colors.soft;
   };
   const parts = frame.mansions;
-  const letter = toDegrees((size * LETTER) / radius);
+  const minGap = toDegrees((size * CHARACTER_WIDTH_EM) / radius);
   const places = spreadLabels(
     parts.map(({ center }) => center + turn),
-    letter,
+    minGap,
   );
   for (const [place, { name, from, to, width }] of parts.entries()) {
     if (hasCells && width > 2 * CELL_GAP) {

@@ -148,12 +148,12 @@ function writePalaces(wheel: Wheel, ring: Span) {
   addBranchHitRegions(wheel, 'palace', [Math.min(ring[0], 150), MAX_PALACE_RADIUS]); // wider than the ring, for touch
   if (turnedPalace === undefined || !wheel.shows('点击转宫')) return writePalaceNames(wheel, ring, 25);
   tintPalace(wheel, ring, frame.sector(turnedPalace));
-  const chosen = SHORT_NAMES[mod(branchIndex(chart.life.palace) - turnedPalace, 12)];
+  const selected = SHORT_NAMES[mod(branchIndex(chart.life.palace) - turnedPalace, 12)];
   const style = { size: radius * 0.125, color: colors.ink };
   for (const place of LIFE_PALACES.keys()) {
     writeAlongRing(
       wheel,
-      `${chosen}之${SHORT_NAMES[place]}`,
+      `${selected}之${SHORT_NAMES[place]}`,
       frame.sector(turnedPalace - place).center,
       radius,
       8.18,

@@ -1,12 +1,8 @@
+import type { RefObject } from 'react';
 import { Lifetime } from '../../../app/ui/lifetime';
 import { type Zoomable, ZoomTransform } from '../../components/pan_zoom';
 import { paintWheel } from './paint';
 import type { Pen } from './pen';
-
-/** A ref that the view sets. */
-interface Place<E> {
-  current: E | null;
-}
 
 /**
  * Paints a wheel on two canvases. One shows all of it at zoom 1; while it is zoomed, a second one shows the visible part
@@ -15,9 +11,9 @@ interface Place<E> {
 export class WheelCanvas implements Zoomable {
   readonly life = new Lifetime();
   /** Has the size of the wheel at zoom 1. */
-  readonly frame: Place<HTMLElement> = { current: null };
-  readonly baseCanvas: Place<HTMLCanvasElement> = { current: null };
-  readonly detailCanvas: Place<HTMLCanvasElement> = { current: null };
+  readonly frame: RefObject<HTMLElement | null> = { current: null };
+  readonly baseCanvas: RefObject<HTMLCanvasElement | null> = { current: null };
+  readonly detailCanvas: RefObject<HTMLCanvasElement | null> = { current: null };
   /** What is shown. */
   pen?: Pen;
   transform = new ZoomTransform();

@@ -1,3 +1,4 @@
+import type { RefObject } from 'react';
 import { Lifetime } from '../../../app/ui/lifetime';
 import { mod, toDegrees } from '../../../calendar_core/core/numbers';
 import type { QizhengChartState } from '../chart_state';
@@ -32,8 +33,7 @@ function toPolar({ clientX, clientY }: MouseEvent, wheel: Element): PolarPoint {
 /** Handles touch and mouse gestures on a wheel, except zooming. */
 export class WheelGestures {
   readonly life = new Lifetime();
-  /** A ref that the view sets. */
-  readonly wheel: { current: HTMLDivElement | null } = { current: null };
+  readonly wheel: RefObject<HTMLDivElement | null> = { current: null };
   private pressed?: PointerEvent;
   private isTurning = false;
   private longPressed = false;

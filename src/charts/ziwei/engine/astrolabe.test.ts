@@ -4,9 +4,9 @@ import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { astrolabeFromBodyPalace, astrolabeFromSpiritPalace, buildAstrolabe } from './astrolabe';
 import type { ZiweiEngineConfig } from './config';
 import type { ChartFrame } from './frame';
-import type { Astrolabe, AstrolabeInput, Palace } from './model';
+import type { Astrolabe, AstrolabeInput } from './model';
 import { type GenderName, type StarName, starNameFromText, translateKey } from './names';
-import { branchOfPalaceIndex, palaceOf } from './palaces';
+import { branchOfPalaceIndex, palaceOf, starsOf } from './palaces';
 import { ziweiTianfuIndex } from './stars';
 
 /** The defaults of the chart page. */
@@ -21,17 +21,11 @@ function inputOf(moment: string, gender: GenderName = 'male'): AstrolabeInput {
   return { birth: LocalDateTime.parse(moment), gender };
 }
 
-const allStars = ({ majorStars, minorStars, adjectiveStars }: Palace) => [
-  ...majorStars,
-  ...minorStars,
-  ...adjectiveStars,
-];
-
 /** Returns the branches of the palaces in which stars are. */
 function branchesOf(chart: Astrolabe, stars: string) {
   const names = stars.split(' ').map(starNameFromText);
   const branchOf = (star: StarName) =>
-    chart.palaces.find((palace) => allStars(palace).some(({ name }) => name === star));
+    chart.palaces.find((palace) => starsOf(palace).some(({ name }) => name === star));
   return names.map((star) => translateKey(branchOf(star)?.earthlyBranch ?? '无')).join('');
 }
 
@@ -59,7 +53,7 @@ test('computes the chart of a man born on 2024-02-10 at noon, 甲辰年正月初
   });
   expect(branchesOf(noon, '紫微 七杀 天府 太阳 巨门')).toBe('亥亥巳申申');
   expect(branchesOf(noon, '禄存 擎羊 陀罗 地空 地劫')).toBe('寅卯丑巳巳');
-  const transformed = noon.palaces.flatMap(allStars).filter(({ mutagen }) => mutagen);
+  const transformed = noon.palaces.flatMap(starsOf).filter(({ mutagen }) => mutagen);
   const mutagens = transformed.map(({ name, mutagen }) => translateKey(name) + translateKey(mutagen!));
   expect(mutagens.sort()).toEqual(['太阳忌', '廉贞禄', '武曲科', '破军权']);
 
@@ -142,7 +136,7 @@ test('has each name, mark, age and major star once in every chart', () => {
       expect(sorted(palaces.map((palace) => palace.ages))).toEqual(ages);
       expect(sorted(palaces.map((palace) => palace.yearlies))).toEqual(ages);
       expect(new Set(palaces.flatMap(({ majorStars }) => majorStars.map(({ name }) => name))).size).toBe(14);
-      expect(palaces.flatMap(allStars)).toHaveLength(14 + 14 + 38);
+      expect(palaces.flatMap(starsOf)).toHaveLength(14 + 14 + 38);
     }
   }
 });

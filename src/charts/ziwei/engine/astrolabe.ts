@@ -62,31 +62,31 @@ export const astrolabeFromSpiritPalace = (input: AstrolabeInput, config: ZiweiEn
 /** Names, major stars, 长生 and decades follow the new 命宫. All else, including the mark of 身宫, stays as at birth. */
 function rotatedAstrolabe(
   input: AstrolabeInput,
-  root: 'bodyPalace' | 'spiritPalace',
+  newSoulPalace: 'bodyPalace' | 'spiritPalace',
   config: ZiweiEngineConfig,
 ): Astrolabe {
   const natal = buildAstrolabe(input, config);
-  const soul = palaceOf(natal, root).index;
+  const soul = palaceOf(natal, newSoulPalace).index;
   const facts = { ...frameOf(input, config), soul };
-  const rooted = rootedValues(facts);
+  const valuesAt = valuesFromSoulPalace(facts);
   return {
     ...natal,
     earthlyBranchOfSoulPalace: branchOfPalaceIndex(soul),
     fiveElementsClass: fiveElementsClassOf(facts),
-    palaces: natal.palaces.map((palace, index) => ({ ...palace, ...rooted(index) })),
+    palaces: natal.palaces.map((palace, index) => ({ ...palace, ...valuesAt(index) })),
   };
 }
 
 function palacesOf(facts: ChartFrame): Palace[] {
   const { year, body } = facts;
-  const rooted = rootedValues(facts);
+  const valuesAt = valuesFromSoulPalace(facts);
   const minorStars = minorStarsOf(facts);
   const adjectiveStars = adjectiveStarsOf(facts);
   const [boshi12, jiangqian12, suiqian12] = [boshi12Of(facts), jiangqian12Of(facts), suiqian12Of(facts)];
   const [ages, yearlies] = [agesOf(facts), yearliesOf(facts)];
   return minorStars.map((_, index) => {
     const pillar = palacePillar(year, index);
-    const { name, majorStars, changsheng12, decadal } = rooted(index);
+    const { name, majorStars, changsheng12, decadal } = valuesAt(index);
     return {
       index,
       name,
@@ -110,7 +110,7 @@ function palacesOf(facts: ChartFrame): Palace[] {
 }
 
 /** Values that depend on the distance of a palace from 命宫. */
-function rootedValues(facts: ChartFrame) {
+function valuesFromSoulPalace(facts: ChartFrame) {
   const names = palaceNamesFrom(facts.soul);
   const majorStars = majorStarsOf(facts);
   const changsheng12 = changsheng12Of(facts);

@@ -4,7 +4,7 @@ import type { BrightnessEnum, HeavenlyStemName, StarName } from './names';
 const CHOICES = {
   /** Whether the year of birth begins at the lunar new year or at the moment of 立春. */
   yearDivide: ['normal', 'exact'],
-  /** The same for the lesser stars and spirits of the year. */
+  /** The same for the lesser stars and spirits of the year, and for the periods of `horoscopeAt`. */
   horoscopeDivide: ['normal', 'exact'],
   /** Whether the nominal age increases at the lunar new year or around the birthday. */
   ageDivide: ['normal', 'birthday'],

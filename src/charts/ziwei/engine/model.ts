@@ -17,7 +17,7 @@ export interface AstrolabeInput {
   readonly gender: GenderName;
 }
 
-/** Charts are plain data with the keys of `names.ts`; `translateKey` returns their texts. */
+// Charts are plain data with the keys of `names.ts`; `translateKey` returns their texts.
 
 export type StarType = 'major' | 'soft' | 'tough' | 'luCun' | 'tianMa' | 'flower' | 'helper' | 'adjective';
 export type FlowScope = 'decadal' | 'yearly' | 'monthly' | 'daily' | 'hourly';

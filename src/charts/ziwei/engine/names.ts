@@ -1,6 +1,6 @@
 import { STAR_TEXTS } from './star_names';
 
-/** Charts contain keys, these tables the displayed texts. The order of each table is that of its indexes. */
+// Charts contain keys, these tables the displayed texts. The order of each table is that of its indexes.
 
 const PERIOD_TEXTS = {
   decadal: '大限',

@@ -2,7 +2,7 @@ import { mod } from '../../../calendar_core/core/numbers';
 import type { Astrolabe, Palace, Star } from './model';
 import { type EarthlyBranchName, earthlyBranchNames, type PalaceName, type StarName, translateKey } from './names';
 
-/** Palaces are counted from 寅: 0 is 寅, 11 is 丑. */
+// Palaces are counted from 寅: 0 is 寅, 11 is 丑.
 
 const INDEXES = Array.from({ length: 12 }, (_, index) => index);
 
