@@ -9,7 +9,7 @@ export interface Size {
 
 /**
  * Lays out a layer of the wheel for a size: balls side by side, and texts large enough to be read, as far as they fit. Earlier
- * texts take precedence; `TextStyle` describes which texts shrink, move or are omitted.
+ * texts take precedence; `TextStyle` describes which texts grow, move or are omitted.
  */
 export function fitLayer(layer: Layer, size: Size) {
   const radius = ballRadius(size);
