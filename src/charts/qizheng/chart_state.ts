@@ -24,7 +24,6 @@ const TABS_OF_THEME: Readonly<Record<QizhengSettings['theme'], readonly QizhengT
   星官政余: ['四柱', '星格'],
 };
 
-/** Units by which a dial changes a moment. */
 export type DialUnit = 'year' | 'month' | 'day' | 'hour';
 
 const DEFAULT_PLACE = { latitude: 0, longitude: 120 };
@@ -110,7 +109,7 @@ export class QizhengChartState {
     return theme === '七政四余' || theme === '壬遁七政';
   }
 
-  /** Whether 流年 is on, which adds bodies, shensha and limits of the second moment. */
+  /** Whether 流年 is on: the chart also shows the bodies, shensha and limits of the second moment. */
   get flow() {
     return this.comparisonStarted && this.hasFlow;
   }
@@ -145,7 +144,7 @@ export class QizhengChartState {
     this.angleLine = degrees;
   }
 
-  /** The moment that the dials change. */
+  /** The moment that the controls show and change: the second one during a comparison, otherwise the birth. */
   get dialMoment() {
     return this.flow ? this.secondMoment : this.birthMoment;
   }

@@ -17,7 +17,7 @@ import { PatternsTab } from './tab_patterns';
 import { PillarsTab } from './tab_pillars';
 import { PositionsTab } from './tab_positions';
 
-/** The wheel with the dials of its moments and the result tabs, below or beside it. */
+/** The wheel, with the controls of its moments and the result tabs below or beside it. */
 export const QizhengChartView = observer(function QizhengChartView(props: ChartViewProps<QizhengChartState>) {
   const { state, layout } = props;
   const { castingError } = state;

@@ -6,15 +6,15 @@ import { pickDateTimeByCalendarSettings } from '../../date_picker/open_date_pick
 import type { DialUnit, QizhengChartState } from './chart_state';
 import styles from './period_controls.module.css';
 
-type Dial = readonly [label: string, unit: DialUnit, steps: number];
+type Stepper = readonly [label: string, unit: DialUnit, steps: number];
 
-const BIRTH_DIALS: readonly Dial[] = [
+const BIRTH_STEPPERS: readonly Stepper[] = [
   ['年', 'year', 1],
   ['月', 'month', 1],
   ['日', 'day', 1],
   ['时', 'hour', 1],
 ];
-const FLOW_DIALS: readonly Dial[] = [
+const COMPARISON_STEPPERS: readonly Stepper[] = [
   ['十年', 'year', 10],
   ['流年', 'year', 1],
   ['流月', 'month', 1],
@@ -34,9 +34,9 @@ export const PeriodControls = observer(function PeriodControls({ state }: { stat
   return (
     <Card className={styles.controls}>
       <MomentSwitch state={state} />
-      <div className={styles.dials}>
-        {(flow ? FLOW_DIALS : BIRTH_DIALS).map(([label, unit, steps]) => (
-          <div key={label} className={styles.dial}>
+      <div className={styles.steppers}>
+        {(flow ? COMPARISON_STEPPERS : BIRTH_STEPPERS).map(([label, unit, steps]) => (
+          <div key={label} className={styles.stepper}>
             <span>{label}</span>
             <IconButton
               icon="minus"

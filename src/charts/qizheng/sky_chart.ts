@@ -25,7 +25,7 @@ export interface SkyChart {
   /** Ascensions of the determinant stars of the mansions, and of 子. */
   readonly hours: readonly number[];
   readonly ziHour: number;
-  /** Rotation of the stars, and the start of the first of the twelve parts, in degrees. */
+  /** Rotation of the stars, and the start of the first of the twelve sectors, in degrees. */
   readonly turn: number;
   readonly firstPart: number;
 }
@@ -111,7 +111,7 @@ function horizonPlace(altitude: number, azimuth: number, latitude: number): SkyP
   };
 }
 
-/** 星次, sign, branch and region of the twelve parts. */
+/** 星次, sign, branch and region of the twelve sectors. */
 export const SKY_PARTS = [
   ['玄枵', '宝瓶', '子', '青州 · 齐地'],
   ['星纪', '磨羯', '丑', '扬州 · 越地'],

@@ -27,7 +27,7 @@ export const LabelsTab = observer(function LabelsTab({ state }: { state: Qizheng
       )}
       {flow && !listsByLabel && (
         <>
-          <h3 className={styles.title} data-flow>
+          <h3 className={styles.title} data-second>
             流年化曜
           </h3>
           <BodyLabels labels={chart.second.labels} prefix="流" />
@@ -38,7 +38,7 @@ export const LabelsTab = observer(function LabelsTab({ state }: { state: Qizheng
 });
 
 const BodyLabels = ({ labels, prefix = '' }: { labels: readonly (readonly string[])[]; prefix?: string }) => (
-  <dl className={styles.bodies} data-flow={prefix ? true : undefined}>
+  <dl className={styles.bodies} data-second={prefix ? true : undefined}>
     {BODIES.map(
       (body, i) =>
         labels[i].length > 0 && (

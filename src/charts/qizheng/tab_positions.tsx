@@ -44,7 +44,7 @@ export const PositionsTab = observer(function PositionsTab({ state }: { state: Q
         ))}
       </dl>
       <Places title="星相位置" moment={chart.birth} marks={chart.dignities.marks} />
-      {flow && <Places title="流年星相" moment={chart.second} flow />}
+      {flow && <Places title="流年星相" moment={chart.second} isSecond />}
     </>
   );
 });
@@ -53,13 +53,13 @@ interface PlacesProps {
   title: string;
   moment: ChartMoment;
   marks?: readonly (readonly string[])[];
-  flow?: boolean;
+  isSecond?: boolean;
 }
 
-const Places = observer(function Places({ title, moment, marks, flow }: PlacesProps) {
+const Places = observer(function Places({ title, moment, marks, isSecond }: PlacesProps) {
   const palette = wheelPalette(themeStore.dark);
   return (
-    <table className={styles.places} data-flow={flow}>
+    <table className={styles.places} data-second={isSecond}>
       <caption>{title}</caption>
       <thead>
         <tr>

@@ -55,7 +55,7 @@ export function ziweiAiPrompt({ owner, boards }: ZiweiChartState, record: ChartR
       ...decadesOf(chart).map(({ range, palace, pillar, title }) =>
         fact(range.join('-'), title ?? `${translateKey(chart.palaces[palace].name)}（${pillar.name}）`),
       ),
-      ...chosenPeriods(board),
+      ...selectedPeriodLines(board),
     ],
     '【命盘数据】',
   );
@@ -85,7 +85,7 @@ function mutagenLines({ birthYear, rawDates, palaces }: Astrolabe) {
 }
 
 /** Describes the selected periods: 大限 4-13岁：甲午，命宫在本命兄弟（巳），廉贞化禄、破军化权… */
-function chosenPeriods({ drawing, chart, layers, decade, year, month, day, hour }: ZiweiBoardState) {
+function selectedPeriodLines({ drawing, chart, layers, decade, year, month, day, hour }: ZiweiBoardState) {
   const periods = [
     [decade?.title ?? '大限', layers.decade, decade],
     ['流年', layers.year, year],
@@ -94,12 +94,12 @@ function chosenPeriods({ drawing, chart, layers, decade, year, month, day, hour 
     ['流日', layers.day, day],
     ['流时', layers.hour, hour],
   ] as const;
-  const lines = periods.flatMap(([name, layer, flow]) => {
-    if (!layer || !flow) return [];
+  const lines = periods.flatMap(([name, layer, period]) => {
+    if (!layer || !period) return [];
     const { name: palace, earthlyBranch } = chart.palaces[layer.palace];
     const mutagens = [...layer.mutagens].map(([star, mutagen]) => `${translateKey(star)}化${translateKey(mutagen)}`);
     const soul = `命宫在本命${translateKey(palace)}（${translateKey(earthlyBranch)}）`;
-    return requiredFact(`${name} ${flow.lines.join(' ')}`, [layer.pillar.name, soul, mutagens.join('、')].join('，'));
+    return requiredFact(`${name} ${period.lines.join(' ')}`, [layer.pillar.name, soul, mutagens.join('、')].join('，'));
   });
   return lines.length > 0 ? ['', '【盘上所选运限】', ...lines] : [];
 }

@@ -35,7 +35,7 @@ export const BoardCenter = observer(function BoardCenter({ board }: BoardCenterP
           <button
             type="button"
             className={styles.chip}
-            data-root={board.root}
+            data-variant={board.root}
             title="天盘、地盘、人盘"
             onClick={board.cycleRoot}
           >

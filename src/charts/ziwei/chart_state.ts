@@ -267,8 +267,8 @@ export class ZiweiBoardState {
   /** The periods whose mutagens and stars are shown. */
   get shownLayers(): [PeriodName, FlowLayer][] {
     return PERIODS.flatMap(([name, layer]) => {
-      const flow = this.isShown(layer) && this.layers[name];
-      return flow ? [[name, flow]] : [];
+      const periodLayer = this.isShown(layer) && this.layers[name];
+      return periodLayer ? [[name, periodLayer]] : [];
     });
   }
 

@@ -11,9 +11,9 @@ const config: ZiweiEngineConfig = {
   ...{ dayDivide: 'current', leapMonthMode: 'split' },
 };
 
-const cast = (birth: string, { gender = '男' as Gender, root = 0, options = {} } = {}) => {
+const cast = (birth: string, { gender = '男' as Gender, variant = 0, options = {} } = {}) => {
   const owner = { name: '', gender, birthTime: LocalDateTime.parse(birth), useTrueSolarTime: false };
-  return castZiwei(owner, { ...config, ...options }, { root });
+  return castZiwei(owner, { ...config, ...options }, { root: variant });
 };
 
 const textOf = ({ lines, pillar, palace }: Pick<Flow, 'pillar' | 'palace'> & { lines?: readonly string[] }) =>
@@ -38,7 +38,7 @@ test('computes the periods of a man born at 甲辰年正月初一午时, from de
 });
 
 test('changes the decades with 命宫, but not the months, which depend on month and hour of birth', () => {
-  const { chart } = cast('2024-02-10 12:00', { root: 2 });
+  const { chart } = cast('2024-02-10 12:00', { variant: 2 });
   const [childhood] = decadesOf(chart);
   expect(childhood.lines).toEqual(['1-5岁']);
   expect(textOf(monthsOf(chart, yearsOf(chart, childhood)[0])[0])).toBe('正月 丙寅 戌');
@@ -46,9 +46,9 @@ test('changes the decades with 命宫, but not the months, which depend on month
 
 test('derives the mutagens of 小限 from the stem of its palace', () => {
   const { chart } = cast('2024-02-10 12:00', { gender: '女' });
-  const flow = ageFlow(chart, 2);
-  expect(textOf(flow)).toBe('癸酉 酉');
-  const { mutagens } = layerOf(chart, flow);
+  const period = ageFlow(chart, 2);
+  expect(textOf(period)).toBe('癸酉 酉');
+  const { mutagens } = layerOf(chart, period);
   expect([...mutagens].map(([star, mutagen]) => translateKey(star) + translateKey(mutagen))).toEqual([
     ...['破军禄', '巨门权', '太阴科', '贪狼忌'],
   ]);

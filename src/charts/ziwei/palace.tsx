@@ -176,7 +176,7 @@ const MutagenPalace = observer(function MutagenPalace({ board, palace }: PalaceP
   return (
     <>
       <Stars board={board} palace={palace} layout={layoutOf(board, palace)} />
-      <span className={styles.flow}>{year ?? (decadeYear && `${decadeYear.year}年${decadeYear.age}虚岁`)}</span>
+      <span className={styles.yearText}>{year ?? (decadeYear && `${decadeYear.year}年${decadeYear.age}虚岁`)}</span>
       <span className={styles.table}>
         <span>
           <StemAndBranch palace={palace} />

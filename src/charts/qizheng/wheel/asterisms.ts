@@ -1,7 +1,7 @@
 import type { PlacedGroup, SkyPlace } from '../star_catalogue';
 import { type Pen, type Point, polar, type Span, type TextStyle } from './pen';
 
-/** Colors of stars, of the lines between them, and of names by weight. */
+/** Colors of stars, of the lines between them, and of names by kind. */
 export interface SkyStyle {
   star: string;
   glow: string;
@@ -13,7 +13,7 @@ export interface SkyStyle {
 /** The three walls, the mansions, the other asterisms, single stars. */
 export type NameWeight = 'wall' | 'mansion' | 'asterism' | 'star';
 
-/** A map of the sky around the pole on a wheel. */
+/** Projects the sky around the pole onto a wheel. */
 export interface SkyField {
   pen: Pen;
   style: SkyStyle;
@@ -31,16 +31,16 @@ export interface SkyField {
 export const angleIn = ({ turn, mirror }: SkyField, ascension: number) =>
   mirror ? ascension - turn : turn - ascension;
 
-export const pointIn = (field: SkyField, { ascension, declination }: SkyPlace): Point =>
-  polar(angleIn(field, ascension), ((90 - declination) / 90) * field.equator);
+export const pointIn = (projection: SkyField, { ascension, declination }: SkyPlace): Point =>
+  polar(angleIn(projection, ascension), ((90 - declination) / 90) * projection.equator);
 
 export const isWithin = ({ x, y }: Point, radius: number) => Math.hypot(x, y) < radius;
 
-export function drawStars(field: SkyField, groups: readonly PlacedGroup[]) {
-  const { pen, style, edge } = field;
+export function drawStars(projection: SkyField, groups: readonly PlacedGroup[]) {
+  const { pen, style, edge } = projection;
   for (const { places } of groups) {
     const stars = places.flatMap(({ entry, place }) =>
-      entry.mag === undefined ? [] : [{ magnitude: entry.mag, at: pointIn(field, place) }],
+      entry.mag === undefined ? [] : [{ magnitude: entry.mag, at: pointIn(projection, place) }],
     );
     for (const [i, { at, magnitude }] of stars.entries()) {
       if (!isWithin(at, edge)) continue;
@@ -64,15 +64,15 @@ const SIZES: Readonly<Record<NameWeight, number>> = { wall: 13, mansion: 13, ast
 /** Names half under the rim would be unreadable. */
 const FROM_EDGE = 18;
 
-export function writeSkyNames(field: SkyField, groups: readonly PlacedGroup[], kinds: readonly NameWeight[]) {
-  const { pen, style: colors, edge, covered = [edge, edge] } = field;
+export function writeSkyNames(projection: SkyField, groups: readonly PlacedGroup[], kinds: readonly NameWeight[]) {
+  const { pen, style: colors, edge, covered = [edge, edge] } = projection;
   const names = namesOf(groups);
   const isFree = (at: Point) =>
     isWithin(at, covered[0] - FROM_EDGE) || (isWithin(at, edge - FROM_EDGE) && !isWithin(at, covered[1] + FROM_EDGE));
   for (const kind of kinds) {
     const style = { ...skyNameStyle(SIZES[kind], colors.names[kind], colors.ground), bold: SIZES[kind] > 12 };
     for (const { text, place } of names[kind]) {
-      const at = pointIn(field, place);
+      const at = pointIn(projection, place);
       if (isFree(at)) pen.write(text, at, style);
     }
   }

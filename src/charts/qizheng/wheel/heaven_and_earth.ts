@@ -13,7 +13,7 @@ const MANSION_RING: Span = [330, 365];
 export function drawAsterismPlate(wheel: Wheel) {
   const { pen, frame, colors, chart } = wheel;
   const turn = frame.heavenTurn;
-  const field: SkyField = {
+  const projection: SkyField = {
     pen,
     style: {
       star: colors.ink,
@@ -29,7 +29,7 @@ export function drawAsterismPlate(wheel: Wheel) {
   };
   pen.disc(480, colors.ground.outer);
   const groups = asterismsAt(chart.birth.moment.julianDay, { showAsterisms: true, showMansions: true });
-  drawStars(field, groups);
+  drawStars(projection, groups);
 
   pen.beginLayer();
   pen.area(MANSION_RING, [0, 360], colors.ground.mansions);
@@ -44,7 +44,7 @@ export function drawAsterismPlate(wheel: Wheel) {
     size: 26,
     rim: colors.ground.outer,
   });
-  writeSkyNames(field, groups, ['wall', 'asterism', 'star']);
+  writeSkyNames(projection, groups, ['wall', 'asterism', 'star']);
 }
 
 const LAND_EQUATOR = 1000;

@@ -42,8 +42,8 @@ export function drawMansions(
     if (!hasCells) pen.spoke(from + turn, borders, wheel.line(1.5));
     if (outerTicks) pen.spoke(from + turn, outerTicks, wheel.line(2));
     // Outlined, since the name of a narrow mansion is wider than its cell.
-    const rim = hasCells ? MANSION_CELLS[place % 7] : colors.ground[ground];
-    pen.write(name, polar(places[place], radius), { size, color: colorOf(place), rim });
+    const outlineColor = hasCells ? MANSION_CELLS[place % 7] : colors.ground[ground];
+    pen.write(name, polar(places[place], radius), { size, color: colorOf(place), rim: outlineColor });
   }
 }
 

@@ -23,7 +23,7 @@ export function drawRenDunChart(wheel: Wheel, sky?: SkyPainters) {
   const { asterismMode: plate } = wheel.chart.settings;
   writeCornerTexts(wheel);
   if (plate === '星官') return sky?.drawAsterismPlate(wheel);
-  drawRings(wheel, wheel.flow ? FLOW_RINGS : BIRTH_RINGS, { dashed: 410 });
+  drawRings(wheel, wheel.flow ? COMPARISON_RINGS : BIRTH_RINGS, { dashed: 410 });
   writeLimitYears(wheel, 495);
   writeTransmissions(wheel);
   if (wheel.flow) {
@@ -33,12 +33,12 @@ export function drawRenDunChart(wheel: Wheel, sky?: SkyPainters) {
     drawPalaceBorders(wheel, [48, 180], [255, 310], [410, 480]);
     drawLimitLine(wheel, [310, 335], [180, 216]);
   }
-  if (plate !== '无') sky?.drawEarth(wheel, (wheel.flow ? EARTH_IN_FLOW : EARTH)[plate]);
+  if (plate !== '无') sky?.drawEarth(wheel, (wheel.flow ? EARTH_IN_COMPARISON : EARTH)[plate]);
 }
 
 /** Up to the border of a ring. */
 const EARTH = { 地球盘1: 150, 地球盘2: 335 };
-const EARTH_IN_FLOW = { 地球盘1: 115, 地球盘2: 345 };
+const EARTH_IN_COMPARISON = { 地球盘1: 115, 地球盘2: 345 };
 
 const heavenRings: Ring[] = [
   [480, 'outer', writeHeavenShensha],
@@ -74,7 +74,7 @@ const BIRTH_RINGS: Ring[] = [
   centerRing,
 ];
 
-const FLOW_RINGS: Ring[] = [
+const COMPARISON_RINGS: Ring[] = [
   ...heavenRings,
   [380, 'plain', (wheel) => drawHeavenBodies(wheel, 363)],
   [345, 'outer', (wheel) => drawAges(wheel, { at: 334.5, ticks: [325, 345], size: 16 })],

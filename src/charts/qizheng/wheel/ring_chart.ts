@@ -24,7 +24,7 @@ import type { Wheel } from './wheel';
 export function drawRingChart(wheel: Wheel) {
   writeCornerTexts(wheel);
   drawYearLimits(wheel);
-  drawRings(wheel, wheel.flow ? FLOW_RINGS : BIRTH_RINGS, { dashed: 393 });
+  drawRings(wheel, wheel.flow ? COMPARISON_RINGS : BIRTH_RINGS, { dashed: 393 });
   writeLimitYears(wheel, 495);
   drawLimitLine(wheel, [460, 481], [220, 283]);
   drawPalaceBorders(wheel, [55, wheel.flow ? 170 : 220], [325, 460]);
@@ -76,7 +76,7 @@ const BIRTH_RINGS: Ring[] = [
   centerRing,
 ];
 
-const FLOW_RINGS: Ring[] = [
+const COMPARISON_RINGS: Ring[] = [
   ageRing,
   [460, 'shensha', writeBirthShensha],
   [393, 'yearBodies', writeYearShensha],

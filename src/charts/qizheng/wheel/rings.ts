@@ -9,9 +9,9 @@ export type Ring = readonly [radius: number, ground: RingGround, ...painters: ((
 export function drawRings(wheel: Wheel, rings: readonly Ring[], { dashed }: { dashed?: number } = {}) {
   const { pen, colors } = wheel;
   const hasOutlines = wheel.shows('显示宫环');
-  for (const [place, [radius, ground]] of rings.entries()) {
+  for (const [place, [radius, background]] of rings.entries()) {
     const opacity = hasOutlines ? '' : hexOf((9 - Math.min(place, 8)) / 10);
-    pen.disc(radius, colors.ground[ground] + opacity);
+    pen.disc(radius, colors.ground[background] + opacity);
     if (!hasOutlines) continue;
     pen.circle(radius, radius === dashed ? { ...wheel.line(1.5), dash: [radius / 16, radius / 24] } : wheel.line(1.5));
   }

@@ -41,8 +41,11 @@ function chartOf({ birth = '1990-05-20 12:00', second = birth, settings = {} }: 
   const owner = { gender: '男', latitude: 39.9, longitude: 116.4, city: '新疆维吾尔自治区 乌鲁木齐市 天山区' };
   const request = { ...owner, useTrueSolarTime: false, birthMoment, secondMoment };
   const chart = computeQizhengChart({ ...request, settings: { ...DEFAULT_QIZHENG_SETTINGS, ...settings } });
-  const wheel = { chart, owner, flow: second !== birth, dark: false };
-  return { chart, frame: new WheelFrame(chart), draw: () => drawWheel(wheel, sky) };
+  return {
+    chart,
+    frame: new WheelFrame(chart),
+    draw: () => drawWheel({ chart, owner, flow: second !== birth, dark: false }, sky),
+  };
 }
 
 interface Character extends Point {
