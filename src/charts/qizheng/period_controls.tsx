@@ -25,7 +25,7 @@ const UNITS: Record<DialUnit, string> = { year: '年', month: '个月', day: '�
 const lengthOf = (unit: DialUnit, steps: number) => (steps === 10 ? '十' : '一') + UNITS[unit];
 
 /** Selects the birth or the moment that it is compared with, and changes the selected one. */
-export const PeriodControls = observer(function PeriodControls({ state }: { state: QizhengChartState }) {
+export const PeriodControls = observer(function MomentControls({ state }: { state: QizhengChartState }) {
   const { flow, dialMoment, turnDial, setDialMoment } = state;
   const pick = async () => {
     const time = await pickDateTimeByCalendarSettings(dialMoment, flow ? 'chart' : 'birth');

@@ -13,7 +13,7 @@ export interface SkyStyle {
 /** The three walls, the mansions, the other asterisms, single stars. */
 export type NameWeight = 'wall' | 'mansion' | 'asterism' | 'star';
 
-/** Projects the sky around the pole onto a wheel. */
+/** The projection of the sky around the pole onto a wheel. */
 export interface SkyField {
   pen: Pen;
   style: SkyStyle;
