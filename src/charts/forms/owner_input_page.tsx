@@ -28,7 +28,7 @@ export const OwnerInputPage = observer(function OwnerInputPage(props: OwnerInput
   const onStart = async () => {
     const { previousOwner } = section;
     if (previousOwner) {
-      if (!(await confirmBirth(previousOwner, section))) return false;
+      if (!(await confirmBirth(previousOwner, section.previousBirth))) return false;
       section.acceptBirthTime(); // even if something else is still missing
     }
     const owner = await section.confirmOwner(askWhichPerson);
@@ -73,10 +73,10 @@ export const OwnerInputPage = observer(function OwnerInputPage(props: OwnerInput
 });
 
 /** Users who type the next name over the last one may forget to change the birth. */
-const confirmBirth = (previousName: string, { birthTime, place: { fullAddress } }: ChartOwnerSection) =>
+const confirmBirth = (previousName: string, previousBirth: string[]) =>
   confirmDialog({
     title: '沿用上一位的出生资料吗？',
-    text: `“${truncate(previousName, 30)}”的资料还在：${birthTime.dateText}${fullAddress ? `，${fullAddress}` : ''}。换了命主，请返回修改`,
+    text: `“${truncate(previousName, 30)}”的资料还在：${previousBirth.join('，')}。换了命主，请返回修改`,
     confirmLabel: '沿用',
     cancelLabel: '返回',
   });

@@ -136,6 +136,18 @@ test.each([
   expect(section.previousOwner).toBe(isOther ? before : undefined);
 });
 
+test('names only what is left of the previous person when their day or place of birth may have been forgotten', () => {
+  const section = new ChartOwnerSection();
+  section.set('name', '周兰');
+  section.set('birthTime', LocalDateTime.parse('1990-05-01 09:00'));
+  section.set('place', { fullAddress: '北京市' });
+  section.markCharted();
+  section.set('name', '孙梅');
+  expect(section.previousBirth).toEqual(['1990-05-01', '北京市']);
+  section.set('place', { fullAddress: '成都市' });
+  expect([section.previousOwner, section.previousBirth]).toEqual(['周兰', ['1990-05-01']]);
+});
+
 test('assigns a birth to the name entered before or after it, until the user confirms it for another one', () => {
   const section = new ChartOwnerSection();
   const type = (date: string) => section.set('birthTime', LocalDateTime.parse(`${date} 09:00`));
@@ -159,7 +171,7 @@ test('assigns a birth to the name entered before or after it, until the user con
   next.set('name', '');
   next.set('birthTime', LocalDateTime.parse('1971-02-03 09:00')); // entered before the name
   next.set('name', '李强');
-  expect(next.previousOwner).toBe('钱丽');
+  expect([next.previousOwner, next.previousBirth]).toEqual(['钱丽', ['北京市']]);
   next.acceptBirthTime();
   expect(next.previousOwner).toBeUndefined();
 });

@@ -95,6 +95,14 @@ export class ChartOwnerSection {
     return selectMode ? undefined : [nameAtBirthTime, nameAtPlace].find((before) => isDifferentName(before, name));
   }
 
+  /** The day and place of birth that were entered for `previousOwner`, without those entered since. */
+  get previousBirth(): string[] {
+    const { birthTime, place, nameAtBirthTime, nameAtPlace, name } = this;
+    const isPreviousPlace = nameAtPlace === undefined || isDifferentName(nameAtPlace, name);
+    const texts = [isDifferentName(nameAtBirthTime, name) && birthTime.dateText, isPreviousPlace && place.fullAddress];
+    return texts.flatMap((text) => text || []);
+  }
+
   /** Confirms that day and place of birth belong to the current name. */
   acceptBirthTime() {
     this.nameAtBirthTime = this.name;
