@@ -225,8 +225,9 @@ export class BlockEditorState {
   /** Moves the caret to where outside content is dropped, which is then adapted to that block. */
   private moveCaretToDrop(view: EditorView, { clientX: left, clientY: top }: MouseEvent) {
     const target = view.dragging ? null : view.posAtCoords({ left, top });
-    if (target)
-      this.run(({ tr, doc }, dispatch) => !dispatch?.(tr.setSelection(Selection.near(doc.resolve(target.pos), -1))));
+    if (!target) return;
+    this.showToolbar(); // a window that isn't active fires no focus event
+    this.run(({ tr, doc }, dispatch) => !dispatch?.(tr.setSelection(Selection.near(doc.resolve(target.pos), -1))));
   }
 
   /** Inserts images that come without text: office programs add one to the text that they copy. */
