@@ -34,7 +34,7 @@ export function ImageBlockView({ block: { url: address, alt, width, height } }: 
     <button
       ref={button}
       type="button"
-      className={styles.picture}
+      className={styles.image}
       data-loading={isShown ? undefined : isInView ? 'now' : 'later'}
       style={shape}
       aria-label={`查看图片${alt ? ` ${alt}` : ''}`}

@@ -46,7 +46,7 @@ export function ChartPanes({ head, board, below, text, details, split = [11, 7],
         <div className={styles.text}>
           {text}
           {details && (
-            <div ref={detailsRef} className={styles.answer}>
+            <div ref={detailsRef} className={styles.details}>
               {details}
             </div>
           )}

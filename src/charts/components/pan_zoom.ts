@@ -160,7 +160,7 @@ export class PanZoom {
     this.onDoubleTap?.();
     const { transform } = this.target;
     const point = this.pointOf(event);
-    this.content.dataset.gliding = '';
+    this.content.dataset.animating = '';
     this.show(
       transform.movePoint(point, point, transform.scale < SNAP_RATIO * DOUBLE_TAP.scale ? DOUBLE_TAP.scale : 1),
     );
@@ -185,7 +185,7 @@ export class PanZoom {
     const { transform } = this.target;
     const { style, dataset } = this.content;
     this.cancelCommit();
-    delete dataset.gliding;
+    delete dataset.animating;
     this.committed = transform;
     this.frame.toggleAttribute('data-zoomed', transform.isZoomed);
     style.transform = '';

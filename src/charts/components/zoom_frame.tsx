@@ -21,7 +21,7 @@ export function ZoomFrame({ target, onDoubleTap, children }: ZoomFrameProps) {
   }, [target, onDoubleTap]);
   return (
     <div ref={frame} className={styles.frame}>
-      <div ref={content} className={styles.sheet}>
+      <div ref={content} className={styles.content}>
         {children}
       </div>
     </div>

@@ -38,8 +38,8 @@ export function HexagramEditor({ lines, moving, single, onChange }: HexagramEdit
               name={name}
               yang={lines[index] === 1}
               moves={moving.includes(index + 1)}
-              onTurn={() => toggle(index + 1)}
-              onMark={() => toggleMoving(index + 1)}
+              onToggle={() => toggle(index + 1)}
+              onToggleMoving={() => toggleMoving(index + 1)}
             />
           ) : (
             <ReadOnlyLine name={name} yang={lines[index] === 1} moves={moving.includes(index + 1)} />
@@ -56,7 +56,13 @@ interface LineProps {
   moves: boolean;
 }
 
-function EditableLine({ name, yang, moves, onTurn, onMark }: LineProps & { onTurn: () => void; onMark: () => void }) {
+function EditableLine({
+  name,
+  yang,
+  moves,
+  onToggle,
+  onToggleMoving,
+}: LineProps & { onToggle: () => void; onToggleMoving: () => void }) {
   return (
     <>
       <button
@@ -64,7 +70,7 @@ function EditableLine({ name, yang, moves, onTurn, onMark }: LineProps & { onTur
         className={styles.field}
         data-yang={yang || undefined}
         aria-label={`${name}：${yang ? '阳' : '阴'}`}
-        onClick={onTurn}
+        onClick={onToggle}
       >
         <HexagramLine yang={yang} />
       </button>
@@ -74,7 +80,7 @@ function EditableLine({ name, yang, moves, onTurn, onMark }: LineProps & { onTur
         data-moving={moves || undefined}
         aria-label={`${name}为动爻`}
         aria-pressed={moves}
-        onClick={onMark}
+        onClick={onToggleMoving}
       />
     </>
   );

@@ -174,12 +174,12 @@ describe('next to an older version that stores notes in the list', () => {
     const { storage, newer } = await openBoth();
     const before = new Map(storage.values);
     const change = storage.transaction.bind(storage);
-    storage.transaction = (step) =>
+    storage.transaction = (callback) =>
       change((values) => {
         const fail = () => {
           throw new DOMException('', 'QuotaExceededError');
         };
-        return step({ ...values, put: fail });
+        return callback({ ...values, put: fail });
       });
     await newer.loadNote('甲');
     expect(newer.noteOf('甲')).toBe('甲的笔记');

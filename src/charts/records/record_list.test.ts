@@ -103,15 +103,15 @@ test('reports a house chart as outdated when the year of birth is corrected, unl
   const born = (year: number) => ({ birthDate: LocalDateTime.of(year, 5, 1, 8) });
   const client = new BirthRecord({ id: '8', name: '周敏', gender: '女', category: '客户', ...born(1975) });
   await birthRecords.save(client);
-  const [taken, chosen] = [1975, 1970].map((year) =>
+  const [adopted, entered] = [1975, 1970].map((year) =>
     chart(ShuShuType.baZhai, '周敏', { gender: '女', year }).copyWith({ person: client }),
   );
-  const marked = () => [taken, chosen].map((one) => correctedClient(one)?.id);
-  expect(marked()).toEqual([undefined, undefined]);
+  const outdated = () => [adopted, entered].map((one) => correctedClient(one)?.id);
+  expect(outdated()).toEqual([undefined, undefined]);
   await birthRecords.update('8', born(1957));
-  expect(marked()).toEqual(['8', undefined]);
-  expect(correctedClient(withCurrentClient(taken))?.id).toBe('8'); // as after saving it again
-  expect(withYearOf(birthRecords.findById('8')!, taken).paiPanParams).toEqual({ gender: '女', year: 1957 });
+  expect(outdated()).toEqual(['8', undefined]);
+  expect(correctedClient(withCurrentClient(adopted))?.id).toBe('8'); // as after saving it again
+  expect(withYearOf(birthRecords.findById('8')!, adopted).paiPanParams).toEqual({ gender: '女', year: 1957 });
 });
 
 test('keeps the charts of both entries for a person when one of them is deleted', async () => {

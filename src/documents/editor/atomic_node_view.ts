@@ -18,7 +18,7 @@ export class AtomicNodeView implements NodeView {
 
   constructor(
     private node: Node,
-    private readonly shown: ObservableMap<HTMLElement, RenderedAtomicBlock>,
+    private readonly atomicBlocks: ObservableMap<HTMLElement, RenderedAtomicBlock>,
   ) {
     this.show(false);
   }
@@ -26,7 +26,7 @@ export class AtomicNodeView implements NodeView {
   update(node: Node) {
     if (node.type !== this.node.type) return false;
     this.node = node;
-    this.show(this.shown.get(this.dom)?.selected ?? false);
+    this.show(this.atomicBlocks.get(this.dom)?.selected ?? false);
     return true;
   }
 
@@ -54,10 +54,10 @@ export class AtomicNodeView implements NodeView {
   }
 
   destroy() {
-    runInAction(() => this.shown.delete(this.dom));
+    runInAction(() => this.atomicBlocks.delete(this.dom));
   }
 
   private show(selected: boolean) {
-    runInAction(() => this.shown.set(this.dom, { key: this.key, block: this.node.attrs.block, selected }));
+    runInAction(() => this.atomicBlocks.set(this.dom, { key: this.key, block: this.node.attrs.block, selected }));
   }
 }

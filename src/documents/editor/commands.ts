@@ -172,7 +172,7 @@ export function updateFileBlocks({ doc, tr }: EditorState, url: string, metadata
 }
 
 /** Marks a change from another window. */
-export const REMOTE_CHANGE = 'from elsewhere';
+export const REMOTE_CHANGE = 'remote change';
 
 /** Replaces the blocks that differ from another document. The caret stays in its block. */
 export function applyDiff(state: EditorState, other: Node): Transaction {

@@ -19,7 +19,7 @@ export function flattenHtml(pasted: Node): DocumentFragment {
   text.read(pasted, { styles: [], preservesWhitespace: false });
   text.endLine();
   text.endBlock();
-  return text.row;
+  return text.blocks;
 }
 
 /** Properties that the text in an element inherits. */
@@ -38,7 +38,7 @@ interface Block {
 }
 
 class HtmlFlattener {
-  readonly row: DocumentFragment;
+  readonly blocks: DocumentFragment;
   /** The element that receives lines, and the pasted block that it represents, unless that is a paragraph. */
   private open?: { block?: Element; element: Element };
   /** Number of blank lines since the last text in it. */
@@ -54,7 +54,7 @@ class HtmlFlattener {
   private readonly whitespaceSpan: Element;
 
   constructor(private readonly document: Document) {
-    this.row = document.createDocumentFragment();
+    this.blocks = document.createDocumentFragment();
     const span = document.createElement('span');
     span.style.whiteSpace = 'pre';
     this.whitespaceSpan = span;
@@ -85,7 +85,7 @@ class HtmlFlattener {
 
   private copyElement(element: Element) {
     this.endBlock();
-    this.row.append(element.cloneNode());
+    this.blocks.append(element.cloneNode());
   }
 
   private readBlock(element: Element, context: Context) {
@@ -170,8 +170,8 @@ class HtmlFlattener {
     const isItem = pasted?.matches('li, p');
     const block =
       isItem || !pasted ? this.document.createElement(isItem ? 'li' : 'p') : (pasted.cloneNode() as Element);
-    if (isItem) this.row.appendChild(this.document.createElement(listOf(pasted!))).append(block);
-    else this.row.append(block);
+    if (isItem) this.blocks.appendChild(this.document.createElement(listOf(pasted!))).append(block);
+    else this.blocks.append(block);
     return block;
   }
 }

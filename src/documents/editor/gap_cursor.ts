@@ -3,7 +3,7 @@ import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
 import { insertParagraph } from './commands';
 import { schema } from './schema';
 
-const GAP_CURSOR = 'above the first block';
+const GAP_CURSOR = 'gap cursor';
 
 /**
  * Puts text that is typed or pasted while an image or card is selected into a new paragraph below it, instead of replacing it.

@@ -4,7 +4,7 @@ import type { EditorState, Transaction } from 'prosemirror-state';
 const SENTENCE_END = /[。！？…；.!?;]/;
 
 /** Marks a change that is undone separately from the text typed right after it. */
-export const OWN_UNDO_GROUP = 'undone alone';
+export const OWN_UNDO_GROUP = 'own undo group';
 
 /**
  * Applies a change so that 撤销 reverts about a sentence at a time, however fast the user types: an undo group starts after
