@@ -8,9 +8,9 @@ import { ShuShuType } from './shu_shu_type';
 export type ChartParams = Record<string, unknown>;
 
 /**
- * The stored fields of a chart. Add new ones to `fromJson` and `toJson`, and to `asReplacementOf` if a recast chart
- * keeps them. Earlier versions drop them when they write the chart, unless they are among the parameters, like the
- * rules.
+ * The stored fields of a chart. Add new ones to `fromJson` and `toJson`, and to `duplicate_charts.ts` if a recast
+ * chart keeps them. Earlier versions drop them when they write the chart, unless they are among the parameters, like
+ * the rules.
  */
 interface ChartRecordFields {
   /** Derived from method, time and parameters if the chart was never saved. */
