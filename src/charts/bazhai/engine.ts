@@ -20,7 +20,7 @@ const GOOD_STARS: readonly StarName[] = ['伏位', '生气', '延年', '天医']
 const TRIGRAMS = { 坤: 0, 震: 1, 坎: 2, 兑: 3, 艮: 4, 离: 5, 巽: 6, 乾: 7 } as const;
 const EAST_GROUP = '坎离震巽';
 /** The trigrams by their number in the Luo Shu; 5 has none. */
-const BY_NUMBER = ' 坎坤震巽 乾兑艮离';
+const TRIGRAMS_BY_NUMBER = ' 坎坤震巽 乾兑艮离';
 
 interface BazhaiStar {
   name: StarName;
@@ -41,7 +41,7 @@ export interface BazhaiLifeGua {
   group: string;
 }
 
-/** The trigram of the direction at the back of the house determines the star of each direction. */
+/** Returns the trigram of a house, that of the direction at its back, and the star that it gives to each direction. */
 export function houseGuaOf(orientation?: string): BazhaiHouseGua | undefined {
   if (!orientation || !ORIENTATIONS.includes(orientation)) return undefined;
   const back = orientation.slice(1, orientation.indexOf('朝'));
@@ -65,7 +65,7 @@ export function lifeGuaOf(gender?: string, year?: number): BazhaiLifeGua | undef
   if (year === undefined || (sex !== '男' && sex !== '女')) return undefined;
   const root = digitRoot(year);
   const number = digitRoot(sex === '男' ? 11 - root : 4 + root);
-  const trigram = number === 5 ? (sex === '男' ? '坤' : '艮') : BY_NUMBER[number];
+  const trigram = number === 5 ? (sex === '男' ? '坤' : '艮') : TRIGRAMS_BY_NUMBER[number];
   return { name: `${trigram}命`, group: `${groupOf(trigram)}命` };
 }
 

@@ -12,9 +12,9 @@ const CELL = 35;
 const CENTER = 4.5 * CELL;
 /** The outermost ring, clockwise from the second cell of the top row. The corners stay empty. */
 const MANSIONS = '轸翼张星柳鬼井参觜毕昴胃娄奎壁室危虚女牛斗箕尾心房氐亢角';
-const EARTH_PLATE = '巳丙午丁未申庚酉辛戌亥壬子癸丑寅甲卯乙辰';
+const EARTH_RING = '巳丙午丁未申庚酉辛戌亥壬子癸丑寅甲卯乙辰';
 const GATES = ['斗', '日', '月', '豦'];
-/** The stars of the dipper, relative to the pole. */
+/** Positions of the dipper's stars, relative to the pole. */
 const DIPPER = [
   ...[
     [-40, -10],
@@ -94,7 +94,7 @@ const Wheels = observer(function Wheels({ state }: { state: LiurenBoardState }) 
 
 const Board = observer(function Board({ state }: { state: LiurenBoardState }) {
   return (
-    <svg className={styles.board} viewBox={`0 0 ${9 * CELL} ${9 * CELL}`} role="img" aria-label={describePlate(state)}>
+    <svg className={styles.board} viewBox={`0 0 ${9 * CELL} ${9 * CELL}`} role="img" aria-label={labelOfBoard(state)}>
       {ringPoints(4).map(([x, y], i) => (
         <text key={MANSIONS[i]} x={x} y={y} className={styles.minor}>
           {MANSIONS[i]}
@@ -102,12 +102,12 @@ const Board = observer(function Board({ state }: { state: LiurenBoardState }) {
       ))}
       {ringPoints(3).map(([x, y], i) => (
         <text
-          key={EARTH_PLATE[i]}
+          key={EARTH_RING[i]}
           x={x}
           y={y}
-          className={BRANCHES.some((name) => name === EARTH_PLATE[i]) ? styles.branch : styles.minor}
+          className={BRANCHES.some((name) => name === EARTH_RING[i]) ? styles.branch : styles.minor}
         >
-          {EARTH_PLATE[i]}
+          {EARTH_RING[i]}
         </text>
       ))}
       {GATES.map((name, i) => (
@@ -133,16 +133,16 @@ const Board = observer(function Board({ state }: { state: LiurenBoardState }) {
   );
 });
 
-const describePlate = ({ general, hour }: LiurenBoardState) => `${BRANCHES[general]}将加${BRANCHES[hour]}时`;
+const labelOfBoard = ({ general, hour }: LiurenBoardState) => `${BRANCHES[general]}将加${BRANCHES[hour]}时`;
 
-/** Returns the cell centers of a square ring, `reach` cells from the center, clockwise and without the corners. */
-function ringPoints(reach: number): [x: number, y: number][] {
-  const side = Array.from({ length: 2 * reach - 1 }, (_, i) => i + 1 - reach);
+/** Returns the cell centers of a square ring, `radius` cells from the center, clockwise and without the corners. */
+function ringPoints(radius: number): [x: number, y: number][] {
+  const side = Array.from({ length: 2 * radius - 1 }, (_, i) => i + 1 - radius);
   const ring = [
-    ...side.map((step) => [step, -reach]),
-    ...side.map((step) => [reach, step]),
-    ...side.map((step) => [-step, reach]),
-    ...side.map((step) => [-reach, -step]),
+    ...side.map((step) => [step, -radius]),
+    ...side.map((step) => [radius, step]),
+    ...side.map((step) => [-step, radius]),
+    ...side.map((step) => [-radius, -step]),
   ];
   return ring.map(([x, y]) => [CENTER + x * CELL, CENTER + y * CELL]);
 }

@@ -5,7 +5,7 @@ import { mod } from '../../calendar_core/core/numbers';
 const DIPPER_ANGLES = [3.3, 2.8, 2.2, 1.7, 1.3, 0.7, 0.2, -0.3, -0.9, -1.3, -1.8, -2.4];
 
 /**
- * State of the diviner's board: two plates with the twelve branches, and the dipper on the upper one. The upper plate is turned
+ * State of the diviner's board: two plates with the twelve branches, and the dipper on the upper one, which is turned
  * until the month general (月将, the branch of the sun's position) is over the hour.
  */
 export class LiurenBoardState {

@@ -56,7 +56,7 @@ const SPIRITS: Readonly<Record<string, string>> = {
   ...{ 蛇: '腾蛇', 虎: '白虎', 玄: '玄武' },
 };
 
-/** A row of the board: 上爻，玄武，父母壬戌大海水，阳爻，动，世。 */
+/** Describes a row of the board: 上爻，玄武，父母壬戌大海水，阳爻，动，世。 */
 function describeLine({ chart, showsTwoHidden }: LiuyaoChartState, line: LiuyaoLine) {
   const { liuShen, dongYao, bianGua } = chart;
   const { Order, FuShen1, FuShen2 } = line;

@@ -13,7 +13,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-test('counts a throw once the coins have landed and ignores taps until then', () => {
+test('reports a throw when the coins have landed and ignores taps until then', () => {
   const thrown: number[] = [];
   const coins = new CoinToss((value) => thrown.push(value));
   coins.toss();
@@ -27,14 +27,14 @@ test('counts a throw once the coins have landed and ignores taps until then', ()
   expect(coins.tossing).toBe(true);
 });
 
-test('counts a throw immediately with reduced motion', () => {
+test('reports a throw immediately with reduced motion', () => {
   reducedMotion = true;
   const thrown: number[] = [];
   new CoinToss((value) => thrown.push(value)).toss();
   expect(thrown).toHaveLength(1);
 });
 
-test('counts no throw after the screen was closed', () => {
+test('reports no throw after the screen was closed', () => {
   const thrown: number[] = [];
   const coins = new CoinToss((value) => thrown.push(value));
   coins.toss();

@@ -19,11 +19,11 @@ export class CoinToss {
     return this.turns.map((turns) => turns % 2 === 0);
   }
 
-  /** Tosses the coins. The throw counts a moment after they land, so that the user sees it. */
+  /** Tosses the coins, and reports the throw a moment after they land, so that the user sees it. */
   toss() {
     if (this.tossing) return;
-    const chances = crypto.getRandomValues(new Uint8Array(3));
-    this.turns = this.turns.map((turns, coin) => turns + 6 + 2 * coin + (chances[coin] % 2));
+    const randomBytes = crypto.getRandomValues(new Uint8Array(3));
+    this.turns = this.turns.map((turns, coin) => turns + 6 + 2 * coin + (randomBytes[coin] % 2));
     if (prefersReducedMotion()) {
       this.finish();
       return;

@@ -47,7 +47,7 @@ export const Coins = observer(function Coins({ throws, onThrow, onRestart }: Coi
 });
 
 /** Scrolls the coins into view when they appear, so that the user sees each throw added below. */
-const scrollIntoView = (place: HTMLElement | null) => place?.scrollIntoView({ block: 'nearest' });
+const scrollIntoView = (element: HTMLElement | null) => element?.scrollIntoView({ block: 'nearest' });
 
 /** The side with the inscription, read from top to bottom, then from right to left. */
 const Obverse = () => (

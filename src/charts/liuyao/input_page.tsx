@@ -39,20 +39,21 @@ const HELP: Record<LiuyaoChoices['method'], string> = {
   数字: numberCastingHelp({ hourCounts: true }),
 };
 
-const newForm = () =>
+const createForm = () =>
   new ChartFormState(INITIAL_CHOICES, {
     options: [
       { key: 'method', label: '起卦方式', options: ['指定', '摇卦', '时间', '数字'] },
       { key: 'numberText', label: '数字输入', kind: 'digits', shown: ({ method }) => method === '数字' },
     ],
     unrepeatable: 'throws',
-    // Selecting a method resets the other choices. Coin throws can't be repeated, so they stay until the user discards them.
+    // Selecting a method resets the other choices. Coin throws can't be repeated, so they are preserved until the user
+    // discards them.
     adapt: (choices, change) =>
       change === 'method' ? { ...INITIAL_CHOICES, method: choices.method, throws: choices.throws } : choices,
   });
 
 export const LiuyaoInputPage = observer(function LiuyaoInputPage({ start }: InputPageProps<LiuyaoRequest>) {
-  const [form] = useState(newForm);
+  const [form] = useState(createForm);
   const { time, owner, matter, choices } = form;
   const { method, lines, dongYao, throws } = choices;
   const onStart = async () => {

@@ -27,7 +27,7 @@ const INITIAL_CHOICES: MeihuaChoices = {
 
 const castsByNumber = ({ method }: MeihuaChoices) => method === '数字';
 
-const newForm = () =>
+const createForm = () =>
   new ChartFormState(INITIAL_CHOICES, {
     options: [
       { key: 'method', label: '起卦方式', options: ['指定', '时间', '数字'] },
@@ -39,7 +39,7 @@ const newForm = () =>
   });
 
 export const MeihuaInputPage = observer(function MeihuaInputPage({ start }: InputPageProps<MeihuaRequest>) {
-  const [form] = useState(newForm);
+  const [form] = useState(createForm);
   const { time, owner, matter, choices } = form;
   const { method, lines, movingLine } = choices;
   const onStart = () =>

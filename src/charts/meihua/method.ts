@@ -8,6 +8,10 @@ import { MeihuaInputPage } from './input_page';
 import { meihuaParams, readMeihuaRequest } from './record';
 import { MEIHUA_SETTINGS } from './settings';
 
+/**
+ * 梅花易数 interprets a hexagram by its two trigrams and by four hexagrams that are derived from it. `engine/cast.ts`
+ * determines the lines, `engine/hexagram_set.ts` derives the others.
+ */
 export const meihuaMethod = defineChartMethod({
   kind: ShuShuType.meiHuaYiShu,
   title: '梅花易数',

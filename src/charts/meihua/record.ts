@@ -14,13 +14,14 @@ export function meihuaParams(chart: MeihuaPromptContext): ChartParams {
   return { guaZhu, qiGuaMethod, qiGuaShiXiang, qiGuaTime, ...cast };
 }
 
-/** Labels of the first records, and their placeholders for a missing name. */
+/** Labels in the oldest records. */
 const LEGACY_LABELS = new Map([
   ['指定', '指定起卦'],
   ['时间', '农历起卦'],
   ['数字', '数字起卦'],
 ]);
-const NO_OWNER = ['请选择卦主信息', '未设置'];
+/** Placeholders that the oldest records store if no owner was entered. */
+const OWNER_PLACEHOLDERS = ['请选择卦主信息', '未设置'];
 
 /** Returns the request that recasts a stored chart. */
 export function readMeihuaRequest(record: ChartRecord): MeihuaRequest {
@@ -30,7 +31,7 @@ export function readMeihuaRequest(record: ChartRecord): MeihuaRequest {
   return {
     ...castOf(record.paiPanParams, label),
     qiGuaTime: params.time('qiGuaTime'),
-    guaZhu: owner && NO_OWNER.includes(owner) ? undefined : owner,
+    guaZhu: owner && OWNER_PLACEHOLDERS.includes(owner) ? undefined : owner,
     qiGuaShiXiang: params.text('qiGuaShiXiang') || record.qiGuaShiXiang,
     qiGuaMethod: label && (LEGACY_LABELS.get(label) ?? label),
   };

@@ -74,7 +74,10 @@ const FACTS: [keyof QimenExtraInfo, string][][] = [
   ],
 ];
 
-/** The facts that books print beside the board, in the colors of its marks. On phones they leave the board in view. */
+/**
+ * The facts that books print beside the board, in the colors of its marks. On phones they are visible together with the
+ * board.
+ */
 function Facts({ ju, info }: { ju: string; info: QimenExtraInfo }) {
   return (
     <section className={styles.facts} {...IN_INITIAL_VIEW}>

@@ -31,7 +31,7 @@ export const QimenPalaceDetailPanel = memo(function QimenPalaceDetailPanel({ pal
         </Card>
       )}
       <Card title="元素含义">
-        <Entries entries={elementsIn(palace)} />
+        <Entries entries={symbolsIn(palace)} />
       </Card>
     </>
   );
@@ -71,8 +71,8 @@ function combinationsIn({ gong, baMen, tianGan1, tianGan2, anTianGan }: QimenPal
   ]);
 }
 
-function elementsIn({ jiuXing, baShen, baMen, tianGan1, tianGan2, anTianGan }: QimenPalace): Entry[] {
-  // The center's star lodges with another one and has its own text.
+function symbolsIn({ jiuXing, baShen, baMen, tianGan1, tianGan2, anTianGan }: QimenPalace): Entry[] {
+  // The center's star shares the palace of another one. Each has its own text.
   const stars = jiuXing.endsWith('禽') && jiuXing !== '天禽' ? [`天${jiuXing[0]}`, '天禽'] : [jiuXing];
   const all: [label: string, names: readonly string[], textOf: (name: string) => string][] = [
     ['九星', stars, qimenStarText],

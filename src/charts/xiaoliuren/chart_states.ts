@@ -10,11 +10,12 @@ import type { RestoredRequest } from './record';
 const TAP_INTERVAL_MS = 3000;
 const TAPS_TO_UNLOCK = 6;
 
-/** 天宫, 地宫 and 人宫 with the selected one, and the settings of the nine palaces derived from them. */
+/** State of an open chart of the 道家 school, and of the nine palaces (九宫法) that can be opened from it. */
 export class DaojiaChartState {
   selected = 0;
   /** Index of the panel shown beside the palaces. */
   panel = 0;
+  /** Which time determines the flying stars of the nine palaces: the scale, and the moment. */
   scale: TimeScale = 'year';
   moment: LocalDateTime;
   readonly time: LocalDateTime;

@@ -37,7 +37,7 @@ export const DaojiaChartView = observer(function DaojiaChartView(props: ChartVie
         </>
       }
       board={<ThreePalaces state={state} settings={settings} />}
-      below={wide && <PanelBeside state={state} />}
+      below={wide && <PanelCard state={state} />}
       text={
         <>
           <Card>
@@ -134,7 +134,7 @@ const PanelButtons = ({ state }: { state: DaojiaChartState }) => (
   </div>
 );
 
-const PanelBeside = observer(function PanelBeside({ state }: { state: DaojiaChartState }) {
+const PanelCard = observer(function PanelCard({ state }: { state: DaojiaChartState }) {
   const { title, Panel } = DAOJIA_PANELS[state.panel];
   return (
     <Card>

@@ -15,7 +15,7 @@ function luckRow({ pillars }: BaziChart, pillar: Ganzhi): LuckRow {
   return { pillar, stemGod: dayStem.tenGodOf(pillar.stem), branchGod: tenGodOfBranch(dayStem, pillar.branch) };
 }
 
-// All periods end with the calendar.
+// No period extends beyond the last year of the calendar.
 
 /** 大运 */
 export function decadeRows(chart: BaziChart): DecadeRow[] {

@@ -38,8 +38,8 @@ export function findTransmissions(day: Ganzhi, turn: number, harmMethod: Daliure
     branches: [first, first.step(turn), first.step(2 * turn)],
   });
 
-  // In a clash one branch of a lesson overcomes the other, and the upper one is the first transmission. Of several clashes
-  // those of the day's polarity count, and of these the most harmed.
+  // In a clash, one branch of a lesson overcomes the other, and the upper one is the first transmission. Of several
+  // clashes, those of the day's polarity count, and of these the most harmed.
   const thefts = distinct(lessons.filter(isTheft));
   const clashes = thefts.length ? thefts : distinct(lessons.filter(isAttack));
 
@@ -56,7 +56,8 @@ export function findTransmissions(day: Ganzhi, turn: number, harmMethod: Daliure
     return transmissionsFrom('涉害', best.length === 1 ? best[0] : isYang ? overStem : overBranch);
   }
 
-  // Without such a clash, the method depends on the number of distinct lessons and on clashes with the day's stem from afar.
+  // Without such a clash, the method depends on the number of distinct lessons, and on upper branches that clash with the
+  // day's stem.
   const count = distinct(lessons).length;
   if (!clashes.length) {
     if (count === 2) {
@@ -77,8 +78,8 @@ export function findTransmissions(day: Ganzhi, turn: number, harmMethod: Daliure
 }
 
 /**
- * 伏吟: every branch is over itself, so the transmissions follow the punishments. A branch that punishes itself leads to the
- * other side.
+ * 伏吟: every branch is over itself, so each transmission is the branch that the previous one punishes. One that punishes
+ * itself is followed by the other upper branch, or at the end by the opposite one.
  */
 function stillPlate(
   hasClash: boolean,
@@ -113,7 +114,7 @@ function mostHarmed(candidates: EarthlyBranch[], turn: number, byTheft: boolean)
 /** Ranks 孟 before 仲 before 季. */
 const rankOfPlace = (place: EarthlyBranch) => [2, 1, 3][place.index % 3];
 
-/** 遥克: an upper branch that overcomes the day's stem, or else one that the stem overcomes. */
+/** 遥克: returns an upper branch that overcomes the day's stem, or else one that the stem overcomes. */
 function clashFromAfar(lessons: Lesson[], stem: HeavenlyStem) {
   const uppers = lessons.map(({ upper }) => upper);
   const attackers = uppers.filter((upper) => overcomes(upper.element, stem.element));

@@ -36,7 +36,7 @@ export function castLiuyao(request: LiuyaoRequest): LiuyaoChartData {
     guestInfo: request.guestInfo || null,
     questionData: request.questionData || null,
     qiGuaTime: dateTime.toIso(),
-    qiGuaMethod: request.qiGuaMethod ?? castingMethodLabel(request),
+    qiGuaMethod: request.qiGuaMethod ?? liuyaoMethodText(request),
   };
 }
 
@@ -66,7 +66,7 @@ export function linesOfThrows(throws: readonly CoinThrow[]) {
 
 const withOneMoving = ({ lines, movingLine }: HexagramCast) => ({ lines, dongYao: [movingLine] });
 
-function castingMethodLabel(request: LiuyaoRequest) {
+function liuyaoMethodText(request: LiuyaoRequest) {
   if (request.method === '数字') return `数字起卦(${request.numberText.trim()})`;
   return { 指定: '指定起卦', 摇卦: '在线摇卦', 时间: '农历起卦' }[request.method];
 }

@@ -9,7 +9,7 @@ import { isDoorPressed, lifeStages, pillarOfMarks, punishedStems, stemsInTomb } 
 import { type QimenOptions, type QimenRequest, qimenParams, SCHOOLS } from './options';
 import { type Board, layBoard } from './plates';
 
-/** Casts the chart of a moment: `ju.ts` determines its 局, `plates.ts` lays out the board, `marks.ts` finds the marks. */
+/** Casts the chart of a moment: `ju.ts` determines its 局, `plates.ts` lays out the board and `marks.ts` its marks. */
 export function castQimen(request: QimenRequest): QimenChart {
   const params = qimenParams(request);
   const { divineTime, school } = request;
@@ -68,10 +68,10 @@ function readPalaces(board: Board, pillar: Ganzhi): QimenPalace[] {
 
 function gatherMarks(palaces: QimenPalace[]): Pick<QimenExtraInfo, 'xing' | 'mu' | 'menPo'> {
   return {
-    xing: listed(palaces.flatMap((palace) => [...palace.tianGanXing1, ...palace.tianGanXing2])),
-    mu: listed(palaces.flatMap((palace) => [...palace.tianGanMu1, ...palace.tianGanMu2])),
-    menPo: listed(palaces.filter((palace) => palace.isMenPo).map((palace) => palace.baMen)),
+    xing: joinNames(palaces.flatMap((palace) => [...palace.tianGanXing1, ...palace.tianGanXing2])),
+    mu: joinNames(palaces.flatMap((palace) => [...palace.tianGanMu1, ...palace.tianGanMu2])),
+    menPo: joinNames(palaces.filter((palace) => palace.isMenPo).map((palace) => palace.baMen)),
   };
 }
 
-const listed = (names: string[]) => [...new Set(names)].join('、') || '无';
+const joinNames = (names: string[]) => [...new Set(names)].join('、') || '无';

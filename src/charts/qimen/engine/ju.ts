@@ -55,7 +55,10 @@ function juOfYinPan(moment: LocalDateTime, term: SolarTerm): Ju {
   return { ...NOT_APPLICABLE, yinYangDun: dunOf(term), juShu: sum % 9 || 9, currentJieQi: term.name };
 }
 
-/** Counts three rounds of sixty days from the first 甲子 day after the solstice. Days before it end the previous half year. */
+/**
+ * Counts three rounds of sixty days from the first 甲子 day after the solstice. Days before it belong to the last round of
+ * the previous half year.
+ */
 function juOfDay(moment: LocalDateTime): Ju {
   const term = SolarTerm.inForceAt(moment);
   const solstice = SolarTerm.of(term.year, term.index < 12 ? 0 : 12);

@@ -3,8 +3,8 @@ import { doorPairRows, doorStemRows, stemPairRows } from './combination_texts';
 import { doorTexts, palaceTexts, spiritTexts, starTexts, stemTexts } from './element_texts';
 
 /**
- * Meanings of the symbols in a palace, alone and combined; an unknown symbol has an empty text. Load this module lazily: its
- * texts are larger than the rest of the method.
+ * Meanings of the symbols in a palace, alone and combined; an unknown symbol has an empty text. Load this module lazily:
+ * its texts are larger than the rest of the method.
  */
 export const qimenStemText = (stem: string) => stemTexts[stem] ?? '';
 export const qimenDoorText = (door: string) => doorTexts[door] ?? '';

@@ -10,8 +10,8 @@ import type { QimenOptions } from './options';
 const PUNISHED_STEMS = ['', '', '己', '戊', '壬癸', '', '', '', '庚', '辛'];
 
 /**
- * Returns the pillar that determines void branches and horse star: that of the lunar year or month, the day from midnight on,
- * or the hour.
+ * Returns the pillar that determines void branches and horse star: that of the lunar year or month, of the day from
+ * midnight on, or of the hour.
  */
 export function pillarOfMarks(moment: LocalDateTime, school: QimenOptions['school']): Ganzhi {
   if (school === '时家奇门') return hourPillar(moment);

@@ -25,7 +25,7 @@ export interface QimenOptions {
   panType: (typeof PAN_TYPES)[number];
   /** How the 局, the pattern of the plates, is determined. */
   definitionMethod: DefinitionMethod;
-  /** For 自选局数 only; the input page remembers it meanwhile. */
+  /** Only used with 自选局数. The input page preserves it while another method is selected. */
   selectedJuShu: string | null;
   /** The palace in which the center lodges, which has no place on the wheel. For 转盘 only. */
   jiGongMethod: (typeof JI_GONG_METHODS)[number];

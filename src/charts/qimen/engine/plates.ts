@@ -52,19 +52,19 @@ const SHORT_RING_SPIRITS = [...'符蛇阴六虎玄地天'];
 const SHORT_FLYING_SPIRITS = { 阳遁: [...'符蛇阴六勾常雀地天'], 阴遁: [...'符蛇阴六虎常玄地天'] };
 
 /**
- * Lays out the board. The head of the time's ten determines star and door on duty. The star moves to the time's stem, the door
- * as many palaces on as the ten has run, and all others follow them.
+ * Lays out the board. The head of the ten pairs around the time determines star and door on duty. The star moves to the
+ * time's stem, the door one palace for each pair since the head, and all others follow them.
  */
 export function layBoard(time: Ganzhi, ju: Pick<QimenChart, 'yinYangDun' | 'juShu'>, options: QimenOptions): Board {
-  const turns = options.panType === '转盘';
+  const isWheel = options.panType === '转盘';
   const direction = ju.yinYangDun === '阳遁' ? 1 : -1;
   const lodging = options.jiGongMethod === '阳艮阴坤' && direction === 1 ? 8 : 2;
-  const seat = (palace: number) => (turns && palace === CENTER ? lodging : palace);
+  const lodgingOf = (palace: number) => (isWheel && palace === CENTER ? lodging : palace);
 
   const ownStems = layOnPalaces(PLATE_STEMS, PLATE_STEMS[0], FLIGHT_PATH, ju.juShu, direction);
   const headStem = headStemOf(time);
   const timeStem = time.stem.name === '甲' ? headStem : time.stem.name;
-  const home = seat(ownStems.indexOf(headStem));
+  const home = lodgingOf(ownStems.indexOf(headStem));
   const frame: Frame = {
     yinYangDun: ju.yinYangDun,
     direction,
@@ -73,10 +73,10 @@ export function layBoard(time: Ganzhi, ju: Pick<QimenChart, 'yinYangDun' | 'juSh
     timeStem,
     lodging,
     home,
-    starPalace: seat(ownStems.indexOf(timeStem)),
-    doorPalace: seat(mod(home - 1 + time.stem.index * direction, 9) + 1),
+    starPalace: lodgingOf(ownStems.indexOf(timeStem)),
+    doorPalace: lodgingOf(mod(home - 1 + time.stem.index * direction, 9) + 1),
   };
-  const plates = turns ? turnPlates(frame) : flyPlates(frame, options.feiGongMethod === '阳顺阴逆' ? direction : 1);
+  const plates = isWheel ? turnPlates(frame) : flyPlates(frame, options.feiGongMethod === '阳顺阴逆' ? direction : 1);
   if (time.stem.name === '甲') plates.heavenStems = plates.earthStems;
   return { ...frame, ...plates, hiddenStems: hiddenStems(frame, plates.doors, options.anGanMethod) };
 }

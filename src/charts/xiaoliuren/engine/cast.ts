@@ -6,7 +6,7 @@ import { validateIntegers, validateMoment } from '../../casting/validation';
 import { computeDaojiaResult } from './daojia';
 import { computeJiangshiResult } from './jiangshi';
 
-interface Occasion {
+interface BaseRequest {
   qiGuaTime: LocalDateTime;
   guestInfo?: string | null;
   questionData?: string | null;
@@ -15,8 +15,8 @@ interface Occasion {
 /** Numbers as the user typed them: three for the 道家 school, one for the 江氏 school. */
 type NumberCast = { method: 'number'; originalNumbers: readonly number[] };
 
-export type DaojiaRequest = Occasion & ({ method: 'time'; timeType: '月日时' | '时刻分' } | NumberCast);
-export type JiangshiRequest = Occasion & ({ method: 'time'; timeType: '日时' | '时刻' } | NumberCast);
+export type DaojiaRequest = BaseRequest & ({ method: 'time'; timeType: '月日时' | '时刻分' } | NumberCast);
+export type JiangshiRequest = BaseRequest & ({ method: 'time'; timeType: '日时' | '时刻' } | NumberCast);
 
 export function castDaojiaXiaoliuren(request: DaojiaRequest) {
   const numbers = daojiaNumbers(request);
@@ -29,14 +29,14 @@ export function castJiangshiXiaoliuren(request: JiangshiRequest) {
 }
 
 export const daojiaDetails = (request: DaojiaRequest) => ({
-  ...detailsOf(request),
+  ...metadataOf(request),
   qiGuaTime: validateMoment(request.qiGuaTime, 'qiGuaTime').instant,
   qiGuaMethod: request.method === 'number' ? '道家+数字' : `道家+时间+${request.timeType}`,
 });
 
 export function jiangshiDetails(request: JiangshiRequest) {
   const moment = validateMoment(request.qiGuaTime, 'qiGuaTime');
-  return { ...detailsOf(request), timeInfo: { ...chartHeader(moment), dateTime: moment.instant } };
+  return { ...metadataOf(request), timeInfo: { ...chartHeader(moment), dateTime: moment.instant } };
 }
 
 /** Returns the numbers for 天宫, 地宫 and 人宫, then the hour. A leap month has a negative number. */
@@ -72,7 +72,7 @@ function typedNumbers({ originalNumbers }: NumberCast, count: number) {
   return numbers;
 }
 
-function detailsOf(request: DaojiaRequest | JiangshiRequest) {
+function metadataOf(request: DaojiaRequest | JiangshiRequest) {
   return {
     guestInfo: request.guestInfo || null,
     questionData: request.questionData || null,

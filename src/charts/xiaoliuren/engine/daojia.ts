@@ -45,7 +45,7 @@ interface XiaoliurenPlate {
   baGua: string;
 }
 
-type CastDetails = Pick<
+type CastMetadata = Pick<
   XiaoliurenDaojiaResult,
   'guestInfo' | 'questionData' | 'qiGuaTime' | 'qiGuaMethod' | 'originalNumbers' | 'method' | 'timeType'
 >;
@@ -53,7 +53,7 @@ type CastDetails = Pick<
 const PALACES_OF_ELEMENT = { 木: '大安', 火: '速喜', 土: '留/空', 金: '赤口', 水: '小吉' };
 
 /** Counts three numbers along the circle of palaces, each from where the previous one ended. The fourth is the hour. */
-export function computeDaojiaResult(numbers: readonly number[], details: CastDetails): XiaoliurenDaojiaResult {
+export function computeDaojiaResult(numbers: readonly number[], metadata: CastMetadata): XiaoliurenDaojiaResult {
   const hour = numbers[3];
   // Only the remainder counts; sums of long numbers would be rounded.
   const [first, second, third] = numbers
@@ -85,7 +85,7 @@ export function computeDaojiaResult(numbers: readonly number[], details: CastDet
       renPan: plateOf(man, trigramOfPalaces(heaven, man, earth), palaces),
     },
     fullGuaXiang: names,
-    ...details,
+    ...metadata,
   };
 }
 

@@ -37,7 +37,7 @@ export interface XiaoliurenPalaceEntry {
   property: YinYang;
 }
 
-type CastDetails = Pick<
+type CastMetadata = Pick<
   XiaoliurenJiangshiResult,
   'guestInfo' | 'questionData' | 'timeInfo' | 'method' | 'timeType' | 'originalNumbers'
 >;
@@ -46,8 +46,8 @@ const SPIRITS = ['青龙', '朱雀', '勾陈', '白虎', '玄武', '腾蛇'];
 const STARS = ['木星', '火星', '土星', '金星', '水星', '天空'];
 
 /**
- * The relatives of the branches two, four, … ten places after each self branch, from 子 on. The table is traditional and can't
- * be derived from the elements.
+ * The relatives of the branches two, four, … ten places after each self branch, from 子 on. The table is traditional and
+ * can't be derived from the elements.
  */
 const RELATIVES_OF_BRANCHES = [
   ...['孙兄财父官', '官父兄孙财', '兄孙官财父', '孙兄官父财', '父孙兄财官', '兄财官孙父'],
@@ -55,8 +55,11 @@ const RELATIVES_OF_BRANCHES = [
 ];
 const RELATIVE_NAMES: Record<string, SixRelative> = { 孙: '子孙', 兄: '兄弟', 财: '妻财', 父: '父母', 官: '官鬼' };
 
-/** The first number determines the first lesson; the hour, counted on from there, the second one and the self branch. */
-export function computeJiangshiResult(first: number, hour: number, details: CastDetails): XiaoliurenJiangshiResult {
+/**
+ * Counts to the first lesson by the first number, and from there to the second one by the hour, whose branch is the self
+ * branch.
+ */
+export function computeJiangshiResult(first: number, hour: number, metadata: CastMetadata): XiaoliurenJiangshiResult {
   validateInteger(first, 0, Number.MAX_SAFE_INTEGER, 'first number');
   const self = EarthlyBranch.of(validateInteger(hour, 1, 12, 'hour number') - 1);
   const firstIndex = mod(first - 1, 6);
@@ -84,6 +87,6 @@ export function computeJiangshiResult(first: number, hour: number, details: Cast
     secondKe: PALACES[secondIndex],
     selfDiZhi: self.name,
     palaces: Object.fromEntries(entries) as Record<Palace, XiaoliurenPalaceEntry>,
-    ...details,
+    ...metadata,
   };
 }

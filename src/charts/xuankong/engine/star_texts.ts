@@ -1,12 +1,12 @@
-export interface StarImage {
+interface StarSymbolism {
   readonly 天象: string;
   readonly 地象: string;
   readonly 人象: string;
   readonly 物象: string;
 }
 
-/** The images of a star in the sky, on earth, among people and among things. */
-export const starImages: Readonly<Record<string, StarImage>> = {
+/** What each star symbolizes in the sky, on earth, among people and among things. */
+export const starImages: Readonly<Record<string, StarSymbolism>> = {
   一: {
     天象: '为月，为云，为雨，为露，为霜雪。气象为冬。',
     地象: '为江河湖海，为沟渠，为泉井，为低洼潮湿之地。',
