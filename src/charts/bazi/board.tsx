@@ -8,14 +8,14 @@ import styles from './board.module.css';
 import type { BaziChartState, BoardColumn } from './chart_state';
 import { TEN_GOD_ABBREVIATIONS } from './ten_god_abbreviations';
 
-interface BoardProps {
+interface CardProps {
   state: BaziChartState;
   /** Shows a button that keeps the upper part in place while the rest scrolls. */
   pinnable?: boolean;
 }
 
 /** The pillars with ten gods, stems, branches and hidden stems. */
-export const PillarCard = observer(function PillarCard({ state, pinnable }: BoardProps) {
+export const PillarCard = observer(function PillarCard({ state, pinnable }: CardProps) {
   const { columns, pinTopSections } = state;
   return (
     <Board columns={columns} label="四柱">
@@ -55,7 +55,7 @@ export const PillarCard = observer(function PillarCard({ state, pinnable }: Boar
           details.hiddenStems.map(({ stem, tenGod }) => (
             <span key={stem.name}>
               <b style={{ color: smallElementColor(stem.element) }}>{stem.name}</b>
-              <span className={styles.tenGod} data-letter={TEN_GOD_ABBREVIATIONS[tenGod]}>
+              <span className={styles.tenGod} data-abbreviation={TEN_GOD_ABBREVIATIONS[tenGod]}>
                 {tenGod}
               </span>
             </span>
@@ -67,7 +67,7 @@ export const PillarCard = observer(function PillarCard({ state, pinnable }: Boar
 });
 
 /** The life stages, void branches, nayin and shensha of each pillar. */
-export const StageCard = observer(function StageCard({ state }: BoardProps) {
+export const StageCard = observer(function StageCard({ state }: CardProps) {
   const { columns } = state;
   return (
     <Board columns={columns} label="星运与神煞" head={<HiddenTableHead columns={columns} />}>
@@ -94,14 +94,14 @@ function ColoredCharacter({ item }: { item: HeavenlyStem | EarthlyBranch }) {
   return <b style={{ color: elementColor(item.element) }}>{item.name}</b>;
 }
 
-interface TableProps {
+interface BoardProps {
   columns: BoardColumn[];
   label: string;
   head?: ReactNode;
   children: ReactNode;
 }
 
-function Board({ columns, label, head, children }: TableProps) {
+function Board({ columns, label, head, children }: BoardProps) {
   return (
     <div className={styles.card}>
       <table className={styles.board} aria-label={label} style={{ '--columns': columns.length }}>

@@ -51,13 +51,13 @@ export class BaziChartState {
     private readonly settings: DisplaySettings,
   ) {
     observe(this, { currentPeriods: computedStruct });
-    this.selectYear(this.currentYear);
+    this.selectCurrentYear();
   }
 
-  /** Selects a year and its decade, or the first ones if no luck period contains the year. */
-  selectYear(year: number) {
-    this.selectedDecade = Math.max(this.decadeOf(year), 0);
-    this.selectedYear = Math.max(this.indexOfYear(year), 0);
+  /** Selects the current year and its decade, or the first ones if no luck period contains it. */
+  private selectCurrentYear() {
+    this.selectedDecade = Math.max(this.decadeOf(this.currentYear), 0);
+    this.selectedYear = Math.max(this.indexOfYear(this.currentYear), 0);
   }
 
   get chart(): BaziChart {
@@ -224,8 +224,8 @@ export class BaziChartState {
   }
 
   /**
-   * Notes differences for users who compare charts: other methods count the last hour to the day that it ends, or
-   * convert summer time.
+   * Includes notes for users who compare charts: elsewhere the hour before midnight may belong to the ending day, or
+   * daylight saving time may be converted.
    */
   get lunarText() {
     const { time } = this.chart;
