@@ -60,7 +60,7 @@ export const DaliurenChartView = observer(function DaliurenChartView(props: Char
       text={
         <>
           {!yearsFirst && years}
-          <Reference chart={chart} />
+          <LessonCard chart={chart} />
         </>
       }
     />
@@ -86,7 +86,7 @@ function YearsOfPerson({ state: { request, chart }, short }: { state: DaliurenCh
 }
 
 /** 课名 and the interpretation of the lesson. */
-function Reference({ chart }: { chart: DaliurenChart }) {
+function LessonCard({ chart }: { chart: DaliurenChart }) {
   const { sections } = imperialReference(chart);
   const { day, count, overStem, ofDayBefore } = lessonHeading(chart);
   return (
