@@ -1,5 +1,6 @@
 import { reaction } from 'mobx';
 import { vi } from 'vitest';
+import type { AsyncResource } from '../../src/app/net/async_resource';
 import type { Layer } from '../../src/app/shell/pages';
 import { MemoryStorage } from '../../src/app/stores/preference_storage';
 import type { SecondTabbarState } from '../../src/charts/chart_page/second_tabbar_state';
@@ -127,9 +128,9 @@ export class SimulatedWindow<Own extends Device = Device> {
     for (const layer of this.modules.pages.openPages) {
       if (knownCharts.some((chart) => chart.layer === layer)) continue;
       const { props } = layer.view as {
-        props: { state?: SecondTabbarState; of?: { get(): Promise<SecondTabbarState> } };
+        props: { state?: SecondTabbarState; resource?: AsyncResource<SecondTabbarState> };
       };
-      const state = props.state ?? (await this.act(() => props.of!.get()));
+      const state = props.state ?? (await this.act(() => props.resource!.get()));
       const { notes, life } = state;
       const currentNote = () => loadNoteDocument(notes.note).document;
       const saveChange = (document: ReturnType<typeof currentNote>) =>

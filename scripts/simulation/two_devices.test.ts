@@ -420,8 +420,8 @@ async function reset() {
       storage: new MemoryStorage(),
       saved: new Map(),
       rule: FIRST_RULE,
-      left: [],
-    });
+      unsavedCharts: [],
+    } satisfies Partial<SimulatedDevice>);
   for (const window of windows) {
     await window.close();
     await window.open();
