@@ -44,7 +44,7 @@ async function assignImagesToAuthors() {
   }
 }
 
-if (await database.selectFrom('posts').where('id', '=', 'sample-0').select('id').executeTakeFirst()) {
+if (await database.selectFrom('posts').where('id', 'like', 'sample-%').select('id').executeTakeFirst()) {
   console.log('The samples already exist.');
 } else {
   const { phone } = await addSamples(database, { people: 40, posts: 400, comments: 4000, likes: 6000 }, createImage);

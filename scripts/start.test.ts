@@ -1,9 +1,10 @@
-import { spawn } from 'node:child_process';
+import { execFile, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
+import { promisify } from 'node:util';
 import { expect, onTestFinished, test } from 'vitest';
 
 test('npm start serves the built application regardless of NODE_ENV, and the server stops with npm', async () => {
@@ -22,4 +23,14 @@ test('npm start serves the built application regardless of NODE_ENV, and the ser
   const isRunning = () => fetch(url).then(Boolean, () => false);
   await expect.poll(isRunning).toBe(false);
   rmSync(folder, { recursive: true });
+});
+
+test('npm run seed adds the samples once, even if one of them was taken down since', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'lumivar-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const env = { ...process.env, DATA_DIR: folder, DATABASE_URL: '' };
+  const run = async (...script: string[]) => (await promisify(execFile)('npm', ['run', ...script], { env })).stdout;
+  expect(await run('seed')).toContain('Added 40 people');
+  expect(await run('take-down', 'sample-0')).toContain('Removed');
+  expect(await run('seed')).toContain('The samples already exist');
 });
