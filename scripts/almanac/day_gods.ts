@@ -1,9 +1,9 @@
 import { readFileSync } from 'node:fs';
 
 /**
- * Determines the gods of a day (神煞, called spirits in the application) by the day-selection handbook 《钦定协纪辨方书》
- * (1741), volumes 3 to 7, 10 and 11. Each row of day_gods.csv defines on which days a god falls, and which activities it
- * favors and avoids. The rows from 建 on aren't gods, but helpers for computing the activities.
+ * Determines the spirits of a day (神煞) by the day-selection handbook 《钦定协纪辨方书》 (1741), volumes 3 to 7, 10 and 11.
+ * Each row of day_spirits.csv defines on which days a spirit falls, and which activities it favors and avoids. The rows
+ * from 建 on aren't spirits, but helpers for computing the activities.
  */
 
 export const stems = '甲乙丙丁戊己庚辛壬癸';
@@ -26,12 +26,12 @@ export interface God {
 }
 
 const firstHelper = '建';
-const rows = readFileSync(new URL('day_gods.csv', import.meta.url), 'utf8')
+const rows = readFileSync(new URL('day_spirits.csv', import.meta.url), 'utf8')
   .trim()
   .split('\n')
   .slice(1)
   .map(readRow);
-const helpersStart = rows.findIndex((god) => god.name === firstHelper);
+const helpersStart = rows.findIndex((spirit) => spirit.name === firstHelper);
 
 export const spirits = rows.slice(0, helpersStart);
 
@@ -41,12 +41,12 @@ export function dayOf(monthIndex: number, pillar: number): Day {
 }
 
 export function godsOf(day: Day) {
-  return rows.filter((god) => god.falls(day));
+  return rows.filter((spirit) => spirit.falls(day));
 }
 
-/** Whether the row with this name applies to a branch in a month, for rules that reuse the positions of a god. */
+/** Whether the row with this name applies to a branch in a month, for rules that reuse the positions of a spirit. */
 export function fallsOnBranch(name: string, month: string, branch: string) {
-  return rows.find((god) => god.name === name)!.falls({ month, branch, stem: '', officer: '' });
+  return rows.find((spirit) => spirit.name === name)!.falls({ month, branch, stem: '', officer: '' });
 }
 
 function readRow(line: string): God {

@@ -2,11 +2,11 @@ import { type Activities, nothingSuits } from './day_activities';
 import { branches, fallsOnBranch, stems } from './day_gods';
 
 /**
- * Computes the activities that a double hour favors and avoids on a day, from its god, its helpers and its obstacles
+ * Computes the activities that a double hour favors and avoids on a day, from its spirit, its helpers and its obstacles
  * (handbook, volume 7). Which activities these imply is the project's own choice.
  */
 
-const brightGods = ['青龙', '明堂', '金匮', '宝光', '玉堂', '司命'];
+const brightSpirits = ['青龙', '明堂', '金匮', '宝光', '玉堂', '司命'];
 
 /** Hour branches of each helper, and below those with a void road (路空), by day stem. */
 const helpers = [
@@ -24,10 +24,10 @@ export function activitiesOfHour(hour: number, dayPillar: number): Activities {
   const [dayStem, dayBranch] = [dayPillar % 10, dayPillar % 12];
   const hourStem = ((dayStem % 5) * 2 + hour) % 10;
   const [day, branch] = [branches[dayBranch], branches[hour]];
-  /** Gods fall on the hours of a day by the same rules as on the days of a month. */
+  /** Spirits fall on the hours of a day by the same rules as on the days of a month. */
   const falls = (name: string) => fallsOnBranch(name, day, branch);
 
-  const bright = brightGods.some(falls);
+  const bright = brightSpirits.some(falls);
   const helped = falls('六合') || falls('驿马') || helpers.some((places) => places[dayStem].includes(branch));
   const fivefoldClash = stems[hourStem] === stems[(dayStem + 6) % 10]; // 五不遇
   const clash = (hour - dayBranch + 12) % 12 === 6;

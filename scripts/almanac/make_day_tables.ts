@@ -46,8 +46,8 @@ export const HourActivityTable = ${JSON.stringify(hourRows, null, 2)};
 );
 
 function spiritsOf(month: number, pillar: number) {
-  const present = godsOf(dayOf(month, pillar)).map((god) => god.name);
-  return spirits.map((god) => god.name).filter((name) => present.includes(name));
+  const present = godsOf(dayOf(month, pillar)).map((spirit) => spirit.name);
+  return spirits.map((spirit) => spirit.name).filter((name) => present.includes(name));
 }
 
 function encodeBoth({ favored, avoided }: Activities) {
