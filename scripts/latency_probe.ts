@@ -2,9 +2,9 @@ import { existsSync, readFileSync } from 'node:fs';
 import { setTimeout as pause } from 'node:timers/promises';
 
 /**
- * Requests a user's profile in a loop, in a process of its own, while other clients put load on the server. Answers each
- * message with the maximum latency since the last one, and the maximum CPU time that the server used during a request: on
- * a busy machine, the rest was spent on other programs.
+ * Requests a user's profile in a loop, in a process of its own, while other clients put load on the server. Responds to
+ * each message with the maximum latency since the last one, and the maximum CPU time that the server used during a
+ * request: on a busy machine, the rest was spent on other programs.
  */
 const [, , address, token, server] = process.argv;
 const headers = { Authorization: `Bearer ${token}`, Connection: 'close' }; // as behind a reverse proxy

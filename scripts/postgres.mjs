@@ -17,14 +17,14 @@ export async function startPostgres() {
   const owner = isRoot ? Number(execFileSync('id', ['-u', 'postgres'])) : undefined;
   if (owner) chownSync(folder, owner, -1);
   const options = { cwd: folder, stdio: ['ignore', 'ignore', 'inherit'], uid: owner };
-  const start = (program, ...args) => execFileSync(join(programs, program), args, options);
+  const run = (program, ...args) => execFileSync(join(programs, program), args, options);
   const data = join(folder, 'data');
   const port = await freePort();
-  start('initdb', '-D', data, '-U', 'test', '--auth=trust', '-E', 'UTF8', '--locale=C');
-  start('pg_ctl', '-D', data, '-w', '-l', join(folder, 'log'), '-o', `-p ${port} -k ${folder} -c fsync=off`, 'start');
+  run('initdb', '-D', data, '-U', 'test', '--auth=trust', '-E', 'UTF8', '--locale=C');
+  run('pg_ctl', '-D', data, '-w', '-l', join(folder, 'log'), '-o', `-p ${port} -k ${folder} -c fsync=off`, 'start');
   for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, () => process.exit(1));
   process.on('exit', () => {
-    start('pg_ctl', '-D', data, '-m', 'immediate', 'stop');
+    run('pg_ctl', '-D', data, '-m', 'immediate', 'stop');
     rmSync(folder, { recursive: true });
   });
   return {

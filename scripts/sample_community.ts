@@ -23,14 +23,14 @@ const VIEWS = '月令先看旺衰 用神要有根 动爻是事情的开端 体�
 const QUESTIONS = '哪里看得不对 换一种方法怎么断 有没有相似的例子 这一步为什么这样走 初学从哪本书读起'.split(' ');
 const ANSWERS = '同意，月令最要紧 学到了 请问时辰准吗 我断的和你不一样 先记下来，过些天再看 图很清楚'.split(' ');
 
-/** Fills a community with people, posts, comments and likes, which are labeled as samples. */
+/** Fills a community with users, posts, comments and likes, which are labeled as samples. */
 export async function addSamples(
   database: Database,
   size: CommunitySize,
   imageOf?: (index: number) => Promise<string | undefined>,
 ) {
   const sampler: Sampler = { database, start: Date.now(), ...seededRandom() };
-  const authors = await addPeople(sampler, size.people);
+  const authors = await addUsers(sampler, size.people);
   const posts = await addPosts(sampler, size.posts, authors, imageOf);
   await addComments(sampler, size.comments, authors, posts);
   await addLikes(sampler, size.likes, authors, posts);
@@ -43,9 +43,9 @@ interface Sampler extends ReturnType<typeof seededRandom> {
   start: number;
 }
 
-async function addPeople({ database, start }: Sampler, count: number) {
+async function addUsers({ database, start }: Sampler, count: number) {
   const timeText = new Date(start).toISOString();
-  const people = await insertInBatches(
+  const users = await insertInBatches(
     count,
     async (index) => ({
       phone: String(FIRST_PHONE + index),
@@ -62,7 +62,7 @@ async function addPeople({ database, start }: Sampler, count: number) {
         .returning('id')
         .execute(),
   );
-  return people.map(({ id }) => id);
+  return users.map(({ id }) => id);
 }
 
 async function addPosts(

@@ -12,9 +12,9 @@ const MAX_RESULTS = 20;
 /** Distinguishes comment ids from search queries and post ids. */
 const COMMENT_PREFIX = 'comment-';
 
-const wanted = process.argv.slice(2).join(' ');
+const query = process.argv.slice(2).join(' ');
 const database = await openDatabase(readSettings(process.env));
-console.log((await takePostDown(database, wanted)) ?? (await takeCommentDown(database, wanted)) ?? (await list()));
+console.log((await takePostDown(database, query)) ?? (await takeCommentDown(database, query)) ?? (await findMatches()));
 await database.destroy();
 
 async function takePostDown(database: Database, id: string) {
@@ -32,29 +32,30 @@ async function takePostDown(database: Database, id: string) {
   return `Removed 《${post.title}》 with ${files.length} files.`;
 }
 
-async function takeCommentDown(database: Database, wanted: string) {
-  if (!wanted.startsWith(COMMENT_PREFIX)) return undefined;
-  const comments = database.selectFrom('comments').where('id', '=', Number(wanted.slice(COMMENT_PREFIX.length)) || 0);
+async function takeCommentDown(database: Database, id: string) {
+  if (!id.startsWith(COMMENT_PREFIX)) return undefined;
+  const comments = database.selectFrom('comments').where('id', '=', Number(id.slice(COMMENT_PREFIX.length)) || 0);
   const comment = await comments.where('deleted_at', 'is', null).selectAll().executeTakeFirst();
   if (!comment) return undefined;
   await deleteComment(database, comment);
   return `Removed “${comment.content}” with its replies.`;
 }
 
-async function list() {
+/** Returns the posts and comments that match the query, one per line with their ids. */
+async function findMatches() {
   const posts = await database
     .selectFrom('posts')
     .innerJoin('users', 'users.id', 'author_id')
-    .where('number', 'in', [0, ...(await searchPosts(database, wanted, MAX_RESULTS))])
+    .where('number', 'in', [0, ...(await searchPosts(database, query, MAX_RESULTS))])
     .select(['posts.id', 'title', 'nickname'])
     .execute();
   const comments = await database
     .selectFrom('comments')
     .innerJoin('users', 'users.id', 'user_id')
     .where('deleted_at', 'is', null)
-    .where('content', 'like', `%${wanted}%`)
+    .where('content', 'like', `%${query}%`)
     .orderBy('comments.id', 'desc')
-    .limit(wanted ? MAX_RESULTS : 0)
+    .limit(query ? MAX_RESULTS : 0)
     .select(['comments.id', 'content', 'nickname'])
     .execute();
   const lines = [

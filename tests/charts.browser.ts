@@ -189,11 +189,11 @@ test('arrow keys and the mouse browse luck periods, and every day can be scrolle
   await button(page, '排盘').click();
   await page.getByRole('table', { name: '四柱' }).waitFor();
   const strip = (name: string) => page.getByRole('region', { name });
-  const chosen = (name: string) => strip(name).locator('[aria-pressed=true]').textContent();
+  const selected = (name: string) => strip(name).locator('[aria-pressed=true]').textContent();
 
   await strip('流年').getByRole('button').first().focus();
   await page.keyboard.press('ArrowRight');
-  expect(await chosen('流年')).toContain('2岁');
+  expect(await selected('流年')).toContain('2岁');
   await strip('流月').getByRole('button').nth(10).click();
   const firstDay = strip('流日').getByRole('button').first();
   await firstDay.hover(); // waits until it is at rest

@@ -12,11 +12,11 @@ async function publish(page: Page, title: string, text: string) {
   const { access_token } = await readPreferences(page);
   const send = async (path: string) => {
     const headers = { Authorization: `Bearer ${access_token}` };
-    const answer = await page.request.post(`${application.url}/api/content${path}`, {
+    const response = await page.request.post(`${application.url}/api/content${path}`, {
       headers,
       data: document.toJson(),
     });
-    return answer.json();
+    return response.json();
   };
   const { id } = await send('/post/draft');
   await send(`/post/${id}/publish`);

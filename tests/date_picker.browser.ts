@@ -5,7 +5,7 @@ import { click, DESKTOP, openSignedIn, PHONE, waitForFocus } from './harness';
 import { touch } from './native_input';
 
 const wheel = (page: Page, name: string) => page.getByRole('listbox', { name, exact: true });
-const chosen = (page: Page, name: string) => wheel(page, name).locator('[aria-selected=true]').textContent();
+const selected = (page: Page, name: string) => wheel(page, name).locator('[aria-selected=true]').textContent();
 
 /** Opens the date picker for the birth time of a new person. */
 async function openPicker(size: typeof PHONE) {
@@ -39,9 +39,9 @@ test('picks a day of a leap month and a moment by its pillars by touch, and acce
   await page.getByText('2025年2月没有30日，已改为28日').waitFor();
   await typeDate(page, '20250625080500');
   await click(page, '阴历');
-  await expect.poll(() => chosen(page, '月')).toBe('六');
+  await expect.poll(() => selected(page, '月')).toBe('六');
   await drag(page, '月', 1);
-  await expect.poll(() => chosen(page, '月')).toBe('闰六');
+  await expect.poll(() => selected(page, '月')).toBe('闰六');
   await click(page, '确定');
 
   await click(page, /2025-07-25 08:05:00/);
@@ -142,7 +142,7 @@ test('a chart in current true solar time uses the solar term of that instant, ev
   await openForm(page, '奇门遁甲', { moment: '2025-06-21T11:30', matter: '出行' }); // 夏至 was at 10:42
   await click(page, /^选择时间/);
   await click(page, '获取当前真太阳时');
-  await expect.poll(() => chosen(page, '时')).toBe('09');
+  await expect.poll(() => selected(page, '时')).toBe('09');
   await drag(page, '分', 1);
   await click(page, '确定');
   await page.getByRole('button', { name: /真太阳时\s*2025-06-21 09:/ }).waitFor();

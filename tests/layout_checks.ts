@@ -31,8 +31,6 @@ const SETTINGS = Object.fromEntries(
 
 export const START_BUTTON = /^(排盘|开始分析|开始排盘)$/;
 
-export const click = (page: Page, name: string | RegExp) => button(page, name).first().click();
-
 interface Chart {
   method: string;
   /** Texts that users look for first: they must be visible and uncovered when the chart opens. */

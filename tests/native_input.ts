@@ -94,13 +94,13 @@ async function runInFirefoxParent<Argument, Result>(
   const { contexts } = await connection.send('browsingContext.getTree', { 'moz:scope': 'chrome' });
   const manager = 'chrome://remote/content/shared/NavigableManager.sys.mjs';
   const tab = `ChromeUtils.importESModule('${manager}').NavigableManager.getBrowserById('${connection.sessionId}')`;
-  const answer = await connection.send('script.evaluate', {
+  const response = await connection.send('script.evaluate', {
     expression: `(${action})(${tab}, ${JSON.stringify(argument)})`,
     target: { context: contexts[0].context },
     awaitPromise: true,
   });
-  if (answer.type !== 'success') throw new Error(answer.exceptionDetails.text);
-  return answer.result.value;
+  if (response.type !== 'success') throw new Error(response.exceptionDetails.text);
+  return response.result.value;
 }
 
 // biome-ignore lint/suspicious/noExplicitAny: there are no types for Firefox's internal APIs

@@ -62,29 +62,29 @@ await callApi('POST', '/api/user/password/set', { phone: '13000000001', ...passw
 const latencyProbe = fork('scripts/latency_probe.ts', [`${url}/api/user/profile`, otherToken, String(server.pid)]);
 process.on('exit', () => latencyProbe.kill());
 
-/** Returns the maximum latency of the probe while `work` runs, in wall-clock time and in CPU time of the server. */
-async function maxLatency(work: () => Promise<unknown>): Promise<[clock: number, server: number]> {
+/** Returns the maximum latency of the probe while `task` runs, in wall-clock time and in CPU time of the server. */
+async function maxLatency(task: () => Promise<unknown>): Promise<[clock: number, server: number]> {
   const readProbe = async () => {
     latencyProbe.send('report');
     return (await once(latencyProbe, 'message'))[0] as [number, number];
   };
   await pause(200);
   await readProbe();
-  await work();
+  await task();
   return readProbe();
 }
 
-/** Returns by how many megabytes the server's memory peaks while `work` runs. Linux only. */
-async function peakMemory(work: () => Promise<unknown>): Promise<number> {
+/** Returns by how many megabytes the server's memory peaks while `task` runs. Linux only. */
+async function peakMemory(task: () => Promise<unknown>): Promise<number> {
   const files = ['status', 'clear_refs'].map((name) => `/proc/${server.pid}/${name}`);
   if (!existsSync(files[0])) {
-    await work();
+    await task();
     return Number.NaN;
   }
   const peak = () => Number(/VmHWM:\s*(\d+)/.exec(readFileSync(files[0], 'utf8'))![1]) / 1000;
   writeFileSync(files[1], '5'); // resets the peak
   const before = peak();
-  await work();
+  await task();
   return peak() - before;
 }
 
@@ -112,10 +112,10 @@ async function deleteAccount() {
 
 const CONCURRENCY = 200; // the operating system would refuse more connections
 
-async function runConcurrently(count: number, work: (index: number) => Promise<unknown>) {
+async function runConcurrently(count: number, task: (index: number) => Promise<unknown>) {
   let next = 0;
   const worker = async () => {
-    while (next < count) await work(next++);
+    while (next < count) await task(next++);
   };
   await Promise.all(Array.from({ length: CONCURRENCY }, worker));
 }
@@ -211,7 +211,7 @@ export const benchmarks: Benchmark[] = [
 ];
 
 /** Load that a single user or site can cause. */
-const attacks: [name: string, work: () => Promise<unknown>][] = [
+const attacks: [name: string, task: () => Promise<unknown>][] = [
   ['nothing happens', () => pause(500)],
   ['a text of 3,000 headings is published', publishLongText],
   ['an account is deleted', deleteAccount],
@@ -250,10 +250,10 @@ const attacks: [name: string, work: () => Promise<unknown>][] = [
 ];
 
 export async function report() {
-  for (const [name, work] of attacks) {
+  for (const [name, task] of attacks) {
     let waits: number[] = [];
     const memory = await peakMemory(async () => {
-      waits = await maxLatency(work);
+      waits = await maxLatency(task);
     });
     const [clock, server, megabytes] = [...waits, memory].map((figure) => figure.toFixed(0).padStart(5));
     console.log(`  latency while ${name.padEnd(50)} ${server} ms (${clock} wall-clock) ${megabytes} MB`);

@@ -14,7 +14,7 @@ const HEIGHT = 878;
 const GOLD = '#f0d9a0';
 
 interface CarouselImage {
-  ground: [inner: string, outer: string];
+  background: [inner: string, outer: string];
   verse: [first: string, second: string];
   diagram: string;
 }
@@ -166,13 +166,13 @@ function milkyWay(radiusOf: (declination: number) => number) {
 }
 
 const IMAGES: CarouselImage[] = [
-  { ground: ['#2b4a9c', '#0c1533'], verse: ['观乎天文', '以察时变'], diagram: starChart() },
-  { ground: ['#8c2f28', '#32100f'], verse: ['易有太极', '是生两仪'], diagram: hexagramCircle() },
-  { ground: ['#1f6a5c', '#0a211d'], verse: ['惟王建国', '辨方正位'], diagram: compassPlate() },
+  { background: ['#2b4a9c', '#0c1533'], verse: ['观乎天文', '以察时变'], diagram: starChart() },
+  { background: ['#8c2f28', '#32100f'], verse: ['易有太极', '是生两仪'], diagram: hexagramCircle() },
+  { background: ['#1f6a5c', '#0a211d'], verse: ['惟王建国', '辨方正位'], diagram: compassPlate() },
 ];
 
 const font = resolve('node_modules/@fontsource-variable/noto-serif-sc/index.css');
-const htmlOf = ({ ground: [inner, outer], verse, diagram }: CarouselImage) => `<!doctype html><meta charset="utf-8">
+const htmlOf = ({ background: [inner, outer], verse, diagram }: CarouselImage) => `<!doctype html><meta charset="utf-8">
 <link rel="stylesheet" href="file://${font}">
 <style>
   body { margin: 0; width: ${WIDTH}px; height: ${HEIGHT}px; overflow: hidden; background: radial-gradient(circle at 68% 50%, ${inner}, ${outer} 75%); font-family: "Noto Serif SC Variable", serif; color: ${GOLD}; }

@@ -91,7 +91,7 @@ const freeLabels = [
   { text: '太微垣', size: 10, ra: 182, dec: 14.5 },
   ...wallLabels,
 ];
-const starNames = rows('free_labels.csv').map(([hip, text]) => {
+const starNames = rows('star_labels.csv').map(([hip, text]) => {
   const [ra, dec] = stars.get(hip)!;
   const beside = hip === '54061' ? { ra: 162, dec: 61 } : { ra: ra - 1.2 / Math.cos(radians(dec)), dec: dec - 0.5 };
   return `${hip} ${labelLine({ text, size: 7, ...beside })}`;

@@ -53,7 +53,7 @@ export class TestBrowser {
     });
     this.contexts.push(context);
     context.setDefaultTimeout(90_000); // generous, for busy machines
-    await context.addInitScript('globalThis.__name = (step) => step'); // tsx wraps named functions in it
+    await context.addInitScript('globalThis.__name = (callback) => callback'); // tsx wraps named functions in it
     await context.addInitScript(removeNewerApis);
     await context.addInitScript(fadeMessagesSlowly);
     if (skipPreloading) await context.addInitScript(neverIdle);
