@@ -5,6 +5,8 @@ import { trueSolarTime } from '../calendar_core/solar_calc/true_solar_time';
 import { FORMAT_MESSAGE, MISSING_YEAR_MESSAGE, parseDateTime, parseUpcomingDate } from './date_parser';
 import { type CalendarMode, DateTimePickerPanelState as Picker } from './picker_state';
 import { findSolarTimesForPillars } from './pillar_times';
+import type { WheelController } from './wheel_controller';
+import { WheelKeyboard } from './wheel_keys';
 import { WheelMotion } from './wheel_motion';
 
 const at = (text: string) => LocalDateTime.parse(text);
@@ -398,4 +400,23 @@ test.each([
   wheel.release(speed, 0);
   wheel.advance(5000);
   expect([wheel.position, wheel.moving]).toEqual([expected, false]);
+});
+
+test.each([
+  ['1990 PageDown Backspace 5', 2005],
+  ['1990 ArrowUp ArrowUp Backspace 5', 1985],
+  ['1990 Backspace 5', 1995],
+])('edits the year that the wheel shows: %s', (keys, expected) => {
+  const view = {
+    target: 0,
+    options: { count: 10001, label: '年', text: (row: number) => String(row + 1) },
+    turnAndReport: (row: number) => {
+      view.target = row;
+    },
+  };
+  const keyboard = new WheelKeyboard(view as unknown as WheelController);
+  for (const key of keys.replace('1990', '1 9 9 0').split(' ')) {
+    keyboard.onKeyDown({ key, isTrusted: true, preventDefault() {} } as Parameters<WheelKeyboard['onKeyDown']>[0]);
+  }
+  expect(view.target + 1).toBe(expected);
 });

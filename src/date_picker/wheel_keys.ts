@@ -17,8 +17,11 @@ const COMPLETE_NUMBER_TIMEOUT_MS = 800;
  * ask for the rest. In a wheel that was focused by hand the number was wrong, and the digit starts a new one.
  */
 export class WheelKeyboard {
-  /** The number being typed, the row that it started from, until when it can grow, and whether the next wheel follows then. */
-  private typed?: { digits: string; from: number; until: number; continuesInNextWheel: boolean };
+  /**
+   * The number being typed, the row that it started from, until when it can grow, and whether the next wheel follows then.
+   * It has no digits once an arrow key has changed the number.
+   */
+  private typed?: { digits?: string; from?: number; until: number; continuesInNextWheel: boolean };
   /** Whether typing has led here from the previous wheel. */
   private isReachedByTyping = false;
 
@@ -51,7 +54,7 @@ export class WheelKeyboard {
     const row = rowOfKey(key, target, options.count);
     if (row !== undefined) {
       // A step leads from 五 to 闰五, and the day follows.
-      if (typed?.continuesInNextWheel) typed.until = 0;
+      if (typed?.continuesInNextWheel) this.typed = { until: 0, continuesInNextWheel: true };
       else this.reset();
       this.view.turnAndReport(row);
     } else if (/^\d$/.test(key)) {
