@@ -24,10 +24,10 @@ const SAMPLE_STEP = 0.0007544147843942505;
 const BACK_OFF = 0.001508829568788501;
 const MEAN_INCLINATION = 0.08988445647770797;
 
-interface Sample {
-  /** Since J2000.0. */
-  days: number;
+/** The Moon's longitude and the time when it passes a node or an apsis. */
+interface Passage {
   longitude: number;
+  t: number;
 }
 
 /** Returns the apparent position of body 11 to 15, at distance 1. */
@@ -70,8 +70,8 @@ function meanApsis(base: number, t: number) {
   };
 }
 
-/** Returns the Moon's longitude and the time when it crosses the ecliptic nearest to `t`. */
-function lunarNodePassage(ascending: boolean, t: number): { longitude: number; t: number } {
+/** Returns the Moon's passage of a node nearest to `t`. */
+function lunarNodePassage(ascending: boolean, t: number): Passage {
   const start = (ascending ? 21 : 35) * DAY;
   let time = start + Math.floor((t - start) / DRACONIC_MONTH + 0.5) * DRACONIC_MONTH;
   const latitude = (terms: number, at: number) => moonSeries(1, terms, at);
@@ -83,8 +83,8 @@ function lunarNodePassage(ascending: boolean, t: number): { longitude: number; t
   return { longitude: moonLongitude(time), t: time };
 }
 
-/** Returns the Moon's longitude and the time of its perigee or apogee near `t`. */
-function lunarApsisPassage(perigee: boolean, t: number): { longitude: number; t: number } {
+/** Returns the Moon's passage of its perigee or apogee near `t`. */
+function lunarApsisPassage(perigee: boolean, t: number): Passage {
   const start = (perigee ? -10.3302 : 3.4471) * DAY;
   let time = start + Math.floor((t - start) / ANOMALISTIC_MONTH + 0.5) * ANOMALISTIC_MONTH;
   for (const [step, terms] of [
@@ -100,30 +100,33 @@ function lunarApsisPassage(perigee: boolean, t: number): { longitude: number; t:
 
 const moonLongitude = (t: number) => moonGeocentric(t, { latitude: 0, distance: 0 }).longitude;
 
-/** Interpolates the node from five passages of the Moon, since it is only known at a passage. */
-function trueNodeLongitude(ascending: boolean, ttDays: number): number {
-  const samples: Sample[] = [];
-  let time = ttDays / DAYS_PER_CENTURY - BACK_OFF;
+/** Returns five consecutive passages around a time. `passageNear` finds the one near `t`. */
+function passagesAround(ttDays: number, passageNear: (t: number) => Passage): Passage[] {
+  const passages: Passage[] = [];
+  let t = ttDays / DAYS_PER_CENTURY - BACK_OFF;
   for (let i = 0; i < 5; i++) {
-    const passage = lunarNodePassage(ascending, time);
-    samples.push({ days: passage.t * DAYS_PER_CENTURY, longitude: passage.longitude });
-    time = passage.t + SAMPLE_STEP;
+    const passage = passageNear(t);
+    passages.push(passage);
+    t = passage.t + SAMPLE_STEP;
   }
-  return interpolateLongitude(samples, ttDays);
+  return passages;
+}
+
+/** Interpolates the node between passages of the Moon, since it is only known at a passage. */
+function trueNodeLongitude(ascending: boolean, ttDays: number): number {
+  const passages = passagesAround(ttDays, (t) => lunarNodePassage(ascending, t));
+  return interpolateLongitude(passages, ttDays);
 }
 
 function trueApsis(perigee: boolean, ttDays: number) {
-  const samples: Sample[] = [];
-  let time = ttDays / DAYS_PER_CENTURY - BACK_OFF;
-  for (let i = 0; i < 5; i++) {
-    const passage = lunarApsisPassage(perigee, time);
-    samples.push({ days: passage.t * DAYS_PER_CENTURY, longitude: passage.longitude });
-    time = passage.t + SAMPLE_STEP;
-  }
-  const longitude = interpolateLongitude(samples, ttDays);
+  const passages = passagesAround(ttDays, (t) => lunarApsisPassage(perigee, t));
+  const longitude = interpolateLongitude(passages, ttDays);
   // Nodes are sampled by their own month: at the interval of the apsis, one passage may be found twice.
   const fromNode = wrapRadians(longitude - trueNodeLongitude(false, ttDays));
-  return { longitude, latitude: -Math.atan(Math.tan(lunarInclination(time)) * Math.sin(fromNode)) };
+  return {
+    longitude,
+    latitude: -Math.atan(Math.tan(lunarInclination(passages.at(-1)!.t + SAMPLE_STEP)) * Math.sin(fromNode)),
+  };
 }
 
 /** Returns the Moon's greatest latitude in the month after `t`. */
@@ -145,9 +148,11 @@ function lunarInclination(t: number): number {
   return latitude((left + right) / 2);
 }
 
-/** Fits a parabola to three adjacent samples. */
-function interpolateLongitude(unsorted: readonly Sample[], days: number): number {
-  const samples = [...unsorted].sort((a, b) => a.days - b.days);
+/** Fits a parabola to three adjacent passages. */
+function interpolateLongitude(passages: readonly Passage[], days: number): number {
+  const samples = passages
+    .map(({ t, longitude }) => ({ days: t * DAYS_PER_CENTURY, longitude }))
+    .sort((a, b) => a.days - b.days);
   const unwrapped: number[] = [];
   for (const { longitude } of samples) {
     const last = unwrapped.at(-1) ?? longitude;
