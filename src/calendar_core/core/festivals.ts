@@ -15,13 +15,13 @@ export function stateFestival({ year, month, day }: SolarDate) {
   return festival && year >= festival.from ? festival.name : undefined;
 }
 
-/** 清明节 and 冬至节 */
+/** Returns 清明节 or 冬至节 on the day of that term. */
 export function termFestival(date: SolarDate) {
   const name = SolarTerm.beginningOn(date)?.name ?? '';
   return FESTIVE_TERMS.includes(name) ? `${name}节` : undefined;
 }
 
-/** Leap months have no lunar festivals except New Year's Eve. */
+/** Returns the festival of a lunar date. In leap months, there are only 清明节, 冬至节 and 除夕. */
 export const lunarFestival = (date: LunarDate) =>
   traditionalFestival(date) ?? termFestival(date.toSolarDate()) ?? newYearsEve(date);
 

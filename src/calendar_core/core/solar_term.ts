@@ -68,7 +68,7 @@ export class SolarTerm extends CycleItem {
     return SolarDate.ofDayNumber(this.dayNumber);
   }
 
-  /** The time on that day as the calendar computed it, before 1929 for the meridian of Beijing. Shown on pages. */
+  /** The time as the calendar computed it, before 1929 for the meridian of Beijing. Pages show it. */
   get calendarTime() {
     return LocalDateTime.ofJulianDay(this.calendarJulianDay);
   }
@@ -88,7 +88,7 @@ export class SolarTerm extends CycleItem {
     return termMoment((this.year - TERM_0.year) * 24 + this.index - TERM_0.index);
   }
 
-  /** The same, rounded to the second. */
+  /** The time at UTC+8 when the sun reaches the term, rounded to the second. */
   get time() {
     return LocalDateTime.ofJulianDay(this.julianDay);
   }

@@ -7,7 +7,7 @@ import { ARCSECONDS_PER_RADIAN, earthSeries, moonSeries, nutationShort } from '.
 // identify the year or month.
 
 const J2000 = 2451545;
-const FULL_TURN = 2 * Math.PI;
+const TURN = 2 * Math.PI;
 const TERM_ANGLE = Math.PI / 12;
 const CENTURY_DAYS = 36525;
 const CHINA_OFFSET_DAYS = 1 / 3;
@@ -132,4 +132,4 @@ function moonPhaseTime(angle: number) {
 export const termMoment = memoize((term) => solarLongitudeTime(term * TERM_ANGLE));
 
 /** New moons are numbered from that of January 6, 2000. */
-export const newMoonMoment = memoize((lunation) => moonPhaseTime(lunation * FULL_TURN));
+export const newMoonMoment = memoize((lunation) => moonPhaseTime(lunation * TURN));

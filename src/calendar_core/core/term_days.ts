@@ -96,13 +96,13 @@ export const termNumberNear = (day: number) => Math.floor((day + 7 - FIRST_TERM)
 
 const followsMeanSun = (day: number) => day >= MEAN_SUN_FROM && day < TRUE_SUN_FROM;
 
-/** Returns the day of that term. */
+/** Returns the calendar day of the solar term near a day, as `termNumberNear` defines it. */
 export function termDay(day: number) {
   if (followsMeanSun(day)) return meanDay(MEAN_TERMS, day + 7);
   return trueTermDay(termNumberNear(day));
 }
 
-/** Returns the moment of that term as the calendar of its era computed it, as a Julian day on its clock. */
+/** Returns the moment of the same term as the calendar of its era computed it, as a Julian day on its clock. */
 export function termOnCalendarClock(day: number) {
   if (followsMeanSun(day)) return meanMoment(MEAN_TERMS, day + 7);
   return onCalendarClock(termMoment(termNumberNear(day)));

@@ -1,7 +1,7 @@
 import type { EarthlyBranch, Ganzhi } from '../core/cycle';
 import { mod } from '../core/numbers';
 
-/** Almanac attributes of the pillars of a day. */
+// Almanac attributes of the pillars of a day.
 
 export type Luck = '吉' | '凶';
 

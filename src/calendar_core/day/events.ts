@@ -21,7 +21,7 @@ export class CalendarEvent extends CalendarValue {
     return new CalendarEvent(label, data);
   }
 
-  /** The first day with a stem, starting `days` after a solar term. */
+  /** Returns the event on the first day with a stem, from `days` after a solar term on. */
   static ofTermAndStem(term: number, days: number, stem: string) {
     const characters = [term, indexOfName(STEMS, stem), days].map((value) => ALPHABET[value + ZERO]);
     return CalendarEvent.of(`@4${characters.join('')}_000`);
@@ -101,6 +101,6 @@ function weekdayOfMonth({ firstDay, dayCount }: SolarMonth, week: number, weekda
   return lastDay.addDays(7 * (week + 1) - mod(lastDay.weekday - weekday, 7));
 }
 
-/** Returns the date itself if no days are missing. */
+/** Returns the first matching day from a date on, inclusive. The pillars match again after `count` days. */
 const firstDayFrom = (date: SolarDate, daysUntil: (pillar: Ganzhi) => number, count: number) =>
   date.addDays(mod(daysUntil(dayPillar(date)), count));

@@ -8,7 +8,7 @@ import { SolarTerm } from '../core/solar_term';
 import { type NineStarInfo, nineStarTable } from '../data/nine_stars';
 import type { TimeScale } from './energy';
 
-/** The nine stars (九宫飞星) that rule years, months, days and hours, by their numbers 1 to 9. */
+// The nine stars (九宫飞星) that rule years, months, days and hours, by their numbers 1 to 9.
 
 export type NineStarDisplayMode = 'xuankong' | 'beidou' | 'taiyi' | 'qimen';
 

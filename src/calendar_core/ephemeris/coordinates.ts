@@ -89,7 +89,7 @@ function p03Angle(name: string, t: number): number {
 
 export const meanObliquity = (t: number) => p03Angle('E', t);
 
-/** From the mean equator and equinox of J2000 to those of date. */
+/** Converts from the mean equator and equinox of J2000 to those of date. */
 export function precessEquatorialToDate(place: SphericalPosition, t: number): SphericalPosition {
   const [toNode, fromNode, tilt] = [p03Angle('Z', t), p03Angle('z', t), p03Angle('th', t)];
   const angle = place.longitude + toNode;
@@ -110,7 +110,7 @@ const addLongitude = (place: SphericalPosition, by: number) => ({
   longitude: normalizeRadians(place.longitude + by),
 });
 
-/** From the ecliptic and equinox of J2000 to those of date. */
+/** Converts from the ecliptic and equinox of J2000 to those of date. */
 export function precessEclipticToDate(place: SphericalPosition, t: number): SphericalPosition {
   const equatorial = rotateAboutEquinox(addLongitude(place, p03Angle('fi', t)), p03Angle('w', t));
   return rotateAboutEquinox(addLongitude(equatorial, -p03Angle('x', t)), -meanObliquity(t));
@@ -156,7 +156,7 @@ export function nutationLong(t: number): Nutation {
   return { longitude: longitude / unit, obliquity: obliquity / unit };
 }
 
-/** From the mean to the true equator of date. */
+/** Converts from the mean to the true equator of date. */
 export function applyNutationEquatorial(
   place: SphericalPosition,
   nutation: Nutation,

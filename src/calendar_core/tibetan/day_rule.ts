@@ -1,13 +1,11 @@
 import { mod } from '../core/numbers';
 
-/**
- * The days of a Tibetan month by the Phugpa system. A lunar day ends when the moon has gained another thirtieth of a circle
- * on the sun. A civil day has the number of the lunar day that ends in it: if two end in one civil day, the first number is
- * skipped; if none ends, a number is repeated.
- *
- * Months are numbered continuously; the twelfth of 1950 is 294. All fractions share one denominator, so that the floor is
- * exact.
- */
+// The days of a Tibetan month by the Phugpa system. A lunar day ends when the moon has gained another thirtieth of a circle
+// on the sun. A civil day has the number of the lunar day that ends in it: if two end in one civil day, the first number is
+// skipped; if none ends, a number is repeated.
+//
+// Months are numbered continuously; the twelfth of 1950 is 294. All fractions share one denominator, so that the floor is
+// exact.
 
 const dayParts = 102_317_040;
 
