@@ -93,9 +93,9 @@ describe('four pillars', () => {
   test.each([
     ['birth', '1990-03-22 08:00'],
     ['chart', '2050-03-07 08:00'],
-  ] as const)('selects the most likely of the matching moments for a %s', (occasion, expected) => {
+  ] as const)('selects the most likely of the matching moments for a %s', (purpose, expected) => {
     vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-31T12:00:00+08:00') });
-    const picker = new Picker(at('1990-03-22 10:00'), 'ganZhi', occasion);
+    const picker = new Picker(at('1990-03-22 10:00'), 'ganZhi', purpose);
     picker.selectPillar(3, picker.pillars[3].step(-1));
     expect(picker.moment?.minuteText).toBe(expected);
     vi.useRealTimers();
@@ -407,16 +407,16 @@ test.each([
   ['1990 ArrowUp ArrowUp Backspace 5', 1985],
   ['1990 Backspace 5', 1995],
 ])('edits the year that the wheel shows: %s', (keys, expected) => {
-  const view = {
+  const controller = {
     target: 0,
     options: { count: 10001, label: '年', text: (row: number) => String(row + 1) },
     turnAndReport: (row: number) => {
-      view.target = row;
+      controller.target = row;
     },
   };
-  const keyboard = new WheelKeyboard(view as unknown as WheelController);
+  const keyboard = new WheelKeyboard(controller as unknown as WheelController);
   for (const key of keys.replace('1990', '1 9 9 0').split(' ')) {
     keyboard.onKeyDown({ key, isTrusted: true, preventDefault() {} } as Parameters<WheelKeyboard['onKeyDown']>[0]);
   }
-  expect(view.target + 1).toBe(expected);
+  expect(controller.target + 1).toBe(expected);
 });

@@ -25,7 +25,7 @@ const ERROR_MESSAGES: Record<PositionErrorReason, string> = {
 
 /**
  * Returns the current true solar time at the device's position, or undefined on failure. Notifies the user of progress and
- * errors. `isActive` returns whether the user is still there.
+ * errors. Once `isActive` returns false, the user has left, and no more messages are shown.
  */
 export async function fetchCurrentTrueSolarTime(isActive = () => true): Promise<LocalDateTime | undefined> {
   ToastService.info('正在获取位置信息...');

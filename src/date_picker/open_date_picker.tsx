@@ -19,9 +19,9 @@ const LABEL = '选择日期时间';
  */
 export function pickDateTimeByCalendarSettings(
   initial: LocalDateTime,
-  occasion?: Occasion,
+  purpose?: Occasion,
 ): Promise<LocalDateTime | undefined> {
-  const picker = { initial, occasion, mode: defaultCalendarMode() };
+  const picker = { initial, purpose, mode: defaultCalendarMode() };
   const layout = currentLayout();
   if (layout === 'desktop') return openDialog(<DateTimePickerPanel {...picker} size="standard" />, { label: LABEL });
   if (layout === 'tablet') return openDialog(<DateTimePickerPanel {...picker} size="compact" />, { label: LABEL });
@@ -30,8 +30,8 @@ export function pickDateTimeByCalendarSettings(
 }
 
 /** Opens the compact picker with the solar calendar. */
-export const showDateTimePickerDialog = (initial: LocalDateTime, occasion?: Occasion) =>
-  openDialog<LocalDateTime>(<DateTimePickerPanel initial={initial} occasion={occasion} size="compact" />, {
+export const showDateTimePickerDialog = (initial: LocalDateTime, purpose?: Occasion) =>
+  openDialog<LocalDateTime>(<DateTimePickerPanel initial={initial} purpose={purpose} size="compact" />, {
     label: LABEL,
   });
 

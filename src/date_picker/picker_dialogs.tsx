@@ -27,7 +27,7 @@ import { focusFirstWheel, useAutoFocusWheel } from './wheel_column';
 interface PickerProps {
   initial: LocalDateTime;
   mode?: CalendarMode;
-  occasion?: Occasion;
+  purpose?: Occasion;
 }
 
 const MODE_NAMES: Record<CalendarMode, string> = { solar: '阳历', lunar: '阴历', ganZhi: '干支' };
@@ -51,10 +51,10 @@ const DIALOGS = {
 export const DateTimePickerPanel = observer(function DateTimePickerPanel({
   initial,
   mode,
-  occasion,
+  purpose,
   size,
 }: PickerProps & { size: keyof typeof DIALOGS }) {
-  const state = useScreen(() => new DateTimePickerPanelState(initial, mode, occasion));
+  const state = useScreen(() => new DateTimePickerPanelState(initial, mode, purpose));
   const close = useClose();
   const panel = useAnimatedHeight(state.mode);
   useKeyboard(panel, state);
@@ -89,7 +89,7 @@ export const DateTimePickerPanel = observer(function DateTimePickerPanel({
         </Button>
         <Button onClick={() => close()}>取消</Button>
       </footer>
-      <TrueSolarTimeButton state={state} occasion={occasion} />
+      <TrueSolarTimeButton state={state} purpose={purpose} />
     </form>
   );
 });
@@ -97,8 +97,8 @@ export const DateTimePickerPanel = observer(function DateTimePickerPanel({
 const SHEET_WHEELS: WheelStyle = { rowHeight: 44, height: 204, fontSize: 16 };
 
 /** Date-time picker in a bottom sheet. Tabs change the calendar, and a date can be typed. */
-export const DateTimePickerSheet = observer(function DateTimePickerSheet({ initial, mode, occasion }: PickerProps) {
-  const state = useScreen(() => new DateTimePickerPanelState(initial, mode, occasion));
+export const DateTimePickerSheet = observer(function DateTimePickerSheet({ initial, mode, purpose }: PickerProps) {
+  const state = useScreen(() => new DateTimePickerPanelState(initial, mode, purpose));
   const close = useClose();
   const wheels = useRef<HTMLFormElement>(null);
   useKeyboard(wheels, state);
@@ -128,7 +128,7 @@ export const DateTimePickerSheet = observer(function DateTimePickerSheet({ initi
       <form ref={wheels} className={styles.all} onSubmit={accept}>
         <PickerBody state={state} wheelStyle={SHEET_WHEELS} oneRow />
       </form>
-      <TrueSolarTimeButton state={state} occasion={occasion} />
+      <TrueSolarTimeButton state={state} purpose={purpose} />
     </div>
   );
 });
@@ -209,9 +209,9 @@ function applyInput(state: DateTimePickerPanelState, typed: ParsedDateTime | str
 /** Applies the current true solar time, or goes back to clock time. Also shows which one is set, since the wheels don't. */
 const TrueSolarTimeButton = observer(function TrueSolarTimeButton(props: {
   state: DateTimePickerPanelState;
-  occasion?: Occasion;
+  purpose?: Occasion;
 }) {
-  const { state, occasion } = props;
+  const { state, purpose } = props;
   const { trueSolarLoading } = state;
   const applySolarTime = async () => {
     state.setTrueSolarLoading(true);
@@ -219,7 +219,7 @@ const TrueSolarTimeButton = observer(function TrueSolarTimeButton(props: {
     if (moment) state.applyTrueSolarTime(moment);
     else state.setTrueSolarLoading(false);
   };
-  if (state.mode === 'ganZhi' || occasion === 'plan') return null;
+  if (state.mode === 'ganZhi' || purpose === 'plan') return null;
   if (state.isSolarTime) {
     return (
       <Button className={styles.solarTime} data-quiet icon="sun" onClick={state.changeToClock}>
@@ -230,7 +230,7 @@ const TrueSolarTimeButton = observer(function TrueSolarTimeButton(props: {
   return (
     <Button
       className={styles.solarTime}
-      data-quiet={occasion === 'birth' || undefined}
+      data-quiet={purpose === 'birth' || undefined}
       icon="sun"
       busy={trueSolarLoading}
       onClick={applySolarTime}
@@ -240,9 +240,9 @@ const TrueSolarTimeButton = observer(function TrueSolarTimeButton(props: {
   );
 });
 
-async function confirm({ moment, mode, occasion }: DateTimePickerPanelState, close: (moment: LocalDateTime) => void) {
+async function confirm({ moment, mode, purpose }: DateTimePickerPanelState, close: (moment: LocalDateTime) => void) {
   if (!moment) ToastService.error(mode === 'ganZhi' ? NO_MATCHING_TIME : '日期超出范围');
-  else if (occasion !== 'birth' || (await confirmUnlikelyYear(moment.year))) close(moment);
+  else if (purpose !== 'birth' || (await confirmUnlikelyYear(moment.year))) close(moment);
 }
 
 /** Animates the height of an element when its content changes. */

@@ -21,7 +21,7 @@ export const PILLARS = ['年', '月', '日', '时'] as const;
 
 /** The year wheels have two more years than the calendar. Selecting these selects the last one. */
 export const YEAR_ROWS = 10001;
-const PILLAR_HOURS_SECONDS = 7200;
+const DOUBLE_HOUR_SECONDS = 7200;
 
 interface DateFields {
   year: number;
@@ -51,7 +51,7 @@ export class DateTimePickerPanelState {
   constructor(
     initial: LocalDateTime,
     public mode: CalendarMode = 'solar',
-    readonly occasion?: Occasion,
+    readonly purpose?: Occasion,
   ) {
     observe(this);
     this.show(initial);
@@ -123,7 +123,7 @@ export class DateTimePickerPanelState {
     this.possibleTimes = findSolarTimesForPillars(new FourPillars(year, month, day, hour));
     const now = LocalDateTime.now();
     const lastPassed = this.possibleTimes.findLastIndex((time) => time.compareTo(now) <= 0);
-    const isBorn = this.occasion === 'birth' && lastPassed >= 0;
+    const isBorn = this.purpose === 'birth' && lastPassed >= 0;
     this.selectedTime = isBorn ? lastPassed : closestTimeIndex(this.possibleTimes, now);
   }
 
@@ -159,7 +159,7 @@ export class DateTimePickerPanelState {
 
   /** Parses a text to a moment, or returns the error message. Digits are parsed in the calendar shown. */
   parse(text: string): ParsedDateTime | string {
-    const parser = this.occasion === 'almanac' ? parseUpcomingDate : parseDateTime;
+    const parser = this.purpose === 'almanac' ? parseUpcomingDate : parseDateTime;
     return parser(text, this.mode === 'lunar' ? 'lunar' : 'solar');
   }
 
@@ -219,7 +219,7 @@ export class DateTimePickerPanelState {
   private showPillars(moment: LocalDateTime) {
     const pillars = FourPillars.of(moment);
     const times = findSolarTimesForPillars(pillars);
-    const others = times.filter((time) => Math.abs(time.secondsSince(moment)) >= PILLAR_HOURS_SECONDS);
+    const others = times.filter((time) => Math.abs(time.secondsSince(moment)) >= DOUBLE_HOUR_SECONDS);
     this.pillars = pillars.all;
     this.possibleTimes = [...others, moment].sort((a, b) => a.compareTo(b));
     this.selectedTime = this.possibleTimes.indexOf(moment);
