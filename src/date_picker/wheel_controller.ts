@@ -68,7 +68,7 @@ export class WheelController {
     } else if (!this.motion.held && !this.reportTimer && this.motion.target !== row) {
       this.turnTo(row);
     }
-    for (const item of this.rows) if (item.dataset.row) this.updateRow(item, Number(item.dataset.row));
+    for (const item of this.rows) if (item.dataset.row) this.write(item, Number(item.dataset.row));
     this.draw();
   }
 
@@ -177,7 +177,7 @@ export class WheelController {
       item.hidden = hidden;
       if ((item.ariaSelected === 'true') !== (index === chosen)) item.ariaSelected = String(index === chosen);
       if (hidden) continue;
-      if (item.dataset.row !== String(index)) this.updateRow(item, index);
+      if (item.dataset.row !== String(index)) this.write(item, index);
       const size = (1 + (magnification - 1) * Math.max(0, 1 - Math.abs(distance))) / magnification;
       const y = this.radius * Math.sin(angle);
       item.style.transform = `translateY(${y.toFixed(2)}px) scale(${size.toFixed(3)}, ${(size * Math.cos(angle)).toFixed(3)})`;
@@ -190,7 +190,7 @@ export class WheelController {
   }
 
   /** Updates a row, and writes only changed values to the DOM. */
-  private updateRow(item: HTMLElement, index: number) {
+  private write(item: HTMLElement, index: number) {
     const { text, spoken, count } = this.options;
     if (index >= count) return;
     const rowIndex = String(index);

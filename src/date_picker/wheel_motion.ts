@@ -16,7 +16,7 @@ export class WheelMotion {
   position: number;
   /** The row on which the wheel rests or will stop. */
   target: number;
-  private spring?: { start: number; offset: number; pull: number; stiffness: number };
+  private run?: { start: number; offset: number; pull: number; stiffness: number };
   private grabbedAt?: { position: number; distance: number };
 
   constructor(
@@ -28,7 +28,7 @@ export class WheelMotion {
   }
 
   get moving() {
-    return this.spring !== undefined;
+    return this.run !== undefined;
   }
 
   get held() {
@@ -43,7 +43,7 @@ export class WheelMotion {
   /** Holds the wheel. If it is turning, it stops where it is. */
   grab(now: number) {
     this.advance(now);
-    this.spring = undefined;
+    this.run = undefined;
     this.grabbedAt = { position: this.position, distance: 0 };
   }
 
@@ -76,14 +76,14 @@ export class WheelMotion {
 
   /** Moves to a row without an animation. */
   jumpTo(row: number) {
-    this.spring = undefined;
+    this.run = undefined;
     this.position = this.target = this.clamp(row);
   }
 
   /** Updates the position for a time in milliseconds. */
   advance(now: number) {
-    if (!this.spring) return;
-    const { start, offset, pull, stiffness } = this.spring;
+    if (!this.run) return;
+    const { start, offset, pull, stiffness } = this.run;
     const seconds = Math.max(0, now - start) / 1000;
     const remaining = (offset + pull * seconds) * Math.exp(-stiffness * seconds);
     this.position = this.target + remaining;
@@ -93,7 +93,7 @@ export class WheelMotion {
   /** Starts a critically damped spring, which continues at the speed of the released wheel and never overshoots the row. */
   private settle(now: number, stiffness: number, speed: number) {
     const offset = this.position - this.target;
-    this.spring = { start: now, offset, pull: speed + stiffness * offset, stiffness };
+    this.run = { start: now, offset, pull: speed + stiffness * offset, stiffness };
   }
 
   private clamp(row: number) {

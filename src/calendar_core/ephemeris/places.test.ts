@@ -4,7 +4,7 @@ import { toDegrees, toRadians } from '../core/numbers';
 import { yearCorrectionDays } from './chart_delta_t';
 import { meanObliquity, nutationLong, type SphericalPosition, sphericalToRectangular } from './coordinates';
 import { Ephemeris, EphemerisMoment } from './ephemeris';
-import { apparentStarPositions } from './mansion_stars';
+import { apparentStarPositions, type MansionStar } from './mansion_stars';
 import { ascendantMidheavenOf, bodyPlaceAt, bodyPlaceOf, MOON, SUN } from './places';
 import { planetApparent, planetHeliocentric, plutoSeries } from './planets';
 import { moonApparent, sunApparent } from './sun_moon_places';
@@ -100,7 +100,7 @@ test('computes the published position of Pluto', () => {
 // Example 23.a: θ Persei on 13.19 November 2028.
 test('applies proper motion, light deflection, aberration and precession to a star', () => {
   const t = (2462088.69 - 2451545) / 36525;
-  const star = {
+  const star: MansionStar = {
     key: '',
     rightAscension: toRadians(41.0499417),
     declination: toRadians(49.2284667),

@@ -24,7 +24,7 @@ export interface SolarTermInfo {
 const TRUE_TERMS = 0;
 const MEAN_TERMS = 1;
 
-function validateQiMethod(qiMethod: number) {
+function checkQiMethod(qiMethod: number) {
   if (qiMethod === TRUE_TERMS || qiMethod === MEAN_TERMS) return;
   throw new RangeError(`qiMethod: Only 0 or 1 is supported (${qiMethod})`);
 }
@@ -47,7 +47,7 @@ export function solarTermInfoAt(moment: LocalDateTime, qiMethod: number): SolarT
 }
 
 function termInForceAt(moment: LocalDateTime, qiMethod: number) {
-  validateQiMethod(qiMethod);
+  checkQiMethod(qiMethod);
   const trueTerm = SolarTerm.inForceAt(moment);
   if (qiMethod === TRUE_TERMS) return trueTerm;
   // A mean term is only days away from the true one.
