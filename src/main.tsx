@@ -23,7 +23,7 @@ import { migrateSharedPreferences } from './app/stores/user_preferences';
 import { restoreLostFocus } from './app/ui/restore_focus';
 import { loginPage, openAgreement, preloadRecords, reopenUnsavedWork, rootPages, searchPage } from './pages';
 
-/** Until then, a slow phone has more important things to fetch. */
+/** Delay of downloads for later, since a slow phone needs its connection for the first page. */
 const BACKGROUND_FETCH_DELAY_MS = 2000;
 /** How long after signing in the code of the other pages starts to load. Users don't leave the first page sooner. */
 const PRELOAD_DELAY_MS = 500;

@@ -1,9 +1,9 @@
 /** Runs a callback as soon as the browser is idle. Returns a function that cancels it. */
-export function whenIdle(step: () => void) {
+export function whenIdle(callback: () => void) {
   if (!('requestIdleCallback' in window)) {
-    const timer = setTimeout(step, 50);
+    const timer = setTimeout(callback, 50);
     return () => clearTimeout(timer);
   }
-  const request = requestIdleCallback(() => step());
+  const request = requestIdleCallback(() => callback());
   return () => cancelIdleCallback(request);
 }

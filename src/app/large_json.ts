@@ -1,4 +1,4 @@
-/** Images are larger, names and numbers smaller. */
+/** Strings from this size on stay in the file: images are larger, names smaller. */
 const LONG_TEXT_BYTES = 10_000;
 const CHUNK_BYTES = 4_000_000;
 const [QUOTE, BACKSLASH] = codesOf('"\\');
@@ -44,5 +44,5 @@ export async function readLongText(file: Blob, value: unknown): Promise<string> 
 }
 
 function codesOf(characters: string) {
-  return Array.from(characters, (one) => one.charCodeAt(0));
+  return Array.from(characters, (character) => character.charCodeAt(0));
 }

@@ -80,7 +80,7 @@ addEventListener('fetch', (event) => {
   else if (pathname.startsWith('/assets/')) event.respondWith(cacheFirst(request));
 });
 
-/** Returns the page from the server, or the cached one if the server is unreachable, faulty or silent. */
+/** Returns the page from the server, or the cached one if the server is unreachable, faulty or slow. */
 async function networkFirst(event) {
   const stored = () => caches.match(PAGE);
   const timeout = new Promise((resolve) => setTimeout(resolve, 3000)).then(stored);

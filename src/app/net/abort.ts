@@ -4,7 +4,7 @@
  */
 export async function withAnySignal<T>(
   signals: readonly (AbortSignal | undefined)[],
-  step: (signal: AbortSignal) => Promise<T>,
+  task: (signal: AbortSignal) => Promise<T>,
 ): Promise<T> {
   const controller = new AbortController();
   for (const signal of signals) {
@@ -13,7 +13,7 @@ export async function withAnySignal<T>(
     else signal?.addEventListener('abort', onAbort, { signal: controller.signal });
   }
   try {
-    return await step(controller.signal);
+    return await task(controller.signal);
   } finally {
     controller.abort();
   }
@@ -23,10 +23,10 @@ export async function withAnySignal<T>(
 export function abortable<T>(promise: Promise<T>, signal?: AbortSignal): Promise<T> {
   if (!signal) return promise;
   return new Promise((resolve, reject) => {
-    const stop = () => reject(signal.reason);
-    if (signal.aborted) stop();
-    signal.addEventListener('abort', stop);
-    promise.then(resolve, reject).finally(() => signal.removeEventListener('abort', stop));
+    const onAbort = () => reject(signal.reason);
+    if (signal.aborted) onAbort();
+    signal.addEventListener('abort', onAbort);
+    promise.then(resolve, reject).finally(() => signal.removeEventListener('abort', onAbort));
   });
 }
 

@@ -29,7 +29,7 @@ export class ApiClient {
     return throwOnServerError(await abortable(response, request.signal)); // also while a token refresh is pending
   }
 
-  /** Returns the body of a streaming response. One in JSON is an error and is thrown. */
+  /** Returns the body of a streaming response. A response in JSON is an error and is thrown. */
   async stream(request: ApiRequest, signal: AbortSignal): Promise<ReadableStream<Uint8Array<ArrayBuffer>>> {
     const { stream, body } = await this.sendAuthenticated(
       async (token): Promise<RawResponse & { stream?: Response['body'] }> => {

@@ -24,24 +24,24 @@ const isEndpointVariantMissing = ({ status, body }: RawResponse) =>
   status === 404 || (isObject(body) && 'apifoxError' in body);
 
 /**
- * Parses the envelope of a response. Throws an `ApiException` for an error. For a body that is no envelope, it throws
- * one, too, if `step` names what failed, and otherwise a `FormatError`.
+ * Parses the envelope of a response. Throws an `ApiException` if it reports an error. If the body is no envelope,
+ * throws an `ApiException` that names the failed `action`, or a `FormatError` without one.
  */
 export function readEnvelope<T>(
   { status, body }: RawResponse,
   read: (data: unknown) => T,
-  step?: string,
+  action?: string,
 ): ApiResponse<T> {
   if (!isObject(body)) {
-    if (!step) throw new FormatError('Unexpected reply format');
-    throw new ApiException(status, `${step}失败：服务返回异常(${kindOf(body)})`);
+    if (!action) throw new FormatError('Unexpected reply format');
+    throw new ApiException(status, `${action}失败：服务返回异常(${typeNameOf(body)})`);
   }
   const response = ApiResponse.fromJson(body, read);
   if (response.isSuccess) return response;
   throw new ApiException(response.code, response.message);
 }
 
-const kindOf = (body: unknown) => {
+const typeNameOf = (body: unknown) => {
   if (body === undefined || body === null) return 'Null';
   if (Array.isArray(body)) return 'List';
   return { string: 'String', number: 'int', boolean: 'bool' }[typeof body as string] ?? 'Object';

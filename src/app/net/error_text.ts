@@ -19,15 +19,17 @@ const CODE_TEXTS: Record<number, string> = {
   500: '服务器错误，请稍后再试',
 };
 
-/** Shows the user why an action failed: the back end's reason, or that it couldn't be reached. */
+/** Shows a toast with `errorText`. For back-end errors whose messages aren't meant for users. */
 export const showErrorToast = (error: unknown) => ToastService.error(errorText(error));
 
-/** Shows the user an error whose message already says why the action failed. */
+/** Shows a toast with `errorMessageOf`. For errors whose messages are meant for users. */
 export const showErrorMessage = (error: unknown) => ToastService.error(errorMessageOf(error));
 
+/** Returns the message of a back-end error as it is, and a text in Chinese for any other error. */
 export const errorMessageOf = (error: unknown) =>
   error instanceof ApiException ? error.message : networkErrorText(error);
 
+/** Returns a text in Chinese for any error. That of a back-end error depends on its code first, then on its message. */
 export const errorText = (error: unknown) =>
   error instanceof ApiException ? serverErrorText(error.code, error.message) : networkErrorText(error);
 

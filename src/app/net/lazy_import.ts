@@ -57,7 +57,7 @@ function createLoader<T>(load: () => Promise<T>): () => Promise<T> {
   };
 }
 
-/** `retryableChunks` reports scripts that the server no longer has after an update. Errors of style sheets give no reason. */
+/** Scripts that the server lacks since an update fail with "404" (`retryableChunks`). Style sheets fail without a reason. */
 const isRetryable = (error: unknown) => !(error instanceof Error && error.message.startsWith('404'));
 
 /** Asks the server whether it is reachable, and whether it has another version by now. */

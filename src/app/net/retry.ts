@@ -24,19 +24,19 @@ export const isOffline = () => Date.now() - offlineSince > 5000;
  * for tasks that may run twice. Doesn't retry once the signal has aborted, or on a device that is offline.
  */
 export async function withRetry<T>(
-  step: () => Promise<T>,
+  task: () => Promise<T>,
   isRetryable: (error: unknown) => boolean = isConnectionLost,
   signal?: AbortSignal,
 ): Promise<T> {
   for (const delay of RETRY_DELAYS_MS) {
     try {
-      return await step();
+      return await task();
     } catch (error) {
       if (isOffline() || !isRetryable(error)) throw error;
     }
     await abortable(new Promise((resolve) => setTimeout(resolve, delay)), signal);
   }
-  return step();
+  return task();
 }
 
 /** Browsers throw a `TypeError` when the connection is lost. */

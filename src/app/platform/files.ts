@@ -42,7 +42,7 @@ export function pickFiles(accept: string, { multiple = false } = {}): Promise<Fi
     };
     input.onchange = input.oncancel = finish;
     if (!firesCancelEvent)
-      for (const sign of ['pointerdown', 'keydown']) addEventListener(sign, finish, { once: true, capture: true });
+      for (const type of ['pointerdown', 'keydown']) addEventListener(type, finish, { once: true, capture: true });
     document.body.append(input); // iPhones forget an input outside the document, and the file with it
     input.click();
   });

@@ -17,9 +17,9 @@ export async function watchHeading(onChange: (heading?: number) => void): Promis
   const permission = await sensor.requestPermission?.().catch(() => 'denied');
   if (permission === 'denied') throw new Error('请点击重试，并允许使用方向数据');
   const type = 'ondeviceorientationabsolute' in window ? 'deviceorientationabsolute' : 'deviceorientation';
-  const follow = (event: Event) => onChange(headingOf(event as DeviceOrientationEvent));
-  window.addEventListener(type, follow);
-  return () => window.removeEventListener(type, follow);
+  const onOrientation = (event: Event) => onChange(headingOf(event as DeviceOrientationEvent));
+  window.addEventListener(type, onOrientation);
+  return () => window.removeEventListener(type, onOrientation);
 }
 
 /** Returns the heading of the screen's upper edge. Sensors report that of the device, which is another edge in landscape. */

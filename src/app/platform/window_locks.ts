@@ -1,7 +1,7 @@
 import { openTabChannel } from './tab_channel';
 
 /** How long other windows have to report their locks. They respond within a few milliseconds. */
-const ANSWER_TIMEOUT_MS = 200;
+const RESPONSE_TIMEOUT_MS = 200;
 
 const ownLocks = new Set<string>();
 let channel: BroadcastChannel | undefined;
@@ -32,7 +32,7 @@ export async function heldLocks(): Promise<string[]> {
   const onMessage = ({ data }: MessageEvent) => 'held' in data && responses.push(...data.held);
   channel?.addEventListener('message', onMessage);
   channel?.postMessage({ asks: true });
-  await new Promise((resolve) => setTimeout(resolve, ANSWER_TIMEOUT_MS));
+  await new Promise((resolve) => setTimeout(resolve, RESPONSE_TIMEOUT_MS));
   channel?.removeEventListener('message', onMessage);
   return [...ownLocks, ...responses];
 }

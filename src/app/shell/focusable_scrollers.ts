@@ -8,12 +8,12 @@ const SCROLLABLE = /auto|scroll/;
  * themselves, Safari doesn't. Returns a function that stops it.
  */
 export function makeScrollersFocusable() {
-  const follow = ({ key }: KeyboardEvent) => {
+  const onKeyDown = ({ key }: KeyboardEvent) => {
     if (key !== 'Tab') return;
     for (const area of document.body.querySelectorAll<HTMLElement>(NOT_INERT)) if (needsTabStop(area)) addTabStop(area);
   };
-  window.addEventListener('keydown', follow);
-  return () => window.removeEventListener('keydown', follow);
+  window.addEventListener('keydown', onKeyDown);
+  return () => window.removeEventListener('keydown', onKeyDown);
 }
 
 function needsTabStop(area: HTMLElement) {

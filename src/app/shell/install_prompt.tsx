@@ -7,8 +7,9 @@ import { openDialog } from './open';
 const PROMPTED_KEY = 'install_advised';
 
 /**
- * Safari, and every browser on iPhones, deletes a site's data after seven days of use without a visit, unless the site
- * is installed. An installed application starts with an empty storage, so this is shown before anything is entered.
+ * Asks users of Safari, and of every browser on iPhones, to install the application: these browsers delete a site's data
+ * after seven days of use without a visit, unless the site is installed. An installed application starts with an empty
+ * storage, so the prompt comes before anything is entered.
  */
 export async function promptInstall() {
   const isWebKit = 'GestureEvent' in window;

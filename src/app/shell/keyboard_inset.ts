@@ -14,7 +14,7 @@ export function trackKeyboardInset() {
   if (!viewport) return;
   const root = document.documentElement;
   const life = new Lifetime();
-  const note = () => {
+  const update = () => {
     const isZoomed = viewport.scale > 1.01;
     const above = isZoomed ? 0 : Math.round(viewport.offsetTop);
     const below = isZoomed ? 0 : Math.max(0, Math.round(root.clientHeight - viewport.offsetTop - viewport.height));
@@ -23,7 +23,7 @@ export function trackKeyboardInset() {
     runInAction(() => keyboardInset.set(below));
     document.activeElement?.closest('[role="dialog"] input')?.scrollIntoView({ block: 'nearest' });
   };
-  for (const type of ['resize', 'scroll']) life.listen(viewport, type, note);
+  for (const type of ['resize', 'scroll']) life.listen(viewport, type, update);
   return () => life.end();
 }
 

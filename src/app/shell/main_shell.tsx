@@ -88,8 +88,8 @@ interface RootPageProps {
 
 /** Renders a root page when it is first shown, and preserves it while other sections are shown. */
 function RootPage({ shown, covered, shift, children }: RootPageProps) {
-  const [built, setBuilt] = useState(shown);
-  if (shown && !built) setBuilt(true);
+  const [visited, setVisited] = useState(shown);
+  if (shown && !visited) setVisited(true);
   return (
     <div
       className={styles.root}
@@ -97,7 +97,7 @@ function RootPage({ shown, covered, shift, children }: RootPageProps) {
       data-shown={shown || undefined}
       style={{ '--shift': Math.sign(shift) }}
     >
-      <PageBoundary>{built && children}</PageBoundary>
+      <PageBoundary>{visited && children}</PageBoundary>
     </div>
   );
 }

@@ -9,7 +9,7 @@ function signedIn() {
 
 const views = (layers: readonly { view: unknown }[]) => layers.map((layer) => layer.view);
 
-test('closes the last opened layer on back, unless it refuses', async () => {
+test('closes the last opened layer on back, unless its handler prevents it', async () => {
   const pages = signedIn();
   let mayLeave = false;
   const page = pages.open('page', 'page', { onBack: () => mayLeave });
@@ -29,7 +29,7 @@ test('closes the last opened layer on back, unless it refuses', async () => {
 
 test('keeps the pages of each section, and resolves a layer only once, to the value it is closed with', async () => {
   const pages = signedIn();
-  const answer = pages.open('page', 'of home');
+  const result = pages.open('page', 'of home');
   pages.selectSection('tools');
   void pages.open('page', 'of tools');
   expect(views(pages.stack)).toEqual(['of tools']);
@@ -38,7 +38,7 @@ test('keeps the pages of each section, and resolves a layer only once, to the va
   const { id } = pages.top!;
   pages.close(id, 'first');
   pages.close(id, 'second');
-  expect(await answer).toBe('first');
+  expect(await result).toBe('first');
   expect(pages.stack).toHaveLength(1); // until its exit animation has ended
   pages.remove(id);
   expect(pages.stack).toHaveLength(0);
@@ -46,9 +46,9 @@ test('keeps the pages of each section, and resolves a layer only once, to the va
 
 test('closes everything on signing out, and resolves what callers wait for', async () => {
   const pages = signedIn();
-  const answers = [pages.open('page', 'page'), pages.open('dialog', 'dialog')];
+  const results = [pages.open('page', 'page'), pages.open('dialog', 'dialog')];
   pages.signOut();
-  expect(await Promise.all(answers)).toEqual([undefined, undefined]);
+  expect(await Promise.all(results)).toEqual([undefined, undefined]);
   expect(pages.top).toBeUndefined();
 });
 

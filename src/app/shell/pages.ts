@@ -9,7 +9,7 @@ export type ShellSection = 'home' | 'community' | 'tools' | 'me' | 'settings';
 export interface PageOptions {
   /** Title for screen readers and the browser, unless the `Page` has its own. */
   title?: string;
-  /** Called before the page closes. It stays open unless this returns true. */
+  /** Called before back closes the page, which stays open unless this returns true. */
   onBack?: () => boolean | Promise<boolean>;
 }
 
@@ -30,9 +30,9 @@ export class Layer {
   closing = false;
   /** Whether the browser's own gesture has already moved the layer off the screen. */
   skipExitAnimation = false;
-  /** Set when the layer is opened, or by its view since. */
+  /** Set when the layer is opened, and later by its view. */
   title: PageOptions['title'];
-  /** Called before the layer closes. Set by its opener, or by its view since. */
+  /** Called before back closes the layer. Set when the layer is opened, and later by its view. */
   onBack: PageOptions['onBack'];
   /** Returns the element to focus when the layer closes. */
   opener?: () => HTMLElement | undefined;
@@ -64,7 +64,7 @@ export class Pages {
   /** Section of the signed-in user, also while the login covers it. */
   shellSection: ShellSection = 'home';
   isGuest = true;
-  /** User whose pages are open. They are kept when the session expires, and continue when the same user signs in again. */
+  /** User whose pages are open. They stay when the session expires, and reappear when the same user signs in again. */
   owner?: string;
   /** Oldest first. */
   private layers: readonly Layer[] = [];
@@ -130,7 +130,7 @@ export class Pages {
     this.layers = this.layers.filter((layer) => layer.id !== id);
   }
 
-  /** Closes the top layer unless it refuses. Resolves to false if there was none. */
+  /** Closes the top layer unless its `onBack` prevents it. Resolves to false if there was none. */
   async back(skipExitAnimation = false): Promise<boolean> {
     const layer = this.top;
     if (!layer) return false;

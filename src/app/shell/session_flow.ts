@@ -11,10 +11,10 @@ import { ToastService } from '../ui/toast';
 import { pages } from './pages';
 
 /**
- * Completes every login: stores the user, upon which the application shows its shell. Without a user or tokens, the
+ * Completes every login: stores the user, which makes the application show its shell. Without a user or tokens, the
  * login fails and leaves nothing behind.
  */
-export async function completeLogin(data: JsonObject | undefined, text: string, section: 'home' | 'me') {
+export async function completeLogin(data: JsonObject | undefined, successMessage: string, section: 'home' | 'me') {
   pages.initialSection = section;
   let isPersisted: boolean;
   try {
@@ -25,7 +25,7 @@ export async function completeLogin(data: JsonObject | undefined, text: string, 
     await session.logout();
     throw error;
   }
-  if (isPersisted) ToastService.success(text);
+  if (isPersisted) ToastService.success(successMessage);
   else ToastService.error('设备存储空间已满，关闭页面后需要重新登录');
 }
 
@@ -36,6 +36,7 @@ export async function loadLoginProfile(data: JsonObject = {}): Promise<UserProfi
   return json ? UserProfile.fromJson(json) : (await UserService.getMyProfile()).data;
 }
 
+/** Updates the stored profile of the signed-in user from the back end. Errors are only logged. */
 export async function loadOwnProfile() {
   try {
     await storeProfile(await UserService.getMyProfile());
@@ -61,15 +62,16 @@ async function storeProfile({ data }: ApiResponse<UserProfile>) {
 }
 
 /** Signs out on this device immediately. The server is notified in the background, or when the device is online again. */
-export async function signOut(text = '已退出登录') {
+export async function signOut(successMessage = '已退出登录') {
   const { accessToken, refreshToken } = TokenStorage;
   if (accessToken && refreshToken) await TokenStorage.addSignedOutSession({ accessToken, refreshToken });
   await session.logout();
   pages.signOut();
-  ToastService.success(text);
+  ToastService.success(successMessage);
   void revokeSignedOutSessions();
 }
 
+/** Ends sessions on the server that were signed out on this device. Keeps those that fail for the next call. */
 export async function revokeSignedOutSessions() {
   for (const tokens of TokenStorage.signedOutSessions) {
     const request = { method: 'POST', path: '/security/token/revoke', retryable: true } as const;

@@ -24,7 +24,7 @@ async function waitForPress(terms: HTMLElement) {
   root.inert = false;
 }
 
-/** Asks for consent to the privacy terms. Nothing that needs it starts before. */
+/** Asks for consent to the privacy terms. Only then prompts to install the application, and checks for a newer version. */
 export async function showStartupPrompts(openAgreement: OpenAgreement) {
   const prerendered = document.getElementById(TERMS_ID);
   if (preferences.getBool(CONSENT_KEY)) prerendered?.remove();
@@ -42,7 +42,7 @@ export async function showStartupPrompts(openAgreement: OpenAgreement) {
   mirrorToLocalStorage(CONSENT_KEY, 'yes');
   await promptInstall();
   // The user's records are only on this device, so ask the browser not to evict them. Some browsers ask the user in
-  // turn; nothing waits for the answer.
+  // turn; nothing waits for their choice.
   void globalThis.navigator.storage?.persist?.().catch((error) => log.warn('❌ [Preferences] not persistent', error));
   if (!preferences.isPersistent) {
     ToastService.show('浏览器不允许保存数据，关闭页面后内容会丢失', { type: 'warning', duration: 'long' });

@@ -13,7 +13,7 @@ export const hasUnsavedChanges = () => !window.dispatchEvent(new Event('beforeun
 /** Whether unsaved work of a kind is stored, from a closed window or from one that is still open. */
 export const hasStoredWork = (key: string) => (preferences.getStringList(key) ?? []).length > 0;
 
-/** Counts from the first change. */
+/** Delay after the first unsaved change. */
 const SAVE_DELAY_MS = 500;
 
 type StoredWork<Work> = Work & { id: string; userId?: string };
@@ -58,7 +58,7 @@ export class UnsavedWorkBackup<Work extends object> {
   private warned = false;
 
   constructor(
-    /** Preference that stores all works of a kind. */
+    /** Preference key of all unsaved work of a kind. */
     private readonly key: string,
   ) {}
 
@@ -92,8 +92,8 @@ export class UnsavedWorkBackup<Work extends object> {
       const work = unsaved();
       void untracked(() => (work ? this.store(work) : this.clear()));
     };
-    const scheduler = (step: () => void) => {
-      this.scheduledSave = step;
+    const scheduler = (run: () => void) => {
+      this.scheduledSave = run;
       life.after(SAVE_DELAY_MS, this.flush);
     };
     life.onEnd(autorun(save, { scheduler }));
@@ -145,9 +145,9 @@ export class UnsavedWorkBackup<Work extends object> {
   }
 
   private flush = () => {
-    const step = this.scheduledSave;
+    const run = this.scheduledSave;
     this.scheduledSave = undefined;
-    step?.();
+    run?.();
   };
 
   private get stored() {

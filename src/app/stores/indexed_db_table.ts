@@ -29,16 +29,16 @@ export class IndexedDbTable {
   ) {}
 
   /**
-   * Runs an operation in a transaction. Resolves when it is committed, to the result of the request that `step`
-   * returns. On a full device, retries for as long as space can be freed.
+   * Runs an operation in a transaction. Resolves when that is committed, to the result of the returned request. On a
+   * full device, retries for as long as space can be freed.
    */
-  async run<T>(mode: IDBTransactionMode, step: TableOperation<T>): Promise<T> {
+  async run<T>(mode: IDBTransactionMode, operation: TableOperation<T>): Promise<T> {
     try {
-      return await this.attempt(mode, step);
+      return await this.attempt(mode, operation);
     } catch (error) {
       if (!isQuotaExceeded(error) || !(await evictCaches())) throw error;
       await this.close();
-      return this.run(mode, step);
+      return this.run(mode, operation);
     }
   }
 
@@ -49,12 +49,12 @@ export class IndexedDbTable {
     this.connection = undefined;
   }
 
-  private async attempt<T>(mode: IDBTransactionMode, step: TableOperation<T>): Promise<T> {
+  private async attempt<T>(mode: IDBTransactionMode, operation: TableOperation<T>): Promise<T> {
     const transaction = await this.beginTransaction(mode).catch(async () => {
       await this.close(); // not every browser reports that it has closed the connection
       return this.beginTransaction(mode);
     });
-    const request = step(transaction.objectStore(this.table));
+    const request = operation(transaction.objectStore(this.table));
     return new Promise((resolve, reject) => {
       transaction.oncomplete = () => resolve(request.result);
       transaction.onabort = () => reject(transaction.error);

@@ -24,7 +24,7 @@ export interface PreferenceStorage {
    * Runs a callback atomically: everything that it puts is stored, or nothing, and no other tab interferes. It may only
    * await stored values, and may run more than once.
    */
-  transaction<T>(step: (values: PreferenceTransaction) => Promise<T>): Promise<T>;
+  transaction<T>(callback: (values: PreferenceTransaction) => Promise<T>): Promise<T>;
 }
 
 export class MemoryStorage implements PreferenceStorage {
@@ -45,17 +45,17 @@ export class MemoryStorage implements PreferenceStorage {
     else this.values.set(key, value);
   }
 
-  transaction<T>(step: (values: PreferenceTransaction) => Promise<T>): Promise<T> {
-    const result = this.queue.then(() => this.execute(step));
+  transaction<T>(callback: (values: PreferenceTransaction) => Promise<T>): Promise<T> {
+    const result = this.queue.then(() => this.execute(callback));
     this.queue = result.catch(() => {});
     return result;
   }
 
-  private async execute<T>(step: (values: PreferenceTransaction) => Promise<T>): Promise<T> {
+  private async execute<T>(callback: (values: PreferenceTransaction) => Promise<T>): Promise<T> {
     const values = new Map(this.values);
     const written = new Set<string>();
     const getKeysByPrefix = async (prefix: string) => [...values.keys()].filter((key) => key.startsWith(prefix));
-    const result = await step({
+    const result = await callback({
       get: async (key) => values.get(key),
       getByPrefix: async (prefix) =>
         new Map((await getKeysByPrefix(prefix)).map((key) => [key, values.get(key) as PreferenceValue])),
@@ -96,12 +96,12 @@ export class IndexedDbStorage implements PreferenceStorage {
     });
   }
 
-  async transaction<T>(step: (values: PreferenceTransaction) => Promise<T>): Promise<T> {
+  async transaction<T>(callback: (values: PreferenceTransaction) => Promise<T>): Promise<T> {
     let result: Promise<T>;
     let failure: unknown;
     try {
       await this.table.run('readwrite', (table) => {
-        result = step(valuesOf(table));
+        result = callback(valuesOf(table));
         result.catch((error) => {
           failure = error;
           table.transaction.abort();

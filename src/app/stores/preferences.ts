@@ -116,7 +116,7 @@ export class PreferenceStore {
   }
 
   /** Changes several values atomically: all of them are stored, or none. */
-  async transaction<T>(step: (values: PreferenceTransaction) => Promise<T>): Promise<T> {
+  async transaction<T>(callback: (values: PreferenceTransaction) => Promise<T>): Promise<T> {
     const written = new Map<string, PreferenceValue | undefined>();
     const result = await this.storage.transaction((values) => {
       written.clear();
@@ -124,7 +124,7 @@ export class PreferenceStore {
         written.set(key, value);
         values.put(key, value);
       };
-      return step({ ...values, put });
+      return callback({ ...values, put });
     });
     runInAction(() => {
       for (const [key, value] of written) {

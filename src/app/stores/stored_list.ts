@@ -74,29 +74,29 @@ export class StoredList<T extends { id: string }> {
     return this.parse(listOf(await values.get(this.key))).entries;
   }
 
-  /** Returns why the last change wasn't stored if the user can fix it, or else `otherwise`. */
-  failureText(otherwise: string) {
-    return storageErrorText(this.failure, otherwise);
+  /** Returns why the last change wasn't stored if the user can fix it, or else `fallback`. */
+  failureText(fallback: string) {
+    return storageErrorText(this.failure, fallback);
   }
 
   /** Returns the texts, with each corrupt one after the entry that it followed before. */
   private serialize(entries: T[], before: Snapshot<T>): string[] {
     const textOf = new Map(before.slots.map(({ entry, text }) => [entry, text]));
     const keptIds = new Set(entries.map(({ id }) => id));
-    const damaged = new Map<string, string[]>();
+    const corruptTexts = new Map<string, string[]>();
     let previousId = '';
     for (const { entry, text } of before.slots) {
-      if (!entry) damaged.set(previousId, [...(damaged.get(previousId) ?? []), text]);
+      if (!entry) corruptTexts.set(previousId, [...(corruptTexts.get(previousId) ?? []), text]);
       else if (keptIds.has(entry.id)) previousId = entry.id;
     }
-    const takeDamaged = (id: string) => {
-      const texts = damaged.get(id) ?? [];
-      damaged.delete(id);
+    const takeCorruptTexts = (id: string) => {
+      const texts = corruptTexts.get(id) ?? [];
+      corruptTexts.delete(id);
       return texts;
     };
     return [
-      ...takeDamaged(''),
-      ...entries.flatMap((entry) => [textOf.get(entry) ?? this.write(entry), ...takeDamaged(entry.id)]),
+      ...takeCorruptTexts(''),
+      ...entries.flatMap((entry) => [textOf.get(entry) ?? this.write(entry), ...takeCorruptTexts(entry.id)]),
     ];
   }
 

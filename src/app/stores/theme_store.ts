@@ -36,9 +36,9 @@ class ThemeStore {
   /** Follows the system's color scheme and applies the theme to the document. */
   start() {
     const system = matchMedia('(prefers-color-scheme: dark)');
-    const follow = () => this.setSystemDark(system.matches);
-    follow();
-    system.addEventListener('change', follow);
+    const update = () => this.setSystemDark(system.matches);
+    update();
+    system.addEventListener('change', update);
     reaction(
       () => this.dark,
       (dark) => {

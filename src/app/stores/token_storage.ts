@@ -34,7 +34,7 @@ export const TokenStorage = {
     await runInAction(() => Promise.all([preferences.remove(ACCESS), preferences.remove(REFRESH)]));
   },
 
-  /** Sessions that the user has left, but that the server still keeps. */
+  /** Sessions that were signed out on this device, but not yet on the server. */
   get signedOutSessions(): Tokens[] {
     return (preferences.getStringList(SIGNED_OUT_SESSIONS) ?? []).map((text) => JSON.parse(text));
   },

@@ -125,7 +125,7 @@ export function PickerField({ label, icon, value, placeholder, hint, onClick }: 
 
 interface SearchFieldProps {
   value: string;
-  /** Called with composed characters only, not with the letters that spell them. */
+  /** Called with composed characters only, not with their spelling during an IME composition. */
   onChange: (value: string) => void;
   placeholder?: string;
   autoFocus?: boolean;

@@ -10,7 +10,7 @@ export function useMouseScroll(strip: RefObject<HTMLElement | null>) {
   useEffect(() => {
     const element = strip.current!;
     const life = new Lifetime();
-    life.listen<WheelEvent>(element, 'wheel', (event) => turn(element, event), { passive: false });
+    life.listen<WheelEvent>(element, 'wheel', (event) => scrollByWheel(element, event), { passive: false });
     life.listen<PointerEvent>(element, 'pointerdown', (event) => {
       if (event.pointerType === 'mouse' && event.button === 0) dragStrip(element, event);
     });
@@ -19,7 +19,7 @@ export function useMouseScroll(strip: RefObject<HTMLElement | null>) {
 }
 
 /** At the end of the strip, the wheel scrolls the page. */
-function turn(element: HTMLElement, event: WheelEvent) {
+function scrollByWheel(element: HTMLElement, event: WheelEvent) {
   if (event.ctrlKey || Math.abs(event.deltaX) > Math.abs(event.deltaY)) return;
   const before = element.scrollLeft;
   element.scrollLeft += event.deltaY * (event.deltaMode === WheelEvent.DOM_DELTA_LINE ? LINE_HEIGHT_PX : 1);

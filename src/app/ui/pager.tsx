@@ -50,7 +50,7 @@ export function Pager({ shown, onPageChange, swipeable, children }: PagerProps) 
   const scrollEndTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useLayoutEffect(() => () => clearTimeout(scrollEndTimer.current), []);
 
-  const follow = () => {
+  const onScroll = () => {
     clearTimeout(scrollEndTimer.current);
     // Browsers also scroll by themselves, as to a search result or the focus, and could end on a page that isn't rendered.
     if (!isUserScroll.current)
@@ -79,7 +79,7 @@ export function Pager({ shown, onPageChange, swipeable, children }: PagerProps) 
       data-swipeable={swipeable || undefined}
       onTouchStart={startUserScroll}
       onWheel={startUserScroll}
-      onScroll={follow}
+      onScroll={onScroll}
     >
       {children.map((child, i) => (
         <div key={i} className={styles.page} data-page inert={i !== shown}>

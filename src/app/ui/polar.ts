@@ -6,6 +6,7 @@ export function polarToCartesian(degrees: number, radius: number) {
   return { x: radius * Math.sin(angle), y: -radius * Math.cos(angle) };
 }
 
+/** Returns the SVG path of a ring segment that begins at `from` and is `width` degrees wide. */
 export function ringSegmentPath(inner: number, outer: number, from: number, width: number) {
   const corner = (degrees: number, radius: number) => {
     const { x, y } = polarToCartesian(degrees, radius);

@@ -17,12 +17,12 @@ export function restoreLostFocus() {
     const neighbor = focusFallbackOf(focused as HTMLElement);
     fallback = () => page?.querySelector<HTMLElement>(SEARCH_SELECTOR) ?? neighbor();
   });
-  const follow = () => {
+  const onMutation = () => {
     if (!focused || focused.isConnected) return;
     focused = null;
     if (document.activeElement === document.body) fallback()?.focus({ preventScroll: true });
   };
-  new MutationObserver(follow).observe(document.body, { childList: true, subtree: true });
+  new MutationObserver(onMutation).observe(document.body, { childList: true, subtree: true });
 }
 
 /**

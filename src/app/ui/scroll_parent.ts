@@ -7,8 +7,11 @@ interface ListBounds {
   width: number;
 }
 
-/** Measures a list, and again whenever its width or its page changes. `drawing` has to change with each render of the page. */
-export function useListBounds(list: RefObject<HTMLElement | null>, drawing: unknown): ListBounds {
+/**
+ * Measures a list, and again whenever its width or `dependency` changes. Pass a value that is new in each render of the
+ * page, since content above the list may have moved it.
+ */
+export function useListBounds(list: RefObject<HTMLElement | null>, dependency: unknown): ListBounds {
   const [bounds, setBounds] = useState<ListBounds>({ scroller: null, top: 0, width: 0 });
   const measure = useCallback(() => {
     const now = boundsOf(list.current!);
@@ -16,7 +19,7 @@ export function useListBounds(list: RefObject<HTMLElement | null>, drawing: unkn
   }, [list]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: content rendered above may have moved the list
-  useLayoutEffect(measure, [measure, drawing]);
+  useLayoutEffect(measure, [measure, dependency]);
 
   useLayoutEffect(() => {
     const observer = new ResizeObserver(measure);

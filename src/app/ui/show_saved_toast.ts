@@ -5,10 +5,10 @@ import { ToastService } from './toast';
  * Reports that something was saved on this device. If the browser persists nothing, the toast warns of it, and the
  * browser asks before it closes the window.
  */
-export function showSavedToast(text: string) {
-  if (preferences.isPersistent) return ToastService.success(text);
+export function showSavedToast(message: string) {
+  if (preferences.isPersistent) return ToastService.success(message);
   globalThis.addEventListener?.('beforeunload', preventUnload);
-  ToastService.warning(`${text}，但关闭窗口后会丢失`);
+  ToastService.warning(`${message}，但关闭窗口后会丢失`);
 }
 
 const preventUnload = (event: Event) => event.preventDefault();

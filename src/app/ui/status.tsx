@@ -20,7 +20,7 @@ interface EmptyStateProps {
   icon?: IconName;
   title: string;
   text?: ReactNode;
-  /** Button that adds content. */
+  /** Button below the text, such as one that adds content. */
   action?: ReactNode;
 }
 
@@ -35,7 +35,7 @@ export function EmptyState({ icon = 'folder', title, text, action }: EmptyStateP
   );
 }
 
-/** Shown above a list if something stored in it can't be shown. */
+/** Reports above a list how many of its stored entries are corrupt. */
 export const UnreadableNote = ({ count }: { count: number }) =>
   count > 0 && <p className={styles.unreadable}>另有 {count} 条内容已损坏，无法显示，仍保留在这台设备上</p>;
 

@@ -4,9 +4,9 @@ import { scrollParentOf } from './scroll_parent';
 /** Distance from the window's edge that still counts as in view. */
 const ROOT_MARGIN_PX = 800;
 
-/** Calls `step` when the target comes into view, and again after each `change` while it stays there. */
-export function useIntersection(target: RefObject<HTMLElement | null>, step: () => void, change: unknown) {
-  const onIntersect = useEffectEvent(step);
+/** Calls `callback` when the target comes into view, and again whenever `dependency` changes while it stays there. */
+export function useIntersection(target: RefObject<HTMLElement | null>, callback: () => void, dependency: unknown) {
+  const onIntersect = useEffectEvent(callback);
   // biome-ignore lint/correctness/useExhaustiveDependencies: after a change, the target may still be in view
   useEffect(() => {
     // A single call may report several crossings, of which the last one counts.
@@ -16,5 +16,5 @@ export function useIntersection(target: RefObject<HTMLElement | null>, step: () 
     });
     observer.observe(target.current!);
     return () => observer.disconnect();
-  }, [target, change]);
+  }, [target, dependency]);
 }

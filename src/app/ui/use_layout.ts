@@ -7,6 +7,7 @@ function layoutOf(width: number, height: number): Layout {
   return width >= 1024 ? 'desktop' : 'tablet';
 }
 
+/** Whether there is room for a navigation rail beside the content. */
 export const isWide = (layout: Layout) => layout !== 'phone';
 
 export const currentLayout = (): Layout => layoutOf(window.innerWidth, window.innerHeight);

@@ -14,10 +14,10 @@ const RETURN_EVENTS = [...ONLINE_EVENTS, 'visibilitychange', SECTION_OPENED];
 function useRetryOn(events: readonly string[], retry: () => void) {
   const onRetry = useEffectEvent(retry);
   useEffect(() => {
-    const follow = () => document.hidden || onRetry();
-    for (const type of events) window.addEventListener(type, follow);
+    const onEvent = () => document.hidden || onRetry();
+    for (const type of events) window.addEventListener(type, onEvent);
     return () => {
-      for (const type of events) window.removeEventListener(type, follow);
+      for (const type of events) window.removeEventListener(type, onEvent);
     };
   }, [events]);
 }

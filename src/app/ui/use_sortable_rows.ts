@@ -39,19 +39,19 @@ export function useSortableRows(list: RefObject<HTMLElement | null>, onDrop: (ro
     let y = press.clientY;
     let by = 0;
 
-    const step = () => {
+    const onFrame = () => {
       if (life.ended) return;
       scroller.scrollBy(0, autoScrollSpeed(y, scroller.getBoundingClientRect()));
       const distance = y - press.clientY + startTop - rows.getBoundingClientRect().top;
       by = Math.min(Math.max(distance, -row * height), (rows.childElementCount - 1 - row) * height);
       setDragged((before) => (before?.by === by ? before : { row, height, by }));
-      requestAnimationFrame(step);
+      requestAnimationFrame(onFrame);
     };
     const startDragging = () => {
       isDragging.current = true;
       haptic('medium');
       life.listen(window, 'contextmenu', preventContextMenu);
-      step();
+      onFrame();
     };
     const finish = () => {
       life.end();
