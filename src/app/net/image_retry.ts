@@ -1,7 +1,7 @@
 import { isOffline, RETRY_DELAYS_MS } from './retry';
 
 /** Number of retries for each image, and the URL that they were for. */
-const attempts = new WeakMap<HTMLImageElement, { address: string; times: number }>();
+const attempts = new WeakMap<HTMLImageElement, { url: string; count: number }>();
 
 /**
  * Retries images that failed to load during a network change, before the placeholder for a missing image is shown.
@@ -14,13 +14,13 @@ export function installImageRetry() {
 function retryImage(event: Event) {
   const { target: image } = event;
   if (!(image instanceof HTMLImageElement) || !/^http/.test(image.src) || image.dataset.optional) return;
-  const address = image.src;
+  const url = image.src;
   const previous = attempts.get(image);
-  const times = previous?.address === address ? previous.times : 0;
-  if (times === RETRY_DELAYS_MS.length || isOffline()) return;
+  const count = previous?.url === url ? previous.count : 0;
+  if (count === RETRY_DELAYS_MS.length || isOffline()) return;
   event.stopPropagation();
-  attempts.set(image, { address, times: times + 1 });
+  attempts.set(image, { url, count: count + 1 });
   setTimeout(() => {
-    if (image.src === address) image.src = address; // reloads it
-  }, RETRY_DELAYS_MS[times]);
+    if (image.src === url) image.src = url; // reloads it
+  }, RETRY_DELAYS_MS[count]);
 }

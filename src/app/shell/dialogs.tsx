@@ -110,8 +110,8 @@ interface ConfirmOptions {
 }
 
 /** Asks the user to confirm an action. Resolves to true only if they agreed. */
-export async function confirmDialog(question: ConfirmOptions): Promise<boolean> {
-  return (await openDialog<boolean>(<ConfirmCard {...question} />, { label: question.title })) === true;
+export async function confirmDialog(options: ConfirmOptions): Promise<boolean> {
+  return (await openDialog<boolean>(<ConfirmCard {...options} />, { label: options.title })) === true;
 }
 
 interface ConfirmWithSwitchOptions extends Omit<ConfirmOptions, 'text'> {
@@ -121,13 +121,13 @@ interface ConfirmWithSwitchOptions extends Omit<ConfirmOptions, 'text'> {
 }
 
 /** Asks the user to confirm an action that a switch can extend. Resolves to the switch's state, or undefined if declined. */
-export const confirmWithSwitch = (question: ConfirmWithSwitchOptions) =>
-  openDialog<boolean>(<ConfirmWithSwitchCard {...question} />, { label: question.title });
+export const confirmWithSwitch = (options: ConfirmWithSwitchOptions) =>
+  openDialog<boolean>(<ConfirmWithSwitchCard {...options} />, { label: options.title });
 
-function ConfirmWithSwitchCard({ option, text, ...question }: ConfirmWithSwitchOptions) {
+function ConfirmWithSwitchCard({ option, text, ...options }: ConfirmWithSwitchOptions) {
   const [on, setOn] = useState(false);
   return (
-    <ConfirmCard {...question} text={text(on)} answer={on}>
+    <ConfirmCard {...options} text={text(on)} confirmedValue={on}>
       {option && (
         <DialogRows>
           <SwitchRow label={option} checked={on} onChange={setOn} />
@@ -139,12 +139,12 @@ function ConfirmWithSwitchCard({ option, text, ...question }: ConfirmWithSwitchO
 
 interface ConfirmCardProps extends ConfirmOptions {
   /** What the dialog closes with when the user agrees. */
-  answer?: boolean;
+  confirmedValue?: boolean;
   children?: ReactNode;
 }
 
 function ConfirmCard(props: ConfirmCardProps) {
-  const { title, text, confirmLabel = '确定', cancelLabel = '取消', danger, answer = true, children } = props;
+  const { title, text, confirmLabel = '确定', cancelLabel = '取消', danger, confirmedValue = true, children } = props;
   const close = useClose();
   return (
     <DialogCard
@@ -152,7 +152,7 @@ function ConfirmCard(props: ConfirmCardProps) {
       buttons={
         <>
           <Button onClick={() => close()}>{cancelLabel}</Button>
-          <Button kind={danger ? 'danger' : 'primary'} onClick={() => close(answer)}>
+          <Button kind={danger ? 'danger' : 'primary'} onClick={() => close(confirmedValue)}>
             {confirmLabel}
           </Button>
         </>
