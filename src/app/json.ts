@@ -12,11 +12,11 @@ export function requireObject(value: unknown): JsonObject {
   throw new FormatError('Unexpected format');
 }
 
-/** Returns the value of the first key that `read` accepts. */
-export function firstOf<T>(json: JsonObject, keys: string[], read: (value: unknown) => T | undefined): T | undefined {
+/** Returns the first field that `parse` accepts, for data whose keys vary. */
+export function firstOf<T>(json: JsonObject, keys: string[], parse: (value: unknown) => T | undefined): T | undefined {
   for (const key of keys) {
     const value = json[key] ?? undefined;
-    const result = value === undefined ? undefined : read(value);
+    const result = value === undefined ? undefined : parse(value);
     if (result !== undefined) return result;
   }
   return undefined;

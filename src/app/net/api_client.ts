@@ -149,7 +149,7 @@ function throwOnServerError(response: RawResponse): RawResponse {
 async function readBody(response: Response, timeout?: InactivityTimeout): Promise<unknown> {
   const text = await readText(response, timeout);
   try {
-    return text ? parse(text) : undefined;
+    return text ? parseJson(text) : undefined;
   } catch (error) {
     if (response.ok) throw error;
     return text;
@@ -169,7 +169,7 @@ async function readText({ body }: Response, timeout?: InactivityTimeout): Promis
 }
 
 /** Parses integers that are too long for a number as strings. */
-const parse = (json: string): unknown =>
+const parseJson = (json: string): unknown =>
   JSON.parse(/\d{16}/.test(json) ? json.replace(longNumbers, (match, string) => string ?? `"${match}"`) : json);
 
 /** Matches strings, which are left unchanged, and integers of 16 digits or more. */

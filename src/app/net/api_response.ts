@@ -39,13 +39,13 @@ export class ApiResponse<T> {
     return [0, 1, 200, 201].includes(this.code);
   }
 
-  static fromJson<T>(body: JsonObject, read: (data: unknown) => T): ApiResponse<T> {
+  static fromJson<T>(body: JsonObject, parse: (data: unknown) => T): ApiResponse<T> {
     const mockError = body.apifoxError;
     if (isObject(mockError)) {
       return new ApiResponse<T>(codeOf(mockError.code), String(mockError.message ?? 'Apifox mock error'));
     }
     const { code, msg, message, data } = body;
-    return new ApiResponse(codeOf(code), String(msg ?? message ?? ''), isNullish(data) ? undefined : read(data));
+    return new ApiResponse(codeOf(code), String(msg ?? message ?? ''), isNullish(data) ? undefined : parse(data));
   }
 }
 

@@ -29,14 +29,14 @@ const isEndpointVariantMissing = ({ status, body }: RawResponse) =>
  */
 export function readEnvelope<T>(
   { status, body }: RawResponse,
-  read: (data: unknown) => T,
+  parse: (data: unknown) => T,
   action?: string,
 ): ApiResponse<T> {
   if (!isObject(body)) {
     if (!action) throw new FormatError('Unexpected reply format');
     throw new ApiException(status, `${action}失败：服务返回异常(${typeNameOf(body)})`);
   }
-  const response = ApiResponse.fromJson(body, read);
+  const response = ApiResponse.fromJson(body, parse);
   if (response.isSuccess) return response;
   throw new ApiException(response.code, response.message);
 }

@@ -3,42 +3,42 @@ export class Lifetime {
   ended = false;
   private readonly cleanups: (() => void)[] = [];
 
-  after(ms: number, step: () => void) {
+  after(ms: number, callback: () => void) {
     const timer = setTimeout(() => {
       cancel();
-      step();
+      callback();
     }, ms);
     const cancel = this.onEnd(() => clearTimeout(timer));
     return cancel;
   }
 
-  every(ms: number, step: () => void) {
-    const timer = setInterval(step, ms);
+  every(ms: number, callback: () => void) {
+    const timer = setInterval(callback, ms);
     return this.onEnd(() => clearInterval(timer));
   }
 
   listen<E extends Event>(
     target: EventTarget,
     type: string,
-    step: (event: E) => void,
+    listener: (event: E) => void,
     options?: AddEventListenerOptions,
   ) {
-    target.addEventListener(type, step as EventListener, options);
-    return this.onEnd(() => target.removeEventListener(type, step as EventListener, options));
+    target.addEventListener(type, listener as EventListener, options);
+    return this.onEnd(() => target.removeEventListener(type, listener as EventListener, options));
   }
 
   /** Registers a cleanup function. Returns a function that runs it earlier. */
-  onEnd(release: () => void): () => void {
+  onEnd(cleanup: () => void): () => void {
     if (this.ended) {
-      release();
-      return release;
+      cleanup();
+      return cleanup;
     }
-    this.cleanups.push(release);
+    this.cleanups.push(cleanup);
     return () => {
-      const index = this.cleanups.indexOf(release);
+      const index = this.cleanups.indexOf(cleanup);
       if (index < 0) return;
       this.cleanups.splice(index, 1);
-      release();
+      cleanup();
     };
   }
 
