@@ -252,7 +252,7 @@ test.each([
   ['a short text', { text: '命' }, 0],
   ['a long text', { text: '命'.repeat(600_000) }, 1_800_000],
   ['an image', imageForm, 4_000_000],
-])('allows the time that sending %s takes at 16 kB/s, but no silence of minutes', async (_, body, bytes) => {
+])('waits while %s is sent at 16 kB/s, but times out if no response follows', async (_, body, bytes) => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const sendingMs = bytes / 16;
   const outcomeAfter = async (silenceMs: number) => {

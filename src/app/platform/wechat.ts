@@ -1,5 +1,5 @@
 /** WeChat's response when the user was asked to share their identity with this application. */
-export interface WechatAuthResponse {
+interface WechatAuthResponse {
   /** 0 if the user agreed, -2 if they declined. */
   errCode: number;
   errStr?: string;

@@ -164,7 +164,7 @@ function ConfirmCard(props: ConfirmCardProps) {
   );
 }
 
-export interface PickOption<T> {
+interface PickOption<T> {
   value: T;
   label: ReactNode;
   hint?: ReactNode;

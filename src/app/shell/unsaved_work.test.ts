@@ -79,7 +79,7 @@ test('leaves no copy of what is saved or discarded, however soon', async () => {
   expect(storedTexts()).toEqual([]);
 });
 
-test('makes the browser ask only about changes that the next window would not have', async () => {
+test('lets the browser ask before it closes the window only if changes would be lost', async () => {
   const asks = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
   vi.spyOn(preferences, 'isPersistent', 'get').mockReturnValue(true);
   const one = open();
