@@ -5,6 +5,7 @@ import { firstOf, type JsonObject, requireObject } from '../../app/json';
 import { log } from '../../app/log';
 import type { ApiRequest } from '../../app/net/api_request';
 import { ApiException, isNotFoundError } from '../../app/net/api_response';
+import { throwNetworkError } from '../../app/net/error_text';
 import { session } from '../../app/stores/session_store';
 import { PostDocument } from '../../documents/post_document';
 import { parseCategories } from './category';
@@ -37,12 +38,16 @@ const pageQuery = ({ limit = 20, offset = 0, cursor }: PageRequest) => ({ limit,
 /** For a post or comment that was deleted after the user had loaded it. */
 const NOT_FOUND = { 404: SERVER_MESSAGE };
 
-/** Awaits a response about a single post, which is removed from all lists if it doesn't exist. */
+/**
+ * Awaits a response about a single post, which is removed from all lists if it doesn't exist. The 404 page of a proxy says
+ * nothing about the post, and is thrown as a network error.
+ */
 async function markDeletedIfNotFound(id: string, response: ReturnType<typeof sendRequest>) {
   try {
     return await response;
   } catch (error) {
     if (isNotFoundError(error)) runInAction(() => deletedPosts.add(id));
+    else if (error instanceof ApiException && error.code === 404) throwNetworkError(error);
     throw error;
   }
 }

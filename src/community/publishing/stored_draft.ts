@@ -62,7 +62,7 @@ export async function revisionOf(read: Promise<{ revision?: unknown }>): Promise
   try {
     return textOf((await read).revision ?? undefined);
   } catch (error) {
-    // Drafts are files, and the error pages of file hosts aren't in the server's format, so any 404 counts.
+    // Documents are files, and the error pages of file hosts aren't in the server's format, so any 404 counts.
     if (error instanceof ApiException && error.code === 404) return null;
     throw error;
   }
