@@ -20,10 +20,10 @@ export const AuthService = {
       [type === 'wechat' ? 'wechat_code' : 'code']: code,
       password,
     };
-    const reply = await withIdempotencyKey((attempt) =>
+    const rawResponse = await withIdempotencyKey((attempt) =>
       callEndpoint('POST', '/user/login', { body: { ...credentials, attempt }, omitAuth: true, retryable: true }),
     );
-    const response = readEnvelope(reply, requireObject, '登录');
+    const response = readEnvelope(rawResponse, requireObject, '登录');
     await saveTokens(response.data ?? {});
     return response;
   },
@@ -89,11 +89,11 @@ let idempotencyKey = '';
  * Submits an SMS code, which is valid only once. The random key stays the same until a response arrives, so that the
  * server accepts the code again if its response was lost.
  */
-export async function withIdempotencyKey<Reply>(send: (attempt: string) => Promise<Reply>): Promise<Reply> {
+export async function withIdempotencyKey<Result>(send: (attempt: string) => Promise<Result>): Promise<Result> {
   idempotencyKey ||= randomId();
-  const reply = await send(idempotencyKey);
+  const response = await send(idempotencyKey);
   idempotencyKey = '';
-  return reply;
+  return response;
 }
 
 async function post(action: string, path: string, options: Pick<ApiRequest, 'body' | 'omitAuth'>) {

@@ -39,8 +39,8 @@ export async function changeAvatar(file: File) {
 const isGif = ({ type, name }: File) => type.toLowerCase().includes('gif') || /\.gif$/i.test(name);
 
 async function loadAvatarRules(): Promise<AvatarRules> {
-  const reply = await UserService.getAvatarRules().catch(() => undefined);
-  return avatarRules(reply?.data);
+  const response = await UserService.getAvatarRules().catch(() => undefined);
+  return avatarRules(response?.data);
 }
 
 /** Returns the image upright and at most `MAX_SIDE` large, or undefined if the browser can't read it. */
@@ -85,18 +85,18 @@ const LABELS = {
 
 function AvatarCropPage({ file, rules }: { file: File; rules: AvatarRules }) {
   const close = useClose();
-  const [picture, setPicture] = useState<HTMLCanvasElement>();
+  const [image, setImage] = useState<HTMLCanvasElement>();
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the file never changes
   useEffect(() => {
     void decodeImage(file).then((decoded) => {
-      if (decoded) return setPicture(decoded);
+      if (decoded) return setImage(decoded);
       ToastService.error('无法读取图片');
       close();
     });
   }, []);
 
-  if (picture) return <CropView picture={picture} rules={rules} />;
+  if (image) return <CropView image={image} rules={rules} />;
   return (
     <Page>
       <Loading text="正在读取图片..." />
@@ -105,8 +105,8 @@ function AvatarCropPage({ file, rules }: { file: File; rules: AvatarRules }) {
 }
 
 /** Stays open until the upload has succeeded, so that a lost connection loses nothing. */
-function CropView({ picture, rules }: { picture: HTMLCanvasElement; rules: AvatarRules }) {
-  const { width, height } = picture;
+function CropView({ image, rules }: { image: HTMLCanvasElement; rules: AvatarRules }) {
+  const { width, height } = image;
   const close = useClose();
   const [crop, setCrop] = useState<PercentCrop>(() =>
     centerCrop(
@@ -115,15 +115,15 @@ function CropView({ picture, rules }: { picture: HTMLCanvasElement; rules: Avata
       height,
     ),
   );
-  const [source] = useState(() => picture.toDataURL('image/jpeg'));
+  const [source] = useState(() => image.toDataURL('image/jpeg'));
   const [busy, setBusy] = useState(false);
 
   const finish = async () => {
     setBusy(true);
     const pixelCrop = convertToPixelCrop(crop, width, height);
-    const image = await toJpeg(drawCropped(picture, pixelCrop, rules.maxSide), rules.maxBytes);
-    if (!image) ToastService.error('裁剪失败');
-    const isSaved = image && (await uploadAvatar(image, 'avatar.jpg'));
+    const jpeg = await toJpeg(drawCropped(image, pixelCrop, rules.maxSide), rules.maxBytes);
+    if (!jpeg) ToastService.error('裁剪失败');
+    const isSaved = jpeg && (await uploadAvatar(jpeg, 'avatar.jpg'));
     setBusy(false);
     if (isSaved) close();
   };

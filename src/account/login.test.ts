@@ -96,7 +96,7 @@ test.each([
   expect([state.phone.error, state.codeError]).toEqual(fieldErrors);
 });
 
-test('rejects a login reply without a user and clears the tokens', async () => {
+test('rejects a login response without a user and clears the tokens', async () => {
   await TokenStorage.saveTokens('unknown', 'unknown');
   await expect(completeLogin({ user_profile: {} }, '登录成功', 'me')).rejects.toThrow('登录失败');
   expect([session.isSignedIn, TokenStorage.accessToken]).toEqual([false, undefined]);

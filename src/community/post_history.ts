@@ -26,16 +26,16 @@ export const postHistory = {
     list.update((entries) => {
       const previous = entries.find(({ id }) => id === post.id)?.post;
       const { cover = previous?.cover, summary = previous?.summary } = post;
-      const seen = new PostRecord({ ...post, cover, summary });
+      const viewed = new PostRecord({ ...post, cover, summary });
       const others = entries.filter(({ id }) => id !== post.id);
-      return [{ id: post.id, post: seen, viewedAt: LocalDateTime.now() }, ...others].slice(0, MAX_ENTRIES);
+      return [{ id: post.id, post: viewed, viewedAt: LocalDateTime.now() }, ...others].slice(0, MAX_ENTRIES);
     }),
 
   /** Updates the entry of a post without moving it, if there is one. */
   update: (post: PostRecord) =>
     list.update((entries) =>
       entries.some(({ id }) => id === post.id)
-        ? entries.map((seen) => (seen.id === post.id ? { ...seen, post: new PostRecord({ ...post }) } : seen))
+        ? entries.map((entry) => (entry.id === post.id ? { ...entry, post: new PostRecord({ ...post }) } : entry))
         : entries,
     ),
 

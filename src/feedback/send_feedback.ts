@@ -20,10 +20,10 @@ export async function sendFeedback({ category, text, pictures }: Message, about:
   for (const [name, value] of Object.entries(about)) form.set(name, value);
   form.set('category', category);
   form.set('content', text);
-  pictures.forEach((picture, i) => void form.append('pictures', picture, `${i + 1}.jpg`));
+  pictures.forEach((image, i) => void form.append('pictures', image, `${i + 1}.jpg`));
   const request = { method: 'POST', base: config.feedbackBase, path: '', body: form, omitAuth: true } as const;
   const { status, body } = await ApiClient.shared.send(request);
-  const reply = isObject(body) && 'code' in body ? ApiResponse.fromJson(body, () => undefined) : undefined;
-  if (status < 300 && (!reply || reply.isSuccess)) return;
-  throw new Error(`没有发送：${errorText(reply?.message || `服务器拒绝了请求（${status}）`)}`);
+  const response = isObject(body) && 'code' in body ? ApiResponse.fromJson(body, () => undefined) : undefined;
+  if (status < 300 && (!response || response.isSuccess)) return;
+  throw new Error(`没有发送：${errorText(response?.message || `服务器拒绝了请求（${status}）`)}`);
 }

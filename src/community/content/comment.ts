@@ -14,7 +14,7 @@ export interface CommentRecord {
   replies?: CommentRecord[];
   /** The root comment of the thread; undefined for a root comment. */
   parentId?: number;
-  /** The reply that this one answers. */
+  /** The reply that this one responds to. */
   replyToId?: number;
   /** The author of that reply, if the server sends it. */
   replyToName?: string;

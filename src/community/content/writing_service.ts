@@ -25,7 +25,7 @@ export class WritingService {
     private readonly signal: () => AbortSignal | undefined = () => undefined,
   ) {}
 
-  /** Makes work on the device abortable that may take long. */
+  /** Makes long-running work on the device abortable. */
   abortable = <T>(work: Promise<T>) => abortable(work, this.signal());
 
   /** Retryable, since servers recognize a draft or post by its id and revision, and delete unused files. */
@@ -152,10 +152,10 @@ export class WritingService {
   private put(file: Blob, address: string) {
     const headers = { 'Content-Type': file.type || 'application/octet-stream' };
     return withAnySignal([AbortSignal.timeout(UPLOAD_TIMEOUT_MS), this.signal()], async (signal) => {
-      const reply = await fetch(address, { method: 'PUT', headers, body: file, signal }).catch(throwNetworkError);
-      if (reply.ok) return;
-      const { status } = reply;
-      const json: unknown = await reply.json().catch(() => undefined);
+      const response = await fetch(address, { method: 'PUT', headers, body: file, signal }).catch(throwNetworkError);
+      if (response.ok) return;
+      const { status } = response;
+      const json: unknown = await response.json().catch(() => undefined);
       const message = isObject(json) ? textOf(json.message) : undefined;
       throw new ApiException(status, message || (status === 413 ? FILE_TOO_LARGE : `直传失败: ${status}`));
     });

@@ -122,7 +122,7 @@ export class CommentsState {
     this.target = comment;
   }
 
-  /** Returns whom a reply answers, unless it answers the root comment. */
+  /** Returns the name of the user whom a reply responds to, unless it responds to the root comment. */
   repliedToName(root: CommentNode, { replyToId, replyToName }: CommentNode): string | undefined {
     return replyToName ?? root.replies.find(({ id }) => id === replyToId)?.author.nickname;
   }

@@ -106,9 +106,9 @@ async function withFileName<T>(block: MediaBlock, upload: Promise<T>): Promise<T
 
 /** Browsers cache the images that they have shown. */
 async function fetchFromCache(block: MediaBlock): Promise<Blob> {
-  const reply = await fetch(assetUrl(block.url) ?? '', { cache: 'force-cache' }).catch(throwNetworkError);
-  if (reply.ok) return reply.blob();
-  throw new ApiException(reply.status, `${kindOf(block)}“${titleOf(block)}”已不在服务器上，请删除后重新插入`);
+  const response = await fetch(assetUrl(block.url) ?? '', { cache: 'force-cache' }).catch(throwNetworkError);
+  if (response.ok) return response.blob();
+  throw new ApiException(response.status, `${kindOf(block)}“${titleOf(block)}”已不在服务器上，请删除后重新插入`);
 }
 
 const kindOf = ({ kind }: MediaBlock) => (kind === 'image' ? '图片' : '音频');
