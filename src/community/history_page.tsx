@@ -59,11 +59,11 @@ export const ViewingHistoryPage = observer(function ViewingHistoryPage() {
 function HistoryCard({ entry: { id, post, viewedAt } }: { entry: PostHistoryEntry }) {
   const [isBroken, onError] = useImageError(post.cover);
   return (
-    <article className={styles.seen}>
+    <article className={styles.entry}>
       {post.cover && !isBroken ? (
         <img src={post.cover} alt="" loading="lazy" decoding="async" onError={onError} />
       ) : (
-        <span className={styles.noPicture}>
+        <span className={styles.noImage}>
           <Icon name="note" size={24} />
         </span>
       )}

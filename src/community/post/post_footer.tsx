@@ -34,7 +34,7 @@ export const PostFooter = observer(function PostFooter({ state, input }: PostFoo
       <input
         ref={input}
         className={styles.input}
-        data-answering={!!target || undefined}
+        data-replying={!!target || undefined}
         value={text}
         enterKeyHint="send"
         aria-label="评论"

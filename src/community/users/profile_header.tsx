@@ -17,16 +17,16 @@ interface ProfileHeaderProps {
 
 /** The avatar, name, bio and follow counts of a user. */
 export function ProfileHeader({ name, avatar, bio, stats, own }: ProfileHeaderProps) {
-  const picture = <Avatar src={avatar} size={88} />;
+  const image = <Avatar src={avatar} size={88} />;
   return (
     <div className={styles.place}>
       <Card className={styles.profile}>
         {own ? (
-          <button type="button" className={styles.picture} aria-label="打开设置" onClick={own.openSettings}>
-            {picture}
+          <button type="button" className={styles.avatar} aria-label="打开设置" onClick={own.openSettings}>
+            {image}
           </button>
         ) : (
-          picture
+          image
         )}
         <strong>{name}</strong>
         <button type="button" className={styles.bio} onClick={!bio && own ? own.addBio : () => showBio(name, bio)}>
