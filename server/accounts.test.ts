@@ -167,11 +167,11 @@ test('signs owners in from a trusted device, whatever strangers behind the same 
   expect(await rebind('send-target-code', target)).toBe(27);
 });
 
-test('hides which phone numbers have an account from a client that asks from many networks of one site', async () => {
-  let network = 0;
+test('hides which phone numbers have an account from a client that asks from many subnets of one network', async () => {
+  let subnet = 0;
   const ask = async (phone: string) => {
     const login = { login_type: 'password', phone, password: 'x' };
-    return (await backend.request('POST', '/user/login', login, undefined, `2001:db8:7:${++network}::1`)).code;
+    return (await backend.request('POST', '/user/login', login, undefined, `2001:db8:7:${++subnet}::1`)).code;
   };
   const asked = Array.from({ length: 310 }, (_, i) => ask(`${13_910_000_000 + i}`));
   expect((await Promise.all(asked)).filter((code) => code === 23).length).toBe(300);
@@ -204,8 +204,8 @@ test('hides the phone number of other users, and rejects changing or deleting th
     'Lumіvar',
     'Iurnivar',
   ];
-  for (const unsound of [...names.map((nickname) => ({ nickname })), { gender: 3 }]) {
-    expect((await change(unsound)).code).toBe(400);
+  for (const invalidProfile of [...names.map((nickname) => ({ nickname })), { gender: 3 }]) {
+    expect((await change(invalidProfile)).code).toBe(400);
   }
 });
 
@@ -287,8 +287,8 @@ test('changes a phone number with codes sent to the old and the new one, which a
   expect(await step('send-target-code', { ...proof, target_phone: next })).toBe(0);
   const target = { target_phone: next, target_code: backend.codeFor(next) };
   expect(await step('send-origin-code', { origin_phone: taken }, other)).toBe(0);
-  const wish = { origin_phone: taken, origin_code: backend.codeFor(taken), target_phone: next };
-  expect(await step('send-target-code', wish, other)).toBe(0);
+  const otherRequest = { origin_phone: taken, origin_code: backend.codeFor(taken), target_phone: next };
+  expect(await step('send-target-code', otherRequest, other)).toBe(0);
   const outdated = { ...target, target_code: backend.codeFor(next) };
   expect([await step('confirm', target, other), await step('confirm', target)]).toEqual([29, 0]);
   expect(await step('confirm', outdated, other)).toBe(20);
@@ -353,8 +353,8 @@ test('scales an avatar down, replaces the previous one, and rejects invalid and 
   expect((await profileOf(token)).data.user_profile.avatar).toBe(second.url.split('/').at(-1));
   expect((await fetch(first.url)).status).toBe(404);
 
-  const elsewhere = { avatar: 'https://example.com/huge.png' };
-  expect((await backend.request('PUT', '/user/profile/update', elsewhere, token)).code).toBe(400);
+  const externalAvatar = { avatar: 'https://example.com/huge.png' };
+  expect((await backend.request('PUT', '/user/profile/update', externalAvatar, token)).code).toBe(400);
 });
 
 test('signs a WeChat user in to the account that bound them, and binds them to one account only', async () => {

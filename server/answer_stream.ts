@@ -29,7 +29,7 @@ export function relayAnswer(
   const reader = bytes.getReader();
   const lines = new LineBuffer();
   const answer = new CompletionStreamDecoder();
-  let [hasWords, isOver] = [false, false];
+  let [hasText, isOver] = [false, false];
   const read = async (): Promise<{ done: boolean; value?: Uint8Array; failure?: string }> =>
     reader.read().catch((error) => ({ done: true, failure: describeError(error) }));
   /** Resolves with the next data as soon as it contains a complete line. */
@@ -43,18 +43,18 @@ export function relayAnswer(
     return { done: true, chunk, failure: 'a line is too long' };
   };
   return new ReadableStream<Uint8Array>({
-    async pull(control) {
+    async pull(controller) {
       const { done, chunk, failure } = await next();
-      hasWords = !!(answer.decode(chunk) + (done ? answer.decode() : '')).trim() || hasWords;
+      hasText = !!(answer.decode(chunk) + (done ? answer.decode() : '')).trim() || hasText;
       // Data after the end or an error is still relayed, but no longer evaluated.
       if (!isOver && (done || answer.isDone || answer.error)) {
         isOver = true;
-        if (!answer.isDone || !hasWords)
-          await onIncomplete(failure ?? answer.error ?? (hasWords ? 'incomplete' : 'empty'));
+        if (!answer.isDone || !hasText)
+          await onIncomplete(failure ?? answer.error ?? (hasText ? 'incomplete' : 'empty'));
       }
-      if (chunk.length) control.enqueue(chunk);
-      if (failure) control.enqueue(CONNECTION_LOST_EVENT);
-      if (done) control.close();
+      if (chunk.length) controller.enqueue(chunk);
+      if (failure) controller.enqueue(CONNECTION_LOST_EVENT);
+      if (done) controller.close();
     },
     async cancel(reason) {
       const wasOver = isOver;

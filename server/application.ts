@@ -14,8 +14,8 @@ import { staticFiles } from './static_files';
 
 /**
  * Creates the routes of the server, matched in this order: the AI consultant; the back end, either forwarded to the
- * configured hosts or built in (`built_in_backend.ts`); files and messages; and the built web application for all other
- * addresses.
+ * configured hosts or built in (`built_in_backend.ts`); files, feedback and updates; and the built web application for all
+ * other addresses.
  */
 export function createApplication(context: ServerContext) {
   const { settings } = context;
@@ -37,7 +37,7 @@ export function createApplication(context: ServerContext) {
   if (hosts.api) {
     application.all('/api/*', forward.to(hosts.api));
     application.all('/security/*', forward.to(hosts.api));
-    application.put('/upload/*', forward.below(hosts.api)); // large files of posts
+    application.put('/upload/*', forward.withoutPrefix(hosts.api)); // large files of posts
   } else {
     application.use(limitConcurrency((c) => services.auth.clientOf(c)));
     application.route('/api', ownRoutes);
@@ -47,12 +47,12 @@ export function createApplication(context: ServerContext) {
     application.route('/', productPage());
   }
   const communityHost = hosts.community ?? hosts.api;
-  if (communityHost) application.all('/community/*', forward.below(communityHost));
+  if (communityHost) application.all('/community/*', forward.withoutPrefix(communityHost));
   else application.route('/community/api', ownRoutes);
 
   application.all('/files/*', hosts.asset ? forward.files(hosts.asset) : notConfigured);
   application.all('/feedback/*', hosts.feedback ? forward.feedback(hosts.feedback) : notConfigured);
-  application.all('/update/*', hosts.update ? forward.below(hosts.update) : noUpdate);
+  application.all('/update/*', hosts.update ? forward.withoutPrefix(hosts.update) : noUpdate);
 
   application.route('/', staticFiles(settings));
   return application;

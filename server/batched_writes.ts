@@ -6,7 +6,7 @@ export const BATCH_SIZE = 100;
 
 type Condition = RawBuilder<boolean>;
 
-/** Deletes rows in small batches, so that other requests don't have to wait. `key` is the column that tells rows apart. */
+/** Deletes rows in small batches, so that other requests don't have to wait. `key` is a column in which they differ. */
 export const deleteInBatches = (
   database: Database,
   table: string,

@@ -37,7 +37,7 @@ const messages = [{ role: 'user' as const, content: '明日宜出行否？' }];
 const clientOf = (apiKey: string, url = backend.url) => new OpenAI({ baseURL: `${url}/ai`, apiKey, maxRetries: 0 });
 
 test('answers any client of the protocol, with and without streaming', async () => {
-  chat.answer = (question, reply) => sendAnswer(question, reply, ['宜', '出行。']);
+  chat.answer = (question, response) => sendAnswer(question, response, ['宜', '出行。']);
   const client = clientOf(token);
   const whole = await client.chat.completions.create({ model: 'another', messages });
   expect(whole.choices[0].message.content).toBe('宜出行。');
@@ -52,26 +52,26 @@ test('answers any client of the protocol, with and without streaming', async () 
 });
 
 test('relays each chunk immediately, and aborts the request to the service when the client disconnects', async () => {
-  let reply!: ServerResponse;
+  let response!: ServerResponse;
   chat.answer = (_question, opened) => {
-    reply = opened;
-    startStream(reply);
+    response = opened;
+    startStream(response);
   };
-  const control = new AbortController();
+  const controller = new AbortController();
   const stream = await clientOf(token).chat.completions.create(
     { model: '', messages, stream: true },
-    { signal: control.signal },
+    { signal: controller.signal },
   );
   const chunks = stream[Symbol.asyncIterator]();
   for (const word of ['静', '候']) {
     const [start, end] = answerEvent(word).split(word); // as a chunk may split a line
-    reply.write(start);
+    response.write(start);
     await pause(20);
-    reply.write(word + end);
+    response.write(word + end);
     expect((await chunks.next()).value.choices[0].delta.content).toBe(word);
   }
   await collectGarbage();
-  control.abort();
+  controller.abort();
   await expect.poll(() => chat.questions.at(-1)!.wasAborted).toBe(true);
 });
 
@@ -79,17 +79,17 @@ test('aborts the request to the service when the client disconnects before the a
   const asked = new Promise<ChatQuestion>((resolve) => {
     chat.answer = resolve;
   });
-  const control = new AbortController();
-  const answer = clientOf(token).chat.completions.create({ model: '', messages }, { signal: control.signal });
+  const controller = new AbortController();
+  const answer = clientOf(token).chat.completions.create({ model: '', messages }, { signal: controller.signal });
   const question = await asked;
   await collectGarbage();
-  control.abort();
+  controller.abort();
   await expect(answer).rejects.toThrow();
   await expect.poll(() => question.wasAborted).toBe(true);
 });
 
 test('accepts a complete answer in place of a stream, and forwards nothing but text to the service', async () => {
-  chat.answer = (question, reply) => sendAnswer({ ...question, stream: false }, reply, ['宜', '静。']);
+  chat.answer = (question, response) => sendAnswer({ ...question, stream: false }, response, ['宜', '静。']);
   const image = { type: 'image_url' as const, image_url: { url: 'http://10.0.0.1/' } };
   const words = [
     { type: 'text' as const, text: '问' },
@@ -121,7 +121,8 @@ test('rejects requests without a session, and reports the reason of each error',
     [500, '502 502 AI 服务出错，请稍后再试'],
     [400, '413 413 对话太长，请开始新对话', "This model's maximum context length is 65536 tokens"],
   ] as const) {
-    chat.answer = (_question, reply) => reply.writeHead(status).end(JSON.stringify({ error: { message: reason } }));
+    chat.answer = (_question, response) =>
+      response.writeHead(status).end(JSON.stringify({ error: { message: reason } }));
     expect(await errorOf(token)).toBe(text);
   }
 
@@ -134,7 +135,7 @@ test('rejects requests without a session, and reports the reason of each error',
 });
 
 test('answers a long conversation while strangers send slow requests', async () => {
-  chat.answer = (question, reply) => sendAnswer(question, reply, ['好']);
+  chat.answer = (question, response) => sendAnswer(question, response, ['好']);
   const head = 'POST /ai/chat/completions HTTP/1.1\r\nHost: x\r\nTransfer-Encoding: chunked\r\n\r\n1\r\n{\r\n';
   const strangers = Array.from({ length: 8 }, () => connect(Number(new URL(backend.url).port), 'localhost'));
   await Promise.all(strangers.map((stranger) => new Promise((sent) => stranger.write(head, sent))));
@@ -149,7 +150,7 @@ test('limits the questions of a user who makes the service fail again and again'
   const limited = await startTestBackend({ chat: { host: chat.url, model: 'sage', questionsPerHour: 2 } });
   const { access_token } = await limited.signIn('13800000001');
   const before = chat.questions.length;
-  chat.answer = (question, reply) => sendAnswer(question, reply, ['<think>', '所要的一切']);
+  chat.answer = (question, response) => sendAnswer(question, response, ['<think>', '所要的一切']);
   for (let i = 0; i < 30; i++) {
     const asking = clientOf(access_token, limited.url).chat.completions.create({ model: '', messages, stream: true });
     for await (const _ of await asking.catch(() => []));
@@ -163,18 +164,18 @@ test('limits each user separately, and counts only answered questions', async ()
   const ask = (key: string, more = {}) =>
     clientOf(key, limited.url).chat.completions.create({ model: '', messages, ...more });
   const [anna, bert] = [await limited.signIn('13800000001'), await limited.signIn('13800000002')];
-  chat.answer = (_question, reply) => reply.writeHead(500).end();
+  chat.answer = (_question, response) => response.writeHead(500).end();
   for (let i = 0; i < 3; i++) await expect(ask(anna.access_token)).rejects.toThrow('出错');
-  chat.answer = (_question, reply) => {
-    startStream(reply);
-    reply.write(answerEvent('半'), () => reply.destroy());
+  chat.answer = (_question, response) => {
+    startStream(response);
+    response.write(answerEvent('半'), () => response.destroy());
   };
   await expect(ask(anna.access_token)).rejects.toThrow();
   await expect(ask(anna.access_token, { messages: [] })).rejects.toThrow('400');
   const readAnswer = async (...sent: string[]) => {
-    chat.answer = (_question, reply) => {
-      startStream(reply);
-      reply.end(sent.join(''));
+    chat.answer = (_question, response) => {
+      startStream(response);
+      response.end(sent.join(''));
     };
     let received = '';
     const stream = await clientOf(anna.access_token, limited.url).chat.completions.create({
@@ -196,28 +197,28 @@ test('limits each user separately, and counts only answered questions', async ()
 
   const clock = vi.spyOn(performance, 'now');
   for (const begin of [() => {}, startStream]) {
-    const control = new AbortController();
+    const controller = new AbortController();
     const asked = new Promise<ChatQuestion>((resolve) => {
-      chat.answer = (question, reply) => {
-        begin(reply);
+      chat.answer = (question, response) => {
+        begin(response);
         resolve(question);
       };
     });
     const request = { model: '', messages, stream: true } as const;
     const answer = clientOf(anna.access_token, limited.url).chat.completions.create(request, {
-      signal: control.signal,
+      signal: controller.signal,
     });
     answer.catch(() => {});
     const question = await asked;
     await pause(20);
     clock.mockReturnValue(performance.now() + 90_000); // by then the page gives up
-    control.abort();
+    controller.abort();
     await expect.poll(() => question.wasAborted).toBe(true);
     await pause(20);
   }
   clock.mockRestore();
 
-  chat.answer = (question, reply) => sendAnswer(question, reply, ['好']);
+  chat.answer = (question, response) => sendAnswer(question, response, ['好']);
   for (let i = 0; i < 3; i++) await ask(anna.access_token, { max_tokens: 50 }); // daily suggestions
   await ask(anna.access_token);
   await ask(anna.access_token);

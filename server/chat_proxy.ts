@@ -24,10 +24,13 @@ const SUCCESS = [0, 1, 200, 201];
 /** The options of a question that are forwarded to the service. Model and key come from the settings. */
 const FORWARDED_OPTIONS = ['stream', 'temperature', 'max_tokens'];
 
-/** After this much silence of the service the page gives up, or is about to. */
+/**
+ * Once the service has sent nothing for this long, the page times out or is about to. A request that is aborted then counts
+ * as an error of the service, not as stopped by the user.
+ */
 const SERVICE_TIMEOUT_MS = INACTIVITY_TIMEOUT_MS - 10_000;
 
-/** Maximum length of the daily suggestion, which doesn't count as a question of its reader. */
+/** Maximum length of the daily suggestion. Requests for so short an answer don't count as questions of the user. */
 const SHORT_ANSWER_TOKENS = 50;
 
 /** Requests the user's profile from the built-in or a forwarded back end. */
@@ -42,10 +45,10 @@ export function chatProxy(service: ChatService | undefined, fetchProfile: FetchP
   const routes = new Hono<{ Variables: { user: string } }>();
   routes.get('/', (c) => c.json({ ready: service !== undefined }));
 
-  /** Authenticates before the body is read: slow bodies of strangers would keep other requests waiting. */
+  /** Authenticates before the body is read: slow bodies of unauthenticated clients would delay other requests. */
   const requireUser = createMiddleware<{ Variables: { user: string } }>(async (c, next) => {
     const profile = await fetchProfile(c);
-    const { code, msg = '', data } = (await profile.json()) as ProfileReply;
+    const { code, msg = '', data } = (await profile.json()) as ProfileResponse;
     if (!SUCCESS.includes(code)) throw new ApiError(code, msg);
     const user = data?.user_profile ?? data?.profile ?? data; // the format depends on the back end
     c.set('user', String(user?.id ?? user?.user_id));
@@ -75,7 +78,7 @@ export function chatProxy(service: ChatService | undefined, fetchProfile: FetchP
   return routes;
 }
 
-interface ProfileReply {
+interface ProfileResponse {
   code: number;
   msg?: string;
   data?: Body & { user_profile?: Body; profile?: Body };
@@ -122,7 +125,7 @@ async function forwardQuestion(
     await onFailure();
     return apiError;
   };
-  const reply = await fetch(`${host}/chat/completions`, {
+  const response = await fetch(`${host}/chat/completions`, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json', ...(key && { Authorization: `Bearer ${key}` }) },
     body: JSON.stringify({ model, ...question }),
@@ -131,21 +134,21 @@ async function forwardQuestion(
   }).catch(async (error) => {
     throw await fail(`does not answer: ${describeError(error)}`, new ApiError(502, 'AI 服务暂时无法连接，请稍后再试'));
   });
-  const isStream = reply.ok && question.stream === true && !/json/.test(reply.headers.get('Content-Type') ?? '');
-  if (isStream && reply.body) {
+  const isStream = response.ok && question.stream === true && !/json/.test(response.headers.get('Content-Type') ?? '');
+  if (isStream && response.body) {
     const onActivity = () => {
       lastActivity = performance.now();
     };
     const onIncomplete = (reason: string, isAborted?: boolean) =>
       fail(`ended its answer early: ${reason}`, INVALID_ANSWER, isAborted);
-    return eventStreamResponse(relayAnswer(reply.body, onActivity, onIncomplete));
+    return eventStreamResponse(relayAnswer(response.body, onActivity, onIncomplete));
   }
 
-  const text = await reply.text().catch(describeError);
-  if (!reply.ok) throw await fail(`responded with status ${reply.status}`, toApiError(reply.status, text));
+  const text = await response.text().catch(describeError);
+  if (!response.ok) throw await fail(`responded with status ${response.status}`, toApiError(response.status, text));
   const events = toEventStream(text);
   if (!new CompletionStreamDecoder().decode(Buffer.from(events)).trim())
-    throw await fail('returned an empty answer', toApiError(reply.status, text));
+    throw await fail('returned an empty answer', toApiError(response.status, text));
   return question.stream === true
     ? eventStreamResponse(events)
     : c.body(text, 200, { ...NO_STORE, 'Content-Type': JSON_TYPE });

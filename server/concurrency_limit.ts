@@ -13,16 +13,16 @@ export class KeyedSemaphore {
    * Waits for a slot of a key, and returns the function that releases it; calling that twice is safe. Clients that wait for
    * the same key take turns: `client` identifies them.
    */
-  async acquire(name: string, client = ''): Promise<() => void> {
-    const queue = this.queues.get(name) ?? new FairQueue(this.concurrency);
-    this.queues.set(name, queue);
+  async acquire(key: string, client = ''): Promise<() => void> {
+    const queue = this.queues.get(key) ?? new FairQueue(this.concurrency);
+    this.queues.set(key, queue);
     const release = await queue.acquire(client);
     let isReleased = false;
     return () => {
       if (isReleased) return;
       isReleased = true;
       release();
-      if (queue.isIdle) this.queues.delete(name);
+      if (queue.isIdle) this.queues.delete(key);
     };
   }
 }
@@ -32,9 +32,9 @@ const MAX_CONCURRENT = 8;
 
 /**
  * A request that only waits, for another host or a slow client, releases its slot: when the server has been idle for
- * `MAX_IDLE_MS` since it began, or on a busy server after `MAX_TURN_MS` at the latest.
+ * `MAX_IDLE_MS` since it began, or on a busy server after `MAX_SLOT_MS` at the latest.
  */
-const [MAX_IDLE_MS, MAX_TURN_MS] = [30, 1000];
+const [MAX_IDLE_MS, MAX_SLOT_MS] = [30, 1000];
 
 /**
  * Limits the concurrent requests of each network, and starts them one by one: a client that sends thousands waits for its
@@ -51,7 +51,7 @@ export function limitConcurrency(clientOf: (c: Context) => string): MiddlewareHa
     const [utilization, start] = [performance.eventLoopUtilization(), performance.now()];
     const timer = setInterval(() => {
       const wasIdle = performance.eventLoopUtilization(utilization).idle >= MAX_IDLE_MS;
-      if (wasIdle || performance.now() - start >= MAX_TURN_MS) release();
+      if (wasIdle || performance.now() - start >= MAX_SLOT_MS) release();
     }, MAX_IDLE_MS);
     try {
       await next();

@@ -4,7 +4,7 @@ import { setImmediate as nextRound } from 'node:timers/promises';
 const MAX_ROUNDS = 20;
 let connections = 0;
 
-/** Must be called for each new connection. */
+/** Counts a new connection for `acceptPendingConnections`. Must be called for each. */
 export const countConnection = () => void connections++;
 
 /**
@@ -72,7 +72,7 @@ export class FairQueue {
 /** Connections are accepted between two rounds of the event loop, and the first round may end right after the task. */
 const longTextQueue = new FairQueue(1, () => nextRound().then(acceptPendingConnections));
 
-/** In bytes or characters. Shorter texts are processed quickly. */
+/** In bytes or characters. Shorter texts are processed quickly, without yielding. */
 export const LONG_TEXT = 50_000;
 
 /** Yields to pending requests. Await it between the slow steps of processing a long text. */

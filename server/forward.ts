@@ -5,11 +5,11 @@ import { remoteAddressOf } from './backend/authentication';
 import { describeError, log } from './log';
 import { toReadableStream } from './readable_stream';
 
-/** Creates handlers that forward requests to other hosts, with the client's address, which their rate limits count by. */
+/** Creates handlers that forward requests to other hosts, with the address of the client, by which they limit rates. */
 export function createForwarder(behindProxy?: boolean) {
   async function forward(c: Context, host: string, path: string) {
     try {
-      const reply = await proxy(host + path + new URL(c.req.url).search, {
+      const response = await proxy(host + path + new URL(c.req.url).search, {
         raw: c.req.raw,
         redirect: 'manual', // redirects are for the browser to follow: this server may reach an internal network
         headers: {
@@ -19,10 +19,10 @@ export function createForwarder(behindProxy?: boolean) {
           'x-forwarded-for': remoteAddressOf(c, behindProxy),
         },
       });
-      reply.headers.delete('set-cookie');
+      response.headers.delete('set-cookie');
       // A page or image that a user uploaded there must not run as part of the application.
-      reply.headers.set('content-security-policy', 'sandbox');
-      return new Response(reply.body && toReadableStream(relayBody(c, host, reply.body)), reply);
+      response.headers.set('content-security-policy', 'sandbox');
+      return new Response(response.body && toReadableStream(relayBody(c, host, response.body)), response);
     } catch (error) {
       if (!c.req.raw.signal.aborted) log(`${host} does not answer: ${describeError(error)}`);
       return c.json({ code: 502, msg: '网络异常，请稍后重试' }, 502);
@@ -32,12 +32,13 @@ export function createForwarder(behindProxy?: boolean) {
   const to = (host: string) => (c: Context) => forward(c, host, new URL(c.req.url).pathname);
 
   /** Forwards to a host without the first segment of the path, which only identifies it here. */
-  const below = (host: string) => (c: Context) => forward(c, host, new URL(c.req.url).pathname.replace(/^\/[^/]*/, ''));
+  const withoutPrefix = (host: string) => (c: Context) =>
+    forward(c, host, new URL(c.req.url).pathname.replace(/^\/[^/]*/, ''));
 
   /** Forwards to the file host, which knows no tokens and rejects a request with one. */
   const files = (host: string) => (c: Context) => {
     c.req.raw.headers.delete('Authorization');
-    return below(host)(c);
+    return withoutPrefix(host)(c);
   };
 
   /**
@@ -45,17 +46,17 @@ export function createForwarder(behindProxy?: boolean) {
    * form expects a code for success.
    */
   const feedback = (host: string) => async (c: Context) => {
-    const reply = await below(host)(c);
-    return reply.ok && !/\bjson\b/.test(reply.headers.get('content-type') ?? '') ? c.json({ code: 0 }) : reply;
+    const response = await withoutPrefix(host)(c);
+    return response.ok && !/\bjson\b/.test(response.headers.get('content-type') ?? '') ? c.json({ code: 0 }) : response;
   };
 
-  return { to, below, files, feedback };
+  return { to, withoutPrefix, files, feedback };
 }
 
 /** Relays a response body. If it ends early, closes the connection to the client as well, and logs the reason. */
 async function* relayBody(c: Context<{ Bindings: HttpBindings }>, host: string, body: ReadableStream<Uint8Array>) {
   try {
-    for await (const piece of body) yield piece as Uint8Array<ArrayBuffer>;
+    for await (const chunk of body) yield chunk as Uint8Array<ArrayBuffer>;
   } catch (error) {
     if (!c.req.raw.signal.aborted) log(`${host} ended its response early: ${describeError(error)}`);
     c.env.outgoing.destroy();

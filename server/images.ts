@@ -26,7 +26,7 @@ const COVER = { width: 480, height: 1000 };
 /** The type of all images that are created here. */
 export const OUTPUT_IMAGE_TYPE = 'image/webp';
 
-/** Each task takes much memory, and a thread that others need, too. */
+/** Each task takes much memory, and one of the few threads that also read files. */
 const imageQueue = new FairQueue(1);
 
 /** Rejects an image that would freeze the devices of its readers. Reads only its header. */

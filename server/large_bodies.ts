@@ -13,13 +13,14 @@ export function createBodyQueue() {
   return async (incoming: IncomingMessage, sender: string | number, receive: () => Promise<void>) => {
     const { socket } = incoming; // unavailable after an abort
     const release = await semaphore.acquire(String(sender));
-    socket.setTimeout(INACTIVITY_TIMEOUT_MS); // a lost connection may stay silent, and others would wait for it
+    socket.setTimeout(INACTIVITY_TIMEOUT_MS); // a lost connection may never close, and would occupy its slot
     // If a response was sent before, it has already set the keep-alive timeout.
     incoming.once('close', () => socket.timeout === INACTIVITY_TIMEOUT_MS && socket.setTimeout(0));
     await receive().finally(release);
   };
 }
 
+/** Applies the queue to the large bodies of all requests. */
 export function limitLargeBodies(
   senderOf: (c: Context) => string | Promise<number>,
 ): MiddlewareHandler<{ Bindings: HttpBindings }> {

@@ -22,36 +22,38 @@ export interface RateLimitSubject {
   client?: string;
 }
 
-/** Returns the network of an address. A client with one IPv6 network usually has thousands next to it: they count as one. */
+/** Returns the network of an address. A client with one IPv6 subnet usually has thousands next to it: they count as one. */
 export const siteOf = (client: string) => (client.includes(':') ? client.split(':').slice(0, 3).join(':') : client);
 
 interface RateLimit {
   /** What is counted separately: with `user` and `client`, each client of each user. */
-  by: (keyof RateLimitSubject | 'site')[];
+  by: (keyof RateLimitSubject | 'network')[];
   max: number;
   windowMs: number;
   /** Sent when the limit is exceeded: a code, and a message for the user. */
-  error: [code: number, text: string];
+  error: [code: number, message: string];
 }
 
 export const TOO_MANY_GUESSES: RateLimit['error'] = [26, '密码登录过于频繁，请改用短信登录，或稍后再试'];
 
-/** A user whose address is used up by others can get in through another one, such as that of a phone. */
-const BUSY_NETWORK: RateLimit['error'] = [27, '同一网络上的请求过多，请换一个网络，或稍后再试'];
+/** Users can switch to another network, such as that of their phone, when the limit of theirs is exhausted. */
+const BUSY_NETWORK_ERROR: RateLimit['error'] = [27, '同一网络上的请求过多，请换一个网络，或稍后再试'];
 
-const CONFIRMATION_REQUIRED: RateLimit['error'] = [28, '为确认是您本人，请输入刚刚发送的新验证码'];
+const CONFIRMATION_REQUIRED_ERROR: RateLimit['error'] = [28, '为确认是您本人，请输入刚刚发送的新验证码'];
 
 /**
  * How often actions are allowed. Wrong SMS codes never lock an owner out: after too many of them, the right code has to be
  * confirmed by a second one. So the owner always gets in, while strangers have 400 guesses a day and would need years.
+ *
+ * Keys in the database are derived from the names of the actions: renaming one resets its counts.
  */
 export const RATE_LIMITS = {
   askForCode: { by: ['phone', 'client'], max: 1, windowMs: MINUTE, error: [10, '发送频率过高，请稍后再试'] },
   /** SMS codes that are never used. Stops an attacker who has codes sent to strangers, but not a school that signs in. */
-  leaveCodeUnused: { by: ['site'], max: 100, windowMs: HOUR, error: BUSY_NETWORK },
-  drawCaptcha: { by: ['site'], max: 200, windowMs: HOUR, error: BUSY_NETWORK },
-  tryCode: { by: ['phone', 'client'], max: 3, windowMs: DAY, error: CONFIRMATION_REQUIRED },
-  tryCodeOfAnybody: { by: ['phone'], max: 400, windowMs: DAY, error: CONFIRMATION_REQUIRED },
+  leaveCodeUnused: { by: ['network'], max: 100, windowMs: HOUR, error: BUSY_NETWORK_ERROR },
+  drawCaptcha: { by: ['network'], max: 200, windowMs: HOUR, error: BUSY_NETWORK_ERROR },
+  tryCode: { by: ['phone', 'client'], max: 3, windowMs: DAY, error: CONFIRMATION_REQUIRED_ERROR },
+  tryCodeOfAnybody: { by: ['phone'], max: 400, windowMs: DAY, error: CONFIRMATION_REQUIRED_ERROR },
   /**
    * Wrong passwords for one account, from one client and from all. The second limit doesn't apply to browsers where the
    * owner has signed in before, so that guessing can't lock them out.
@@ -62,7 +64,7 @@ export const RATE_LIMITS = {
    * Wrong passwords for any account, and phone numbers without one, since the response reveals whether a number has an
    * account. High enough for a school that signs in from one address on a Monday morning.
    */
-  tryAccount: { by: ['site'], max: 300, windowMs: HOUR, error: TOO_MANY_GUESSES },
+  tryAccount: { by: ['network'], max: 300, windowMs: HOUR, error: TOO_MANY_GUESSES },
   /** Rejects no request: it only records that the deletion was requested. */
   deleteAccount: { by: ['user'], max: 1, windowMs: DAY, error: [429, '账户正在注销'] },
   /** In bytes. */
@@ -75,6 +77,7 @@ export const RATE_LIMITS = {
   askConsultant: { by: ['user'], max: 60, windowMs: HOUR, error: [429, '提问过于频繁，请稍后再试'] },
   /** Questions without a complete answer are refunded: a user who makes the service fail could otherwise ask forever. */
   askInVain: { by: ['user'], max: 20, windowMs: HOUR, error: [429, '提问过于频繁，请稍后再试'] },
+  /** Short answers, such as the daily suggestion. */
   askForWord: { by: ['user'], max: 20, windowMs: HOUR, error: [429, '请求过于频繁，请稍后再试'] },
 } satisfies Record<string, RateLimit>;
 

@@ -1,7 +1,7 @@
 const REPEAT_INTERVAL_MS = 10_000;
 const lastLogged = new Map<string, number>();
 
-/** Logs a line for the operator: when, what and why. Skips repetitions: in an outage, a thousand requests fail alike. */
+/** Prints a line for the operator, with the time. Skips repetitions: in an outage, thousands of requests fail alike. */
 export function log(line: string) {
   const now = performance.now();
   if (now - (lastLogged.get(line) ?? -REPEAT_INTERVAL_MS) < REPEAT_INTERVAL_MS) return;

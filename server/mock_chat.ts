@@ -10,10 +10,10 @@ import { fileURLToPath } from 'node:url';
 export async function startMockChat({ port = 0, answer = echo }: { port?: number; answer?: Answer } = {}) {
   const questions: ChatQuestion[] = [];
   const chat = { answer, questions, url: '', stop: () => new Promise((stopped) => server.close(stopped)) };
-  const server = createServer(async (request, reply) => {
-    const question = await readQuestion(request, reply);
+  const server = createServer(async (request, response) => {
+    const question = await readQuestion(request, response);
     questions.push(question);
-    await chat.answer(question, reply);
+    await chat.answer(question, response);
   });
   await new Promise<void>((listening) => server.listen(port, listening));
   chat.url = `http://localhost:${(server.address() as AddressInfo).port}`;
@@ -21,7 +21,7 @@ export async function startMockChat({ port = 0, answer = echo }: { port?: number
 }
 
 export type MockChat = Awaited<ReturnType<typeof startMockChat>>;
-type Answer = (question: ChatQuestion, reply: ServerResponse) => unknown;
+type Answer = (question: ChatQuestion, response: ServerResponse) => unknown;
 
 export interface ChatQuestion {
   path?: string;
@@ -33,44 +33,51 @@ export interface ChatQuestion {
   readonly wasAborted: boolean;
 }
 
-async function readQuestion(request: IncomingMessage, reply: ServerResponse): Promise<ChatQuestion> {
+async function readQuestion(request: IncomingMessage, response: ServerResponse): Promise<ChatQuestion> {
   const body = Buffer.concat(await request.toArray()).toString();
   return {
     ...JSON.parse(body),
     path: request.url,
     key: request.headers.authorization,
     get wasAborted() {
-      return reply.destroyed && !reply.writableFinished;
+      return response.destroyed && !response.writableFinished;
     },
   };
 }
 
 /** Sends an answer in chunks, or as a whole if no stream was requested. */
-export async function sendAnswer(question: ChatQuestion, reply: ServerResponse, chunks: Iterable<string>, wait = 0) {
+export async function sendAnswer(
+  question: ChatQuestion,
+  response: ServerResponse,
+  chunks: Iterable<string>,
+  delayMs = 0,
+) {
   if (!question.stream) {
     const message = { role: 'assistant', content: [...chunks].join('') };
-    reply.writeHead(200, { 'Content-Type': 'application/json' });
-    reply.end(JSON.stringify({ object: 'chat.completion', choices: [{ index: 0, message, finish_reason: 'stop' }] }));
+    response.writeHead(200, { 'Content-Type': 'application/json' });
+    response.end(
+      JSON.stringify({ object: 'chat.completion', choices: [{ index: 0, message, finish_reason: 'stop' }] }),
+    );
     return;
   }
-  startStream(reply);
+  startStream(response);
   for (const chunk of chunks) {
-    if (reply.destroyed) return;
-    reply.write(answerEvent(chunk));
-    if (wait) await pause(wait);
+    if (response.destroyed) return;
+    response.write(answerEvent(chunk));
+    if (delayMs) await pause(delayMs);
   }
-  reply.end('data: [DONE]\n\n');
+  response.end('data: [DONE]\n\n');
 }
 
-export const startStream = (reply: ServerResponse) =>
-  reply.writeHead(200, { 'Content-Type': 'text/event-stream; charset=utf-8' }).flushHeaders();
+export const startStream = (response: ServerResponse) =>
+  response.writeHead(200, { 'Content-Type': 'text/event-stream; charset=utf-8' }).flushHeaders();
 
 export const answerEvent = (content: string) =>
   `data: ${JSON.stringify({ object: 'chat.completion.chunk', choices: [{ index: 0, delta: { content } }] })}\n\n`;
 
-function echo(question: ChatQuestion, reply: ServerResponse) {
+function echo(question: ChatQuestion, response: ServerResponse) {
   const text = `这里是试用服务：它不会解读，只复述收到的内容。\n\n\`\`\`\n${question.messages.at(-1)?.content}\n\`\`\``;
-  return sendAnswer(question, reply, text.match(/.{1,4}/gsu) ?? [], 20);
+  return sendAnswer(question, response, text.match(/.{1,4}/gsu) ?? [], 20);
 }
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) {

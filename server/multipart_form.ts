@@ -48,7 +48,7 @@ export async function readMultipartForm(incoming: IncomingMessage, onFile: (file
 
 function createFormParser({ headers }: IncomingMessage) {
   try {
-    // The other kind of form can't contain files, but millions of fields.
+    // URL-encoded forms can't contain files, but could have millions of fields.
     if (!/^multipart\//i.test(headers['content-type'] ?? '')) throw new Error('no files');
     return new Busboy({ headers: headers as BusboyHeaders, limits: { files: 1, fieldSize: 1000, parts: MAX_PARTS } });
   } catch {

@@ -14,57 +14,57 @@ import { createTestDatabase, startTestBackend } from './test_server';
 
 const usesPostgres = Boolean(process.env.TEST_POSTGRES);
 
+test.runIf(usesPostgres)('survives a restart of PostgreSQL, and loses nothing that it reported as stored', async () => {
+  const postgres = (await startPostgres())!;
+  const backend = await startTestBackend({ databaseUrl: postgres.url });
+  const { access_token } = await backend.signIn('13800000001');
+  const save = (draft: object) => backend.request('POST', '/content/post/draft', draft, access_token);
+
+  let isOver = false;
+  const counts = { stored: 0, failed: 0 };
+  const ids = await Promise.all(Array.from({ length: 20 }, async () => (await save({ title: '0' })).id));
+  const writers = ids.map(async (id) => {
+    let last = 0;
+    for (let count = 1; !isOver; count++) {
+      const response = await save({ id, title: String(count) });
+      if (response.id) last = count;
+      counts[response.id ? 'stored' : 'failed']++;
+      await pause(5);
+    }
+    return [id, last];
+  });
+  await pause(200);
+  await postgres.restart();
+  const { stored } = counts;
+  await expect.poll(() => counts.stored, { timeout: 200_000 }).toBeGreaterThan(stored + 20);
+  isOver = true;
+  const lasts = await Promise.all(writers);
+
+  expect(counts.failed).toBeGreaterThan(0);
+  const { drafts } = await backend.request('GET', '/content/drafts', undefined, access_token);
+  const titles = new Map(drafts.map(({ id, title }: { id: string; title: string }) => [id, Number(title)]));
+  for (const [id, last] of lasts) expect(titles.get(id)).toBeGreaterThanOrEqual(last);
+  await backend.stop();
+});
+
 test.runIf(usesPostgres)(
-  'survives a restart of PostgreSQL, and keeps everything that it reported as stored',
+  'leaves database connections to other users while one runs many transactions at once',
   async () => {
-    const postgres = (await startPostgres())!;
-    const backend = await startTestBackend({ databaseUrl: postgres.url });
-    const { access_token } = await backend.signIn('13800000001');
-    const save = (draft: object) => backend.request('POST', '/content/post/draft', draft, access_token);
-
-    let isOver = false;
-    const replies = { stored: 0, failed: 0 };
-    const ids = await Promise.all(Array.from({ length: 20 }, async () => (await save({ title: '0' })).id));
-    const writers = ids.map(async (id) => {
-      let last = 0;
-      for (let count = 1; !isOver; count++) {
-        const reply = await save({ id, title: String(count) });
-        if (reply.id) last = count;
-        replies[reply.id ? 'stored' : 'failed']++;
-        await pause(5);
-      }
-      return [id, last];
+    const database = await openDatabase({
+      dataFolder: '',
+      databaseUrl: await createTestDatabase(process.env.TEST_POSTGRES),
     });
-    await pause(200);
-    await postgres.restart();
-    const { stored } = replies;
-    await expect.poll(() => replies.stored, { timeout: 200_000 }).toBeGreaterThan(stored + 20);
-    isOver = true;
-    const lasts = await Promise.all(writers);
-
-    expect(replies.failed).toBeGreaterThan(0);
-    const { drafts } = await backend.request('GET', '/content/drafts', undefined, access_token);
-    const titles = new Map(drafts.map(({ id, title }: { id: string; title: string }) => [id, Number(title)]));
-    for (const [id, last] of lasts) expect(titles.get(id)).toBeGreaterThanOrEqual(last);
-    await backend.stop();
+    let end = () => {};
+    const isOver = new Promise<void>((resolve) => {
+      end = resolve;
+    });
+    const transactions = Array.from({ length: 30 }, () => database.userTransaction(1, () => isOver));
+    expect(await database.selectFrom('users').select('id').execute()).toEqual([]);
+    end();
+    await Promise.all(transactions);
+    await database.destroy();
   },
 );
-
-test.runIf(usesPostgres)('leaves database connections to others while one user saves a lot at once', async () => {
-  const database = await openDatabase({
-    dataFolder: '',
-    databaseUrl: await createTestDatabase(process.env.TEST_POSTGRES),
-  });
-  let end = () => {};
-  const isOver = new Promise<void>((resolve) => {
-    end = resolve;
-  });
-  const steps = Array.from({ length: 30 }, () => database.userTransaction(1, () => isOver));
-  expect(await database.selectFrom('users').select('id').execute()).toEqual([]);
-  end();
-  await Promise.all(steps);
-  await database.destroy();
-});
 
 test.runIf(usesPostgres)('uses the clock of the database when that of the server is wrong', async () => {
   const right = Date.now;

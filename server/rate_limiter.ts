@@ -19,8 +19,8 @@ export class RateLimiter {
   /** Counts an action. Throws if it exceeds the limit. */
   async consume(action: LimitedAction, subject: RateLimitSubject, amount = 1, max: number = RATE_LIMITS[action].max) {
     if (await this.tryConsume(action, subject, amount, max)) return;
-    const [code, text] = RATE_LIMITS[action].error;
-    throw new ApiError(code, text);
+    const [code, message] = RATE_LIMITS[action].error;
+    throw new ApiError(code, message);
   }
 
   /** Counts an action, or returns false if it exceeds the limit. Such an action isn't counted. */
@@ -35,8 +35,8 @@ export class RateLimiter {
     const counted = await this.database
       .insertInto('counts')
       .values({ key: keyOf(action, subject), count: amount, until })
-      .onConflict((known) =>
-        known
+      .onConflict((conflict) =>
+        conflict
           .column('key')
           .doUpdateSet({
             count: sql`CASE WHEN ${isExpired} THEN 0 ELSE counts.count END + ${amount}`,
@@ -79,7 +79,7 @@ export class RateLimiter {
     return RATE_LIMITS[action].max - (found?.count ?? 0);
   }
 
-  /** Takes back an action that had no effect. Its count may have restarted since. */
+  /** Subtracts an action that had no effect. The count may have restarted since. */
   async refund(action: LimitedAction, subject: RateLimitSubject, amount = 1) {
     await this.database
       .updateTable('counts')
@@ -97,7 +97,7 @@ export class RateLimiter {
       await this.database
         .insertInto('counts')
         .values({ ...row, key: keyOf(action, { user: to }) })
-        .onConflict((known) => known.column('key').doUpdateSet(row))
+        .onConflict((conflict) => conflict.column('key').doUpdateSet(row))
         .execute();
     }
   }
@@ -111,8 +111,8 @@ export class RateLimiter {
 
 /** Hashes the subject, so that the key doesn't reveal it. */
 function keyOf(action: LimitedAction, subject: RateLimitSubject) {
-  const all = { ...subject, site: siteOf(subject.client ?? '') };
-  const values = RATE_LIMITS[action].by.map((part) => all[part as keyof typeof all]);
+  const all = { ...subject, network: siteOf(subject.client ?? '') };
+  const values = RATE_LIMITS[action].by.map((name) => all[name as keyof typeof all]);
   return createHash('sha256')
     .update([action, ...values].join(' '))
     .digest('base64');

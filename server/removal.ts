@@ -9,7 +9,7 @@ import { describeError, log } from './log';
 const MAX_WAIT_MS = 10_000;
 const PAGES_PER_MERGE = 20;
 
-/** References to a user and to a post: table, referencing column, and a column that tells the rows apart. */
+/** References to a user and to a post: table, referencing column, and a column in which the rows differ. */
 const USER_REFERENCES = [
   ['notifications', 'sender_id', 'id'],
   ['notifications', 'user_id', 'id'],
@@ -46,17 +46,17 @@ export async function purgeComments(database: Database, condition: RawBuilder<bo
 }
 
 /**
- * Signs a user out for good and frees their phone number immediately. Their data is deleted in batches, and is gone when
- * this resolves unless there is very much of it.
+ * Deletes a user. Their sessions end and their phone number is free immediately. Their data is deleted in batches: this
+ * waits for `MAX_WAIT_MS` at most, and the rest is deleted in the background.
  */
 export async function removeUser(database: Database, id: number) {
   await database.transaction().execute(async (trx) => {
     const rows = trx.insertInto('leaving_users').values({ user_id: id });
-    await rows.onConflict((known) => known.doNothing()).execute();
+    await rows.onConflict((conflict) => conflict.doNothing()).execute();
     await trx.updateTable('users').set({ phone: null, wechat: null, password: null }).where('id', '=', id).execute();
   });
   await deleteInBatches(database, 'sessions', 'id', sql`user_id = ${id}`);
-  await Promise.race([removeUserData(database, id), pause(MAX_WAIT_MS, undefined, { ref: false })]);
+  await Promise.race([deleteUserData(database, id), pause(MAX_WAIT_MS, undefined, { ref: false })]);
 }
 
 /** Whether a user no longer exists. Some of their data may remain for a while. */
@@ -66,13 +66,13 @@ export async function isUserRemoved(database: Database, id: number): Promise<boo
   return !(await users.where('id', 'not in', leaving).executeTakeFirst());
 }
 
-/** Resumes interrupted removals of users. */
+/** Resumes interrupted deletions of users. */
 export async function resumeUserRemovals(database: Database) {
   const leaving = await database.selectFrom('leaving_users').select('user_id').execute();
-  for (const { user_id } of leaving) await removeUserData(database, user_id);
+  for (const { user_id } of leaving) await deleteUserData(database, user_id);
 }
 
-async function removeUserData(database: Database, id: number) {
+async function deleteUserData(database: Database, id: number) {
   try {
     const posts = database.selectFrom('posts').where('author_id', '=', id).select('id').limit(1);
     for (let post = await posts.executeTakeFirst(); post; post = await posts.executeTakeFirst()) {

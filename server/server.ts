@@ -54,10 +54,10 @@ export async function startServer(settings: Settings, print: (line: string) => v
   };
 }
 
-/** Whether an address has thousands of invalid percent signs: each is decoded by itself whenever a part of it is read. */
-function isMalformedUrl(address: string) {
+/** Whether a long URL has invalid percent signs. With thousands of them, each access to a part of it would take long. */
+function isMalformedUrl(url: string) {
   try {
-    return address.length > 2000 && !decodeURIComponent(address);
+    return url.length > 2000 && !decodeURIComponent(url);
   } catch {
     return true;
   }

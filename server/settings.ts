@@ -8,7 +8,7 @@ export interface Settings {
   hosts: Hosts;
   /** The service that answers for the AI consultant. */
   chat?: ChatService;
-  /** Whether a reverse proxy names the clients. */
+  /** Whether a reverse proxy sends the address of each client in `X-Forwarded-For`. */
   behindProxy?: boolean;
   /** Accepts made-up WeChat codes, with which anyone can sign in: for tests only. */
   wechatTest?: boolean;

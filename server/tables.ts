@@ -108,7 +108,7 @@ interface FileTable {
   /** The post or draft that it was uploaded for. */
   document_id: string;
   user_id: number;
-  /** The right to upload the bytes, once. */
+  /** The key for uploading the bytes, once. Files that have one are hidden. */
   upload_key: string | null;
   type: string;
   size: number;

@@ -32,7 +32,7 @@ export async function startTestBackend(settings: Partial<Settings> = {}) {
   /** Sends a request. `client` is the address that a reverse proxy would report. */
   async function request(method: string, path: string, body?: unknown, token?: string, client = '192.0.2.1') {
     const isForm = body instanceof FormData;
-    const reply = await fetch(`${server.url}/api${path}`, {
+    const response = await fetch(`${server.url}/api${path}`, {
       method,
       headers: {
         ...(!isForm && { 'Content-Type': 'application/json' }),
@@ -41,7 +41,7 @@ export async function startTestBackend(settings: Partial<Settings> = {}) {
       },
       body: isForm || typeof body === 'string' ? body : JSON.stringify(body),
     });
-    return reply.json();
+    return response.json();
   }
 
   const codeFor = (phone: string) => output.findLast((line) => line.includes(phone))?.slice(-6) ?? '';

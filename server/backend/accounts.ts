@@ -27,17 +27,17 @@ export function accountRoutes(services: Services) {
     const body = await readBody(c);
     switch (textOf(body, 'login_type')) {
       case 'sms-code':
-        return withSmsCode(c, body);
+        return signInWithSmsCode(c, body);
       case 'password':
-        return withPassword(c, body);
+        return signInWithPassword(c, body);
       case 'wechat':
-        return withWechat(c, body);
+        return signInWithWechat(c, body);
       default:
         throw new ApiError(24, '暂不支持这种登录方式');
     }
   });
 
-  async function withSmsCode(c: Context, body: Body) {
+  async function signInWithSmsCode(c: Context, body: Body) {
     const phone = phoneOf(body);
     const code = textOf(body, 'code');
     const user = await users.byPhone(phone);
@@ -51,7 +51,7 @@ export function accountRoutes(services: Services) {
   }
 
   /** For a number without an account, sends a code first; with that code, the same request creates the account. */
-  async function withPassword(c: Context, body: Body) {
+  async function signInWithPassword(c: Context, body: Body) {
     const phone = phoneOf(body);
     const password = textOf(body, 'password') ?? '';
     const code = textOf(body, 'code');
@@ -72,7 +72,7 @@ export function accountRoutes(services: Services) {
     return signIn(c, (await users.byPhone(phone)) ?? (await register(phone, hash))); // the request may have been sent twice
   }
 
-  async function withWechat(c: Context, body: Body) {
+  async function signInWithWechat(c: Context, body: Body) {
     const user = await users.byWechat(wechatUserOf(body, settings.wechatTest));
     if (!user) throw new ApiError(24, '该微信尚未绑定账号');
     return signIn(c, user);
@@ -110,7 +110,7 @@ export function accountRoutes(services: Services) {
   routes.delete('/users/:id', async (c) => {
     const response = { code: 0, message: '账户已注销' };
     const request = { user: `${c.req.header('Authorization')} ${c.req.param('id')}` };
-    // A request that is repeated after a lost response has no session any more. Others can't find out which ids exist.
+    // A request that is repeated after a lost response has no session any more. Other clients can't find out which ids exist.
     const isRepeated = (await rateLimiter.remaining('deleteAccount', request)) === 0;
     if (isRepeated && (await isUserRemoved(database, parseId(c.req.param('id'))))) return c.json(response);
     const { id, phone } = (await auth.requireSession(c)).user;

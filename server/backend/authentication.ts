@@ -50,10 +50,10 @@ export class Authentication {
     return { client, browser: browser ?? client };
   }
 
-  /** Returns the address that rate limits count by. An IPv6 network counts as one: its owner can use any address in it. */
+  /** Returns the address that rate limits count by. An IPv6 subnet counts as one: its owner can use any address in it. */
   clientOf(c: Context): string {
     const address = remoteAddressOf(c, this.behindProxy);
-    return address.includes(':') ? networkOf(address) : address;
+    return address.includes(':') ? subnetOf(address) : address;
   }
 }
 
@@ -78,8 +78,8 @@ function warnAboutProxy() {
   hasWarned = true;
 }
 
-/** Returns the first four groups of an IPv6 address. */
-function networkOf(address: string) {
+/** Returns the subnet of an IPv6 address, which is its first four groups. */
+function subnetOf(address: string) {
   const [start, end] = address.split('::').map((half) => half.split(':').filter(Boolean));
   const zeros = end ? Array(Math.max(0, 8 - start.length - end.length)).fill('0') : [];
   return [...start, ...zeros, ...(end ?? [])].slice(0, 4).join(':');

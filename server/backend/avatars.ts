@@ -37,7 +37,7 @@ export function avatarRoutes({ users, auth, database, rateLimiter }: Services) {
       await database
         .insertInto('avatars')
         .values({ user_id: user.id, ...avatar })
-        .onConflict((stored) => stored.column('user_id').doUpdateSet(avatar))
+        .onConflict((conflict) => conflict.column('user_id').doUpdateSet(avatar))
         .execute();
       await users.setAvatar(user.id, name);
     };

@@ -21,7 +21,7 @@ const [TOO_WEAK, UNACCEPTABLE] = [23, 400];
 /** Each task occupies one of the few threads that also read files. Trusted users never wait for strangers. */
 const [untrustedQueue, trustedQueue] = [new FairQueue(1), new FairQueue(1)];
 
-/** Pending passwords of strangers from one site. The last one waits for about ten seconds. */
+/** Pending passwords of untrusted clients in one network. The last one waits for about ten seconds. */
 const MAX_PENDING = 50;
 
 /** Returns the text that is stored in place of a password: salt, derived key and number of rounds. */
@@ -68,7 +68,7 @@ export function validateStrongPassword(password: string) {
 export class PasswordCheck {
   constructor(private readonly rateLimiter: RateLimiter) {}
 
-  /** Rejects a site from which many strangers are waiting already, whether or not their accounts exist. */
+  /** Rejects untrusted clients of a network in which many are waiting already, whether or not their accounts exist. */
   requireCapacity({ client, isTrusted }: Requester) {
     if (!isTrusted && untrustedQueue.pendingCount(siteOf(client)) >= MAX_PENDING)
       throw new ApiError(...TOO_MANY_GUESSES);

@@ -97,7 +97,7 @@ export class SmsCodes {
 
   /** Records who used a code. Returns false if it was used before. */
   private async markUsed(code: SentCode, requester: Requester, attempt?: string): Promise<boolean> {
-    const used_by = nameOf(requester) + (attempt ? hashOf(attempt) : '');
+    const used_by = browserHashOf(requester) + (attempt ? hashOf(attempt) : '');
     const update = this.updateCode(code).where('used_by', 'is', null).set({ used_by });
     return (await update.executeTakeFirst()).numUpdatedRows > 0;
   }
@@ -109,7 +109,7 @@ export class SmsCodes {
 
   /** Returns the valid code that the requester used before, and resets it, so that only one concurrent attempt gets it. */
   private async takeUsedCode(sent: SentCode[], requester: Requester): Promise<SentCode | undefined> {
-    const earlier = sent.find(({ used_by }) => used_by?.startsWith(nameOf(requester)));
+    const earlier = sent.find(({ used_by }) => used_by?.startsWith(browserHashOf(requester)));
     if (!earlier) return undefined;
     const update = this.updateCode(earlier).where('used_by', '=', earlier.used_by).set({ used_by: '' });
     return (await update.executeTakeFirst()).numUpdatedRows ? earlier : undefined;
@@ -126,9 +126,9 @@ export class SmsCodes {
     const sent = await this.database
       .insertInto('sms_codes')
       .values({ key, number: (last?.number ?? 0) + 1, ...row })
-      .onConflict((known) =>
+      .onConflict((conflict) =>
         // Only one of two concurrent requests sends it. A code of hours ago that wasn't deleted yet is overwritten.
-        known
+        conflict
           .columns(['key', 'number'])
           .doUpdateSet(row)
           .where((eb) =>
@@ -152,4 +152,4 @@ const expiredError = () => new ApiError(11, '验证码已过期，请重新获�
 const usedError = () => new ApiError(12, '验证码无效，请重新获取');
 const hashOf = (...texts: string[]) => createHash('sha256').update(texts.join(' ')).digest('base64');
 const keyOf = (phone: string, purpose: string) => hashOf(purpose, phone);
-const nameOf = ({ browser }: Requester) => hashOf(browser);
+const browserHashOf = ({ browser }: Requester) => hashOf(browser);

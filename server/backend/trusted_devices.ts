@@ -27,7 +27,7 @@ export class TrustedDevices {
     await this.database
       .insertInto('devices')
       .values({ key: keyOf(userId, device), user_id: userId, until })
-      .onConflict((known) => known.column('key').doUpdateSet({ until }))
+      .onConflict((conflict) => conflict.column('key').doUpdateSet({ until }))
       .execute();
     const own = this.database.selectFrom('devices').where('user_id', '=', userId).select('key');
     const latest = own.orderBy('until', 'desc').limit(MAX_DEVICES);

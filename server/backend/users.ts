@@ -11,7 +11,7 @@ export type User = Selectable<Tables['users']>;
 export const SYSTEM_USER = { id: 0, nickname: 'Lumivar' };
 
 export const PHONE_TAKEN = new ApiError(20, '该手机号已被使用');
-const WECHAT_TAKEN = new ApiError(4009, '该微信已被其他用户绑定');
+const WECHAT_TAKEN_ERROR = new ApiError(4009, '该微信已被其他用户绑定');
 
 /** Texts that users edit themselves, with their maximum length in characters. */
 const MAX_TEXT_LENGTHS = {
@@ -41,7 +41,7 @@ export class Users {
         created_at: createdAt,
         updated_at: createdAt,
       })
-      .onConflict((stored) => stored.column('phone').doUpdateSet({ phone }))
+      .onConflict((conflict) => conflict.column('phone').doUpdateSet({ phone }))
       .returningAll()
       .executeTakeFirstOrThrow();
   }
@@ -62,7 +62,7 @@ export class Users {
     return this.database
       .insertInto('renamed_users')
       .values({ user_id: id, renamed_at })
-      .onConflict((stored) => stored.column('user_id').doUpdateSet({ renamed_at }))
+      .onConflict((conflict) => conflict.column('user_id').doUpdateSet({ renamed_at }))
       .execute();
   }
 
@@ -70,7 +70,7 @@ export class Users {
   setPassword = (id: number, hash: string) => this.set(id, { password: hash });
   setPhone = (id: number, phone: string) => this.set(id, { phone }).catch(onUniqueViolation(PHONE_TAKEN));
   setWechat = (id: number, wechat: string) =>
-    this.set(id, { wechat, wechat_bound_at: nowIso() }).catch(onUniqueViolation(WECHAT_TAKEN));
+    this.set(id, { wechat, wechat_bound_at: nowIso() }).catch(onUniqueViolation(WECHAT_TAKEN_ERROR));
 
   private find<Column extends 'id' | 'phone' | 'wechat'>(column: Column, value: string | number) {
     return this.database

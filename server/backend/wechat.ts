@@ -4,9 +4,9 @@ import type { Services } from './services';
 import { requireOwnPhone } from './users';
 
 /** Returns the WeChat user of a code. This server can't ask WeChat, so it only accepts test codes, which contain the user. */
-export function wechatUserOf(body: Body, areTestsOn?: boolean): string {
+export function wechatUserOf(body: Body, acceptsTestCodes?: boolean): string {
   const code = textOf(body, 'wechat_code') ?? '';
-  if (!areTestsOn || !code.startsWith('test-')) throw new ApiError(24, '暂不支持微信');
+  if (!acceptsTestCodes || !code.startsWith('test-')) throw new ApiError(24, '暂不支持微信');
   return code.slice('test-'.length);
 }
 

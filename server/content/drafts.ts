@@ -70,7 +70,7 @@ export function draftRoutes({ database, auth, rateLimiter }: ContentServices) {
     return c.json({ valid: true });
   });
 
-  async function publishBody(c: Context, isScheduled = false) {
+  async function handlePublish(c: Context, isScheduled = false) {
     const { user } = await auth.requireSession(c);
     const id = c.req.param('id')!;
     await rateLimiter.consume('publish', { user: user.id });
@@ -92,8 +92,8 @@ export function draftRoutes({ database, auth, rateLimiter }: ContentServices) {
     return at;
   }
 
-  routes.post('/post/:id/publish', (c) => publishBody(c));
-  routes.post('/post/:id/publish/schedule', (c) => publishBody(c, true));
+  routes.post('/post/:id/publish', (c) => handlePublish(c));
+  routes.post('/post/:id/publish/schedule', (c) => handlePublish(c, true));
 
   return routes;
 }
@@ -108,8 +108,8 @@ function textOrNumberIn(body: Body, key: string): string {
 function saveDraft(database: Database, userId: number, requestedType: string, body: Body): Promise<string> {
   const type = body.publishing === true ? PUBLISHING : requestedType;
   const title = truncateTitle(textOf(body, 'title') ?? ''); // the content has all of it
-  const addresses = fileUrlsIn(body);
-  assertValid(fileCountError(addresses.length));
+  const fileUrls = fileUrlsIn(body);
+  assertValid(fileCountError(fileUrls.length));
   const sent = textOrNumberIn(body, 'id');
   const revision = /^\d{1,30}$/.exec(textOrNumberIn(body, 'revision'))?.[0] ?? null;
   return database.userTransaction(userId, async (trx) => {
@@ -126,15 +126,15 @@ function saveDraft(database: Database, userId: number, requestedType: string, bo
       await removeDraft(trx, userId, others[0].id); // of a post that was never published
     }
     // A new draft of a post without one gets the id of the post, so that publishing it updates the post.
-    const isPublished = !existing && (await ownsDocument(trx, userId, sent));
-    const id = existing?.id ?? (isPublished ? sent : randomBytes(12).toString('base64url'));
-    await updateFileReferences(trx, userId, `draft ${id}`, addresses);
+    const hasPost = !existing && (await ownsDocument(trx, userId, sent));
+    const id = existing?.id ?? (hasPost ? sent : randomBytes(12).toString('base64url'));
+    await updateFileReferences(trx, userId, `draft ${id}`, fileUrls);
     const row = { type, title, revision, updated_at: now(), content: JSON.stringify({ ...body, id }) };
     await trx
       .insertInto('drafts')
       .values({ id, user_id: userId, ...row })
-      .onConflict((stored) =>
-        stored.column('id').doUpdateSet(({ ref }) => ({ ...row, content: ref('excluded.content') })),
+      .onConflict((conflict) =>
+        conflict.column('id').doUpdateSet(({ ref }) => ({ ...row, content: ref('excluded.content') })),
       )
       .execute();
     return id;

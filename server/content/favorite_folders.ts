@@ -92,7 +92,7 @@ export async function ensureDefaultFolder(database: Database, userId: number) {
   await database
     .insertInto('folders')
     .values({ user_id: userId, name: '默认收藏夹', is_default: 1, created_at: now() })
-    .onConflict((made) => made.doNothing())
+    .onConflict((conflict) => conflict.doNothing())
     .execute();
   return own.executeTakeFirstOrThrow();
 }

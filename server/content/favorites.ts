@@ -15,18 +15,18 @@ export function favoriteRoutes({ database, auth }: ContentServices) {
     const { user } = await auth.requireSession(c);
     const postId = c.req.param('id');
     await requirePublishedPost(database, postId);
-    const { kept } = await database
+    const { count } = await database
       .selectFrom('favorites')
       .where('user_id', '=', user.id)
-      .select(({ fn }) => fn.countAll<number>().as('kept'))
+      .select(({ fn }) => fn.countAll<number>().as('count'))
       .executeTakeFirstOrThrow();
-    if (kept >= MAX_FAVORITES) throw new ApiError(400, `最多收藏 ${MAX_FAVORITES} 篇，请先取消一些`);
+    if (count >= MAX_FAVORITES) throw new ApiError(400, `最多收藏 ${MAX_FAVORITES} 篇，请先取消一些`);
     const sent = c.req.query('folder_id');
     const folder = sent ? await requireFolder(database, user.id, sent) : await ensureDefaultFolder(database, user.id);
     await database
       .insertInto('favorites')
       .values({ folder_id: folder.id, post_id: postId, user_id: user.id, created_at: now() })
-      .onConflict((kept) => kept.doNothing())
+      .onConflict((conflict) => conflict.doNothing())
       .execute();
     return c.json({ folder_id: String(folder.id) });
   });
@@ -34,24 +34,27 @@ export function favoriteRoutes({ database, auth }: ContentServices) {
   routes.delete('/posts/:id/favorite', async (c) => {
     const { user } = await auth.requireSession(c);
     const folder = c.req.query('folder_id');
-    const kept = database
+    const favorites = database
       .deleteFrom('favorites')
       .where('post_id', '=', c.req.param('id'))
       .where('user_id', '=', user.id);
-    await (folder ? kept.where('folder_id', '=', parseId(folder)) : kept).execute();
+    await (folder ? favorites.where('folder_id', '=', parseId(folder)) : favorites).execute();
     return c.json({});
   });
 
   routes.get('/posts/:id/favorite/status', async (c) => {
     const { user } = await auth.requireSession(c);
-    const kept = await database
+    const favorites = await database
       .selectFrom('favorites')
       .where('post_id', '=', c.req.param('id'))
       .where('user_id', '=', user.id)
       .select('folder_id')
       .orderBy('folder_id')
       .execute();
-    return c.json({ is_favorited: kept.length > 0, folder_ids: kept.map(({ folder_id }) => String(folder_id)) });
+    return c.json({
+      is_favorited: favorites.length > 0,
+      folder_ids: favorites.map(({ folder_id }) => String(folder_id)),
+    });
   });
 
   return routes;

@@ -7,7 +7,7 @@ import type { Tables } from '../tables';
 const CHUNK_BYTES = 256 * 1024;
 const DAY = 24 * 60 * 60_000;
 
-/** Returns the time until which an uploaded file waits for a text that shows it. */
+/** Returns when an uploaded file expires, unless a text shows it by then. */
 export const unusedFileExpiresAt = () => now() + DAY;
 
 /**
@@ -56,7 +56,7 @@ export function storeFile(
   return database.transaction().execute(async (trx) => {
     const files = trx.insertInto('files').values({ ...file, size: bytes.length, until: unusedFileExpiresAt() });
     const isNew = await files
-      .onConflict((known) => known.doNothing())
+      .onConflict((conflict) => conflict.doNothing())
       .returning('path')
       .executeTakeFirst();
     if (!isNew) return;
@@ -103,8 +103,8 @@ export async function removeFiles(database: Database, paths: string[]) {
   await hideFiles(database).where('path', 'in', paths).execute();
   for (const path of paths) {
     const parts = database.deleteFrom('file_parts').where('path', '=', path);
-    const removeOne = (number: number) => parts.where('number', '=', number).executeTakeFirstOrThrow();
-    for (let number = 0; (await chunkQueue.run(path, () => removeOne(number))).numDeletedRows; number++);
+    const deleteChunk = (number: number) => parts.where('number', '=', number).executeTakeFirstOrThrow();
+    for (let number = 0; (await chunkQueue.run(path, () => deleteChunk(number))).numDeletedRows; number++);
     await database.deleteFrom('files').where('path', '=', path).execute();
   }
 }

@@ -15,7 +15,7 @@ export function publishFirstPosts(database: Database) {
     const isNew = await trx
       .insertInto('users')
       .values({ ...SYSTEM_USER, created_at: createdAt, updated_at: createdAt })
-      .onConflict((known) => known.doNothing())
+      .onConflict((conflict) => conflict.doNothing())
       .returning('id')
       .executeTakeFirst();
     if (!isNew) return;

@@ -57,7 +57,7 @@ export function followRoutes({ database, auth }: ContentServices) {
     await database
       .insertInto('follows')
       .values({ follower_id: id, followed_id: followed, created_at: now() })
-      .onConflict((known) => known.doNothing())
+      .onConflict((conflict) => conflict.doNothing())
       .execute();
     return success(c, true);
   });

@@ -14,7 +14,7 @@ export function likeRoutes({ database, auth }: ContentServices) {
     await database
       .insertInto('post_likes')
       .values({ post_id: postId, user_id: user.id, created_at: now() })
-      .onConflict((liked) => liked.doNothing())
+      .onConflict((conflict) => conflict.doNothing())
       .execute();
     return c.json({ has_liked: true });
   });

@@ -15,7 +15,7 @@ export function notificationRoutes({ database, auth }: ContentServices) {
   routes.get('/notifications', async (c) => {
     const { id } = await requireActor(auth, c, 'userId');
     const size = integerQuery(c, 'size', 20, 100);
-    const messages = database
+    const received = database
       .selectFrom('notifications')
       .innerJoin('users', 'users.id', 'sender_id')
       .leftJoin('posts', 'posts.id', 'post_id')
@@ -27,8 +27,10 @@ export function notificationRoutes({ database, auth }: ContentServices) {
       .select(['notifications.id', 'type', 'sender_id', 'nickname', 'post_id', 'title', 'read_at'])
       .select('notifications.created_at');
     // The same number of each type: otherwise likes would hide a new follower.
-    const kinds = (Object.keys(TITLES) as MessageKind[]).map((kind) => messages.where('type', '=', kind).execute());
-    const rows = (await Promise.all(kinds)).flat().sort((a, b) => b.created_at - a.created_at || b.id - a.id);
+    const queries = (Object.keys(TITLES) as NotificationType[]).map((type) =>
+      received.where('type', '=', type).execute(),
+    );
+    const rows = (await Promise.all(queries)).flat().sort((a, b) => b.created_at - a.created_at || b.id - a.id);
     const notifications = rows.map((row) => ({
       notificationId: String(row.id),
       type: row.type,
@@ -60,12 +62,12 @@ export function notificationRoutes({ database, auth }: ContentServices) {
   });
 
   /** Notifies a user once of the same event. Callers check that it happened. */
-  async function notify(type: MessageKind, sender: number, recipient: number, postId?: string) {
+  async function notify(type: NotificationType, sender: number, recipient: number, postId?: string) {
     if (recipient === sender) return false;
     await database
       .insertInto('notifications')
       .values({ user_id: recipient, type, sender_id: sender, post_id: postId, created_at: now() })
-      .onConflict((known) => known.doNothing())
+      .onConflict((conflict) => conflict.doNothing())
       .execute();
     return true;
   }
@@ -94,6 +96,6 @@ export function notificationRoutes({ database, auth }: ContentServices) {
   return routes;
 }
 
-type MessageKind = 'like' | 'favorite' | 'follow';
+type NotificationType = 'like' | 'favorite' | 'follow';
 const TITLES = { like: '收到新的点赞', favorite: '帖子被收藏', follow: '新增粉丝' };
 const ACTIONS = { like: '赞了您的帖子', favorite: '收藏了您的帖子', follow: '关注了您' };

@@ -22,7 +22,7 @@ type Author = Pick<User, 'id' | 'nickname'>;
 
 interface Publication {
   id: string;
-  /** Shows other editors that the post has changed. */
+  /** Lets other editors detect that the post has changed. */
   revision?: string;
   categoryId?: number;
   /** When it is published; immediately if undefined. */
@@ -79,7 +79,7 @@ export async function publish(database: Database, author: Author, post: Publicat
   });
 }
 
-/** Returns false if there is none. */
+/** Deletes a draft, and the files that only it shows. Returns false if there is none. */
 export async function removeDraft(trx: Transaction<Tables>, userId: number, id: string): Promise<boolean> {
   const own = trx.deleteFrom('drafts').where('id', '=', id).where('user_id', '=', userId);
   if (!(await own.executeTakeFirst()).numDeletedRows) return false;
@@ -89,7 +89,7 @@ export async function removeDraft(trx: Transaction<Tables>, userId: number, id: 
 
 const fileUrlsOf = ({ blocks }: PostDocument) => blocks.flatMap((block) => ('url' in block ? block.url : []));
 
-/** Truncates a title: only its author limits its length, and every list that contains it would get as long. */
+/** Truncates a title for lists. Documents themselves don't limit its length. */
 export const truncateTitle = (title: string) => firstCharacters(title, MAX_TITLE_LENGTH);
 
 type StoredText = ReturnType<typeof storedText>;
@@ -135,14 +135,16 @@ export async function storePost(
   const { number } = await trx
     .insertInto('posts')
     .values({ id, author_id: author.id, ...row })
-    .onConflict((stored) => stored.column('id').doUpdateSet(row))
+    .onConflict((conflict) => conflict.column('id').doUpdateSet(row))
     .returning('number')
     .executeTakeFirstOrThrow();
   await trx
     .insertInto('post_documents')
     .values({ post_id: id, content })
     // Passes a long text to the database only once: that takes longer than storing it.
-    .onConflict((stored) => stored.column('post_id').doUpdateSet(({ ref }) => ({ content: ref('excluded.content') })))
+    .onConflict((conflict) =>
+      conflict.column('post_id').doUpdateSet(({ ref }) => ({ content: ref('excluded.content') })),
+    )
     .execute();
   await indexPost(trx, kind, number, bigrams);
   return { version: String(row.version), published_at: new Date(row.published_at).toISOString() };
