@@ -9,9 +9,9 @@ import {
   SERVICE_BUSY,
   SERVICE_ERROR,
 } from '../src/ai/completion_stream';
-import { isObject } from '../src/app/json';
+import { isObject, type JsonObject } from '../src/app/json';
 import { relayAnswer, toEventStream } from './answer_stream';
-import { ApiError, type Body, limitBody, readBody, toServerError } from './backend/http';
+import { ApiError, limitBody, readBody, toServerError } from './backend/http';
 import { limitLargeBodies } from './large_bodies';
 import { describeError, log } from './log';
 import type { RateLimiter } from './rate_limiter';
@@ -81,7 +81,7 @@ export function chatProxy(service: ChatService | undefined, fetchProfile: FetchP
 interface ProfileResponse {
   code: number;
   msg?: string;
-  data?: Body & { user_profile?: Body; profile?: Body };
+  data?: JsonObject & { user_profile?: JsonObject; profile?: JsonObject };
 }
 
 /** Reports an error in the format of our own back end and in that of the protocol. */
@@ -94,7 +94,7 @@ function errorResponse(c: Context, { code, message }: Pick<ApiError, 'code' | 'm
 /** Whether a length is limited to `max`. Services take null and similar values for no limit at all. */
 const isLengthUpTo = (max: number, length: unknown) => typeof length === 'number' && length > 0 && length <= max;
 
-function parseQuestion(body: Body): Body {
+function parseQuestion(body: JsonObject): JsonObject {
   const { messages } = body;
   if (!Array.isArray(messages) || !messages.length) throw new ApiError(400, '请求格式不正确：messages');
   const forwardedOptions = FORWARDED_OPTIONS.filter((name) => name in body).map((name) => [name, body[name]]);
@@ -114,7 +114,7 @@ function textMessage(message: unknown) {
 async function forwardQuestion(
   c: Context,
   { host, key, model }: ChatService,
-  question: Body,
+  question: JsonObject,
   onFailure: () => Promise<void>,
 ) {
   const { signal } = c.req.raw;

@@ -44,9 +44,9 @@ export function limitConcurrency(clientOf: (c: Context) => string): MiddlewareHa
   const [running, starting] = [new KeyedSemaphore(MAX_CONCURRENT), new KeyedSemaphore(1)];
   return async (c, next) => {
     const client = clientOf(c);
-    const site = siteOf(client);
-    const release = await running.acquire(site, client);
-    const releaseStart = await starting.acquire(site, client);
+    const network = siteOf(client);
+    const release = await running.acquire(network, client);
+    const releaseStart = await starting.acquire(network, client);
     await acceptPendingConnections().then(releaseStart); // so that requests of other networks don't wait for this one
     const [utilization, start] = [performance.eventLoopUtilization(), performance.now()];
     const timer = setInterval(() => {

@@ -1,6 +1,7 @@
 import { type Context, Hono } from 'hono';
+import type { JsonObject } from '../../src/app/json';
 import { isUserRemoved, removeUser } from '../removal';
-import { ApiError, type Body, parseId, phoneOf, readBody, success, textOf } from './http';
+import { ApiError, parseId, phoneOf, readBody, success, textOf } from './http';
 import { hashPassword, validateStrongPassword } from './passwords';
 import type { Services } from './services';
 import { ownProfile, publicProfile, type User } from './users';
@@ -37,7 +38,7 @@ export function accountRoutes(services: Services) {
     }
   });
 
-  async function signInWithSmsCode(c: Context, body: Body) {
+  async function signInWithSmsCode(c: Context, body: JsonObject) {
     const phone = phoneOf(body);
     const code = textOf(body, 'code');
     const user = await users.byPhone(phone);
@@ -51,7 +52,7 @@ export function accountRoutes(services: Services) {
   }
 
   /** For a number without an account, sends a code first; with that code, the same request creates the account. */
-  async function signInWithPassword(c: Context, body: Body) {
+  async function signInWithPassword(c: Context, body: JsonObject) {
     const phone = phoneOf(body);
     const password = textOf(body, 'password') ?? '';
     const code = textOf(body, 'code');
@@ -72,7 +73,7 @@ export function accountRoutes(services: Services) {
     return signIn(c, (await users.byPhone(phone)) ?? (await register(phone, hash))); // the request may have been sent twice
   }
 
-  async function signInWithWechat(c: Context, body: Body) {
+  async function signInWithWechat(c: Context, body: JsonObject) {
     const user = await users.byWechat(wechatUserOf(body, settings.wechatTest));
     if (!user) throw new ApiError(24, '该微信尚未绑定账号');
     return signIn(c, user);

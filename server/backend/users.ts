@@ -1,9 +1,10 @@
 import { randomInt } from 'node:crypto';
 import type { Selectable } from 'kysely';
+import type { JsonObject } from '../../src/app/json';
 import { now, nowIso } from '../clock';
 import type { Database } from '../database';
 import type { Tables } from '../tables';
-import { ApiError, type Body, isBlank, isLongerThan, textOf } from './http';
+import { ApiError, isBlank, isLongerThan, textOf } from './http';
 
 export type User = Selectable<Tables['users']>;
 
@@ -48,7 +49,7 @@ export class Users {
 
   recordLogin = (id: number) => this.set(id, { last_login_at: nowIso() });
 
-  async change({ id, avatar, nickname }: User, body: Body) {
+  async change({ id, avatar, nickname }: User, body: JsonObject) {
     const changes = readChanges(body);
     if ((textOf(body, 'avatar') ?? avatar) !== avatar) throw new ApiError(400, '头像请先上传');
     if (changes.nickname !== undefined && changes.nickname !== nickname) rejectImpersonation(changes.nickname);
@@ -101,7 +102,7 @@ export function requireOwnPhone(user: User, phone: string) {
 
 const entriesOf = <Key extends string, Value>(record: Record<Key, Value>) => Object.entries(record) as [Key, Value][];
 
-function readChanges(body: Body) {
+function readChanges(body: JsonObject) {
   const changes: Partial<Record<keyof typeof MAX_TEXT_LENGTHS, string> & { gender: number }> = {};
   for (const [name, maxLength] of entriesOf(MAX_TEXT_LENGTHS)) {
     const text = textOf(body, name);

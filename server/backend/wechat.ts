@@ -1,10 +1,11 @@
 import { Hono } from 'hono';
-import { ApiError, type Body, phoneOf, readBody, success, textOf } from './http';
+import type { JsonObject } from '../../src/app/json';
+import { ApiError, phoneOf, readBody, success, textOf } from './http';
 import type { Services } from './services';
 import { requireOwnPhone } from './users';
 
 /** Returns the WeChat user of a code. This server can't ask WeChat, so it only accepts test codes, which contain the user. */
-export function wechatUserOf(body: Body, acceptsTestCodes?: boolean): string {
+export function wechatUserOf(body: JsonObject, acceptsTestCodes?: boolean): string {
   const code = textOf(body, 'wechat_code') ?? '';
   if (!acceptsTestCodes || !code.startsWith('test-')) throw new ApiError(24, '暂不支持微信');
   return code.slice('test-'.length);
@@ -12,7 +13,7 @@ export function wechatUserOf(body: Body, acceptsTestCodes?: boolean): string {
 
 export function wechatRoutes({ users, smsCodes, devices, auth, settings }: Services) {
   const routes = new Hono();
-  const wechatUser = (body: Body) => wechatUserOf(body, settings.wechatTest);
+  const wechatUser = (body: JsonObject) => wechatUserOf(body, settings.wechatTest);
 
   routes.post('/user/wechat/bind', async (c) => {
     const { user } = await auth.requireSession(c);

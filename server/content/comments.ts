@@ -1,6 +1,7 @@
 import { type Context, Hono } from 'hono';
 import { sql } from 'kysely';
-import { ApiError, type Body, isBlank, isLongerThan, parseId, readBody, textOf } from '../backend/http';
+import type { JsonObject } from '../../src/app/json';
+import { ApiError, isBlank, isLongerThan, parseId, readBody, textOf } from '../backend/http';
 import { updateInBatches } from '../batched_writes';
 import { now } from '../clock';
 import type { Database } from '../database';
@@ -103,7 +104,7 @@ export async function deleteComment(database: Database, { id, parent_id }: { id:
  * Adds a comment, but only once if the request is repeated after a lost response: clients send how many milliseconds ago
  * they first tried.
  */
-function addComment(database: Database, userId: number, postId: string, body: Body): Promise<number> {
+function addComment(database: Database, userId: number, postId: string, body: JsonObject): Promise<number> {
   const content = textOf(body, 'content') ?? '';
   if (isLongerThan(MAX_COMMENT_LENGTH, content) || isBlank(content))
     throw new ApiError(400, `评论需为1至${MAX_COMMENT_LENGTH}个字`);
@@ -147,7 +148,7 @@ function addComment(database: Database, userId: number, postId: string, body: Bo
   });
 }
 
-function integerIn(body: Body, key: string): number {
+function integerIn(body: JsonObject, key: string): number {
   const value = body[key] ?? 0;
   if (!Number.isSafeInteger(value)) throw new ApiError(400, `请求格式不正确：${key}`);
   return value as number;

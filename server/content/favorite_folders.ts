@@ -1,6 +1,7 @@
 import { type Context, Hono } from 'hono';
 import { sql } from 'kysely';
-import { ApiError, type Body, isLongerThan, parseId, readBody, textOf } from '../backend/http';
+import type { JsonObject } from '../../src/app/json';
+import { ApiError, isLongerThan, parseId, readBody, textOf } from '../backend/http';
 import { deleteInBatches } from '../batched_writes';
 import { now } from '../clock';
 import type { Database } from '../database';
@@ -97,7 +98,7 @@ export async function ensureDefaultFolder(database: Database, userId: number) {
   return own.executeTakeFirstOrThrow();
 }
 
-function newFolderIn(body: Body) {
+function newFolderIn(body: JsonObject) {
   const [name, description] = [textOf(body, 'name')?.trim() ?? '', textOf(body, 'description')?.trim() || null];
   if (!name || isLongerThan(MAX_NAME_LENGTH, name)) throw new ApiError(400, `名称需为1至${MAX_NAME_LENGTH}个字`);
   if (description && isLongerThan(MAX_DESCRIPTION_LENGTH, description)) {

@@ -1,11 +1,12 @@
 import type { Transaction } from 'kysely';
+import type { JsonObject } from '../../src/app/json';
 import { firstCharacters } from '../../src/app/ui/truncate';
 import { excerptOf } from '../../src/community/content/excerpt';
 import { isTextBlock, type PostBlock, plainText } from '../../src/documents/blocks';
 import { MAX_TITLE_LENGTH, sizeError, wordLengthError } from '../../src/documents/document_limits';
 import { listOf } from '../../src/documents/parse_block';
 import { PostDocument, parseBlockList } from '../../src/documents/post_document';
-import { ApiError, type Body } from '../backend/http';
+import { ApiError } from '../backend/http';
 import type { User } from '../backend/users';
 import { now } from '../clock';
 import type { Database } from '../database';
@@ -30,7 +31,7 @@ interface Publication {
 }
 
 /** Parses the document that an editor sends. Throws with the reason if it can't be published. */
-export async function parseDocument(body: Body, userId: number): Promise<PostDocument> {
+export async function parseDocument(body: JsonObject, userId: number): Promise<PostDocument> {
   try {
     const blocks = await parseInBatches(body.blocks, userId);
     assertValid(sizeError(blocks));
