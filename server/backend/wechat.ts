@@ -13,12 +13,12 @@ export function wechatUserOf(body: JsonObject, acceptsTestCodes?: boolean): stri
 
 export function wechatRoutes({ users, smsCodes, devices, auth, settings }: Services) {
   const routes = new Hono();
-  const wechatUser = (body: JsonObject) => wechatUserOf(body, settings.wechatTest);
+  const readUser = (body: JsonObject) => wechatUserOf(body, settings.wechatTest);
 
   routes.post('/user/wechat/bind', async (c) => {
     const { user } = await auth.requireSession(c);
     const body = await readBody(c);
-    const wechat = wechatUser(body);
+    const wechat = readUser(body);
     if (body.phone !== undefined) {
       requireOwnPhone(user, phoneOf(body));
       // The code that signed the user in a moment ago is sent again.
@@ -39,7 +39,7 @@ export function wechatRoutes({ users, smsCodes, devices, auth, settings }: Servi
   routes.post('/user/wechat/rebind/confirm', async (c) => {
     const { user } = await auth.requireSession(c);
     const body = await readBody(c);
-    const wechat = wechatUser(body);
+    const wechat = readUser(body);
     const [code = '', attempt] = [textOf(body, 'origin_code'), textOf(body, 'attempt')];
     await smsCodes.redeem(user.phone ?? '', code, await devices.requesterOf(c, user), `wechat ${user.id}`, attempt);
     await users.setWechat(user.id, wechat);

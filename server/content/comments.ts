@@ -108,8 +108,8 @@ function addComment(database: Database, userId: number, postId: string, body: Js
   const content = textOf(body, 'content') ?? '';
   if (isLongerThan(MAX_COMMENT_LENGTH, content) || isBlank(content))
     throw new ApiError(400, `评论需为1至${MAX_COMMENT_LENGTH}个字`);
-  const [parentId, replyTo] = [integerIn(body, 'parent_cid') || null, integerIn(body, 'reply_to_cid') || null];
-  const triedFor = integerIn(body, 'tried_for');
+  const [parentId, replyTo] = [readInteger(body, 'parent_cid') || null, readInteger(body, 'reply_to_cid') || null];
+  const triedFor = readInteger(body, 'tried_for');
   return database.userTransaction(userId, async (trx) => {
     // A reply belongs to a top-level comment, and responds to that or to another reply below it.
     for (const [id, root] of [
@@ -148,7 +148,7 @@ function addComment(database: Database, userId: number, postId: string, body: Js
   });
 }
 
-function integerIn(body: JsonObject, key: string): number {
+function readInteger(body: JsonObject, key: string): number {
   const value = body[key] ?? 0;
   if (!Number.isSafeInteger(value)) throw new ApiError(400, `请求格式不正确：${key}`);
   return value as number;

@@ -99,7 +99,7 @@ export function draftRoutes({ database, auth, rateLimiter }: ContentServices) {
   return routes;
 }
 
-function textOrNumberIn(body: JsonObject, key: string): string {
+function readStringOrNumber(body: JsonObject, key: string): string {
   const value = body[key] ?? '';
   if (typeof value === 'object') throw new ApiError(400, `请求格式不正确：${key}`);
   return String(value);
@@ -111,8 +111,8 @@ function saveDraft(database: Database, userId: number, requestedType: string, bo
   const title = truncateTitle(textOf(body, 'title') ?? ''); // the content has all of it
   const fileUrls = fileUrlsIn(body);
   assertValid(fileCountError(fileUrls.length));
-  const sent = textOrNumberIn(body, 'id');
-  const revision = /^\d{1,30}$/.exec(textOrNumberIn(body, 'revision'))?.[0] ?? null;
+  const sent = readStringOrNumber(body, 'id');
+  const revision = /^\d{1,30}$/.exec(readStringOrNumber(body, 'revision'))?.[0] ?? null;
   return database.userTransaction(userId, async (trx) => {
     const own = trx.selectFrom('drafts').where('user_id', '=', userId).select('id');
     const sameRevision = revision ? own.where('revision', '=', revision) : undefined;

@@ -29,7 +29,7 @@ export function folderRoutes({ database, auth }: ContentServices) {
 
   routes.post('/favorite-folders', async (c) => {
     const { user } = await auth.requireSession(c);
-    const folder = newFolderIn(await readBody(c));
+    const folder = readNewFolder(await readBody(c));
     const { id } = await database.userTransaction(user.id, async (trx) => {
       const own = await trx.selectFrom('folders').where('user_id', '=', user.id).selectAll().execute();
       const isSame = (one: (typeof own)[number]) => one.name === folder.name && one.description === folder.description;
@@ -98,7 +98,7 @@ export async function ensureDefaultFolder(database: Database, userId: number) {
   return own.executeTakeFirstOrThrow();
 }
 
-function newFolderIn(body: JsonObject) {
+function readNewFolder(body: JsonObject) {
   const [name, description] = [textOf(body, 'name')?.trim() ?? '', textOf(body, 'description')?.trim() || null];
   if (!name || isLongerThan(MAX_NAME_LENGTH, name)) throw new ApiError(400, `名称需为1至${MAX_NAME_LENGTH}个字`);
   if (description && isLongerThan(MAX_DESCRIPTION_LENGTH, description)) {
