@@ -21,7 +21,7 @@ const EXPIRING_TABLES = [
 
 const COMMENT_RETENTION_MS = 30 * 24 * 60 * MINUTE;
 
-/** Removes expired data every minute, in small batches that don't block other requests. Returns a function that stops it. */
+/** Deletes expired data every minute, in small batches that don't block other requests. Returns a function that stops it. */
 export function startCleanup(database: Database): () => Promise<void> {
   const controller = new AbortController();
   const { signal } = controller;

@@ -58,8 +58,8 @@ export function draftRoutes({ database, auth, rateLimiter }: ContentServices) {
     const id = c.req.param('id');
     await database.userTransaction(user.id, async (trx) => {
       // Publishing may have deleted it already: then a post has its id.
-      const isRemoved = (await removeDraft(trx, user.id, id)) || (await ownsDocument(trx, user.id, id));
-      if (!isRemoved) throw new ApiError(404, '草稿不存在');
+      const isDeleted = (await removeDraft(trx, user.id, id)) || (await ownsDocument(trx, user.id, id));
+      if (!isDeleted) throw new ApiError(404, '草稿不存在');
     });
     return c.json({});
   });

@@ -109,7 +109,7 @@ export async function removeFiles(database: Database, paths: string[]) {
   }
 }
 
-/** Removes an expired file. Returns false if there is none. */
+/** Deletes an expired file. Returns false if there is none. */
 export async function removeExpiredFile(database: Database): Promise<boolean> {
   const outdated = database.selectFrom('files').where('until', '<=', now()).select('path').limit(1);
   const file = await hideFiles(database)

@@ -93,7 +93,7 @@ const fileUrlsOf = ({ blocks }: PostDocument) => blocks.flatMap((block) => ('url
 /** Truncates a title for lists. Documents themselves don't limit its length. */
 export const truncateTitle = (title: string) => firstCharacters(title, MAX_TITLE_LENGTH);
 
-type StoredText = ReturnType<typeof storedText>;
+type SerializedPost = ReturnType<typeof storedText>;
 
 /** Returns what is stored of a document: the whole, texts for lists, and texts for the search. */
 export function storedText(id: string, document: PostDocument, revision?: string) {
@@ -118,7 +118,7 @@ export async function storePost(
   kind: Database['kind'],
   author: Author,
   { id, categoryId, at }: Publication,
-  { content, words, ...text }: StoredText,
+  { content, words, ...text }: SerializedPost,
   cover = '',
   bigrams = bigramsOfPost(author, { words }),
 ) {
@@ -152,7 +152,7 @@ export async function storePost(
 }
 
 /** Returns what the search finds a post by: its text and the name of its author. */
-export const bigramsOfPost = ({ nickname }: Pick<Author, 'nickname'>, { words }: Pick<StoredText, 'words'>) =>
+export const bigramsOfPost = ({ nickname }: Pick<Author, 'nickname'>, { words }: Pick<SerializedPost, 'words'>) =>
   bigramsOf([nickname, ...words].join('\n'));
 
 const textIn = (block: PostBlock) => plainText(block).trim();
