@@ -53,14 +53,7 @@ async function addUsers({ database, start }: Sampler, count: number) {
       created_at: timeText,
       updated_at: timeText,
     }),
-    (rows) =>
-      database
-        .insertInto('users')
-        .values(rows)
-        // Reuses the accounts of an interrupted run, or of samples whose posts were all deleted.
-        .onConflict((stored) => stored.column('phone').doUpdateSet((row) => ({ phone: row.ref('excluded.phone') })))
-        .returning('id')
-        .execute(),
+    (rows) => database.insertInto('users').values(rows).returning('id').execute(),
   );
   return users.map(({ id }) => id);
 }
