@@ -26,17 +26,13 @@ export async function setComposition(page: Page, text: string) {
   const [selectionStart, selectionEnd] = [text.length, text.length];
   if (isChromium(page))
     await (await sessionOf(page)).send('Input.imeSetComposition', { text, selectionStart, selectionEnd });
-  else await runInFirefoxParent(page, composeInFirefox, text);
+  else await runAndAwaitEvent(page, 'compositionupdate', composeInFirefox, text);
 }
 
 /** Replaces the composition with the chosen characters. */
 export async function commitComposition(page: Page, text: string) {
   if (isChromium(page)) await (await sessionOf(page)).send('Input.insertText', { text });
-  else {
-    await page.evaluate(markCompositionEnd);
-    await runInFirefoxParent(page, commitInFirefox, text);
-    await page.waitForFunction(() => document.documentElement.dataset.composed); // otherwise the next key would arrive first
-  }
+  else await runAndAwaitEvent(page, 'compositionend', commitInFirefox, text);
 }
 
 /** Types with an IME: composes letter by letter, then commits the characters. */
@@ -133,11 +129,23 @@ function composeInFirefox(tab: FirefoxTab, text: string) {
   view.method.flushPendingComposition();
 }
 
+/** Composes in Firefox, and waits until the event has reached the page: otherwise the next key would arrive first. */
+async function runAndAwaitEvent(
+  page: Page,
+  event: 'compositionupdate' | 'compositionend',
+  action: (tab: FirefoxTab, text: string) => void,
+  text: string,
+) {
+  await page.evaluate(markEvent, event);
+  await runInFirefoxParent(page, action, text);
+  await page.waitForFunction(() => document.documentElement.dataset.composed);
+}
+
 /** Runs in the page. */
-function markCompositionEnd() {
+function markEvent(event: string) {
   const { dataset } = document.documentElement;
   delete dataset.composed;
-  addEventListener('compositionend', () => (dataset.composed = 'yes'), { once: true });
+  addEventListener(event, () => (dataset.composed = 'yes'), { once: true });
 }
 
 const commitInFirefox = (tab: FirefoxTab, text: string) =>

@@ -205,6 +205,7 @@ test('moves a group by long press, and its tab accordingly', async () => {
     const { x, y } = (await page.locator('li', { hasText: group }).boundingBox())!;
     return { x: x + 100, y: y + 20 };
   };
+  await page.locator('li', { hasText: '其他' }).hover({ trial: true }); // waits until the page has slid in
   await touch(page, 'touchStart', await placeOf('其他'));
   await page.locator('li[data-held]').waitFor();
   await touch(page, 'touchMove', await placeOf('朋友'));

@@ -14,7 +14,7 @@ async function openWheel(size: typeof PHONE) {
   await button(page, /^命主信息/).click();
   await page.getByRole('dialog').getByText('甲先生', { exact: true }).click();
   await button(page, /^(排盘|开始排盘)$/).click();
-  await page.getByRole('region', { name: '星盘' }).waitFor();
+  await page.getByRole('region', { name: '星盘' }).hover({ trial: true }); // waits until the page has slid in
   return page;
 }
 
