@@ -1,7 +1,7 @@
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vitest/config';
 import { BaseSequencer } from 'vitest/node';
-import { hiddenScrollbars, MIN_BROWSER_VERSIONS } from './scripts/browser_support.ts';
+import { MIN_BROWSER_VERSIONS, scrollbarWidthFallback } from './scripts/browser_support.ts';
 import { precompressAssets } from './scripts/precompress_assets.ts';
 import { prerenderFirstScreen } from './scripts/prerender_first_screen.ts';
 import { retryableChunks } from './scripts/retryable_chunks.ts';
@@ -72,7 +72,7 @@ const SHARED_CHUNK = { name: 'shared', minShareCount: 6, priority: 1 };
 
 export default defineConfig({
   plugins: [react(), prerenderFirstScreen(), retryableChunks(), serviceWorker(), precompressAssets()],
-  css: { postcss: { plugins: [hiddenScrollbars] } },
+  css: { postcss: { plugins: [scrollbarWidthFallback] } },
   build: {
     outDir: 'dist/web',
     target: Object.entries(MIN_BROWSER_VERSIONS).map(([name, version]) => name + version),

@@ -4,7 +4,7 @@ import type { Plugin } from 'postcss';
 export const MIN_BROWSER_VERSIONS = { chrome: 111, edge: 111, firefox: 121, safari: 16.4, ios: 16.4 };
 
 /** Adds `::-webkit-scrollbar` rules to `scrollbar-width: none`, which Chrome and Safari don't support before 2024. */
-export const hiddenScrollbars: Plugin = {
+export const scrollbarWidthFallback: Plugin = {
   postcssPlugin: 'hidden-scrollbars',
   OnceExit(sheet, { rule, decl }) {
     sheet.walkDecls('scrollbar-width', ({ value, parent, source }) => {

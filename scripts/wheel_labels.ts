@@ -8,7 +8,7 @@ import { toRadians } from '../src/calendar_core/core/numbers';
 import { computeQizhengChart } from '../src/charts/qizheng/engine/compute';
 import { DEFAULT_QIZHENG_SETTINGS, type QizhengSettings } from '../src/charts/qizheng/engine/settings';
 import { drawWheel } from '../src/charts/qizheng/wheel/draw_wheel';
-import { fitLayer, textWidth } from '../src/charts/qizheng/wheel/fit_labels';
+import { fitLabels, textWidth } from '../src/charts/qizheng/wheel/fit_labels';
 import type { Label, Pen, Point } from '../src/charts/qizheng/wheel/pen';
 import * as sky from '../src/charts/qizheng/wheel/sky_painters';
 
@@ -58,7 +58,10 @@ function drawRandom(theme: Theme, hasAll: boolean) {
     city: '北京市',
   };
   const chart = computeQizhengChart({ ...owner, useTrueSolarTime: false, birthMoment, secondMoment, settings });
-  return drawWheel({ chart, owner, flow: flow && (theme === '七政四余' || theme === '壬遁七政'), dark: false }, sky);
+  return drawWheel(
+    { chart, owner, showsSecondMoment: flow && (theme === '七政四余' || theme === '壬遁七政'), dark: false },
+    sky,
+  );
 }
 
 interface Box {
@@ -71,7 +74,7 @@ interface Box {
 
 function findOverlaps(pen: Pen, side: number): string[] {
   const view = { side, zoom: 1 };
-  const boxes = pen.layers.flatMap((layer) => fitLayer(layer, view).labels.map(boxOf));
+  const boxes = pen.layers.flatMap((layer) => fitLabels(layer, view).labels.map(boxOf));
   const pairs: string[] = [];
   for (const [i, one] of boxes.entries()) {
     for (const other of boxes.slice(i + 1)) if (overlap(one, other)) pairs.push(describePair(one, other));

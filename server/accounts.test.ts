@@ -3,7 +3,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { wechatUserOf } from './backend/wechat';
+import { readWechatUser } from './backend/wechat';
 import { pngClaimingSize, startTestBackend } from './test_server';
 
 /** Lowers the cost of password hashing, which takes a quarter of a second to slow down guessing. */
@@ -365,7 +365,7 @@ test('signs a WeChat user in to the account that bound them, and binds them to o
     (await backend.request('POST', '/user/wechat/bind', { wechat_code: 'test-a' }, token)).code;
   expect([await login(), await bind(anna.access_token), await bind(berta.access_token)]).toEqual([24, 0, 4009]);
   expect(await login()).toBe(0);
-  expect(() => wechatUserOf({ wechat_code: 'test-a' })).toThrow('暂不支持微信'); // without `WECHAT_TEST`
+  expect(() => readWechatUser({ wechat_code: 'test-a' })).toThrow('暂不支持微信'); // without `WECHAT_TEST`
 });
 
 const isInPostgres = !!process.env.TEST_POSTGRES; // which erases deleted data on its own schedule

@@ -1,13 +1,13 @@
 import { CompletionStreamDecoder, classifyServiceError, SERVICE_ERROR } from '../src/ai/completion_stream';
 import { isObject } from '../src/app/json';
 import { describeError } from './log';
-import { safeParseJson } from './safe_json';
+import { parseUntrustedJson } from './safe_json';
 
 // Event streams in which the AI consultant answers (`chat_proxy.ts`).
 
 /** Converts a complete answer into an event stream: some services send one even when a stream is requested. */
-export function toEventStream(text: string): string {
-  const answer = safeParseJson(text);
+export function answerToEventStream(text: string): string {
+  const answer = parseUntrustedJson(text);
   const choices = isObject(answer) && Array.isArray(answer.choices) ? answer.choices : [];
   const event = { choices: choices.map(({ message, ...choice }) => ({ ...choice, delta: message })) };
   return `data: ${JSON.stringify(event)}\n\ndata: [DONE]\n\n`;
@@ -91,6 +91,6 @@ class LineBuffer {
 /** Replaces error messages of the service, which are about our account there and in its own language. */
 const replaceServiceErrors = (lines: string) =>
   lines.replace(/^(?:data: ?)?(\{[^\r\n]*"error"[^\r\n]*)/gm, (line, json) => {
-    const event = safeParseJson(json);
+    const event = parseUntrustedJson(json);
     return isObject(event) && event.error ? errorEvent(classifyServiceError(JSON.stringify(event.error))) : line;
   });

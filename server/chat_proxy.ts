@@ -10,7 +10,7 @@ import {
   SERVICE_ERROR,
 } from '../src/ai/completion_stream';
 import { isObject, type JsonObject } from '../src/app/json';
-import { relayAnswer, toEventStream } from './answer_stream';
+import { answerToEventStream, relayAnswer } from './answer_stream';
 import { ApiError, limitBody, readBody, toServerError } from './backend/http';
 import { limitLargeBodies } from './large_bodies';
 import { describeError, log } from './log';
@@ -146,7 +146,7 @@ async function forwardQuestion(
 
   const text = await response.text().catch(describeError);
   if (!response.ok) throw await fail(`responded with status ${response.status}`, toApiError(response.status, text));
-  const events = toEventStream(text);
+  const events = answerToEventStream(text);
   if (!new CompletionStreamDecoder().decode(Buffer.from(events)).trim())
     throw await fail('returned an empty answer', toApiError(response.status, text));
   return question.stream === true

@@ -1,12 +1,12 @@
 import { sql } from 'kysely';
 import { deleteInBatches } from './batched_writes';
 import { now } from './clock';
-import { removeExpiredFile } from './content/file_storage';
+import { deleteExpiredFile } from './content/file_storage';
 import { reindexRenamedAuthors } from './content/reindex';
 import type { Database } from './database';
+import { purgeComments, resumeUserDeletions } from './deletion';
 import { SMS_CODE_RULES } from './limits';
 import { describeError, log } from './log';
-import { purgeComments, resumeUserRemovals } from './removal';
 
 const MINUTE = 60_000;
 
@@ -36,9 +36,9 @@ export function startCleanup(database: Database): () => Promise<void> {
       await deleteInBatches(database, table, key, sql`${sql.ref(time)} <= ${now() - retentionMs}`, signal);
     }
     await purgeComments(database, sql`deleted_at <= ${now() - COMMENT_RETENTION_MS}`, signal);
-    while (!signal.aborted && (await removeExpiredFile(database)));
+    while (!signal.aborted && (await deleteExpiredFile(database)));
     await reindexRenamedAuthors(database, signal);
-    if (!signal.aborted) await resumeUserRemovals(database);
+    if (!signal.aborted) await resumeUserDeletions(database);
   }
 
   return async () => {

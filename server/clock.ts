@@ -10,6 +10,6 @@ export const now = () => (origin === undefined ? Date.now() : Math.floor(origin 
 
 export const nowIso = () => new Date(now()).toISOString();
 
-export function setClock(time: number) {
+export function setDatabaseTime(time: number) {
   origin = time - performance.now();
 }

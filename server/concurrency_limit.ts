@@ -1,7 +1,7 @@
 import { performance } from 'node:perf_hooks';
 import type { Context, MiddlewareHandler } from 'hono';
 import { acceptPendingConnections, FairQueue } from './fair_queue';
-import { siteOf } from './limits';
+import { networkOf } from './limits';
 
 /** Limits the concurrency for each key, such as a user or network. Tasks of one key never wait for those of another. */
 export class KeyedSemaphore {
@@ -44,7 +44,7 @@ export function limitConcurrency(clientOf: (c: Context) => string): MiddlewareHa
   const [running, starting] = [new KeyedSemaphore(MAX_CONCURRENT), new KeyedSemaphore(1)];
   return async (c, next) => {
     const client = clientOf(c);
-    const network = siteOf(client);
+    const network = networkOf(client);
     const release = await running.acquire(network, client);
     const releaseStart = await starting.acquire(network, client);
     await acceptPendingConnections().then(releaseStart); // so that requests of other networks don't wait for this one

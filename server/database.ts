@@ -5,7 +5,7 @@ import { type Dialect, Kysely, PostgresDialect, SqliteDialect, sql, type Transac
 import pg from 'pg';
 import { ApiError, DISK_FULL_MESSAGE } from './backend/http';
 import { Checkpoints } from './checkpoints';
-import { setClock } from './clock';
+import { setDatabaseTime } from './clock';
 import { KeyedSemaphore } from './concurrency_limit';
 import { describeError, log } from './log';
 import { migratePostgres } from './migrations';
@@ -54,7 +54,7 @@ export class Database extends Kysely<Tables> {
   async syncClock() {
     if (this.kind === 'sqlite') return;
     const query = sql<{ now: number }>`SELECT floor(extract(epoch FROM clock_timestamp()) * 1000)::bigint AS now`;
-    setClock((await query.execute(this)).rows[0].now);
+    setDatabaseTime((await query.execute(this)).rows[0].now);
   }
 
   override async destroy() {

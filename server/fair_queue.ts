@@ -5,7 +5,7 @@ const MAX_ROUNDS = 20;
 let connections = 0;
 
 /** Counts a new connection for `acceptPendingConnections`. Must be called for each. */
-export const countConnection = () => void connections++;
+export const recordConnection = () => void connections++;
 
 /**
  * Waits until the pending connections are accepted. Node accepts one in each round of its event loop, the oldest first, so a
@@ -73,9 +73,9 @@ export class FairQueue {
 const longTextQueue = new FairQueue(1, () => nextRound().then(acceptPendingConnections));
 
 /** In bytes or characters. Shorter texts are processed quickly, without yielding. */
-export const LONG_TEXT = 50_000;
+export const LONG_TEXT_LENGTH = 50_000;
 
 /** Yields to pending requests. Await it between the slow steps of processing a long text. */
-export async function yieldToOthers(client: string | number, length = LONG_TEXT) {
-  if (length >= LONG_TEXT) await longTextQueue.run(String(client), async () => {});
+export async function yieldToRequests(client: string | number, length = LONG_TEXT_LENGTH) {
+  if (length >= LONG_TEXT_LENGTH) await longTextQueue.run(String(client), async () => {});
 }

@@ -2,7 +2,7 @@ import type { IncomingMessage } from 'node:http';
 import type { HttpBindings } from '@hono/node-server';
 import type { Context, MiddlewareHandler } from 'hono';
 import { KeyedSemaphore } from './concurrency_limit';
-import { LONG_TEXT } from './fair_queue';
+import { LONG_TEXT_LENGTH } from './fair_queue';
 
 const MAX_CONCURRENT = 4;
 const INACTIVITY_TIMEOUT_MS = 60_000;
@@ -26,7 +26,7 @@ export function limitLargeBodies(
 ): MiddlewareHandler<{ Bindings: HttpBindings }> {
   const queueBody = createBodyQueue();
   return async (c, next) => {
-    const isLarge = Number(c.req.header('Content-Length')) > LONG_TEXT || c.req.header('Transfer-Encoding');
+    const isLarge = Number(c.req.header('Content-Length')) > LONG_TEXT_LENGTH || c.req.header('Transfer-Encoding');
     return isLarge ? queueBody(c.env.incoming, await senderOf(c), next) : next();
   };
 }

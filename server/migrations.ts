@@ -7,7 +7,7 @@ type Migration = string | { sqlite: string; postgres: string };
 /**
  * Each entry runs once on every database, in this order. Add new ones at the end; never change a released one. `tables.ts`
  * describes their columns. Data of a user references them with ON DELETE CASCADE, so that it is deleted with the account,
- * and is also listed in `removal.ts` if it can be thousands of rows.
+ * and is also listed in `deletion.ts` if it can be thousands of rows.
  */
 const migrations: Migration[] = [
   `CREATE TABLE users (

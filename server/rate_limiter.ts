@@ -3,7 +3,7 @@ import { sql } from 'kysely';
 import { ApiError } from './backend/http';
 import { now } from './clock';
 import type { Database } from './database';
-import { CLOCK_SKEW_MS, type LimitedAction, RATE_LIMITS, type RateLimitSubject, siteOf } from './limits';
+import { CLOCK_SKEW_MS, type LimitedAction, networkOf, RATE_LIMITS, type RateLimitSubject } from './limits';
 
 const PER_USER_ACTIONS = (Object.keys(RATE_LIMITS) as LimitedAction[]).filter(
   (action) => RATE_LIMITS[action].by.join() === 'user',
@@ -111,7 +111,7 @@ export class RateLimiter {
 
 /** Hashes the subject, so that the key doesn't reveal it. */
 function keyOf(action: LimitedAction, subject: RateLimitSubject) {
-  const all = { ...subject, network: siteOf(subject.client ?? '') };
+  const all = { ...subject, network: networkOf(subject.client ?? '') };
   const values = RATE_LIMITS[action].by.map((name) => all[name as keyof typeof all]);
   return createHash('sha256')
     .update([action, ...values].join(' '))

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
-import { safeParseJson } from './safe_json';
+import { parseUntrustedJson } from './safe_json';
 
 test.each([
   ['a\\u0000\\u0000b', 'ab'],
   ['\\\\u0000', '\\u0000'],
   ['\\\\\\u0000\\n', '\\\n'],
 ])('removes null characters from %s', (written, text) => {
-  expect(safeParseJson(`["${written}"]`)).toEqual([text]);
+  expect(parseUntrustedJson(`["${written}"]`)).toEqual([text]);
 });

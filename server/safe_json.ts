@@ -15,7 +15,7 @@ const OPENING = [0x5b, 0x7b]; // [ {
 const CLOSING = [0x5d, 0x7d];
 
 /** Parses JSON. Returns undefined if it is invalid, or built to be slow to parse: it would block other requests. */
-export const safeParseJson = (json: string) => (isCheapToParse(json) ? parseJson(json) : undefined);
+export const parseUntrustedJson = (json: string) => (isCheapToParse(json) ? parseJson(json) : undefined);
 
 /** Parses JSON that is known to be simple. Returns undefined if it is invalid. */
 export function parseJson(json: string): unknown {

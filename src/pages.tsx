@@ -24,14 +24,16 @@ const MePage = lazyComponent(async () => (await import('./account/me_page')).MeP
 const AiChatPage = lazyPage(async () => (await import('./ai/chat_page')).AiChatPage);
 chartNavigation.openCalendar = openPerpetualCalendar;
 chartNavigation.openConsultant = (chart) =>
-  void openPage(<AiChatPage chart={chart} openOwnPage={openOwnProfile} />, { title: 'AI 助手' });
+  void openPage(<AiChatPage chart={chart} openOwnProfile={openOwnProfile} />, { title: 'AI 助手' });
 
 /** Functions that reopen each kind of unsaved work left by a closed window. */
 const UNSAVED_WORK_OPENERS = {
   [UNSAVED_CHARTS_KEY]: lazyFunction(
     async () => (await import('./charts/restore_unsaved_charts')).restoreUnsavedCharts,
   ),
-  [UNSAVED_POSTS_KEY]: lazyFunction(async () => (await import('./community/publishing/open_editor')).openUnsavedPosts),
+  [UNSAVED_POSTS_KEY]: lazyFunction(
+    async () => (await import('./community/publishing/open_editor')).restoreUnsavedPosts,
+  ),
   [UNSAVED_PEOPLE_KEY]: lazyFunction(async () => (await import('./people/person_form')).restoreUnsavedPeople),
 };
 

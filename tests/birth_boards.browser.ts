@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { button, click, PHONE } from './harness';
-import { applyTextStyle, openFormOf, pickOwner, START_BUTTON, testChartLayouts } from './layout_checks';
+import { applyTextStyle, openFormInNewWindow, pickOwner, START_BUTTON, testChartLayouts } from './layout_checks';
 
 testChartLayouts([
   {
@@ -31,7 +31,7 @@ testChartLayouts([
 ]);
 
 test('all luck periods of 四柱八字 fit on a laptop, and a phone scrolled to their end cuts off none at the left', async () => {
-  const page = await openFormOf('四柱八字');
+  const page = await openFormInNewWindow('四柱八字');
   await pickOwner(page, '乙女士');
   await button(page, START_BUTTON).click();
   await page.getByRole('region', { name: '流月' }).waitFor();

@@ -28,7 +28,7 @@ export async function enterMatter(page: Page, matter: string) {
 }
 
 /** Selects an option: a chip in the form, or an item of a dialog for longer lists. */
-export async function choose(page: Page, label: string, value: string) {
+export async function selectOption(page: Page, label: string, value: string) {
   const chip = page.getByRole('group', { name: label }).getByRole('button', { name: value });
   if (await chip.count()) return chip.click();
   await button(page, new RegExp(`^${label}`)).click();

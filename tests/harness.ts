@@ -1,7 +1,7 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect, type TestContext, test } from 'vitest';
 import { type Application, startApplication } from '../scripts/test_kit/application';
-import { BROWSERS, DESKTOP, PHONE, readPreferences, TestBrowser } from '../scripts/test_kit/test_browser';
+import { BROWSER_LAUNCHERS, DESKTOP, PHONE, readPreferences, TestBrowser } from '../scripts/test_kit/test_browser';
 
 export { DESKTOP, PHONE, readPreferences, storePreferences } from '../scripts/test_kit/test_browser';
 
@@ -25,23 +25,23 @@ export const testOnPhoneAndDesktop = (name: string, steps: (size: Size, form: 'p
 export const testInChromium = test.skipIf(inFirefox);
 
 /** Shared by all test files of a process, and ends with it. */
-const browser = BROWSERS[inFirefox ? 'Firefox' : 'Chromium']();
+const browser = BROWSER_LAUNCHERS[inFirefox ? 'Firefox' : 'Chromium']();
 /** The application under test, started for each test file. */
 export let application: Application;
 let testBrowser: TestBrowser;
 
-export async function startFile() {
+export async function setUpFile() {
   application = await startApplication();
   testBrowser = new TestBrowser(application, await browser, true);
 }
 
-export async function endTest({ task }: TestContext) {
+export async function tearDownTest({ task }: TestContext) {
   if (task.result?.state === 'fail')
     await Promise.all(testBrowser.pages.map((page) => reportFailedPage(page, task.id)));
   await testBrowser.closeAll();
 }
 
-export const endFile = () => application.stop();
+export const tearDownFile = () => application.stop();
 
 /** Logs the state of a page after a failed test, since a flaky failure may not be reproducible. */
 async function reportFailedPage(page: Page, test: string) {

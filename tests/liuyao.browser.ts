@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { choose, enterMatter, openForm } from './chart_form';
+import { enterMatter, openForm, selectOption } from './chart_form';
 import { button, openSignedIn, testOnPhoneAndDesktop } from './harness';
 import { readChart, reopenCharts, saveAndLeave } from './hexagram_steps';
 
@@ -26,7 +26,7 @@ testOnPhoneAndDesktop('casts 六爻 by every method, saves and reopens the chart
   const page = await openSignedIn(size);
   await openForm(page, '六爻', { moment: '2025-01-16T16:00:00' });
   const cast = async (method: string, enter?: (page: Page) => Promise<unknown>) => {
-    await choose(page, '起卦方式', method);
+    await selectOption(page, '起卦方式', method);
     await enterMatter(page, `以${method}问事`);
     await enter?.(page);
     await button(page, '开始分析').click();
@@ -40,7 +40,7 @@ testOnPhoneAndDesktop('casts 六爻 by every method, saves and reopens the chart
     await cast('时间'),
     await cast('数字', () => page.getByLabel('数字输入').fill('0012')),
   ];
-  await choose(page, '起卦方式', '摇卦'); // which still has the coins of the first question
+  await selectOption(page, '起卦方式', '摇卦'); // which still has the coins of the first question
   await button(page, '开始分析').click();
   await page.getByText('沿用上一卦吗？').waitFor();
   await page.getByRole('dialog').getByRole('button', { name: '返回' }).click();

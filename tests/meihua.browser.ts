@@ -1,5 +1,5 @@
 import { expect } from 'vitest';
-import { choose, enterMatter, openForm } from './chart_form';
+import { enterMatter, openForm, selectOption } from './chart_form';
 import { button, openSignedIn, testOnPhoneAndDesktop } from './harness';
 import { readChart, reopenCharts, saveAndLeave } from './hexagram_steps';
 
@@ -7,7 +7,7 @@ testOnPhoneAndDesktop('casts 梅花易数 by every method, saves and reopens the
   const page = await openSignedIn(size);
   await openForm(page, '梅花易数', { moment: '2025-01-16T16:00:00' });
   const cast = async (method: string, enter?: () => Promise<unknown>) => {
-    await choose(page, '起卦方式', method);
+    await selectOption(page, '起卦方式', method);
     await enterMatter(page, `以${method}问事`);
     await enter?.();
     await button(page, '开始分析').click();

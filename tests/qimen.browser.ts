@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { choose, openForm, saveAndReopen } from './chart_form';
+import { openForm, saveAndReopen, selectOption } from './chart_form';
 import { button, goBack, openSignedIn, testOnPhoneAndDesktop } from './harness';
 
 /** Computed by hand for 甲辰年 丙子月 甲子日 庚午时: a palace with spirit, star, door and stems, as in its accessible name. */
@@ -14,7 +14,7 @@ const CHARTS = [
 ] as const;
 
 async function cast(page: Page, [choices, ju, palace]: (typeof CHARTS)[number]) {
-  for (const [label, value] of Object.entries(choices)) await choose(page, label, value);
+  for (const [label, value] of Object.entries(choices)) await selectOption(page, label, value);
   await button(page, '开始分析').click();
   await page.getByText(new RegExp(`^${ju}`)).waitFor();
   await button(page, new RegExp(`^${palace}`)).waitFor();

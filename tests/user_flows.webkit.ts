@@ -39,63 +39,63 @@ test('signs in and casts a chart by every method, on a phone', async () => {
   const phone = '13900000000';
   await page.resize({ width: 390, height: 844 });
   await page.goTo(application.url);
-  await page.press('同意');
+  await page.click('同意');
   await page.type('手机号', phone);
-  await page.press(/^已阅读并同意/);
-  await page.press('获取验证码');
+  await page.click(/^已阅读并同意/);
+  await page.click('获取验证码');
   await page.waitForText(/^\d+秒后重试$/);
   await page.type('验证码', application.smsCode(phone));
-  await page.press('立即登录');
+  await page.click('立即登录');
   await page.waitForText('登录成功');
 
   for (const [method, board, option] of METHODS) {
-    await page.press('工具');
-    await page.press(method);
-    if (option) await page.press(option);
-    await page.press(/^(开始分析|排盘)$/);
+    await page.click('工具');
+    await page.click(method);
+    if (option) await page.click(option);
+    await page.click(/^(开始分析|排盘)$/);
     await page.waitForText(new RegExp(`^${board}`)); // the board itself, not a page that mentions the word
-    await page.press('返回');
-    await page.press('不保存');
-    await page.press('返回');
+    await page.click('返回');
+    await page.click('不保存');
+    await page.click('返回');
   }
 });
 
 test('dragging a strip selects nothing, and a note and a post persist after a reload, on a desktop', async () => {
   await page.resize({ width: 1440, height: 900 });
   await page.goTo(application.url);
-  await page.press('工具');
-  await page.press('四柱八字');
+  await page.click('工具');
+  await page.click('四柱八字');
   await page.type('命主姓名', '李明');
-  await page.press(/^(开始分析|排盘)$/);
+  await page.click(/^(开始分析|排盘)$/);
   await page.waitForText(/^大运/);
   await page.drag(/惊蛰/, -16);
-  expect(await page.isChosen(/惊蛰/)).toBe(false);
-  await page.press(/惊蛰/);
-  expect(await page.isChosen(/惊蛰/)).toBe(true);
-  await page.press('笔记');
+  expect(await page.isSelected(/惊蛰/)).toBe(false);
+  await page.click(/惊蛰/);
+  expect(await page.isSelected(/惊蛰/)).toBe(true);
+  await page.click('笔记');
   await page.type('正文', '日主偏弱');
-  await page.press('保存卦象');
+  await page.click('保存卦象');
   await page.waitForText('八字保存成功');
   await page.goTo(application.url);
-  await page.press('我的');
-  await page.press('学习记录');
-  await page.press('李明');
-  await page.press('笔记');
+  await page.click('我的');
+  await page.click('学习记录');
+  await page.click('李明');
+  await page.click('笔记');
   await page.waitForText('日主偏弱');
-  await page.press('返回');
+  await page.click('返回');
 
-  await page.press('社区');
-  await page.press('发帖');
+  await page.click('社区');
+  await page.click('发帖');
   await page.type('标题', '一帖');
   await page.type('正文', '第一段');
-  await page.press('发布');
+  await page.click('发布');
   await page.waitForText('选择分类');
   await page.typeIntoFocused('x'); // must not be inserted into the text behind the dialog
-  await page.press('卦例');
-  await page.press('发布');
+  await page.click('卦例');
+  await page.click('发布');
   await page.waitForText('发布成功');
   await page.goTo(application.url);
-  await page.press('社区');
-  await page.press(/^一帖/);
+  await page.click('社区');
+  await page.click(/^一帖/);
   await page.waitForText('第一段');
 });

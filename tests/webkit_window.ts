@@ -55,10 +55,10 @@ export class WebKitWindow {
   }
 
   /** Clicks a button, tab or tile. */
-  press = (name: string | RegExp) => this.act('click', BUTTON_SELECTOR, name);
+  click = (name: string | RegExp) => this.act('click', BUTTON_SELECTOR, name);
 
   /** Whether a button is the selected one of a group. */
-  async isChosen(name: string | RegExp) {
+  async isSelected(name: string | RegExp) {
     const element = await this.find(BUTTON_SELECTOR, name);
     return (await send('GET', `${this.session}/element/${element}/attribute/aria-pressed`)) === 'true';
   }

@@ -1,4 +1,4 @@
-import { type Day, godsOf, officers, spirits } from './day_gods';
+import { type Day, officers, spirits, spiritsFallingOn } from './day_spirits';
 
 /**
  * Computes the activities that a day favors (宜) and avoids (忌): weighs the lists of the day's spirits against each other
@@ -10,7 +10,7 @@ export interface Activities {
   avoided: string[];
 }
 
-export const nothingSuits = '诸事不宜';
+export const ALL_UNSUITABLE = '诸事不宜';
 
 const words = (text: string) => text.trim().split(/\s+/);
 
@@ -68,14 +68,15 @@ const outcomes: Record<string, [Outcome, Outcome]> = {
 };
 
 export function activitiesOfDay(day: Day): Activities {
-  const daySpirits = godsOf(day);
+  const daySpirits = spiritsFallingOn(day);
   const has = (names: string) => words(names).some((name) => daySpirits.some((spirit) => spirit.name === name));
   const grade = grades[day.month][officers.indexOf(day.officer)];
   const virtue = hasVirtue(day, grade, has);
   const outcome = outcomes[grade][virtue ? 0 : 1];
 
-  const forbidden = outcome === 'nothing favored' || daySpirits.some((spirit) => spirit.avoids.includes(nothingSuits));
-  if (forbidden || (day.officer === '破' && has('四废'))) return { favored: [], avoided: [nothingSuits] };
+  const forbidden =
+    outcome === 'nothing favored' || daySpirits.some((spirit) => spirit.avoids.includes(ALL_UNSUITABLE));
+  if (forbidden || (day.officer === '破' && has('四废'))) return { favored: [], avoided: [ALL_UNSUITABLE] };
   if (day.officer === '破') return { favored: words('破屋 坏垣 求医 治病 馀事勿取'), avoided: words('移徙 入宅') };
 
   const favored = new Set(daySpirits.flatMap((spirit) => spirit.favors));
@@ -147,7 +148,7 @@ function asPopularAlmanac(favored: Set<string>, avoided: Set<string>): Activitie
 
   const inOrder = (list: Set<string>) => order.filter((activity) => list.has(activity));
   const important = inOrder(avoided).filter((activity) => majorActivities.includes(activity));
-  if (favored.size === 0) return { favored: [], avoided: [nothingSuits] };
+  if (favored.size === 0) return { favored: [], avoided: [ALL_UNSUITABLE] };
   const littleElse = favored.size <= 3 && important.length >= 6;
   return {
     favored: [...inOrder(favored), ...(littleElse ? ['馀事勿取'] : [])],

@@ -1,5 +1,5 @@
-import { type Activities, nothingSuits } from './day_activities';
-import { branches, fallsOnBranch, stems } from './day_gods';
+import { type Activities, ALL_UNSUITABLE } from './day_activities';
+import { branches, fallsOnBranch, stems } from './day_spirits';
 
 /**
  * Computes the activities that a double hour favors and avoids on a day, from its spirit, its helpers and its obstacles
@@ -31,7 +31,7 @@ export function activitiesOfHour(hour: number, dayPillar: number): Activities {
   const helped = falls('六合') || falls('驿马') || helpers.some((places) => places[dayStem].includes(branch));
   const fivefoldClash = stems[hourStem] === stems[(dayStem + 6) % 10]; // 五不遇
   const clash = (hour - dayBranch + 12) % 12 === 6;
-  if (clash || (!bright && !helped && fivefoldClash)) return { favored: [], avoided: [nothingSuits] };
+  if (clash || (!bright && !helped && fivefoldClash)) return { favored: [], avoided: [ALL_UNSUITABLE] };
 
   const favored = new Set(bright ? ['祈福', '嫁娶', '开市', '安葬'] : ['祭祀']);
   const avoided = new Set(bright ? [] : ['赴任', '动土']);

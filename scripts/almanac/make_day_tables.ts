@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs';
 import { ACTIVITIES, SPIRITS } from '../../src/calendar_core/day/almanac_names';
 import { type Activities, activitiesOfDay } from './day_activities';
-import { dayOf, godsOf, spirits } from './day_gods';
+import { dayOf, spirits, spiritsFallingOn } from './day_spirits';
 import { activitiesOfHour } from './hour_activities';
 
 /**
@@ -46,7 +46,7 @@ export const HourActivityTable = ${JSON.stringify(hourRows, null, 2)};
 );
 
 function spiritsOf(month: number, pillar: number) {
-  const present = godsOf(dayOf(month, pillar)).map((spirit) => spirit.name);
+  const present = spiritsFallingOn(dayOf(month, pillar)).map((spirit) => spirit.name);
   return spirits.map((spirit) => spirit.name).filter((name) => present.includes(name));
 }
 

@@ -1,9 +1,9 @@
 import { startServer } from '../../server/server';
 import type { Benchmark } from '../bench';
-import { largeCommunity } from '../large_community';
+import { ensureLargeCommunity } from '../large_community';
 
 const printed: string[] = [];
-const settings = { port: 0, dataFolder: await largeCommunity(), webFolder: 'none', hosts: {} };
+const settings = { port: 0, dataFolder: await ensureLargeCommunity(), webFolder: 'none', hosts: {} };
 const server = await startServer(settings, (line) => printed.push(line));
 
 const phone = String(13_000_000_000 + (Date.now() % 2000)); // varies, since SMS codes are rate-limited per number

@@ -9,13 +9,13 @@ import { createInterface } from 'node:readline';
 import { setTimeout as pause } from 'node:timers/promises';
 import sharp from 'sharp';
 import type { Benchmark } from '../bench';
-import { largeCommunity } from '../large_community';
+import { ensureLargeCommunity } from '../large_community';
 
 /** Measures the maximum latency for other users while one user puts load on the server, and the memory that this takes. */
 
 const dataFolder = mkdtempSync(join(tmpdir(), 'lumivar-bench-'));
 process.on('exit', () => rmSync(dataFolder, { recursive: true }));
-cpSync(await largeCommunity(), dataFolder, { recursive: true });
+cpSync(await ensureLargeCommunity(), dataFolder, { recursive: true });
 
 const environment = { ...process.env, PORT: '0', DATA_DIR: dataFolder, BEHIND_PROXY: '1' };
 const server = spawn(process.execPath, [...process.execArgv, 'server/main.ts'], {

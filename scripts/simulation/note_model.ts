@@ -33,7 +33,7 @@ export function mergeNotes(one: ExpectedNote, other: ExpectedNote): ExpectedNote
 /** The paragraphs that contain each sentence. */
 type Places = ReadonlyMap<string, readonly string[]>;
 
-export function placesIn({ title, blocks }: PostDocument): Places {
+export function paragraphsBySentence({ title, blocks }: PostDocument): Places {
   const places = new Map<string, string[]>();
   for (const [text, paragraph] of [[title, title], ...blocks.map((one) => [plainText(one), JSON.stringify(one)])])
     for (const sentence of text) places.set(sentence, [...(places.get(sentence) ?? []), paragraph]);
@@ -64,7 +64,7 @@ export function applyEdit(note: ExpectedNote, before: Places, after: Places): Ex
 
 /** Returns the deviations of a stored note from the expected one. */
 export function findErrors(stored: PostDocument, note: ExpectedNote): string[] {
-  const places = placesIn(stored);
+  const places = paragraphsBySentence(stored);
   const countErrors = [...note].flatMap(([sentence, { toggles, hasConcurrentEdits }]) => {
     const [count, expected] = [places.get(sentence)?.length ?? 0, toggles % 2];
     const isRight = hasConcurrentEdits ? count >= expected : count === expected;

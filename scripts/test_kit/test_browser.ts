@@ -21,7 +21,7 @@ export class TestBrowser {
   ) {}
 
   static async start(): Promise<TestBrowser> {
-    return new TestBrowser(...(await Promise.all([startApplication(), BROWSERS.Chromium()])));
+    return new TestBrowser(...(await Promise.all([startApplication(), BROWSER_LAUNCHERS.Chromium()])));
   }
 
   get pages(): Page[] {
@@ -102,7 +102,7 @@ const CHROMIUM_ARGS = [
 ];
 
 /** Functions that launch the browsers. */
-export const BROWSERS = {
+export const BROWSER_LAUNCHERS = {
   Chromium: () => chromium.launch({ executablePath: findBrowser('Chromium'), args: CHROMIUM_ARGS }),
   Firefox: () =>
     firefox.launch({

@@ -2,7 +2,7 @@ import type { Context, MiddlewareHandler } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
 import { routePath } from 'hono/route';
 import { isObject, type JsonObject } from '../../src/app/json';
-import { yieldToOthers } from '../fair_queue';
+import { yieldToRequests } from '../fair_queue';
 import { describeError, log } from '../log';
 import { isCheapToParse, parseJson } from '../safe_json';
 
@@ -59,7 +59,7 @@ export function toServerError(c: Context, error: Error & { code?: unknown }) {
 /** Parses the JSON body of a request, with at most `maxValues` values. Yields between the steps if it is long. */
 export async function readBody(c: Context, maxValues?: number): Promise<JsonObject> {
   const bytes = await c.req.arrayBuffer();
-  const pause = () => yieldToOthers(c.req.header('Authorization') ?? '', bytes.byteLength);
+  const pause = () => yieldToRequests(c.req.header('Authorization') ?? '', bytes.byteLength);
   await pause();
   const json = new TextDecoder().decode(bytes);
   const isReadable = isCheapToParse(json, maxValues);
@@ -71,7 +71,7 @@ export async function readBody(c: Context, maxValues?: number): Promise<JsonObje
 }
 
 /** Returns a string of the body, or undefined if it wasn't sent. */
-export function textOf(body: JsonObject, key: string): string | undefined {
+export function readString(body: JsonObject, key: string): string | undefined {
   const value = body[key];
   if (value === undefined || value === null || typeof value === 'string') return value ?? undefined;
   throw new ApiError(400, `请求格式不正确：${key}`);
@@ -86,8 +86,8 @@ export const isLongerThan = (max: number, text: string) => text.length > 2 * max
 /** Returns the id in an address, or one that doesn't exist if it is invalid. */
 export const parseId = (text = '') => (/^\d{1,15}$/.test(text) ? Number(text) : -1);
 
-export function phoneOf(body: JsonObject, key = 'phone'): string {
-  const phone = textOf(body, key) ?? '';
+export function readPhone(body: JsonObject, key = 'phone'): string {
+  const phone = readString(body, key) ?? '';
   if (!/^\d{11}$/.test(phone)) throw new ApiError(400, '手机号格式不正确');
   return phone;
 }

@@ -16,7 +16,7 @@ let sessions: Sessions;
 beforeEach(async () => {
   now = 0;
   const database = await openDatabase({ dataFolder: mkdtempSync(join(tmpdir(), 'lumivar-')) });
-  userId = (await new Users(database).add('13800138000')).id;
+  userId = (await new Users(database).create('13800138000')).id;
   sessions = new Sessions(database, () => now);
 });
 

@@ -1,28 +1,28 @@
 import { Hono } from 'hono';
 import type { JsonObject } from '../../src/app/json';
-import { ApiError, phoneOf, readBody, success, textOf } from './http';
+import { ApiError, readBody, readPhone, readString, success } from './http';
 import type { Services } from './services';
 import { requireOwnPhone } from './users';
 
 /** Returns the WeChat user of a code. This server can't ask WeChat, so it only accepts test codes, which contain the user. */
-export function wechatUserOf(body: JsonObject, acceptsTestCodes?: boolean): string {
-  const code = textOf(body, 'wechat_code') ?? '';
+export function readWechatUser(body: JsonObject, acceptsTestCodes?: boolean): string {
+  const code = readString(body, 'wechat_code') ?? '';
   if (!acceptsTestCodes || !code.startsWith('test-')) throw new ApiError(24, '暂不支持微信');
   return code.slice('test-'.length);
 }
 
 export function wechatRoutes({ users, smsCodes, devices, auth, settings }: Services) {
   const routes = new Hono();
-  const readUser = (body: JsonObject) => wechatUserOf(body, settings.wechatTest);
+  const readUser = (body: JsonObject) => readWechatUser(body, settings.wechatTest);
 
   routes.post('/user/wechat/bind', async (c) => {
     const { user } = await auth.requireSession(c);
     const body = await readBody(c);
     const wechat = readUser(body);
     if (body.phone !== undefined) {
-      requireOwnPhone(user, phoneOf(body));
+      requireOwnPhone(user, readPhone(body));
       // The code that signed the user in a moment ago is sent again.
-      await smsCodes.verify(phoneOf(body), textOf(body, 'sms_code') ?? '', await devices.requesterOf(c, user));
+      await smsCodes.verify(readPhone(body), readString(body, 'sms_code') ?? '', await devices.requesterOf(c, user));
     }
     await users.setWechat(user.id, wechat);
     return success(c, undefined, '绑定成功');
@@ -30,7 +30,7 @@ export function wechatRoutes({ users, smsCodes, devices, auth, settings }: Servi
 
   routes.post('/user/wechat/rebind/send-origin-code', async (c) => {
     const { user } = await auth.requireSession(c);
-    const phone = phoneOf(await readBody(c), 'origin_phone');
+    const phone = readPhone(await readBody(c), 'origin_phone');
     requireOwnPhone(user, phone);
     await smsCodes.send(phone, await devices.requesterOf(c, user), `wechat ${user.id}`);
     return success(c, undefined, '验证码已发送');
@@ -40,7 +40,7 @@ export function wechatRoutes({ users, smsCodes, devices, auth, settings }: Servi
     const { user } = await auth.requireSession(c);
     const body = await readBody(c);
     const wechat = readUser(body);
-    const [code = '', attempt] = [textOf(body, 'origin_code'), textOf(body, 'attempt')];
+    const [code = '', attempt] = [readString(body, 'origin_code'), readString(body, 'attempt')];
     await smsCodes.redeem(user.phone ?? '', code, await devices.requesterOf(c, user), `wechat ${user.id}`, attempt);
     await users.setWechat(user.id, wechat);
     return success(c, undefined, '换绑成功');

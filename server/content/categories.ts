@@ -16,7 +16,7 @@ export function categoryRoutes({ auth }: ContentServices) {
 }
 
 /** Returns the category of a post, which is the first one sent, or undefined if none was sent. */
-export function categoryIn(sent: unknown): number | undefined {
+export function readCategoryId(sent: unknown): number | undefined {
   if (sent === undefined) return undefined;
   const [id] = Array.isArray(sent) ? sent : [];
   if (!categoryNames.has(id)) throw new ApiError(400, '参数错误或分类不存在');

@@ -9,7 +9,7 @@ import { readWholeFile, storeFile } from './file_storage';
  * Returns the URL of a small copy of the first image that the author uploaded, or an empty string. Lists of posts show no
  * others: external and embedded images can be of any size.
  */
-export async function coverOf(database: Database, userId: number, id: string, { blocks }: PostDocument) {
+export async function ensureCover(database: Database, userId: number, id: string, { blocks }: PostDocument) {
   const files = database.selectFrom('files').where('user_id', '=', userId);
   const paths = blocks.flatMap((block) => (block.kind === 'image' ? pathOfUrl(block.url) : [])).filter(Boolean);
   const uploaded = paths.length ? await files.where('path', 'in', paths).select(['path', 'size']).execute() : [];

@@ -2,20 +2,20 @@ import { randomBytes } from 'node:crypto';
 import { type Context, Hono } from 'hono';
 import type { JsonObject } from '../../src/app/json';
 import { fileCountError } from '../../src/documents/document_limits';
-import { ApiError, readBody, textOf } from '../backend/http';
+import { ApiError, readBody, readString } from '../backend/http';
 import { now } from '../clock';
 import type { Database } from '../database';
-import { categoryIn } from './categories';
+import { readCategoryId } from './categories';
 import { fileUrlsIn, ownsDocument, updateFileReferences } from './file_references';
 import { countPosts, isPublished } from './post_queries';
-import { assertValid, parseDocument, publish, removeDraft, truncateTitle } from './publish';
+import { deleteDraft, parseDocument, publish, requireNoError, truncateTitle } from './publish';
 import { type ContentServices, MAX_DOCUMENT_BYTES, timeText } from './route_helpers';
 
 const MAX_DRAFTS = 30;
 /** Per author. */
 const MAX_SCHEDULED_POSTS = 100;
 /** The type of hidden drafts, which hold the id and the files of a post until it is published. They are never listed. */
-export const PUBLISHING = 'publishing';
+export const PUBLISHING_DRAFT_TYPE = 'publishing';
 
 const TYPE = ':type{post|knowledge|note|column}';
 
@@ -34,7 +34,7 @@ export function draftRoutes({ database, auth, rateLimiter }: ContentServices) {
     const drafts = await database
       .selectFrom('drafts')
       .where('user_id', '=', user.id)
-      .where('type', '!=', PUBLISHING)
+      .where('type', '!=', PUBLISHING_DRAFT_TYPE)
       .orderBy('updated_at', 'desc')
       .select(['id', 'type', 'title', 'updated_at'])
       .execute();
@@ -58,7 +58,7 @@ export function draftRoutes({ database, auth, rateLimiter }: ContentServices) {
     const id = c.req.param('id');
     await database.userTransaction(user.id, async (trx) => {
       // Publishing may have deleted it already: then a post has its id.
-      const isDeleted = (await removeDraft(trx, user.id, id)) || (await ownsDocument(trx, user.id, id));
+      const isDeleted = (await deleteDraft(trx, user.id, id)) || (await ownsDocument(trx, user.id, id));
       if (!isDeleted) throw new ApiError(404, '草稿不存在');
     });
     return c.json({});
@@ -78,13 +78,15 @@ export function draftRoutes({ database, auth, rateLimiter }: ContentServices) {
     await consumeUploadLimit(c, user.id);
     const body = await readBody(c);
     const at = isScheduled ? await scheduledTimeOf(user.id, id, body) : undefined;
-    const [document, categoryId] = [await parseDocument(body, user.id), categoryIn(body.category_ids)];
-    return c.json(await publish(database, user, { id, revision: textOf(body, 'revision'), categoryId, at }, document));
+    const [document, categoryId] = [await parseDocument(body, user.id), readCategoryId(body.category_ids)];
+    return c.json(
+      await publish(database, user, { id, revision: readString(body, 'revision'), categoryId, at }, document),
+    );
   }
 
   /** Returns the time that a post is scheduled for. Lists skip it until then. */
   async function scheduledTimeOf(author: number, id: string, body: JsonObject) {
-    const at = Date.parse(`${textOf(body, 'scheduled_at')}+08:00`); // China Standard Time
+    const at = Date.parse(`${readString(body, 'scheduled_at')}+08:00`); // China Standard Time
     if (!(at > now())) throw new ApiError(400, '定时发布时间不正确');
     const others = database.selectFrom('posts').where('author_id', '=', author).where('id', '!=', id);
     const scheduled = others.where(({ not }) => not(isPublished())).select(['id', 'published_at as time']);
@@ -107,10 +109,10 @@ function readStringOrNumber(body: JsonObject, key: string): string {
 
 /** Creates or updates a draft. One that is sent again after a lost response isn't added twice. */
 function saveDraft(database: Database, userId: number, requestedType: string, body: JsonObject): Promise<string> {
-  const type = body.publishing === true ? PUBLISHING : requestedType;
-  const title = truncateTitle(textOf(body, 'title') ?? ''); // the content has all of it
+  const type = body.publishing === true ? PUBLISHING_DRAFT_TYPE : requestedType;
+  const title = truncateTitle(readString(body, 'title') ?? ''); // the content has all of it
   const fileUrls = fileUrlsIn(body);
-  assertValid(fileCountError(fileUrls.length));
+  requireNoError(fileCountError(fileUrls.length));
   const sent = readStringOrNumber(body, 'id');
   const revision = /^\d{1,30}$/.exec(readStringOrNumber(body, 'revision'))?.[0] ?? null;
   return database.userTransaction(userId, async (trx) => {
@@ -118,13 +120,13 @@ function saveDraft(database: Database, userId: number, requestedType: string, bo
     const sameRevision = revision ? own.where('revision', '=', revision) : undefined;
     const existing = (await own.where('id', '=', sent).executeTakeFirst()) ?? (await sameRevision?.executeTakeFirst());
     const others = await own
-      .where('type', type === PUBLISHING ? '=' : '!=', PUBLISHING)
+      .where('type', type === PUBLISHING_DRAFT_TYPE ? '=' : '!=', PUBLISHING_DRAFT_TYPE)
       .where('id', '!=', existing?.id ?? '')
       .orderBy('updated_at')
       .execute();
     if (others.length >= MAX_DRAFTS) {
-      if (type !== PUBLISHING) throw new ApiError(403, '草稿数量达到上限');
-      await removeDraft(trx, userId, others[0].id); // of a post that was never published
+      if (type !== PUBLISHING_DRAFT_TYPE) throw new ApiError(403, '草稿数量达到上限');
+      await deleteDraft(trx, userId, others[0].id); // of a post that was never published
     }
     // A new draft of a post without one gets the id of the post, so that publishing it updates the post.
     const hasPost = !existing && (await ownsDocument(trx, userId, sent));

@@ -1,7 +1,7 @@
 import { type Context, Hono } from 'hono';
 import { sql } from 'kysely';
 import type { JsonObject } from '../../src/app/json';
-import { ApiError, isLongerThan, parseId, readBody, textOf } from '../backend/http';
+import { ApiError, isLongerThan, parseId, readBody, readString } from '../backend/http';
 import { deleteInBatches } from '../batched_writes';
 import { now } from '../clock';
 import type { Database } from '../database';
@@ -99,7 +99,7 @@ export async function ensureDefaultFolder(database: Database, userId: number) {
 }
 
 function readNewFolder(body: JsonObject) {
-  const [name, description] = [textOf(body, 'name')?.trim() ?? '', textOf(body, 'description')?.trim() || null];
+  const [name, description] = [readString(body, 'name')?.trim() ?? '', readString(body, 'description')?.trim() || null];
   if (!name || isLongerThan(MAX_NAME_LENGTH, name)) throw new ApiError(400, `名称需为1至${MAX_NAME_LENGTH}个字`);
   if (description && isLongerThan(MAX_DESCRIPTION_LENGTH, description)) {
     throw new ApiError(400, `描述最多${MAX_DESCRIPTION_LENGTH}个字`);

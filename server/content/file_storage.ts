@@ -98,7 +98,7 @@ export const hideFiles = (database: Pick<Database, 'updateTable'>) =>
   database.updateTable('files').set(({ ref }) => ({ upload_key: ref('path') }));
 
 /** Hides files immediately, and deletes them chunk by chunk. */
-export async function removeFiles(database: Database, paths: string[]) {
+export async function deleteFiles(database: Database, paths: string[]) {
   if (!paths.length) return;
   await hideFiles(database).where('path', 'in', paths).execute();
   for (const path of paths) {
@@ -110,13 +110,13 @@ export async function removeFiles(database: Database, paths: string[]) {
 }
 
 /** Deletes an expired file. Returns false if there is none. */
-export async function removeExpiredFile(database: Database): Promise<boolean> {
+export async function deleteExpiredFile(database: Database): Promise<boolean> {
   const outdated = database.selectFrom('files').where('until', '<=', now()).select('path').limit(1);
   const file = await hideFiles(database)
     .where('until', '<=', now()) // a text may show it by now
     .where('path', 'in', outdated)
     .returning('path')
     .executeTakeFirst();
-  if (file) await removeFiles(database, [file.path]);
+  if (file) await deleteFiles(database, [file.path]);
   return !!file;
 }

@@ -1,8 +1,8 @@
 import { Hono } from 'hono';
 import { ApiError, parseId, readBody } from '../backend/http';
 import type { Database } from '../database';
-import { removePostInteractions } from '../removal';
-import { categoryIn } from './categories';
+import { deletePostInteractions } from '../deletion';
+import { readCategoryId } from './categories';
 import { updateFileReferences } from './file_references';
 import { countPosts, isPublished, loadPosts, pageOf, parsePage, publishedPosts } from './post_queries';
 import type { ContentServices } from './route_helpers';
@@ -46,7 +46,7 @@ export function postRoutes({ database, auth }: ContentServices) {
     const id = c.req.param('id');
     const own = database.selectFrom('posts').where('id', '=', id).where('author_id', '=', user.id).select('id');
     // In batches, which keeps the following transaction short.
-    if (await own.executeTakeFirst()) await removePostInteractions(database, id);
+    if (await own.executeTakeFirst()) await deletePostInteractions(database, id);
     await database.userTransaction(user.id, async (trx) => {
       const own = trx.deleteFrom('posts').where('id', '=', id).where('author_id', '=', user.id);
       if (!(await own.executeTakeFirst()).numDeletedRows) throw new ApiError(404, '内容不存在');
@@ -60,7 +60,7 @@ export function postRoutes({ database, auth }: ContentServices) {
     const { category_ids } = await readBody(c);
     const { numUpdatedRows } = await database
       .updateTable('posts')
-      .set({ category_id: categoryIn(category_ids ?? null) })
+      .set({ category_id: readCategoryId(category_ids ?? null) })
       .where('id', '=', c.req.param('id'))
       .where('author_id', '=', user.id)
       .executeTakeFirst();

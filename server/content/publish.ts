@@ -4,15 +4,15 @@ import { firstCharacters } from '../../src/app/ui/truncate';
 import { excerptOf } from '../../src/community/content/excerpt';
 import { isTextBlock, type PostBlock, plainText } from '../../src/documents/blocks';
 import { MAX_TITLE_LENGTH, sizeError, wordLengthError } from '../../src/documents/document_limits';
-import { listOf } from '../../src/documents/parse_block';
+import { parseList } from '../../src/documents/parse_block';
 import { PostDocument, parseBlockList } from '../../src/documents/post_document';
 import { ApiError } from '../backend/http';
 import type { User } from '../backend/users';
 import { now } from '../clock';
 import type { Database } from '../database';
-import { yieldToOthers } from '../fair_queue';
+import { yieldToRequests } from '../fair_queue';
 import type { Tables } from '../tables';
-import { coverOf } from './cover';
+import { ensureCover } from './cover';
 import { ownsDocument, updateFileReferences } from './file_references';
 import { bigramsOf, indexPost } from './search_index';
 
@@ -34,9 +34,9 @@ interface Publication {
 export async function parseDocument(body: JsonObject, userId: number): Promise<PostDocument> {
   try {
     const blocks = await parseInBatches(body.blocks, userId);
-    assertValid(sizeError(blocks));
+    requireNoError(sizeError(blocks));
     const document = PostDocument.fromJson(body, blocks);
-    assertValid(wordLengthError(document.title));
+    requireNoError(wordLengthError(document.title));
     // An embedded image, whose size is unknown, can begin with a slash, too.
     const firstLocal = document.blocks.findIndex(
       (block) => 'url' in block && !/^(https?:\/\/|\/files\/)/.test(block.url),
@@ -51,37 +51,37 @@ export async function parseDocument(body: JsonObject, userId: number): Promise<P
 const BLOCKS_PER_BATCH = 300;
 
 async function parseInBatches(stored: unknown, userId: number): Promise<PostBlock[]> {
-  const [blocks, list] = [[] as PostBlock[], listOf(stored)];
+  const [blocks, list] = [[] as PostBlock[], parseList(stored)];
   for (let start = 0; start < list.length; start += BLOCKS_PER_BATCH) {
-    await yieldToOthers(userId);
+    await yieldToRequests(userId);
     blocks.push(...parseBlockList(list.slice(start, start + BLOCKS_PER_BATCH)));
   }
   return blocks;
 }
 
-export function assertValid(error?: string) {
+export function requireNoError(error?: string) {
   if (error) throw new ApiError(400, error);
 }
 
 /** Publishes a draft of the author, or updates their post. A repeated request doesn't create a second one. */
 export async function publish(database: Database, author: Author, post: Publication, document: PostDocument) {
   if (!(await ownsDocument(database, author.id, post.id))) throw new ApiError(404, '内容不存在');
-  const cover = await coverOf(database, author.id, post.id, document);
-  await yieldToOthers(author.id);
-  const text = storedText(post.id, document, post.revision);
-  await yieldToOthers(author.id);
+  const cover = await ensureCover(database, author.id, post.id, document);
+  await yieldToRequests(author.id);
+  const text = serializePost(post.id, document, post.revision);
+  await yieldToRequests(author.id);
   const bigrams = bigramsOfPost(author, text);
-  await yieldToOthers(author.id);
+  await yieldToRequests(author.id);
   return database.userTransaction(author.id, async (trx) => {
     await updateFileReferences(trx, author.id, `post ${post.id}`, [...fileUrlsOf(document), cover]);
     const published = await storePost(trx, database.kind, author, post, text, cover, bigrams);
-    await removeDraft(trx, author.id, post.id); // the client may be offline before it can do so
+    await deleteDraft(trx, author.id, post.id); // the client may be offline before it can do so
     return published;
   });
 }
 
 /** Deletes a draft, and the files that only it shows. Returns false if there is none. */
-export async function removeDraft(trx: Transaction<Tables>, userId: number, id: string): Promise<boolean> {
+export async function deleteDraft(trx: Transaction<Tables>, userId: number, id: string): Promise<boolean> {
   const own = trx.deleteFrom('drafts').where('id', '=', id).where('user_id', '=', userId);
   if (!(await own.executeTakeFirst()).numDeletedRows) return false;
   await updateFileReferences(trx, userId, `draft ${id}`, []);
@@ -93,10 +93,10 @@ const fileUrlsOf = ({ blocks }: PostDocument) => blocks.flatMap((block) => ('url
 /** Truncates a title for lists. Documents themselves don't limit its length. */
 export const truncateTitle = (title: string) => firstCharacters(title, MAX_TITLE_LENGTH);
 
-type SerializedPost = ReturnType<typeof storedText>;
+type SerializedPost = ReturnType<typeof serializePost>;
 
 /** Returns what is stored of a document: the whole, texts for lists, and texts for the search. */
-export function storedText(id: string, document: PostDocument, revision?: string) {
+export function serializePost(id: string, document: PostDocument, revision?: string) {
   const { title, blocks } = document;
   return {
     content: JSON.stringify({ ...document.toJson(), id, revision }),

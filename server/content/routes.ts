@@ -9,7 +9,7 @@ import { limitLargeBodies } from '../large_bodies';
 import { assetRoutes } from './asset_routes';
 import { categoryRoutes } from './categories';
 import { commentRoutes } from './comments';
-import { draftRoutes, PUBLISHING } from './drafts';
+import { draftRoutes, PUBLISHING_DRAFT_TYPE } from './drafts';
 import { folderRoutes } from './favorite_folders';
 import { favoriteRoutes } from './favorites';
 import { MissingFilesError } from './file_references';
@@ -85,7 +85,7 @@ const contentBytes = ({ kind }: ContentServices['database']) =>
   (kind === 'sqlite' ? sql<Buffer>`CAST(content AS BLOB)` : sql<Buffer>`convert_to(content, 'UTF8')`).as('bytes');
 
 /** Returns the types of drafts behind an address: a post that is being published has a hidden draft. */
-const typesOf = (type: string) => (type === 'post' ? [type, PUBLISHING] : [type]);
+const typesOf = (type: string) => (type === 'post' ? [type, PUBLISHING_DRAFT_TYPE] : [type]);
 
 const JSON_HEADERS = {
   'Content-Type': 'application/json',

@@ -2,14 +2,14 @@ import { randomUUID } from 'node:crypto';
 import type { HttpBindings } from '@hono/node-server';
 import { fileTypeFromStream } from 'file-type';
 import { type Context, Hono } from 'hono';
-import { ApiError, limitBody, readBody, textOf } from '../backend/http';
+import { ApiError, limitBody, readBody, readString } from '../backend/http';
 import { FairQueue } from '../fair_queue';
 import { validateImage } from '../images';
 import { createBodyQueue } from '../large_bodies';
 import { limitBytes, readMultipartForm } from '../multipart_form';
 import { toReadableStream } from '../readable_stream';
 import { assetPath, fileUrl, ownsDocument } from './file_references';
-import { readChunks, readWholeFile, removeFiles, unusedFileExpiresAt, writeChunks } from './file_storage';
+import { deleteFiles, readChunks, readWholeFile, unusedFileExpiresAt, writeChunks } from './file_storage';
 import type { ContentServices } from './route_helpers';
 
 const MAX_FILE_BYTES = 20 * 1024 * 1024;
@@ -77,7 +77,7 @@ export function uploadRoutes({ database, auth, rateLimiter }: ContentServices) {
       if (type.startsWith('image/')) await validationQueue.run(path, validate);
       await database.updateTable('files').set({ size, type, upload_key: null }).where('path', '=', path).execute();
     } catch (error) {
-      await removeFiles(database, [path]);
+      await deleteFiles(database, [path]);
       throw error;
     }
   }
@@ -123,7 +123,7 @@ export function uploadRoutes({ database, auth, rateLimiter }: ContentServices) {
 
   routes.post('/post/:id/assets/complete', limitBody(MAX_FORM_OVERHEAD), async (c) => {
     const { user_id } = await requireOwnDocument(c);
-    const path = textOf(await readBody(c), 'object_key') ?? '';
+    const path = readString(await readBody(c), 'object_key') ?? '';
     const file = await database
       .selectFrom('files')
       .where('path', '=', path)

@@ -1,7 +1,7 @@
 import { type JsonObject, requireObject } from '../app/json';
 import type { ApiRequest } from '../app/net/api_request';
 import { ApiException, type ApiResponse } from '../app/net/api_response';
-import { callEndpoint, readEnvelope } from '../app/net/call_endpoint';
+import { callEndpoint, parseEnvelope } from '../app/net/call_endpoint';
 import { randomId } from '../app/random_id';
 import { TokenStorage } from '../app/stores/token_storage';
 
@@ -23,7 +23,7 @@ export const AuthService = {
     const rawResponse = await withIdempotencyKey((attempt) =>
       callEndpoint('POST', '/user/login', { body: { ...credentials, attempt }, omitAuth: true, retryable: true }),
     );
-    const response = readEnvelope(rawResponse, requireObject, '登录');
+    const response = parseEnvelope(rawResponse, requireObject, '登录');
     await saveTokens(response.data ?? {});
     return response;
   },
@@ -32,7 +32,7 @@ export const AuthService = {
     post('发送验证码', '/user/login', { body: { login_type: 'sms-code', phone }, omitAuth: true }),
 
   async getCaptcha() {
-    return readEnvelope(
+    return parseEnvelope(
       await callEndpoint('GET', '/user/captcha', { omitAuth: true }),
       requireObject,
       '获取图片验证码',
@@ -97,7 +97,7 @@ export async function withIdempotencyKey<Result>(send: (attempt: string) => Prom
 }
 
 async function post(action: string, path: string, options: Pick<ApiRequest, 'body' | 'omitAuth'>) {
-  return readEnvelope(
+  return parseEnvelope(
     await callEndpoint('POST', path, { ...options, retryable: true }),
     () => undefined,
     action,

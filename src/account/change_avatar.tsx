@@ -8,7 +8,7 @@ import { confirmDialog } from '../app/shell/dialogs';
 import { useClose } from '../app/shell/layers';
 import { openPage } from '../app/shell/open';
 import { Page } from '../app/shell/page';
-import { loadOwnProfile } from '../app/shell/session_flow';
+import { refreshOwnProfile } from '../app/shell/session_flow';
 import { Button } from '../app/ui/button';
 import { Loading } from '../app/ui/status';
 import { ToastService } from '../app/ui/toast';
@@ -61,7 +61,7 @@ async function uploadAvatar(image: Blob, name: string): Promise<boolean> {
       ToastService.error('上传成功但未返回头像路径');
       return false;
     }
-    await loadOwnProfile();
+    await refreshOwnProfile();
     ToastService.success('头像更新成功');
     return true;
   } catch (error) {

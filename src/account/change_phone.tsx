@@ -3,7 +3,7 @@ import { observe } from '../app/observe';
 import { DialogCard } from '../app/shell/dialogs';
 import { useClose } from '../app/shell/layers';
 import { openSheet } from '../app/shell/open';
-import { loadOwnProfile } from '../app/shell/session_flow';
+import { refreshOwnProfile } from '../app/shell/session_flow';
 import { session } from '../app/stores/session_store';
 import { Button } from '../app/ui/button';
 import { Lifetime } from '../app/ui/lifetime';
@@ -72,7 +72,7 @@ const ChangePhoneSheet = observer(function ChangePhoneSheet() {
     if (!(await state.submit())) return;
     ToastService.success('手机号换绑成功');
     close();
-    await loadOwnProfile();
+    await refreshOwnProfile();
   };
   return (
     <DialogCard

@@ -1,5 +1,5 @@
 import { ApiException } from '../app/net/api_response';
-import { errorText, showErrorToast } from '../app/net/error_text';
+import { errorText, showErrorByCode } from '../app/net/error_text';
 import { PendingRequests } from '../app/net/pending_requests';
 import { observe } from '../app/observe';
 import type { Lifetime } from '../app/ui/lifetime';
@@ -81,6 +81,6 @@ export class CredentialForm {
     const field = invalidField === 'code' ? codeField : invalidField;
     if (field)
       this.errors = { [field]: invalidField === 'password' ? (error as ApiException).message : errorText(error) };
-    else showErrorToast(error);
+    else showErrorByCode(error);
   }
 }

@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect } from 'react';
 import { useClose } from '../app/shell/layers';
 import { openPage } from '../app/shell/open';
-import { loadOwnProfile } from '../app/shell/session_flow';
+import { refreshOwnProfile } from '../app/shell/session_flow';
 import { session } from '../app/stores/session_store';
 import { ToastService } from '../app/ui/toast';
 import { ToggleGroup } from '../app/ui/toggles';
@@ -57,7 +57,7 @@ const NewPasswordForm = observer(function NewPasswordForm({ state, successMessag
   const submit = async () => {
     if (!(await state.submit())) return;
     ToastService.success(successMessage);
-    if (session.isSignedIn) void loadOwnProfile(); // updates `passwordSet`
+    if (session.isSignedIn) void refreshOwnProfile(); // updates `passwordSet`
     close();
   };
   return (

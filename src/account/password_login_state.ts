@@ -1,6 +1,6 @@
 import type { JsonObject } from '../app/json';
 import { ApiException } from '../app/net/api_response';
-import { showErrorToast } from '../app/net/error_text';
+import { showErrorByCode } from '../app/net/error_text';
 import { PendingRequests } from '../app/net/pending_requests';
 import { observe } from '../app/observe';
 import { completeLogin } from '../app/shell/session_flow';
@@ -59,7 +59,7 @@ export class PasswordLoginPageState {
     const isWeak = error instanceof ApiException && error.code === WEAK_PASSWORD_ERROR;
     this.passwordError = isWeak ? checkPasswordStrength(this.password) || error.message : '';
     if (isWeak) this.phone.error = '该手机号尚未注册'; // a mistyped number must not look like a wrong password
-    if (!this.passwordError) showErrorToast(error);
+    if (!this.passwordError) showErrorByCode(error);
   }
 
   /** Only a new account requires a strong password; existing ones keep theirs. */

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { showErrorToast } from '../app/net/error_text';
+import { showErrorByCode } from '../app/net/error_text';
 import { PendingRequests } from '../app/net/pending_requests';
 import { observe } from '../app/observe';
 import { focusableWhenDisabled } from '../app/ui/button';
@@ -23,7 +23,11 @@ export class SmsCodeRequest {
   }
 
   /** `send` resolves to false if the user canceled before anything was sent. */
-  async send(send: () => Promise<unknown>, successMessage: string, onError: (error: unknown) => void = showErrorToast) {
+  async send(
+    send: () => Promise<unknown>,
+    successMessage: string,
+    onError: (error: unknown) => void = showErrorByCode,
+  ) {
     if (!this.isReady) return;
     const task = async () => {
       if ((await send()) === false || this.life.ended) return;

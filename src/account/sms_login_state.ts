@@ -1,6 +1,6 @@
 import { log } from '../app/log';
 import { ApiException } from '../app/net/api_response';
-import { showErrorToast } from '../app/net/error_text';
+import { showErrorByCode } from '../app/net/error_text';
 import { PendingRequests } from '../app/net/pending_requests';
 import { observe } from '../app/observe';
 import { authorizeWechat, isWechatInstalled } from '../app/platform/wechat';
@@ -89,7 +89,7 @@ export class SmsLoginPageState {
   private run(login: () => Promise<void>) {
     return this.requests.run('login', login, (error) => {
       if (error instanceof ApiException && error.code === SECOND_CODE_SENT_ERROR) this.setCode('');
-      if (!this.life.ended) showErrorToast(error);
+      if (!this.life.ended) showErrorByCode(error);
     });
   }
 

@@ -5,7 +5,7 @@ import { authorizeWechat, isWechatInstalled } from '../app/platform/wechat';
 import { pickOption } from '../app/shell/dialogs';
 import { useClose } from '../app/shell/layers';
 import { openPage } from '../app/shell/open';
-import { loadOwnProfile } from '../app/shell/session_flow';
+import { refreshOwnProfile } from '../app/shell/session_flow';
 import { session } from '../app/stores/session_store';
 import { Button } from '../app/ui/button';
 import { Card, Row } from '../app/ui/card';
@@ -96,7 +96,7 @@ const WechatBindingPage = observer(function WechatBindingPage({ isRebinding = fa
     if (!(await state.submit())) return;
     ToastService.success(isRebinding ? '换绑成功' : '绑定成功');
     close();
-    await loadOwnProfile();
+    await refreshOwnProfile();
   };
   return (
     <CredentialPage submit={isRebinding ? '确认换绑' : '绑定'} busy={form.submitting} onSubmit={submit}>

@@ -27,11 +27,11 @@ import { MessageView, ThinkingIndicator } from './message_view';
 interface AiChatPageProps {
   /** Attached to the first question. */
   chart?: ChartAttachment;
-  openOwnPage: () => void;
+  openOwnProfile: () => void;
 }
 
 /** Page for chatting with the AI consultant. */
-export const AiChatPage = observer(function AiChatPage({ chart, openOwnPage }: AiChatPageProps) {
+export const AiChatPage = observer(function AiChatPage({ chart, openOwnProfile }: AiChatPageProps) {
   const state = useScreen(() => new AiChatPageState(getChatHistory(), chart));
   const wide = isWide(useLayout());
   const frame = useRef<HTMLDivElement>(null);
@@ -51,7 +51,7 @@ export const AiChatPage = observer(function AiChatPage({ chart, openOwnPage }: A
         }
         footer={!state.isUnavailable && <QuestionBar state={state} sendsOnEnter={wide || hasKeyboard} />}
       >
-        {hasMessages ? <Messages state={state} onAvatarClick={openOwnPage} /> : <Welcome state={state} />}
+        {hasMessages ? <Messages state={state} onAvatarClick={openOwnProfile} /> : <Welcome state={state} />}
       </Page>
     </div>
   );

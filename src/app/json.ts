@@ -13,7 +13,11 @@ export function requireObject(value: unknown): JsonObject {
 }
 
 /** Returns the first field that `parse` accepts, for data whose keys vary. */
-export function firstOf<T>(json: JsonObject, keys: string[], parse: (value: unknown) => T | undefined): T | undefined {
+export function findField<T>(
+  json: JsonObject,
+  keys: string[],
+  parse: (value: unknown) => T | undefined,
+): T | undefined {
   for (const key of keys) {
     const value = json[key] ?? undefined;
     const result = value === undefined ? undefined : parse(value);

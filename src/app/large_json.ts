@@ -9,7 +9,7 @@ type TextRange = [start: number, end: number];
 
 /**
  * Parses a JSON file that is too large for a phone's memory, such as `{"files": {"one": "an image", "two":
- * "another"}}`. Long strings at this depth stay in the file, and `readLongText` reads them one by one.
+ * "another"}}`. Long strings at this depth stay in the file, and `readLargeJsonString` reads them one by one.
  */
 export async function readLargeJson(file: Blob): Promise<unknown> {
   const parts: BlobPart[] = [];
@@ -39,7 +39,7 @@ export async function readLargeJson(file: Blob): Promise<unknown> {
 }
 
 /** Returns a string from the result of `readLargeJson`, wherever it is. */
-export async function readLongText(file: Blob, value: unknown): Promise<string> {
+export async function readLargeJsonString(file: Blob, value: unknown): Promise<string> {
   return String(Array.isArray(value) ? JSON.parse(await file.slice(...(value as TextRange)).text()) : value);
 }
 

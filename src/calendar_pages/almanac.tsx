@@ -7,7 +7,7 @@ import {
   clashText,
   mansionVerse,
   pentadName,
-  pentadText,
+  pentadOfTermText,
   salaryText,
 } from '../calendar_core/almanac/day_texts';
 import { AlmanacLunarDate } from '../calendar_core/almanac/lunar_date';
@@ -27,16 +27,16 @@ import {
 import { dogDay, nineNinesDay } from '../calendar_core/day/seasons';
 import { FactRow } from '../charts/components/fact_row';
 import styles from './almanac.module.css';
-import { CalendarPage } from './calendar_page';
+import { CalendarPageLayout } from './calendar_page_layout';
 import { ShownMoment } from './shown_moment';
 
 /** 黄历: favorable and unfavorable activities of a day and its hours, and all other attributes of the day. */
 export function AlmanacPage({ time }: { time?: LocalDateTime }) {
   const [moment] = useState(() => new ShownMoment(time));
   return (
-    <CalendarPage title="黄历" moment={moment} board={<Advice moment={moment} />}>
+    <CalendarPageLayout title="黄历" moment={moment} board={<Advice moment={moment} />}>
       <DayFacts moment={moment} />
-    </CalendarPage>
+    </CalendarPageLayout>
   );
 }
 
@@ -162,7 +162,7 @@ const DayFacts = observer(function DayFacts({ moment: { time } }: { moment: Show
             十二值星: dutyOfficerOf(monthPillar.branch, dayPillar.branch),
             十二天神: `${god.name} ${god.path} ${god.luck}`,
           },
-          { 日禄: salaryText(dayPillar), 物候: `${pentadName(almanac)} ${pentadText(almanac)}` },
+          { 日禄: salaryText(dayPillar), 物候: `${pentadName(almanac)} ${pentadOfTermText(almanac)}` },
           {
             数九: nineNinesDay(date)?.name ?? '无',
             三伏: dogDay(date)?.name ?? '无',

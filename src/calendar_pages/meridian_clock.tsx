@@ -7,7 +7,7 @@ import type { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { meridians } from '../calendar_core/data/meridians';
 import { AutoScrollList } from './auto_scroll_list';
 import { TitleChip } from './badges';
-import { CalendarPage } from './calendar_page';
+import { CalendarPageLayout } from './calendar_page_layout';
 import styles from './meridian_clock.module.css';
 import { ShownMoment } from './shown_moment';
 
@@ -17,9 +17,9 @@ const LAST_SECOND = 86399;
 export function MeridianClockPage({ time }: { time?: LocalDateTime }) {
   const [moment] = useState(() => new ShownMoment(time, 'hour'));
   return (
-    <CalendarPage title="子午流注" moment={moment} rule="next day" board={<Dial moment={moment} />}>
+    <CalendarPageLayout title="子午流注" moment={moment} rule="next day" board={<Dial moment={moment} />}>
       <RulingMeridian moment={moment} />
-    </CalendarPage>
+    </CalendarPageLayout>
   );
 }
 

@@ -7,7 +7,7 @@ import { LunarDate } from '../calendar_core/core/lunar';
 import { moonPhases } from '../calendar_core/data/moon_phases';
 import { AutoScrollList } from './auto_scroll_list';
 import { TitleChip } from './badges';
-import { CalendarPage } from './calendar_page';
+import { CalendarPageLayout } from './calendar_page_layout';
 import { MoonImage } from './moon_image';
 import styles from './moon_phase.module.css';
 import { ShownMoment } from './shown_moment';
@@ -16,9 +16,9 @@ import { ShownMoment } from './shown_moment';
 export function MoonPhasePage({ time }: { time?: LocalDateTime }) {
   const [moment] = useState(() => new ShownMoment(time));
   return (
-    <CalendarPage title="月相" moment={moment} board={<Moon moment={moment} />}>
+    <CalendarPageLayout title="月相" moment={moment} board={<Moon moment={moment} />}>
       <PhaseOfDay moment={moment} />
-    </CalendarPage>
+    </CalendarPageLayout>
   );
 }
 

@@ -8,7 +8,7 @@ import { liuyaoPersonParams, liuyaoSummary } from './liuyao/summary';
 import { meihuaPersonParams, meihuaSummary } from './meihua/summary';
 import { qimenSummary } from './qimen/summary';
 import { qizhengSummary } from './qizheng/summary';
-import { BIRTH_PARAMS, type PersonParams, type RecordSummary } from './records/record_params';
+import { BIRTH_PARAMS, type PersonParams, type RecordSummarizer } from './records/record_params';
 import { ShuShuType } from './records/shu_shu_type';
 import { daojiaSummary, jiangshiSummary } from './xiaoliuren/summary';
 import { xuankongSummary } from './xuankong/summary';
@@ -18,7 +18,7 @@ import { ziweiSummary } from './ziwei/summary';
 export interface MethodEntry {
   kind: ShuShuType;
   /** Works without the engine, so that cards of saved charts render immediately. */
-  summary: RecordSummary;
+  summary: RecordSummarizer;
   /** Keys of personal data in its records, apart from the owner's name. */
   personParams?: PersonParams;
   /** Lazily loaded on first use. */

@@ -3,7 +3,7 @@ import type { BirthRecord } from '../people/birth_records';
 import type { ChartMethod } from './chart_page/chart_method';
 import { SecondTabbarState } from './chart_page/second_tabbar_state';
 import { type ChartOwner, ownerOfPerson } from './forms/chart_owner';
-import { correctedClient, isBirthChart, withYearOf } from './records/chart_client';
+import { findCorrectedClient, isBirthChart, withBirthYearOf } from './records/chart_client';
 import type { ChartRecord } from './records/chart_record';
 
 /**
@@ -15,7 +15,7 @@ export function offerRecast(
   current: SecondTabbarState,
   replace: (corrected: SecondTabbarState) => unknown,
 ) {
-  const client = current.recordId && !current.readOnly && !current.notes.changed && correctedClient(record);
+  const client = current.recordId && !current.readOnly && !current.notes.changed && findCorrectedClient(record);
   if (!client) return;
   const run = async () => {
     if (current.life.ended || (current.notes.changed && !(await current.notes.store()))) return;
@@ -35,7 +35,7 @@ export function offerRecast(
 
 /** Returns the input of a saved chart with its client's current data. */
 async function updatedInput(method: ChartMethod, record: ChartRecord, client: BirthRecord) {
-  if (!isBirthChart(record)) return (await method.fromRecord(withYearOf(client, record))).input;
+  if (!isBirthChart(record)) return (await method.fromRecord(withBirthYearOf(client, record))).input;
   const { input } = await method.fromRecord(record);
   const known = Object.entries(ownerOfPerson(client)).filter(([, value]) => value !== undefined);
   return { ...(input as ChartOwner), ...Object.fromEntries(known) };

@@ -1,5 +1,5 @@
 import { confirmDialog } from '../app/shell/dialogs';
-import { restoreEach } from '../app/shell/unsaved_work';
+import { restoreAllBackups } from '../app/shell/unsaved_work';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { isAlreadySaved } from './chart_page/is_already_saved';
 import { createUnsavedChart } from './chart_page/unsaved_chart';
@@ -21,7 +21,7 @@ const DISCARD_DIALOG = {
 
 /** Reopens charts that were unsaved when their window closed, one after another. */
 export const restoreUnsavedCharts = () =>
-  restoreEach(createUnsavedChart, async (unsaved, unsavedWork) => {
+  restoreAllBackups(createUnsavedChart, async (unsaved, unsavedWork) => {
     const record = ChartRecord.fromJson({ ...unsaved.record, notes: unsaved.note?.note });
     if (isDisposable(record) || (await isAlreadySaved(unsaved))) return unsavedWork.clear();
     const { isSaved, isCastAnew } = unsaved;

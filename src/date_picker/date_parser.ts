@@ -1,4 +1,4 @@
-import { LAST_DAY, SolarDate, SolarMonth } from '../calendar_core/core/civil';
+import { MAX_DAY_NUMBER, SolarDate, SolarMonth } from '../calendar_core/core/civil';
 import { BRANCHES, EarthlyBranch, STEMS } from '../calendar_core/core/cycle';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { LUNAR_DAY_NAMES, LUNAR_MONTH_NAMES, LunarDate, LunarYear } from '../calendar_core/core/lunar';
@@ -74,7 +74,7 @@ function momentOf(text: string, calendar: CalendarType): ParsedDateTime {
 }
 
 function dayAfter(date: SolarDate) {
-  if (date.dayNumber === LAST_DAY) throw new ParseError(INVALID_DATE_MESSAGE);
+  if (date.dayNumber === MAX_DAY_NUMBER) throw new ParseError(INVALID_DATE_MESSAGE);
   return date.addDays(1);
 }
 
@@ -117,7 +117,7 @@ function lunarDay(year: number, signedMonth: number, day: number) {
   const message = `农历${year}年${name}没有${LUNAR_DAY_NAMES[day - 1] ?? `${day}日`}`;
   if (day > 30) throw new ParseError(message);
   const dayNumber = month.firstDayNumber + existing - 1;
-  if (dayNumber > LAST_DAY) throw new ParseError(INVALID_DATE_MESSAGE);
+  if (dayNumber > MAX_DAY_NUMBER) throw new ParseError(INVALID_DATE_MESSAGE);
   const date = SolarDate.ofDayNumber(dayNumber);
   return existing === day ? { date } : { date, note: `${message}，已改为${LUNAR_DAY_NAMES[existing - 1]}` };
 }

@@ -35,7 +35,7 @@ test('true solar time keeps its instant in every calendar, and its offset while 
   }
   picker.selectTime({ minute: sun.minute + 1 });
   expect(picker.moment).toEqual(sun.plusMinutes(1));
-  picker.changeToClock();
+  picker.changeToClockTime();
   expect(picker.moment).toEqual(at('2025-06-21 11:31'));
   picker.setTypedText('20250620');
   picker.applyTrueSolarTime(sun);

@@ -1,5 +1,5 @@
 import { BRANCHES, STEMS, ZODIAC } from '../calendar_core/core/cycle';
-import { chineseNumeralValue } from '../calendar_core/core/text';
+import { parseChineseNumeral } from '../calendar_core/core/text';
 
 export interface Token {
   /** A single character, so that patterns can match sequences of tokens: 1990年五月初三 is 4年一月初. */
@@ -27,7 +27,7 @@ const PARTS_OF_DAY: readonly (readonly [words: string, has: (hour: number) => bo
   ['半夜 深夜 夜里 夜间 午夜 夜', (hour) => (hour > 0 && hour < 6) || hour >= 20],
   ['am', (hour) => hour < 12],
 ];
-export const HOURS_OF_PART = new Map(
+export const HOURS_BY_PART_OF_DAY = new Map(
   PARTS_OF_DAY.flatMap(([words, has]) => words.split(' ').map((word) => [word, has])),
 );
 
@@ -51,7 +51,7 @@ const WORDS: readonly (readonly [kind: string, words: string])[] = [
   ['公', raw`[公阳西新国]历 [公西]元 (?<!\p{L})[公阳](?!\p{L})`], // the solar one
   ['龙', `${STEM}${BRANCH}年 ${ANIMAL}年 属${ANIMAL}`], // the name of a year
   ['午', raw`[ap]\.?m\b\.?`], // a part of the day
-  ...[...HOURS_OF_PART.keys()].map((word) => [word.length > 1 ? '午' : '早', word] as const), // 早 is also part of names
+  ...[...HOURS_BY_PART_OF_DAY.keys()].map((word) => [word.length > 1 ? '午' : '早', word] as const), // 早 is also part of names
   ['辰', `[早晚夜]?${STEM}?${BRANCH}时(?![间刻])`], // a double hour
   ['支', `${BRANCH}[初正末]? [上下]`], // by itself, it may mean a double hour or a part of the day
   ['-', '[-—–−‐_~]'],
@@ -145,10 +145,10 @@ function kindOfNumber(text: string) {
 }
 
 const VALUES: Readonly<Record<string, (text: string) => number>> = {
-  数: chineseNumeralValue,
-  初: (text) => chineseNumeralValue(text.replace('初', '')),
+  数: parseChineseNumeral,
+  初: (text) => parseChineseNumeral(text.replace('初', '')),
   一: () => 1,
   正: (text) => ({ 冬: 11, 腊: 12 })[text[0]] ?? 1,
-  刻: (text) => 15 * chineseNumeralValue(text[0]),
+  刻: (text) => 15 * parseChineseNumeral(text[0]),
   半: () => 30,
 };

@@ -3,10 +3,10 @@ import { currentLayout } from '../app/ui/use_layout';
 import type { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { DateTimePickerPanel, DateTimePickerSheet } from './picker_dialogs';
 import { defaultCalendarMode, usesSimplePicker } from './picker_settings';
-import type { Occasion } from './picker_state';
+import type { PickerPurpose } from './picker_state';
 import { YearPickerDialog } from './year_picker';
 
-export type { Occasion };
+export type { PickerPurpose };
 
 const LABEL = '选择日期时间';
 
@@ -19,7 +19,7 @@ const LABEL = '选择日期时间';
  */
 export function pickDateTimeByCalendarSettings(
   initial: LocalDateTime,
-  purpose?: Occasion,
+  purpose?: PickerPurpose,
 ): Promise<LocalDateTime | undefined> {
   const picker = { initial, purpose, mode: defaultCalendarMode() };
   const layout = currentLayout();
@@ -30,7 +30,7 @@ export function pickDateTimeByCalendarSettings(
 }
 
 /** Opens the compact picker with the solar calendar. */
-export const showDateTimePickerDialog = (initial: LocalDateTime, purpose?: Occasion) =>
+export const showDateTimePickerDialog = (initial: LocalDateTime, purpose?: PickerPurpose) =>
   openDialog<LocalDateTime>(<DateTimePickerPanel initial={initial} purpose={purpose} size="compact" />, {
     label: LABEL,
   });

@@ -12,7 +12,7 @@ import { confirmUnlikelyYear } from './confirm_unlikely_year';
 import { FORMAT_MESSAGE, type ParsedDateTime } from './date_parser';
 import { fetchCurrentTrueSolarTime } from './device_solar_time';
 import styles from './picker.module.css';
-import { CALENDAR_MODES, type CalendarMode, DateTimePickerPanelState, type Occasion } from './picker_state';
+import { CALENDAR_MODES, type CalendarMode, DateTimePickerPanelState, type PickerPurpose } from './picker_state';
 import {
   DateWheels,
   NO_MATCHING_TIME,
@@ -27,7 +27,7 @@ import { focusFirstWheel, useAutoFocusWheel } from './wheel_column';
 interface PickerProps {
   initial: LocalDateTime;
   mode?: CalendarMode;
-  purpose?: Occasion;
+  purpose?: PickerPurpose;
 }
 
 const MODE_NAMES: Record<CalendarMode, string> = { solar: '阳历', lunar: '阴历', ganZhi: '干支' };
@@ -209,7 +209,7 @@ function applyInput(state: DateTimePickerPanelState, typed: ParsedDateTime | str
 /** Applies the current true solar time, or goes back to clock time. Also shows which one is set, since the wheels don't. */
 const TrueSolarTimeButton = observer(function TrueSolarTimeButton(props: {
   state: DateTimePickerPanelState;
-  purpose?: Occasion;
+  purpose?: PickerPurpose;
 }) {
   const { state, purpose } = props;
   const { trueSolarLoading } = state;
@@ -222,7 +222,7 @@ const TrueSolarTimeButton = observer(function TrueSolarTimeButton(props: {
   if (state.mode === 'ganZhi' || purpose === 'plan') return null;
   if (state.isSolarTime) {
     return (
-      <Button className={styles.solarTime} data-quiet icon="sun" onClick={state.changeToClock}>
+      <Button className={styles.solarTime} data-quiet icon="sun" onClick={state.changeToClockTime}>
         现为真太阳时，改为北京时间
       </Button>
     );

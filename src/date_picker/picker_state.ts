@@ -1,6 +1,6 @@
 import { observe } from '../app/observe';
 import { Lifetime } from '../app/ui/lifetime';
-import { LAST_DAY, LAST_YEAR, SolarDate, SolarMonth } from '../calendar_core/core/civil';
+import { MAX_DAY_NUMBER, MAX_YEAR, SolarDate, SolarMonth } from '../calendar_core/core/civil';
 import { EarthlyBranch, Ganzhi, HeavenlyStem } from '../calendar_core/core/cycle';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { LunarDate, type LunarMonth, LunarYear } from '../calendar_core/core/lunar';
@@ -15,12 +15,12 @@ export type CalendarMode = (typeof CALENDAR_MODES)[number];
  * Charts are often cast for the current time, births are rarely entered at it, and plans are in the future. A day looked up in
  * the almanac is the next one of that name.
  */
-export type Occasion = 'chart' | 'birth' | 'plan' | 'almanac';
+export type PickerPurpose = 'chart' | 'birth' | 'plan' | 'almanac';
 
-export const PILLARS = ['年', '月', '日', '时'] as const;
+export const PILLAR_NAMES = ['年', '月', '日', '时'] as const;
 
 /** The year wheels have two more years than the calendar. Selecting these selects the last one. */
-export const YEAR_ROWS = 10001;
+export const YEAR_ROW_COUNT = 10001;
 const DOUBLE_HOUR_SECONDS = 7200;
 
 interface DateFields {
@@ -51,7 +51,7 @@ export class DateTimePickerPanelState {
   constructor(
     initial: LocalDateTime,
     public mode: CalendarMode = 'solar',
-    readonly purpose?: Occasion,
+    readonly purpose?: PickerPurpose,
   ) {
     observe(this);
     this.show(initial);
@@ -64,7 +64,7 @@ export class DateTimePickerPanelState {
     if (this.mode === 'solar') return this.solarMoment;
     const { year, month, day } = this.lunar;
     const { dayNumber } = LunarDate.of(year, month, day);
-    return dayNumber > LAST_DAY ? undefined : this.at(SolarDate.ofDayNumber(dayNumber));
+    return dayNumber > MAX_DAY_NUMBER ? undefined : this.at(SolarDate.ofDayNumber(dayNumber));
   }
 
   private get solarMoment() {
@@ -93,7 +93,7 @@ export class DateTimePickerPanelState {
   selectSolar(change: Partial<DateFields>) {
     this.typedText = '';
     const { year, month, day } = { ...this.solar, ...change };
-    this.solar = { year: Math.min(year, LAST_YEAR), month, day };
+    this.solar = { year: Math.min(year, MAX_YEAR), month, day };
     this.solar = { ...this.solar, day: this.solarDays.findLast((existing) => existing <= day)! };
   }
 
@@ -101,7 +101,7 @@ export class DateTimePickerPanelState {
   selectLunar(change: Partial<DateFields>) {
     this.typedText = '';
     const { year, month, day } = { ...this.lunar, ...change };
-    this.lunar = { year: Math.min(Math.max(year, 1), LAST_YEAR), month, day };
+    this.lunar = { year: Math.min(Math.max(year, 1), MAX_YEAR), month, day };
     if (this.lunarMonthIndex < 0) this.lunar = { ...this.lunar, month: 1 };
     this.lunar = { ...this.lunar, day: Math.min(day, this.lunarDayCount) };
   }
@@ -127,7 +127,7 @@ export class DateTimePickerPanelState {
     this.selectedTime = isBorn ? lastPassed : closestTimeIndex(this.possibleTimes, now);
   }
 
-  selectMatch(index: number) {
+  selectPossibleTime(index: number) {
     this.selectedTime = index;
   }
 
@@ -192,7 +192,7 @@ export class DateTimePickerPanelState {
   }
 
   /** Shows the same instant in clock time. */
-  changeToClock() {
+  changeToClockTime() {
     if (this.moment) this.show(this.moment.clockTime);
     this.typedText = '';
   }

@@ -4,7 +4,7 @@ import { LUNAR_DAY_NAMES } from '../calendar_core/core/lunar';
 import { twoDigits } from '../calendar_core/core/numbers';
 import { lunarMonthNameWithLeap } from '../calendar_core/core/text';
 import styles from './picker.module.css';
-import { type DateTimePickerPanelState, PILLARS, YEAR_ROWS } from './picker_state';
+import { type DateTimePickerPanelState, PILLAR_NAMES, YEAR_ROW_COUNT } from './picker_state';
 import { pairsOfStem } from './pillar_times';
 import { WheelColumn } from './wheel_column';
 
@@ -30,7 +30,7 @@ export const DateWheels = observer(function DateWheels({ state, wheelStyle, oneR
   return (
     <div className={styles.wheels} data-one-row={oneRow || undefined}>
       <div className={styles.row}>
-        <WheelColumn label="年" {...wheelStyle} {...date.year} count={YEAR_ROWS} text={(row) => String(row + 1)} />
+        <WheelColumn label="年" {...wheelStyle} {...date.year} count={YEAR_ROW_COUNT} text={(row) => String(row + 1)} />
         <WheelColumn label="月" {...wheelStyle} {...date.month} />
         <WheelColumn label="日" {...wheelStyle} {...date.day} />
       </div>
@@ -123,7 +123,7 @@ export const PillarWheels = observer(function PillarWheels({ state, wheelStyle, 
   const stems = state.pillars.map(({ stem }, index) => (
     <WheelColumn
       key={`${index}stem`}
-      label={`${PILLARS[index]}干`}
+      label={`${PILLAR_NAMES[index]}干`}
       {...wheelStyle}
       count={STEMS.length}
       row={stem.index}
@@ -136,7 +136,7 @@ export const PillarWheels = observer(function PillarWheels({ state, wheelStyle, 
     return (
       <WheelColumn
         key={`${index}branch`}
-        label={`${PILLARS[index]}支`}
+        label={`${PILLAR_NAMES[index]}支`}
         {...wheelStyle}
         count={pairs.length}
         row={pairs.findIndex((pair) => pair.branch === branch)}
@@ -152,7 +152,7 @@ export const PillarWheels = observer(function PillarWheels({ state, wheelStyle, 
     <div className={styles.wheels} data-one-row={oneRow || undefined}>
       {oneRow ? (
         stems.map((stem, index) => (
-          <div key={PILLARS[index]} className={styles.pillar}>
+          <div key={PILLAR_NAMES[index]} className={styles.pillar}>
             {stem}
             {branches[index]}
           </div>
@@ -181,7 +181,7 @@ export const PossibleTimes = observer(function PossibleTimes({ state }: Pick<Whe
       count={possibleTimes.length}
       row={state.selectedTime}
       text={(row) => possibleTimes[row].secondText}
-      onChange={state.selectMatch}
+      onChange={state.selectPossibleTime}
     />
   );
 });

@@ -1,4 +1,4 @@
-import { LAST_DAY, LAST_YEAR, SolarDate } from '../calendar_core/core/civil';
+import { MAX_DAY_NUMBER, MAX_YEAR, SolarDate } from '../calendar_core/core/civil';
 import { Ganzhi } from '../calendar_core/core/cycle';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { memoize } from '../calendar_core/core/memoize';
@@ -35,9 +35,9 @@ export function findSolarTimesForPillars(pillars: FourPillars, rule?: PillarRule
 /** Returns the start of a month in each year with a given pillar. The key is twelve times the pillar's index plus the month. */
 const monthStarts = memoize((key) => {
   const starts: LocalDateTime[] = [];
-  for (let year = Ganzhi.of(Math.floor(key / 12) - 57).index + 1; year <= LAST_YEAR; year += 60) {
+  for (let year = Ganzhi.of(Math.floor(key / 12) - 57).index + 1; year <= MAX_YEAR; year += 60) {
     const start = SolarTerm.of(year, LI_CHUN + 2 * (key % 12));
-    if (start.year <= LAST_YEAR) starts.push(start.time);
+    if (start.year <= MAX_YEAR) starts.push(start.time);
   }
   return starts;
 });
@@ -46,7 +46,7 @@ const monthStarts = memoize((key) => {
 function candidateTimes(start: LocalDateTime, days: number, hour: number): LocalDateTime[] {
   if (days === 0 && hour === start.hour) return [start];
   const dayNumber = start.date.dayNumber + days;
-  if (dayNumber > LAST_DAY) return [];
+  if (dayNumber > MAX_DAY_NUMBER) return [];
   const onTheHour = LocalDateTime.ofDate(SolarDate.ofDayNumber(dayNumber), hour);
   const earlier = onTheHour.plusSeconds(-3600);
   return days === 30 ? [earlier, onTheHour] : [onTheHour, earlier];

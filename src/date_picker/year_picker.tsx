@@ -2,9 +2,9 @@ import { type FormEvent, useRef, useState } from 'react';
 import { useClose } from '../app/shell/layers';
 import { Button } from '../app/ui/button';
 import { Icon } from '../app/ui/icon';
-import { LAST_YEAR } from '../calendar_core/core/civil';
+import { MAX_YEAR } from '../calendar_core/core/civil';
 import styles from './picker.module.css';
-import { YEAR_ROWS } from './picker_state';
+import { YEAR_ROW_COUNT } from './picker_state';
 import { useAutoFocusWheel, WheelColumn } from './wheel_column';
 
 export function YearPickerDialog({ initial }: { initial: number }) {
@@ -29,11 +29,11 @@ export function YearPickerDialog({ initial }: { initial: number }) {
         height={200}
         fontSize={20}
         magnification={1.2}
-        count={YEAR_ROWS}
+        count={YEAR_ROW_COUNT}
         row={year - 1}
         text={(row) => String(row + 1)}
         spoken={(row) => `${row + 1}年`}
-        onChange={(row) => setYear(Math.min(row + 1, LAST_YEAR))}
+        onChange={(row) => setYear(Math.min(row + 1, MAX_YEAR))}
       />
       <footer className={styles.buttons}>
         <Button kind="primary" type="submit">

@@ -2,7 +2,7 @@ import { type JsonObject, requireObject } from '../app/json';
 import { log } from '../app/log';
 import { firstCharacters } from '../app/ui/truncate';
 import { emptyParagraph, hasVisibleText, isEmptyParagraph, isTextBlock, type PostBlock, plainText } from './blocks';
-import { listOf, parseBlocks } from './parse_block';
+import { parseBlock, parseList } from './parse_block';
 import { blockToJson } from './serialize_block';
 import { splitLongParagraph } from './split_paragraph';
 
@@ -34,7 +34,7 @@ export class PostDocument {
       String(json.id ?? Date.now()),
       String(json.title ?? ''),
       blocks.length ? blocks : [emptyParagraph()],
-      listOf(json.former).map(String),
+      parseList(json.former).map(String),
     );
   }
 
@@ -76,7 +76,7 @@ export class PostDocument {
 export const parseBlockList = (stored: unknown): PostBlock[] => parseUnsplit(stored).flatMap(splitLongParagraph);
 
 const parseUnsplit = (stored: unknown): PostBlock[] =>
-  listOf(stored).flatMap((block) => (typeof block === 'object' && block ? parseBlocks(block as JsonObject) : []));
+  parseList(stored).flatMap((block) => (typeof block === 'object' && block ? parseBlock(block as JsonObject) : []));
 
 export function trimTrailingEmptyParagraphs(blocks: readonly PostBlock[]): readonly PostBlock[] {
   const last = blocks.findLastIndex((block) => !isEmptyParagraph(block));

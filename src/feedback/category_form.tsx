@@ -8,7 +8,7 @@ import { TextArea } from '../app/ui/field';
 import { Icon, type IconName } from '../app/ui/icon';
 import { useScreen } from '../app/ui/use_screen';
 import styles from './category_form.module.css';
-import { CategoryFormState, type CategoryFormTexts, MAX_PICTURES } from './category_form_state';
+import { CategoryFormState, type CategoryFormTexts, MAX_IMAGES } from './category_form_state';
 
 export interface FormCategory {
   name: string;
@@ -49,9 +49,9 @@ export const CategoryFormPage = observer(function CategoryFormPage(props: Catego
               onChange={state.setText}
             />
           </Card>
-          <Card title={texts.pictureTitle} actions={<small>可选</small>} className={styles.pictures}>
-            <p>{texts.pictureNote}</p>
-            <Pictures state={state} addLabel={texts.addPicture} />
+          <Card title={texts.imageTitle} actions={<small>可选</small>} className={styles.pictures}>
+            <p>{texts.imageNote}</p>
+            <Pictures state={state} addLabel={texts.addImage} />
           </Card>
           <Button kind="primary" className={styles.submit} busy={state.busy} onClick={state.submit}>
             {texts.submit}
@@ -102,14 +102,14 @@ const Pictures = observer(function Pictures({ state, addLabel }: { state: Catego
       {state.pictures.map((address, i) => (
         <li key={address}>
           <Picture address={address} name={`图片 ${i + 1}`} />
-          <button type="button" aria-label={`移除图片 ${i + 1}`} onClick={() => state.removePicture(address)}>
+          <button type="button" aria-label={`移除图片 ${i + 1}`} onClick={() => state.removeImage(address)}>
             <Icon name="close" size={16} />
           </button>
         </li>
       ))}
-      {state.pictures.length < MAX_PICTURES && (
+      {state.pictures.length < MAX_IMAGES && (
         <li>
-          <button type="button" className={styles.add} onClick={state.addPicture}>
+          <button type="button" className={styles.add} onClick={state.addImage}>
             <Icon name="add" size={28} />
             {addLabel}
           </button>

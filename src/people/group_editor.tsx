@@ -11,7 +11,7 @@ import { Icon } from '../app/ui/icon';
 import { SortableList } from '../app/ui/sortable_list';
 import { currentLayout, isWide } from '../app/ui/use_layout';
 import { useScreen } from '../app/ui/use_screen';
-import { ALL_PEOPLE } from './birth_records';
+import { ALL_PEOPLE_GROUP } from './birth_records';
 import styles from './group_editor.module.css';
 import { GroupEditorState } from './group_editor_state';
 
@@ -37,7 +37,7 @@ const GroupEditor = observer(function GroupEditor() {
       <Card flush>
         <div className={styles.row}>
           <Icon name="people" size={20} />
-          <strong>{ALL_PEOPLE}</strong>
+          <strong>{ALL_PEOPLE_GROUP}</strong>
           <Icon name="lock" size={18} />
         </div>
       </Card>

@@ -7,7 +7,7 @@ import { storageErrorText } from '../app/stores/storage_quota';
 import { Lifetime } from '../app/ui/lifetime';
 import { showSavedToast } from '../app/ui/show_saved_toast';
 import { ToastService } from '../app/ui/toast';
-import { ALL_PEOPLE, type BirthRecordStore, birthRecords } from './birth_records';
+import { ALL_PEOPLE_GROUP, type BirthRecordStore, birthRecords } from './birth_records';
 
 const MAX_NAME_LENGTH = 10;
 
@@ -62,7 +62,7 @@ export class GroupEditorState {
   remove(group: string) {
     this.groups = this.groups.filter((name) => name !== group);
     const { length } = this.store.loadAll().filter(({ category }) => category === group);
-    if (length) ToastService.info(`“${group}”中的 ${length} 人不会删除，可在“${ALL_PEOPLE}”中找到`);
+    if (length) ToastService.info(`“${group}”中的 ${length} 人不会删除，可在“${ALL_PEOPLE_GROUP}”中找到`);
   }
 
   setGroups(groups: string[]) {
@@ -74,7 +74,7 @@ export class GroupEditorState {
     const name = text.trim();
     if (!name) return '请输入分组名称';
     if (name.length > MAX_NAME_LENGTH) return `分组名称最多${MAX_NAME_LENGTH}个字`;
-    if (name === ALL_PEOPLE || this.groups.includes(name)) return '该分组名称已存在';
+    if (name === ALL_PEOPLE_GROUP || this.groups.includes(name)) return '该分组名称已存在';
     this.groups = [...this.groups, name];
     return undefined;
   }

@@ -6,7 +6,7 @@ export interface PersonChartsProvider {
   /** Renders the charts of a person on their page, below the details. */
   show(person: BirthRecord): ReactNode;
   /** Returns the ids of charts that belong to no other person in the library. */
-  idsOf(person: BirthRecord): string[];
+  chartIdsOf(person: BirthRecord): string[];
   /** Resolves to whether all of them were deleted. */
   delete(ids: string[]): Promise<boolean>;
 }

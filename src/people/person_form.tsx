@@ -3,7 +3,7 @@ import { timeStandardLabel } from '../app/platform/time_standard_label';
 import { useBackHandler, useClose } from '../app/shell/layers';
 import { openDialog, openPage } from '../app/shell/open';
 import { Page } from '../app/shell/page';
-import { restoreEach, type UnsavedWorkBackup } from '../app/shell/unsaved_work';
+import { restoreAllBackups, type UnsavedWorkBackup } from '../app/shell/unsaved_work';
 import { Button } from '../app/ui/button';
 import { Card } from '../app/ui/card';
 import { PickerField, TextArea, TextField } from '../app/ui/field';
@@ -15,10 +15,10 @@ import { pickDateTimeByCalendarSettings } from '../date_picker/open_date_picker'
 import { BirthRecord, birthRecords } from './birth_records';
 import { genderIcon, genderStyle } from './person_badges';
 import styles from './person_form.module.css';
-import { isAlreadySaved, PersonFormState } from './person_form_state';
+import { isPersonAlreadySaved, PersonFormState } from './person_form_state';
 import { RegionField } from './region_field';
 import { TagPickerDialog } from './tag_picker';
-import { createUnsavedPerson, type UnsavedPerson } from './unsaved_person';
+import { createUnsavedPersonBackup, type UnsavedPerson } from './unsaved_person';
 
 /** Opens the form for a new or an existing person. Resolves to whether it was saved. */
 export async function openPersonForm(form: PersonFormProps = {}): Promise<boolean> {
@@ -28,8 +28,8 @@ export async function openPersonForm(form: PersonFormProps = {}): Promise<boolea
 
 /** Reopens the forms whose input was unsaved when a window was closed, one after another. */
 export const restoreUnsavedPeople = () =>
-  restoreEach(createUnsavedPerson, (draft, unsaved) =>
-    isAlreadySaved(draft)
+  restoreAllBackups(createUnsavedPersonBackup, (draft, unsaved) =>
+    isPersonAlreadySaved(draft)
       ? unsaved.clear()
       : openPersonForm({ person: draft.edited && BirthRecord.fromJson(draft.edited), unsaved }),
   );

@@ -4,10 +4,10 @@ import { openPage } from '../app/shell/open';
 import { Page } from '../app/shell/page';
 import { Button, IconButton } from '../app/ui/button';
 import { SearchField } from '../app/ui/field';
+import { FilterPanelLayout } from '../app/ui/filter_panel_layout';
 import { Icon } from '../app/ui/icon';
-import { PanelLayout } from '../app/ui/panel_layout';
 import { scrollBehavior } from '../app/ui/reduced_motion';
-import { EmptyState, UnreadableNote } from '../app/ui/status';
+import { EmptyState, UnreadableEntriesNotice } from '../app/ui/status';
 import { isWide, useLayout } from '../app/ui/use_layout';
 import { VirtualList } from '../app/ui/virtual_list';
 import { type BirthRecord, birthRecords } from './birth_records';
@@ -74,7 +74,7 @@ const PhoneLibrary = observer(function PhoneLibrary({ state, charts }: LibraryPr
           if (Math.abs(x) > 60 && Math.abs(x) > 2 * Math.abs(y)) state.stepGroup(x < 0 ? 1 : -1);
         }}
       >
-        <UnreadableNote count={birthRecords.unreadableCount} />
+        <UnreadableEntriesNotice count={birthRecords.unreadableCount} />
         <People state={state} charts={charts} />
       </div>
       <button
@@ -114,7 +114,7 @@ const WideLibrary = observer(function WideLibrary({ state, charts }: LibraryProp
   const { groups, group, counts, filteredPeople } = state;
   return (
     <Page width="full">
-      <PanelLayout
+      <FilterPanelLayout
         icon="people"
         title="分组"
         panelActions={<IconButton icon="edit" size={18} label="管理分组" onClick={openGroupEditor} />}
@@ -138,9 +138,9 @@ const WideLibrary = observer(function WideLibrary({ state, charts }: LibraryProp
         }
         count={filteredPeople.length ? `共 ${filteredPeople.length} 位` : '暂无人物'}
       >
-        <UnreadableNote count={birthRecords.unreadableCount} />
+        <UnreadableEntriesNotice count={birthRecords.unreadableCount} />
         <People state={state} charts={charts} />
-      </PanelLayout>
+      </FilterPanelLayout>
     </Page>
   );
 });

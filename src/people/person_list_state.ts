@@ -1,10 +1,10 @@
 import { observe } from '../app/observe';
-import { ALL_PEOPLE, type BirthRecord, type BirthRecordStore, birthRecords } from './birth_records';
+import { ALL_PEOPLE_GROUP, type BirthRecord, type BirthRecordStore, birthRecords } from './birth_records';
 
 /** The stored people, filtered by group and search. */
 export class PersonListState {
   search = '';
-  private selectedGroup = ALL_PEOPLE;
+  private selectedGroup = ALL_PEOPLE_GROUP;
 
   constructor(private readonly store: BirthRecordStore = birthRecords) {
     observe(this);
@@ -15,21 +15,21 @@ export class PersonListState {
   }
 
   get groups(): string[] {
-    return [ALL_PEOPLE, ...this.store.groups];
+    return [ALL_PEOPLE_GROUP, ...this.store.groups];
   }
 
   get group(): string {
-    return this.groups.includes(this.selectedGroup) ? this.selectedGroup : ALL_PEOPLE;
+    return this.groups.includes(this.selectedGroup) ? this.selectedGroup : ALL_PEOPLE_GROUP;
   }
 
   /** The selected group, which a new person is added to. */
   get groupForNewPerson(): string | undefined {
-    return this.group === ALL_PEOPLE ? undefined : this.group;
+    return this.group === ALL_PEOPLE_GROUP ? undefined : this.group;
   }
 
   get filteredPeople(): BirthRecord[] {
     const query = this.search.toLowerCase();
-    const inGroup = this.people.filter(({ category }) => this.group === ALL_PEOPLE || category === this.group);
+    const inGroup = this.people.filter(({ category }) => this.group === ALL_PEOPLE_GROUP || category === this.group);
     return query ? inGroup.filter((person) => personMatchesQuery(person, query)) : inGroup;
   }
 
@@ -40,7 +40,7 @@ export class PersonListState {
 
   /** Number of people in each group. */
   get counts(): Map<string, number> {
-    const counts = new Map([[ALL_PEOPLE, this.people.length]]);
+    const counts = new Map([[ALL_PEOPLE_GROUP, this.people.length]]);
     for (const { category } of this.people) counts.set(category, (counts.get(category) ?? 0) + 1);
     return counts;
   }

@@ -10,4 +10,4 @@ export interface UnsavedPerson {
 
 export const UNSAVED_PEOPLE_KEY = 'unsaved_people';
 
-export const createUnsavedPerson = () => new UnsavedWorkBackup<UnsavedPerson>(UNSAVED_PEOPLE_KEY);
+export const createUnsavedPersonBackup = () => new UnsavedWorkBackup<UnsavedPerson>(UNSAVED_PEOPLE_KEY);

@@ -27,7 +27,7 @@ const isEndpointVariantMissing = ({ status, body }: RawResponse) =>
  * Parses the envelope of a response. Throws an `ApiException` if it reports an error. If the body is no envelope,
  * throws an `ApiException` that names the failed `action`, or a `FormatError` without one.
  */
-export function readEnvelope<T>(
+export function parseEnvelope<T>(
   { status, body }: RawResponse,
   parse: (data: unknown) => T,
   action?: string,

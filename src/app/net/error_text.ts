@@ -20,7 +20,7 @@ const CODE_TEXTS: Record<number, string> = {
 };
 
 /** Shows a toast with `errorText`. For back-end errors whose messages aren't meant for users. */
-export const showErrorToast = (error: unknown) => ToastService.error(errorText(error));
+export const showErrorByCode = (error: unknown) => ToastService.error(errorText(error));
 
 /** Shows a toast with `errorMessageOf`. For errors whose messages are meant for users. */
 export const showErrorMessage = (error: unknown) => ToastService.error(errorMessageOf(error));

@@ -3,7 +3,7 @@ import { isObject, requireObject } from '../json';
 import { UserProfile } from '../stores/user_profile';
 import { ApiClient } from './api_client';
 import { ApiException } from './api_response';
-import { callEndpoint, readEnvelope, unwrapProfile } from './call_endpoint';
+import { callEndpoint, parseEnvelope, unwrapProfile } from './call_endpoint';
 
 export interface ProfileUpdateRequest {
   nickname?: string;
@@ -19,27 +19,27 @@ export interface ProfileUpdateRequest {
 export const UserService = {
   async getMyProfile() {
     const response = await callEndpoint('GET', '/user/profile', { query: { mask: 'false' } });
-    return readEnvelope(unwrapProfile(response), UserProfile.fromJson);
+    return parseEnvelope(unwrapProfile(response), UserProfile.fromJson);
   },
 
   async getUserProfile(userId: string) {
     const response = await callEndpoint('GET', `/user/${encodeURIComponent(userId)}/profile`);
-    return readEnvelope(unwrapProfile(response), UserProfile.fromJson);
+    return parseEnvelope(unwrapProfile(response), UserProfile.fromJson);
   },
 
   async updateProfile(request: ProfileUpdateRequest) {
     const response = await callEndpoint('PUT', '/user/profile/update', { body: request });
-    return readEnvelope(unwrapProfile(response), UserProfile.fromJson);
+    return parseEnvelope(unwrapProfile(response), UserProfile.fromJson);
   },
 
   async getAvatarRules() {
-    return readEnvelope(await callEndpoint('GET', '/user/avatar/rules'), requireObject);
+    return parseEnvelope(await callEndpoint('GET', '/user/avatar/rules'), requireObject);
   },
 
   async uploadAvatar(image: Blob, fileName: string) {
     const body = new FormData();
     body.append('avatar', image, fileName);
-    return readEnvelope(await callEndpoint('POST', '/user/avatar', { body, retryable: true }), requireObject);
+    return parseEnvelope(await callEndpoint('POST', '/user/avatar', { body, retryable: true }), requireObject);
   },
 
   async deleteAccount(userId: string) {

@@ -37,7 +37,7 @@ export async function loadLoginProfile(data: JsonObject = {}): Promise<UserProfi
 }
 
 /** Updates the stored profile of the signed-in user from the back end. Errors are only logged. */
-export async function loadOwnProfile() {
+export async function refreshOwnProfile() {
   try {
     await storeProfile(await UserService.getMyProfile());
   } catch (error) {
@@ -92,7 +92,7 @@ export async function revokeSignedOutSessions() {
 export function checkSessionsOnFocus() {
   const check = () => {
     if (document.hidden) return;
-    if (session.isSignedIn) void loadOwnProfile();
+    if (session.isSignedIn) void refreshOwnProfile();
     void revokeSignedOutSessions();
   };
   check();

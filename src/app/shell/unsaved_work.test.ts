@@ -2,7 +2,7 @@ import { observable, runInAction } from 'mobx';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { preferences } from '../stores/preferences';
 import { Lifetime } from '../ui/lifetime';
-import { restoreEach, UnsavedWorkBackup } from './unsaved_work';
+import { restoreAllBackups, UnsavedWorkBackup } from './unsaved_work';
 
 let areLocksHidden = false;
 vi.mock('../platform/window_locks', async (original) => {
@@ -97,7 +97,7 @@ test('reopens everything that closed windows left, one after another, even after
     one.close();
   }
   const opened: string[] = [];
-  const done = restoreEach(
+  const done = restoreAllBackups(
     () => new UnsavedWorkBackup<{ text: string }>('texts'),
     async ({ text }, backup) => {
       opened.push(text);

@@ -1,7 +1,7 @@
 import { autorun, untracked } from 'mobx';
 import { log } from '../log';
 import { heldLocks, holdLock } from '../platform/window_locks';
-import { findLocalAddresses, localMedia } from '../stores/local_media';
+import { findLocalMediaAddresses, localMedia } from '../stores/local_media';
 import { preferences } from '../stores/preferences';
 import { session } from '../stores/session_store';
 import type { Lifetime } from '../ui/lifetime';
@@ -22,7 +22,7 @@ type StoredWork<Work> = Work & { id: string; userId?: string };
  * Restores all work of a kind that closed windows left, one after another. `open` resolves when the user is done with
  * one. What can't be opened is kept for the next start and doesn't block the rest.
  */
-export async function restoreEach<Work extends object>(
+export async function restoreAllBackups<Work extends object>(
   create: () => UnsavedWorkBackup<Work>,
   open: (restored: Work, backup: UnsavedWorkBackup<Work>) => Promise<unknown>,
 ) {
@@ -109,7 +109,7 @@ export class UnsavedWorkBackup<Work extends object> {
   /** Whether the next window will have the last change, including its images and recordings. */
   private isStored(work: Work) {
     if (this.writing || this.warned || !preferences.isPersistent) return false;
-    return !findLocalAddresses(JSON.stringify(work)).some(localMedia.isInMemoryOnly);
+    return !findLocalMediaAddresses(JSON.stringify(work)).some(localMedia.isInMemoryOnly);
   }
 
   async store(work: Work) {

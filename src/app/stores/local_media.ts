@@ -80,13 +80,13 @@ class LocalMedia {
 
   /** Counts the files that a text refers to but this device lacks. Saves those in memory first, as there may be room by now. */
   async countMissing(text: string): Promise<number> {
-    for (const address of findLocalAddresses(text)) {
+    for (const address of findLocalMediaAddresses(text)) {
       await this.whenReady(address);
       const file = this.memoryOnly.get(address);
       if (file) await this.save(address, file);
     }
     const stored = new Set(await this.files.run('readonly', (table) => table.getAllKeys()));
-    return new Set(findLocalAddresses(text).filter((address) => !stored.has(address))).size;
+    return new Set(findLocalMediaAddresses(text).filter((address) => !stored.has(address))).size;
   }
 
   /** Returns a file as a data URL, for exporting the notes that refer to it. */
@@ -115,12 +115,12 @@ class LocalMedia {
    * Deletes files that no text refers to. Keeps those that this page has shown and those of the last day, which may
    * belong to a text that the device had no room for.
    */
-  async removeUnused(texts: () => Promise<string[]>, now = Date.now()) {
+  async deleteUnused(texts: () => Promise<string[]>, now = Date.now()) {
     try {
       const addresses = (await this.files.run('readonly', (table) => table.getAllKeys())) as string[];
       const used = new Set(this.shown.keys());
       if (addresses.every((address) => used.has(address))) return; // there can be many texts
-      for (const text of await texts()) for (const address of findLocalAddresses(text)) used.add(address);
+      for (const text of await texts()) for (const address of findLocalMediaAddresses(text)) used.add(address);
       for (const address of addresses.filter((address) => !used.has(address))) {
         const { addedAt } = await this.files.run<StoredFile>('readonly', (table) => table.get(address));
         if (now - addedAt > DAY) await this.files.run('readwrite', (table) => table.delete(address));
@@ -133,6 +133,6 @@ class LocalMedia {
 
 const preventUnload = (event: Event) => event.preventDefault();
 
-export const findLocalAddresses = (text: string) => text.match(/local:[\w-]+/g) ?? [];
+export const findLocalMediaAddresses = (text: string) => text.match(/local:[\w-]+/g) ?? [];
 
 export const localMedia = new LocalMedia();

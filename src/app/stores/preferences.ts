@@ -77,7 +77,7 @@ export class PreferenceStore {
   getStringList = (key: string) => this.read(key, Array.isArray) as string[] | undefined;
 
   /** Returns all strings stored on this device, also those in lists and those from other tabs. */
-  async storedStrings(): Promise<string[]> {
+  async readAllStrings(): Promise<string[]> {
     const stored = await this.storage.readAll();
     return [...stored.values(), ...this.values.values()].flat().filter((value) => typeof value === 'string');
   }
@@ -109,7 +109,7 @@ export class PreferenceStore {
    */
   updateList(key: string, change: (list: string[]) => string[]): Promise<string[]> {
     return this.transaction(async (values) => {
-      const list = change(listOf(await values.get(key)));
+      const list = change(toStringList(await values.get(key)));
       values.put(key, list);
       return list;
     });
@@ -181,7 +181,7 @@ export class PreferenceStore {
 }
 
 /** Returns a stored list. A corrupt value becomes its only entry. */
-export function listOf(value?: PreferenceValue): string[] {
+export function toStringList(value?: PreferenceValue): string[] {
   if (Array.isArray(value)) return value;
   return value === undefined ? [] : [String(value)];
 }

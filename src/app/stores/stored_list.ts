@@ -1,7 +1,7 @@
 import { type JsonObject, requireObject } from '../json';
 import { log } from '../log';
 import type { PreferenceTransaction } from './preference_storage';
-import { listOf, type PreferenceStore, preferences } from './preferences';
+import { type PreferenceStore, preferences, toStringList } from './preferences';
 import { stringifyRecord } from './record_json';
 import { storageErrorText } from './storage_quota';
 
@@ -63,7 +63,7 @@ export class StoredList<T extends { id: string }> {
 
   /** Changes the entries in a transaction that changes other values, too. Returns the texts that are stored then. */
   async updateIn(values: PreferenceTransaction, next: (entries: T[]) => T[]): Promise<string[]> {
-    const before = this.parse(listOf(await values.get(this.key)));
+    const before = this.parse(toStringList(await values.get(this.key)));
     const entries = next(before.entries);
     const texts = entries === before.entries ? before.texts : this.serialize(entries, before);
     values.put(this.key, texts);
@@ -71,11 +71,11 @@ export class StoredList<T extends { id: string }> {
   }
 
   async entriesIn(values: PreferenceTransaction): Promise<T[]> {
-    return this.parse(listOf(await values.get(this.key))).entries;
+    return this.parse(toStringList(await values.get(this.key))).entries;
   }
 
   /** Returns why the last change wasn't stored if the user can fix it, or else `fallback`. */
-  failureText(fallback: string) {
+  errorText(fallback: string) {
     return storageErrorText(this.failure, fallback);
   }
 

@@ -1,5 +1,5 @@
 import { assetUrl } from '../asset_url';
-import { FormatError, firstOf, type JsonObject, requireObject } from '../json';
+import { FormatError, findField, type JsonObject, requireObject } from '../json';
 
 /** A user's profile, as reported by the back end. */
 export interface UserProfile {
@@ -60,7 +60,7 @@ const fields: [keyof UserProfile, Reader, string, ...string[]][] = [
 export const UserProfile = {
   fromJson(value: unknown): UserProfile {
     const json = requireObject(value);
-    const found = fields.map(([field, read, ...keys]) => [field, firstOf(json, keys, read)] as const);
+    const found = fields.map(([field, read, ...keys]) => [field, findField(json, keys, read)] as const);
     const present = Object.fromEntries(found.filter(([, value]) => value !== undefined));
     return { ...present, userId: String(json.id ?? json.user_id ?? '') };
   },

@@ -36,7 +36,7 @@ export function EmptyState({ icon = 'folder', title, text, action }: EmptyStateP
 }
 
 /** Reports above a list how many of its stored entries are corrupt. */
-export const UnreadableNote = ({ count }: { count: number }) =>
+export const UnreadableEntriesNotice = ({ count }: { count: number }) =>
   count > 0 && <p className={styles.unreadable}>另有 {count} 条内容已损坏，无法显示，仍保留在这台设备上</p>;
 
 /** Reports that loading failed and offers a retry. Also retries when the network or the user is back. */

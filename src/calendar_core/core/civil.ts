@@ -5,7 +5,7 @@ import { mod } from './numbers';
 // A day number is a Julian Day Number, the Julian day at noon: 2451545 is 2000-01-01.
 
 /** The last supported year; the first is 1. */
-export const LAST_YEAR = 9999;
+export const MAX_YEAR = 9999;
 const FIRST_GREGORIAN_DAY = 2299161;
 const MONTH_LENGTHS = [31, 28, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31];
 const WEEKDAYS = ['日', '一', '二', '三', '四', '五', '六'] as const;
@@ -50,13 +50,13 @@ export function civilOfDayNumber(dayNumber: number): CivilDay {
 }
 
 /** The day number of the last supported date. */
-export const LAST_DAY = dayNumberOf(LAST_YEAR, 12, 31);
+export const MAX_DAY_NUMBER = dayNumberOf(MAX_YEAR, 12, 31);
 
 /** 0 is Sunday. */
 const weekdayOfDayNumber = (dayNumber: number) => mod(dayNumber + 1, 7);
 
 function validateSolarYear(year: number) {
-  if (!(year >= 1 && year <= LAST_YEAR)) throw new RangeError(`illegal solar year: ${year}`);
+  if (!(year >= 1 && year <= MAX_YEAR)) throw new RangeError(`illegal solar year: ${year}`);
 }
 
 function validateSolarMonth(year: number, month: number) {

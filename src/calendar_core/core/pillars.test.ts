@@ -6,7 +6,7 @@ import { LocalDateTime } from './local_date_time';
 import { LuckStart } from './luck';
 import { LunarDate } from './lunar';
 import { FourPillars, GanzhiDay } from './pillars';
-import { nearestSolarTermTimes, SolarTerm } from './solar_term';
+import { nearestTimeOfEachSolarTerm, SolarTerm } from './solar_term';
 import { newMoonMoment } from './sun_moon';
 
 const at = (text: string) => LocalDateTime.parse(text);
@@ -116,7 +116,7 @@ test('finds the festival of a solar term by its lunar date', () => {
 });
 
 test('finds the nearest occurrence of each solar term', () => {
-  const terms = nearestSolarTermTimes(at('2024-07-31'));
+  const terms = nearestTimeOfEachSolarTerm(at('2024-07-31'));
   expect([terms.size, terms.get('冬至')?.dateText, terms.get('夏至')?.dateText]).toEqual([
     24,
     '2024-12-21',

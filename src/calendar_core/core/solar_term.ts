@@ -1,8 +1,8 @@
-import { civilOfDayNumber, dayNumberOf, LAST_YEAR, SolarDate } from './civil';
+import { civilOfDayNumber, dayNumberOf, MAX_YEAR, SolarDate } from './civil';
 import { CycleItem, indexOfName } from './cycle';
 import { LocalDateTime } from './local_date_time';
 import { termMoment } from './sun_moon';
-import { termDay, termNumberNear, termOnCalendarClock } from './term_days';
+import { calendarTermMoment, termDay, termNumberNear } from './term_days';
 
 const YEAR_DAYS = 365.2422;
 const TERM_STEP = YEAR_DAYS / 24;
@@ -74,7 +74,7 @@ export class SolarTerm extends CycleItem {
   }
 
   get calendarJulianDay() {
-    const days = termOnCalendarClock(this.meanDay) + 0.5;
+    const days = calendarTermMoment(this.meanDay) + 0.5;
     const seconds = Math.min(Math.round((days - Math.floor(days)) * DAY_SECONDS), DAY_SECONDS - 1);
     return this.dayNumber - 0.5 + seconds / DAY_SECONDS;
   }
@@ -96,7 +96,7 @@ export class SolarTerm extends CycleItem {
   /** Whether the term lies in the years 1 to 9999 and therefore has a date. */
   get isInRange() {
     const { year } = civilOfDayNumber(this.dayNumber);
-    return year >= 1 && year <= LAST_YEAR;
+    return year >= 1 && year <= MAX_YEAR;
   }
 
   /** A 节 begins a month of the pillars, a 中气 is in its middle. */
@@ -114,7 +114,7 @@ export class SolarTerm extends CycleItem {
 }
 
 /** Returns the occurrence of each term that is closest to a time in whole days, the earlier one if there are two. */
-export function nearestSolarTermTimes(time: LocalDateTime) {
+export function nearestTimeOfEachSolarTerm(time: LocalDateTime) {
   const distance = (other: LocalDateTime) => Math.trunc(Math.abs(other.date.julianDay - time.julianDay));
   const nearest = new Map<string, LocalDateTime>();
   for (const year of [time.year - 1, time.year, time.year + 1]) {

@@ -103,7 +103,7 @@ export function termDay(day: number) {
 }
 
 /** Returns the moment of the same term as the calendar of its era computed it, as a Julian day on its clock. */
-export function termOnCalendarClock(day: number) {
+export function calendarTermMoment(day: number) {
   if (followsMeanSun(day)) return meanMoment(MEAN_TERMS, day + 7);
   return onCalendarClock(termMoment(termNumberNear(day)));
 }

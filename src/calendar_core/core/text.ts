@@ -31,13 +31,13 @@ export const lunarTimeText = (time: LocalDateTime) =>
   `${LunarDate.ofSolarDate(time.date).text}${hourPillar(time).name}时`;
 
 /** 2024-02-10 08:05:00, with a note if it is a solar time. */
-export const namedTimeText = (time: LocalDateTime) => time.secondText + solarTimeNote(time);
+export const timeTextWithNote = (time: LocalDateTime) => time.secondText + solarTimeNote(time);
 
 /** Returns the note after a solar time, which readers would otherwise take for clock time. */
 export const solarTimeNote = (time: LocalDateTime) => (time.isSolarTime ? '（真太阳时）' : '');
 
 /** 一九九〇年 四月十二 辰时 */
-export function lunarClockText(time: LocalDateTime) {
+export function lunarDateTimeText(time: LocalDateTime) {
   const { year, monthAndDay } = LunarDate.ofSolarDate(time.date);
   return `${chineseYearDigits(year)}年 ${monthAndDay} ${hourName(time.hour)}`;
 }
@@ -50,7 +50,7 @@ export const julianDayText = (julianDay: number) =>
 export const chineseYearDigits = (year: number) => [...String(year)].map((digit) => CHINESE_DIGITS[+digit]).join('');
 
 /** 35 for 三十五, 29 for 廿九, 1990 for 一九九〇 and for 1990. */
-export function chineseNumeralValue(numeral: string) {
+export function parseChineseNumeral(numeral: string) {
   const digits = numeral
     .replace('廿', '二十')
     .replace('卅', '三十')

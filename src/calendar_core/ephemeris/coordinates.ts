@@ -8,9 +8,9 @@ export const TURN = 2 * Math.PI;
 export const DAYS_PER_CENTURY = 36525;
 export const J2000 = 2451545;
 export const AU_KM = 149597870.691;
-export const LIGHT_AU_PER_CENTURY = 6324107.708807093;
+export const LIGHT_SPEED_AU_PER_CENTURY = 6324107.708807093;
 /** The light time for 1 AU in Julian centuries. */
-export const LIGHT_TIME = 1.5812507408869359e-7;
+export const LIGHT_CENTURIES_PER_AU = 1.5812507408869359e-7;
 
 /** Longitude and latitude on the ecliptic, or right ascension and declination. */
 export interface SphericalPosition {

@@ -3,7 +3,7 @@ import { ARCSECONDS_PER_RADIAN, type Nutation } from '../core/series';
 import { earthVelocityTerms } from '../data/earth_velocity.generated';
 import {
   applyNutationEquatorial,
-  LIGHT_AU_PER_CENTURY,
+  LIGHT_SPEED_AU_PER_CENTURY,
   normalizeRadians,
   precessEclipticToJ2000,
   precessEquatorialToDate,
@@ -20,8 +20,8 @@ export interface MansionStar {
   readonly rightAscension: number;
   readonly declination: number;
   /** Proper motion in radians per century. */
-  readonly inRightAscension: number;
-  readonly inDeclination: number;
+  readonly rightAscensionMotion: number;
+  readonly declinationMotion: number;
 }
 
 /** Key, right ascension (h m s), declination (° ′ ″), proper motion in both (milliarcseconds per year), from 壁 to 室. */
@@ -75,8 +75,8 @@ function readStar(row: string): MansionStar {
     key,
     rightAscension: toRadians((hours + minutes / 60 + seconds / 3600) * 15),
     declination: toRadians(texts[3].startsWith('-') ? -declination : declination),
-    inRightAscension: inRa / 10 / ARCSECONDS_PER_RADIAN,
-    inDeclination: inDec / 10 / ARCSECONDS_PER_RADIAN,
+    rightAscensionMotion: inRa / 10 / ARCSECONDS_PER_RADIAN,
+    declinationMotion: inDec / 10 / ARCSECONDS_PER_RADIAN,
   };
 }
 
@@ -150,13 +150,13 @@ export function apparentStarPositions(
   const velocity = earthVelocity(t);
   return stars.map((star) => {
     let place: SphericalPosition = {
-      longitude: normalizeRadians(star.rightAscension + star.inRightAscension * t),
-      latitude: star.declination + star.inDeclination * t,
+      longitude: normalizeRadians(star.rightAscension + star.rightAscensionMotion * t),
+      latitude: star.declination + star.declinationMotion * t,
       distance: STAR_DISTANCE_AU,
     };
     place = applyLightDeflection(place, sun);
     place = applyDisplacement(place, sunVector, STAR_DISTANCE_AU);
-    place = applyDisplacement(place, velocity, LIGHT_AU_PER_CENTURY);
+    place = applyDisplacement(place, velocity, LIGHT_SPEED_AU_PER_CENTURY);
     return applyNutationEquatorial(precessEquatorialToDate(place, t), nutation, obliquity);
   });
 }

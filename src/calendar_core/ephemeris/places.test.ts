@@ -104,8 +104,8 @@ test('applies proper motion, light deflection, aberration and precession to a st
     key: '',
     rightAscension: toRadians(41.0499417),
     declination: toRadians(49.2284667),
-    inRightAscension: toRadians((3.425 * 15) / 3600),
-    inDeclination: toRadians(-8.95 / 3600),
+    rightAscensionMotion: toRadians((3.425 * 15) / 3600),
+    declinationMotion: toRadians(-8.95 / 3600),
   };
   const [place] = apparentStarPositions([star], t, meanObliquity(t), nutationLong(t));
   expect(toDegrees(place.longitude)).toBeCloseTo(41.5599583, 3);

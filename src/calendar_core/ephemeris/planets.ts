@@ -9,7 +9,7 @@ import { uranus } from '../data/uranus.generated';
 import { venus } from '../data/venus.generated';
 import {
   DAYS_PER_CENTURY,
-  LIGHT_TIME,
+  LIGHT_CENTURIES_PER_AU,
   normalizeRadians,
   precessEclipticToDate,
   type RectangularPosition,
@@ -82,7 +82,7 @@ export function planetApparent(body: number, flag: number, ttDays: number, terms
       planetHeliocentric(body, time, count),
       earthHeliocentric(time, { longitude: count, latitude: count, distance: count }),
     );
-  const lightTime = seenAt(t, LIGHT_TIME_TERMS).distance * LIGHT_TIME;
+  const lightTime = seenAt(t, LIGHT_TIME_TERMS).distance * LIGHT_CENTURIES_PER_AU;
   return apparentPlace(flag, seenAt(t - lightTime, terms), t);
 }
 

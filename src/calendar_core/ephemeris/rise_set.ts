@@ -11,7 +11,7 @@ import {
   TURN,
   wrapRadians,
 } from './coordinates';
-import { dateTimeText } from './julian_text';
+import { dateTimeText } from './date_time_text';
 import { moonGeocentric } from './sun_moon_places';
 
 /** Sunrise, sunset, moonrise and moonset as texts. */

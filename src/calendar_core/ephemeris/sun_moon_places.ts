@@ -2,7 +2,7 @@ import { earthSeries, moonSeries, nutationShort } from '../core/series';
 import {
   AU_KM,
   DAYS_PER_CENTURY,
-  LIGHT_TIME,
+  LIGHT_CENTURIES_PER_AU,
   meanObliquity,
   normalizeRadians,
   rotateAboutEquinox,
@@ -43,14 +43,14 @@ export function apparentPlace(flag: number, place: SphericalPosition, t: number)
 
 export function sunApparent(flag: number, ttDays: number): SphericalPosition {
   const t = ttDays / DAYS_PER_CENTURY;
-  const lightTime = earthSeries(2, LIGHT_TIME_TERMS, t / 10) * LIGHT_TIME;
+  const lightTime = earthSeries(2, LIGHT_TIME_TERMS, t / 10) * LIGHT_CENTURIES_PER_AU;
   const { longitude, latitude, distance } = earthHeliocentric(t - lightTime);
   return apparentPlace(flag, { longitude: longitude + Math.PI, latitude: -latitude, distance }, t);
 }
 
 export function moonApparent(flag: number, ttDays: number): SphericalPosition {
   const t = ttDays / DAYS_PER_CENTURY;
-  const lightTime = (moonSeries(2, LIGHT_TIME_TERMS, t) * LIGHT_TIME) / AU_KM;
+  const lightTime = (moonSeries(2, LIGHT_TIME_TERMS, t) * LIGHT_CENTURIES_PER_AU) / AU_KM;
   return apparentPlace(flag, moonGeocentric(t - lightTime), t);
 }
 

@@ -3,7 +3,7 @@ import { LUNAR_MONTH_NAMES, LunarDate } from '../core/lunar';
 import { FourPillars } from '../core/pillars';
 import { SolarTerm } from '../core/solar_term';
 import { J2000 } from './coordinates';
-import { dateTimeText } from './julian_text';
+import { dateTimeText } from './date_time_text';
 
 /** A solar term before or after a time. */
 export interface NearTerm {

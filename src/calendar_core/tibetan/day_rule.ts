@@ -14,7 +14,7 @@ const moonEquation = [0, 5, 10, 15, 19, 22, 24, 25, 24, 22, 19, 15, 10, 5];
 const sunEquation = [0, 6, 10, 11, 10, 6];
 
 /** Returns the day number on which lunar day `day` (0 to 30) of a month ends. */
-export function lunarDayEnd(month: number, day: number) {
+export function lunarDayEndDayNumber(month: number, day: number) {
   const mean = (5457 * 2 + month * 167_025 * 2 + day * 11_135) * (dayParts / 11_312);
   const moonAnomaly = 1741 + month * 253 + day * 126; // in 3528ths of a turn, 126 to a step
   const sunAnomaly = 749 * 6 + month * 65 * 6 + day * 13 - 4824 / 4; // in 4824ths of a turn, 402 to a step
@@ -26,8 +26,8 @@ export function lunarDayEnd(month: number, day: number) {
 /** Returns skipped days as negative and doubled days as positive numbers, in ascending order of the day. */
 export function dayCorrectionsOfMonth(month: number): number[] {
   const corrections: number[] = [];
-  for (let day = 1, previous = lunarDayEnd(month, 0); day <= 30; day++) {
-    const end = lunarDayEnd(month, day);
+  for (let day = 1, previous = lunarDayEndDayNumber(month, 0); day <= 30; day++) {
+    const end = lunarDayEndDayNumber(month, day);
     if (end === previous) corrections.push(-day);
     if (end === previous + 2) corrections.push(day);
     previous = end;

@@ -4,7 +4,7 @@ import { Ganzhi, ZODIAC } from '../core/cycle';
 import { LUNAR_DAY_NAMES, LUNAR_MONTH_NAMES } from '../core/lunar';
 import { mod } from '../core/numbers';
 import { chineseNumeral } from '../core/text';
-import { dayCorrectionsOfMonth, lunarDayEnd } from './day_rule';
+import { dayCorrectionsOfMonth, lunarDayEndDayNumber } from './day_rule';
 
 const FIRST_CYCLE_YEAR = 1027;
 
@@ -12,7 +12,7 @@ const FIRST_CYCLE_YEAR = 1027;
 const FIRST_YEAR = 1950;
 const LAST_YEAR = 2050;
 const FIRST_MONTH_NUMBER = 294;
-const FIRST_DAY_NUMBER = lunarDayEnd(FIRST_MONTH_NUMBER, 0) + 1;
+const FIRST_DAY_NUMBER = lunarDayEndDayNumber(FIRST_MONTH_NUMBER, 0) + 1;
 const LAST_DAY_NUMBER = 2470214;
 const MEAN_MONTH_DAYS = 167_025 / 5656;
 
@@ -135,7 +135,7 @@ export class TibetanMonth extends CalendarValue {
   }
 
   get dayCount() {
-    return lunarDayEnd(this.number, 30) - lunarDayEnd(this.number, 0);
+    return lunarDayEndDayNumber(this.number, 30) - lunarDayEndDayNumber(this.number, 0);
   }
 
   get name() {
@@ -187,14 +187,15 @@ export class TibetanDate extends CalendarValue {
     if (daysIn < 0) throw new RangeError(`illegal day ${daysIn + 1} in 12`);
 
     let number = FIRST_MONTH_NUMBER + Math.floor(daysIn / MEAN_MONTH_DAYS);
-    while (lunarDayEnd(number, 30) < date.dayNumber) number++;
-    while (lunarDayEnd(number, 0) >= date.dayNumber) number--;
+    while (lunarDayEndDayNumber(number, 30) < date.dayNumber) number++;
+    while (lunarDayEndDayNumber(number, 0) >= date.dayNumber) number--;
 
     // A day has the number of the lunar day in progress at dawn.
     let day = 1;
-    while (lunarDayEnd(number, day) < date.dayNumber) day++;
+    while (lunarDayEndDayNumber(number, day) < date.dayNumber) day++;
     const isLeapDay =
-      lunarDayEnd(number, day) === date.dayNumber && lunarDayEnd(number, day - 1) === date.dayNumber - 2;
+      lunarDayEndDayNumber(number, day) === date.dayNumber &&
+      lunarDayEndDayNumber(number, day - 1) === date.dayNumber - 2;
     return new TibetanDate(monthOfNumber(number), day, isLeapDay);
   }
 

@@ -1,6 +1,6 @@
-import type { PersonParams, RecordSummary } from '../records/record_params';
+import type { PersonParams, RecordSummarizer } from '../records/record_params';
 
-export const bazhaiSummary: RecordSummary = (params) => {
+export const bazhaiSummary: RecordSummarizer = (params) => {
   const [type, group] = [params.text('houseType'), params.text('houseGroup')];
   const house = type && group ? `${type}(${group})` : type;
   return [params.text('orientation'), house, params.text('gender'), params.year('year')];

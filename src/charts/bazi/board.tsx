@@ -15,7 +15,7 @@ interface CardProps {
 }
 
 /** The pillars with ten gods, stems, branches and hidden stems. */
-export const PillarCard = observer(function PillarCard({ state, pinnable }: CardProps) {
+export const PillarsCard = observer(function PillarsCard({ state, pinnable }: CardProps) {
   const { columns, pinTopSections } = state;
   return (
     <Board columns={columns} label="四柱">
@@ -67,7 +67,7 @@ export const PillarCard = observer(function PillarCard({ state, pinnable }: Card
 });
 
 /** The life stages, void branches, nayin and shensha of each pillar. */
-export const StageCard = observer(function StageCard({ state }: CardProps) {
+export const StagesAndShenshaCard = observer(function StagesAndShenshaCard({ state }: CardProps) {
   const { columns } = state;
   return (
     <Board columns={columns} label="星运与神煞" head={<HiddenTableHead columns={columns} />}>

@@ -3,7 +3,7 @@ import { isWide } from '../../app/ui/use_layout';
 import { genderStyle } from '../../people/person_badges';
 import type { ChartViewProps } from '../chart_page/chart_method';
 import { smallElementColor } from '../components/element_color';
-import { PillarCard, StageCard } from './board';
+import { PillarsCard, StagesAndShenshaCard } from './board';
 import type { BaziChartState } from './chart_state';
 import styles from './chart_view.module.css';
 import { LuckStrips } from './luck_strips';
@@ -16,8 +16,8 @@ export const BaziChartView = observer(function BaziChartView({ state, layout }: 
     return (
       <div className={styles.columns}>
         <div className={styles.column}>
-          <PillarCard state={state} />
-          <StageCard state={state} />
+          <PillarsCard state={state} />
+          <StagesAndShenshaCard state={state} />
         </div>
         <div className={styles.column}>
           <HeaderCard state={state} />
@@ -31,9 +31,9 @@ export const BaziChartView = observer(function BaziChartView({ state, layout }: 
     <div className={styles.column}>
       <div className={styles.top} data-pinned={state.pinTopSections || undefined}>
         <HeaderCard state={state} />
-        <PillarCard state={state} pinnable />
+        <PillarsCard state={state} pinnable />
       </div>
-      <StageCard state={state} />
+      <StagesAndShenshaCard state={state} />
       <LuckStartCard state={state} />
       <LuckStrips state={state} />
     </div>

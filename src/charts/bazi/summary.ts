@@ -1,6 +1,6 @@
-import type { RecordSummary } from '../records/record_params';
+import type { RecordSummarizer } from '../records/record_params';
 
-export const baziSummary: RecordSummary = (params) => [
+export const baziSummary: RecordSummarizer = (params) => [
   params.text('gender'),
   params.lastHour('bazi_zishi_mode', 'early', 'late'),
 ];

@@ -41,7 +41,7 @@ export function generalsFrom(noble: EarthlyBranch, turn: number) {
 }
 
 /** Returns 遁干, the stem of a branch within the day's ten. Undefined for the two void branches. */
-export function stemWithinTen(branch: EarthlyBranch, { xunShou }: Ganzhi): HeavenlyStem | undefined {
+export function pairedStem(branch: EarthlyBranch, { xunShou }: Ganzhi): HeavenlyStem | undefined {
   const steps = mod(branch.index - xunShou.branch.index, 12);
   return steps < 10 ? xunShou.stem.step(steps) : undefined;
 }

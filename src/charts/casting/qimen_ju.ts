@@ -36,7 +36,7 @@ export const juOfTerm = (term: SolarTerm, yuan: number): QimenJu => ({
 });
 
 /** 茅山法: a term's first and second five days, then the rest of it. */
-export const yuanOfHours = (moment: LocalDateTime, term: SolarTerm) =>
+export const yuanByMaoShan = (moment: LocalDateTime, term: SolarTerm) =>
   Math.min(Math.floor(moment.secondsSince(term.time) / 3600 / YUAN_HOURS), 2);
 
 /** 拆补法: uses the current term and the day's own 元. */
@@ -50,6 +50,6 @@ export function juByZhiRun(moment: LocalDateTime): QimenJu {
   const term = SolarTerm.inForceAt(moment);
   const day = dayPillar(moment.date);
   const yuan = yuanOfDay(day);
-  const steps = day.index % 15 === 0 ? 1 : yuan === yuanOfHours(moment, term) ? 0 : -1;
+  const steps = day.index % 15 === 0 ? 1 : yuan === yuanByMaoShan(moment, term) ? 0 : -1;
   return { ...juOfTerm(term.step(steps), yuan), isYang: term.index < 12 };
 }

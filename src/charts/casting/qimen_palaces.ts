@@ -11,7 +11,7 @@ export const ELEMENTS_OF_PALACES = [...' 水土木木土金金土火'] as FiveEl
 export const BRANCHES_OF_PALACES = ['', '子', '未申', '卯', '辰巳', '', '戌亥', '酉', '丑寅', '午'].map((names) =>
   [...names].map((name) => EarthlyBranch.named(name)),
 );
-export const CENTER = 5;
+export const CENTER_PALACE = 5;
 
 /** The palaces in display order: row by row, with south at the top. */
 export const READING_ORDER = [4, 9, 2, 3, 5, 7, 8, 1, 6];

@@ -13,7 +13,7 @@ export function validateOneOf<T>(value: T, choices: readonly T[], name: string) 
 }
 
 /** Validates what a user or an old record has chosen. The message is for the user. */
-export function validateChoice<T>(value: T, choices: readonly T[], label: string) {
+export function validateUserChoice<T>(value: T, choices: readonly T[], label: string) {
   if (choices.includes(value)) return value;
   throw new CastingError(`无法识别的${label}：${value || '未填'}`, 'error');
 }

@@ -3,8 +3,8 @@ import { buildPrompt, fact, pillarFacts, timeFact } from '../chart_page/prompt_b
 import { isYearOfBirth } from '../records/record_params';
 import type { DaliurenChartState } from './chart_view';
 import type { DaliurenPlateCell, DaliurenTransmission } from './engine/chart_data';
+import { lessonHeading } from './engine/lesson_heading';
 import { EARTH_PLATE } from './engine/plate';
-import { lessonHeading } from './engine/reference';
 import { daliurenMethodTexts } from './engine/request';
 
 export function daliurenAiPrompt({ request, chart }: DaliurenChartState) {

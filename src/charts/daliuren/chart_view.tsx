@@ -9,11 +9,11 @@ import { ShenshaLine } from '../components/shensha_line';
 import { VisuallyHiddenList } from '../components/visually_hidden';
 import styles from './chart_view.module.css';
 import type { DaliurenChart } from './engine/chart_data';
-import { imperialReference, lessonHeading } from './engine/reference';
+import { lessonHeading, lessonInterpretationOf } from './engine/lesson_heading';
 import { type DaliurenRequest, daliurenMethodTexts } from './engine/request';
 import { LessonsTable, TransmissionsTable } from './lesson_tables';
 import { PlateBoard } from './plate_board';
-import { describeLessons, describePlaces, describeTransmissions } from './screen_reader_texts';
+import { describeLessons, describePlate, describeTransmissions } from './screen_reader_texts';
 import { SAN_GONG_SETTING, YEARS_FIRST_SETTING } from './settings';
 
 export interface DaliurenChartState {
@@ -44,7 +44,7 @@ export const DaliurenChartView = observer(function DaliurenChartView(props: Char
       board={
         <div className={styles.board}>
           <PlateBoard places={chart.tianDiPan} sanGong={settings.isOn(SAN_GONG_SETTING)} />
-          <VisuallyHiddenList name="天地盘" lines={describePlaces(chart)} />
+          <VisuallyHiddenList name="天地盘" lines={describePlate(chart)} />
           <div className={styles.tables}>
             <Card>
               <TransmissionsTable transmissions={chart.sanChuanData} />
@@ -87,7 +87,7 @@ function YearsOfPerson({ state: { request, chart }, short }: { state: DaliurenCh
 
 /** 课名 and the interpretation of the lesson. */
 function LessonCard({ chart }: { chart: DaliurenChart }) {
-  const { sections } = imperialReference(chart);
+  const { sections } = lessonInterpretationOf(chart);
   const { day, count, overStem, ofDayBefore } = lessonHeading(chart);
   return (
     <Card>

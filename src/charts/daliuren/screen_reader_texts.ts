@@ -13,7 +13,7 @@ const wordOf = (character: string) => WORDS.find((word) => word.includes(charact
 const joinParts = (...parts: (string | false)[]) => parts.filter(Boolean).join('，');
 
 /** 子上酉，螣蛇，遁癸, from 子 on around the board. */
-export const describePlaces = ({ tianDiPan }: DaliurenChart) =>
+export const describePlate = ({ tianDiPan }: DaliurenChart) =>
   EARTH_PLATE.map(({ index, name }, i) => {
     const { dizhi, guishen, tiangan, iskongwang } = tianDiPan[i];
     const stem = tiangan === '〇' ? '空亡' : `遁${tiangan}`;

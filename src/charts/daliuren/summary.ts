@@ -1,7 +1,7 @@
-import type { PersonParams, RecordSummary } from '../records/record_params';
+import type { PersonParams, RecordSummarizer } from '../records/record_params';
 import { daliurenMethodTexts, initialDaliurenOptions } from './engine/request';
 
-export const daliurenSummary: RecordSummary = (params) => {
+export const daliurenSummary: RecordSummarizer = (params) => {
   const options = Object.keys(initialDaliurenOptions).map((key) => [key, params.text(key)]);
   return [
     params.year('selectedYear'),

@@ -9,8 +9,8 @@ import { SwitchRow, ToggleGroup } from '../../app/ui/toggles';
 import { currentLayout, isWide, useLayout } from '../../app/ui/use_layout';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import {
-  type Occasion,
   openYearPicker,
+  type PickerPurpose,
   pickDateTimeByCalendarSettings,
   showDateTimePickerDialog,
 } from '../../date_picker/open_date_picker';
@@ -146,17 +146,17 @@ export function OwnerRow({ label = '卦主信息', owner, onPick, onClear }: Own
 interface TimeRowProps {
   label: string;
   time: LocalDateTime;
-  occasion?: Occasion;
+  purpose?: PickerPurpose;
   onPick: (time: LocalDateTime) => void;
 }
 
-export function TimeRow({ label, time, occasion, onPick }: TimeRowProps) {
+export function TimeRow({ label, time, purpose, onPick }: TimeRowProps) {
   return (
     <FormRow
       label={label}
       value={`${timeStandardLabel(time)}\n${time.secondText}`.trim()}
       onClick={async () => {
-        const picked = await openChartTimePicker(time, occasion);
+        const picked = await openChartTimePicker(time, purpose);
         if (picked) onPick(picked);
       }}
     />
@@ -254,5 +254,5 @@ async function showOptionDialog({ label: title, options, colorOf, value, onChang
 }
 
 /** Uses the picker chosen in the calendar's settings on phones, and another one in wide windows. */
-export const openChartTimePicker = (time: LocalDateTime, occasion?: Occasion) =>
-  isWide(currentLayout()) ? showDateTimePickerDialog(time, occasion) : pickDateTimeByCalendarSettings(time, occasion);
+export const openChartTimePicker = (time: LocalDateTime, purpose?: PickerPurpose) =>
+  isWide(currentLayout()) ? showDateTimePickerDialog(time, purpose) : pickDateTimeByCalendarSettings(time, purpose);

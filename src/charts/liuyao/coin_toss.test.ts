@@ -17,10 +17,10 @@ test('reports a throw when the coins have landed and ignores taps until then', (
   const thrown: number[] = [];
   const coins = new CoinToss((value) => thrown.push(value));
   coins.toss();
-  const { turns } = coins;
+  const { halfTurns } = coins;
   coins.toss();
   vi.advanceTimersByTime(799);
-  expect([coins.turns, thrown]).toEqual([turns, []]);
+  expect([coins.halfTurns, thrown]).toEqual([halfTurns, []]);
   vi.advanceTimersByTime(1);
   expect(thrown).toEqual([6 + coins.faces.filter(Boolean).length]);
   coins.toss();

@@ -7,7 +7,7 @@ import type { CoinThrow } from './engine/cast';
 /** An animated toss of three coins. */
 export class CoinToss {
   /** Half turns of each coin so far. After an even number it shows its obverse. */
-  turns = [0, 0, 0];
+  halfTurns = [0, 0, 0];
   tossing = false;
   readonly life = new Lifetime();
 
@@ -16,14 +16,14 @@ export class CoinToss {
   }
 
   get faces() {
-    return this.turns.map((turns) => turns % 2 === 0);
+    return this.halfTurns.map((turns) => turns % 2 === 0);
   }
 
   /** Tosses the coins, and reports the throw a moment after they land, so that the user sees it. */
   toss() {
     if (this.tossing) return;
     const randomBytes = crypto.getRandomValues(new Uint8Array(3));
-    this.turns = this.turns.map((turns, coin) => turns + 6 + 2 * coin + (randomBytes[coin] % 2));
+    this.halfTurns = this.halfTurns.map((turns, coin) => turns + 6 + 2 * coin + (randomBytes[coin] % 2));
     if (prefersReducedMotion()) {
       this.finish();
       return;

@@ -31,7 +31,7 @@ export const Coins = observer(function Coins({ throws, onThrow, onRestart }: Coi
           在线摇卦（{throws.length}/6）{HINTS[throws.length]}
         </span>
         <span className={styles.coins}>
-          {coins.turns.map((turns, coin) => (
+          {coins.halfTurns.map((turns, coin) => (
             <span key={coin} className={styles.arc}>
               <span className={styles.coin} style={{ transform: `rotateX(${turns * 180}deg)` }}>
                 <Obverse />

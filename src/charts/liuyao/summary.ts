@@ -1,5 +1,5 @@
-import type { PersonParams, RecordSummary } from '../records/record_params';
+import type { PersonParams, RecordSummarizer } from '../records/record_params';
 
-export const liuyaoSummary: RecordSummary = (params) => [params.text('qiGuaMethod')];
+export const liuyaoSummary: RecordSummarizer = (params) => [params.text('qiGuaMethod')];
 
 export const liuyaoPersonParams: PersonParams = { name: 'guestInfo' };

@@ -1,5 +1,5 @@
-import type { PersonParams, RecordSummary } from '../records/record_params';
+import type { PersonParams, RecordSummarizer } from '../records/record_params';
 
-export const meihuaSummary: RecordSummary = (params) => [params.text('qiGuaMethod')];
+export const meihuaSummary: RecordSummarizer = (params) => [params.text('qiGuaMethod')];
 
 export const meihuaPersonParams: PersonParams = { name: 'guaZhu' };

@@ -2,10 +2,10 @@ import { buildPrompt, fact, formatPromptDateTime, recordFacts, subFact, timeFact
 import type { ChartRecord } from '../records/chart_record';
 import type { QizhengChartState } from './chart_state';
 import type { ChartMoment, QizhengChart } from './engine/chart';
-import { systemName } from './engine/settings';
+import { systemAndCoordinateNames } from './engine/settings';
 import type { MomentSky } from './engine/sky';
 import { BODIES, branchAt, branchIndex, fixed2, LIFE_PALACES } from './engine/tables';
-import { factsOf } from './tab_pillars';
+import { birthDetailsOf } from './tab_pillars';
 import { lifeAndBodyTexts, mansionDegreeText, motionName, palaceDegreeText } from './tab_positions';
 
 const INSTRUCTIONS =
@@ -18,8 +18,8 @@ export function qizhengAiPrompt(state: QizhengChartState, record: ChartRecord) {
     ...recordFacts(record),
     fact('四柱所用时间', pillarTimeText(birth, owner.useTrueSolarTime)),
     fact('四柱', birth.pillars.text),
-    ...factsOf(state).map(([name, value]) => PROMPT_FACTS.includes(name) && fact(name, value)),
-    fact('盘制', systemName(settings).join(' ')),
+    ...birthDetailsOf(state).map(([name, value]) => PROMPT_FACTS.includes(name) && fact(name, value)),
+    fact('盘制', systemAndCoordinateNames(settings).join(' ')),
     ...lifeAndBodyTexts(chart).map(([name, place]) => fact(name, place)),
     '- 星曜位置（宿度、宫度、行度、庙旺）：',
     ...bodyLines(birth, chart.dignities.marks),
@@ -29,7 +29,7 @@ export function qizhengAiPrompt(state: QizhengChartState, record: ChartRecord) {
     ...limitLines(chart),
     '- 大运：',
     ...luck.decades.slice(0, 9).map(({ year, age, ganzhi }) => `  - ${ganzhi}（${year}年，${age}岁）`),
-    ...(state.flow ? flowLines(state) : []),
+    ...(state.isComparing ? flowLines(state) : []),
     ...(settings.theme === '天星择日' ? compassLines(chart) : []),
     ...liurenLines(chart),
   ]);

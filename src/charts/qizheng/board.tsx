@@ -30,8 +30,8 @@ export const QizhengBoard = observer(function QizhengBoard({ state }: { state: Q
 
 /** A wheel with its gestures, which zoom it, turn its palace names and its 角距线, and select an age. */
 const Board = observer(function Board({ state, sky }: { state: QizhengChartState; sky?: SkyPainters }) {
-  const { chart, owner, flow, turnedPalace, settings } = state;
-  const pen = drawWheel({ chart, owner, flow, turnedPalace, dark: themeStore.dark }, sky);
+  const { chart, owner, isComparing, turnedPalace, settings } = state;
+  const pen = drawWheel({ chart, owner, showsSecondMoment: isComparing, turnedPalace, dark: themeStore.dark }, sky);
   const canvas = useScreen(() => new WheelCanvas());
   const gestures = useScreen(() => new WheelGestures(state, canvas));
   useLayoutEffect(() => canvas.show(pen), [canvas, pen]);

@@ -9,7 +9,7 @@ import { ChartPanes } from '../components/chart_panes';
 import { QizhengBoard } from './board';
 import type { QizhengChartState, QizhengTab } from './chart_state';
 import styles from './chart_view.module.css';
-import { PeriodControls } from './period_controls';
+import { MomentControls } from './moment_controls';
 import { SettingsPanel } from './settings_view';
 import { LabelsTab } from './tab_labels';
 import { LiurenTab } from './tab_liuren';
@@ -37,7 +37,7 @@ export const QizhengChartView = observer(function QizhengChartView(props: ChartV
           <SettingsPanel state={state} />
         ) : (
           <>
-            <PeriodControls state={state} />
+            <MomentControls state={state} />
             {!castingError && showsResults && <ResultTabs state={state} />}
           </>
         )

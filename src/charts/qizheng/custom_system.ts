@@ -1,7 +1,7 @@
 import { mod } from '../../calendar_core/core/numbers';
 import { STANDARD_WIDTHS } from './engine/chart_system';
 import type { QizhengSettings, SettingChanges } from './engine/settings';
-import { MANSIONS, walkRing, widthOf } from './engine/tables';
+import { MANSIONS, ringPlaceAt, sumWidths } from './engine/tables';
 
 /**
  * Parts of 自定义盘, the user's own chart system, which `custom_system_view.tsx` edits. These are the widths of the mansions from 壁
@@ -119,7 +119,7 @@ export function anchorPlace(anchor: Anchor, settings: QizhengSettings): MansionD
   const { customPalaceWidths, customMansionWidths: widths } = settings;
   const [equinox, startOfBi] = customPalaceWidths.slice(12);
   const place = (anchor === 'equinox' ? equinox : 0) - startOfBi;
-  const { index, degree } = walkRing(widths, place + ROUNDING);
+  const { index, degree } = ringPlaceAt(widths, place + ROUNDING);
   return degree < widths[index] ? { mansion: index, degree } : { mansion: 0, degree: 0 };
 }
 
@@ -131,7 +131,7 @@ export function moveAnchor(
 ): SettingChanges {
   const { customPalaceWidths, customMansionWidths } = settings;
   const [equinox, startOfBi] = customPalaceWidths.slice(12);
-  const place = widthOf(customMansionWidths, 0, mansion) + degree;
+  const place = sumWidths(customMansionWidths, 0, mansion) + degree;
   const anchors = anchor === 'equinox' ? [mod(startOfBi + place, 360), startOfBi] : [equinox, mod(-place, 360)];
   return { customPalaceWidths: [...customPalaceWidths.slice(0, 12), ...anchors.map(rounded)] };
 }
@@ -140,4 +140,4 @@ export function moveAnchor(
 const rounded = (degrees: number) => Number(degrees.toFixed(4));
 
 /** Indexes of the mansions in reading order, from 角 on. */
-export const MANSIONS_AS_READ = MANSIONS.map((_, index) => (index + 15) % 28);
+export const MANSION_DISPLAY_ORDER = MANSIONS.map((_, index) => (index + 15) % 28);

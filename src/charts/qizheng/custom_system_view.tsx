@@ -3,7 +3,7 @@ import { pickOption } from '../../app/shell/dialogs';
 import { PickerField } from '../../app/ui/field';
 import { ToggleGroup } from '../../app/ui/toggles';
 import { BRANCHES } from '../../calendar_core/core/cycle';
-import { type Anchor, anchorPlace, chooseCustomPart, MANSIONS_AS_READ, moveAnchor } from './custom_system';
+import { type Anchor, anchorPlace, chooseCustomPart, MANSION_DISPLAY_ORDER, moveAnchor } from './custom_system';
 import styles from './custom_system_view.module.css';
 import { DegreeField } from './degree_field';
 import { type QizhengSettings, SETTINGS } from './engine/settings';
@@ -115,7 +115,7 @@ function MansionWidths({ settings: { customMansionWidths: widths, customMansionS
       <DegreeFields
         names={MANSIONS}
         values={widths}
-        order={MANSIONS_AS_READ}
+        order={MANSION_DISPLAY_ORDER}
         inCircle
         onChange={editable && ((values) => change({ customMansionWidths: values }))}
       />
@@ -198,7 +198,7 @@ function AnchorField({ label, anchor, settings, editable }: AnchorFieldProps) {
   const typedFrom = useRef(place.mansion);
   const name = MANSIONS[place.mansion];
   const pickMansion = async () => {
-    const options = MANSIONS_AS_READ.map((value) => ({ value, label: MANSIONS[value] }));
+    const options = MANSION_DISPLAY_ORDER.map((value) => ({ value, label: MANSIONS[value] }));
     const mansion = await pickOption(label, options, place.mansion);
     if (mansion !== undefined) await change(moveAnchor(anchor, { ...place, mansion }, settings));
   };

@@ -6,11 +6,11 @@ import { computeQizhengChart } from './engine/compute';
 import { qizhengDisplayItems, qizhengShenshaItems } from './engine/setting_items';
 import { DEFAULT_QIZHENG_SETTINGS, type QizhengSettings, SETTINGS, type SettingChanges } from './engine/settings';
 import {
-  chosenNameOf,
   offeredNamesOf,
   offeredSwitchesOf,
   SETTINGS_SECTIONS,
   type SettingRow,
+  selectedNameOf,
   settingChangeOf,
 } from './settings_rows';
 import { shenshaNote } from './shensha_notes';
@@ -56,7 +56,10 @@ function textOf(request: (typeof CASES)[number], changes: Partial<QizhengSetting
   const map = toChartMap(chart);
   const { gong, mingdu, shendu, huayao, xingge, bazi, jieqi, dayun, shensa, lnshensa, tpshensa } = map;
   const tabs = [gong.slice(0, 11), mingdu, shendu, huayao, xingge, bazi, jieqi, dayun, shensa, lnshensa, tpshensa];
-  const { layers } = drawWheel({ chart, owner: { gender, ...PLACE }, flow: flow !== undefined, dark: false }, sky);
+  const { layers } = drawWheel(
+    { chart, owner: { gender, ...PLACE }, showsSecondMoment: flow !== undefined, dark: false },
+    sky,
+  );
   return JSON.stringify([layers, tabs], (_, value) => (value instanceof Map ? [...value] : value));
 }
 
@@ -111,7 +114,7 @@ test('shows the effective option in each row, even if it was selected in another
     const sections = SETTINGS_SECTIONS.filter(({ shown }) => shown?.(settings) !== false);
     for (const row of sections.flatMap(({ rows = [] }) => rows)) {
       const names = offeredNamesOf(row, settings);
-      if (names) expect(names, `${row.field} ${JSON.stringify(chosen)}`).toContain(chosenNameOf(row.field, settings));
+      if (names) expect(names, `${row.field} ${JSON.stringify(chosen)}`).toContain(selectedNameOf(row.field, settings));
     }
   }
 });

@@ -25,7 +25,7 @@ export interface SettingRow {
   change?(name: never, settings: QizhengSettings): SettingChanges;
   shown?: Condition;
   /** Read-only, since it is set by other means. */
-  fixed?: Condition;
+  readOnly?: Condition;
 }
 
 export interface SettingsSection {
@@ -64,7 +64,7 @@ export const SETTINGS_SECTIONS: readonly SettingsSection[] = [
     rows: [
       { field: 'autoDeclination' },
       { field: 'facingMountainDegree' },
-      { field: 'magneticDeclination', fixed: ({ autoDeclination }) => autoDeclination },
+      { field: 'magneticDeclination', readOnly: ({ autoDeclination }) => autoDeclination },
       { field: 'dateSelectionLifeMethod' },
       { field: 'compassMovingPlate', names: ['相天动盘', '地平动盘'] },
       { field: 'compassSunCorrection', shown: ({ compassMovingPlate }) => compassMovingPlate === '相天动盘' },
@@ -141,12 +141,12 @@ export const SETTINGS_SECTIONS: readonly SettingsSection[] = [
 
 /** Returns the offered names. They include the current value, even if only another row can select it. */
 export function offeredNamesOf({ field, names = SETTINGS[field].names }: SettingRow, settings: QizhengSettings) {
-  const chosen = chosenNameOf(field, settings);
+  const chosen = selectedNameOf(field, settings);
   return !chosen || names?.includes(chosen) ? names : [...(names ?? []), chosen];
 }
 
 /** Returns the name of the current value, if it has one. */
-export function chosenNameOf(field: SettingField, { [field]: value }: QizhengSettings) {
+export function selectedNameOf(field: SettingField, { [field]: value }: QizhengSettings) {
   if (typeof value === 'string') return value;
   return typeof value === 'boolean' ? SETTINGS[field].names?.[Number(value)] : undefined;
 }

@@ -14,16 +14,16 @@ import { type QizhengSettings, SETTINGS, type SwitchField } from './engine/setti
 import { QizhengChartContext, useSettingsChange } from './settings_context';
 import {
   CHART_SYSTEM_SECTION,
-  chosenNameOf,
   offeredNamesOf,
   offeredSwitchesOf,
   SETTINGS_SECTIONS,
   type SettingRow,
   type SettingsSection,
+  selectedNameOf,
   settingChangeOf,
 } from './settings_rows';
 import styles from './settings_view.module.css';
-import { changeSwitches, isSwitchedOn, restoreSettings } from './stored_settings';
+import { changeSwitches, isSwitchedOn, resetSettings } from './stored_settings';
 
 export const openSettingsPage = (state: QizhengChartState) =>
   void openPage(<SettingsPage state={state} />, { title: '设置' });
@@ -60,7 +60,7 @@ export function SettingsPanel({ state }: { state: QizhengChartState }) {
 function ResetButton() {
   const { settingsStore } = useContext(QizhengChartContext);
   return (
-    <Button kind="text" onClick={() => restoreSettings(settingsStore)}>
+    <Button kind="text" onClick={() => resetSettings(settingsStore)}>
       还原
     </Button>
   );
@@ -99,7 +99,7 @@ const isShort = (names: readonly string[]) => names.join('').length <= 12;
 
 function SettingView({ row, settings }: { row: SettingRow; settings: QizhengSettings }) {
   const change = useSettingsChange();
-  const { field, label = SETTINGS[field].label, aliases, fixed } = row;
+  const { field, label = SETTINGS[field].label, aliases, readOnly } = row;
   const value = settings[field];
   const names = offeredNamesOf(row, settings);
   if (names) {
@@ -109,7 +109,7 @@ function SettingView({ row, settings }: { row: SettingRow; settings: QizhengSett
           label={label}
           variant={isShort(names) ? 'segments' : 'chips'}
           options={names.map((name) => ({ value: name, label: aliases?.[name] ?? name }))}
-          value={chosenNameOf(field, settings)!}
+          value={selectedNameOf(field, settings)!}
           onChange={(name) => change(settingChangeOf(row, name, settings))}
         />
       </LabeledRow>
@@ -123,7 +123,7 @@ function SettingView({ row, settings }: { row: SettingRow; settings: QizhengSett
       <DegreeField
         label={label}
         value={value as number}
-        onChange={fixed?.(settings) ? undefined : (degrees) => change({ [field]: degrees })}
+        onChange={readOnly?.(settings) ? undefined : (degrees) => change({ [field]: degrees })}
       />
     </LabeledRow>
   );

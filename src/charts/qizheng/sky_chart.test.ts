@@ -42,7 +42,7 @@ test('inverts every y coordinate of a mirrored sky', () => {
   const drawn = (mirror: boolean) => {
     const skyChartToggles = { ...DEFAULT_QIZHENG_SETTINGS.skyChartToggles, 3: mirror };
     const pen = drawWheel(
-      { chart: chartOf({ theme: '星官政余', skyChartToggles }), owner, flow: false, dark: false },
+      { chart: chartOf({ theme: '星官政余', skyChartToggles }), owner, showsSecondMoment: false, dark: false },
       painters,
     );
     return pen.layers.flatMap(({ balls, dots }) => [...balls, ...dots.map(({ center }) => center)]);

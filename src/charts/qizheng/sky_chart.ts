@@ -24,10 +24,10 @@ export interface SkyChart {
   readonly horizon: readonly HorizonLine[];
   /** Ascensions of the determinant stars of the mansions, and of 子. */
   readonly hours: readonly number[];
-  readonly ziHour: number;
+  readonly ziAscension: number;
   /** Rotation of the stars, and the start of the first of the twelve sectors, in degrees. */
   readonly turn: number;
-  readonly firstPart: number;
+  readonly firstSector: number;
 }
 
 const XU = 25;
@@ -49,9 +49,9 @@ export function skyChartOf({ settings, birth }: QizhengChart, latitude: number):
     asterisms: asterismsAt(birth.moment.julianDay, { showAsterisms, showMansions }),
     horizon: showsHorizon ? horizonGrid(latitude) : [],
     hours,
-    ziHour: hours[XU] + 6,
+    ziAscension: hours[XU] + 6,
     turn,
-    firstPart: turn + 30 - offset,
+    firstSector: turn + 30 - offset,
   };
 }
 
@@ -112,7 +112,7 @@ function horizonPlace(altitude: number, azimuth: number, latitude: number): SkyP
 }
 
 /** 星次, sign, branch and region of the twelve sectors. */
-export const SKY_PARTS = [
+export const SKY_SECTORS = [
   ['玄枵', '宝瓶', '子', '青州 · 齐地'],
   ['星纪', '磨羯', '丑', '扬州 · 越地'],
   ['析木', '人马', '寅', '幽州 · 燕地'],

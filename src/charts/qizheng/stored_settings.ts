@@ -15,9 +15,9 @@ import {
   type SettingField,
   SWITCHES,
   type SwitchField,
+  type SwitchStates,
   sanitizeSettings,
-  settingNumber,
-  type Toggles,
+  settingIndexOf,
 } from './engine/settings';
 
 const FIELDS = Object.keys(SETTINGS) as SettingField[];
@@ -50,14 +50,14 @@ const PARTS: readonly SettingField[] = [
   ...(['customMansionWidths', 'customPalaceWidths'] as const),
 ];
 const PART_KEYS = PARTS.map(keyOf);
-const OWN_SYSTEM = settingNumber('chartSystem', { chartSystem: '自定义盘' });
+const OWN_SYSTEM = settingIndexOf('chartSystem', { chartSystem: '自定义盘' });
 
 /** Named systems set their parts, but only 自定义盘 uses them. */
 export const isInactiveRule = (key: string, rules: JsonObject) =>
   PART_KEYS.includes(key) && rules[keyOf('chartSystem')] !== OWN_SYSTEM;
 
 /** Returns the settings of a chart. Stored values that are missing, invalid or out of range get their defaults. */
-export const storedSettings = (store: SettingsStore = preferences): QizhengSettings =>
+export const readSettings = (store: SettingsStore = preferences): QizhengSettings =>
   sanitizeSettings({
     ...Object.fromEntries(FIELDS.map((field) => [field, readSetting(store, field)])),
     ...Object.fromEntries(SWITCH_FIELDS.map((field) => [field, readSwitches(store, field)])),
@@ -81,7 +81,7 @@ function parseDegrees(text: string) {
   return Math.abs(degrees) <= MAX_ANGLE ? degrees : 0;
 }
 
-const readSwitches = (store: SettingsStore, field: SwitchField): Toggles =>
+const readSwitches = (store: SettingsStore, field: SwitchField): SwitchStates =>
   Object.fromEntries(SWITCHES[field].items.map(({ id }) => [id, isSwitchedOn(field, id, store)]));
 
 /** Reads a single switch, so that a view observes no others. */
@@ -119,13 +119,13 @@ export const changeSettings = (changes: SettingChanges, store: SettingsStore = p
   );
 
 function valueToStore(field: SettingField, { [field]: value }: SettingChanges): PreferenceValue {
-  if (typeof value === 'string') return settingNumber(field, { [field]: value });
+  if (typeof value === 'string') return settingIndexOf(field, { [field]: value });
   return typeof value === 'object' ? value.map(String) : value!;
 }
 
 export const changeSwitches = (
   field: SwitchField,
-  changes: Toggles,
+  changes: SwitchStates,
   store: SettingsStore = preferences,
   message?: string,
 ) =>
@@ -139,7 +139,7 @@ export const changeSwitches = (
  * Restores the defaults, except that 星耀参数 is on afterwards. For another user's chart it restores only the rules, since the
  * appearance is the reader's own choice.
  */
-export function restoreSettings(store: SettingsStore = preferences) {
+export function resetSettings(store: SettingsStore = preferences) {
   if (store.isForeign) {
     const rules = Object.keys(QIZHENG_RULES).map((key) => [key, undefined] as const);
     return saveEntries(rules, store, '已还原此盘的排法，显示设置不变');

@@ -7,7 +7,7 @@ import styles from './tabs.module.css';
 
 /** 化曜: the labels of each body, or the bodies of each label. */
 export const LabelsTab = observer(function LabelsTab({ state }: { state: QizhengChartState }) {
-  const { chart, flow, listsByLabel, toggleLabelOrder } = state;
+  const { chart, isComparing, listsByLabel, toggleLabelOrder } = state;
   return (
     <>
       <header className={styles.head}>
@@ -19,13 +19,13 @@ export const LabelsTab = observer(function LabelsTab({ state }: { state: Qizheng
       {listsByLabel ? (
         <ul className={styles.chips}>
           {starLabelRows(chart).map(([label, natal, passing]) => (
-            <li key={label}>{flow ? `${label} ${natal}—${passing}` : `${label} ${natal}`}</li>
+            <li key={label}>{isComparing ? `${label} ${natal}—${passing}` : `${label} ${natal}`}</li>
           ))}
         </ul>
       ) : (
         <BodyLabels labels={chart.birth.labels} />
       )}
-      {flow && !listsByLabel && (
+      {isComparing && !listsByLabel && (
         <>
           <h3 className={styles.title} data-second>
             流年化曜

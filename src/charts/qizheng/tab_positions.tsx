@@ -32,7 +32,7 @@ export const mansionDegreeText = ({ mansion, mansionDegree }: MansionPalaceDegre
 
 /** Positions of the bodies, with their motion and dignities. */
 export const PositionsTab = observer(function PositionsTab({ state }: { state: QizhengChartState }) {
-  const { chart, flow } = state;
+  const { chart, isComparing } = state;
   return (
     <>
       <dl className={styles.points}>
@@ -44,7 +44,7 @@ export const PositionsTab = observer(function PositionsTab({ state }: { state: Q
         ))}
       </dl>
       <Places title="星相位置" moment={chart.birth} marks={chart.dignities.marks} />
-      {flow && <Places title="流年星相" moment={chart.second} isSecond />}
+      {isComparing && <Places title="流年星相" moment={chart.second} isSecond />}
     </>
   );
 });

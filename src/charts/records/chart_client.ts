@@ -1,5 +1,11 @@
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { type BirthRecord, birthRecords, type Identity, isSameBirth, isSameIdentity } from '../../people/birth_records';
+import {
+  type BirthRecord,
+  birthRecords,
+  isSameBirthAndGender,
+  isSameIdentity,
+  type PersonIdentity,
+} from '../../people/birth_records';
 import { methodOf } from '../methods';
 import type { ChartParams, ChartRecord } from './chart_record';
 import { BIRTH_PARAMS, paramsOfPerson, UNNAMED } from './record_params';
@@ -10,19 +16,19 @@ import { ShuShuType } from './shu_shu_type';
 // and deleted later, so the client isn't stored but looked up each time.
 
 /** Returns the person as described by the record. Older versions stored at most a birth, and no reliable name. */
-export const personOf = (record: ChartRecord): Identity | undefined => record.person ?? birthIn(record);
+export const identityIn = (record: ChartRecord): PersonIdentity | undefined => record.person ?? birthIn(record);
 
 /** Lists and pages of people look up the births of thousands of charts. */
-const birthCache = new WeakMap<ChartParams, Identity | undefined>();
+const birthCache = new WeakMap<ChartParams, PersonIdentity | undefined>();
 
 /** Returns the displayed birth, which may be a corrected one. */
-function birthIn(record: ChartRecord): Identity | undefined {
+function birthIn(record: ChartRecord): PersonIdentity | undefined {
   const { paiPanParams: params } = record;
   if (!birthCache.has(params)) birthCache.set(params, parseBirth(record));
   return birthCache.get(params);
 }
 
-function parseBirth({ shuShuType, paiPanParams: params }: ChartRecord): Identity | undefined {
+function parseBirth({ shuShuType, paiPanParams: params }: ChartRecord): PersonIdentity | undefined {
   const { birthTime = '', gender = '' } = methodOf(shuShuType).personParams ?? {};
   const birthDate = LocalDateTime.tryParse(String(params[birthTime] ?? ''));
   const sex = params[gender];
@@ -33,7 +39,7 @@ function parseBirth({ shuShuType, paiPanParams: params }: ChartRecord): Identity
  * Returns what the client is looked up by: all data of a person who was picked, including that from before corrections,
  * but only the birth of one who was typed in.
  */
-function identitiesIn(record: ChartRecord): Identity[] {
+function identitiesIn(record: ChartRecord): PersonIdentity[] {
   const { person } = record;
   return (person?.name ? [person, ...(person.earlier ?? [])] : [person, birthIn(record)]).flatMap((one) => one ?? []);
 }
@@ -80,7 +86,7 @@ export const needsPlace = ({ shuShuType, paiPanParams }: ChartRecord) =>
   paiPanParams.useTrueSolarTime === true || shuShuType === ShuShuType.qiZhengSiYu;
 
 /** Returns the client if the library has corrected the data from which the chart was cast. */
-export function correctedClient(record: ChartRecord): BirthRecord | undefined {
+export function findCorrectedClient(record: ChartRecord): BirthRecord | undefined {
   const client = clientOf(record);
   if (!client?.birthDate || isCorrectedOnOtherDevice(record, client)) return undefined;
   const isOutdated = isBirthChart(record) ? hasOutdatedBirth(record, client) : hasOutdatedYear(record, client);
@@ -93,27 +99,27 @@ function hasOutdatedBirth(record: ChartRecord, client: BirthRecord): boolean {
   const isPlaceChanged = latitude !== client.latitude || longitude !== client.longitude;
   if (needsPlace(record) && client.latitude !== undefined && isPlaceChanged) return true;
   const shown = birthIn(record);
-  if (!shown || isSameBirth(shown, client)) return false;
-  const wasCorrected = record.person && !isSameBirth(record.person, client);
-  return wasCorrected || client.former.some((before) => isSameBirth(before, shown));
+  if (!shown || isSameBirthAndGender(shown, client)) return false;
+  const wasCorrected = record.person && !isSameBirthAndGender(record.person, client);
+  return wasCorrected || client.former.some((before) => isSameBirthAndGender(before, shown));
 }
 
 const hasOutdatedYear = (record: ChartRecord, client: BirthRecord) =>
   !matchesYearOf(record, client) && [record.person, ...client.former].some((before) => matchesYearOf(record, before));
 
 /** Returns the personal data in the chart of a question, for methods that ask for a year of birth. */
-function yearParams({ shuShuType }: ChartRecord, person: Identity): ChartParams | undefined {
+function yearParams({ shuShuType }: ChartRecord, person: PersonIdentity): ChartParams | undefined {
   const keys = methodOf(shuShuType).personParams;
   return keys?.year && person.birthDate ? paramsOfPerson(person, keys) : undefined;
 }
 
-function matchesYearOf(record: ChartRecord, person?: Identity): boolean {
+function matchesYearOf(record: ChartRecord, person?: PersonIdentity): boolean {
   const params = person && yearParams(record, person);
   return !!params && Object.entries(params).every(([key, value]) => record.paiPanParams[key] === value);
 }
 
 /** Returns the chart of a question with its client's current gender and year of birth. */
-export const withYearOf = (client: BirthRecord, record: ChartRecord) =>
+export const withBirthYearOf = (client: BirthRecord, record: ChartRecord) =>
   record.copyWith({ paiPanParams: { ...record.paiPanParams, ...yearParams(record, client) } });
 
 /** Returns a person's saved charts, last saved first, including those from before corrections of their data. */
@@ -134,8 +140,8 @@ function isChartOf(person: BirthRecord, chart: ChartRecord): boolean {
 }
 
 /** Whether a chart matches a person: by birth, or by name if either has no birth. */
-function matchesPerson(person: Identity, chart: ChartRecord): boolean {
+function matchesPerson(person: PersonIdentity, chart: ChartRecord): boolean {
   const identities = identitiesIn(chart);
   if (!person.birthDate || !identities.length) return person.name !== '' && chart.guaZhu?.trim() === person.name;
-  return identities.some((one) => isSameBirth(person, one) && ['', person.name].includes(one.name));
+  return identities.some((one) => isSameBirthAndGender(person, one) && ['', person.name].includes(one.name));
 }

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { MemoryStorage } from '../../app/stores/preference_storage';
-import { listOf, PreferenceStore } from '../../app/stores/preferences';
+import { PreferenceStore, toStringList } from '../../app/stores/preferences';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { ChartRecord } from './chart_record';
 import { ChartRecordStore } from './chart_record_store';
@@ -51,7 +51,7 @@ describe('next to an older version that stores notes in the list', () => {
   const olderWindow = (storage: MemoryStorage) => {
     const change = (next: (all: Stored[]) => Stored[]) =>
       storage.transaction(async (values) => {
-        const all = listOf(await values.get(LIST)).map((text): Stored => JSON.parse(text));
+        const all = toStringList(await values.get(LIST)).map((text): Stored => JSON.parse(text));
         values.put(
           LIST,
           next(all).map((one) => JSON.stringify(one)),

@@ -5,8 +5,8 @@ import { openPage } from '../../app/shell/open';
 import { Page } from '../../app/shell/page';
 import { Button, IconButton } from '../../app/ui/button';
 import { SearchField } from '../../app/ui/field';
-import { PanelLayout } from '../../app/ui/panel_layout';
-import { UnreadableNote } from '../../app/ui/status';
+import { FilterPanelLayout } from '../../app/ui/filter_panel_layout';
+import { UnreadableEntriesNotice } from '../../app/ui/status';
 import { isWide, useLayout } from '../../app/ui/use_layout';
 import { VirtualList } from '../../app/ui/virtual_list';
 import { chartRecords } from './chart_record_store';
@@ -39,7 +39,7 @@ const PhoneRecords = observer(function PhoneRecords({ state }: { state: RecordLi
       }
       header={<SearchField value={state.search} onChange={state.setSearch} placeholder="搜索..." />}
     >
-      <UnreadableNote count={chartRecords.unreadableCount} />
+      <UnreadableEntriesNotice count={chartRecords.unreadableCount} />
       <Records state={state} />
     </Page>
   );
@@ -57,7 +57,7 @@ const WideRecords = observer(function WideRecords({ state }: { state: RecordList
   const { filteredRecords, filter, hasFilter } = state;
   return (
     <Page width="full">
-      <PanelLayout
+      <FilterPanelLayout
         icon="filter"
         title="筛选"
         panelActions={
@@ -77,9 +77,9 @@ const WideRecords = observer(function WideRecords({ state }: { state: RecordList
         }
         count={filteredRecords.length ? `共 ${filteredRecords.length} 条记录` : '暂无记录'}
       >
-        <UnreadableNote count={chartRecords.unreadableCount} />
+        <UnreadableEntriesNotice count={chartRecords.unreadableCount} />
         <Records state={state} />
-      </PanelLayout>
+      </FilterPanelLayout>
     </Page>
   );
 });

@@ -1,8 +1,8 @@
 import { compareStructural } from 'mobx';
 import { isObject, type JsonObject, requireObject } from '../../app/json';
-import { readLargeJson, readLongText } from '../../app/large_json';
+import { readLargeJson, readLargeJsonString } from '../../app/large_json';
 import { log } from '../../app/log';
-import { findLocalAddresses, localMedia } from '../../app/stores/local_media';
+import { findLocalMediaAddresses, localMedia } from '../../app/stores/local_media';
 import { stringifyRecord } from '../../app/stores/record_json';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { mergeNotes } from '../../documents/merge_notes';
@@ -10,7 +10,7 @@ import { rulesOf } from '../record_rules';
 import { withCurrentClient } from './chart_client';
 import { ChartRecord } from './chart_record';
 import { type ChartRecordStore, chartRecords } from './chart_record_store';
-import { asReplacementOf } from './duplicate_charts';
+import { withMissingDataFrom } from './duplicate_charts';
 
 /** "merge" merges the charts of the file with the stored ones; "replace" keeps only the charts of the file. */
 export type ImportMode = 'merge' | 'replace';
@@ -48,7 +48,7 @@ export async function exportChartRecords(store: ChartRecordStore = chartRecords,
 }
 
 const mediaUrlsOf = (records: { notes?: string | null }[]) =>
-  new Set(records.flatMap(({ notes }) => findLocalAddresses(notes ?? '')));
+  new Set(records.flatMap(({ notes }) => findLocalMediaAddresses(notes ?? '')));
 
 /** 排盘记录_20240501_134530.json */
 export const exportFileName = (now = LocalDateTime.now()) =>
@@ -98,7 +98,7 @@ function mergeCharts(stored: readonly ChartRecord[], records: readonly ChartReco
   for (const record of records) {
     const known = all.get(record.id) ?? record;
     const [older, newer] = known.version < record.version ? [known, record] : [record, known];
-    const merged = asReplacementOf(older, newer).copyWith({ notes: mergeNotes(known.notes, record.notes) });
+    const merged = withMissingDataFrom(older, newer).copyWith({ notes: mergeNotes(known.notes, record.notes) });
     all.set(record.id, compareStructural(merged, known) ? known : merged);
   }
   return all;
@@ -109,7 +109,7 @@ async function importMedia(records: ChartRecord[], file: Blob, files: JsonObject
   let failed = 0;
   for (const address of [...mediaUrlsOf(records)].filter((address) => address in files)) {
     try {
-      await media.import(address, await readLongText(file, files[address]));
+      await media.import(address, await readLargeJsonString(file, files[address]));
     } catch (error) {
       log.warn('保存图片或音频失败:', error);
       failed++;

@@ -11,7 +11,7 @@ import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { MethodIcon } from '../method_icon';
 import { findMethodByName } from '../methods';
 import { openChartFromRecordCard, openChartRecord } from '../open_record';
-import { correctedClient, ownerName } from './chart_client';
+import { findCorrectedClient, ownerName } from './chart_client';
 import type { ChartRecord } from './chart_record';
 import { chartRecords } from './chart_record_store';
 import styles from './record_cards.module.css';
@@ -112,7 +112,7 @@ function cardContentOf(record: ChartRecord): RecordCardContent {
     facts: [
       ...(owner ? [owner] : []),
       ...recordSummary(record).filter((text) => text !== record.guaZhu),
-      ...(correctedClient(record) ? ['与命库资料不同'] : []),
+      ...(findCorrectedClient(record) ? ['与命库资料不同'] : []),
     ],
     moment: record.qiGuaTime,
     savedTime: record.savedTime,

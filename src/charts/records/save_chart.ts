@@ -9,7 +9,7 @@ export interface SaveOutcome {
   /** Whether another saved chart with the same content was merged into it. */
   isMerged: boolean;
   /** Whether charts of the same birth with other rules were kept, because they have notes. */
-  hasNotedVariants: boolean;
+  hasVariantsWithNotes: boolean;
 }
 
 /** Saves an open chart, as the new version of its record if it has one. Resolves to undefined if it can't be stored. */
@@ -33,7 +33,7 @@ export async function saveChart(
     record,
     isMerged,
     isUnchanged: result === 'duplicate' && !isMerged,
-    hasNotedVariants: variantsWithNotes.length > 0,
+    hasVariantsWithNotes: variantsWithNotes.length > 0,
   };
 }
 

@@ -1,9 +1,9 @@
-import type { RecordSummary } from '../records/record_params';
+import type { RecordSummarizer } from '../records/record_params';
 
 const METHODS: Record<string, string> = { time: '时间起卦', manual: '手动起卦', number: '数字起卦' };
 
 const summaryOf =
-  (school: string): RecordSummary =>
+  (school: string): RecordSummarizer =>
   (params) => {
     const method = params.text('method');
     const timeType = params.text('timeType');

@@ -1,7 +1,7 @@
-import type { RecordSummary } from '../records/record_params';
+import type { RecordSummarizer } from '../records/record_params';
 import { xuankongPeriodText } from './engine/options';
 
-export const xuankongSummary: RecordSummary = (params) => {
+export const xuankongSummary: RecordSummarizer = (params) => {
   const period = params.number('sanYuanJiuYun');
   return [
     period === undefined ? undefined : xuankongPeriodText(period),

@@ -10,7 +10,7 @@ import { mutagenColorStyles } from './mutagen_colors';
 import { PalaceCell } from './palace';
 import { fontSizeFor } from './palace_layout';
 import { type Flight, flightsOf, flightTexts } from './palace_texts';
-import { letterOf } from './stars';
+import { mutagenLetterOf } from './stars';
 
 interface BoardProps {
   board: ZiweiBoardState;
@@ -117,7 +117,7 @@ function FlightArrow({ flight: { from, to, mutagens } }: { flight: Flight }) {
   return (
     <>
       <line {...lineBetween(from, to)} markerEnd="url(#flight)" />
-      <text {...besideHead(to)}>{mutagens.map(letterOf).join('')}</text>
+      <text {...besideHead(to)}>{mutagens.map(mutagenLetterOf).join('')}</text>
     </>
   );
 }

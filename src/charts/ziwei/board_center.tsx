@@ -1,13 +1,13 @@
 import { observer } from 'mobx-react-lite';
 import type { Ganzhi } from '../../calendar_core/core/cycle';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { lunarClockText } from '../../calendar_core/core/text';
+import { lunarDateTimeText } from '../../calendar_core/core/text';
 import { smallElementColor } from '../components/element_color';
 import { VisuallyHidden } from '../components/visually_hidden';
 import styles from './board_center.module.css';
 import { LAYERS, type ZiweiBoardState } from './chart_state';
 import { mutagenNames, translateKey } from './engine/names';
-import { Arrow, letterOf } from './stars';
+import { MutagenArrow, mutagenLetterOf } from './stars';
 
 const STEPS = [
   ['上日', -24],
@@ -35,11 +35,11 @@ export const BoardCenter = observer(function BoardCenter({ board }: BoardCenterP
           <button
             type="button"
             className={styles.chip}
-            data-variant={board.root}
+            data-variant={board.variant}
             title="天盘、地盘、人盘"
-            onClick={board.cycleRoot}
+            onClick={board.cycleVariant}
           >
-            {'天地人'[board.root]}
+            {'天地人'[board.variant]}
           </button>
         )}
         <h2>Lumivar紫微斗数</h2>
@@ -53,7 +53,7 @@ export const BoardCenter = observer(function BoardCenter({ board }: BoardCenterP
         {solarTime && <TimeLine label="真太阳时" short="真太阳" time={solarTime} masked={masked} />}
         <p className={masked ? undefined : styles.lunar}>
           <Label long="农历时间" short="农历" />
-          {masked ? '***' : lunarClockText(solarTime ?? time)}
+          {masked ? '***' : lunarDateTimeText(solarTime ?? time)}
         </p>
       </div>
       {!masked && (
@@ -88,16 +88,16 @@ export const BoardCenter = observer(function BoardCenter({ board }: BoardCenterP
         </>
       )}
       <p className={styles.legend} aria-hidden>
-        <Arrow />
+        <MutagenArrow />
         自化
-        <Arrow out />
+        <MutagenArrow out />
         飞化
         <span>
           <span className={hasLetters ? styles.long : undefined}>四化色:</span>
           {mutagenNames.map((mutagen) => (
             <b key={mutagen} data-mutagen={mutagen}>
               {translateKey(mutagen)}
-              {hasLetters && letterOf(mutagen)}
+              {hasLetters && mutagenLetterOf(mutagen)}
             </b>
           ))}
         </span>
@@ -169,7 +169,7 @@ const LayerLegend = observer(function LayerLegend({ board }: BoardCenterProps) {
           key={name}
           type="button"
           data-layer={layer}
-          aria-pressed={board.isShown(layer)}
+          aria-pressed={board.isLayerShown(layer)}
           onClick={() => board.focusLayer(layer)}
         >
           {name}

@@ -25,13 +25,13 @@ interface CastOptions {
   /** The time of birth by default. */
   time?: LocalDateTime;
   /** The index of the chart in `BUILDERS`. */
-  root?: number;
+  variant?: number;
 }
 
 export function castZiwei(
   owner: ChartOwner,
   config: ZiweiEngineConfig,
-  { time = owner.birthTime, root = 0 }: CastOptions = {},
+  { time = owner.birthTime, variant = 0 }: CastOptions = {},
 ): ZiweiCast {
   const longitude = longitudeForSolarTime(owner);
   const birth = longitude === undefined ? time : trueSolarTime(time, longitude);
@@ -39,7 +39,7 @@ export function castZiwei(
   const input = { birth, gender } as const;
   const pillars = pillarsOf(input, config);
   return {
-    chart: BUILDERS[root](input, config),
+    chart: BUILDERS[variant](input, config),
     time: birth.clockTime,
     solarTime: longitude !== undefined || time.isSolarTime ? birth : undefined,
     pillars,

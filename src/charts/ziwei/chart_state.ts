@@ -8,21 +8,21 @@ import type { DisplaySettings } from '../chart_page/display_settings';
 import { type Zoomable, ZoomTransform } from '../components/pan_zoom';
 import type { ChartOwner } from '../forms/chart_owner';
 import { castZiwei } from './cast';
-import { yearNumberAt } from './engine/frame';
+import { yearNumberAt } from './engine/birth_facts';
 import { starsOf } from './engine/palaces';
 import {
-  ageFlow,
-  childhoodFlow,
+  agePeriod,
+  childhoodPeriod,
   daysOf,
   decadesOf,
-  type FlowLayer,
   hoursOf,
-  layerOf,
   monthsOf,
   mutagensOfStem,
+  type PeriodLayer,
+  periodLayerOf,
   type StemMutagens,
   yearsOf,
-} from './flows';
+} from './period_lists';
 import { ziweiConfigOf } from './settings';
 
 /** The drawings of a chart, and the number of period levels that each can show. */
@@ -84,7 +84,7 @@ const NO_SELECTION: BoardSelection = { path: [], lastLayer: 0 };
 export class ZiweiBoardState {
   time: LocalDateTime;
   /** Where 命宫 is: 天 0, 地 1, 人 2. */
-  root = 0;
+  variant = 0;
   /** Measured by the view. It changes with the window and the zoom. */
   palaceSize: Size = { width: 0, height: 0 };
   readonly zoom: Zoomable = { transform: new ZoomTransform() };
@@ -110,7 +110,7 @@ export class ZiweiBoardState {
   }
 
   get cast() {
-    return castZiwei(this.owner, this.config, { time: this.time, root: this.root });
+    return castZiwei(this.owner, this.config, { time: this.time, variant: this.variant });
   }
 
   get chart() {
@@ -119,7 +119,7 @@ export class ZiweiBoardState {
 
   /** Identifies the chart of a selection. Another time or other rules discard the selection. */
   private get key() {
-    return JSON.stringify([this.time, this.root, this.config]);
+    return JSON.stringify([this.time, this.variant, this.config]);
   }
 
   private get selection() {
@@ -171,7 +171,7 @@ export class ZiweiBoardState {
     this.updateSelection({ lastLayer, path: [...this.path, ...Array(Math.max(missing, 0)).fill(0)] });
   }
 
-  isShown(layer: number) {
+  isLayerShown(layer: number) {
     const { lastLayer } = this.selection;
     return layer <= lastLayer && layer > lastLayer - MAX_VISIBLE_LAYERS;
   }
@@ -188,8 +188,8 @@ export class ZiweiBoardState {
     }
   }
 
-  cycleRoot() {
-    this.root = (this.root + 1) % 3;
+  cycleVariant() {
+    this.variant = (this.variant + 1) % 3;
   }
 
   setPalaceSize(size: Size) {
@@ -255,19 +255,20 @@ export class ZiweiBoardState {
   get layers(): PeriodLayers {
     const { chart, decade, year, month, day, hour } = this;
     return {
-      decade: decade && layerOf(chart, decade.isChildhood ? childhoodFlow(chart, year?.age) : decade, 'decadal'),
-      year: year && layerOf(chart, year, 'yearly'),
-      age: year && layerOf(chart, ageFlow(chart, year.age)),
-      month: month && layerOf(chart, month, 'monthly'),
-      day: day && layerOf(chart, day, 'daily'),
-      hour: hour && layerOf(chart, hour, 'hourly'),
+      decade:
+        decade && periodLayerOf(chart, decade.isChildhood ? childhoodPeriod(chart, year?.age) : decade, 'decadal'),
+      year: year && periodLayerOf(chart, year, 'yearly'),
+      age: year && periodLayerOf(chart, agePeriod(chart, year.age)),
+      month: month && periodLayerOf(chart, month, 'monthly'),
+      day: day && periodLayerOf(chart, day, 'daily'),
+      hour: hour && periodLayerOf(chart, hour, 'hourly'),
     };
   }
 
   /** The periods whose mutagens and stars are shown. */
-  get shownLayers(): [PeriodName, FlowLayer][] {
+  get shownLayers(): [PeriodName, PeriodLayer][] {
     return PERIODS.flatMap(([name, layer]) => {
-      const periodLayer = this.isShown(layer) && this.layers[name];
+      const periodLayer = this.isLayerShown(layer) && this.layers[name];
       return periodLayer ? [[name, periodLayer]] : [];
     });
   }
@@ -294,7 +295,7 @@ export class ZiweiBoardState {
 }
 
 export type PeriodName = 'decade' | 'year' | 'age' | 'month' | 'day' | 'hour';
-export type PeriodLayers = Readonly<Record<PeriodName, FlowLayer | undefined>>;
+export type PeriodLayers = Readonly<Record<PeriodName, PeriodLayer | undefined>>;
 
 /** The periods, each with its layer in the legend. */
 const PERIODS = [

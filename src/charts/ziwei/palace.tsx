@@ -29,8 +29,8 @@ const layoutOf = (board: ZiweiBoardState, palace: Palace) => {
     {
       drawing,
       stars: visibleStarsOf(board, palace),
-      names: [1, 2][path.length] ?? 4,
-      aside: board.hasSelection ? 3 : path.length > 2 ? 2 : 0,
+      nameCount: [1, 2][path.length] ?? 4,
+      maxAsideLength: board.hasSelection ? 3 : path.length > 2 ? 2 : 0,
       hasPeriods: path.length > 0,
       hasSeal: (drawing !== '四化' && palace.isBodyPalace) || (drawing !== '三合' && palace.isOriginalPalace),
     },

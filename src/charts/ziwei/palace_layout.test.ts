@@ -27,7 +27,14 @@ test.each([
         const stars = visibleStarsOf(board, palace);
         const hasPeriods = board.path.length > 0;
         const layout = layoutPalace(
-          { drawing: board.drawing, stars, names: hasPeriods ? 4 : 1, aside: 3, hasPeriods, hasSeal: false },
+          {
+            drawing: board.drawing,
+            stars,
+            nameCount: hasPeriods ? 4 : 1,
+            maxAsideLength: 3,
+            hasPeriods,
+            hasSeal: false,
+          },
           { width, height },
         );
         const remaining = layout.columns.flat().map(({ star }) => star);

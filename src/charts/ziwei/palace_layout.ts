@@ -44,9 +44,9 @@ interface PalaceContents {
   drawing: ZiweiDrawing;
   stars: readonly VisibleStar[];
   /** The number of names, at birth and in the selected periods. */
-  names: number;
+  nameCount: number;
   /** The maximum number of characters beside them. */
-  aside: number;
+  maxAsideLength: number;
   hasPeriods: boolean;
   /** Whether 身宫 or 来因 is above stem and branch. */
   hasSeal: boolean;
@@ -103,7 +103,7 @@ interface FooterBlock {
 }
 
 function footerBlocksOf(
-  { drawing, names, aside, hasPeriods, hasSeal }: PalaceContents,
+  { drawing, nameCount, maxAsideLength, hasPeriods, hasSeal }: PalaceContents,
   footer: PalaceFooter,
   fontSize: number,
   size: Size,
@@ -120,12 +120,12 @@ function footerBlocksOf(
   const { ages, spirits, hasMore } = footer;
   const pillar = width - PADDING - fontSize;
   const left = (spirits === 'column' ? 3 : 0) + (ages > 0 ? 2 : 0);
-  const wraps = aside > 0 && width < ((spirits === 'column' ? 2 : 0) + aside + 3) * fontSize + 10;
-  const middle = names + (hasPeriods ? 0 : 1) + (spirits === 'row' ? 1 : 0) + (wraps ? 1 : 0);
+  const wraps = maxAsideLength > 0 && width < ((spirits === 'column' ? 2 : 0) + maxAsideLength + 3) * fontSize + 10;
+  const middle = nameCount + (hasPeriods ? 0 : 1) + (spirits === 'row' ? 1 : 0) + (wraps ? 1 : 0);
   return [
     { from: 0, to: ages > 0 ? pillar : (spirits === 'column' ? 2.2 : 1.2) * fontSize, height: lines(left) },
     {
-      from: pillar - (spirits === 'row' ? 6.6 : Math.max(aside + 2, hasPeriods ? 0 : 4) + 0.5) * fontSize,
+      from: pillar - (spirits === 'row' ? 6.6 : Math.max(maxAsideLength + 2, hasPeriods ? 0 : 4) + 0.5) * fontSize,
       to: pillar,
       height: lines(middle),
     },

@@ -74,8 +74,8 @@ const BrightnessAndMutagens = ({ shown: { star, hasBrightness, own, opposite, mu
     {hasBrightness && <small>{translateKey(star.brightness!)}</small>}
     {(own || opposite) && (
       <span className={styles.arrows}>
-        {own && <Arrow mutagen={own} />}
-        {opposite && <Arrow mutagen={opposite} out />}
+        {own && <MutagenArrow mutagen={own} />}
+        {opposite && <MutagenArrow mutagen={opposite} out />}
       </span>
     )}
     {mutagens.map(({ mutagen, period, outlined }, i) => (
@@ -101,7 +101,7 @@ function describeMutagen({ mutagen, period = 'birth', outlined }: VisibleMutagen
 }
 
 /** 自化 points into the palace, 飞化 comes from the opposite one. */
-export function Arrow({ mutagen, out }: { mutagen?: Mutagen; out?: boolean }) {
+export function MutagenArrow({ mutagen, out }: { mutagen?: Mutagen; out?: boolean }) {
   const label = mutagen && (out ? '飞化' : '自化') + translateKey(mutagen);
   return (
     <svg
@@ -118,7 +118,7 @@ export function Arrow({ mutagen, out }: { mutagen?: Mutagen; out?: boolean }) {
 }
 
 /** Returns A to D for 禄 权 科 忌. */
-export const letterOf = (mutagen: Mutagen) => 'ABCD'[mutagenNames.indexOf(mutagen)];
+export const mutagenLetterOf = (mutagen: Mutagen) => 'ABCD'[mutagenNames.indexOf(mutagen)];
 
 /** The rotation in degrees with which 自化 points out of the board, by palace. */
 const ROTATIONS = [180, -90, -90, 0, 0, 0, 0, 90, 90, 180, 180, 180];
@@ -127,7 +127,7 @@ const MutagenLetters = ({ shown: { own, mutagens }, palace }: { shown: VisibleSt
   <>
     {mutagens.map(({ mutagen }) => (
       <b key={mutagen} className={styles.letter} role="img" aria-label={describeMutagen({ mutagen })}>
-        {letterOf(mutagen)}
+        {mutagenLetterOf(mutagen)}
       </b>
     ))}
     {own && (
@@ -135,7 +135,7 @@ const MutagenLetters = ({ shown: { own, mutagens }, palace }: { shown: VisibleSt
         <svg className={styles.leaving} viewBox="0 0 10 10" aria-hidden>
           <path d="M5 9V1.500M2 4.500l3-3 3 3" transform={`rotate(${ROTATIONS[palace]} 5 5)`} />
         </svg>
-        {letterOf(own)}
+        {mutagenLetterOf(own)}
       </b>
     )}
   </>

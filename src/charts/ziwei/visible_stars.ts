@@ -49,7 +49,7 @@ function annotationsOf(board: ZiweiBoardState, index: number, { name, mutagen, b
     if (soulMutagen) mutagens.push({ mutagen: soulMutagen, outlined: true });
     return { own, opposite, mutagens };
   }
-  if (mutagen && board.isShown(0)) mutagens.push({ mutagen, period: path.length > 0 ? 'birth' : undefined });
+  if (mutagen && board.isLayerShown(0)) mutagens.push({ mutagen, period: path.length > 0 ? 'birth' : undefined });
   for (const [period, layer] of shownLayers) {
     const mutagen = layer.mutagens.get(name);
     if (mutagen) mutagens.push({ mutagen, period });

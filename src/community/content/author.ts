@@ -1,5 +1,5 @@
 import { assetUrl } from '../../app/asset_url';
-import { firstOf, isObject, type JsonObject } from '../../app/json';
+import { findField, isObject, type JsonObject } from '../../app/json';
 import { textOf } from './json_values';
 
 /** The author of a post or comment. */
@@ -10,7 +10,7 @@ export interface AuthorRef {
   avatar?: string;
 }
 
-export const ANONYMOUS = '匿名用户';
+export const ANONYMOUS_NAME = '匿名用户';
 
 /** Some servers send null as a string. */
 const nameOf = (value: unknown) => (value === 'null' ? undefined : textOf(value));
@@ -20,26 +20,27 @@ const NAME_KEYS = ['nickname', 'name', 'user_name', 'username', 'user_nickname']
 const AVATAR_KEYS = ['avatar', 'avatar_url', 'user_avatar', 'userAvatar'];
 
 /** Reads the author of a post from a nested object, from fields of the post itself, or from both. */
-export function authorOfPost(post: JsonObject): AuthorRef {
+export function parsePostAuthor(post: JsonObject): AuthorRef {
   const nested = [post.author, post.user].find(isObject) ?? {};
   const authorId = nameOf(post.author);
-  const nickname = firstOf(nested, NAME_KEYS, nameOf);
+  const nickname = findField(nested, NAME_KEYS, nameOf);
   const avatar =
-    firstOf(nested, AVATAR_KEYS, nameOf) ?? firstOf(post, ['author_avatar', 'authorAvatar', ...AVATAR_KEYS], nameOf);
+    findField(nested, AVATAR_KEYS, nameOf) ??
+    findField(post, ['author_avatar', 'authorAvatar', ...AVATAR_KEYS], nameOf);
   return {
     id:
-      firstOf(nested, ID_KEYS, nameOf) ||
+      findField(nested, ID_KEYS, nameOf) ||
       authorId ||
-      (firstOf(post, ['user_id', 'author_id', 'userid', 'authorId'], nameOf) ?? ''),
+      (findField(post, ['user_id', 'author_id', 'userid', 'authorId'], nameOf) ?? ''),
     nickname:
-      (nickname !== ANONYMOUS && nickname) ||
-      (firstOf(post, ['author_name', 'nickname', 'user_name', 'username'], nameOf) ?? ANONYMOUS),
+      (nickname !== ANONYMOUS_NAME && nickname) ||
+      (findField(post, ['author_name', 'nickname', 'user_name', 'username'], nameOf) ?? ANONYMOUS_NAME),
     avatar: assetUrl(avatar, avatar?.startsWith('avatars/') ? 'user/' : ''),
   };
 }
 
-export const authorOfComment = (user: JsonObject): AuthorRef => ({
-  id: firstOf(user, ID_KEYS, nameOf) ?? '',
-  nickname: firstOf(user, ['nickname', 'name'], nameOf) ?? ANONYMOUS,
-  avatar: assetUrl(firstOf(user, ['avatar', 'avatar_url'], nameOf), 'user/'),
+export const parseAuthor = (user: JsonObject): AuthorRef => ({
+  id: findField(user, ID_KEYS, nameOf) ?? '',
+  nickname: findField(user, ['nickname', 'name'], nameOf) ?? ANONYMOUS_NAME,
+  avatar: assetUrl(findField(user, ['avatar', 'avatar_url'], nameOf), 'user/'),
 });

@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { session } from '../../app/stores/session_store';
 import { Avatar } from '../../app/ui/avatar';
-import { ANONYMOUS, type AuthorRef } from './author';
+import { ANONYMOUS_NAME, type AuthorRef } from './author';
 import styles from './author_line.module.css';
 import { UserCache } from './user_cache';
 
@@ -12,7 +12,7 @@ export function useAuthor(author: AuthorRef): AuthorRef {
   const isOwn = !!id && id === session.userId;
   const nickname = (isOwn && session.profile?.nickname) || author.nickname;
   const avatar = (isOwn && session.avatar) || author.avatar;
-  const isKnown = nickname !== '' && nickname !== ANONYMOUS;
+  const isKnown = nickname !== '' && nickname !== ANONYMOUS_NAME;
   const isComplete = isKnown && !!avatar;
   const [profile, setProfile] = useState<AuthorRef>();
   useEffect(() => {
@@ -26,7 +26,7 @@ export function useAuthor(author: AuthorRef): AuthorRef {
     };
   }, [id, isComplete]);
   const found = profile?.id === id ? profile : undefined;
-  const fallbackName = id ? `用户${id.slice(-6)}` : ANONYMOUS;
+  const fallbackName = id ? `用户${id.slice(-6)}` : ANONYMOUS_NAME;
   return { id, nickname: isKnown ? nickname : found?.nickname || fallbackName, avatar: avatar ?? found?.avatar };
 }
 

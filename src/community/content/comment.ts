@@ -1,6 +1,6 @@
-import { firstOf, isObject, type JsonObject, requireObject } from '../../app/json';
+import { findField, isObject, type JsonObject, requireObject } from '../../app/json';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { ANONYMOUS, type AuthorRef, authorOfComment } from './author';
+import { ANONYMOUS_NAME, type AuthorRef, parseAuthor } from './author';
 import { booleanOf, integerOf, textOf } from './json_values';
 
 /** A comment as sent by the server. */
@@ -24,13 +24,13 @@ export interface CommentRecord {
 
 export function parseComment(value: unknown): CommentRecord {
   const json = requireObject(value);
-  const user = isObject(json.user) ? authorOfComment(json.user) : undefined;
+  const user = isObject(json.user) ? parseAuthor(json.user) : undefined;
   const { id } = json;
   if (!Number.isInteger(id)) throw new TypeError(`评论 ${id}`);
   return {
     id: id as number,
     content: textOf(json.content) ?? '',
-    createdAt: firstOf(json, ['created_at', 'createdAt'], (time) => LocalDateTime.tryParse(String(time))),
+    createdAt: findField(json, ['created_at', 'createdAt'], (time) => LocalDateTime.tryParse(String(time))),
     likes: integerOf(json.likes) ?? 0,
     replyCount: integerOf(json.replies) ?? 0,
     replies: Array.isArray(json.answers) ? json.answers.map(parseComment) : undefined,
@@ -38,13 +38,13 @@ export function parseComment(value: unknown): CommentRecord {
     replyToId: idOf(json, 'reply_to_cid', 'replyToCid'),
     replyToName: textOf(json.reply_to_name ?? undefined),
     author: {
-      id: firstOf(json, ['userid', 'user_id'], textOf) ?? user?.id ?? '',
-      nickname: firstOf(json, ['username', 'user_name'], textOf) ?? user?.nickname ?? ANONYMOUS,
+      id: findField(json, ['userid', 'user_id'], textOf) ?? user?.id ?? '',
+      nickname: findField(json, ['username', 'user_name'], textOf) ?? user?.nickname ?? ANONYMOUS_NAME,
       avatar: user?.avatar,
     },
-    hasLiked: firstOf(json, ['has_liked', 'hasLiked'], booleanOf) ?? false,
+    hasLiked: findField(json, ['has_liked', 'hasLiked'], booleanOf) ?? false,
   };
 }
 
 /** Treats 0 as a missing id. */
-const idOf = (json: JsonObject, ...keys: string[]) => firstOf(json, keys, integerOf) || undefined;
+const idOf = (json: JsonObject, ...keys: string[]) => findField(json, keys, integerOf) || undefined;

@@ -1,4 +1,4 @@
-import { firstOf, isObject, type JsonObject } from '../../app/json';
+import { findField, isObject, type JsonObject } from '../../app/json';
 import { booleanOf, integerOf, textOf } from './json_values';
 
 /** A user's folder of favorite posts. */
@@ -12,7 +12,7 @@ export interface FavoriteFolder {
 }
 
 export const parseFolder = (json: JsonObject): FavoriteFolder => ({
-  id: firstOf(json, ['folder_id', 'id'], textOf) ?? '',
+  id: findField(json, ['folder_id', 'id'], textOf) ?? '',
   name: textOf(json.name) ?? '',
   description: textOf(json.description) || undefined,
   isDefault: booleanOf(json.is_default) ?? false,
@@ -40,8 +40,11 @@ export function parseFavoriteStatus(body: unknown): FavoriteStatus {
   if (!isObject(status)) throw new TypeError('获取收藏状态失败: 返回数据格式错误');
   const rawFolders = status.folder_ids ?? status.folderIds ?? status.favorite_folder_ids ?? status.folders ?? [];
   const ids = (Array.isArray(rawFolders) ? rawFolders : [rawFolders]).map((folder) =>
-    isObject(folder) ? firstOf(folder, ['folder_id', 'folderId', 'id'], textOf) : textOf(folder),
+    isObject(folder) ? findField(folder, ['folder_id', 'folderId', 'id'], textOf) : textOf(folder),
   );
   const folderIds = ids.filter((id): id is string => !!id && id !== 'null');
-  return { isFavorited: firstOf(status, ['is_favorited', 'favorited'], booleanOf) ?? folderIds.length > 0, folderIds };
+  return {
+    isFavorited: findField(status, ['is_favorited', 'favorited'], booleanOf) ?? folderIds.length > 0,
+    folderIds,
+  };
 }

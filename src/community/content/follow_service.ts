@@ -2,7 +2,7 @@ import { observable, runInAction } from 'mobx';
 import { config } from '../../app/config';
 import { isObject, type JsonObject, requireObject } from '../../app/json';
 import type { ApiRequest } from '../../app/net/api_request';
-import { type AuthorRef, authorOfComment } from './author';
+import { type AuthorRef, parseAuthor } from './author';
 import { integerOf, listAt, textOf } from './json_values';
 import { upsertPost } from './post_cache';
 import type { PostRecord } from './post_record';
@@ -56,6 +56,6 @@ export const FollowService = {
 /** Reads the followed user from a list entry or from an object in it. `id` may be the id of the entry. */
 function followedUser(entry: JsonObject): AuthorRef {
   const user = isObject(entry.followed) ? entry.followed : entry;
-  const author = authorOfComment(user);
+  const author = parseAuthor(user);
   return { ...author, id: textOf(user.userId) || textOf(entry.followedId) || author.id };
 }

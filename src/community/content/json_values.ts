@@ -1,4 +1,4 @@
-import { firstOf, isObject, type JsonObject } from '../../app/json';
+import { findField, isObject, type JsonObject } from '../../app/json';
 
 // Parsers for the various formats that servers send. They return undefined for missing or invalid values.
 
@@ -20,7 +20,7 @@ export function booleanOf(value: unknown): boolean | undefined {
 
 /** Returns the list at the first of several keys that has a value, or an empty list. */
 export function listAt(json: JsonObject, ...keys: string[]): JsonObject[] {
-  const list = firstOf(json, keys, (value) => value) ?? [];
+  const list = findField(json, keys, (value) => value) ?? [];
   if (Array.isArray(list) && list.every(isObject)) return list;
   throw new TypeError('返回数据格式错误');
 }

@@ -1,5 +1,5 @@
 import { observable, runInAction } from 'mobx';
-import { firstOf, type JsonObject } from '../../app/json';
+import { findField, type JsonObject } from '../../app/json';
 import { deletedPosts } from './deleted_posts';
 import { booleanOf, integerOf, listAt, textOf } from './json_values';
 import { PostRecord } from './post_record';
@@ -12,14 +12,14 @@ export const folderIdsByPost = observable.map<string, readonly string[]>();
 
 /** Returns the shared object of a post, updated with the data from the server. */
 export function upsertPost(json: JsonObject): PostRecord {
-  const post = cachedPost(PostRecord.fromJson(json));
+  const post = getOrInsertPost(PostRecord.fromJson(json));
   post.merge(json);
   runInAction(() => deletedPosts.delete(post.id)); // it may only have been scheduled for later
   return post;
 }
 
 /** Returns the shared object of a post without updating it, since the given one may be an old copy from the device. */
-export function cachedPost(post: PostRecord): PostRecord {
+export function getOrInsertPost(post: PostRecord): PostRecord {
   if (!posts.has(post.id)) posts.set(post.id, post);
   return posts.get(post.id)!;
 }
@@ -37,7 +37,7 @@ export const POST_LIST_KEYS = ['items', 'data', 'posts'];
 
 export function parsePostList(json: JsonObject): PostList {
   const posts = listAt(json, ...POST_LIST_KEYS).map(upsertPost);
-  const cursor = firstOf(json, ['next_cursor', 'cursor'], textOf);
+  const cursor = findField(json, ['next_cursor', 'cursor'], textOf);
   return {
     posts,
     total: integerOf(json.total) ?? posts.length,

@@ -1,8 +1,8 @@
 import { assetUrl } from '../../app/asset_url';
-import { firstOf, isObject, type JsonObject } from '../../app/json';
+import { findField, isObject, type JsonObject } from '../../app/json';
 import { observe } from '../../app/observe';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { ANONYMOUS, type AuthorRef, authorOfPost } from './author';
+import { ANONYMOUS_NAME, type AuthorRef, parsePostAuthor } from './author';
 import { booleanOf, integerOf, textOf } from './json_values';
 
 /**
@@ -40,10 +40,10 @@ export class PostRecord {
 
   /** Updates the post from a response. Omitted fields keep their values, since many lists include only a few. */
   merge(json: JsonObject) {
-    const text = (...keys: string[]) => firstOf(json, keys, textOf);
-    const count = (...keys: string[]) => firstOf(json, keys, integerOf);
-    const flag = (...keys: string[]) => firstOf(json, keys, booleanOf);
-    const time = (...keys: string[]) => firstOf(json, keys, (value) => LocalDateTime.tryParse(String(value)));
+    const text = (...keys: string[]) => findField(json, keys, textOf);
+    const count = (...keys: string[]) => findField(json, keys, integerOf);
+    const flag = (...keys: string[]) => findField(json, keys, booleanOf);
+    const time = (...keys: string[]) => findField(json, keys, (value) => LocalDateTime.tryParse(String(value)));
     const values: Partial<PostRecord> = {
       id: text('id', 'post_id', 'postId'),
       title: text('title'),
@@ -62,8 +62,8 @@ export class PostRecord {
     Object.assign(this, Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined)));
     const [cover, summary] = [coverOf(json, this.id), text(...SUMMARY_KEYS)];
     if (cover || summary) Object.assign(this, { cover, summary }); // a summary alone means that there is no cover
-    const author = authorOfPost(json);
-    if (author.nickname !== ANONYMOUS || !this.author.id) this.author = author;
+    const author = parsePostAuthor(json);
+    if (author.nickname !== ANONYMOUS_NAME || !this.author.id) this.author = author;
   }
 
   matchesTitleOrAuthor(search: string): boolean {
@@ -101,12 +101,12 @@ export class PostRecord {
 const SUMMARY_KEYS = ['summary', 'description', 'content'];
 
 /** Whether a response includes the summary. An empty one means that the post has no text. */
-export const hasSummaryField = (post: JsonObject) => firstOf(post, SUMMARY_KEYS, textOf) !== undefined;
+export const hasSummaryField = (post: JsonObject) => findField(post, SUMMARY_KEYS, textOf) !== undefined;
 
 const LIKED_KEYS = ['has_liked', 'hasLiked', 'liked', 'is_liked'];
 
 /** Whether a response says if the user likes the post. */
-export const hasLikedField = (post: JsonObject) => firstOf(post, LIKED_KEYS, booleanOf) !== undefined;
+export const hasLikedField = (post: JsonObject) => findField(post, LIKED_KEYS, booleanOf) !== undefined;
 
 const includesIgnoringCase = (text: string, search: string) => text.toLowerCase().includes(search.trim().toLowerCase());
 
@@ -119,7 +119,7 @@ function coverOf(json: JsonObject, id: string): string | undefined {
   if (url) return assetUrl(url);
   const fileName = textOf(json.coverFileName);
   if (fileName) return assetUrl(fileName, 'content/');
-  const cover = firstOf(json, ['cover_url', 'cover', 'image'], textOf);
+  const cover = findField(json, ['cover_url', 'cover', 'image'], textOf);
   return assetUrl(cover, cover?.startsWith('content/') ? '' : `content/content/post/${id}/assets/`);
 }
 

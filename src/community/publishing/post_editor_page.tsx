@@ -4,7 +4,7 @@ import { assetUrl } from '../../app/asset_url';
 import { useClose } from '../../app/shell/layers';
 import { Page } from '../../app/shell/page';
 import { Button } from '../../app/ui/button';
-import { isSaveKey } from '../../app/ui/save_key';
+import { interceptSaveKey } from '../../app/ui/save_key';
 import { useScreen } from '../../app/ui/use_screen';
 import { EmbeddedChartCard } from '../../charts/chart_page/note_view';
 import { BlockEditorView } from '../../documents/editor/block_editor_view';
@@ -50,7 +50,7 @@ export const PostEditorPage = observer(function PostEditorPage({ editor }: PostE
       {/* biome-ignore lint/a11y/noStaticElementInteractions: handles keys of the text field inside */}
       <div
         className={styles.editor}
-        onKeyDown={(event) => isSaveKey(event) && state.hasUnsavedChanges() && state.save()}
+        onKeyDown={(event) => interceptSaveKey(event) && state.hasUnsavedChanges() && state.save()}
       >
         <BlockEditorView
           key={state.editor.document.id}

@@ -58,7 +58,7 @@ export async function storeDraft(
 }
 
 /** Returns the revision on the server: null if the draft or post doesn't exist, undefined if the server has none. */
-export async function revisionOf(read: Promise<{ revision?: unknown }>): Promise<string | null | undefined> {
+export async function readRevision(read: Promise<{ revision?: unknown }>): Promise<string | null | undefined> {
   try {
     return textOf((await read).revision ?? undefined);
   } catch (error) {

@@ -1,7 +1,7 @@
 import { reaction, runInAction } from 'mobx';
 import { AsyncResource } from '../../app/net/async_resource';
 import { observe } from '../../app/observe';
-import { loadOwnProfile } from '../../app/shell/session_flow';
+import { refreshOwnProfile } from '../../app/shell/session_flow';
 import { session } from '../../app/stores/session_store';
 import type { UserProfile } from '../../app/stores/user_profile';
 import { Lifetime } from '../../app/ui/lifetime';
@@ -51,7 +51,7 @@ export class UserState {
   }
 
   start() {
-    if (this.isOwn) void loadOwnProfile();
+    if (this.isOwn) void refreshOwnProfile();
     else void UserCache.shared.getProfile(this.author.id).then((profile) => runInAction(() => (this.other = profile)));
     void this.follows.load();
     this.life.onEnd(reaction(() => followChanges.get(), this.follows.revalidate));

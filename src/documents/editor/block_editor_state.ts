@@ -27,14 +27,14 @@ import {
   updateFileBlocks,
 } from './commands';
 import { fromEditorDocument, toEditorDocument } from './convert';
-import { gapCursor, hasGapCursor, insertParagraphBeside, moveToStart } from './gap_cursor';
+import { gapCursor, hasGapCursor, insertParagraphBeside, moveAboveFirstBlock } from './gap_cursor';
 import { imageBlocksOf, type MediaMetadata } from './pick_media';
 import { placeholder } from './placeholder';
 import { schema } from './schema';
-import { KEYS } from './shortcuts';
+import { KEYMAP } from './shortcuts';
 import { applyWithUndoGroups } from './undo_groups';
 
-const PLUGINS = [history(), gapCursor, clipboard, keymap(KEYS), keymap(baseKeymap), uniqueIds, placeholder];
+const PLUGINS = [history(), gapCursor, clipboard, keymap(KEYMAP), keymap(baseKeymap), uniqueIds, placeholder];
 
 /**
  * State of a document in the editor. ProseMirror handles the caret, selection, input methods, undo and paste, and holds the
@@ -207,7 +207,7 @@ export class BlockEditorState {
   /** Moves the caret to the start of the text. */
   focusStart() {
     const { tr, doc } = this.current;
-    if (!moveToStart(this.current, this.dispatch)) this.dispatch(tr.setSelection(Selection.atStart(doc)));
+    if (!moveAboveFirstBlock(this.current, this.dispatch)) this.dispatch(tr.setSelection(Selection.atStart(doc)));
     this.focus();
   }
 

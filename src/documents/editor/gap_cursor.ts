@@ -44,7 +44,7 @@ export const insertParagraphBeside: Command = (state, dispatch) =>
   isSelected(state) && insertParagraph(hasGapCursor(state) ? 'above' : 'below')(state, dispatch);
 
 /** Moves the caret above an image or card that is the first block. */
-export const moveToStart: Command = ({ doc, tr }, dispatch) => {
+export const moveAboveFirstBlock: Command = ({ doc, tr }, dispatch) => {
   if (doc.firstChild!.type !== schema.nodes.atomic) return false;
   dispatch?.(tr.setSelection(NodeSelection.create(doc, 0)).setMeta(GAP_CURSOR, true).scrollIntoView());
   return true;
@@ -52,7 +52,7 @@ export const moveToStart: Command = ({ doc, tr }, dispatch) => {
 
 /** Moves the caret up from an image or card that is the first block. */
 export const enterGapCursor: Command = (state, dispatch) =>
-  isSelected(state) && state.selection.from === 0 && !hasGapCursor(state) && moveToStart(state, dispatch);
+  isSelected(state) && state.selection.from === 0 && !hasGapCursor(state) && moveAboveFirstBlock(state, dispatch);
 
 /** Selects the image or card again. */
 export const leaveGapCursor: Command = (state, dispatch) => {

@@ -59,6 +59,6 @@ function removeUnusedMedia() {
   if (cleaned) return;
   cleaned = true;
   setTimeout(() => {
-    if (preferences.isPersistent) void localMedia.removeUnused(() => preferences.storedStrings());
+    if (preferences.isPersistent) void localMedia.deleteUnused(() => preferences.readAllStrings());
   }, 2000);
 }

@@ -2,7 +2,7 @@ import { type MarkSpec, type NodeSpec, Schema, type TagParseRule } from 'prosemi
 import { type AtomicBlock, DEFAULT_HIGHLIGHT } from '../blocks';
 import { backgroundStyle, parseHexColor, textColour } from '../color';
 import { safeLink } from '../media_url';
-import { parseBlocks } from '../parse_block';
+import { parseBlock } from '../parse_block';
 import { blockToJson } from '../serialize_block';
 
 const text = (spec: Partial<NodeSpec>): NodeSpec => ({ group: 'block', content: 'inline*', ...spec });
@@ -164,7 +164,7 @@ const copiedFiles = new Set<string>();
 /** Parses a block copied from our documents. Accepts only files copied in this window, stored locally or on our server. */
 function parseOwnBlock(dom: HTMLElement): ReturnType<NonNullable<TagParseRule['getAttrs']>> {
   try {
-    const [block] = parseBlocks(JSON.parse(dom.dataset.block!)) as AtomicBlock[];
+    const [block] = parseBlock(JSON.parse(dom.dataset.block!)) as AtomicBlock[];
     const isForeign = 'url' in block && !copiedFiles.has(block.url) && !/^(local:|\/(?!\/))/.test(block.url);
     return isForeign || 'runs' in block ? false : { block };
   } catch {

@@ -11,7 +11,7 @@ import {
   toggleList,
   toggleStyle,
 } from './commands';
-import { enterGapCursor, leaveGapCursor, moveToStart } from './gap_cursor';
+import { enterGapCursor, leaveGapCursor, moveAboveFirstBlock } from './gap_cursor';
 import { schema } from './schema';
 
 const { heading, bulletedList, numberedList, paragraph } = schema.nodes;
@@ -34,7 +34,7 @@ export const SHORTCUTS = {
 
 export const headingShortcut = (level: number) => `Mod-Alt-${level}`;
 
-export const KEYS: Record<string, Command> = {
+export const KEYMAP: Record<string, Command> = {
   [SHORTCUTS.bold]: toggleStyle('bold'),
   [SHORTCUTS.italic]: toggleStyle('italic'),
   [SHORTCUTS.underline]: toggleStyle('underline'),
@@ -58,8 +58,8 @@ export const KEYS: Record<string, Command> = {
   ArrowLeft: enterGapCursor,
   ArrowDown: leaveGapCursor,
   ArrowRight: leaveGapCursor,
-  'Ctrl-Home': moveToStart,
-  'Meta-ArrowUp': moveToStart,
+  'Ctrl-Home': moveAboveFirstBlock,
+  'Meta-ArrowUp': moveAboveFirstBlock,
 };
 
 const isMac = /Mac|iPhone|iPad/.test(globalThis.navigator?.platform ?? '');

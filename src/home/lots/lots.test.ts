@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { LOT_SETS, lotTexts, lotTitleLines } from './lots';
+import { LOT_SETS, lotSections, lotTitleLines } from './lots';
 
 test.each([
   ['吕祖灵签', 100, '第一签：/王母祝寿', '签诗'],
@@ -11,16 +11,16 @@ test.each([
   expect(lots.length).toBe(count);
   expect(lotTitleLines(set, lots[0]).join('/')).toBe(title);
   expect(
-    lotTexts(set, lots[0])
+    lotSections(set, lots[0])
       .map(({ heading }) => heading)
       .join(' '),
   ).toBe(headings);
-  expect(lots.filter((lot) => lotTexts(set, lot)[0]?.heading !== '签诗')).toEqual([]);
+  expect(lots.filter((lot) => lotSections(set, lot)[0]?.heading !== '签诗')).toEqual([]);
 });
 
 test('puts each clause of a verse on its own line', async () => {
   const [first] = await LOT_SETS[1].load();
-  expect(lotTexts(LOT_SETS[1], first)[0].text.split('\n')).toEqual([
+  expect(lotSections(LOT_SETS[1], first)[0].text.split('\n')).toEqual([
     ...['巍巍独步向云间，', '玉殿千官第一班。', '富贵荣华天付汝，', '福如东海寿如山。'],
   ]);
 });

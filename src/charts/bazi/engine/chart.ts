@@ -21,10 +21,10 @@ export function computeBaziChart(request: BaziRequest): BaziChart {
 }
 
 /** The positions of the four pillars of a birth. */
-export const PLACES = ['year', 'month', 'day', 'hour'] as const;
+export const PILLAR_PLACES = ['year', 'month', 'day', 'hour'] as const;
 
-export const natalDetails = (chart: BaziChart): PillarDetails[] =>
-  chart.pillars.all.map((pillar, i) => pillarDetails(chart, pillar, PLACES[i]));
+export const natalPillarDetails = (chart: BaziChart): PillarDetails[] =>
+  chart.pillars.all.map((pillar, i) => pillarDetails(chart, pillar, PILLAR_PLACES[i]));
 
 export function pillarDetails(chart: BaziChart, pillar: Ganzhi, place: PillarPlace = 'other'): PillarDetails {
   const dayStem = chart.pillars.dayPillar.stem;

@@ -1,4 +1,4 @@
-import { LAST_DAY, LAST_YEAR } from '../../../calendar_core/core/civil';
+import { MAX_DAY_NUMBER, MAX_YEAR } from '../../../calendar_core/core/civil';
 import { Ganzhi } from '../../../calendar_core/core/cycle';
 import { jieInForceAt } from '../../../calendar_core/core/luck';
 import { LunarDate } from '../../../calendar_core/core/lunar';
@@ -21,7 +21,7 @@ function luckRow({ pillars }: BaziChart, pillar: Ganzhi): LuckRow {
 export function decadeRows(chart: BaziChart): DecadeRow[] {
   const decades = Array.from({ length: DECADES }, (_, index) => chart.luck.decade(index));
   return decades
-    .filter(({ startYear }) => startYear <= LAST_YEAR)
+    .filter(({ startYear }) => startYear <= MAX_YEAR)
     .map(({ pillar, startAge, startYear }) => ({ ...luckRow(chart, pillar), startAge, startYear }));
 }
 
@@ -37,7 +37,7 @@ export const childhoodYears = (chart: BaziChart): YearRow[] =>
   }));
 
 const yearRows = (chart: BaziChart, firstYear: number, firstAge: number, length: number): YearRow[] =>
-  Array.from({ length: Math.min(length, LAST_YEAR + 1 - firstYear) }, (_, i) => ({
+  Array.from({ length: Math.min(length, MAX_YEAR + 1 - firstYear) }, (_, i) => ({
     ...luckRow(chart, Ganzhi.ofYearNumber(firstYear + i)),
     year: firstYear + i,
     age: firstAge + i,
@@ -53,7 +53,7 @@ export function monthRows(chart: BaziChart, year: number): MonthRow[] {
 
 /** 流日 of a month, up to the day before the next 节. */
 export function dayRows(chart: BaziChart, { term, date }: MonthRow): DayRow[] {
-  const nextMonth = Math.min(term.step(2).dayNumber, LAST_DAY + 1);
+  const nextMonth = Math.min(term.step(2).dayNumber, MAX_DAY_NUMBER + 1);
   return Array.from({ length: nextMonth - term.dayNumber }, (_, i) => {
     const day = date.addDays(i);
     return { ...luckRow(chart, dayPillar(day)), lunarDay: LunarDate.ofSolarDate(day).dayName, date: day };

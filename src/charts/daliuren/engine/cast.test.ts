@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { Ganzhi } from '../../../calendar_core/core/cycle';
 import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { castDaliuren } from './cast';
-import { computePalaceCount } from './reference';
+import { computePalaceCount } from './lesson_heading';
 import { type DaliurenRequest, initialDaliurenOptions, readDaliurenRequest } from './request';
 import { findTransmissions } from './transmissions';
 

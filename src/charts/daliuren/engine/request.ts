@@ -1,7 +1,7 @@
-import { LAST_YEAR } from '../../../calendar_core/core/civil';
+import { MAX_YEAR } from '../../../calendar_core/core/civil';
 import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { CastingError } from '../../casting/casting_error';
-import { validateChoice, validateInteger, validateMoment } from '../../casting/validation';
+import { validateInteger, validateMoment, validateUserChoice } from '../../casting/validation';
 
 export const CHANGE_METHODS = ['中气', '交节'] as const;
 export const NOBLE_METHODS = ['甲戊庚牛羊（壬癸蛇兔）', '甲戊庚牛羊（壬癸兔蛇）', '甲羊戊庚牛（壬兔癸蛇）'] as const;
@@ -66,12 +66,12 @@ export function daliurenParams(request: DaliurenRequest): DaliurenParams {
     characterBirthTime: characterBirthTime ? validateMoment(characterBirthTime, 'characterBirthTime').toIso() : null,
     question: request.question ?? '',
     divineTime: validateMoment(request.divineTime, 'divineTime').toIso(),
-    selectedYear: validateInteger(request.selectedYear, -LAST_YEAR, LAST_YEAR, 'selectedYear'),
+    selectedYear: validateInteger(request.selectedYear, -MAX_YEAR, MAX_YEAR, 'selectedYear'),
     selectedGender,
-    changeMethod: validateChoice(request.changeMethod, CHANGE_METHODS, '换将方式'),
-    nobleMethod: validateChoice(request.nobleMethod, NOBLE_METHODS, '贵神起法'),
-    nobleType: validateChoice(request.nobleType, NOBLE_TYPES, '贵神类型'),
-    harmMethod: validateChoice(request.harmMethod, HARM_METHODS, '涉害取法'),
+    changeMethod: validateUserChoice(request.changeMethod, CHANGE_METHODS, '换将方式'),
+    nobleMethod: validateUserChoice(request.nobleMethod, NOBLE_METHODS, '贵神起法'),
+    nobleType: validateUserChoice(request.nobleType, NOBLE_TYPES, '贵神类型'),
+    harmMethod: validateUserChoice(request.harmMethod, HARM_METHODS, '涉害取法'),
     activeTime,
   };
 }
@@ -92,7 +92,7 @@ export function readDaliurenRequest(params: Readonly<Record<string, unknown>>): 
     characterBirthTime: characterBirthTime ? readMoment(characterBirthTime, 'characterBirthTime') : null,
     question: String(question ?? ''),
     divineTime: readMoment(divineTime, 'divineTime'),
-    selectedYear: Math.abs(year) <= LAST_YEAR ? year : 0,
+    selectedYear: Math.abs(year) <= MAX_YEAR ? year : 0,
     selectedGender: String(stored.selectedGender),
     changeMethod: changeMethod === '交节' ? '交节' : '中气',
     nobleMethod: (nobleMethod as string) === MISSPELLED_NOBLE_METHOD ? NOBLE_METHODS[2] : nobleMethod,

@@ -10,7 +10,7 @@ import {
   type QimenRequest,
   qimenParams,
   readQimenOptions,
-  withFittingMethod,
+  withValidDefinitionMethod,
 } from './options';
 
 const cast = (moment: string, options: Partial<QimenOptions> = {}) =>
@@ -136,7 +136,7 @@ test.each<[Partial<QimenOptions>, string]>([
   [{ school: '日家奇门', definitionMethod: '默认' }, '拆补法'],
   [{ school: '日家奇门', definitionMethod: '置闰法' }, '置闰法'],
 ])('with %o the 局 is determined by %s', (change, method) => {
-  expect(withFittingMethod({ ...initialQimenOptions, ...change }).definitionMethod).toBe(method);
+  expect(withValidDefinitionMethod({ ...initialQimenOptions, ...change }).definitionMethod).toBe(method);
 });
 
 test.each([

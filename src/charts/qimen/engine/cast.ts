@@ -5,7 +5,7 @@ import { horseBranch } from '../../casting/horse_branch';
 import { BRANCHES_OF_PALACES, HOME_DOORS, HOME_STARS, READING_ORDER } from '../../casting/qimen_palaces';
 import type { QimenChart, QimenExtraInfo, QimenPalace } from './chart_data';
 import { determineJu } from './ju';
-import { isDoorPressed, lifeStages, pillarOfMarks, punishedStems, stemsInTomb } from './marks';
+import { isDoorPressed, lifeStages, pillarForVoidAndHorse, punishedStems, stemsInTomb } from './marks';
 import { type QimenOptions, type QimenRequest, qimenParams, SCHOOLS } from './options';
 import { type Board, layBoard } from './plates';
 
@@ -16,7 +16,7 @@ export function castQimen(request: QimenRequest): QimenChart {
   const ju = determineJu(divineTime, request);
   const time = timePillar(divineTime, school);
   const board = layBoard(time, ju, request);
-  const marking = pillarOfMarks(divineTime, school);
+  const marking = pillarForVoidAndHorse(divineTime, school);
   const gridData = readPalaces(board, marking);
   const onDuty = { zhiFu: HOME_STARS[board.home], zhiShi: HOME_DOORS[board.home] };
   return {

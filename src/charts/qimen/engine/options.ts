@@ -1,5 +1,5 @@
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
-import { validateChoice, validateMoment } from '../../casting/validation';
+import { validateMoment, validateUserChoice } from '../../casting/validation';
 
 /** In the order of the pillars that determine their charts. */
 export const SCHOOLS = ['年家奇门', '月家奇门', '日家奇门', '时家奇门'] as const;
@@ -60,7 +60,7 @@ export function definitionMethodChoices({ panMethod, school }: QimenOptions): re
 }
 
 /** Replaces a method that doesn't apply after a change of school or plate with the first one that does. */
-export function withFittingMethod(options: QimenOptions): QimenOptions {
+export function withValidDefinitionMethod(options: QimenOptions): QimenOptions {
   const choices = definitionMethodChoices(options);
   return choices.includes(options.definitionMethod) ? options : { ...options, definitionMethod: choices[0] };
 }
@@ -86,14 +86,14 @@ export function qimenParams(request: QimenRequest) {
   return {
     divineTime: validateMoment(request.divineTime, 'divineTime').toIso(),
     qiGuaMethod: request.qiGuaMethod ?? '',
-    school: validateChoice(request.school, SCHOOLS, '时间范围'),
-    panMethod: validateChoice(request.panMethod, PAN_METHODS, '排盘方式'),
-    panType: validateChoice(request.panType, PAN_TYPES, '排盘类型'),
-    definitionMethod: validateChoice(request.definitionMethod, DEFINITION_METHODS, '定局方法'),
-    selectedJuShu: isChosen ? validateChoice(request.selectedJuShu, JU_CHOICES, '局数') : null,
-    jiGongMethod: validateChoice(request.jiGongMethod, JI_GONG_METHODS, '寄宫方法'),
-    anGanMethod: validateChoice(request.anGanMethod ?? null, KNOWN_AN_GAN_METHODS, '暗干起法'),
-    feiGongMethod: validateChoice(request.feiGongMethod, FEI_GONG_METHODS, '飞宫方式'),
+    school: validateUserChoice(request.school, SCHOOLS, '时间范围'),
+    panMethod: validateUserChoice(request.panMethod, PAN_METHODS, '排盘方式'),
+    panType: validateUserChoice(request.panType, PAN_TYPES, '排盘类型'),
+    definitionMethod: validateUserChoice(request.definitionMethod, DEFINITION_METHODS, '定局方法'),
+    selectedJuShu: isChosen ? validateUserChoice(request.selectedJuShu, JU_CHOICES, '局数') : null,
+    jiGongMethod: validateUserChoice(request.jiGongMethod, JI_GONG_METHODS, '寄宫方法'),
+    anGanMethod: validateUserChoice(request.anGanMethod ?? null, KNOWN_AN_GAN_METHODS, '暗干起法'),
+    feiGongMethod: validateUserChoice(request.feiGongMethod, FEI_GONG_METHODS, '飞宫方式'),
   };
 }
 

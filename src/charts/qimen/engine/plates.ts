@@ -1,7 +1,7 @@
 import type { Ganzhi } from '../../../calendar_core/core/cycle';
 import { mod } from '../../../calendar_core/core/numbers';
 import {
-  CENTER,
+  CENTER_PALACE,
   type Direction,
   FLIGHT_PATH,
   HOME_DOORS,
@@ -59,7 +59,7 @@ export function layBoard(time: Ganzhi, ju: Pick<QimenChart, 'yinYangDun' | 'juSh
   const isWheel = options.panType === '转盘';
   const direction = ju.yinYangDun === '阳遁' ? 1 : -1;
   const lodging = options.jiGongMethod === '阳艮阴坤' && direction === 1 ? 8 : 2;
-  const lodgingOf = (palace: number) => (isWheel && palace === CENTER ? lodging : palace);
+  const lodgingOf = (palace: number) => (isWheel && palace === CENTER_PALACE ? lodging : palace);
 
   const ownStems = layOnPalaces(PLATE_STEMS, PLATE_STEMS[0], FLIGHT_PATH, ju.juShu, direction);
   const headStem = headStemOf(time);
@@ -83,7 +83,7 @@ export function layBoard(time: Ganzhi, ju: Pick<QimenChart, 'yinYangDun' | 'juSh
 
 /** 转盘: turns the outer palaces like a wheel. Stem and star of the center move with the palace in which it lodges. */
 function turnPlates({ direction, ownStems, lodging, home, starPalace, doorPalace }: Frame): Plates {
-  const earthStems = ownStems.map((stem, palace) => (palace === lodging ? [ownStems[CENTER], stem] : [stem]));
+  const earthStems = ownStems.map((stem, palace) => (palace === lodging ? [ownStems[CENTER_PALACE], stem] : [stem]));
   const stars = OUTER_RING.map((palace) => (palace === lodging ? `${HOME_STARS[palace][1]}禽` : HOME_STARS[palace]));
   const doors = OUTER_RING.map((palace) => HOME_DOORS[palace]);
   return {
@@ -120,8 +120,8 @@ function hiddenStems(frame: Frame, doors: string[], method: QimenOptions['anGanM
   const { ownStems, timeStem, doorPalace, direction } = frame;
   if (!method) return [];
   if (method === '值使门起') {
-    const start = ownStems[doorPalace] === timeStem ? CENTER : doorPalace;
+    const start = ownStems[doorPalace] === timeStem ? CENTER_PALACE : doorPalace;
     return layOnPalaces(PLATE_STEMS, timeStem, FLIGHT_PATH, start, direction);
   }
-  return doors.map((door, palace) => ownStems[door === HOME_DOORS[CENTER] ? palace : HOME_DOORS.indexOf(door)]);
+  return doors.map((door, palace) => ownStems[door === HOME_DOORS[CENTER_PALACE] ? palace : HOME_DOORS.indexOf(door)]);
 }

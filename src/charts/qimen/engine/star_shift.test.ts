@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { castQimen } from './cast';
 import { initialQimenOptions, type QimenOptions } from './options';
-import { starShiftBoard, starShifts } from './star_shift';
+import { starShiftBoard, starShiftSteps } from './star_shift';
 
 const cast = (panType: QimenOptions['panType']) =>
   castQimen({
@@ -13,7 +13,7 @@ const starsAfter = (panType: QimenOptions['panType'], steps: number) =>
   starShiftBoard(cast(panType), panType, steps).map(({ jiuXing }) => jiuXing);
 
 test('turns the outer ring by up to seven steps and keeps the center', () => {
-  expect(starShifts('转盘')).toEqual([1, 2, 3, 4, 5, 6, 7]);
+  expect(starShiftSteps('转盘')).toEqual([1, 2, 3, 4, 5, 6, 7]);
   expect(cast('转盘')[8].jiuXing).toBe('天辅');
   expect([1, 4].map((steps) => starsAfter('转盘', steps).indexOf('天辅'))).toEqual([7, 0]);
   expect(starShiftBoard(cast('转盘'), '转盘', 3)[4]).toEqual(cast('转盘')[4]);

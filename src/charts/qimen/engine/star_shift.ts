@@ -8,7 +8,7 @@ type PanType = QimenOptions['panType'];
 const pathOf = (panType: PanType) => (panType === '飞盘' ? FLIGHT_PATH : OUTER_RING);
 
 /** Returns the numbers of palaces by which a board can be shifted before it repeats. */
-export const starShifts = (panType: PanType) =>
+export const starShiftSteps = (panType: PanType) =>
   pathOf(panType)
     .slice(1)
     .map((_, i) => i + 1);

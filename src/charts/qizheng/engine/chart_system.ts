@@ -3,9 +3,9 @@ import { mod } from '../../../calendar_core/core/numbers';
 import type { MansionPlacement } from '../../../calendar_core/ephemeris/mansions';
 import type { SolarTermInfo } from '../../../calendar_core/ephemeris/term_info';
 import type { QizhengSettings } from './settings';
-import { MANSIONS, PALACES, TERMS_FROM_EQUINOX, walkRing, widthOf } from './tables';
+import { MANSIONS, PALACES, ringPlaceAt, sumWidths, TERMS_FROM_EQUINOX } from './tables';
 
-/** Positions of the palaces and mansions relative to the ephemeris. `onPalaceRing` and `onMansionRing` add the shifts. */
+/** Positions of the palaces and mansions relative to the ephemeris. `toPalaceRing` and `toMansionRing` add the shifts. */
 export interface ChartSystem {
   /** From the ephemeris to the ring of the palaces. */
   readonly palaceShift: number;
@@ -73,7 +73,7 @@ const PRECESSION_A_YEAR = 0.013962777777777777;
 
 /** Whether the widths close the ring. The user may have typed others. */
 const isRing = (widths: readonly number[]) =>
-  widths.every((width) => width > 0) && widthOf(widths, 0, widths.length).toFixed(2) === '360.00';
+  widths.every((width) => width > 0) && sumWidths(widths, 0, widths.length).toFixed(2) === '360.00';
 
 interface ChartSystemFacts {
   settings: QizhengSettings;
@@ -174,21 +174,21 @@ const keepsToStars = ({ customPositioning, precessionCorrection }: QizhengSettin
 function guolaoSun({ previous, next }: SolarTermInfo, coordinateSystem: CoordinateSystem) {
   const widths = GUOLAO_TERM_WIDTHS[coordinateSystem];
   const term = TERMS_FROM_EQUINOX.indexOf(previous.name);
-  return widthOf(widths, 0, term) + (widths[term] * previous.days) / (previous.days + next.days);
+  return sumWidths(widths, 0, term) + (widths[term] * previous.days) / (previous.days + next.days);
 }
 
 /** Converts a longitude of the ephemeris to degrees from the start of the ring of the palaces. */
-export const onPalaceRing = ({ sunShift, palaceShift }: ChartSystem, longitude: number) =>
+export const toPalaceRing = ({ sunShift, palaceShift }: ChartSystem, longitude: number) =>
   longitude + sunShift + palaceShift;
 /** Converts a longitude of the ephemeris to degrees on the ring of the mansions. */
-export const onMansionRing = (system: ChartSystem, longitude: number) =>
-  onPalaceRing(system, longitude) + system.mansionShift;
+export const toMansionRing = (system: ChartSystem, longitude: number) =>
+  toPalaceRing(system, longitude) + system.mansionShift;
 
 export const palacePlace = (system: ChartSystem, longitude: number) =>
-  walkRing(system.palaceWidths, onPalaceRing(system, longitude));
+  ringPlaceAt(system.palaceWidths, toPalaceRing(system, longitude));
 
 export function placeLongitude(system: ChartSystem, longitude: number): MansionPalaceDegree {
-  const mansion = walkRing(system.mansionWidths, onMansionRing(system, longitude));
+  const mansion = ringPlaceAt(system.mansionWidths, toMansionRing(system, longitude));
   const palace = palacePlace(system, longitude);
   return {
     mansion: MANSIONS[mansion.index],
@@ -202,7 +202,7 @@ export function placeLongitude(system: ChartSystem, longitude: number): MansionP
 export function palaceCuspTable({ mansionShift, palaceWidths, mansionWidths: widths }: ChartSystem): string[] {
   let start = mansionShift;
   return PALACES.map((palace, index) => {
-    const { index: mansion, degree } = walkRing(widths, start);
+    const { index: mansion, degree } = ringPlaceAt(widths, start);
     start += palaceWidths[index];
     return palace + MANSIONS[mansion] + degree.toFixed(4).padStart(7, '0');
   });

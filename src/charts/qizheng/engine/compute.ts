@@ -11,7 +11,7 @@ import { evaluatePatterns } from './patterns';
 import { placeBodies } from './placement';
 import { computeQimenPanel } from './qimen_panel';
 import { type QizhengChartRequest, validateRequest } from './request';
-import { type QizhengSettings, settingNumber, type Toggles } from './settings';
+import { type QizhengSettings, type SwitchStates, settingIndexOf } from './settings';
 import { type MomentSky, skyAt } from './sky';
 import { starLabels } from './star_labels';
 import { BODIES } from './tables';
@@ -38,11 +38,11 @@ export function computeQizhengChart(requested: QizhengChartRequest): QizhengChar
   const [bodies, secondBodies] = [bodiesOf(sky, 0), bodiesOf(secondSky, shift)];
 
   const base = bodies.slice(0, BODIES.length).map(({ longitude }) => longitude);
-  const facts: BirthFacts = { ...sky, settings, system, base };
+  const facts: BirthFacts = { ...sky, settings, system, bodyDegrees: base };
   const body = computeBodyPalace(facts);
   const life = computeLifePalace(facts, sky.ascendant);
   const limits = computeChartLimits(facts, life, sky, secondSky);
-  const shenshaOf = ({ pillars }: MomentSky, switches: Toggles) =>
+  const shenshaOf = ({ pillars }: MomentSky, switches: SwitchStates) =>
     palaceShensha(pillars, bodies, switches, body.dayOrNight);
   const shensha = {
     本命: shenshaOf(sky, settings.natalShensha),
@@ -63,7 +63,7 @@ export function computeQizhengChart(requested: QizhengChartRequest): QizhengChar
       birth: sky,
       secondMoment,
       isFemale: request.gender === '女',
-      qiMethod: settingNumber('solarTermMethod', settings),
+      qiMethod: settingIndexOf('solarTermMethod', settings),
     }),
     limits,
     shensha,
@@ -74,7 +74,7 @@ export function computeQizhengChart(requested: QizhengChartRequest): QizhengChar
       margin: settings.topStarOrb,
     }),
     topStars: computeTopStars({ settings, system, clock: sky.clock, bodies, secondBodies, limits }),
-    mountains: computeMountainArrival({ ...sky, settings, base, palaceShift: system.palaceShift }),
+    mountains: computeMountainArrival({ ...sky, settings, bodyDegrees: base, palaceShift: system.palaceShift }),
     ...(settings.theme === '壬遁七政' && platesOf(birth, settings)),
   };
 }

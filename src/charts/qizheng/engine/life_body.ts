@@ -2,9 +2,18 @@ import { mod } from '../../../calendar_core/core/numbers';
 import type { FourPillars } from '../../../calendar_core/core/pillars';
 import { chineseNumeral } from '../../../calendar_core/core/text';
 import type { RiseSetTexts } from '../../../calendar_core/ephemeris/rise_set';
-import { type ChartSystem, onMansionRing, onPalaceRing, palacePlace } from './chart_system';
+import { type ChartSystem, palacePlace, toMansionRing, toPalaceRing } from './chart_system';
 import type { QizhengSettings } from './settings';
-import { clockOf, MANSIONS, mansionLord, PALACES, palaceIndex, type RingPlace, walkRing, widthOf } from './tables';
+import {
+  MANSIONS,
+  mansionLord,
+  PALACES,
+  palaceIndex,
+  parseClock,
+  type RingPlace,
+  ringPlaceAt,
+  sumWidths,
+} from './tables';
 
 export type DayOrNight = '昼' | '夜';
 
@@ -19,7 +28,7 @@ export interface BirthFacts {
   /** True solar time: 08:05 */
   readonly solarClock: string;
   /** Longitudes of the eleven bodies, sun and moon first. */
-  readonly base: readonly number[];
+  readonly bodyDegrees: readonly number[];
 }
 
 interface ChartPoint {
@@ -52,7 +61,7 @@ const [SUNRISE, SUNSET, MOONRISE] = [0, 1, 2];
 
 /** Returns the branch of the full hour. Unless `whole`, it has a fraction: 6:00 is the middle of 卯, 3.5. */
 function branchOfClock(text: string, whole = true) {
-  const hour = ((clockOf(text).hour + 1) / 2) % 12;
+  const hour = ((parseClock(text).hour + 1) / 2) % 12;
   return whole ? Math.floor(hour) : hour;
 }
 
@@ -76,24 +85,24 @@ export function isDayByRiseSet({ apparent: [sunrise, sunset], hasMidnightSun }: 
 }
 
 /** 天盘时分转动: the plate turns by the minutes, in one theme only. */
-export const turnsByMinutes = ({ theme, heavenPlateRotation }: QizhengSettings) =>
+export const heavenPlateTurnsByMinute = ({ theme, heavenPlateRotation }: QizhengSettings) =>
   theme === '壬遁七政' && heavenPlateRotation === '天盘时分转动';
 
 /**
  * Returns the heaven plate's position among the mansions while it turns by the minutes. In this theme it starts 240 degrees
  * behind the sun, whose degree in its palace is added once more, and turns 15 degrees an hour from 23:00 on.
  */
-export function heavenPlateDegree({ base: [sun], clock, system }: BirthFacts) {
-  const { hour, minute } = clockOf(clock);
-  const inPalace = mod(onPalaceRing(system, sun), 30);
-  return onMansionRing(system, sun) + 240 + inPalace + mod((hour + minute / 60 + 1) * 15, 360);
+export function heavenPlateDegree({ bodyDegrees: [sun], clock, system }: BirthFacts) {
+  const { hour, minute } = parseClock(clock);
+  const inPalace = mod(toPalaceRing(system, sun), 30);
+  return toMansionRing(system, sun) + 240 + inPalace + mod((hour + minute / 60 + 1) * 15, 360);
 }
 
 export function computeLifePalace(birth: BirthFacts, ascendant: number): LifePalaceInfo {
-  const { settings, system, base } = birth;
+  const { settings, system, bodyDegrees } = birth;
   const { palaceWidths } = system;
   const method = settings.lifePalaceMethod;
-  const sun = palacePlace(system, base[0]);
+  const sun = palacePlace(system, bodyDegrees[0]);
   const rising = palacePlace(system, ascendant);
   const start = {
     index: countsFromSun(settings) ? sun.index : rising.index,
@@ -101,13 +110,13 @@ export function computeLifePalace(birth: BirthFacts, ascendant: number): LifePal
   };
   const { distance, ...life } = leadOn(palaceWidths, start, stepsToLife(birth, start.index));
 
-  let longitude = base[0] + distance;
+  let longitude = bodyDegrees[0] + distance;
   if (method === '地平上升宫') longitude = ascendant;
   if (method === '上升与日同络') {
-    longitude = base[0] + widthOf(palaceWidths, sun.index, mod(rising.index - sun.index, 12));
+    longitude = bodyDegrees[0] + sumWidths(palaceWidths, sun.index, mod(rising.index - sun.index, 12));
   }
-  const turns = turnsByMinutes(settings);
-  const point = pointAt(system, turns ? heavenPlateDegree(birth) : onMansionRing(system, longitude));
+  const turns = heavenPlateTurnsByMinute(settings);
+  const point = pointAt(system, turns ? heavenPlateDegree(birth) : toMansionRing(system, longitude));
   const heaven = turns ? { index: Math.floor(point.position / 30), degree: point.position % 30 } : life;
   return {
     ...point,
@@ -133,9 +142,9 @@ function stepsToLife({ settings, pillars, riseSet }: BirthFacts, start: number) 
 }
 
 export function computeBodyPalace(birth: BirthFacts): BodyPalaceInfo {
-  const { settings, system, pillars, riseSet, base } = birth;
+  const { settings, system, pillars, riseSet, bodyDegrees } = birth;
   const { palaceWidths } = system;
-  const moon = palacePlace(system, base[1]);
+  const moon = palacePlace(system, bodyDegrees[1]);
   const hour = pillars.hourPillar.branch.index;
   const goals = {
     太阴为身: hour,
@@ -144,11 +153,11 @@ export function computeBodyPalace(birth: BirthFacts): BodyPalaceInfo {
     太阴起生时逆数至日落: branchOfClock(riseSet.apparent[SUNSET]),
   };
   const body = leadOn(palaceWidths, moon, mod(goals[settings.bodyPalaceMethod] - hour, 12));
-  const point = pointAt(system, onMansionRing(system, base[1] + body.distance));
+  const point = pointAt(system, toMansionRing(system, bodyDegrees[1] + body.distance));
   return {
     ...point,
     dayOrNight: isDayBirth(birth) ? '昼' : '夜',
-    palace: PALACES[turnsByMinutes(settings) ? Math.floor(point.position / 30) : body.index],
+    palace: PALACES[heavenPlateTurnsByMinute(settings) ? Math.floor(point.position / 30) : body.index],
     palaceDegree: body.degree,
     moonDegree: moon.degree,
   };
@@ -158,12 +167,12 @@ export function computeBodyPalace(birth: BirthFacts): BodyPalaceInfo {
 function leadOn(widths: readonly number[], from: RingPlace, steps: number) {
   const index = (from.index + steps) % 12;
   const degree = (from.degree / widths[from.index]) * widths[index];
-  return { index, degree, distance: widthOf(widths, from.index, steps) - from.degree + degree };
+  return { index, degree, distance: sumWidths(widths, from.index, steps) - from.degree + degree };
 }
 
 /** Returns the point at a degree of the mansion ring, counted from the start of 壁. */
 function pointAt({ mansionShift, palaceShift, mansionWidths }: ChartSystem, ringPosition: number) {
-  const { index, degree } = walkRing(mansionWidths, ringPosition);
+  const { index, degree } = ringPlaceAt(mansionWidths, ringPosition);
   const mansion = MANSIONS[index];
   const position = mod(ringPosition - mansionShift + palaceShift, 360);
   return { mansion, mansionDegree: degree, lord: mansionLord(mansion), position };

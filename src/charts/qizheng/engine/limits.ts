@@ -2,10 +2,10 @@ import type { LocalDateTime } from '../../../calendar_core/core/local_date_time'
 import { mod } from '../../../calendar_core/core/numbers';
 import type { ChartLunarDate } from '../../../calendar_core/ephemeris/term_info';
 import type { ChartSystem } from './chart_system';
-import { type BirthFacts, heavenPlateDegree, type LifePalaceInfo, turnsByMinutes } from './life_body';
+import { type BirthFacts, heavenPlateDegree, heavenPlateTurnsByMinute, type LifePalaceInfo } from './life_body';
 import type { QizhengSettings } from './settings';
 import type { MomentSky } from './sky';
-import { branchAt, branchIndex, fixed2, MANSIONS, walkRing, widthOf } from './tables';
+import { branchAt, branchIndex, fixed2, MANSIONS, ringPlaceAt, sumWidths } from './tables';
 
 /**
  * The limits of a life and the position of the second moment in them. From the palace of life on, each palace rules some years
@@ -58,10 +58,10 @@ export const lunarYearFraction = ({ month, day }: ChartLunarDate, yearDays: numb
   (month - 1) / 12 + (day - 1) / yearDays;
 
 /** Converts a date to a fractional year. */
-export const yearValue = ({ year, month, day }: LocalDateTime) => year + (month - 1) / 12 + day / 365.25;
+export const decimalYearOf = ({ year, month, day }: LocalDateTime) => year + (month - 1) / 12 + day / 365.25;
 
 /** Nine or ten years, by the setting or by the sun's half of the year. */
-export const childYears = ({ childLimitMode }: QizhengSettings, sun: number) =>
+export const childLimitBaseYears = ({ childLimitMode }: QizhengSettings, sun: number) =>
   childLimitMode === '九年童限' || (childLimitMode === '九<秋分>十' && sun < 180) ? 9 : 10;
 
 export function computeChartLimits(
@@ -70,10 +70,11 @@ export function computeChartLimits(
   birth: DatedMoment,
   second: DatedMoment,
 ): ChartLimits {
-  const { settings, system, base } = facts;
+  const { settings, system, bodyDegrees } = facts;
   const lifeBranch = branchIndex(life.palace);
   const lifeDegree = Number(fixed2(life.palaceDegree));
-  const firstYears = childYears(settings, base[0]) + (lifeDegree / widthAfter(system, lifeBranch, 0)) * 10;
+  const firstYears =
+    childLimitBaseYears(settings, bodyDegrees[0]) + (lifeDegree / widthAfter(system, lifeBranch, 0)) * 10;
   const isSolarAge = settings.ageMode === '公历周岁';
   const childLimit = firstYears + (isSolarAge ? 0 : lunarYearFraction(birth.lunar, 365.2422));
   const lengths = [childLimit, ...LATER_LENGTHS];
@@ -81,7 +82,7 @@ export function computeChartLimits(
   const starts = [isSolarAge ? year + (month - 1) / 12 + day / 365.2422 : birth.lunar.year];
   for (const length of lengths.slice(0, -1)) starts.push(starts.at(-1)! + length);
 
-  const age = yearValue(second.moment) - yearValue(birth.moment);
+  const age = decimalYearOf(second.moment) - decimalYearOf(birth.moment);
   const nominalAge = second.lunar.year - birth.lunar.year + 1;
   const minorLimit = minorLimitBranch(settings, lifeBranch, birth, second);
   return {
@@ -122,12 +123,12 @@ function limitPoint(
   const widths = years.map((_, steps) => widthAfter(system, lifeBranch, steps) - (steps === 0 ? omitted : 0));
   const skipped = current === 0 ? omitted : 0;
   const inPalace = spent * (widths[current] / years[current]);
-  const covered = widthOf(widths, 0, current) + inPalace;
+  const covered = sumWidths(widths, 0, current) + inPalace;
   const palacesToXu = mod(11 - lifeBranch, 12);
-  const start = isRenDun && palacesToXu === 0 ? widths[0] + 330 : widthOf(widths, 0, palacesToXu);
+  const start = isRenDun && palacesToXu === 0 ? widths[0] + 330 : sumWidths(widths, 0, palacesToXu);
 
-  const plate = turnsByMinutes(settings) ? heavenPlateDegree(facts) : start + system.mansionShift;
-  const mansion = walkRing(system.mansionWidths, plate - covered);
+  const plate = heavenPlateTurnsByMinute(settings) ? heavenPlateDegree(facts) : start + system.mansionShift;
+  const mansion = ringPlaceAt(system.mansionWidths, plate - covered);
   return {
     limitDegree: 30 * current + skipped + spent * ((30 - skipped) / years[current]),
     limitPalace: mod(10 - lifeBranch - current, 12),

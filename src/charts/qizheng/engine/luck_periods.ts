@@ -2,11 +2,11 @@ import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { round } from '../../../calendar_core/core/numbers';
 import { FourPillars } from '../../../calendar_core/core/pillars';
 import { yearCorrectionDays } from '../../../calendar_core/ephemeris/chart_delta_t';
-import { dateTimeText } from '../../../calendar_core/ephemeris/julian_text';
+import { dateTimeText } from '../../../calendar_core/ephemeris/date_time_text';
 import { solarTermInfoAt } from '../../../calendar_core/ephemeris/term_info';
 import type { ChartSystem } from './chart_system';
 import type { LifePalaceInfo } from './life_body';
-import { childYears, lunarYearFraction, yearValue } from './limits';
+import { childLimitBaseYears, decimalYearOf, lunarYearFraction } from './limits';
 import type { ChartBody } from './placement';
 import type { QizhengSettings } from './settings';
 import type { MomentSky } from './sky';
@@ -55,14 +55,14 @@ export function computeLuckPeriods(request: LuckRequest): LuckPeriods {
   const startAge = startYears + lunarYearFraction(birth.lunar, 365.25);
   const decades = DECADES.map((index) => ({
     ganzhi: monthPillar.step(direction * (index + 1)).name,
-    year: 10 * index + Math.floor(yearValue(birth.moment) + startYears),
+    year: 10 * index + Math.floor(decimalYearOf(birth.moment) + startYears),
     age: 10 * index + Math.floor(startAge),
   }));
 
   const start = LocalDateTime.ofJulianDay(birth.ephemeris.moment.julianDay + startYears * YEAR_DAYS);
   const startPillar = FourPillars.of(start).yearPillar;
   const handover = daysAfterJie(start, qiMethod);
-  const elapsed = yearValue(secondMoment) - yearValue(birth.moment) - startYears;
+  const elapsed = decimalYearOf(secondMoment) - decimalYearOf(birth.moment) - startYears;
   return {
     decades,
     yearPillars: DECADES.map((decade) =>
@@ -95,9 +95,9 @@ function formatYearsMonthsDays(years: number) {
 }
 
 /** Returns the length of the childhood limit and the time at which it ends. */
-export function childhoodLimit({ settings, birth, system, life }: ChildhoodFacts) {
+export function childLimitTexts({ settings, birth, system, life }: ChildhoodFacts) {
   const width = system.palaceWidths[palaceIndex(life.palace)];
-  const years = childYears(settings, birth.bodies[0].longitude) + (10 * life.palaceDegree) / width;
+  const years = childLimitBaseYears(settings, birth.bodies[0].longitude) + (10 * life.palaceDegree) / width;
   const { utDays } = birth.ephemeris.moment;
   // China's time is a third of a day ahead, and the limit is over on the following day.
   const end = utDays + 1 / 3 + yearCorrectionDays(utDays) + years * YEAR_DAYS + 1;

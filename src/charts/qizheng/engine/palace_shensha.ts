@@ -4,7 +4,7 @@ import type { FourPillars } from '../../../calendar_core/core/pillars';
 import type { MansionPalaceDegree } from './chart_system';
 import type { DayOrNight } from './life_body';
 import { qizhengShenshaItems } from './setting_items';
-import { shenshaEnabled, type Toggles } from './settings';
+import { type SwitchStates, shenshaEnabled } from './settings';
 import { SHENSHA_RULES, type ShenshaFacts } from './shensha_rules';
 import { branchIndex } from './tables';
 
@@ -22,7 +22,7 @@ const ALL_SHENSHA = SHENSHA_RULES.flatMap(([names, place]) =>
 export function palaceShensha(
   { yearPillar, monthPillar, hourPillar }: FourPillars,
   bodies: readonly MansionPalaceDegree[],
-  switches: Toggles,
+  switches: SwitchStates,
   dayOrNight: DayOrNight,
 ): string[][] {
   const palaces: string[][] = BRANCHES.map(() => []);

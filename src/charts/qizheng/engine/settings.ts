@@ -110,14 +110,14 @@ export const SWITCHES = {
 export type SettingField = keyof typeof SETTINGS;
 export type SwitchField = keyof typeof SWITCHES;
 /** Switch states by item id. */
-export type Toggles = Readonly<Record<string, boolean>>;
+export type SwitchStates = Readonly<Record<string, boolean>>;
 
 type Choices = { readonly [Field in SettingField]: (typeof SETTINGS)[Field]['initial'] };
 /** Plain and immutable: changes create a copy. */
-export type QizhengSettings = Choices & Readonly<Record<SwitchField, Toggles>>;
+export type QizhengSettings = Choices & Readonly<Record<SwitchField, SwitchStates>>;
 export type SettingChanges = Partial<Choices>;
 
-const defaultStatesOf = (items: readonly QizhengToggleItem[]): Toggles =>
+const defaultStatesOf = (items: readonly QizhengToggleItem[]): SwitchStates =>
   Object.fromEntries(items.map(({ id, defaultOn }) => [id, defaultOn]));
 
 export const DEFAULT_QIZHENG_SETTINGS = Object.fromEntries([
@@ -126,11 +126,11 @@ export const DEFAULT_QIZHENG_SETTINGS = Object.fromEntries([
 ]) as QizhengSettings;
 
 /** Index of the selected name, for storage and for the ephemeris. */
-export const settingNumber = (field: SettingField, { [field]: name }: SettingChanges) =>
+export const settingIndexOf = (field: SettingField, { [field]: name }: SettingChanges) =>
   SETTINGS[field].names!.indexOf(name as string);
 
 /** Names of the chart system and the coordinates: 郑案恒星 and 黄道. */
-export const systemName = ({ chartSystem, coordinateSystem }: QizhengSettings) =>
+export const systemAndCoordinateNames = ({ chartSystem, coordinateSystem }: QizhengSettings) =>
   [chartSystem, coordinateSystem.slice(0, 2)] as const;
 
 export const MAX_ANGLE = 360;
@@ -162,4 +162,4 @@ export const isShown = ({ displayItems }: QizhengSettings, label: string) =>
 const shenshaDefaults = defaultStatesOf(qizhengShenshaItems);
 
 /** A shensha that is missing in the stored switches has its default. */
-export const shenshaEnabled = (switches: Toggles, key: string) => switches[key] ?? shenshaDefaults[key] ?? false;
+export const shenshaEnabled = (switches: SwitchStates, key: string) => switches[key] ?? shenshaDefaults[key] ?? false;

@@ -1,6 +1,6 @@
 import { HeavenlyStem } from '../../../calendar_core/core/cycle';
 import { mod } from '../../../calendar_core/core/numbers';
-import { branchIndex, stemStart } from './tables';
+import { branchIndex, startBranchOfStem } from './tables';
 
 /** Facts that determine the places of shensha, as indexes from 甲, 子 and 甲子 on. */
 export interface ShenshaFacts {
@@ -58,7 +58,7 @@ const youyi = listed(
 /** Of the two branches that the year's ten pillars leave out, a yang year voids the yang one. */
 const kongwang: Place = ({ pillar }) => 10 - 2 * Math.floor(pillar / 10) + (pillar % 2);
 
-const guaqi: Place = ({ stem, luminary }) => lu(stem + mod(stemStart(stem) - luminary, 12));
+const guaqi: Place = ({ stem, luminary }) => lu(stem + mod(startBranchOfStem(stem) - luminary, 12));
 
 /** In the order in which they are placed. */
 export const SHENSHA_RULES: readonly (readonly [names: string, place: Place])[] = [

@@ -20,7 +20,7 @@ import {
 } from '../../../calendar_core/ephemeris/term_info';
 import { trueSolarTime } from '../../../calendar_core/solar_calc/true_solar_time';
 import type { QizhengChartRequest } from './request';
-import { settingNumber } from './settings';
+import { settingIndexOf } from './settings';
 
 /** The sky of a moment by the clock, and its pillars by the clock or the sun. */
 export interface MomentSky extends AscendantMidheaven {
@@ -50,15 +50,15 @@ export function skyAt(request: QizhengChartRequest, moment: LocalDateTime): Mome
   const { settings, latitude, longitude, useTrueSolarTime } = request;
   const ephemeris = new Ephemeris(
     {
-      coordinateSystem: settingNumber('coordinateSystem', settings),
-      chartSystem: settingNumber('chartSystem', settings),
-      trueNodes: settingNumber('lunarNodeMethod', settings),
-      trueApogee: settingNumber('lunarApsisMethod', settings),
-      ziqiMode: settingNumber('ziqiMethod', settings),
+      coordinateSystem: settingIndexOf('coordinateSystem', settings),
+      chartSystem: settingIndexOf('chartSystem', settings),
+      trueNodes: settingIndexOf('lunarNodeMethod', settings),
+      trueApogee: settingIndexOf('lunarApsisMethod', settings),
+      ziqiMode: settingIndexOf('ziqiMethod', settings),
     },
     EphemerisMoment.of(moment, settings.convertSummerTime, { latitude, longitude }),
   );
-  const qiMethod = settingNumber('solarTermMethod', settings);
+  const qiMethod = settingIndexOf('solarTermMethod', settings);
   const standardTime = applyDaylightSaving(moment, settings.convertSummerTime);
   const solarTime = trueSolarTime(standardTime, longitude);
   const pillarTime = useTrueSolarTime ? solarTime : standardTime;

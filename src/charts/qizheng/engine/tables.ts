@@ -23,7 +23,7 @@ export const palaceIndex = (branch: string) => PALACES.indexOf(branch);
 export const mansionLord = (mansion: string) => MANSION_LORDS[MANSIONS.indexOf(mansion) % 7];
 export const branchLord = (branch: string) => BRANCH_LORDS[branchIndex(branch)];
 /** The branch from which a stem runs through the palaces. */
-export const stemStart = (stem: number) => branchIndex('亥申寅酉子午卯巳亥申'[stem]);
+export const startBranchOfStem = (stem: number) => branchIndex('亥申寅酉子午卯巳亥申'[stem]);
 /** Palace stems follow from that of the year: 甲 has 丙 on 寅. */
 export const palaceStem = (yearStem: number, branch: number) => ((yearStem % 5) * 2 + 2 + mod(branch - 2, 12)) % 10;
 
@@ -33,7 +33,7 @@ export interface RingPlace {
 }
 
 /** Returns the part of a ring at a position, and the degree within it. */
-export function walkRing(widths: readonly number[], position: number): RingPlace {
+export function ringPlaceAt(widths: readonly number[], position: number): RingPlace {
   let rest = mod(position, 360);
   for (let index = 0; index < widths.length - 1; index++) {
     if (rest < widths[index]) return { index, degree: rest };
@@ -43,14 +43,14 @@ export function walkRing(widths: readonly number[], position: number): RingPlace
 }
 
 /** Sums the widths of `count` adjacent parts from `first` on. */
-export function widthOf(widths: readonly number[], first: number, count: number): number {
+export function sumWidths(widths: readonly number[], first: number, count: number): number {
   let sum = 0;
   for (let i = 0; i < count; i++) sum += widths[mod(first + i, widths.length)];
   return sum;
 }
 
 /** Parses "HH:mm", also at the end of a date and time. */
-export function clockOf(text: string): { hour: number; minute: number } {
+export function parseClock(text: string): { hour: number; minute: number } {
   const [hour, minute] = text
     .slice(text.lastIndexOf(' ') + 1)
     .split(':')

@@ -1,7 +1,7 @@
 import type { ChartSystem, MansionPalaceDegree } from './chart_system';
 import type { ChartLimits } from './limits';
 import type { QizhengSettings } from './settings';
-import { BODIES, clockOf, palaceIndex } from './tables';
+import { BODIES, palaceIndex, parseClock } from './tables';
 
 /**
  * 顶星: during a life the limit runs through the palaces (`limits.ts`). A body is a top star while it is as far into its palace
@@ -38,7 +38,7 @@ export function computeTopStars(request: TopStarRequest): TopStarResult {
   const share = limits.limitPalaceDegree / widths[limits.limitPalace];
   const birth = topStarsAt(bodies, share);
   const heavenPlateShare = () => {
-    const { hour, minute } = clockOf(clock);
+    const { hour, minute } = parseClock(clock);
     const plate = ((hour + minute / 60 + 1) * 15 + bodies[0].palaceDegree) % 30;
     return ((limits.limitPalaceDegree - plate + 60) % 30) / 30;
   };

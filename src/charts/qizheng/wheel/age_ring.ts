@@ -1,15 +1,15 @@
 import { mod } from '../../../calendar_core/core/numbers';
 import { polar, type Span, type TextStyle, WHEEL_SIZE } from './pen';
-import type { Wheel } from './wheel';
+import type { WheelContext } from './wheel_context';
 
 interface AgeRing {
-  at: number;
+  radius: number;
   ticks: Span;
   size: number;
 }
 
 /** Writes the ages into their limits, the current one in red. Narrow cells only fit some of them. */
-export function drawAges(wheel: Wheel, { at: radius, ticks, size }: AgeRing) {
+export function drawAges(wheel: WheelContext, { radius, ticks, size }: AgeRing) {
   const { pen, colors } = wheel;
   const { cells, running } = ageCells(wheel);
   pen.addHitRegion('ages', ticks);
@@ -24,20 +24,20 @@ export function drawAges(wheel: Wheel, { at: radius, ticks, size }: AgeRing) {
       size,
       color: colors.number,
       turn: angle + 90,
-      yields: true,
+      hidesOnOverlap: true,
       ...style,
     });
   };
   const current = cells.find(({ age }) => age === running);
   const red: Partial<TextStyle> = {
     size: 18,
-    pixels: [8, 18],
+    pixelRange: [8, 18],
     color: colors.redText,
     bold: true,
-    rim: colors.ground.outer,
+    outlineColor: colors.backgrounds.outer,
   };
   if (current) write(current, red);
-  for (const cell of cells) if (cell !== current) write(cell, { pixels: [6, size] });
+  for (const cell of cells) if (cell !== current) write(cell, { pixelRange: [6, size] });
 }
 
 interface AgeCell {
@@ -47,7 +47,7 @@ interface AgeCell {
 }
 
 /** 虚岁 start at one and change with the year, 周岁 at zero and with the birthday. */
-function ageCells({ frame, chart }: Wheel) {
+function ageCells({ frame, chart }: WheelContext) {
   const { limits, settings } = chart;
   const isNominal = settings.ageMode === '农历虚岁';
   const life = frame.limitYears.reduce((sum, length) => sum + length, 0);
@@ -60,7 +60,7 @@ function ageCells({ frame, chart }: Wheel) {
 }
 
 /** Writes the years in which the limits begin, outside at their borders. */
-export function writeLimitYears({ pen, frame, chart, colors }: Wheel, radius: number) {
+export function writeLimitYears({ pen, frame, chart, colors }: WheelContext, radius: number) {
   pen.addHitRegion('ages', [480, WHEEL_SIZE / 2]);
   for (const [place, year] of chart.limits.starts.entries()) {
     const angle = frame.limitBorder(place);
@@ -70,7 +70,7 @@ export function writeLimitYears({ pen, frame, chart, colors }: Wheel, radius: nu
 }
 
 /** 大限: marks the current position of the limits. */
-export function drawLimitLine(wheel: Wheel, ...spans: Span[]) {
+export function drawLimitLine(wheel: WheelContext, ...spans: Span[]) {
   if (!wheel.shows('大限标线')) return;
   const angle = wheel.frame.ageAngle(wheel.chart.limits.age);
   for (const span of spans) wheel.pen.spoke(angle, span, wheel.line(3, wheel.colors.red));

@@ -4,7 +4,7 @@ import type { Pen } from './pen';
 import { drawRenDunChart } from './rendun_chart';
 import { drawRingChart } from './ring_chart';
 import type { SkyPainters } from './sky_painters';
-import { Wheel, type WheelRequest } from './wheel';
+import { WheelContext, type WheelRequest } from './wheel_context';
 
 export const needsSky = ({ theme, asterismMode }: QizhengSettings) =>
   theme === '星官政余' || (theme === '壬遁七政' && asterismMode !== '无');
@@ -14,7 +14,7 @@ export const needsSky = ({ theme, asterismMode }: QizhengSettings) =>
  * gestures. Parts that need the painters of the sky are omitted until those are loaded.
  */
 export function drawWheel(request: WheelRequest, sky?: SkyPainters): Pen {
-  const wheel = new Wheel(request);
+  const wheel = new WheelContext(request);
   switch (wheel.chart.settings.theme) {
     case '天星择日':
       drawCompassPlate(wheel);

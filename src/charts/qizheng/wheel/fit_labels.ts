@@ -1,7 +1,7 @@
 import { type Ball, type Label, type Layer, type Point, polar, WHEEL_SIZE } from './pen';
 
 /** The size at which a wheel is shown. */
-export interface Size {
+export interface DisplaySize {
   /** Width of the whole wheel at zoom 1, in CSS pixels. */
   side: number;
   zoom: number;
@@ -11,7 +11,7 @@ export interface Size {
  * Lays out a layer of the wheel for a size: balls side by side, and texts large enough to be read, as far as they fit. Earlier
  * texts take precedence; `TextStyle` describes which texts grow, move or are omitted.
  */
-export function fitLayer(layer: Layer, size: Size) {
+export function fitLabels(layer: Layer, size: DisplaySize) {
   const radius = ballRadius(size);
   const balls = spreadBalls(layer.balls, radius);
   const shown = removeOverlapping(
@@ -38,12 +38,12 @@ const MAX_GROWTH = 1.2;
  * Returns the size of a text in wheel units. None is omitted: if a ring is too small to be read, its texts show that there is
  * something to zoom into.
  */
-function shownSize({ size, pixels, hasFixedSize, yields }: Label, { side, zoom }: Size): number {
-  if (!pixels) return size;
+function shownSize({ size, pixelRange, hasFixedSize, hidesOnOverlap }: Label, { side, zoom }: DisplaySize): number {
+  if (!pixelRange) return size;
   const unit = side / WHEEL_SIZE;
-  const makesRoom = hasFixedSize || yields;
-  const min = makesRoom ? pixels[0] : Math.min(pixels[0], MAX_GROWTH * size * unit);
-  return clamp(size * unit, min, pixels[1]) / unit / (hasFixedSize ? zoom : 1);
+  const makesRoom = hasFixedSize || hidesOnOverlap;
+  const min = makesRoom ? pixelRange[0] : Math.min(pixelRange[0], MAX_GROWTH * size * unit);
+  return clamp(size * unit, min, pixelRange[1]) / unit / (hasFixedSize ? zoom : 1);
 }
 
 const GAP_IN_RING = 5;
@@ -51,8 +51,8 @@ const GAP_IN_RING = 5;
 /** Omits ages and similar texts that would touch an earlier one in their ring. */
 function removeOverlapping(labels: readonly Label[]) {
   const ring: (Point & { width: number })[] = [];
-  return labels.filter(({ x, y, text, size, yields }) => {
-    if (!yields) return true;
+  return labels.filter(({ x, y, text, size, hidesOnOverlap }) => {
+    if (!hidesOnOverlap) return true;
     const width = textWidth(text) * size;
     const hasRoom = ring.every(
       (other) => Math.hypot(other.x - x, other.y - y) > (width + other.width) / 2 + GAP_IN_RING,
@@ -65,13 +65,13 @@ function removeOverlapping(labels: readonly Label[]) {
 const GAP_IN_LINE = 0.4;
 
 /** Returns the start of a text, which follows the previous one in its line. */
-const startOf = ({ x, after }: Label, size: Size): number =>
+const startOf = ({ x, after }: Label, size: DisplaySize): number =>
   after ? startOf(after, size) + (after.text.length + GAP_IN_LINE) * shownSize(after, size) : x;
 
 const clamp = (value: number, min: number, max: number) => Math.min(Math.max(value, min), max);
 
 /** Returns a radius that is readable on a phone and the same at every zoom. */
-function ballRadius({ side, zoom }: Size) {
+function ballRadius({ side, zoom }: DisplaySize) {
   const unit = side / WHEEL_SIZE;
   return clamp(14 * unit, 8.5, 13) / unit / zoom;
 }
@@ -101,9 +101,9 @@ const overlaps = (one: Box, other: Box) =>
 
 /** Moves a text beside its position instead of onto it. */
 function moveAside(label: Label): Label {
-  if (label.beside === undefined) return label;
+  if (label.offsetAngle === undefined) return label;
   const { halfWidth, halfHeight } = boxOf(label);
-  const { x, y } = polar(label.beside, 1);
+  const { x, y } = polar(label.offsetAngle, 1);
   const away = label.size * 0.3;
   return { ...label, x: label.x + x * (halfWidth + away), y: label.y + y * (halfHeight + away) };
 }

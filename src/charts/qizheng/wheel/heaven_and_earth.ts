@@ -1,25 +1,25 @@
 import { toDegrees, toRadians } from '../../../calendar_core/core/numbers';
 import { LAND } from '../data/earth.generated';
 import { asterismsAt } from '../star_catalogue';
-import { drawStars, type SkyField, writeSkyNames } from './asterisms';
+import { drawStars, type SkyProjection, writeSkyNames } from './asterisms';
 import { drawBodies } from './body_ring';
 import { drawMansions } from './mansion_ring';
 import { type Point, polar, type Span } from './pen';
-import type { Wheel } from './wheel';
+import type { WheelContext } from './wheel_context';
 
 const MANSION_RING: Span = [330, 365];
 
 /** 星官: draws the asterisms in place of the heaven plate, under one ring of mansions and the bodies. */
-export function drawAsterismPlate(wheel: Wheel) {
+export function drawAsterismPlate(wheel: WheelContext) {
   const { pen, frame, colors, chart } = wheel;
   const turn = frame.heavenTurn;
-  const projection: SkyField = {
+  const projection: SkyProjection = {
     pen,
     style: {
       star: colors.ink,
       glow: `${colors.line}40`,
       figure: colors.tick,
-      ground: colors.ground.outer,
+      background: colors.backgrounds.outer,
       names: { wall: colors.redText, mansion: colors.redText, asterism: colors.soft, star: colors.number },
     },
     equator: 346,
@@ -27,14 +27,14 @@ export function drawAsterismPlate(wheel: Wheel) {
     covered: MANSION_RING,
     turn: frame.body(0) + turn,
   };
-  pen.disc(480, colors.ground.outer);
+  pen.disc(480, colors.backgrounds.outer);
   const groups = asterismsAt(chart.birth.moment.julianDay, { showAsterisms: true, showMansions: true });
   drawStars(projection, groups);
 
   pen.beginLayer();
-  pen.area(MANSION_RING, [0, 360], colors.ground.mansions);
+  pen.area(MANSION_RING, [0, 360], colors.backgrounds.mansions);
   if (wheel.shows('显示宫环')) for (const radius of [480, ...MANSION_RING]) pen.circle(radius, wheel.line(1.5));
-  drawMansions(wheel, { at: 347.5, borders: MANSION_RING, ground: 'mansions', size: 23, turn });
+  drawMansions(wheel, { radius: 347.5, borders: MANSION_RING, background: 'mansions', size: 23, turn });
   drawBodies(wheel, {
     bodies: chart.birth.bodies,
     angleOf: (longitude) => frame.body(longitude) + turn,
@@ -42,7 +42,7 @@ export function drawAsterismPlate(wheel: Wheel) {
     leader: [330, 319],
     gap: 9,
     size: 26,
-    rim: colors.ground.outer,
+    outlineColor: colors.backgrounds.outer,
   });
   writeSkyNames(projection, groups, ['wall', 'asterism', 'star']);
 }
@@ -53,7 +53,7 @@ const MERIDIAN_OF_CHINA = 120;
 const NOON = 6;
 
 /** 地球盘: draws the Earth from above the north pole. The place of birth is towards 午, where the sun is at noon. */
-export function drawEarth(wheel: Wheel, radius: number) {
+export function drawEarth(wheel: WheelContext, radius: number) {
   const { pen, frame, request } = wheel;
   const { sea, shallow, land } = request.dark ? BY_NIGHT : BY_DAY;
   const turn = frame.sector(NOON).center + (request.owner.longitude ?? MERIDIAN_OF_CHINA);

@@ -1,15 +1,15 @@
 import { toDegrees } from '../../../calendar_core/core/numbers';
 import { BODIES, MANSION_LORDS } from '../engine/tables';
-import { MANSION_CELLS, type RingGround, TEXT_ON_CELL } from './palette';
+import { MANSION_CELLS, type RingBackground, TEXT_ON_CELL } from './palette';
 import { polar, type Span } from './pen';
 import { spreadLabels } from './spread_labels';
-import type { Wheel } from './wheel';
+import type { WheelContext } from './wheel_context';
 
 interface MansionRing {
   /** Radius of the names. */
-  at: number;
+  radius: number;
   borders: Span;
-  ground: RingGround;
+  background: RingBackground;
   size?: number;
   turn?: number;
   outerTicks?: Span;
@@ -19,8 +19,8 @@ const CELL_GAP = 0.46;
 const CHARACTER_WIDTH_EM = 1.15;
 
 export function drawMansions(
-  wheel: Wheel,
-  { at: radius, borders, ground, size = 24, turn = 0, outerTicks }: MansionRing,
+  wheel: WheelContext,
+  { radius, borders, background, size = 24, turn = 0, outerTicks }: MansionRing,
 ) {
   const { pen, frame, colors } = wheel;
   const hasCells = wheel.shows('宿度彩色');
@@ -42,18 +42,18 @@ export function drawMansions(
     if (!hasCells) pen.spoke(from + turn, borders, wheel.line(1.5));
     if (outerTicks) pen.spoke(from + turn, outerTicks, wheel.line(2));
     // Outlined, since the name of a narrow mansion is wider than its cell.
-    const outlineColor = hasCells ? MANSION_CELLS[place % 7] : colors.ground[ground];
-    pen.write(name, polar(places[place], radius), { size, color: colorOf(place), rim: outlineColor });
+    const outlineColor = hasCells ? MANSION_CELLS[place % 7] : colors.backgrounds[background];
+    pen.write(name, polar(places[place], radius), { size, color: colorOf(place), outlineColor: outlineColor });
   }
 }
 
 /** Marks 命度 and 身度 in red. */
-export function markLifeAndBody(wheel: Wheel, turn: number, ...spans: readonly Span[]) {
+export function markLifeAndBody(wheel: WheelContext, turn: number, ...spans: readonly Span[]) {
   for (const point of [wheel.chart.life, wheel.chart.body]) markPoint(wheel, point, turn, ...spans);
 }
 
 export function markPoint(
-  { pen, frame, colors }: Wheel,
+  { pen, frame, colors }: WheelContext,
   { position }: { position: number },
   turn: number,
   ...spans: readonly Span[]

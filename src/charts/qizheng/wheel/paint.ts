@@ -1,9 +1,9 @@
 import { toRadians } from '../../../calendar_core/core/numbers';
-import { fitLayer, type Size } from './fit_labels';
+import { type DisplaySize, fitLabels } from './fit_labels';
 import { type Ball, type Label, type Layer, type Pen, type Point, type Span, WHEEL_SIZE } from './pen';
 
 /** The part of a wheel that a canvas shows. */
-export interface Viewport extends Size {
+export interface Viewport extends DisplaySize {
   /** Position of the canvas's top left corner on the zoomed wheel, in CSS pixels. */
   left: number;
   top: number;
@@ -55,7 +55,7 @@ function paintLayer(context: CanvasRenderingContext2D, layer: Layer, view: Viewp
     context.arc(center.x, center.y, radius, 0, 2 * Math.PI);
     context.fill();
   }
-  const { labels, balls, radius } = fitLayer(layer, view);
+  const { labels, balls, radius } = fitLabels(layer, view);
   for (const label of labels) paintLabel(context, label, view.font);
   for (const ball of balls) paintBall(context, ball, radius, view.font);
 }
@@ -109,9 +109,9 @@ function paintLabel(context: CanvasRenderingContext2D, label: Label, font: strin
   context.restore();
 }
 
-function writeWithRim(context: CanvasRenderingContext2D, { text, rim, size }: Label, x: number, y: number) {
-  if (rim) {
-    context.strokeStyle = rim;
+function writeWithRim(context: CanvasRenderingContext2D, { text, outlineColor, size }: Label, x: number, y: number) {
+  if (outlineColor) {
+    context.strokeStyle = outlineColor;
     context.lineWidth = size * 0.3;
     context.lineJoin = 'round';
     context.strokeText(text, x, y);

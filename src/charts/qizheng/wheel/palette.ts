@@ -15,14 +15,14 @@ export interface WheelPalette {
   readonly red: string;
   readonly blue: string;
   /** Backgrounds of the rings. */
-  readonly ground: Readonly<Record<RingGround, string>>;
+  readonly backgrounds: Readonly<Record<RingBackground, string>>;
   /** 日 月 水 金 火 木 土 计 罗 孛 炁 */
   readonly bodies: readonly string[];
   /** The colors of the five planets by their motion: none, 伏, 留, 速, 迟, 逆. */
   readonly motion: readonly string[];
 }
 
-export type RingGround = 'outer' | 'plain' | 'bodies' | 'mansions' | 'shensha' | 'yearBodies';
+export type RingBackground = 'outer' | 'plain' | 'bodies' | 'mansions' | 'shensha' | 'yearBodies';
 
 /** Cell colors of the mansions by their lords. Texts on them are dark in both themes. */
 export const MANSION_CELLS = ['#b0e2ff', '#54ff9f', '#ff8247', '#fffacd', '#c1ffc1', '#ffb6c1', '#ff6a6a'];
@@ -47,7 +47,7 @@ const LIGHT: WheelPalette = {
   redText: '#c81e1e',
   tick: '#94a3b8',
   blue: '#0055ff',
-  ground: {
+  backgrounds: {
     outer: '#ffffff',
     plain: '#f8fafc',
     bodies: '#f1f5f9',
@@ -71,7 +71,7 @@ const DARK: WheelPalette = {
   redText: '#f87171',
   tick: '#475569',
   blue: '#4d8dff',
-  ground: {
+  backgrounds: {
     outer: '#1e293b',
     plain: '#0b1220',
     bodies: '#1e293b',

@@ -58,15 +58,15 @@ export interface TextStyle {
   /** Rotation in degrees; upright if omitted. */
   turn?: number;
   /** Outline color, so that no line crosses the characters. */
-  rim?: string;
+  outlineColor?: string;
   /** Minimum and maximum height in CSS pixels at zoom 1. */
-  pixels?: Span;
+  pixelRange?: Span;
   /** Keeps its size when the wheel is zoomed, and is omitted if it would cover earlier content. */
   hasFixedSize?: boolean;
   /** The direction in which a text of fixed size is placed beside its position, in degrees. */
-  beside?: number;
+  offsetAngle?: number;
   /** Whether it is omitted if it would touch an earlier text of this kind in its ring. */
-  yields?: boolean;
+  hidesOnOverlap?: boolean;
   /** The previous text in its line, which it follows at any size. */
   after?: Label;
 }

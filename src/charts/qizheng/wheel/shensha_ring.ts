@@ -1,9 +1,9 @@
 import { toRadians } from '../../../calendar_core/core/numbers';
 import { type HitRegion, polar, type Span } from './pen';
-import type { Wheel } from './wheel';
+import type { WheelContext } from './wheel_context';
 
 /** Adds a hit region per branch. */
-export function addBranchHitRegions({ pen, frame }: Wheel, target: HitRegion['target'], radii: Span, turn = 0) {
+export function addBranchHitRegions({ pen, frame }: WheelContext, target: HitRegion['target'], radii: Span, turn = 0) {
   for (let branch = 0; branch < 12; branch++) {
     const { from, to } = frame.sector(branch);
     pen.addHitRegion(target, radii, [from + turn, to + turn], branch);
@@ -30,7 +30,7 @@ const MORE = '⋯';
 
 /** Writes names into a branch's sector, from its clockwise border on, never larger than their room. */
 export function writeShenshaRow(
-  wheel: Wheel,
+  wheel: WheelContext,
   branch: number,
   row: ShenshaRow,
   styleOf: (place: number) => object = () => ({}),

@@ -6,7 +6,7 @@ import { DEFAULT_QIZHENG_SETTINGS, type QizhengSettings } from '../engine/settin
 import { branchIndex, MANSIONS } from '../engine/tables';
 import { declinationText, yearsAndMonths } from './corner_texts';
 import { drawWheel } from './draw_wheel';
-import { fitLayer, textWidth } from './fit_labels';
+import { fitLabels, textWidth } from './fit_labels';
 import { type Label, type Pen, type Point, polar } from './pen';
 import * as sky from './sky_painters';
 import { spreadLabels } from './spread_labels';
@@ -44,7 +44,7 @@ function chartOf({ birth = '1990-05-20 12:00', second = birth, settings = {} }: 
   return {
     chart,
     frame: new WheelFrame(chart),
-    draw: () => drawWheel({ chart, owner, flow: second !== birth, dark: false }, sky),
+    draw: () => drawWheel({ chart, owner, showsSecondMoment: second !== birth, dark: false }, sky),
   };
 }
 
@@ -98,8 +98,8 @@ test('shows the current age on a landscape phone and omits those that would touc
   const agesAt = (side: number) =>
     chartOf({ second: '2026-05-20 12:00' })
       .draw()
-      .layers.flatMap((layer) => fitLayer(layer, { side, zoom: 1 }).labels)
-      .filter((label) => label.yields)
+      .layers.flatMap((layer) => fitLabels(layer, { side, zoom: 1 }).labels)
+      .filter((label) => label.hidesOnOverlap)
       .map(({ text }) => text);
   expect(agesAt(262)[0]).toBe('37');
   expect(agesAt(262)).not.toContain('38');
@@ -124,7 +124,9 @@ test.each(['七政四余', '天星择日', '壬遁七政'] as const)(
     const displayItems = Object.fromEntries(Object.keys(DEFAULT_QIZHENG_SETTINGS.displayItems).map((id) => [id, true]));
     const pen = chartOf({ birth: '1932-12-20 23:30', settings: { theme, displayItems } }).draw();
     for (const side of [320, 390, 720]) {
-      const characters = pen.layers.flatMap((layer) => fitLayer(layer, { side, zoom: 1 }).labels).flatMap(charactersOf);
+      const characters = pen.layers
+        .flatMap((layer) => fitLabels(layer, { side, zoom: 1 }).labels)
+        .flatMap(charactersOf);
       const covered = characters.flatMap((one, i) =>
         characters
           .slice(i + 1)

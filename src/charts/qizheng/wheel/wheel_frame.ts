@@ -1,8 +1,8 @@
 import { mod } from '../../../calendar_core/core/numbers';
 import type { QizhengChart } from '../engine/chart';
-import { onPalaceRing } from '../engine/chart_system';
-import { turnsByMinutes } from '../engine/life_body';
-import { branchAt, branchIndex, clockOf, MANSIONS, PALACES } from '../engine/tables';
+import { toPalaceRing } from '../engine/chart_system';
+import { heavenPlateTurnsByMinute } from '../engine/life_body';
+import { branchAt, branchIndex, MANSIONS, PALACES, parseClock } from '../engine/tables';
 
 /** A part of a ring. Angles are in degrees, clockwise from the right; `to` is the border that time reaches last. */
 export interface Sector {
@@ -39,7 +39,7 @@ export class WheelFrame {
 
   /** Returns the angle of a body by its longitude. */
   body(longitude: number) {
-    return 30 + this.layoutTurn - onPalaceRing(this.chart.system, longitude);
+    return 30 + this.layoutTurn - toPalaceRing(this.chart.system, longitude);
   }
 
   /** Returns the angle of a point in degrees of the chart's own wheel, such as 命度. */
@@ -80,9 +80,9 @@ export class WheelFrame {
   /** Rotation of the heaven plate in degrees, which puts the sun over its hour: by whole palaces, or by the minute. */
   get heavenTurn() {
     const { settings, birth, system } = this.chart;
-    if (!turnsByMinutes(settings)) return this.turnToMao;
-    const { hour, minute } = clockOf(birth.clock);
-    return onPalaceRing(system, birth.bodies[0].longitude) + 45 + 15 * (hour + minute / 60);
+    if (!heavenPlateTurnsByMinute(settings)) return this.turnToMao;
+    const { hour, minute } = parseClock(birth.clock);
+    return toPalaceRing(system, birth.bodies[0].longitude) + 45 + 15 * (hour + minute / 60);
   }
 
   /** Returns the sector of a limit, 0 for the first one. */

@@ -20,21 +20,21 @@ export type JiangshiRequest = BaseRequest & ({ method: 'time'; timeType: '日时
 
 export function castDaojiaXiaoliuren(request: DaojiaRequest) {
   const numbers = daojiaNumbers(request);
-  return computeDaojiaResult(numbers, daojiaDetails(request));
+  return computeDaojiaResult(numbers, daojiaMetadata(request));
 }
 
 export function castJiangshiXiaoliuren(request: JiangshiRequest) {
   const [first, hour] = jiangshiNumbers(request);
-  return computeJiangshiResult(first, hour, jiangshiDetails(request));
+  return computeJiangshiResult(first, hour, jiangshiMetadata(request));
 }
 
-export const daojiaDetails = (request: DaojiaRequest) => ({
+export const daojiaMetadata = (request: DaojiaRequest) => ({
   ...metadataOf(request),
   qiGuaTime: validateMoment(request.qiGuaTime, 'qiGuaTime').instant,
   qiGuaMethod: request.method === 'number' ? '道家+数字' : `道家+时间+${request.timeType}`,
 });
 
-export function jiangshiDetails(request: JiangshiRequest) {
+export function jiangshiMetadata(request: JiangshiRequest) {
   const moment = validateMoment(request.qiGuaTime, 'qiGuaTime');
   return { ...metadataOf(request), timeInfo: { ...chartHeader(moment), dateTime: moment.instant } };
 }

@@ -2,8 +2,8 @@ import { expect, test } from 'vitest';
 import { Ganzhi } from '../../../calendar_core/core/cycle';
 import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { astrolabeFromBodyPalace, astrolabeFromSpiritPalace, buildAstrolabe } from './astrolabe';
+import type { BirthFacts } from './birth_facts';
 import type { ZiweiEngineConfig } from './config';
-import type { ChartFrame } from './frame';
 import type { Astrolabe, AstrolabeInput } from './model';
 import { type GenderName, type StarName, starNameFromText, translateKey } from './names';
 import { branchOfPalaceIndex, palaceOf, starsOf } from './palaces';
@@ -115,7 +115,7 @@ test.each([
 ])('places 紫微 on the first days of a month (%s)', (_, soul, branches) => {
   const year = Ganzhi.named('甲子');
   const places = [1, 2, 3].map((day) =>
-    ziweiTianfuIndex({ year, soul, day, lunar: { monthDayCount: 30 } } as ChartFrame),
+    ziweiTianfuIndex({ year, soul, day, lunar: { monthDayCount: 30 } } as BirthFacts),
   );
   expect(places.map(({ ziwei }) => translateKey(branchOfPalaceIndex(ziwei))).join('')).toBe(branches);
 });

@@ -1,8 +1,15 @@
 import type { SolarDate } from '../../../calendar_core/core/civil';
 import { twoDigits } from '../../../calendar_core/core/numbers';
 import { adjectiveStarsOf } from './adjective_stars';
+import {
+  type BirthFacts,
+  birthFactsOf,
+  branchKeyOf,
+  fiveElementsClassOf,
+  palacePillar,
+  stemKeyOf,
+} from './birth_facts';
 import type { ZiweiEngineConfig } from './config';
-import { branchKeyOf, type ChartFrame, fiveElementsClassOf, frameOf, palacePillar, stemKeyOf } from './frame';
 import type { Astrolabe, AstrolabeInput, Palace } from './model';
 import { HOUR_TEXTS, SIGN_TEXTS, type StarName, translateKey } from './names';
 import { branchOfPalaceIndex, palaceNamesFrom, palaceOf } from './palaces';
@@ -23,7 +30,7 @@ const BODY_STARS: readonly StarName[] = [
 const SIGN_DAYS = [20, 19, 21, 20, 21, 22, 23, 23, 23, 24, 23, 22];
 
 export function buildAstrolabe(input: AstrolabeInput, config: ZiweiEngineConfig): Astrolabe {
-  const facts = frameOf(input, config);
+  const facts = birthFactsOf(input, config);
   const { birth } = input;
   const pillars = pillarsOf(input, config);
   const { year, lunar, soul, body } = facts;
@@ -67,7 +74,7 @@ function rotatedAstrolabe(
 ): Astrolabe {
   const natal = buildAstrolabe(input, config);
   const soul = palaceOf(natal, newSoulPalace).index;
-  const facts = { ...frameOf(input, config), soul };
+  const facts = { ...birthFactsOf(input, config), soul };
   const valuesAt = valuesFromSoulPalace(facts);
   return {
     ...natal,
@@ -77,7 +84,7 @@ function rotatedAstrolabe(
   };
 }
 
-function palacesOf(facts: ChartFrame): Palace[] {
+function palacesOf(facts: BirthFacts): Palace[] {
   const { year, body } = facts;
   const valuesAt = valuesFromSoulPalace(facts);
   const minorStars = minorStarsOf(facts);
@@ -110,7 +117,7 @@ function palacesOf(facts: ChartFrame): Palace[] {
 }
 
 /** Values that depend on the distance of a palace from 命宫. */
-function valuesFromSoulPalace(facts: ChartFrame) {
+function valuesFromSoulPalace(facts: BirthFacts) {
   const names = palaceNamesFrom(facts.soul);
   const majorStars = majorStarsOf(facts);
   const changsheng12 = changsheng12Of(facts);

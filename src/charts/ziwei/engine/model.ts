@@ -20,8 +20,8 @@ export interface AstrolabeInput {
 // Charts are plain data with the keys of `names.ts`; `translateKey` returns their texts.
 
 export type StarType = 'major' | 'soft' | 'tough' | 'luCun' | 'tianMa' | 'flower' | 'helper' | 'adjective';
-export type FlowScope = 'decadal' | 'yearly' | 'monthly' | 'daily' | 'hourly';
-export type Scope = 'origin' | FlowScope;
+export type PeriodScope = 'decadal' | 'yearly' | 'monthly' | 'daily' | 'hourly';
+export type Scope = 'origin' | PeriodScope;
 
 export interface Star {
   readonly name: StarName;

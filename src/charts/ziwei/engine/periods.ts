@@ -1,15 +1,15 @@
 import {
+  type BirthFacts,
   branchKeyOf,
-  type ChartFrame,
   fiveElementsClassOf,
   fiveElementsNumberOf,
   palacePillar,
   stemKeyOf,
-} from './frame';
+} from './birth_facts';
 import type { Decadal } from './model';
 import type { FiveElementsFormat, StarName } from './names';
 import { layAround } from './palaces';
-import { at, pick } from './place_stars';
+import { palaceIndexAt, pick } from './place_stars';
 
 const LIFE_STAGES: readonly StarName[] = [
   ...(['changSheng', 'muYu', 'guanDai', 'linGuan', 'diWang', 'shuai'] as const),
@@ -39,10 +39,10 @@ const JIANGQIAN_SPIRITS: readonly StarName[] = [
 const AGES = Array.from({ length: 12 }, (_, first) => Array.from({ length: 10 }, (_, round) => first + 1 + 12 * round));
 
 /** Men born in yang years and women born in yin years go forward around the palaces, the others backward. */
-const goesForward = ({ gender, year }: ChartFrame) => (gender === 'male') === (year.branch.yinYang === '阳');
+const goesForward = ({ gender, year }: BirthFacts) => (gender === 'male') === (year.branch.yinYang === '阳');
 
 /** 大限: ten years per palace, starting at 命宫. */
-export function decadalsOf(facts: ChartFrame) {
+export function decadalsOf(facts: BirthFacts) {
   const first = fiveElementsNumberOf(facts);
   const ranges = Array.from({ length: 12 }, (_, decade) => [first + 10 * decade, first + 10 * decade + 9] as const);
   return layAround(ranges, facts.soul, goesForward(facts)).map((range, index): Decadal => {
@@ -52,22 +52,22 @@ export function decadalsOf(facts: ChartFrame) {
 }
 
 /** 小限: the ages of each palace. */
-export const agesOf = ({ year, gender }: ChartFrame) =>
+export const agesOf = ({ year, gender }: BirthFacts) =>
   layAround(AGES, pick('戌未辰丑', year.branch.index % 4), gender === 'male');
 
 /** The ages in whose years the branch of each palace rules. */
-export const yearliesOf = ({ year }: ChartFrame) => layAround(AGES, year.branch.index - 2);
+export const yearliesOf = ({ year }: BirthFacts) => layAround(AGES, year.branch.index - 2);
 
-export const changsheng12Of = (facts: ChartFrame) =>
-  layAround(LIFE_STAGES, at(LIFE_STAGE_STARTS[fiveElementsClassOf(facts)]), goesForward(facts));
+export const changsheng12Of = (facts: BirthFacts) =>
+  layAround(LIFE_STAGES, palaceIndexAt(LIFE_STAGE_STARTS[fiveElementsClassOf(facts)]), goesForward(facts));
 
-export const boshi12Of = (facts: ChartFrame) =>
-  layAround(BOSHI_SPIRITS, at(facts.year.stem.prosperityBranch.name), goesForward(facts));
+export const boshi12Of = (facts: BirthFacts) =>
+  layAround(BOSHI_SPIRITS, palaceIndexAt(facts.year.stem.prosperityBranch.name), goesForward(facts));
 
-export function suiqian12Of({ starYear, config }: ChartFrame) {
+export function suiqian12Of({ starYear, config }: BirthFacts) {
   const spirits = config.algorithm === 'zhongZhou' ? SUIQIAN_SPIRITS.with(6, 'suiPo') : SUIQIAN_SPIRITS;
   return layAround(spirits, starYear.branch.index - 2);
 }
 
-export const jiangqian12Of = ({ starYear }: ChartFrame) =>
+export const jiangqian12Of = ({ starYear }: BirthFacts) =>
   layAround(JIANGQIAN_SPIRITS, pick('子酉午卯', starYear.branch.index % 4));

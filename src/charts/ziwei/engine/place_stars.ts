@@ -1,5 +1,5 @@
 import { EarthlyBranch } from '../../../calendar_core/core/cycle';
-import { type ChartFrame, stemKeyOf } from './frame';
+import { type BirthFacts, stemKeyOf } from './birth_facts';
 import type { PalaceStars, Scope, Star, StarType } from './model';
 import type { StarName } from './names';
 import { fixIndex } from './palaces';
@@ -9,12 +9,12 @@ import { mutagenIndexOfStar, starBrightness } from './star_tables';
 export type Placement = readonly [type: StarType, stars: Partial<Record<StarName, number>>];
 
 /** Returns the index of the palace of a branch: 0 for 寅. */
-export const at = (branch: string) => fixIndex(EarthlyBranch.named(branch).index - 2);
+export const palaceIndexAt = (branch: string) => fixIndex(EarthlyBranch.named(branch).index - 2);
 
 /** Returns a palace from a row of branches, one for each stem, branch, month or the like. */
-export const pick = (branches: string, index: number) => at(branches[index]);
+export const pick = (branches: string, index: number) => palaceIndexAt(branches[index]);
 
-export function placeNatalStars({ year, config }: ChartFrame, placements: readonly Placement[]) {
+export function placeNatalStars({ year, config }: BirthFacts, placements: readonly Placement[]) {
   const stem = stemKeyOf(year);
   return placeStars(placements, 'origin', (name, index) => ({
     brightness: starBrightness(name, index, config),

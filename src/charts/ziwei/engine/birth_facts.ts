@@ -18,7 +18,7 @@ import { fixIndex } from './palaces';
 import { ziweiTimeIndex } from './pillars';
 
 /** The input of all rules of a chart. */
-export interface ChartFrame {
+export interface BirthFacts {
   readonly config: ZiweiEngineConfig;
   readonly gender: GenderName;
   readonly lunar: AlmanacLunarDate;
@@ -46,7 +46,7 @@ const ELEMENT_CLASSES: Readonly<Record<string, FiveElementsFormat>> = {
   火: 'fire6th',
 };
 
-export function frameOf(input: AstrolabeInput, config: ZiweiEngineConfig): ChartFrame {
+export function birthFactsOf(input: AstrolabeInput, config: ZiweiEngineConfig): BirthFacts {
   const { yearDivide, horoscopeDivide, dayDivide } = validateZiweiConfig(config);
   const birth = validateMoment(input.birth, 'birth');
   const lunar = AlmanacLunarDate.ofTime(birth);
@@ -86,9 +86,9 @@ export const stemKeyOf = ({ stem }: Ganzhi): HeavenlyStemName => heavenlyStemNam
 export const branchKeyOf = ({ branch }: Ganzhi): EarthlyBranchName => earthlyBranchNames[branch.index];
 
 /** 五行局, by the 纳音 of 命宫. */
-export const fiveElementsClassOf = ({ year, soul }: ChartFrame) =>
+export const fiveElementsClassOf = ({ year, soul }: BirthFacts) =>
   ELEMENT_CLASSES[palacePillar(year, soul).nayin.slice(-1)];
 
 /** The age at which the first decade begins. It also determines the palace of 紫微. */
-export const fiveElementsNumberOf = (facts: ChartFrame) =>
+export const fiveElementsNumberOf = (facts: BirthFacts) =>
   Object.values(ELEMENT_CLASSES).indexOf(fiveElementsClassOf(facts)) + 2;

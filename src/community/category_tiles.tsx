@@ -7,7 +7,7 @@ import { Page } from '../app/shell/page';
 import { Icon, type IconName } from '../app/ui/icon';
 import { currentLayout, isWide } from '../app/ui/use_layout';
 import { categories } from './categories';
-import styles from './category_pages.module.css';
+import styles from './category_tiles.module.css';
 import type { CommunityCategory } from './content/category';
 import { ContentService } from './content/content_service';
 import { PostFeed } from './feed/post_feed';

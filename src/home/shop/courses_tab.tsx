@@ -4,15 +4,15 @@ import { Page } from '../../app/shell/page';
 import { Button } from '../../app/ui/button';
 import { isWide, useLayout } from '../../app/ui/use_layout';
 import { useScreen } from '../../app/ui/use_screen';
-import { HomeSection } from '../home_section';
-import styles from './courses.module.css';
+import { HomePageSection } from '../home_page_section';
+import styles from './courses_tab.module.css';
 import { CourseTile, ProductRow } from './product_cards';
 import { fetchProductsByCategory, isFree, type ShopProduct } from './shop';
 
 const PREVIEW_COUNT = 2;
 
 /** The tab 课程 of the home page, with the courses of the shop. */
-export function Courses() {
+export function CoursesTab() {
   const courses = useScreen(
     () => new AsyncResource(() => Promise.all(['基础知识库', '进阶课'].map(fetchProductsByCategory))),
   );
@@ -24,7 +24,7 @@ function CourseLists({ lists: [basics, advanced] }: { lists: ShopProduct[][] }) 
   const hasMore = !wide && basics.length > PREVIEW_COUNT;
   return (
     <div className={styles.courses}>
-      <HomeSection
+      <HomePageSection
         title="知识库"
         subtitle="系统学习易学基础"
         actions={
@@ -40,8 +40,8 @@ function CourseLists({ lists: [basics, advanced] }: { lists: ShopProduct[][] }) 
         ) : (
           <p className={styles.none}>{wide ? '暂无知识库内容' : '暂无数据'}</p>
         )}
-      </HomeSection>
-      <HomeSection title="进阶课" subtitle={wide ? '会员专享深度课程' : '会员专享'}>
+      </HomePageSection>
+      <HomePageSection title="进阶课" subtitle={wide ? '会员专享深度课程' : '会员专享'}>
         {advanced.length ? (
           <ul className={styles.tiles}>
             {advanced.map((product) => (
@@ -53,7 +53,7 @@ function CourseLists({ lists: [basics, advanced] }: { lists: ShopProduct[][] }) 
         ) : (
           <p className={styles.none}>暂无进阶课程</p>
         )}
-      </HomeSection>
+      </HomePageSection>
     </div>
   );
 }

@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
 import { Section } from '../app/ui/card';
-import styles from './home_section.module.css';
+import styles from './home_page_section.module.css';
 
-interface HomeSectionProps {
+interface HomePageSectionProps {
   title: string;
   subtitle?: string;
   /** Shown at the right end of the heading. */
@@ -11,7 +11,7 @@ interface HomeSectionProps {
 }
 
 /** A section of the home page with its heading. */
-export function HomeSection({ title, subtitle, actions, children }: HomeSectionProps) {
+export function HomePageSection({ title, subtitle, actions, children }: HomePageSectionProps) {
   const headerActions = (
     <>
       {subtitle && <small>{subtitle}</small>}

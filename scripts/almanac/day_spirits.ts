@@ -18,7 +18,7 @@ export interface Day {
   officer: string;
 }
 
-export interface God {
+export interface Spirit {
   name: string;
   favors: string[];
   avoids: string[];
@@ -40,7 +40,7 @@ export function dayOf(monthIndex: number, pillar: number): Day {
   return { month: branches[monthIndex], stem: stems[pillar % 10], branch: branches[pillar % 12], officer };
 }
 
-export function godsOf(day: Day) {
+export function spiritsFallingOn(day: Day) {
   return rows.filter((spirit) => spirit.falls(day));
 }
 
@@ -49,13 +49,13 @@ export function fallsOnBranch(name: string, month: string, branch: string) {
   return rows.find((spirit) => spirit.name === name)!.falls({ month, branch, stem: '', officer: '' });
 }
 
-function readRow(line: string): God {
+function readRow(line: string): Spirit {
   const [name, , rule, favors, avoids] = line.match(/"[^"]*"|[^",]+|(?<=,)(?=,)/g)!;
   const list = (text: string) => text.split(' ').filter(Boolean);
   return { name, favors: list(favors), avoids: list(avoids), falls: readRule(rule.replaceAll('"', '')) };
 }
 
-function readRule(rule: string): God['falls'] {
+function readRule(rule: string): Spirit['falls'] {
   const [kind, values = ''] = rule.split(':');
   const matches = (day: Day, value: string) => [day.stem, day.branch, day.stem + day.branch].includes(value);
   switch (kind) {

@@ -7,10 +7,10 @@ import { lunarDayText } from '../calendar_core/core/text';
 import { TIME_SCALES } from '../calendar_core/day/energy';
 import { VisuallyHidden } from '../charts/components/visually_hidden';
 import { pickDateTimeByCalendarSettings } from '../date_picker/open_date_picker';
-import styles from './calendar_page.module.css';
+import styles from './calendar_page_layout.module.css';
 import type { ShownMoment, StepUnit } from './shown_moment';
 
-interface CalendarPageProps {
+interface CalendarPageLayoutProps {
   title: string;
   moment: ShownMoment;
   /** Whether 23:00 to 23:59 belongs to the same day or the next one in the four pillars of the header. */
@@ -29,7 +29,7 @@ interface CalendarPageProps {
  * Layout of a calendar page: the shown moment with its navigation, a board, and details. All pages consist of it and a
  * `ShownMoment`; `festivals.tsx` is the smallest, and `tools.tsx` lists them.
  */
-export const CalendarPage = observer(function CalendarPageLayout(props: CalendarPageProps) {
+export const CalendarPageLayout = observer(function CalendarPageLayout(props: CalendarPageLayoutProps) {
   const { title, moment, rule = 'same day', usesScaleLabels, actions, board, children } = props;
   return (
     <Page title={title} actions={actions} width="full" scroll={false}>
@@ -55,7 +55,7 @@ function stepNames(unit: StepUnit, usesScaleLabels?: boolean) {
   return (!usesScaleLabels && STEP_NAMES[unit]) || [`上一${scale}`, `下一${scale}`];
 }
 
-type DayHeaderProps = Pick<CalendarPageProps, 'moment' | 'usesScaleLabels'> & { rule: PillarRule };
+type DayHeaderProps = Pick<CalendarPageLayoutProps, 'moment' | 'usesScaleLabels'> & { rule: PillarRule };
 
 const DayHeader = observer(function DayHeader({ moment, rule, usesScaleLabels }: DayHeaderProps) {
   const { time, unit } = moment;

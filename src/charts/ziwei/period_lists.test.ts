@@ -4,7 +4,17 @@ import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { castZiwei } from './cast';
 import type { ZiweiEngineConfig } from './engine/config';
 import { mutagenNames, translateKey } from './engine/names';
-import { ageFlow, childhoodFlow, daysOf, decadesOf, type Flow, hoursOf, layerOf, monthsOf, yearsOf } from './flows';
+import {
+  agePeriod,
+  childhoodPeriod,
+  daysOf,
+  decadesOf,
+  hoursOf,
+  monthsOf,
+  type Period,
+  periodLayerOf,
+  yearsOf,
+} from './period_lists';
 
 const config: ZiweiEngineConfig = {
   ...{ yearDivide: 'normal', horoscopeDivide: 'normal', ageDivide: 'normal', algorithm: 'normal' },
@@ -13,10 +23,10 @@ const config: ZiweiEngineConfig = {
 
 const cast = (birth: string, { gender = '男' as Gender, variant = 0, options = {} } = {}) => {
   const owner = { name: '', gender, birthTime: LocalDateTime.parse(birth), useTrueSolarTime: false };
-  return castZiwei(owner, { ...config, ...options }, { root: variant });
+  return castZiwei(owner, { ...config, ...options }, { variant: variant });
 };
 
-const textOf = ({ lines, pillar, palace }: Pick<Flow, 'pillar' | 'palace'> & { lines?: readonly string[] }) =>
+const textOf = ({ lines, pillar, palace }: Pick<Period, 'pillar' | 'palace'> & { lines?: readonly string[] }) =>
   [...(lines ?? []), pillar.name, '寅卯辰巳午未申酉戌亥子丑'[palace]].join(' ');
 
 test('computes the periods of a man born at 甲辰年正月初一午时, from decade to hour', () => {
@@ -26,7 +36,7 @@ test('computes the periods of a man born at 甲辰年正月初一午时, from de
   expect(decades.at(-2)!.lines).toEqual(['104-113']);
   const years = yearsOf(chart, decades[0]);
   expect(years.map(textOf)).toEqual(['2024年 1岁 甲辰 辰', '2025年 2岁 乙巳 巳', '2026年 3岁 丙午 午']);
-  expect(years.map(({ age }) => textOf(childhoodFlow(chart, age)))).toEqual(['壬申 申', '戊辰 辰', '丁卯 卯']);
+  expect(years.map(({ age }) => textOf(childhoodPeriod(chart, age)))).toEqual(['壬申 申', '戊辰 辰', '丁卯 卯']);
   expect(yearsOf(chart, decades.at(-1)!).at(-1)!.age).toBe(120);
   const months = monthsOf(chart, years[0]);
   expect([0, 1, 11].map((i) => textOf(months[i]))).toEqual(['正月 丙寅 戌', '二月 丁卯 亥', '腊月 丁丑 酉']);
@@ -46,9 +56,9 @@ test('changes the decades with 命宫, but not the months, which depend on month
 
 test('derives the mutagens of 小限 from the stem of its palace', () => {
   const { chart } = cast('2024-02-10 12:00', { gender: '女' });
-  const period = ageFlow(chart, 2);
+  const period = agePeriod(chart, 2);
   expect(textOf(period)).toBe('癸酉 酉');
-  const { mutagens } = layerOf(chart, period);
+  const { mutagens } = periodLayerOf(chart, period);
   expect([...mutagens].map(([star, mutagen]) => translateKey(star) + translateKey(mutagen))).toEqual([
     ...['破军禄', '巨门权', '太阴科', '贪狼忌'],
   ]);

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
+import styles from './filter_panel_layout.module.css';
 import { Icon, type IconName } from './icon';
-import styles from './panel_layout.module.css';
 
 interface PanelLayoutProps {
   icon: IconName;
@@ -15,7 +15,7 @@ interface PanelLayoutProps {
 }
 
 /** A list for a wide window, with a panel beside it that filters it. */
-export function PanelLayout({ icon, title, panelActions, panel, tools, count, children }: PanelLayoutProps) {
+export function FilterPanelLayout({ icon, title, panelActions, panel, tools, count, children }: PanelLayoutProps) {
   return (
     <div className={styles.layout}>
       <aside className={styles.panel}>

@@ -2,7 +2,7 @@ import { observe } from '../../app/observe';
 import { newBlockId } from '../../documents/blocks';
 
 /** The revisions of drafts and posts that an editor has read or sent; all others come from other editors. */
-export class Revisions {
+export class KnownRevisions {
   constructor(public known: string[] = []) {
     observe(this);
   }

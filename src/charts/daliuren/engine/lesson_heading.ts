@@ -4,7 +4,7 @@ import { mod } from '../../../calendar_core/core/numbers';
 import { dayPillar, FourPillars } from '../../../calendar_core/core/pillars';
 import { chineseNumeral } from '../../../calendar_core/core/text';
 import type { DaliurenChart } from './chart_data';
-import { lessonEntry } from './lesson_entry';
+import { interpretLesson } from './lesson_interpretation';
 import { EARTH_PLATE } from './plate';
 
 /** 局数: 1 if the heaven plate is aligned with the earth plate, plus one for each place that it is behind. */
@@ -20,8 +20,8 @@ const namingDay = ({ divineTime }: Pick<DaliurenChart, 'divineTime'>) =>
 const dayOfLessons = ({ divineTime }: DaliurenChart) => dayPillar(LocalDateTime.parse(divineTime).date);
 
 /** Returns the interpretation of the chart's lessons and transmissions. */
-export const imperialReference = (chart: DaliurenChart) =>
-  lessonEntry(dayOfLessons(chart), mod(1 - computePalaceCount(chart), 12), chart.harmMethod);
+export const lessonInterpretationOf = (chart: DaliurenChart) =>
+  interpretLesson(dayOfLessons(chart), mod(1 - computePalaceCount(chart), 12), chart.harmMethod);
 
 interface LessonHeading {
   /** 甲子日 */
@@ -38,7 +38,7 @@ interface LessonHeading {
 export function lessonHeading(chart: DaliurenChart): LessonHeading {
   const named = namingDay(chart);
   const day = dayOfLessons(chart);
-  const overStem = `干上${imperialReference(chart).overStem}`;
+  const overStem = `干上${lessonInterpretationOf(chart).overStem}`;
   return {
     day: `${named.name}日`,
     count: `第${chineseNumeral(computePalaceCount(chart))}局`,

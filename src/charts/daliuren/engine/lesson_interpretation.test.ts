@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { Ganzhi } from '../../../calendar_core/core/cycle';
-import { lessonEntry } from './lesson_entry';
+import { interpretLesson } from './lesson_interpretation';
 
 test.each([
   ['元首', '甲子', 4],
@@ -21,5 +21,5 @@ test.each([
   ['无依', '甲子', 6],
   ['无亲', '丁丑', 6],
 ])('describes %s for a %s day with a plate offset of %i', (form, day, turn) => {
-  expect(lessonEntry(Ganzhi.named(day), turn, '涉害深度法').sections.课体).toMatch(new RegExp(`^${form}。`));
+  expect(interpretLesson(Ganzhi.named(day), turn, '涉害深度法').sections.课体).toMatch(new RegExp(`^${form}。`));
 });

@@ -2,7 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { type RawBuilder, sql } from 'kysely';
 import { BATCH_SIZE, deleteInBatches } from './batched_writes';
 import { withdrawLikesAndReplies } from './content/comment_score';
-import { removeFiles } from './content/file_storage';
+import { deleteFiles } from './content/file_storage';
 import type { Database } from './database';
 import { describeError, log } from './log';
 
@@ -25,7 +25,7 @@ const POST_REFERENCES = [
 ] as const;
 
 /** Deletes all interactions with a post. Popular posts have so many that a single statement would block other requests. */
-export async function removePostInteractions(database: Database, id: string) {
+export async function deletePostInteractions(database: Database, id: string) {
   for (const [table, column, key] of POST_REFERENCES)
     await deleteInBatches(database, table, key, sql`${sql.ref(column)} = ${id}`);
   await purgeComments(database, sql`post_id = ${id}`);
@@ -49,7 +49,7 @@ export async function purgeComments(database: Database, condition: RawBuilder<bo
  * Deletes a user. Their sessions end and their phone number is free immediately. Their data is deleted in batches: this
  * waits for `MAX_WAIT_MS` at most, and the rest is deleted in the background.
  */
-export async function removeUser(database: Database, id: number) {
+export async function deleteUser(database: Database, id: number) {
   await database.transaction().execute(async (trx) => {
     const rows = trx.insertInto('leaving_users').values({ user_id: id });
     await rows.onConflict((conflict) => conflict.doNothing()).execute();
@@ -60,14 +60,14 @@ export async function removeUser(database: Database, id: number) {
 }
 
 /** Whether a user no longer exists. Some of their data may remain for a while. */
-export async function isUserRemoved(database: Database, id: number): Promise<boolean> {
+export async function isUserDeleted(database: Database, id: number): Promise<boolean> {
   const users = database.selectFrom('users').where('id', '=', id).select('id');
   const leaving = database.selectFrom('leaving_users').select('user_id');
   return !(await users.where('id', 'not in', leaving).executeTakeFirst());
 }
 
 /** Resumes interrupted deletions of users. */
-export async function resumeUserRemovals(database: Database) {
+export async function resumeUserDeletions(database: Database) {
   const leaving = await database.selectFrom('leaving_users').select('user_id').execute();
   for (const { user_id } of leaving) await deleteUserData(database, user_id);
 }
@@ -76,7 +76,7 @@ async function deleteUserData(database: Database, id: number) {
   try {
     const posts = database.selectFrom('posts').where('author_id', '=', id).select('id').limit(1);
     for (let post = await posts.executeTakeFirst(); post; post = await posts.executeTakeFirst()) {
-      await removePostInteractions(database, post.id);
+      await deletePostInteractions(database, post.id);
       await database.deleteFrom('posts').where('id', '=', post.id).execute();
     }
     for (const [table, column, key] of USER_REFERENCES)
@@ -87,7 +87,7 @@ async function deleteUserData(database: Database, id: number) {
     for (const draft of drafts) await deleteInBatches(database, 'drafts', 'id', sql`id = ${draft.id}`); // each can be large
     const files = database.selectFrom('files').where('user_id', '=', id).select('path').limit(1);
     for (let file = await files.executeTakeFirst(); file; file = await files.executeTakeFirst()) {
-      await removeFiles(database, [file.path]);
+      await deleteFiles(database, [file.path]);
     }
     if (database.kind === 'sqlite') await purgeSearchIndex(database);
     await database.deleteFrom('users').where('id', '=', id).execute();

@@ -4,11 +4,11 @@ import { Card } from '../app/ui/card';
 import { EmptyState } from '../app/ui/status';
 import { isWide, useLayout } from '../app/ui/use_layout';
 import { openPerpetualCalendar } from '../calendar_pages/tools';
-import { CategoryTiles } from '../community/category_pages';
+import { CategoryTiles } from '../community/category_tiles';
 import { ContentService } from '../community/content/content_service';
 import { PostFeed } from '../community/feed/post_feed';
 import { PostGrid } from '../community/feed/post_grid';
-import { HomeSection } from './home_section';
+import { HomePageSection } from './home_page_section';
 
 const MAX_CATEGORIES = 8;
 const MAX_POSTS = 50;
@@ -20,19 +20,22 @@ const CALENDAR = {
 } as const;
 
 /** The community section of the home page: the first categories and the posts of the featured account. */
-export function CommunitySection() {
+export function CommunityHighlights() {
   const [feed] = useState(() => new PostFeed(loadFeatured));
   const wide = isWide(useLayout());
   return (
     <>
-      <HomeSection title={wide ? '探索分类' : '分类'} subtitle={wide ? '发现更多感兴趣的内容' : '探索丰富的内容分类'}>
+      <HomePageSection
+        title={wide ? '探索分类' : '分类'}
+        subtitle={wide ? '发现更多感兴趣的内容' : '探索丰富的内容分类'}
+      >
         <Card>
           <CategoryTiles limit={MAX_CATEGORIES} first={CALENDAR} />
         </Card>
-      </HomeSection>
-      <HomeSection title={wide ? '动态推荐' : '关注'} subtitle={wide ? '大家都在看什么' : '关注的人总想看'}>
+      </HomePageSection>
+      <HomePageSection title={wide ? '动态推荐' : '关注'} subtitle={wide ? '大家都在看什么' : '关注的人总想看'}>
         <PostGrid feed={feed} empty={<EmptyState title="暂无关注用户的最新帖子" />} />
-      </HomeSection>
+      </HomePageSection>
     </>
   );
 }

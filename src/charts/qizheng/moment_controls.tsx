@@ -3,10 +3,10 @@ import { Button, IconButton } from '../../app/ui/button';
 import { Card } from '../../app/ui/card';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { pickDateTimeByCalendarSettings } from '../../date_picker/open_date_picker';
-import type { DialUnit, QizhengChartState } from './chart_state';
-import styles from './period_controls.module.css';
+import type { QizhengChartState, TimeUnit } from './chart_state';
+import styles from './moment_controls.module.css';
 
-type Stepper = readonly [label: string, unit: DialUnit, steps: number];
+type Stepper = readonly [label: string, unit: TimeUnit, steps: number];
 
 const BIRTH_STEPPERS: readonly Stepper[] = [
   ['年', 'year', 1],
@@ -21,52 +21,57 @@ const COMPARISON_STEPPERS: readonly Stepper[] = [
   ['流日', 'day', 1],
 ];
 
-const UNITS: Record<DialUnit, string> = { year: '年', month: '个月', day: '天', hour: '小时' };
-const lengthOf = (unit: DialUnit, steps: number) => (steps === 10 ? '十' : '一') + UNITS[unit];
+const UNITS: Record<TimeUnit, string> = { year: '年', month: '个月', day: '天', hour: '小时' };
+const lengthOf = (unit: TimeUnit, steps: number) => (steps === 10 ? '十' : '一') + UNITS[unit];
 
 /** Selects the birth or the moment that it is compared with, and changes the selected one. */
-export const PeriodControls = observer(function MomentControls({ state }: { state: QizhengChartState }) {
-  const { flow, dialMoment, turnDial, setDialMoment } = state;
+export const MomentControls = observer(function MomentControls({ state }: { state: QizhengChartState }) {
+  const { isComparing, selectedMoment, stepSelectedMoment, setSelectedMoment } = state;
   const pick = async () => {
-    const time = await pickDateTimeByCalendarSettings(dialMoment, flow ? 'chart' : 'birth');
-    if (time) setDialMoment(time);
+    const time = await pickDateTimeByCalendarSettings(selectedMoment, isComparing ? 'chart' : 'birth');
+    if (time) setSelectedMoment(time);
   };
   return (
     <Card className={styles.controls}>
       <MomentSwitch state={state} />
       <div className={styles.steppers}>
-        {(flow ? COMPARISON_STEPPERS : BIRTH_STEPPERS).map(([label, unit, steps]) => (
+        {(isComparing ? COMPARISON_STEPPERS : BIRTH_STEPPERS).map(([label, unit, steps]) => (
           <div key={label} className={styles.stepper}>
             <span>{label}</span>
             <IconButton
               icon="minus"
               size={16}
               label={`减${lengthOf(unit, steps)}`}
-              onClick={() => turnDial(unit, -steps)}
+              onClick={() => stepSelectedMoment(unit, -steps)}
             />
             <IconButton
               icon="add"
               size={16}
               label={`加${lengthOf(unit, steps)}`}
-              onClick={() => turnDial(unit, steps)}
+              onClick={() => stepSelectedMoment(unit, steps)}
             />
           </div>
         ))}
       </div>
       <Button icon="calendar" onClick={pick}>
-        {flow ? '选择流年日期' : '选择出生日期'}
+        {isComparing ? '选择流年日期' : '选择出生日期'}
       </Button>
     </Card>
   );
 });
 
 const MomentSwitch = observer(function MomentSwitch({ state }: { state: QizhengChartState }) {
-  const { birthMoment, secondMoment, flow, hasFlow, showNatal, showFlow } = state;
-  if (!hasFlow) return <time className={styles.moment}>{birthMoment.minuteText}</time>;
+  const { birthMoment, secondMoment, isComparing, canCompare, showNatal, startComparison } = state;
+  if (!canCompare) return <time className={styles.moment}>{birthMoment.minuteText}</time>;
   return (
     <div className={styles.sides}>
-      <Side label="本命" time={birthMoment} selected={!flow} onClick={showNatal} />
-      <Side label="流年" time={flow ? secondMoment : undefined} selected={flow} onClick={showFlow} />
+      <Side label="本命" time={birthMoment} selected={!isComparing} onClick={showNatal} />
+      <Side
+        label="流年"
+        time={isComparing ? secondMoment : undefined}
+        selected={isComparing}
+        onClick={startComparison}
+      />
     </div>
   );
 });

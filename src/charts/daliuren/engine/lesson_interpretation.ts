@@ -7,7 +7,7 @@ import { type DaliurenOptions, HARM_METHODS } from './request';
 import { findTransmissions, isAttack, isTheft, relativeOf, type Transmissions } from './transmissions';
 
 /** Interpretation of one of the 720 lessons: the branch over the day's stem, and texts by section title. */
-export interface LessonEntry {
+export interface LessonInterpretation {
   overStem: string;
   sections: Record<string, string>;
 }
@@ -119,7 +119,7 @@ const STEPS: Record<number, string> = {
 };
 
 /** Interprets a lesson. The heaven plate is `turn` branches ahead of the earth plate. */
-export function lessonEntry(day: Ganzhi, turn: number, harmMethod: HarmMethod): LessonEntry {
+export function interpretLesson(day: Ganzhi, turn: number, harmMethod: HarmMethod): LessonInterpretation {
   const [, { upper: overBranch }, , { upper: overStem }] = fourLessons(day, turn);
   const found = findTransmissions(day, turn, harmMethod);
   const form = formOf(day, turn, found);

@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
 import { Card } from '../app/ui/card';
-import styles from './entry_card.module.css';
+import styles from './festivals_card.module.css';
 
-interface EntryCardProps {
+interface FestivalsCardProps {
   title: ReactNode;
   /** Festivals and observances, those of the main source first. */
   main: readonly string[];
@@ -12,7 +12,7 @@ interface EntryCardProps {
 }
 
 /** Lists the festivals and observances of a day. */
-export function EntryCard({ title, main, further = [], note }: EntryCardProps) {
+export function FestivalsCard({ title, main, further = [], note }: FestivalsCardProps) {
   return (
     <Card title={title}>
       {note && <p className={styles.note}>{note}</p>}

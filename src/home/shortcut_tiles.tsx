@@ -6,14 +6,14 @@ import { session } from '../app/stores/session_store';
 import { Icon } from '../app/ui/icon';
 import { isWide, useLayout } from '../app/ui/use_layout';
 import { BaguaRing } from './bagua_ring';
-import styles from './entry_tiles.module.css';
 import { CompanionCampPage } from './shop/camp';
+import styles from './shortcut_tiles.module.css';
 
 const MethodCataloguePage = lazyPage(async () => (await import('./tools_page')).MethodCataloguePage);
 const ChartRecordsPage = lazyPage(async () => (await import('../charts/records/chart_records_page')).ChartRecordsPage);
 
 /** Tiles for the chart methods, the camp and the chart records. */
-export function EntryTiles() {
+export function ShortcutTiles() {
   const wide = isWide(useLayout());
   const openMethods = () =>
     wide ? pages.selectSection('tools') : void openPage(<MethodCataloguePage />, { title: '术数' });

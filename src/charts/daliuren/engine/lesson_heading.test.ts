@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { castDaliuren } from './cast';
-import { imperialReference, lessonHeading } from './reference';
+import { lessonHeading, lessonInterpretationOf } from './lesson_heading';
 import { initialDaliurenOptions } from './request';
 
 const cast = (moment: string, harmMethod = initialDaliurenOptions.harmMethod) =>
@@ -28,7 +28,7 @@ test.each([
   ],
 ])('describes the lesson at %s: %s, %s', (moment, heading, form, transmissions) => {
   const chart = cast(moment);
-  const { sections } = imperialReference(chart);
+  const { sections } = lessonInterpretationOf(chart);
   expect(Object.values(lessonHeading(chart)).join(' ')).toBe(heading);
   expect(sections.课体.startsWith(`${form}。`)).toBe(true);
   expect(sections.三传.startsWith(transmissions)).toBe(true);
@@ -39,7 +39,7 @@ test('describes the same transmissions as the chart at every hour of ten days', 
     for (let hour = 0; hour < 10 * 24; hour++) {
       const chart = cast(LocalDateTime.parse('2025-01-01 00:30').plusMinutes(hour * 60).secondText, harmMethod);
       const shown = chart.sanChuanData.map(({ dizhi, liuqin }) => dizhi + liuqin).join('，');
-      const { overStem, sections } = imperialReference(chart);
+      const { overStem, sections } = lessonInterpretationOf(chart);
       const described = [...sections.三传.matchAll(/传(.)（妻?(.)/g)].map(([, branch, kin]) => branch + kin).join('，');
       expect(described, chart.divineTime).toBe(shown);
       expect(overStem).toBe(chart.siKeData[3].tianpan);

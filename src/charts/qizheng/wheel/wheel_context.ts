@@ -9,14 +9,14 @@ export interface WheelRequest {
   chart: QizhengChart;
   owner: { gender: string; city?: string; latitude?: number; longitude?: number };
   /** Whether the wheel also shows the bodies and shensha of the second moment. */
-  flow: boolean;
+  showsSecondMoment: boolean;
   /** The branch at which the names of the palaces begin. */
   turnedPalace?: number;
   dark: boolean;
 }
 
 /** Context shared by all drawing functions. */
-export class Wheel {
+export class WheelContext {
   readonly pen = new Pen();
   readonly frame: WheelFrame;
   readonly colors: WheelPalette;
@@ -30,8 +30,8 @@ export class Wheel {
     return this.request.chart;
   }
 
-  get flow() {
-    return this.request.flow;
+  get showsSecondMoment() {
+    return this.request.showsSecondMoment;
   }
 
   shows(label: string) {

@@ -117,7 +117,7 @@ test('assigns each chart to its client through five days with forty clients and 
 
   // An unknown hour of birth is determined by turning the chart.
   const search = await castFor(qizhengMethod, '不详1');
-  (search.chart as QizhengChartState).turnDial('hour', 7);
+  (search.chart as QizhengChartState).stepSelectedMoment('hour', 7);
   await save(search, '不详1');
   await birthRecords.update('不详1', { birthDate: LocalDateTime.parse('1966-01-01 07:00') });
   checkPages();

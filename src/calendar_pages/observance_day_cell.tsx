@@ -2,9 +2,9 @@ import type { ReactNode } from 'react';
 import type { SolarDate } from '../calendar_core/core/civil';
 import { LunarDate } from '../calendar_core/core/lunar';
 import { DayNumber } from './day_number';
-import styles from './marked_day.module.css';
+import styles from './observance_day_cell.module.css';
 
-interface MarkedDayProps {
+interface ObservanceDayCellProps {
   date: SolarDate;
   pillar: ReactNode;
   /** A character that marks taboo days. */
@@ -17,7 +17,7 @@ interface MarkedDayProps {
 const MAX_TAGS = 4;
 
 /** Content of a cell in the Taoist or Buddhist calendar: number, pillar, lunar day and observances. */
-export function MarkedDay({ date, pillar, warning, festive, tags }: MarkedDayProps) {
+export function ObservanceDayCell({ date, pillar, warning, festive, tags }: ObservanceDayCellProps) {
   const lunar = LunarDate.ofSolarDate(date);
   const observed = Object.keys(tags).filter((tag) => tags[tag]);
   return (
