@@ -36,7 +36,6 @@ export const ZiweiBoard = observer(function ZiweiBoard({ board, settings }: Boar
       className={styles.board}
       aria-label={`${drawing}盘`}
       data-drawing={drawing}
-      data-periods={board.path.length > 0 || undefined}
       style={{ ...mutagenColorStyles(settings), '--type': `${fontSizeFor(board.palaceSize)}px` }}
     >
       <ZoomFrame target={zoom} onDoubleTap={board.undoTap}>
