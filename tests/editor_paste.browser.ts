@@ -81,6 +81,10 @@ test('keeps lines, lists, tables and basic styles of text from other programs', 
     return html;
   };
   const html = (content: string) => pasted({ 'text/html': content, 'text/plain': 'x' });
+  const moveToEnd = async () => {
+    await page.waitForTimeout(100); // the editor ignores the key right after it has changed the selection itself
+    await page.keyboard.press('ArrowRight');
+  };
   expect(await html(`<p>甲<o:p></o:p></p><p><o:p>&nbsp;</o:p></p>${wordItem('1.')}`)).toBe(
     '<p>甲</p><p></p><ol><li>第一条</li></ol>',
   );
@@ -133,16 +137,16 @@ test('keeps lines, lists, tables and basic styles of text from other programs', 
   expect(await html('<pre>a  b\nc\n</pre>')).toBe('<p>a  b<br>c</p>');
   const fromProseMirror = '<ul data-pm-slice="3 3 []"><li><p>甲</p><ul><li><p>乙</p></li></ul></li></ul>';
   expect(await html(fromProseMirror)).toBe('<ul><li>甲</li></ul><ul><li>乙</li></ul>');
-  await page.keyboard.press('ArrowRight');
+  await moveToEnd();
   expect(await pasted({ 'text/plain': '丙\n丁' })).toBe(
     '<ul><li>甲</li></ul><ul><li>乙丙</li></ul><ul><li>丁</li></ul>',
   );
   await html('<blockquote>甲</blockquote>');
-  await page.keyboard.press('ArrowRight');
+  await moveToEnd();
   expect(await html('<p>乙</p><p>丙</p>')).toBe('<blockquote>甲乙<br>丙</blockquote>');
   expect(await pasted({ 'text/plain': '甲\r\n乙\r\n\r\n丙\r\n' })).toBe('<p>甲</p><p>乙</p><p></p><p>丙</p>');
   expect(await clipboardEvent(page, 'copy')).toBe('甲\n乙\n\n丙');
-  await page.keyboard.press('Control+End');
+  await moveToEnd();
   expect(await html('<ol><li>丁</li><li>戊</li></ol>')).toBe(
     '<p>甲</p><p>乙</p><p></p><p>丙</p><ol><li>丁</li></ol><ol><li>戊</li></ol>',
   );
