@@ -2,10 +2,10 @@ import { type Context, Hono } from 'hono';
 import { createMiddleware } from 'hono/factory';
 import type { ContentfulStatusCode } from 'hono/utils/http-status';
 import {
+  ANSWER_INACTIVITY_TIMEOUT_MS,
   CONTEXT_LENGTH_EXCEEDED,
   CompletionStreamDecoder,
   classifyServiceError,
-  INACTIVITY_TIMEOUT_MS,
   SERVICE_BUSY,
   SERVICE_ERROR,
 } from '../src/ai/completion_stream';
@@ -28,7 +28,7 @@ const FORWARDED_OPTIONS = ['stream', 'temperature', 'max_tokens'];
  * Once the service has sent nothing for this long, the page times out or is about to. A request that is aborted then counts
  * as an error of the service, not as stopped by the user.
  */
-const SERVICE_TIMEOUT_MS = INACTIVITY_TIMEOUT_MS - 10_000;
+const SERVICE_TIMEOUT_MS = ANSWER_INACTIVITY_TIMEOUT_MS - 10_000;
 
 /** Maximum length of the daily suggestion. Requests for so short an answer don't count as questions of the user. */
 const SHORT_ANSWER_TOKENS = 50;

@@ -89,7 +89,7 @@ export class SimulatedWindow<Own extends Device = Device> {
     readonly modules: Modules,
   ) {}
 
-  static async on<Own extends Device>(device: Own, name: string) {
+  static async create<Own extends Device>(device: Own, name: string) {
     return new SimulatedWindow(device, name, await loadModules());
   }
 
@@ -116,7 +116,7 @@ export class SimulatedWindow<Own extends Device = Device> {
     for (const channel of this.device.channels)
       if (channel.window === this && channel.name === 'preferences') this.device.channels.delete(channel);
     for (const { id } of [...pages.stack, ...pages.overlays]) pages.remove(id);
-    Reflect.get(preferences, 'followed').clear();
+    Reflect.get(preferences, 'lazyLoads').clear();
     await this.act(() => preferences.load(this.device.storage));
     await this.act(({ restoreUnsavedCharts }) => void restoreUnsavedCharts());
     await this.act(({ chartRecords }) => chartRecords.compact());

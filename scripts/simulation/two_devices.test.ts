@@ -541,7 +541,7 @@ test('no week of use loses, duplicates or mixes up data', { timeout: 0 }, async 
   const [phone, desktop] = [new SimulatedDevice('phone', 390), new SimulatedDevice('desktop', 1440)];
   windows = [];
   for (const device of [phone, phone, desktop, desktop])
-    windows.push(await SimulatedWindow.on(device, `${device.name} ${1 + (windows.length % 2)}`));
+    windows.push(await SimulatedWindow.create(device, `${device.name} ${1 + (windows.length % 2)}`));
   installFakeBrowser();
   for (let week = Number(SEED); week < Number(SEED) + Number(WEEKS); week++) {
     seed = week;

@@ -35,7 +35,8 @@ export function limitBody(maxSize = MAX_BODY_BYTES, message = '提交的内容�
 
 const NO_STORE = { 'Cache-Control': 'no-store' };
 
-export const success = (c: Context, data?: unknown, msg = '成功') => c.json({ code: 0, msg, data }, 200, NO_STORE);
+export const successResponse = (c: Context, data?: unknown, msg = '成功') =>
+  c.json({ code: 0, msg, data }, 200, NO_STORE);
 
 export const errorResponse = (c: Context, { code, message }: ApiError) => c.json({ code, msg: message }, 200, NO_STORE);
 

@@ -1,6 +1,6 @@
 import { Hono } from 'hono';
 import type { JsonObject } from '../../src/app/json';
-import { ApiError, readBody, readPhone, readString, success } from './http';
+import { ApiError, readBody, readPhone, readString, successResponse } from './http';
 import type { Services } from './services';
 import { requireOwnPhone } from './users';
 
@@ -25,7 +25,7 @@ export function wechatRoutes({ users, smsCodes, devices, auth, settings }: Servi
       await smsCodes.verify(readPhone(body), readString(body, 'sms_code') ?? '', await devices.requesterOf(c, user));
     }
     await users.setWechat(user.id, wechat);
-    return success(c, undefined, '绑定成功');
+    return successResponse(c, undefined, '绑定成功');
   });
 
   routes.post('/user/wechat/rebind/send-origin-code', async (c) => {
@@ -33,7 +33,7 @@ export function wechatRoutes({ users, smsCodes, devices, auth, settings }: Servi
     const phone = readPhone(await readBody(c), 'origin_phone');
     requireOwnPhone(user, phone);
     await smsCodes.send(phone, await devices.requesterOf(c, user), `wechat ${user.id}`);
-    return success(c, undefined, '验证码已发送');
+    return successResponse(c, undefined, '验证码已发送');
   });
 
   routes.post('/user/wechat/rebind/confirm', async (c) => {
@@ -43,7 +43,7 @@ export function wechatRoutes({ users, smsCodes, devices, auth, settings }: Servi
     const [code = '', attempt] = [readString(body, 'origin_code'), readString(body, 'attempt')];
     await smsCodes.redeem(user.phone ?? '', code, await devices.requesterOf(c, user), `wechat ${user.id}`, attempt);
     await users.setWechat(user.id, wechat);
-    return success(c, undefined, '换绑成功');
+    return successResponse(c, undefined, '换绑成功');
   });
 
   return routes;

@@ -9,7 +9,7 @@ import { yieldToRequests } from '../fair_queue';
 import { RATE_LIMITS, recentTimeRange } from '../limits';
 import { adjustScore } from './comment_score';
 import { requirePublishedPost } from './posts';
-import { avatarUrl, type ContentServices, integerQuery, timeText } from './route_helpers';
+import { avatarUrl, type ContentServices, integerQuery, toIsoTime } from './route_helpers';
 
 const MAX_COMMENT_LENGTH = 1000;
 const REPLIES_PER_COMMENT = 3;
@@ -208,7 +208,7 @@ const charactersIn = (comments: CommentRow[]) => comments.reduce((sum, { content
 
 const commentJson = ({ user_id, nickname, avatar, parent_id, reply_to_id, ...comment }: CommentRow) => ({
   ...comment,
-  created_at: timeText(comment.created_at),
+  created_at: toIsoTime(comment.created_at),
   parent_cid: parent_id,
   reply_to_cid: reply_to_id,
   has_liked: !!comment.has_liked,

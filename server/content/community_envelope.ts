@@ -4,7 +4,7 @@ import { ApiError } from '../backend/http';
 
 // Shared by search, follows and notifications: they respond in the envelope of the community's own service.
 
-export const success = (c: Context, data: unknown) =>
+export const communityResponse = (c: Context, data: unknown) =>
   c.json({ code: 200, message: '成功', data }, 200, { 'Cache-Control': 'no-store' });
 
 /** Returns the signed-in user. Throws if the request names another one. */

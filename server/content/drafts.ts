@@ -9,7 +9,7 @@ import { readCategoryId } from './categories';
 import { fileUrlsIn, ownsDocument, updateFileReferences } from './file_references';
 import { countPosts, isPublished } from './post_queries';
 import { deleteDraft, parseDocument, publish, requireNoError, truncateTitle } from './publish';
-import { type ContentServices, MAX_DOCUMENT_BYTES, timeText } from './route_helpers';
+import { type ContentServices, MAX_DOCUMENT_BYTES, toIsoTime } from './route_helpers';
 
 const MAX_DRAFTS = 30;
 /** Per author. */
@@ -41,7 +41,7 @@ export function draftRoutes({ database, auth, rateLimiter }: ContentServices) {
     const listed = drafts.map((draft) => ({
       ...draft,
       path: `content/${draft.type}/${draft.id}/draft/content.json`,
-      updated_at: timeText(draft.updated_at),
+      updated_at: toIsoTime(draft.updated_at),
     }));
     return c.json({ drafts: listed });
   });

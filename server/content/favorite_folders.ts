@@ -5,8 +5,8 @@ import { ApiError, isLongerThan, parseId, readBody, readString } from '../backen
 import { deleteInBatches } from '../batched_writes';
 import { now } from '../clock';
 import type { Database } from '../database';
-import { countPosts, isPublished, pageOf, parsePage } from './post_queries';
-import { type ContentServices, timeText } from './route_helpers';
+import { countPosts, isPublished, loadPostPage, parsePage } from './post_queries';
+import { type ContentServices, toIsoTime } from './route_helpers';
 
 const MAX_NAME_LENGTH = 30;
 const MAX_DESCRIPTION_LENGTH = 200;
@@ -57,7 +57,7 @@ export function folderRoutes({ database, auth }: ContentServices) {
     const listing = favoritePosts(database)
       .where('folder_id', '=', folder.id)
       .select(['post_id as id', 'created_at as time']);
-    const posts = await pageOf(database, listing, parsePage(c), user.id);
+    const posts = await loadPostPage(database, listing, parsePage(c), user.id);
     return c.json({ ...posts, total: await countPosts(database, listing) });
   });
 
@@ -117,5 +117,5 @@ const folderJson = ({ id, name, description, posts, user_id, is_default, created
   is_public: false,
   post_count: posts,
   user_id: String(user_id),
-  created_at: timeText(created_at),
+  created_at: toIsoTime(created_at),
 });

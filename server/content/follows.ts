@@ -2,7 +2,7 @@ import { Hono } from 'hono';
 import { ApiError, parseId } from '../backend/http';
 import { now } from '../clock';
 import type { Database } from '../database';
-import { requireActor, success } from './community_envelope';
+import { communityResponse, requireActor } from './community_envelope';
 import { avatarUrl, type ContentServices } from './route_helpers';
 
 const MAX_FOLLOWED = 1000;
@@ -24,7 +24,7 @@ export function followRoutes({ database, auth }: ContentServices) {
       followedId: String(id),
       followed: { userId: String(id), nickname, avatar: avatarUrl(avatar) },
     }));
-    return success(c, briefs);
+    return communityResponse(c, briefs);
   });
 
   routes.get('/follow/stats', async (c) => {
@@ -34,7 +34,7 @@ export function followRoutes({ database, auth }: ContentServices) {
       await countFollows('follower_id', userId),
       await countFollows('followed_id', userId),
     ];
-    return success(c, { followingCount, followersCount });
+    return communityResponse(c, { followingCount, followersCount });
   });
 
   async function countFollows(column: 'follower_id' | 'followed_id', userId: number) {
@@ -44,7 +44,7 @@ export function followRoutes({ database, auth }: ContentServices) {
 
   routes.get('/follow/check/:uid', async (c) => {
     const { id } = await requireActor(auth, c, 'followerId');
-    return success(c, await isFollowing(database, id, parseId(c.req.param('uid'))));
+    return communityResponse(c, await isFollowing(database, id, parseId(c.req.param('uid'))));
   });
 
   routes.post('/follow/:uid', async (c) => {
@@ -59,14 +59,14 @@ export function followRoutes({ database, auth }: ContentServices) {
       .values({ follower_id: id, followed_id: followed, created_at: now() })
       .onConflict((conflict) => conflict.doNothing())
       .execute();
-    return success(c, true);
+    return communityResponse(c, true);
   });
 
   routes.delete('/follow/:uid', async (c) => {
     const { id } = await requireActor(auth, c, 'followerId');
     const follows = database.deleteFrom('follows').where('follower_id', '=', id);
     await follows.where('followed_id', '=', parseId(c.req.param('uid'))).execute();
-    return success(c, true);
+    return communityResponse(c, true);
   });
 
   return routes;

@@ -3,10 +3,10 @@ import { sql } from 'kysely';
 import { parseId } from '../backend/http';
 import { updateInBatches } from '../batched_writes';
 import { now } from '../clock';
-import { requireActor, success } from './community_envelope';
+import { communityResponse, requireActor } from './community_envelope';
 import { isFollowing } from './follows';
 import { requirePublishedPost } from './posts';
-import { type ContentServices, integerQuery, timeText } from './route_helpers';
+import { type ContentServices, integerQuery, toIsoTime } from './route_helpers';
 
 /** Routes for notifications about likes, favorites and followers. */
 export function notificationRoutes({ database, auth }: ContentServices) {
@@ -37,18 +37,18 @@ export function notificationRoutes({ database, auth }: ContentServices) {
       title: TITLES[row.type],
       content: `${row.nickname ?? '有人'}${ACTIONS[row.type]}${row.title ? `“${row.title}”` : ''}`,
       isRead: row.read_at === null ? 0 : 1,
-      createTime: timeText(row.created_at),
+      createTime: toIsoTime(row.created_at),
       senderId: String(row.sender_id),
       relatedId: row.post_id,
     }));
-    return success(c, { notifications });
+    return communityResponse(c, { notifications });
   });
 
   routes.put('/notifications/read-all', async (c) => {
     const { id } = await requireActor(auth, c, 'userId');
     const unread = sql<boolean>`user_id = ${id} AND read_at IS NULL`;
     await updateInBatches(database, 'notifications', 'id', unread, sql`read_at = ${now()}`);
-    return success(c, true);
+    return communityResponse(c, true);
   });
 
   routes.put('/notifications/:nid/read', async (c) => {
@@ -58,7 +58,7 @@ export function notificationRoutes({ database, auth }: ContentServices) {
       .where('id', '=', parseId(c.req.param('nid')))
       .set({ read_at: now() })
       .executeTakeFirst();
-    return success(c, numUpdatedRows > 0);
+    return communityResponse(c, numUpdatedRows > 0);
   });
 
   /** Notifies a user once of the same event. Callers check that it happened. */
@@ -75,7 +75,7 @@ export function notificationRoutes({ database, auth }: ContentServices) {
   routes.post('/notifications/follow', async (c) => {
     const sender = await requireActor(auth, c, 'senderId');
     const followed = parseId(c.req.query('userId'));
-    return success(
+    return communityResponse(
       c,
       (await isFollowing(database, sender.id, followed)) && (await notify('follow', sender.id, followed)),
     );
@@ -90,7 +90,7 @@ export function notificationRoutes({ database, auth }: ContentServices) {
       .selectFrom(type === 'like' ? 'post_likes' : 'favorites')
       .where('post_id', '=', postId);
     const interaction = await interactions.where('user_id', '=', sender.id).select('post_id').executeTakeFirst();
-    return success(c, !!interaction && (await notify(type, sender.id, author_id, postId)));
+    return communityResponse(c, !!interaction && (await notify(type, sender.id, author_id, postId)));
   });
 
   return routes;

@@ -4,7 +4,7 @@ import { now } from '../clock';
 import type { Database } from '../database';
 import type { Tables } from '../tables';
 import { categoryNames } from './categories';
-import { avatarUrl, integerQuery, timeText } from './route_helpers';
+import { avatarUrl, integerQuery, toIsoTime } from './route_helpers';
 
 /** Any selection of posts, each with the time that it is sorted by. */
 type Listing = SelectQueryBuilder<Tables, never, { id: string; time: number }>;
@@ -27,7 +27,7 @@ export const parsePage = (c: Context): Page => ({
  * Returns a page of posts, newest first. The next page begins after the last post of this one, even if others are published
  * or deleted in between.
  */
-export async function pageOf(
+export async function loadPostPage(
   database: Database,
   listing: Listing,
   { limit, offset = 0, cursor }: Page,
@@ -107,8 +107,8 @@ function postJson({ author_id, nickname, avatar, cover, topics, category_id, ...
     category_id: category_id === null ? null : String(category_id),
     category_name: category_id === null ? null : categoryNames.get(category_id),
     tags: JSON.parse(topics) as string[],
-    published_at: timeText(post.published_at),
-    updated_at: timeText(post.updated_at),
+    published_at: toIsoTime(post.published_at),
+    updated_at: toIsoTime(post.updated_at),
     has_liked: !!post.has_liked,
     is_favorited: !!post.is_favorited,
   };

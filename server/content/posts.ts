@@ -4,7 +4,7 @@ import type { Database } from '../database';
 import { deletePostInteractions } from '../deletion';
 import { readCategoryId } from './categories';
 import { updateFileReferences } from './file_references';
-import { countPosts, isPublished, loadPosts, pageOf, parsePage, publishedPosts } from './post_queries';
+import { countPosts, isPublished, loadPostPage, loadPosts, parsePage, publishedPosts } from './post_queries';
 import type { ContentServices } from './route_helpers';
 
 /** Routes for the feeds, and for reading posts. */
@@ -17,7 +17,7 @@ export function postRoutes({ database, auth }: ContentServices) {
     let listing = publishedPosts(database);
     if (category_id) listing = listing.where('category_id', '=', parseId(category_id));
     if (user_id) listing = listing.where('author_id', '=', parseId(user_id));
-    const posts = await pageOf(database, listing, parsePage(c), user.id);
+    const posts = await loadPostPage(database, listing, parsePage(c), user.id);
     return c.json(user_id ? { ...posts, total: await countPosts(database, listing) } : posts);
   });
 

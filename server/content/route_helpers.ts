@@ -17,7 +17,7 @@ export function integerQuery(c: Context, name: string, fallback: number, max: nu
   return Number.isInteger(count) && count >= 0 ? Math.min(count, max) : fallback;
 }
 
-export const timeText = (time: number) => new Date(time).toISOString();
+export const toIsoTime = (time: number) => new Date(time).toISOString();
 
 /** Returns the URL of an avatar; profiles only contain its name. */
 export const avatarUrl = (avatar: string | null) => avatar && `/files/user/${avatar}`;

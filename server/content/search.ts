@@ -1,7 +1,7 @@
 import { Hono } from 'hono';
 import { parseId } from '../backend/http';
-import { success } from './community_envelope';
-import { loadPosts, pageOf, publishedPosts } from './post_queries';
+import { communityResponse } from './community_envelope';
+import { loadPostPage, loadPosts, publishedPosts } from './post_queries';
 import { type ContentServices, integerQuery } from './route_helpers';
 import { searchPosts } from './search_index';
 
@@ -20,7 +20,7 @@ export function searchRoutes({ database, auth }: ContentServices) {
     const ids = rows.map(({ id }) => id);
     // Counting all results would take longer than showing the first ones.
     const pagination = { currentPage: page, totalPages: Math.ceil(found.length / size) };
-    return success(c, { posts: await loadPosts(database, ids, user.id), pagination });
+    return communityResponse(c, { posts: await loadPosts(database, ids, user.id), pagination });
   });
 
   routes.get('/posts/user/:uid', async (c) => {
@@ -28,7 +28,7 @@ export function searchRoutes({ database, auth }: ContentServices) {
     const listing = publishedPosts(database).where('author_id', '=', parseId(c.req.param('uid')));
     const size = integerQuery(c, 'size', 20, 50);
     const page = { limit: size, offset: size * integerQuery(c, 'page', 0, 1000) };
-    const { items } = await pageOf(database, listing, page, user.id);
+    const { items } = await loadPostPage(database, listing, page, user.id);
     const posts = items.map((post) => ({
       ...post,
       postId: post.id,
@@ -38,7 +38,7 @@ export function searchRoutes({ database, auth }: ContentServices) {
       popularityCount: post.views,
       author: { ...post.author, userId: post.author.id },
     }));
-    return success(c, { posts });
+    return communityResponse(c, { posts });
   });
 
   return routes;

@@ -132,7 +132,7 @@ function CropView({ image, rules }: { image: HTMLCanvasElement; rules: AvatarRul
     <Page
       scroll={false}
       actions={
-        <Button kind="text" onClick={finish} busy={busy}>
+        <Button variant="text" onClick={finish} busy={busy}>
           完成
         </Button>
       }

@@ -81,7 +81,7 @@ const ChangePhoneSheet = observer(function ChangePhoneSheet() {
       width={640}
       closable
       buttons={
-        <Button kind="primary" type="submit" busy={form.submitting}>
+        <Button variant="primary" type="submit" busy={form.submitting}>
           {form.submitting ? '提交中...' : '确认换绑'}
         </Button>
       }

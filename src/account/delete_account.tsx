@@ -45,7 +45,7 @@ function DeleteAccountDialog() {
       buttons={
         <>
           <Button onClick={() => close()}>取消</Button>
-          <Button kind="danger" onClick={() => close({ clearDevice })}>
+          <Button variant="danger" onClick={() => close({ clearDevice })}>
             确认注销
           </Button>
         </>

@@ -80,7 +80,7 @@ export function PasswordField({ label = '密码', ...props }: PasswordFieldProps
 
 export function SubmitButton({ busy, children = '立即登录' }: { busy: boolean; children?: string }) {
   return (
-    <Button kind="primary" type="submit" className={styles.submit} busy={busy}>
+    <Button variant="primary" type="submit" className={styles.submit} busy={busy}>
       {children}
     </Button>
   );

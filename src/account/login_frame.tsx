@@ -59,7 +59,7 @@ export const LoginGreeting = observer(function LoginGreeting() {
     <div className={styles.greeting}>
       <strong>你好,</strong>
       <span>欢迎登录Lumivar</span>
-      {pages.owner && <small>登录后可以继续刚才的内容</small>}
+      {pages.userId && <small>登录后可以继续刚才的内容</small>}
     </div>
   );
 });

@@ -5,7 +5,7 @@ import { Button } from '../app/ui/button';
 
 export function LogoutButton() {
   return (
-    <Button kind="danger" icon="logout" style={{ width: '100%' }} onClick={confirmLogout}>
+    <Button variant="danger" icon="logout" style={{ width: '100%' }} onClick={confirmLogout}>
       退出登录
     </Button>
   );

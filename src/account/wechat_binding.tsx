@@ -105,7 +105,7 @@ const WechatBindingPage = observer(function WechatBindingPage({ isRebinding = fa
           icon={authCode ? 'check' : 'chat'}
           label={`${authCode ? '已' : '未'}获取${authorizationLabel}`}
           value={
-            <Button kind="text" onClick={state.authorize}>
+            <Button variant="text" onClick={state.authorize}>
               获取授权
             </Button>
           }

@@ -3,7 +3,7 @@ import { isObject } from '../app/json';
 import { log } from '../app/log';
 import { InactivityTimeout } from '../app/net/abort';
 import { ApiClient } from '../app/net/api_client';
-import { CompletionStreamDecoder, INACTIVITY_TIMEOUT_MS } from './completion_stream';
+import { ANSWER_INACTIVITY_TIMEOUT_MS, CompletionStreamDecoder } from './completion_stream';
 
 /** A message in the format of the service. */
 export interface CompletionMessage {
@@ -25,7 +25,7 @@ export async function* askConsultant(
   messages: readonly CompletionMessage[],
   signal: AbortSignal,
 ): AsyncGenerator<string> {
-  const inactivity = new InactivityTimeout(INACTIVITY_TIMEOUT_MS, new Error('AI 服务长时间没有回应，请重试'));
+  const inactivity = new InactivityTimeout(ANSWER_INACTIVITY_TIMEOUT_MS, new Error('AI 服务长时间没有回应，请重试'));
   signal.addEventListener('abort', () => inactivity.abort(signal.reason));
   const body = { messages: messages, stream: true };
   const request = { method: 'POST', base: config.aiBase, path: '/chat/completions', body } as const;

@@ -1,7 +1,7 @@
 import { isObject } from '../app/json';
 
 /** Services send keep-alive data while they are thinking. */
-export const INACTIVITY_TIMEOUT_MS = 90_000;
+export const ANSWER_INACTIVITY_TIMEOUT_MS = 90_000;
 
 /** Error message for a conversation that exceeds the context length of the model. */
 export const CONTEXT_LENGTH_EXCEEDED = '对话太长，请开始新对话';

@@ -17,7 +17,7 @@ export const MessagesPage = observer(function MessagesPage() {
   const wide = isWide(useLayout());
   const kinds = MESSAGE_KINDS.filter(({ type }) => wide || type === state.shown);
   const markAllButton = state.hasUnread && (
-    <Button kind="text" busy={state.requests.isPending('all')} onClick={state.markAllAsRead}>
+    <Button variant="text" busy={state.requests.isPending('all')} onClick={state.markAllAsRead}>
       全部已读
     </Button>
   );

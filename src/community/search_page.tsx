@@ -31,7 +31,7 @@ export const PostSearchPage = observer(function PostSearchPage() {
         placeholder={isWide ? '搜索内容、课程...' : '搜索'}
         autoFocus
       />
-      <Button kind="primary" type="submit">
+      <Button variant="primary" type="submit">
         搜索
       </Button>
     </form>
@@ -67,7 +67,7 @@ const SearchHistory = observer(function SearchHistory({ state }: { state: PostSe
     <Section
       title="搜索历史"
       actions={
-        <Button kind="text" onClick={clear}>
+        <Button variant="text" onClick={clear}>
           清空
         </Button>
       }

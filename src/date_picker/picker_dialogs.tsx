@@ -84,7 +84,7 @@ export const DateTimePickerPanel = observer(function DateTimePickerPanel({
         <p className={styles.keys}>可键入数字或粘贴日期，退格更正，Tab 换到下一项，回车确定</p>
       )}
       <footer className={styles.buttons}>
-        <Button kind="primary" type="submit">
+        <Button variant="primary" type="submit">
           确定
         </Button>
         <Button onClick={() => close()}>取消</Button>

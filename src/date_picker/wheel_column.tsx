@@ -41,13 +41,13 @@ export function WheelColumn(props: WheelColumnProps) {
   const [keyboard] = useState(() => new WheelKeyboard(controller));
 
   controller.options = { ...props, rowHeight, height, magnification };
-  controller.report = (next) => {
+  controller.onChange = (next) => {
     if (next === row) return;
     props.onChange(next);
     setReports((reports) => reports + 1); // turns the wheel back if the change was rejected
   };
   useEffect(() => controller.attach(element.current!), [controller]);
-  useLayoutEffect(() => controller.follow(element.current!, row));
+  useLayoutEffect(() => controller.syncWithRow(element.current!, row));
 
   const arrow = (icon: 'up' | 'down', step: number) => (
     <button

@@ -25,7 +25,7 @@ const TRACKPAD_STEP_PX = 30;
 /** Renders the rows of a wheel and moves them. Bypasses React while the wheel turns. */
 export class WheelController {
   options!: WheelOptions;
-  report: (row: number) => void = () => {};
+  onChange: (row: number) => void = () => {};
   private readonly motion = new WheelMotion(0, 1, 1);
   private element?: HTMLElement;
   private rows: HTMLElement[] = [];
@@ -57,7 +57,7 @@ export class WheelController {
   }
 
   /** Syncs the wheel with the row that its component shows. */
-  follow(element: HTMLElement, row: number) {
+  syncWithRow(element: HTMLElement, row: number) {
     const isNewElement = this.element !== element;
     const { count, rowHeight, height } = this.options;
     Object.assign(this.motion, { count, rowHeight });
@@ -84,7 +84,7 @@ export class WheelController {
     if (!this.reportTimer) return;
     clearTimeout(this.reportTimer);
     this.reportTimer = undefined;
-    this.report(this.motion.target);
+    this.onChange(this.motion.target);
   };
 
   onPointerDown(event: PointerEvent) {
@@ -115,7 +115,7 @@ export class WheelController {
     this.motion.release(tapped ? 0 : this.speedAt(event), performance.now());
     if (tapped && !wasMoving) this.turnTo(this.motion.row + this.rowsFromCenter(event.clientY));
     this.redraw();
-    this.report(this.motion.target);
+    this.onChange(this.motion.target);
   }
 
   /** Returns the speed in pixels per second at the end of a drag; 0 if the finger rested before it was lifted. */

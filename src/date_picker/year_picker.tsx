@@ -36,7 +36,7 @@ export function YearPickerDialog({ initial }: { initial: number }) {
         onChange={(row) => setYear(Math.min(row + 1, MAX_YEAR))}
       />
       <footer className={styles.buttons}>
-        <Button kind="primary" type="submit">
+        <Button variant="primary" type="submit">
           确定
         </Button>
         <Button onClick={() => close()}>取消</Button>

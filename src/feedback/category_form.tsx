@@ -53,7 +53,7 @@ export const CategoryFormPage = observer(function CategoryFormPage(props: Catego
             <p>{texts.imageNote}</p>
             <Pictures state={state} addLabel={texts.addImage} />
           </Card>
-          <Button kind="primary" className={styles.submit} busy={state.busy} onClick={state.submit}>
+          <Button variant="primary" className={styles.submit} busy={state.busy} onClick={state.submit}>
             {texts.submit}
           </Button>
         </div>

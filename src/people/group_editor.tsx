@@ -29,7 +29,7 @@ const GroupEditor = observer(function GroupEditor() {
     <Page
       width="text"
       actions={
-        <Button kind="text" busy={state.saving} onClick={save}>
+        <Button variant="text" busy={state.saving} onClick={save}>
           保存
         </Button>
       }
@@ -45,7 +45,7 @@ const GroupEditor = observer(function GroupEditor() {
         title="自定义分组"
         actions={
           <Button
-            kind="text"
+            variant="text"
             icon="add"
             onClick={() => openDialog(<AddGroupDialog state={state} />, { label: '添加新分组' })}
           >

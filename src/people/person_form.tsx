@@ -106,7 +106,7 @@ const PersonForm = observer(function PersonForm({ person, group, unsaved }: Pers
             </p>
           )}
           <div className={styles.save}>
-            <Button kind="primary" disabled={!state.canSave} busy={state.saving} onClick={save}>
+            <Button variant="primary" disabled={!state.canSave} busy={state.saving} onClick={save}>
               保存人物信息
             </Button>
             {state.missingFields.length > 0 && <p>还需填写：{state.missingFields.join('、')}</p>}

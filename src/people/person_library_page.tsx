@@ -131,7 +131,11 @@ const WideLibrary = observer(function WideLibrary({ state, charts }: LibraryProp
         tools={
           <>
             <SearchField value={state.search} onChange={state.setSearch} placeholder="搜索人物..." />
-            <Button kind="primary" icon="person-add" onClick={() => openPersonForm({ group: state.groupForNewPerson })}>
+            <Button
+              variant="primary"
+              icon="person-add"
+              onClick={() => openPersonForm({ group: state.groupForNewPerson })}
+            >
               添加人物
             </Button>
           </>

@@ -66,7 +66,7 @@ export function DialogForm({ submit = '确定', busy, disabled, ...card }: Dialo
       buttons={
         <>
           <Button onClick={cancel}>取消</Button>
-          <Button kind="primary" type="submit" busy={busy} disabled={disabled}>
+          <Button variant="primary" type="submit" busy={busy} disabled={disabled}>
             {submit}
           </Button>
         </>
@@ -152,7 +152,7 @@ function ConfirmCard(props: ConfirmCardProps) {
       buttons={
         <>
           <Button onClick={() => close()}>{cancelLabel}</Button>
-          <Button kind={danger ? 'danger' : 'primary'} onClick={() => close(confirmedValue)}>
+          <Button variant={danger ? 'danger' : 'primary'} onClick={() => close(confirmedValue)}>
             {confirmLabel}
           </Button>
         </>

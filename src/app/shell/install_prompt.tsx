@@ -28,7 +28,7 @@ function InstallPrompt() {
     <DialogCard
       title={isTouchDevice ? '请先添加到主屏幕' : '请先添加到程序坞'}
       buttons={
-        <Button kind="primary" onClick={() => close()}>
+        <Button variant="primary" onClick={() => close()}>
           知道了
         </Button>
       }

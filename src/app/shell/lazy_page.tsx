@@ -75,7 +75,7 @@ const ReloadPrompt = ({ title }: { title: string }) => (
     title={title}
     text="重新载入后即可继续，写下的内容会保留，与 AI 助手的对话除外"
     action={
-      <Button kind="primary" onClick={() => location.reload()}>
+      <Button variant="primary" onClick={() => location.reload()}>
         重新载入
       </Button>
     }

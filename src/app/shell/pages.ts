@@ -65,7 +65,7 @@ export class Pages {
   shellSection: ShellSection = 'home';
   isGuest = true;
   /** User whose pages are open. They stay when the session expires, and reappear when the same user signs in again. */
-  owner?: string;
+  userId?: string;
   /** Oldest first. */
   private layers: readonly Layer[] = [];
   private nextId = 1;
@@ -148,10 +148,10 @@ export class Pages {
 
   /** Closes what was open before, unless it belongs to the same user. */
   signIn(userId: string) {
-    const isSameUser = userId === this.owner;
+    const isSameUser = userId === this.userId;
     this.closeAll((layer) => layer.isGuest || !isSameUser);
     if (!isSameUser) this.shellSection = this.initialSection;
-    this.owner = userId;
+    this.userId = userId;
     this.isGuest = false;
   }
 
@@ -163,7 +163,7 @@ export class Pages {
   /** Closes everything, since the user signed out on purpose. */
   signOut() {
     this.closeAll(() => true);
-    this.owner = undefined;
+    this.userId = undefined;
     this.isGuest = true;
   }
 

@@ -65,7 +65,7 @@ export function PrivacyConsentDialog({ openAgreement }: { openAgreement: OpenAgr
       buttons={
         <>
           <Button onClick={() => setDeclined(true)}>不同意并退出</Button>
-          <Button kind="primary" onClick={() => close()}>
+          <Button variant="primary" onClick={() => close()}>
             同意
           </Button>
         </>

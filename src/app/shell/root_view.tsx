@@ -35,8 +35,8 @@ export const RootView = observer(function RootView({ rootPages, loginPage, searc
   const isCovered = pages.openOverlays.length > 0;
   return (
     <>
-      {pages.owner && (
-        <div key={pages.owner} inert={pages.isGuest || isCovered} style={{ display: 'contents' }}>
+      {pages.userId && (
+        <div key={pages.userId} inert={pages.isGuest || isCovered} style={{ display: 'contents' }}>
           <MainShell rootPages={rootPages} searchPage={searchPage} />
         </div>
       )}

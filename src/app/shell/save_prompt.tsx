@@ -34,7 +34,7 @@ function SavePrompt({ text }: { text: string }) {
       buttons={
         <>
           <Button onClick={() => close('leave')}>不保存</Button>
-          <Button kind="primary" icon="save" onClick={() => close('save')}>
+          <Button variant="primary" icon="save" onClick={() => close('save')}>
             保存
           </Button>
         </>

@@ -20,7 +20,7 @@ export const StorageFailure = ({ isFull, onContinue }: StorageFailureProps) => (
       }
       action={
         <>
-          <Button kind="primary" onClick={() => location.reload()}>
+          <Button variant="primary" onClick={() => location.reload()}>
             重试
           </Button>
           <Button onClick={onContinue}>不读取，直接打开</Button>

@@ -81,7 +81,7 @@ function UpdateDialog({ info }: { info: UpdateInfo }) {
       buttons={
         <>
           {!info.forceUpdate && <Button onClick={() => close()}>稍后更新</Button>}
-          <Button kind="primary" icon="download" onClick={download}>
+          <Button variant="primary" icon="download" onClick={download}>
             立即更新
           </Button>
         </>

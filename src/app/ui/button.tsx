@@ -4,7 +4,7 @@ import { Icon, type IconName } from './icon';
 
 interface ButtonProps extends ButtonHTMLAttributes<HTMLButtonElement> {
   /** "primary" for the main action, "quiet" for those beside it, "danger" for what can't be undone. */
-  kind?: 'primary' | 'quiet' | 'danger' | 'text';
+  variant?: 'primary' | 'quiet' | 'danger' | 'text';
   icon?: IconName;
   /** Shows that the action is pending, and ignores further taps. */
   busy?: boolean;
@@ -25,13 +25,22 @@ export const focusableWhenDisabled = (
   onClick: isDisabled ? preventClick : onClick,
 });
 
-export function Button({ kind = 'quiet', icon, busy, disabled, children, className, onClick, ...rest }: ButtonProps) {
+export function Button({
+  variant = 'quiet',
+  icon,
+  busy,
+  disabled,
+  children,
+  className,
+  onClick,
+  ...rest
+}: ButtonProps) {
   return (
     <button
       type="button"
       {...rest}
       className={[styles.button, className].filter(Boolean).join(' ')}
-      data-kind={kind}
+      data-variant={variant}
       {...focusableWhenDisabled(busy || disabled, onClick)}
       aria-busy={busy || undefined}
     >

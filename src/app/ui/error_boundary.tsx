@@ -30,7 +30,7 @@ interface PageBoundaryProps {
 export function PageBoundary({ onBack, children }: PageBoundaryProps) {
   const action = (
     <>
-      <Button kind="primary" onClick={() => location.reload()}>
+      <Button variant="primary" onClick={() => location.reload()}>
         重新加载
       </Button>
       {onBack && <Button onClick={onBack}>返回</Button>}

@@ -33,7 +33,7 @@ export const ChartNotesPage = observer(function ChartNotesPage({ state, title, r
       {!readOnly && (
         <footer className={styles.footer}>
           <span>{state.changed ? '有未保存的修改' : state.note && !state.saving ? '已保存' : ''}</span>
-          <Button kind="primary" icon="save" busy={state.saving} disabled={!state.changed} onClick={state.saveNote}>
+          <Button variant="primary" icon="save" busy={state.saving} disabled={!state.changed} onClick={state.saveNote}>
             保存笔记
           </Button>
         </footer>

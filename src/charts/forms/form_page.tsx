@@ -103,7 +103,7 @@ export function FormPage({ form, onStart, label = '开始分析', aside, childre
     if (isCharted) form.markCharted();
   };
   const button = (
-    <Button kind="primary" icon="taiji" className={styles.start} busy={busy} onClick={start}>
+    <Button variant="primary" icon="taiji" className={styles.start} busy={busy} onClick={start}>
       {label}
     </Button>
   );

@@ -38,7 +38,7 @@ const MatterInputDialog = observer(function MatterInputDialog({ title, placehold
       buttons={
         <>
           <Button onClick={cancel}>取消</Button>
-          <Button kind="primary" type="submit">
+          <Button variant="primary" type="submit">
             确定
           </Button>
         </>

@@ -16,7 +16,7 @@ export function KnowledgeCard() {
   };
   return (
     <div className={styles.card}>
-      <Button className={styles.choose} icon="book" kind="text" onClick={choose}>
+      <Button className={styles.choose} icon="book" variant="text" onClick={choose}>
         知识库
       </Button>
       <PostDocumentView document={article} />

@@ -60,7 +60,7 @@ export function SettingsPanel({ state }: { state: QizhengChartState }) {
 function ResetButton() {
   const { settingsStore } = useContext(QizhengChartContext);
   return (
-    <Button kind="text" onClick={() => resetSettings(settingsStore)}>
+    <Button variant="text" onClick={() => resetSettings(settingsStore)}>
       还原
     </Button>
   );
@@ -140,7 +140,7 @@ function AllSwitches({ title, field, items }: SwitchesProps) {
   const { settingsStore } = useContext(QizhengChartContext);
   const renderButton = (label: string, on: boolean) => (
     <Button
-      kind="text"
+      variant="text"
       aria-label={title + label}
       onClick={() =>
         changeSwitches(field, Object.fromEntries(items.map(({ id }) => [id, on])), settingsStore, `${title}已${label}`)

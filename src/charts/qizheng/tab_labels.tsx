@@ -12,7 +12,7 @@ export const LabelsTab = observer(function LabelsTab({ state }: { state: Qizheng
     <>
       <header className={styles.head}>
         <h3 className={styles.title}>天星化曜</h3>
-        <Button kind="text" aria-pressed={listsByLabel} onClick={toggleLabelOrder}>
+        <Button variant="text" aria-pressed={listsByLabel} onClick={toggleLabelOrder}>
           {listsByLabel ? '按星曜排列' : '按化曜排列'}
         </Button>
       </header>

@@ -62,7 +62,7 @@ const WideRecords = observer(function WideRecords({ state }: { state: RecordList
         title="筛选"
         panelActions={
           hasFilter && (
-            <Button kind="text" onClick={() => state.setFilter({})}>
+            <Button variant="text" onClick={() => state.setFilter({})}>
               清空
             </Button>
           )

@@ -55,7 +55,7 @@ function RecordFilterSheet({ state }: { state: RecordListState }) {
       width={640}
       closable
       buttons={
-        <Button kind="primary" onClick={() => close(filter)}>
+        <Button variant="primary" onClick={() => close(filter)}>
           应用筛选
         </Button>
       }

@@ -27,7 +27,7 @@ const RecordPickerPage = observer(function RecordPickerPage() {
       header={<SearchField value={state.search} onChange={state.setSearch} placeholder="搜索..." />}
       footer={
         selected && (
-          <Button kind="primary" style={{ width: '100%' }} onClick={() => close(selected)}>
+          <Button variant="primary" style={{ width: '100%' }} onClick={() => close(selected)}>
             确认选择
           </Button>
         )

@@ -67,7 +67,7 @@ function ColorDialog({ mutagen, color }: { mutagen: Mutagen; color: string }) {
       <div className={styles.picker}>
         <HexColorPicker color={picked} onChange={setPicked} />
         <HexColorInput color={picked} onChange={setPicked} prefixed aria-label="颜色代码" />
-        <Button kind="text" onClick={() => setPicked(COLORS[mutagen].distinct)}>
+        <Button variant="text" onClick={() => setPicked(COLORS[mutagen].distinct)}>
           还原默认颜色
         </Button>
       </div>

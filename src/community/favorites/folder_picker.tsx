@@ -32,7 +32,7 @@ const FavoriteFolderPicker = observer(function FavoriteFolderPicker() {
           <Button icon="add" onClick={() => openNewFolder(state)}>
             新建
           </Button>
-          <Button kind="primary" disabled={!folder} onClick={() => close(folder.id)}>
+          <Button variant="primary" disabled={!folder} onClick={() => close(folder.id)}>
             确定
           </Button>
         </>

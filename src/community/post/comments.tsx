@@ -35,7 +35,7 @@ export const Comments = observer(function Comments({ state, onWrite }: CommentsP
           <Button className={styles.shortcut} onClick={() => onWrite()}>
             写评论
           </Button>
-          <Button kind="text" icon="sort" aria-label="排序" onClick={state.toggleOrder}>
+          <Button variant="text" icon="sort" aria-label="排序" onClick={state.toggleOrder}>
             {order === 'hot' ? '热度' : '时间'}
           </Button>
         </header>
@@ -91,7 +91,7 @@ const Thread = observer(function Thread({ root, ...props }: ThreadProps) {
           ))}
           {(hidden > 0 || expanded) && (
             <Button
-              kind="text"
+              variant="text"
               icon={expanded ? 'up' : 'down'}
               busy={state.requests.isPending(`replies ${root.id}`)}
               onClick={() => state.toggleReplies(root)}

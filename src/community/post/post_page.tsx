@@ -127,7 +127,7 @@ const AuthorHead = observer(function AuthorHead({ state }: { state: PostDetailPa
       </div>
       {canFollow && (
         <Button
-          kind={following ? 'quiet' : 'primary'}
+          variant={following ? 'quiet' : 'primary'}
           aria-pressed={following}
           busy={requests.isPending('follow')}
           onClick={state.toggleFollow}

@@ -38,10 +38,10 @@ export const PostEditorPage = observer(function PostEditorPage({ editor }: PostE
       header={state.draft?.cover && <DraftCover key={state.draft.id} address={state.draft.cover} />}
       actions={
         <div className={styles.actions}>
-          <Button kind="text" onClick={state.busy ? state.cancel : openDraft}>
+          <Button variant="text" onClick={state.busy ? state.cancel : openDraft}>
             {state.busy ? '取消' : '草稿'}
           </Button>
-          <Button kind="primary" busy={state.busy} onClick={publish}>
+          <Button variant="primary" busy={state.busy} onClick={publish}>
             {state.uploads.progress ?? '发布'}
           </Button>
         </div>

@@ -35,7 +35,7 @@ const PublishSheet = observer(function PublishSheet({ editor }: { editor: PostEd
       buttons={
         <>
           <Button onClick={() => (editor.busy ? editor.cancel() : close())}>取消</Button>
-          <Button kind="primary" busy={editor.busy} onClick={publish}>
+          <Button variant="primary" busy={editor.busy} onClick={publish}>
             {editor.uploads.progress ?? '发布'}
           </Button>
         </>
@@ -48,7 +48,7 @@ const PublishSheet = observer(function PublishSheet({ editor }: { editor: PostEd
           <div className={styles.time}>
             <h3 className={styles.label}>定时发布</h3>
             {state.scheduledAt && (
-              <Button kind="text" onClick={state.clearTime}>
+              <Button variant="text" onClick={state.clearTime}>
                 清除
               </Button>
             )}

@@ -26,7 +26,7 @@ const TopicPicker = observer(function TopicPicker() {
       buttons={
         <>
           <Button onClick={() => close()}>取消</Button>
-          <Button kind="primary" onClick={confirm}>
+          <Button variant="primary" onClick={confirm}>
             确定
           </Button>
         </>

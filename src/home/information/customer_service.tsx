@@ -40,7 +40,7 @@ export function CustomerServicePage() {
             </p>
           )}
           {config.contactUrl && (
-            <Button kind="primary" onClick={openContact}>
+            <Button variant="primary" onClick={openContact}>
               立即联系
             </Button>
           )}

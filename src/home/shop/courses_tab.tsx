@@ -29,7 +29,7 @@ function CourseLists({ lists: [basics, advanced] }: { lists: ShopProduct[][] }) 
         subtitle="系统学习易学基础"
         actions={
           hasMore && (
-            <Button kind="text" onClick={() => openPage(<AllCourses products={basics} />, { title: '全部知识库' })}>
+            <Button variant="text" onClick={() => openPage(<AllCourses products={basics} />, { title: '全部知识库' })}>
               查看全部
             </Button>
           )

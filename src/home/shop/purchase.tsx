@@ -64,7 +64,7 @@ export const ProductPurchasePage = observer(function ProductPurchasePage(props: 
       title="商品购买"
       width="text"
       footer={
-        <Button kind="primary" className={styles.pay} busy={state.busy} onClick={state.pay}>
+        <Button variant="primary" className={styles.pay} busy={state.busy} onClick={state.pay}>
           立即支付 {amount}
         </Button>
       }
