@@ -6,7 +6,7 @@ import { setTimeout as pause } from 'node:timers/promises';
  * each message with the maximum latency since the last one, and the maximum CPU time that the server used during a
  * request: on a busy machine, the rest was spent on other programs.
  */
-const [, , address, token, server] = process.argv;
+const [, , url, token, server] = process.argv;
 const headers = { Authorization: `Bearer ${token}`, Connection: 'close' }; // as behind a reverse proxy
 const scheduleFile = `/proc/${server}/schedstat`; // Linux only
 const serverCpuTime = () =>
@@ -20,7 +20,7 @@ process.on('message', () => {
 
 for (;;) {
   const start = [performance.now(), serverCpuTime()];
-  await (await fetch(address, { headers })).text();
+  await (await fetch(url, { headers })).text();
   const durations = [performance.now() - start[0], serverCpuTime() - start[1]];
   maxima = maxima.map((max, index) => Math.max(max, durations[index]));
   await pause(2);

@@ -21,10 +21,10 @@ export function retryableChunks(): Plugin {
 }
 
 /** Caches a file for the import that follows, and lets the browser parse it in parallel with the others. */
-async function fetchFile(address: string) {
-  const response = await fetch(address);
-  if (!response.ok) throw new Error(`${response.status} ${address}`);
+async function fetchFile(url: string) {
+  const response = await fetch(url);
+  if (!response.ok) throw new Error(`${response.status} ${url}`);
   await response.arrayBuffer();
   const link = document.createElement('link');
-  document.head.append(Object.assign(link, { rel: 'modulepreload', crossOrigin: '', href: address }));
+  document.head.append(Object.assign(link, { rel: 'modulepreload', crossOrigin: '', href: url }));
 }

@@ -15,7 +15,7 @@ import { staticFiles } from './static_files';
 /**
  * Creates the routes of the server, matched in this order: the AI consultant; the back end, either forwarded to the
  * configured hosts or built in (`built_in_backend.ts`); files, feedback and updates; and the built web application for all
- * other addresses.
+ * other URLs.
  */
 export function createApplication(context: ServerContext) {
   const { settings } = context;

@@ -431,7 +431,7 @@ test('keeps a file as long as a text shows it, and rejects a text with deleted f
     .toBuffer();
   form.append('file', new Blob([new Uint8Array(png)]));
   const { url } = await anna.request('POST', `/content/post/${draft.id}/assets`, form);
-  const isThere = async (address: string) => (await fetch(backend.url + address)).status === 200;
+  const isThere = async (path: string) => (await fetch(backend.url + path)).status === 200;
   const shown = { title: '图', blocks: [{ id: 'a', type: 'image', position: 0, content: { url } }] };
   const save = (id?: string) => anna.request('POST', '/content/post/draft', { ...shown, id });
   await save(draft.id);

@@ -31,7 +31,7 @@ const start = (environment: NodeJS.ProcessEnv) =>
     () => {},
   );
 
-test("serves the application compressed, with a strict policy, and its page for every address that isn't a file", async () => {
+test("serves the application compressed, with a strict policy, and its page for every URL that isn't a file", async () => {
   const page = await fetch(`${server.url}/some/page`);
   expect(await page.text()).toBe('<title>app</title>');
   expect(page.headers.get('cache-control')).toBe('no-cache');

@@ -81,10 +81,10 @@ function hostOf(environment: NodeJS.ProcessEnv, name: string): string | undefine
   const text = environment[name]?.trim();
   if (!text) return undefined;
   try {
-    const address = new URL(/^\w+:\/\//.test(text) ? text : `https://${text}`);
-    if (!/^https?:$/.test(address.protocol)) throw new Error('another protocol');
-    return address.origin + address.pathname.replace(/\/+$/, '');
+    const url = new URL(/^\w+:\/\//.test(text) ? text : `https://${text}`);
+    if (!/^https?:$/.test(url.protocol)) throw new Error('another protocol');
+    return url.origin + url.pathname.replace(/\/+$/, '');
   } catch {
-    throw new StartupError(`${name} must be an address like https://api.example.com, not "${text}".`);
+    throw new StartupError(`${name} must be a URL like https://api.example.com, not "${text}".`);
   }
 }

@@ -14,7 +14,7 @@ import type { Settings } from './settings';
 
 const IMMUTABLE = 'public, max-age=31536000, immutable';
 
-/** Serves the built application. An address that doesn't look like a file gets its page. */
+/** Serves the built application. A URL that doesn't look like a file gets its page. */
 export function staticFiles({ webFolder, hosts }: Settings) {
   const files = new Hono();
   if (!existsSync(join(webFolder, 'index.html'))) {

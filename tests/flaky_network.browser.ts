@@ -117,8 +117,8 @@ testInChromium(
 
     await click(page, '发布');
     await click(page, '卦例');
-    const publishWithFault = async (fault: NetworkFault, address: RegExp, message: string | RegExp) => {
-      proxy.failRequests(fault, address);
+    const publishWithFault = async (fault: NetworkFault, url: RegExp, message: string | RegExp) => {
+      proxy.failRequests(fault, url);
       await click(page, '发布');
       await expect.poll(() => proxy.failedCount).toBeGreaterThan(0);
       if (fault === 'no response') await click(page, '取消');

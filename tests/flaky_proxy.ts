@@ -7,8 +7,8 @@ export type NetworkFault = 'cut' | 'no response' | 'response lost' | 'captive po
 /** A proxy for the application that can make requests fail. */
 export interface FlakyProxy {
   url: string;
-  /** Makes requests whose method and URL match `address` fail until the next call: always, or only the first time. */
-  failRequests(fault?: NetworkFault, address?: RegExp, isOnce?: boolean): void;
+  /** Makes requests whose method and URL match `url` fail until the next call: always, or only the first time. */
+  failRequests(fault?: NetworkFault, url?: RegExp, isOnce?: boolean): void;
   /** Number of failed requests since that call. */
   failedCount: number;
   close(): void;
@@ -19,11 +19,11 @@ const abortResponse = (response: ServerResponse) =>
   response.writeHead(200, { 'Content-Length': 100 }).write('{', () => response.destroy());
 
 export async function startFlakyProxy(application: string): Promise<FlakyProxy> {
-  let failing: { fault: NetworkFault; address: RegExp; isOnce: boolean } | undefined;
+  let failing: { fault: NetworkFault; url: RegExp; isOnce: boolean } | undefined;
   const failed = new Set<string>();
   const server = createServer((incoming, response) => {
     const name = `${incoming.method} ${incoming.url}`;
-    const matches = failing?.address.test(name) && !(failing.isOnce && failed.has(name));
+    const matches = failing?.url.test(name) && !(failing.isOnce && failed.has(name));
     const fault = matches ? failing?.fault : undefined;
     if (fault) proxy.failedCount++;
     if (fault) failed.add(name);
@@ -47,8 +47,8 @@ export async function startFlakyProxy(application: string): Promise<FlakyProxy> 
   const proxy: FlakyProxy = {
     url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     failedCount: 0,
-    failRequests(fault, address = /./, isOnce = false) {
-      failing = fault && { fault, address, isOnce };
+    failRequests(fault, url = /./, isOnce = false) {
+      failing = fault && { fault, url, isOnce };
       failed.clear();
       proxy.failedCount = 0;
     },

@@ -26,9 +26,9 @@ export class WebKitWindow {
     const port = await freePort();
     const env = { ...process.env, DISPLAY: `:${String(display).trim()}`, LIBGL_ALWAYS_SOFTWARE: '1' };
     const driver = spawn(findBrowser('WebKit')!, [`--port=${port}`], { env, stdio: 'ignore' });
-    const address = `http://127.0.0.1:${port}/session`;
-    const { sessionId } = await retry(() => send('POST', address, { capabilities: {} }));
-    return new WebKitWindow(`${address}/${sessionId}`, [driver, virtualScreen]);
+    const url = `http://127.0.0.1:${port}/session`;
+    const { sessionId } = await retry(() => send('POST', url, { capabilities: {} }));
+    return new WebKitWindow(`${url}/${sessionId}`, [driver, virtualScreen]);
   }
 
   async close() {

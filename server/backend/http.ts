@@ -44,7 +44,7 @@ export const DISK_FULL_MESSAGE = '服务器空间已满，暂时不能保存';
 const DISK_FULL_CODES = ['SQLITE_FULL', 'ENOSPC', '53100'];
 
 /**
- * Logs an unexpected error and returns the response for it. The log has the pattern of the route instead of the address,
+ * Logs an unexpected error and returns the response for it. The log has the pattern of the route instead of the URL,
  * which can contain names of private files and upload keys.
  */
 export function toServerError(c: Context, error: Error & { code?: unknown }) {
@@ -84,7 +84,7 @@ export const isBlank = (text: string) => !/[^\p{Z}\p{Cc}\p{Cf}\p{Default_Ignorab
 /** Whether a text has more than `max` characters. Doesn't count them if it is far longer. */
 export const isLongerThan = (max: number, text: string) => text.length > 2 * max || [...text].length > max;
 
-/** Returns the id in an address, or one that doesn't exist if it is invalid. */
+/** Returns the id in a URL, or one that doesn't exist if it is invalid. */
 export const parseId = (text = '') => (/^\d{1,15}$/.test(text) ? Number(text) : -1);
 
 export function readPhone(body: JsonObject, key = 'phone'): string {

@@ -46,7 +46,7 @@ export function contentRoutes(services: ContentServices) {
   return routes;
 }
 
-/** Serves published posts, drafts for their author, images and recordings, by the addresses of an asset host. */
+/** Serves published posts, drafts for their author, images and recordings, under the URLs of an asset host. */
 export function contentFiles({ database, auth }: ContentServices) {
   const routes = new Hono();
   // A long text and its compressed copy take memory, and two of the threads that also read files. Short ones are quick.
@@ -84,7 +84,7 @@ export function contentFiles({ database, auth }: ContentServices) {
 const contentBytes = ({ kind }: ContentServices['database']) =>
   (kind === 'sqlite' ? sql<Buffer>`CAST(content AS BLOB)` : sql<Buffer>`convert_to(content, 'UTF8')`).as('bytes');
 
-/** Returns the types of drafts behind an address: a post that is being published has a hidden draft. */
+/** Returns the types of drafts in a URL: a post that is being published has a hidden draft. */
 const typesOf = (type: string) => (type === 'post' ? [type, PUBLISHING_DRAFT_TYPE] : [type]);
 
 const JSON_HEADERS = {

@@ -5,7 +5,7 @@ import { Lifetime } from '../app/ui/lifetime';
 import { ToastService } from '../app/ui/toast';
 import { twoDigits } from '../calendar_core/core/numbers';
 import type { AudioBlock } from './blocks';
-import { mediaUrl } from './media_url';
+import { resolveMediaUrl } from './media_url';
 
 /** Plays an audio block. The file is loaded on the first play. */
 export class AudioPlayer {
@@ -40,7 +40,7 @@ export class AudioPlayer {
   }
 
   private async load(): Promise<HTMLAudioElement> {
-    const url = await mediaUrl(this.block.url);
+    const url = await resolveMediaUrl(this.block.url);
     if (!url) throw new Error('audio file not found');
     const player = new Audio(url);
     const on = (type: string, handler: () => void) => this.life.listen(player, type, () => runInAction(handler));

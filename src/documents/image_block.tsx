@@ -12,13 +12,13 @@ import styles from './image_block.module.css';
 import { useMediaUrl } from './media_url';
 
 /** Full-width image. A tap opens the preview. */
-export function ImageBlockView({ block: { url: address, alt, width, height } }: { block: ImageBlock }) {
+export function ImageBlockView({ block: { url: storedUrl, alt, width, height } }: { block: ImageBlock }) {
   const [attempts, setAttempts] = useState(0);
   const button = useRef<HTMLButtonElement>(null);
   const [isInView, setInView] = useState(false);
   useIntersection(button, () => setInView(true), undefined);
-  const shouldLoad = isInView || !localMedia.isLocal(address); // the browser itself lazy-loads remote images
-  const url = useMediaUrl(shouldLoad ? address : undefined, attempts);
+  const shouldLoad = isInView || !localMedia.isLocal(storedUrl); // the browser itself lazy-loads remote images
+  const url = useMediaUrl(shouldLoad ? storedUrl : undefined, attempts);
   const [failed, setFailed] = useState<string>();
   const [loaded, setLoaded] = useState<string>();
   if (url === null || (url && failed === url)) {

@@ -4,29 +4,30 @@ import { config } from '../app/config';
 import { localMedia } from '../app/stores/local_media';
 
 /**
- * Returns the URL of an image or recording: null if it is unavailable, undefined while it is unknown. Each attempt looks it up
- * again. Does nothing without an address.
+ * Resolves the stored URL of an image or recording to one that the browser can load: null if the file is unavailable,
+ * undefined while that is unknown. Each attempt resolves it again. Does nothing without a stored URL.
  */
-export function useMediaUrl(address?: string, attempts = 0): string | null | undefined {
-  const [found, setFound] = useState<{ address: string; url: string | null }>();
+export function useMediaUrl(storedUrl?: string, attempts = 0): string | null | undefined {
+  const [found, setFound] = useState<{ storedUrl: string; url: string | null }>();
   // biome-ignore lint/correctness/useExhaustiveDependencies: another attempt repeats the lookup
   useEffect(() => {
-    if (address === undefined) return;
+    if (storedUrl === undefined) return;
     let shown = true;
-    const show = (url?: string) => shown && setFound({ address, url: url ?? null });
-    mediaUrl(address).then(show, () => show());
+    const show = (url?: string) => shown && setFound({ storedUrl, url: url ?? null });
+    resolveMediaUrl(storedUrl).then(show, () => show());
     return () => {
       shown = false;
     };
-  }, [address, attempts]);
-  return found && found.address === address ? found.url : undefined;
+  }, [storedUrl, attempts]);
+  return found && found.storedUrl === storedUrl ? found.url : undefined;
 }
 
-export async function mediaUrl(address: string): Promise<string | undefined> {
-  if (localMedia.isLocal(address)) return localMedia.objectUrlOf(address);
-  if (/^https?:\/\//.test(address) || address.startsWith(`${config.assetBase}/`)) return assetUrl(address);
+/** Resolves a URL as it is stored in a document to one that the browser can load, or undefined if there is none. */
+export async function resolveMediaUrl(storedUrl: string): Promise<string | undefined> {
+  if (localMedia.isLocal(storedUrl)) return localMedia.objectUrlOf(storedUrl);
+  if (/^https?:\/\//.test(storedUrl) || storedUrl.startsWith(`${config.assetBase}/`)) return assetUrl(storedUrl);
   // Older documents contain the image data itself.
-  return /^[A-Za-z0-9+/=\s]+$/.test(address) ? `data:image/*;base64,${address}` : undefined;
+  return /^[A-Za-z0-9+/=\s]+$/.test(storedUrl) ? `data:image/*;base64,${storedUrl}` : undefined;
 }
 
 /** Returns the link if it is safe to open. */

@@ -6,10 +6,10 @@ import { safeLink } from './media_url';
 /** Renders the text of a block with its styles. */
 export function RichText({ runs }: { runs: TextAttributes[] }) {
   return runs.map((run, i) => {
-    const address = safeLink(run.link);
-    if (address) {
+    const url = safeLink(run.link);
+    if (url) {
       return (
-        <a key={i} href={address} target="_blank" rel="noopener noreferrer" style={styleOf(run)}>
+        <a key={i} href={url} target="_blank" rel="noopener noreferrer" style={styleOf(run)}>
           {run.text}
         </a>
       );

@@ -99,10 +99,10 @@ const Categories = observer(function Categories({ state, title, categories }: Ca
 const Pictures = observer(function Pictures({ state, addLabel }: { state: CategoryFormState; addLabel: string }) {
   return (
     <ul>
-      {state.pictures.map((address, i) => (
-        <li key={address}>
-          <Picture address={address} name={`图片 ${i + 1}`} />
-          <button type="button" aria-label={`移除图片 ${i + 1}`} onClick={() => state.removeImage(address)}>
+      {state.pictures.map((localUrl, i) => (
+        <li key={localUrl}>
+          <Picture localUrl={localUrl} name={`图片 ${i + 1}`} />
+          <button type="button" aria-label={`移除图片 ${i + 1}`} onClick={() => state.removeImage(localUrl)}>
             <Icon name="close" size={16} />
           </button>
         </li>
@@ -119,8 +119,8 @@ const Pictures = observer(function Pictures({ state, addLabel }: { state: Catego
   );
 });
 
-function Picture({ address, name }: { address: string; name: string }) {
-  const [url, setUrl] = useState<string>();
-  useEffect(() => void localMedia.objectUrlOf(address).then(setUrl), [address]);
-  return <img src={url} alt={name} />;
+function Picture({ localUrl, name }: { localUrl: string; name: string }) {
+  const [objectUrl, setObjectUrl] = useState<string>();
+  useEffect(() => void localMedia.objectUrlOf(localUrl).then(setObjectUrl), [localUrl]);
+  return <img src={objectUrl} alt={name} />;
 }

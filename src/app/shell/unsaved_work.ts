@@ -1,7 +1,7 @@
 import { autorun, untracked } from 'mobx';
 import { log } from '../log';
 import { heldLocks, holdLock } from '../platform/window_locks';
-import { findLocalMediaAddresses, localMedia } from '../stores/local_media';
+import { findLocalMediaUrls, localMedia } from '../stores/local_media';
 import { preferences } from '../stores/preferences';
 import { session } from '../stores/session_store';
 import type { Lifetime } from '../ui/lifetime';
@@ -109,7 +109,7 @@ export class UnsavedWorkBackup<Work extends object> {
   /** Whether the next window will have the last change, including its images and recordings. */
   private isStored(work: Work) {
     if (this.writing || this.warned || !preferences.isPersistent) return false;
-    return !findLocalMediaAddresses(JSON.stringify(work)).some(localMedia.isInMemoryOnly);
+    return !findLocalMediaUrls(JSON.stringify(work)).some(localMedia.isInMemoryOnly);
   }
 
   async store(work: Work) {

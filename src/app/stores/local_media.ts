@@ -8,90 +8,90 @@ const DAY = 24 * 60 * 60 * 1000;
 /** Bytes, since some browsers can't store a `Blob` in private windows. Earlier versions stored one. */
 type StoredFile = { addedAt: number } & ({ bytes: ArrayBuffer; type: string } | { file: Blob });
 
-/** Stores images and recordings of notes and drafts on this device, under addresses that begin with "local:". */
+/** Stores images and recordings of notes and drafts on this device, under URLs that begin with "local:". */
 class LocalMedia {
   private readonly files = new IndexedDbTable('lumivar-media', 'files');
-  /** Files that the page has shown, with their URLs. They can still be sent if the device has lost them since. */
-  private readonly shown = new Map<string, { file: Blob; url: string }>();
+  /** Files that the page has shown, with their object URLs. They can still be sent if the device has lost them since. */
+  private readonly shown = new Map<string, { file: Blob; objectUrl: string }>();
   /** Files that the device had no room for. They can be shown and sent while the page is open. */
   private readonly memoryOnly = new Map<string, Blob>();
   /** Files that are still being created. */
   private readonly pending = new Map<string, Promise<unknown>>();
 
-  isLocal = (address: string) => address.startsWith(PREFIX);
+  isLocal = (url: string) => url.startsWith(PREFIX);
 
   async add(file: Blob): Promise<string> {
-    const address = PREFIX + randomId();
-    await this.save(address, file);
-    return address;
+    const url = PREFIX + randomId();
+    await this.save(url, file);
+    return url;
   }
 
   /**
-   * Returns an address for a file that is still being created. Reads wait for the file, and the browser asks before it
+   * Returns a URL for a file that is still being created. Reads wait for the file, and the browser asks before it
    * closes the window.
    */
   addPending(file: Promise<Blob>): string {
-    const address = PREFIX + randomId();
-    const saved = file.then((blob) => this.save(address, blob)).catch((error) => log.warn('文件没有处理成功', error));
-    this.pending.set(address, saved);
+    const url = PREFIX + randomId();
+    const saved = file.then((blob) => this.save(url, blob)).catch((error) => log.warn('文件没有处理成功', error));
+    this.pending.set(url, saved);
     window.addEventListener('beforeunload', preventUnload);
     void saved.then(() => {
-      this.pending.delete(address);
+      this.pending.delete(url);
       if (!this.pending.size) window.removeEventListener('beforeunload', preventUnload);
     });
-    return address;
+    return url;
   }
 
-  async whenReady(address: string) {
-    await this.pending.get(address);
+  async whenReady(url: string) {
+    await this.pending.get(url);
   }
 
-  private async save(address: string, file: Blob) {
+  private async save(url: string, file: Blob) {
     try {
-      await this.store(address, await file.arrayBuffer(), file.type);
-      this.memoryOnly.delete(address);
+      await this.store(url, await file.arrayBuffer(), file.type);
+      this.memoryOnly.delete(url);
     } catch (error) {
       log.warn('文件只保留到关闭页面前', error);
-      this.memoryOnly.set(address, file);
+      this.memoryOnly.set(url, file);
     }
   }
 
-  isInMemoryOnly = (address: string) => this.memoryOnly.has(address);
+  isInMemoryOnly = (url: string) => this.memoryOnly.has(url);
 
-  private async store(address: string, bytes: ArrayBuffer, type: string) {
+  private async store(url: string, bytes: ArrayBuffer, type: string) {
     const stored: StoredFile = { bytes, type, addedAt: Date.now() };
-    await this.files.run('readwrite', (table) => table.put(stored, address));
+    await this.files.run('readwrite', (table) => table.put(stored, url));
   }
 
-  async read(address: string): Promise<Blob | undefined> {
-    await this.whenReady(address);
-    if (this.memoryOnly.has(address)) return this.memoryOnly.get(address);
-    const stored = await this.files.run<StoredFile | undefined>('readonly', (table) => table.get(address));
-    if (!stored) return this.shown.get(address)?.file;
+  async read(url: string): Promise<Blob | undefined> {
+    await this.whenReady(url);
+    if (this.memoryOnly.has(url)) return this.memoryOnly.get(url);
+    const stored = await this.files.run<StoredFile | undefined>('readonly', (table) => table.get(url));
+    if (!stored) return this.shown.get(url)?.file;
     return 'file' in stored ? stored.file : new Blob([stored.bytes], { type: stored.type });
   }
 
-  /** Returns a URL from which the page can load a file, or undefined if this device doesn't have it. */
-  async objectUrlOf(address: string): Promise<string | undefined> {
-    const file = this.shown.has(address) ? undefined : await this.read(address);
-    if (file && !this.shown.has(address)) this.shown.set(address, { file, url: URL.createObjectURL(file) });
-    return this.shown.get(address)?.url;
+  /** Returns an object URL, from which the page can load a file, or undefined if this device doesn't have it. */
+  async objectUrlOf(url: string): Promise<string | undefined> {
+    const file = this.shown.has(url) ? undefined : await this.read(url);
+    if (file && !this.shown.has(url)) this.shown.set(url, { file, objectUrl: URL.createObjectURL(file) });
+    return this.shown.get(url)?.objectUrl;
   }
 
   /** Counts the files that a text refers to but this device lacks. Saves those in memory first, as there may be room by now. */
   async countMissing(text: string): Promise<number> {
-    for (const address of findLocalMediaAddresses(text)) {
-      await this.whenReady(address);
-      const file = this.memoryOnly.get(address);
-      if (file) await this.save(address, file);
+    for (const url of findLocalMediaUrls(text)) {
+      await this.whenReady(url);
+      const file = this.memoryOnly.get(url);
+      if (file) await this.save(url, file);
     }
     const stored = new Set(await this.files.run('readonly', (table) => table.getAllKeys()));
-    return new Set(findLocalMediaAddresses(text).filter((address) => !stored.has(address))).size;
+    return new Set(findLocalMediaUrls(text).filter((url) => !stored.has(url))).size;
   }
 
   /** Returns a file as a data URL, for exporting the notes that refer to it. */
-  async export(address: string): Promise<string | undefined> {
-    const file = await this.read(address);
+  async export(url: string): Promise<string | undefined> {
+    const file = await this.read(url);
     if (!file) return undefined;
     return new Promise((resolve, reject) => {
       const reader = new FileReader();
@@ -101,14 +101,14 @@ class LocalMedia {
     });
   }
 
-  /** Restores an exported file under its address, unless the device still has it. */
-  async import(address: string, dataUrl: string) {
-    if (await this.read(address)) return;
+  /** Restores an exported file under its URL, unless the device still has it. */
+  async import(url: string, dataUrl: string) {
+    if (await this.read(url)) return;
     const [head, data] = dataUrl.split(';base64,');
     const binary = atob(data);
     const bytes = new Uint8Array(binary.length);
     for (let i = 0; i < binary.length; i++) bytes[i] = binary.charCodeAt(i); // `from` takes 50 times as long
-    await this.store(address, bytes.buffer, head.replace('data:', ''));
+    await this.store(url, bytes.buffer, head.replace('data:', ''));
   }
 
   /**
@@ -117,13 +117,13 @@ class LocalMedia {
    */
   async deleteUnused(texts: () => Promise<string[]>, now = Date.now()) {
     try {
-      const addresses = (await this.files.run('readonly', (table) => table.getAllKeys())) as string[];
+      const urls = (await this.files.run('readonly', (table) => table.getAllKeys())) as string[];
       const used = new Set(this.shown.keys());
-      if (addresses.every((address) => used.has(address))) return; // there can be many texts
-      for (const text of await texts()) for (const address of findLocalMediaAddresses(text)) used.add(address);
-      for (const address of addresses.filter((address) => !used.has(address))) {
-        const { addedAt } = await this.files.run<StoredFile>('readonly', (table) => table.get(address));
-        if (now - addedAt > DAY) await this.files.run('readwrite', (table) => table.delete(address));
+      if (urls.every((url) => used.has(url))) return; // there can be many texts
+      for (const text of await texts()) for (const url of findLocalMediaUrls(text)) used.add(url);
+      for (const url of urls.filter((url) => !used.has(url))) {
+        const { addedAt } = await this.files.run<StoredFile>('readonly', (table) => table.get(url));
+        if (now - addedAt > DAY) await this.files.run('readwrite', (table) => table.delete(url));
       }
     } catch (error) {
       log.warn('清理媒体文件失败', error);
@@ -133,6 +133,6 @@ class LocalMedia {
 
 const preventUnload = (event: Event) => event.preventDefault();
 
-export const findLocalMediaAddresses = (text: string) => text.match(/local:[\w-]+/g) ?? [];
+export const findLocalMediaUrls = (text: string) => text.match(/local:[\w-]+/g) ?? [];
 
 export const localMedia = new LocalMedia();

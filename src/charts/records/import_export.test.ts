@@ -89,8 +89,8 @@ function deviceWith(files: [string, string][]) {
   const stored = new Map(files);
   return {
     stored,
-    export: async (address: string) => stored.get(address),
-    import: async (address: string, file: string) => void stored.set(address, atob(file) && file),
+    export: async (url: string) => stored.get(url),
+    import: async (url: string, file: string) => void stored.set(url, atob(file) && file),
   };
 }
 

@@ -2,7 +2,7 @@ import { compareStructural } from 'mobx';
 import { isObject, type JsonObject, requireObject } from '../../app/json';
 import { readLargeJson, readLargeJsonString } from '../../app/large_json';
 import { log } from '../../app/log';
-import { findLocalMediaAddresses, localMedia } from '../../app/stores/local_media';
+import { findLocalMediaUrls, localMedia } from '../../app/stores/local_media';
 import { stringifyRecord } from '../../app/stores/record_json';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { mergeNotes } from '../../documents/merge_notes';
@@ -35,11 +35,11 @@ export async function exportChartRecords(store: ChartRecordStore = chartRecords,
   // A single string with all images would take ten times their size in memory, too much for phones.
   const parts: BlobPart[] = [content.slice(0, -'\n}'.length)];
   let [lostFiles, length] = [0, 0];
-  for (const address of mediaUrlsOf(records)) {
-    const file = await media.export(address).catch((error) => log.warn('读取图片或音频失败:', error));
+  for (const url of localUrlsOf(records)) {
+    const file = await media.export(url).catch((error) => log.warn('读取图片或音频失败:', error));
     if (file && length + file.length <= MAX_MEDIA_LENGTH) {
       const before = length ? ',' : ',\n  "files": {';
-      parts.push(new Blob([`${before}\n    ${JSON.stringify(address)}: ${JSON.stringify(file)}`]));
+      parts.push(new Blob([`${before}\n    ${JSON.stringify(url)}: ${JSON.stringify(file)}`]));
       length += file.length;
     } else lostFiles++;
   }
@@ -47,8 +47,8 @@ export async function exportChartRecords(store: ChartRecordStore = chartRecords,
   return { file: new File(parts, exportFileName(), { type: 'application/json' }), lostFiles };
 }
 
-const mediaUrlsOf = (records: { notes?: string | null }[]) =>
-  new Set(records.flatMap(({ notes }) => findLocalMediaAddresses(notes ?? '')));
+const localUrlsOf = (records: { notes?: string | null }[]) =>
+  new Set(records.flatMap(({ notes }) => findLocalMediaUrls(notes ?? '')));
 
 /** 排盘记录_20240501_134530.json */
 export const exportFileName = (now = LocalDateTime.now()) =>
@@ -107,9 +107,9 @@ function mergeCharts(stored: readonly ChartRecord[], records: readonly ChartReco
 /** Resolves to the number of files that couldn't be stored. */
 async function importMedia(records: ChartRecord[], file: Blob, files: JsonObject, media: Media): Promise<number> {
   let failed = 0;
-  for (const address of [...mediaUrlsOf(records)].filter((address) => address in files)) {
+  for (const url of [...localUrlsOf(records)].filter((url) => url in files)) {
     try {
-      await media.import(address, await readLargeJsonString(file, files[address]));
+      await media.import(url, await readLargeJsonString(file, files[url]));
     } catch (error) {
       log.warn('保存图片或音频失败:', error);
       failed++;

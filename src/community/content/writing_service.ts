@@ -114,7 +114,7 @@ export class WritingService {
     throw new ApiException(429, `图片和音频共 ${total}，今天还能上传 ${remaining}，请明天再试`);
   }
 
-  /** Uploads an image or recording for a draft or post of the user. Returns its address on the server. */
+  /** Uploads an image or recording for a draft or post of the user. Returns its URL on the server. */
   async uploadMedia(file: Blob, documentId: string, placeholder: string): Promise<string> {
     if (file.size > MAX_FILE_BYTES) throw new ApiException(413, FILE_TOO_LARGE);
     const path = `/content/post/${documentId}/assets`;
@@ -153,10 +153,10 @@ export class WritingService {
     return uploadedUrl(response, { object_key: slot.object_key });
   }
 
-  private put(file: Blob, address: string) {
+  private put(file: Blob, url: string) {
     const headers = { 'Content-Type': file.type || 'application/octet-stream' };
     return withAnySignal([AbortSignal.timeout(UPLOAD_TIMEOUT_MS), this.signal()], async (signal) => {
-      const response = await fetch(address, { method: 'PUT', headers, body: file, signal }).catch(throwNetworkError);
+      const response = await fetch(url, { method: 'PUT', headers, body: file, signal }).catch(throwNetworkError);
       if (response.ok) return;
       const { status } = response;
       const json: unknown = await response.json().catch(() => undefined);
@@ -167,8 +167,8 @@ export class WritingService {
 }
 
 /** The page connects only to its own server, which forwards uploads to the store of another one. */
-function toSameOriginPath(address: string): string {
-  const { origin, pathname, search } = new URL(address, location.href);
+function toSameOriginPath(url: string): string {
+  const { origin, pathname, search } = new URL(url, location.href);
   return (origin === location.origin ? '' : '/upload') + pathname + search;
 }
 
@@ -178,12 +178,10 @@ function toFormData(fields: Record<string, string>) {
   return form;
 }
 
-/** Returns the address of an uploaded file, from the first response that includes one. */
+/** Returns the URL of an uploaded file, from the first response that includes one. */
 function uploadedUrl(...responses: unknown[]): string {
-  const addresses = responses
-    .filter(isObject)
-    .flatMap(({ url, object_key }) => [textOf(url), assetUrl(textOf(object_key))]);
-  const address = addresses.find(Boolean);
-  if (!address) throw new ApiException(-1, '上传失败');
-  return address;
+  const urls = responses.filter(isObject).flatMap(({ url, object_key }) => [textOf(url), assetUrl(textOf(object_key))]);
+  const url = urls.find(Boolean);
+  if (!url) throw new ApiException(-1, '上传失败');
+  return url;
 }

@@ -13,12 +13,12 @@ type MediaBlock = ImageBlock | AudioBlock;
 
 /**
  * Uploads the images and recordings of a document. Each is uploaded only once, even if an operation is repeated; the
- * document in the editor keeps its addresses.
+ * document in the editor keeps its URLs.
  */
 export class MediaUploader {
   /** The number of files left to upload. */
   remaining = 0;
-  /** The new addresses of files by those in the document. */
+  /** The new URLs of files by those in the document. */
   readonly uploadedUrls = observable.map<string, string>();
 
   constructor(
@@ -33,7 +33,7 @@ export class MediaUploader {
     return this.remaining ? `剩余 ${this.remaining} 个文件` : undefined;
   }
 
-  /** Uploads all files that exist only on this device. Returns the document with public addresses. */
+  /** Uploads all files that exist only on this device. Returns the document with public URLs. */
   async uploadAll(document: PostDocument, documentId: string): Promise<PostDocument> {
     const pending = this.pendingMedia(document);
     if (!pending.length) return this.withUploadedUrls(document);
@@ -55,10 +55,10 @@ export class MediaUploader {
   /** Returns the blocks whose files exist only on this device. */
   pendingMedia = ({ blocks }: PostDocument) => blocks.filter((block) => this.isPending(block)) as MediaBlock[];
 
-  /** Returns the document with the new addresses of all uploaded files. */
+  /** Returns the document with the new URLs of all uploaded files. */
   withUploadedUrls({ id, title, blocks }: PostDocument): PostDocument {
-    const withNewAddress = (block: PostBlock) => ('url' in block ? { ...block, url: this.currentUrl(block) } : block);
-    return new PostDocument(id, title, blocks.map(withNewAddress));
+    const withCurrentUrl = (block: PostBlock) => ('url' in block ? { ...block, url: this.currentUrl(block) } : block);
+    return new PostDocument(id, title, blocks.map(withCurrentUrl));
   }
 
   /**
@@ -89,8 +89,8 @@ export class MediaUploader {
 
   private async upload(block: MediaBlock, documentId: string) {
     const file = await this.readFile(block);
-    const address = await withFileName(block, this.server.uploadMedia(file, documentId, `${block.kind}_${block.id}`));
-    runInAction(() => this.uploadedUrls.set(block.url, address));
+    const url = await withFileName(block, this.server.uploadMedia(file, documentId, `${block.kind}_${block.id}`));
+    runInAction(() => this.uploadedUrls.set(block.url, url));
   }
 }
 

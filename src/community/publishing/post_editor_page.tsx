@@ -35,7 +35,7 @@ export const PostEditorPage = observer(function PostEditorPage({ editor }: PostE
       title={state.target?.isPublished ? '编辑帖子' : '写帖子'}
       width="text"
       scroll={false}
-      header={state.draft?.cover && <DraftCover key={state.draft.id} address={state.draft.cover} />}
+      header={state.draft?.cover && <DraftCover key={state.draft.id} url={state.draft.cover} />}
       actions={
         <div className={styles.actions}>
           <Button variant="text" onClick={state.busy ? state.cancel : openDraft}>
@@ -65,14 +65,14 @@ export const PostEditorPage = observer(function PostEditorPage({ editor }: PostE
 });
 
 /** The cover that another editor has added to a draft. */
-function DraftCover({ address }: { address: string }) {
+function DraftCover({ url }: { url: string }) {
   const [folded, setFolded] = useState(false);
   return (
     <div className={styles.cover}>
       <Button icon={folded ? 'down' : 'up'} aria-expanded={!folded} onClick={() => setFolded(!folded)}>
         {folded ? '展开封面' : '折叠封面'}
       </Button>
-      {!folded && <img src={assetUrl(address)} alt="封面" />}
+      {!folded && <img src={assetUrl(url)} alt="封面" />}
     </div>
   );
 }

@@ -147,7 +147,7 @@ export class PostEditorPageState {
    * Publishes immediately or at a given time:
    *
    * 1. Reserves the id of a new post by a hidden draft (`reserve`), so that a retry doesn't create a second post.
-   * 2. Uploads images and recordings, then validates and publishes the document with their new addresses.
+   * 2. Uploads images and recordings, then validates and publishes the document with their new URLs.
    * 3. Sets the category and deletes the reserved draft.
    *
    * Documents are checked by `validationError` here, and by `parseDocument` and `RATE_LIMITS` on the server.

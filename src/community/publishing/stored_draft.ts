@@ -11,7 +11,7 @@ export interface StoredDraft {
   type: DocumentType;
   /** Changes with every save, which reveals changes by other editors. */
   revision?: string;
-  /** The address of a cover, which only other editors add. */
+  /** The URL of a cover, which only other editors add. */
   cover?: string;
   /** A hidden draft that only reserves the id of a post until its publication. The server calls it `publishing`. */
   isReserved?: boolean;

@@ -7,7 +7,7 @@ import type { ServerCopiesSnapshot } from './server_copies';
 /** All that an editor needs to continue a document. */
 export interface EditorSnapshot extends ServerCopiesSnapshot {
   document: PostDocument;
-  /** The new addresses of files by those in the document. */
+  /** The new URLs of files by those in the document. */
   uploaded?: Record<string, string>;
 }
 
