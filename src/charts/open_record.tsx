@@ -80,7 +80,7 @@ async function restoreChart(saved: ChartRecord, options: OpenOptions): Promise<S
   }
 }
 
-/** Restores the unsaved changes of a closed window, unless they were saved after all. */
+/** Restores the unsaved changes of a closed browser tab, unless they were saved after all. */
 async function restoreUnsavedWork({ id }: ChartRecord, work?: UnsavedWorkBackup<UnsavedChart>) {
   const unsaved = await work?.restore(({ isSaved, record }) => isSaved && record.id === id);
   if (!unsaved || !(await isAlreadySaved(unsaved))) return unsaved;

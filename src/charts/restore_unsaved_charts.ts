@@ -19,7 +19,7 @@ const DISCARD_DIALOG = {
   danger: true,
 };
 
-/** Reopens charts that were unsaved when their window closed, one after another. */
+/** Reopens charts that were unsaved when their browser tab closed, one after another. */
 export const restoreUnsavedCharts = () =>
   restoreAllBackups(createUnsavedChart, async (unsaved, unsavedWork) => {
     const record = ChartRecord.fromJson({ ...unsaved.record, notes: unsaved.note?.note });

@@ -3,7 +3,7 @@ import { isEmptyParagraph, type PostBlock, plainText } from './blocks';
 import { loadNoteDocument } from './load_note';
 import { PostDocument, trimTrailingEmptyParagraphs } from './post_document';
 
-// Merges copies of a note that were edited separately, on two devices or in two windows. Each has tombstones of the paragraphs
+// Merges copies of a note that were edited separately, on two devices or in two tabs. Each has tombstones of the paragraphs
 // that it has rewritten or deleted (`former`). A paragraph that only one copy contains is dropped if the other has its
 // tombstone; otherwise it was added. So a paragraph that was rewritten in both appears twice.
 

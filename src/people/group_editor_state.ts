@@ -32,7 +32,7 @@ export class GroupEditorState {
     observe(this);
   }
 
-  /** Restores the unsaved changes of a closed window. */
+  /** Restores the unsaved changes of a closed tab. */
   async start() {
     const draft = await this.unsaved.restore();
     if (draft && !this.changed) this.restore(draft);
@@ -96,7 +96,7 @@ export class GroupEditorState {
     }
   }
 
-  /** The edited groups, merged with changes that another window has stored. */
+  /** The edited groups, merged with changes that another tab has stored. */
   private get mergedGroups(): string[] {
     const stored = this.store.groups;
     const added = stored.filter((name) => !this.baseGroups.includes(name) && !this.groups.includes(name));

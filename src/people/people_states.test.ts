@@ -69,7 +69,7 @@ test('saves a person once name, birth time and group are set, and updates them i
   expect(store.findById(saved.id)).toMatchObject({ notes: '来访两次', createdAt: saved.createdAt });
 });
 
-test('restores unsaved input after the window was closed, until it is saved or discarded', async () => {
+test('restores unsaved input after the tab was closed, until it is saved or discarded', async () => {
   vi.stubGlobal('window', new EventTarget());
   vi.stubGlobal('document', new EventTarget());
   const open = async (edited?: BirthRecord) => {
@@ -101,7 +101,7 @@ test('restores unsaved input after the window was closed, until it is saved or d
   expect(store.findById(stored.id)).toMatchObject({ notes: '来访两次', birthDate: corrected });
 });
 
-test('restores nothing if the window was closed while saving', async () => {
+test('restores nothing if the tab was closed while saving', async () => {
   vi.stubGlobal('window', new EventTarget());
   vi.stubGlobal('document', new EventTarget());
   await add('王芳');
@@ -173,7 +173,7 @@ test('edits groups on a copy, and rejects duplicate, empty and overlong names', 
   expect(editor.changed).toBe(false);
 });
 
-test('restores edited groups after the window was closed', async () => {
+test('restores edited groups after the tab was closed', async () => {
   vi.stubGlobal('window', new EventTarget());
   vi.stubGlobal('document', new EventTarget());
   const open = async () => {

@@ -26,7 +26,7 @@ export async function openPersonForm(form: PersonFormProps = {}): Promise<boolea
   return (await openPage<boolean>(<PersonForm {...form} />, { title })) === true;
 }
 
-/** Reopens the forms whose input was unsaved when a window was closed, one after another. */
+/** Reopens the forms whose input was unsaved when a tab was closed, one after another. */
 export const restoreUnsavedPeople = () =>
   restoreAllBackups(createUnsavedPersonBackup, (draft, unsaved) =>
     isPersonAlreadySaved(draft)
@@ -38,7 +38,7 @@ interface PersonFormProps {
   person?: BirthRecord;
   /** Initial group of a new person. */
   group?: string;
-  /** Unsaved input of a closed window. */
+  /** Unsaved input of a closed tab. */
   unsaved?: UnsavedWorkBackup<UnsavedPerson>;
 }
 

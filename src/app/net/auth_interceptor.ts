@@ -1,6 +1,6 @@
 import { isObject } from '../json';
 import { log } from '../log';
-import { withTabLock } from '../platform/tab_lock';
+import { withTabLock } from '../platform/tab_locks';
 import { session } from '../stores/session_store';
 import { TokenStorage } from '../stores/token_storage';
 import { ToastService } from '../ui/toast';

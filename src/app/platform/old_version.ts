@@ -1,5 +1,5 @@
 /**
- * Whether a window of an older version may still be open, or be opened again offline. Until that is ruled out, the
+ * Whether a tab with an older version may still be open, or be opened again offline. Until that is ruled out, the
  * browser keeps the service worker of the newest version waiting.
  */
 export async function mayOldVersionRun(): Promise<boolean> {

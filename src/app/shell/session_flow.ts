@@ -86,7 +86,7 @@ export async function revokeSignedOutSessions() {
 }
 
 /**
- * Whenever the window becomes visible, detects a session that the server has ended, and revokes those that were signed
+ * Whenever the tab becomes visible, detects a session that the server has ended, and revokes those that were signed
  * out offline.
  */
 export function checkSessionsOnFocus() {

@@ -5,8 +5,8 @@ import { Lifetime } from '../ui/lifetime';
 import { restoreAllBackups, UnsavedWorkBackup } from './unsaved_work';
 
 let areLocksHidden = false;
-vi.mock('../platform/window_locks', async (original) => {
-  const real = await original<typeof import('../platform/window_locks')>();
+vi.mock('../platform/tab_locks', async (original) => {
+  const real = await original<typeof import('../platform/tab_locks')>();
   return { ...real, heldLocks: async () => (areLocksHidden ? [] : real.heldLocks()) };
 });
 
@@ -19,7 +19,7 @@ beforeEach(async () => {
   await preferences.remove('texts');
 });
 
-/** Opens a window in which a text is edited. */
+/** Opens a tab in which a text is edited. */
 function open(text = '') {
   const backup = new UnsavedWorkBackup<{ text: string }>('texts');
   const life = new Lifetime();
@@ -37,7 +37,7 @@ async function takeOver({ backup } = open()) {
   return taken?.text;
 }
 
-test('keeps one copy of what is written when its window closes, and restores it in one other window', async () => {
+test('keeps one copy of what is written when its tab closes, and restores it in one other tab', async () => {
   const [one, two] = [open(), open()];
   one.write('甲');
   two.write('乙');
@@ -56,7 +56,7 @@ test('keeps one copy of what is written when its window closes, and restores it 
   expect(storedTexts()).toEqual(['乙']);
 });
 
-test('restores work in only one of two windows that look for it at once, even if they see no locks', async () => {
+test('restores work in only one of two tabs that look for it at once, even if they see no locks', async () => {
   const one = open('甲');
   await settled();
   one.close();
@@ -79,7 +79,7 @@ test('leaves no copy of what is saved or discarded, however soon', async () => {
   expect(storedTexts()).toEqual([]);
 });
 
-test('lets the browser ask before it closes the window only if changes would be lost', async () => {
+test('lets the browser ask before it closes the tab only if changes would be lost', async () => {
   const asks = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
   vi.spyOn(preferences, 'isPersistent', 'get').mockReturnValue(true);
   const one = open();
@@ -90,7 +90,7 @@ test('lets the browser ask before it closes the window only if changes would be 
   expect(asks()).toBe(false);
 });
 
-test('reopens everything that closed windows left, one after another, even after work that stays unsaved', async () => {
+test('reopens everything that closed tabs left, one after another, even after work that stays unsaved', async () => {
   for (const text of ['甲', '乙', '丙']) {
     const one = open(text);
     await settled();

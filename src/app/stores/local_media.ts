@@ -28,7 +28,7 @@ class LocalMedia {
 
   /**
    * Returns a URL for a file that is still being created. Reads wait for the file, and the browser asks before it
-   * closes the window.
+   * closes the tab.
    */
   addPending(file: Promise<Blob>): string {
     const url = PREFIX + randomId();

@@ -3,7 +3,7 @@ import { ToastService } from './toast';
 
 /**
  * Reports that something was saved on this device. If the browser persists nothing, the toast warns of it, and the
- * browser asks before it closes the window.
+ * browser asks before it closes the tab.
  */
 export function showSavedToast(message: string) {
   if (preferences.isPersistent) return ToastService.success(message);

@@ -38,7 +38,7 @@ export class ChartNotesPageState {
     return this.edited || (this.note !== undefined && this.stored === undefined);
   }
 
-  /** What another window needs to continue editing the note. */
+  /** What another browser tab needs to continue editing the note. */
   get unsaved(): UnsavedNote | undefined {
     return this.changed ? { note: this.note, known: this.baseNote } : undefined;
   }
@@ -47,7 +47,7 @@ export class ChartNotesPageState {
     return this.records.noteOf(this.chart.recordId ?? '');
   }
 
-  /** Displays notes saved by other windows, and the existing note of a recast chart, unless there are unsaved edits. */
+  /** Displays notes saved by other browser tabs, and the existing note of a recast chart, unless there are unsaved edits. */
   watchStoredNote(): () => void {
     return reaction(
       () => this.stored,
@@ -62,7 +62,7 @@ export class ChartNotesPageState {
     this.edited = true;
   }
 
-  /** Restores the unsaved note of a closed window. */
+  /** Restores the unsaved note of a closed browser tab. */
   restore({ note, known }: UnsavedNote) {
     this.show(known);
     this.edit(() => note ?? '');
@@ -86,11 +86,11 @@ export class ChartNotesPageState {
     return true;
   }
 
-  /** Stores the note with the record, below one that another window has stored there meanwhile. */
+  /** Stores the note with the record, below one that another browser tab has stored there meanwhile. */
   async store(): Promise<boolean> {
     const { note: typed = '', baseNote } = this;
     const local = withTombstones(baseNote, typed); // includes deletions
-    let merged = local; // includes what other windows have stored
+    let merged = local; // includes what other browser tabs have stored
     const merge = (stored?: string) => {
       if (stored !== baseNote) merged = mergeNotes(stored, local) ?? local;
       return merged;
@@ -103,7 +103,7 @@ export class ChartNotesPageState {
       this.edited = (this.note ?? '') !== typed; // edited while it was being stored
       this.baseNote = merged;
       if (merged === local) return;
-      // The editor has to show the changes of other windows, and keep what was typed since.
+      // The editor has to show the changes of other browser tabs, and keep what was typed since.
       this.lazyNote = { text: this.edited ? mergeNotes(merged, withTombstones(typed, this.note ?? '')) : merged };
       this.version++;
     });

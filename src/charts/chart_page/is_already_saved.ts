@@ -4,7 +4,7 @@ import { chartRecords } from '../records/chart_record_store';
 import { findSavedChart } from '../records/duplicate_charts';
 import type { UnsavedChart } from './unsaved_chart';
 
-/** Whether the unsaved chart of a closed window was saved after all, while the window closed. */
+/** Whether the unsaved chart of a closed browser tab was saved after all, while the tab closed. */
 export async function isAlreadySaved(
   { record, note, isSaved }: UnsavedChart,
   records = chartRecords,
@@ -17,5 +17,5 @@ export async function isAlreadySaved(
   if (stored === note?.note) return true;
   const wasStoredSince = stored !== note?.known;
   const isContained = () => mergeNotes(stored, withTombstones(note?.known, note?.note ?? '')) === stored;
-  return wasStoredSince && isContained(); // another window may have added to the stored note
+  return wasStoredSince && isContained(); // another browser tab may have added to the stored note
 }

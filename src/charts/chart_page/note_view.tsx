@@ -28,7 +28,7 @@ export function EmbeddedChartCard({ block }: { block: DivinationRecordBlock }) {
   return <EmbeddedRecordCard block={{ title: title || '记录', method, time, params }} onOpen={open} />;
 }
 
-/** In characters. No text of a chart is as long; endless ones in malicious posts froze the window for minutes. */
+/** In characters. No text of a chart is as long; endless ones in malicious posts froze the page for minutes. */
 const MAX_TEXT_LENGTH = 10_000;
 
 const truncateTexts = (chart: JsonObject): JsonObject =>

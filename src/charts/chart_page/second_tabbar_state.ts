@@ -26,7 +26,7 @@ export interface OpenOptions {
   recordId?: string;
   /** The person for whom the chart was cast, as entered. */
   person?: PersonIdentity;
-  /** Input of the chart that was displayed when its window closed, if it had been turned. */
+  /** Input of the chart that was displayed when its browser tab closed, if it had been turned. */
   shown?: unknown;
   /** Whether the chart was cast from newer birth data than its record has. Saving it updates the record. */
   isCastAnew?: boolean;
@@ -34,7 +34,7 @@ export interface OpenOptions {
   readOnly?: boolean;
   /** The rules with which it was saved or published. Defaults to those of the device. */
   rules?: JsonObject;
-  /** Unsaved changes from a closed window. */
+  /** Unsaved changes from a closed browser tab. */
   unsavedWork?: UnsavedWorkBackup<UnsavedChart>;
 }
 
@@ -47,14 +47,14 @@ const jsonOf = (record: ChartRecord | string) => (typeof record === 'string' ? u
  *
  * The state distinguishes what was entered (`input`), what is displayed, which may have been turned to another hour or
  * year (`chart`, `shownInput`), and what is saved (the record). 保存卦象 saves the displayed chart; the prompt before
- * leaving, and the backup in case the window closes, save the entered one.
+ * leaving, and the backup in case the browser tab closes, save the entered one.
  */
 export class SecondTabbarState {
   tab: ChartTab = 'chart';
   recordId?: string;
   saving = false;
   private isCastAnew: boolean;
-  /** The saved chart as last opened or saved in this window. */
+  /** The saved chart as last opened or saved in this browser tab. */
   private baseRecord?: ChartRecord | string;
   /** Index of the displayed drawing, for methods with several. */
   drawing: number;
@@ -98,7 +98,7 @@ export class SecondTabbarState {
     return this.unsavedWork.id;
   }
 
-  /** Becomes false when another window deletes the record. */
+  /** Becomes false when another browser tab deletes the record. */
   private get isSaved() {
     return !this.isCastAnew && this.records.findById(this.recordId ?? '') !== undefined;
   }
@@ -125,7 +125,7 @@ export class SecondTabbarState {
     if (record) void this.records.save(asUpdateOf(record.copyWith({ rules: before }), record.copyWith(changes)));
   };
 
-  /** Switches to the record into which another window has merged this one. */
+  /** Switches to the record into which another browser tab has merged this one. */
   private switchToMergedRecord = async (isSaved: boolean) => {
     const draft = this.recordId && !isSaved && !this.isCastAnew && this.recordOf(this.input);
     const duplicate = draft instanceof ChartRecord && (await findDuplicate(draft, this.records));
@@ -255,7 +255,7 @@ export class SecondTabbarState {
     return true;
   }
 
-  /** Preserves what wasn't changed in this window, since an import may have corrected it. */
+  /** Preserves what wasn't changed in this browser tab, since an import may have corrected it. */
   private mergeWithStored(draft: ChartRecord): ChartRecord {
     const { baseRecord } = this;
     const stored = this.records.findById(this.recordId ?? '');

@@ -13,7 +13,7 @@ export interface FormWithDraft {
 
 /**
  * Saves the content of a method's form until it is charted, and restores it in the next form of the method, even if the
- * user left the form, the window was closed or the phone discarded the page. Returns a function that stops saving.
+ * user left the form, the tab was closed or the phone discarded the page. Returns a function that stops saving.
  */
 export function autosaveDraft(method: string, form: FormWithDraft): () => void {
   const life = new Lifetime();

@@ -26,7 +26,7 @@ const MIGRATION_BATCH_SIZE = 500;
  * - `RECENT_KEY`: those saved since the list was last written. `compact` moves them into it.
  * - `NOTE_KEY_PREFIX` with the id of a chart: its note.
  *
- * Older versions store notes in the list, and may still do so in another window. Such a note is moved to its own key,
+ * Older versions store notes in the list, and may still do so in another tab. Such a note is moved to its own key,
  * and merged with the one there.
  */
 export class ChartRecordStore {
@@ -56,7 +56,7 @@ export class ChartRecordStore {
     return this.list.unreadableCount + this.recent.unreadableCount;
   }
 
-  /** Returns a note that was loaded by `loadNote` or saved in this window. */
+  /** Returns a note that was loaded by `loadNote` or saved in this tab. */
   noteOf(id: string): string | undefined {
     return this.store.getString(NOTE_KEY_PREFIX + id) ?? this.noteInList(id);
   }

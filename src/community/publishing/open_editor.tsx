@@ -18,7 +18,7 @@ const editorModule = lazyImport(async () => {
   return { startEditor, PostEditorPage };
 });
 
-/** Reopens the posts that were unsaved when a window closed, one after another. */
+/** Reopens the posts that were unsaved when a tab closed, one after another. */
 export const restoreUnsavedPosts = () =>
   restoreAllBackups(createUnsavedPost, ({ target }, unsaved) =>
     openEditor(target?.isPublished ? target : undefined, unsaved),

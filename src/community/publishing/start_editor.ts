@@ -8,7 +8,7 @@ import { DraftsState, titleOf } from './drafts_state';
 import { type EditorPrompts, PostEditorPageState } from './post_editor_state';
 import { createUnsavedPost, type EditedPost, isForPost } from './unsaved_post';
 
-/** Creates an editor for a new or published post. Restores what was unsaved when a window closed. */
+/** Creates an editor for a new or published post. Restores what was unsaved when a tab closed. */
 export async function startEditor(post?: EditedPost, unsaved = createUnsavedPost()): Promise<PostEditorPageState> {
   const restored = await unsaved.restore(isForPost(post?.id));
   if (restored) {

@@ -115,7 +115,7 @@ export class BlockEditorState {
   }
 
   /**
-   * Shows a version saved in another window. The caret stays in its paragraph. Clears the undo history: earlier steps would
+   * Shows a version saved in another tab. The caret stays in its paragraph. Clears the undo history: earlier steps would
    * revert changes made in between.
    */
   applyRemoteDocument({ title, blocks }: PostDocument) {

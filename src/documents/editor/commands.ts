@@ -171,7 +171,7 @@ export function updateFileBlocks({ doc, tr }: EditorState, url: string, metadata
   return tr.setMeta('addToHistory', false);
 }
 
-/** Marks a change from another window. */
+/** Marks a change from another tab. */
 export const REMOTE_CHANGE = 'remote change';
 
 /** Replaces the blocks that differ from another document. The caret stays in its block. */

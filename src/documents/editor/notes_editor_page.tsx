@@ -14,7 +14,7 @@ import styles from './notes_editor.module.css';
 interface NotesEditorPageProps {
   /** The stored note, parsed once per version. */
   content?: string;
-  /** A new version replaces the shown text with `content`, as after a change in another window. */
+  /** A new version replaces the shown text with `content`, as after a change in another tab. */
   version?: number;
   /** Called after every edit. */
   onDocumentChanged: (document: PostDocument) => void;

@@ -158,10 +158,10 @@ function colorFrom(dom: HTMLElement) {
   return parseHexColor(dom.dataset.color) && dom.dataset.color;
 }
 
-/** URLs of images and recordings that were copied or cut in this window. */
+/** URLs of images and recordings that were copied or cut in this tab. */
 const copiedFiles = new Set<string>();
 
-/** Parses a block copied from our documents. Accepts only files copied in this window, stored locally or on our server. */
+/** Parses a block copied from our documents. Accepts only files copied in this tab, stored locally or on our server. */
 function parseOwnBlock(dom: HTMLElement): ReturnType<NonNullable<TagParseRule['getAttrs']>> {
   try {
     const [block] = parseBlock(JSON.parse(dom.dataset.block!)) as AtomicBlock[];

@@ -24,7 +24,7 @@ const HEXAGRAM_KEY = 'daily_gua_last_index';
 const MAX_SUGGESTION_LENGTH = 15;
 const REQUEST_TIMEOUT_MS = 10_000;
 
-/** Spreads the requests of windows that are open at midnight, which would otherwise all be sent in the same second. */
+/** Spreads the requests of tabs that are open at midnight, which would otherwise all be sent in the same second. */
 const MAX_JITTER_MS = 5 * 60_000;
 
 /** The hexagram of the day with its score and suggestion. The hexagram is available immediately, the suggestion is loaded. */
@@ -46,7 +46,7 @@ export class DailyReading {
     return `${this.hexagram.name}：${this.hexagram.guaCi}`;
   }
 
-  /** Reloads on a new day, and when another window draws the hexagram. Returns an unsubscribe function. */
+  /** Reloads on a new day, and when another tab draws the hexagram. Returns an unsubscribe function. */
   subscribe() {
     const life = new Lifetime();
     const drawn = () => [today().dayNumber, preferences.getInt(HEXAGRAM_KEY)].join();
