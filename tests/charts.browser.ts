@@ -4,8 +4,7 @@ import { storedPerson } from '../scripts/test_kit/fixtures';
 import { openSection } from './chart_form';
 import { button, DESKTOP, FORM_FACTORS, goBack, openSignedIn, PHONE, waitUntilStored } from './harness';
 import { touch } from './native_input';
-
-const noteOn = (page: Page) => page.getByRole('textbox', { name: '正文' });
+import { noteEditor } from './note_steps';
 
 async function openMethod(page: Page, name: string) {
   await openSection(page, '工具');
@@ -36,7 +35,7 @@ test.each(FORM_FACTORS)('casts, annotates, saves, reopens and deletes a chart, o
   await page.getByRole('tab', { name: '解读' }).click();
   await page.getByRole('heading', { name: '阴阳五行基础理论' }).waitFor();
   await page.getByRole('tab', { name: '笔记' }).click();
-  await noteOn(page).click();
+  await noteEditor(page).click();
   await page.keyboard.type('日主偏弱，喜用印比');
   await page.getByRole('tab', { name: '排盘' }).click();
 
@@ -56,7 +55,7 @@ test.each(FORM_FACTORS)('casts, annotates, saves, reopens and deletes a chart, o
   await page.getByText('李明', { exact: true }).dblclick();
   expect(await natalPillars(page)).toEqual(pillars);
   await page.getByRole('tab', { name: '笔记' }).click();
-  await expect.poll(() => noteOn(page).textContent()).toBe('日主偏弱，喜用印比');
+  await expect.poll(() => noteEditor(page).textContent()).toBe('日主偏弱，喜用印比');
   await page.getByRole('tab', { name: '排盘' }).click();
   await goBack(page);
 
@@ -71,23 +70,23 @@ test('restores an unsaved chart with its note once after a phone has discarded t
   await openMethod(page, '六爻');
   await button(page, '开始分析').click();
   await page.getByRole('tab', { name: '笔记' }).click();
-  await noteOn(page).click();
+  await noteEditor(page).click();
   await page.keyboard.type('动爻在二');
   await page.getByText('有未保存的修改').waitFor();
   await waitUntilStored(page, '动爻在二');
   const otherWindow = await page.context().newPage();
   await otherWindow.goto(page.url());
   await otherWindow.getByRole('navigation').waitFor();
-  expect(await noteOn(otherWindow).count()).toBe(0); // the first window still has it open
+  expect(await noteEditor(otherWindow).count()).toBe(0); // the first window still has it open
   await page.close();
   await otherWindow.reload();
-  await expect.poll(() => noteOn(otherWindow).textContent()).toBe('动爻在二');
+  await expect.poll(() => noteEditor(otherWindow).textContent()).toBe('动爻在二');
 
   await otherWindow.getByRole('tab', { name: '排盘' }).click();
   await goBack(otherWindow, '不保存');
   await otherWindow.reload();
   await openSection(otherWindow, '我的');
-  expect(await noteOn(otherWindow).count()).toBe(0);
+  expect(await noteEditor(otherWindow).count()).toBe(0);
 });
 
 test('computes the right pillars for births at the boundaries of days, solar terms and clock changes', async () => {
@@ -157,7 +156,7 @@ test('closes the message that offers to save a chart together with the chart', a
   await openMethod(page, '六爻');
   await button(page, '开始分析').click();
   await page.getByRole('tab', { name: '笔记' }).click();
-  await noteOn(page).click();
+  await noteEditor(page).click();
   await page.keyboard.type('动爻在二');
   await button(page, '保存笔记').click();
   await page.getByText('请先保存卦象，才能保存笔记').waitFor();

@@ -2,7 +2,7 @@ import { observable, runInAction } from 'mobx';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { preferences } from '../stores/preferences';
 import { Lifetime } from '../ui/lifetime';
-import { restoreAllBackups, UnsavedWorkBackup } from './unsaved_work';
+import { hasUnsavedChanges, restoreAllBackups, UnsavedWorkBackup } from './unsaved_work';
 
 let areLocksHidden = false;
 vi.mock('../platform/tab_locks', async (original) => {
@@ -80,14 +80,13 @@ test('leaves no copy of what is saved or discarded, however soon', async () => {
 });
 
 test('lets the browser ask before it closes the tab only if changes would be lost', async () => {
-  const asks = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
   vi.spyOn(preferences, 'isPersistent', 'get').mockReturnValue(true);
   const one = open();
-  expect(asks()).toBe(false);
+  expect(hasUnsavedChanges()).toBe(false);
   one.write('甲');
-  expect(asks()).toBe(true);
+  expect(hasUnsavedChanges()).toBe(true);
   await settled();
-  expect(asks()).toBe(false);
+  expect(hasUnsavedChanges()).toBe(false);
 });
 
 test('reopens everything that closed tabs left, one after another, even after work that stays unsaved', async () => {
