@@ -100,8 +100,8 @@ test('accepts a repeated attempt after a lost response, but no other attempt wit
   const login = { login_type: 'sms-code', phone: '13800138025' };
   await backend.request('POST', '/user/login', login);
   const signIn = { ...login, code: backend.codeFor(login.phone), attempt: 'a' };
-  const answers = await Promise.all(Array.from({ length: 30 }, () => backend.request('POST', '/user/login', signIn)));
-  expect(answers.filter(({ code }) => code !== 0)).toEqual([]);
+  const responses = await Promise.all(Array.from({ length: 30 }, () => backend.request('POST', '/user/login', signIn)));
+  expect(responses.filter(({ code }) => code !== 0)).toEqual([]);
 });
 
 test('shares codes and sessions between servers with the same database', async () => {
@@ -313,11 +313,11 @@ test('rejects every request for the account of another user, and every request w
     ['POST', '/user/password/forgot/reset', { ...codes, phone, ...passwords('Abcdefg1-') }, 12, 12],
     ['POST', '/user/login', { ...codes, phone, login_type: 'sms-code' }, 12, 12],
   ];
-  const answers = requests.map(async ([method, path, body]) => [
+  const resultCodes = requests.map(async ([method, path, body]) => [
     (await backend.request(method, path, body, stranger)).code,
     (await backend.request(method, path, body)).code,
   ]);
-  expect(await Promise.all(answers)).toEqual(requests.map(([, , , code, guest = 4001]) => [code, guest]));
+  expect(await Promise.all(resultCodes)).toEqual(requests.map(([, , , code, guest = 4001]) => [code, guest]));
 });
 
 const imageOf = (width: number, height: number) => sharp({ create: { width, height, channels: 3, background: 'red' } });

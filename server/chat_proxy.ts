@@ -132,7 +132,7 @@ async function forwardQuestion(
     signal,
     redirect: 'error',
   }).catch(async (error) => {
-    throw await fail(`does not answer: ${describeError(error)}`, new ApiError(502, 'AI 服务暂时无法连接，请稍后再试'));
+    throw await fail(`does not respond: ${describeError(error)}`, new ApiError(502, 'AI 服务暂时无法连接，请稍后再试'));
   });
   const isStream = response.ok && question.stream === true && !/json/.test(response.headers.get('Content-Type') ?? '');
   if (isStream && response.body) {

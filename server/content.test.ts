@@ -129,10 +129,10 @@ test('adds a repeated reply once, and deletes a comment with its replies', async
   const comment = (person: Person, content: string, more = {}) =>
     person.request('POST', `/content/post/${id}/comments`, { content, anchor: 'p-0', ...more });
   const root = await comment(anna, '<b>一</b>');
-  const answer = { parent_cid: root.id };
-  const [reply, again] = await Promise.all([comment(berta, '二', answer), comment(berta, '二', answer)]);
+  const thread = { parent_cid: root.id };
+  const [reply, again] = await Promise.all([comment(berta, '二', thread), comment(berta, '二', thread)]);
   expect(again.id).toBe(reply.id);
-  const last = await comment(anna, '三', { ...answer, reply_to_cid: reply.id });
+  const last = await comment(anna, '三', { ...thread, reply_to_cid: reply.id });
   expect(last.reply_to_name).toBe(reply.user.nickname);
   const liked = await anna.request('POST', `/content/comments/${reply.id}/like`);
   expect(liked).toMatchObject({ likes: 1, has_liked: true, user: { id: berta.id } });
@@ -147,7 +147,7 @@ test('adds a repeated reply once, and deletes a comment with its replies', async
   await anna.request('DELETE', `/content/comments/${root.id}`);
   const { items } = await anna.request('GET', `/content/posts?user_id=${anna.id}&limit=1`);
   expect([await read(), items[0].comments]).toEqual([[], 0]);
-  expect((await comment(berta, '四', answer)).code).toBe(404);
+  expect((await comment(berta, '四', thread)).code).toBe(404);
   for (const text of ['5', '6', '7', '8']) await comment(berta, text);
   expect([(await comment(berta, '9')).code, (await comment(anna, ' ')).code]).toEqual([429, 400]);
 });
@@ -179,14 +179,14 @@ test('sorts comments by likes and replies, and counts repeated requests once', a
     (await clara.request('POST', `/content/post/${id}/comments`, { content, parent_cid })).id;
   const [older, newer] = [await comment('旧'), await comment('新')];
   await comment('一', older);
-  const answers = [await comment('二', newer), await comment('三', newer)];
+  const replies = [await comment('二', newer), await comment('三', newer)];
   const read = async () => idsOf((await anna.request('GET', `/content/post/${id}/comments`)).items);
   await Promise.all([read(), read(), read()]); // opens the connections
   const thrice = (method: string, path: string) =>
     Promise.all([1, 2, 3].map(() => clara.request(method, `/content/comments/${path}`)));
-  await thrice('DELETE', answers[0]);
+  await thrice('DELETE', replies[0]);
   expect(await read()).toEqual([newer, older]);
-  await thrice('DELETE', answers[1]);
+  await thrice('DELETE', replies[1]);
   expect(await read()).toEqual([older, newer]);
   await thrice('POST', `${newer}/like`);
   expect(await read()).toEqual([newer, older]);
@@ -324,8 +324,8 @@ test('limits an author to a hundred scheduled posts, which can still be postpone
 test('accepts one long text after another from an author, up to a limit', async () => {
   const check = (text: string) => anna.request('POST', '/content/notion/validate', documentOf('长文', text));
   for (let i = 0; i < 9; i++) expect(await check('字'.repeat(20_000))).toEqual({ valid: true });
-  const answers = await Promise.all(Array.from({ length: 112 }, () => check('短')));
-  expect(answers.filter(({ valid }) => !valid)).toEqual([expect.objectContaining({ code: 429 })]);
+  const responses = await Promise.all(Array.from({ length: 112 }, () => check('短')));
+  expect(responses.filter(({ valid }) => !valid)).toEqual([expect.objectContaining({ code: 429 })]);
 }, 20_000);
 
 test('keeps drafts private, and limits each author to 30', async () => {

@@ -24,7 +24,7 @@ export function createForwarder(behindProxy?: boolean) {
       response.headers.set('content-security-policy', 'sandbox');
       return new Response(response.body && toReadableStream(relayBody(c, host, response.body)), response);
     } catch (error) {
-      if (!c.req.raw.signal.aborted) log(`${host} does not answer: ${describeError(error)}`);
+      if (!c.req.raw.signal.aborted) log(`${host} does not respond: ${describeError(error)}`);
       return c.json({ code: 502, msg: '网络异常，请稍后重试' }, 502);
     }
   }

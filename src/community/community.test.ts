@@ -266,7 +266,7 @@ test('renders a new comment even if it ranks far below popular ones', async () =
   expect(state.sortedThreads[state.renderedThreads - 1]).toBe(state.lastSent);
 });
 
-test('adds a reply below its root, refers to the comment it answers, and sends it once for two taps', async () => {
+test('adds a reply below its root, refers to the comment it responds to, and sends it once for two taps', async () => {
   const state = await thread();
   const create = vi.spyOn(ContentService, 'createComment').mockResolvedValue(comment(10, { parentId: 3 }));
   state.replyTo(state.sortedThreads[0].replies[0]);
@@ -322,7 +322,7 @@ test('sends a reply to the right comment even if replies were expanded in the me
   expect(create.mock.calls).toEqual([['p', '同意', { parentId: 3, replyToId: 8 }]]);
 });
 
-test('removes a comment deleted elsewhere when the user replies to it, likes it or deletes it', async () => {
+test('removes a comment deleted on another device when the user replies to it, likes it or deletes it', async () => {
   const state = await thread();
   vi.spyOn(ApiClient.shared, 'send').mockResolvedValue({ status: 404, body: { message: '评论不存在' } });
   const [root, other] = state.sortedThreads;

@@ -33,7 +33,7 @@ export function parseEnvelope<T>(
   action?: string,
 ): ApiResponse<T> {
   if (!isObject(body)) {
-    if (!action) throw new FormatError('Unexpected reply format');
+    if (!action) throw new FormatError('Unexpected response format');
     throw new ApiException(status, `${action}失败：服务返回异常(${typeNameOf(body)})`);
   }
   const response = ApiResponse.fromJson(body, parse);
