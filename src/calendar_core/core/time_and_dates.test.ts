@@ -38,7 +38,7 @@ test.each([
   ['2024-05-01T20:45:30Z', '2024-05-02T04:45:30.000'],
   ['2024-05-01T13:45:30+09:30', '2024-05-01T12:15:30.000'],
   ['987-03-05 07:04:09', '0987-03-05T07:04:09.000'],
-  ['1990-04-15 02:30', '1990-04-15T02:30:00.000'], // this clock time was skipped by summer time
+  ['1990-04-15 02:30', '1990-04-15T02:30:00.000'], // this clock time was skipped by daylight saving time
 ])('parses %s', (text, stored) => {
   expect(LocalDateTime.parse(text).toIso()).toBe(stored);
 });

@@ -1,6 +1,6 @@
 import type { LocalDateTime } from '../core/local_date_time';
 
-/** First and last day of summer time in China as month and day, 412 for April 12. Clocks changed at 02:00 on both. */
+/** First and last day of daylight saving time in China as month and day, 412 for April 12. Clocks changed at 02:00 on both. */
 const SUMMER_TIME: Readonly<Record<number, readonly [number, number]>> = {
   1986: [504, 914],
   1987: [412, 913],
@@ -11,7 +11,7 @@ const SUMMER_TIME: Readonly<Record<number, readonly [number, number]>> = {
 };
 const CHANGE_HOUR = 2;
 
-/** Converts a clock time in China's summer time to standard time. */
+/** Converts a clock time in China's daylight saving time to standard time. */
 export function applyDaylightSaving(moment: LocalDateTime, enabled: boolean): LocalDateTime {
   const { year, month, day, hour: hourOfDay } = moment.clockTime;
   const span = SUMMER_TIME[year];

@@ -68,7 +68,7 @@ const PLACED_BODIES = [SUN, MOON, 1, 2, 3, 4, 5, ...OUTER_BODIES];
 /** A clock time in China at a place, on the time scales of the ephemeris. */
 export class EphemerisMoment {
   private constructor(
-    /** The clock time as given, including summer time. */
+    /** The clock time as given, including daylight saving time. */
     readonly moment: LocalDateTime,
     /** The Julian day of the clock in standard time, read as if it were universal time. */
     readonly julianDay: number,

@@ -99,7 +99,7 @@ test.each<[string, Partial<ZiweiEngineConfig>, string]>([
   // 立春 of 2024 was on February 4 at 16:27: 命宫 is 丁巳 before it and 己巳 after it.
   ['2024-02-04 16:20', { yearDivide: 'exact' }, '巳土五局 紫微午'],
   ['2024-02-04 16:30', { yearDivide: 'exact' }, '巳木三局 紫微子'],
-  // A leap day, and a time that summer time would shift.
+  // A leap day, and a time that daylight saving time would shift.
   ['2024-02-29 12:00', {}, '申金四局 紫微午'],
   ['1988-04-17 00:30', {}, '辰土五局 紫微亥'],
 ])('%s with %o: %s', (moment, options, summary) => {
