@@ -21,7 +21,7 @@ import { session } from './app/stores/session_store';
 import { themeStore } from './app/stores/theme_store';
 import { migrateSharedPreferences } from './app/stores/user_preferences';
 import { restoreLostFocus } from './app/ui/restore_focus';
-import { loginPage, openAgreement, preloadRecords, reopenUnsavedWork, rootPages, searchPage } from './pages';
+import { loginPage, openAgreement, preloadRecords, restoreUnsavedWork, rootPages, searchPage } from './pages';
 
 /** Delay of downloads for later, since a slow phone needs its connection for the first page. */
 const BACKGROUND_FETCH_DELAY_MS = 2000;
@@ -47,7 +47,7 @@ syncBrowserHistory();
 syncDocumentTitle();
 restoreLostFocus();
 installImageRetry();
-reopenUnsavedWork();
+restoreUnsavedWork();
 checkSessionsOnFocus();
 void migrateSharedPreferences(['post_history', 'search_history']);
 void showStartupPrompts(openAgreement);

@@ -26,7 +26,7 @@ chartNavigation.openCalendar = openPerpetualCalendar;
 chartNavigation.openConsultant = (chart) =>
   void openPage(<AiChatPage chart={chart} openOwnProfile={openOwnProfile} />, { title: 'AI 助手' });
 
-/** Functions that reopen each kind of unsaved work left by a closed tab. */
+/** Functions that restore each kind of unsaved work left by a closed tab. */
 const UNSAVED_WORK_OPENERS = {
   [UNSAVED_CHARTS_KEY]: lazyFunction(
     async () => (await import('./charts/restore_unsaved_charts')).restoreUnsavedCharts,
@@ -38,7 +38,7 @@ const UNSAVED_WORK_OPENERS = {
 };
 
 /** Restores unsaved work of a closed tab when the user signs in or comes back. */
-export const reopenUnsavedWork = () =>
+export const restoreUnsavedWork = () =>
   reaction(
     () => session.userId,
     (userId) => userId && void openUnsavedWork(),

@@ -190,7 +190,7 @@ export class AiChatPageState {
     } catch (error) {
       const isStopped = controller.signal.aborted;
       if (!isStopped) log.warn('API调用出错', error);
-      conversation.interrupt(isStopped ? STOPPED : describeError(error, answer !== undefined));
+      conversation.interrupt(isStopped ? STOPPED : answerErrorText(error, answer !== undefined));
     }
     this.finishRequest(controller);
     if (!controller.signal.aborted) this.retryAfterHidden();
@@ -219,7 +219,7 @@ export class AiChatPageState {
 const showToast = (text: string, type: 'success' | 'info' | 'warning') =>
   ToastService.show(text, { type, position: 'center' });
 
-function describeError(error: unknown, hasPartialAnswer: boolean) {
+function answerErrorText(error: unknown, hasPartialAnswer: boolean) {
   // The user still sees this after signing in again, and can then resend the question.
   if (error instanceof ApiException && error.code === SESSION_EXPIRED) return '登录已失效，问题没有送达';
   const { message } = error as Error;

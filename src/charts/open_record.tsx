@@ -61,7 +61,7 @@ const RecordNote = observer(function RecordNote({ record }: { record: ChartRecor
 async function restoreChart(saved: ChartRecord, options: OpenOptions): Promise<SecondTabbarState> {
   const record = options.readOnly ? saved : withCurrentClient(saved);
   if (options.recordId) await chartRecords.loadNote(options.recordId);
-  const unsaved = options.readOnly ? undefined : await restoreUnsavedWork(record, options.unsavedWork);
+  const unsaved = options.readOnly ? undefined : await restoreUnsavedChart(record, options.unsavedWork);
   const method = await methodOf(record.shuShuType).code.get();
   try {
     const { input, chart } = await method.fromRecord(record);
@@ -81,7 +81,7 @@ async function restoreChart(saved: ChartRecord, options: OpenOptions): Promise<S
 }
 
 /** Restores the unsaved changes of a closed browser tab, unless they were saved after all. */
-async function restoreUnsavedWork({ id }: ChartRecord, work?: UnsavedWorkBackup<UnsavedChart>) {
+async function restoreUnsavedChart({ id }: ChartRecord, work?: UnsavedWorkBackup<UnsavedChart>) {
   const unsaved = await work?.restore(({ isSaved, record }) => isSaved && record.id === id);
   if (!unsaved || !(await isAlreadySaved(unsaved))) return unsaved;
   await work?.clear();

@@ -51,7 +51,7 @@ export const CategoryFormPage = observer(function CategoryFormPage(props: Catego
           </Card>
           <Card title={texts.imageTitle} actions={<small>可选</small>} className={styles.pictures}>
             <p>{texts.imageNote}</p>
-            <Pictures state={state} addLabel={texts.addImage} />
+            <SelectedImages state={state} addLabel={texts.addImage} />
           </Card>
           <Button variant="primary" className={styles.submit} busy={state.busy} onClick={state.submit}>
             {texts.submit}
@@ -96,12 +96,18 @@ const Categories = observer(function Categories({ state, title, categories }: Ca
   );
 });
 
-const Pictures = observer(function Pictures({ state, addLabel }: { state: CategoryFormState; addLabel: string }) {
+const SelectedImages = observer(function SelectedImages({
+  state,
+  addLabel,
+}: {
+  state: CategoryFormState;
+  addLabel: string;
+}) {
   return (
     <ul>
       {state.pictures.map((localUrl, i) => (
         <li key={localUrl}>
-          <Picture localUrl={localUrl} name={`图片 ${i + 1}`} />
+          <LocalImage localUrl={localUrl} name={`图片 ${i + 1}`} />
           <button type="button" aria-label={`移除图片 ${i + 1}`} onClick={() => state.removeImage(localUrl)}>
             <Icon name="close" size={16} />
           </button>
@@ -119,7 +125,7 @@ const Pictures = observer(function Pictures({ state, addLabel }: { state: Catego
   );
 });
 
-function Picture({ localUrl, name }: { localUrl: string; name: string }) {
+function LocalImage({ localUrl, name }: { localUrl: string; name: string }) {
   const [objectUrl, setObjectUrl] = useState<string>();
   useEffect(() => void localMedia.objectUrlOf(localUrl).then(setObjectUrl), [localUrl]);
   return <img src={objectUrl} alt={name} />;

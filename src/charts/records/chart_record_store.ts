@@ -194,7 +194,7 @@ export class ChartRecordStore {
       return all;
     });
     const isWhole = all.length === texts.length; // otherwise a note may belong to a damaged chart
-    if (isWhole) await removeOrphanedNotes(values, all);
+    if (isWhole) await deleteOrphanedNotes(values, all);
   }
 
   /** Moves notes from the list, where an older version has stored them, to their own keys. */
@@ -214,7 +214,7 @@ export class ChartRecordStore {
 }
 
 /** Removes the notes of charts that an older version has deleted. */
-async function removeOrphanedNotes(values: PreferenceTransaction, charts: ChartRecord[]) {
+async function deleteOrphanedNotes(values: PreferenceTransaction, charts: ChartRecord[]) {
   const known = new Set(charts.map(({ id }) => NOTE_KEY_PREFIX + id));
   for (const key of await values.getKeysByPrefix(NOTE_KEY_PREFIX)) if (!known.has(key)) values.put(key);
 }

@@ -28,8 +28,8 @@ export const restoreUnsavedPosts = () =>
 export const openNewPostEditor = async () => !!(await openEditor())?.published;
 
 /**
- * Lets the user edit one of their posts. Returns the published post, which is a new one if the original was deleted
- * elsewhere.
+ * Lets the user edit one of their posts. Returns the published post, which is a new one if the original was deleted on
+ * another device.
  */
 export async function editPost(post: PostRecord): Promise<PostRecord | undefined> {
   const editor = await openEditor(post);

@@ -27,7 +27,7 @@ export function NotesEditorPage({ content, version, ...editor }: NotesEditorPage
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new version may bring back the same content
   const { document, isDocument } = useMemo(() => loadNoteDocument(content), [content, version]);
   const [isEditing, setEditing] = useState(false);
-  useEffect(removeUnusedMedia, []);
+  useEffect(deleteUnusedMedia, []);
   if (isEditing || isDocument) return <NoteEditor document={document} {...editor} />;
   return (
     <div className={styles.foreign}>
@@ -55,7 +55,7 @@ const NoteEditor = observer(function NoteEditor({ document, onDocumentChanged, .
 let cleaned = false;
 
 /** Removes images and recordings that no stored text refers to, once per visit. */
-function removeUnusedMedia() {
+function deleteUnusedMedia() {
   if (cleaned) return;
   cleaned = true;
   setTimeout(() => {
