@@ -3,7 +3,7 @@ import { log } from '../app/log';
 import { firstCharacters } from '../app/ui/truncate';
 import { emptyParagraph, hasVisibleText, isEmptyParagraph, isTextBlock, type PostBlock, plainText } from './blocks';
 import { parseBlock, parseList } from './parse_block';
-import { blockToJson } from './serialize_block';
+import { serializeBlock } from './serialize_block';
 import { splitLongParagraph } from './split_paragraph';
 
 /**
@@ -59,7 +59,7 @@ export class PostDocument {
     const now = new Date().toISOString();
     const navigation: JsonObject[] = [];
     const blocks = trimTrailingEmptyParagraphs(this.blocks).map((block, position) => {
-      const json = { ...blockToJson(block, position), createdAt: now, updatedAt: now };
+      const json = { ...serializeBlock(block, position), createdAt: now, updatedAt: now };
       if (block.kind !== 'heading') return json;
       const text = firstCharacters(plainText(block), MAX_HEADING_LENGTH);
       const anchor = anchorOf(text, navigation.length + 1);

@@ -2,7 +2,7 @@ import type { JsonObject } from '../app/json';
 import type { DivinationRecordBlock, PostBlock, TextAttributes } from './blocks';
 
 /** Serializes a block, without the timestamps that the document adds. */
-export function blockToJson(block: PostBlock, position: number) {
+export function serializeBlock(block: PostBlock, position: number) {
   const [type, content] = contentOf(block);
   return { id: block.id, type, position, content };
 }

@@ -1,7 +1,7 @@
 import { computed } from 'mobx';
 import { type JsonObject, requireObject } from '../app/json';
 import { preferences } from '../app/stores/preferences';
-import { FieldReader, stringifyRecord, timeFields } from '../app/stores/record_json';
+import { FieldReader, serializeRecord, timeFields } from '../app/stores/record_json';
 import { StoredList } from '../app/stores/stored_list';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { FourPillars } from '../calendar_core/core/pillars';
@@ -196,7 +196,7 @@ export class BirthRecordStore {
     this.list = new StoredList(
       'user_characters_list',
       BirthRecord.fromJson,
-      (record) => stringifyRecord(record.toJson()),
+      (record) => serializeRecord(record.toJson()),
       store,
     );
   }

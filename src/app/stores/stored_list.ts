@@ -2,7 +2,7 @@ import { type JsonObject, requireObject } from '../json';
 import { log } from '../log';
 import type { PreferenceTransaction } from './preference_storage';
 import { type PreferenceStore, preferences, toStringList } from './preferences';
-import { stringifyRecord } from './record_json';
+import { serializeRecord } from './record_json';
 import { storageErrorText } from './storage_quota';
 
 /** A stored text and its parsed entry. Corrupt texts have no entry. */
@@ -131,5 +131,5 @@ function withUniqueId(text: string, usedIds: Set<string>): string {
   const json = JSON.parse(text);
   let number = 2;
   while (usedIds.has(`${json.id}_${number}`)) number++;
-  return stringifyRecord({ ...json, id: `${json.id}_${number}` });
+  return serializeRecord({ ...json, id: `${json.id}_${number}` });
 }

@@ -30,9 +30,9 @@ export async function openChart(
 }
 
 /** Asks before a chart with unsaved changes is closed. Resolves to false when the user stays. */
-export const confirmLeave = (state: SecondTabbarState) => state.confirmLeave(askToSaveChart);
+export const confirmLeave = (state: SecondTabbarState) => state.confirmLeave(promptToSaveChart);
 
-const askToSaveChart = (turnedFrom?: LocalDateTime) => {
+const promptToSaveChart = (turnedFrom?: LocalDateTime) => {
   const question = isWide(currentLayout()) ? '当前卦象尚未保存，是否保存后再返回？' : '是否保存记录？';
   return promptToSave(
     turnedFrom ? `${question}将按录入的时间 ${turnedFrom.longDateText} ${turnedFrom.clockText} 保存。` : question,

@@ -1,6 +1,6 @@
 import { digestOf } from '../../app/digest';
 import { isObject, type JsonObject, requireObject } from '../../app/json';
-import { FieldReader, stringifyRecord, timeFields } from '../../app/stores/record_json';
+import { FieldReader, serializeRecord, timeFields } from '../../app/stores/record_json';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { type PersonIdentity, parseIdentity, serializeIdentity } from '../../people/birth_records';
 import { ShuShuType } from './shu_shu_type';
@@ -67,7 +67,7 @@ export class ChartRecord implements ChartRecordFields {
   static makeId(params: ChartParams, time: LocalDateTime, type: ShuShuType): string {
     const sorted = Object.entries(params).sort(([a], [b]) => (a < b ? -1 : 1));
     // Serialized manually, since objects list integer-like keys first.
-    const json = `{${sorted.map(([key, value]) => stringifyRecord({ [key]: value ?? null }).slice(1, -1)).join(',')}}`;
+    const json = `{${sorted.map(([key, value]) => serializeRecord({ [key]: value ?? null }).slice(1, -1)).join(',')}}`;
     const stamp = `${time.toIso().slice(0, 19)}.000`;
     return digestOf(`${type.code}_${stamp}_${json}`);
   }
@@ -124,7 +124,7 @@ export class ChartRecord implements ChartRecordFields {
   /** Whether both are equal apart from id and times. The order of parameters matters. */
   sameContent(other: ChartRecord): boolean {
     const [content, otherContent] = [this, other].map((one) =>
-      stringifyRecord({ ...one.toJson(), id: null, savedTime: null, changedTime: null, correctedTime: null }),
+      serializeRecord({ ...one.toJson(), id: null, savedTime: null, changedTime: null, correctedTime: null }),
     );
     return content === otherContent;
   }

@@ -2,7 +2,7 @@ import { computed } from 'mobx';
 import { log } from '../../app/log';
 import { LAZY_PREFIX, type PreferenceTransaction } from '../../app/stores/preference_storage';
 import { preferences } from '../../app/stores/preferences';
-import { stringifyRecord } from '../../app/stores/record_json';
+import { serializeRecord } from '../../app/stores/record_json';
 import { storageErrorText } from '../../app/stores/storage_quota';
 import { StoredList } from '../../app/stores/stored_list';
 import { mergeNotes } from '../../documents/merge_notes';
@@ -37,7 +37,7 @@ export class ChartRecordStore {
 
   constructor(private readonly store = preferences) {
     const chartsAt = (key: string) =>
-      new StoredList(key, ChartRecord.fromJson, (record) => stringifyRecord(record.toJson()), store);
+      new StoredList(key, ChartRecord.fromJson, (record) => serializeRecord(record.toJson()), store);
     this.list = chartsAt(LIST_KEY);
     this.recent = chartsAt(RECENT_KEY);
   }

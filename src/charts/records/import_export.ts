@@ -3,7 +3,7 @@ import { isObject, type JsonObject, requireObject } from '../../app/json';
 import { readLargeJson, readLargeJsonString } from '../../app/large_json';
 import { log } from '../../app/log';
 import { findLocalMediaUrls, localMedia } from '../../app/stores/local_media';
-import { stringifyRecord } from '../../app/stores/record_json';
+import { serializeRecord } from '../../app/stores/record_json';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { mergeNotes } from '../../documents/merge_notes';
 import { rulesOf } from '../record_rules';
@@ -31,7 +31,7 @@ export async function exportChartRecords(store: ChartRecordStore = chartRecords,
     charts.map(async (chart) => chart.copyWith({ rules: await rulesOf(chart) }).toJson()),
   );
   const exportTime = LocalDateTime.now().toIso();
-  const content = stringifyRecord({ version: '1.0', exportTime, recordCount: records.length, records }, 2);
+  const content = serializeRecord({ version: '1.0', exportTime, recordCount: records.length, records }, 2);
   // A single string with all images would take ten times their size in memory, too much for phones.
   const parts: BlobPart[] = [content.slice(0, -'\n}'.length)];
   let [lostFiles, length] = [0, 0];

@@ -3,7 +3,7 @@ import { type AtomicBlock, DEFAULT_HIGHLIGHT } from '../blocks';
 import { backgroundStyle, parseHexColor, textColour } from '../color';
 import { safeLink } from '../media_url';
 import { parseBlock } from '../parse_block';
-import { blockToJson } from '../serialize_block';
+import { serializeBlock } from '../serialize_block';
 
 const text = (spec: Partial<NodeSpec>): NodeSpec => ({ group: 'block', content: 'inline*', ...spec });
 
@@ -68,7 +68,7 @@ export const schema = new Schema({
       ],
       toDOM: ({ attrs: { block } }) => {
         if ('url' in block) copiedFiles.add(block.url);
-        return ['div', { 'data-block': JSON.stringify(blockToJson(block, 0)) }];
+        return ['div', { 'data-block': JSON.stringify(serializeBlock(block, 0)) }];
       },
     },
     text: { group: 'inline' },
